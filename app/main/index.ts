@@ -1,0 +1,3 @@
+import { defaultSettings } from '#constant/settings'
+
+export const settings = defaultSettings()

@@ -1,0 +1,97 @@
+/**
+ * What a deployment decides: addresses, keys, digests. Shell, pages and the local service read the same
+ * record; the values come from the service's `client-settings.json`. All are empty by default, and an empty
+ * value never keeps the client from starting.
+ */
+export interface StageSettings {
+  dovHost: string
+  vltSsoHost: string
+  imHost: string
+  wsHost: string
+  hbHost: string
+  objectStorageHost: string
+  storageHost: string
+  resourceCdn: string
+  openApiHost: string
+  imAppKey: string
+  /** Used on the pre stage alone. */
+  imApiKey: string
+  jira: { host: string; webHost: string }
+}
+
+export interface CommonSettings {
+  /** The domain of all IM identifiers: a member's address is "node@domain". */
+  imDomain: string
+  imEtpKey: string
+  wsport: number
+  hbport: number
+  forceWss: boolean
+  overseasDomain: string
+  harmonyId: string
+  vexlo: { macUrl: string; winUrl: string }
+  releaseToken: string
+  resourceAccessToken: string
+  staticMapKey: string
+  /** Name of the digest that signs requests, and the text that is appended before digesting. */
+  signDigest: string
+  signSuffix: string
+  legacySignSalt: string
+  appDomainsPath: string
+  /** Paths that a deployment chooses itself, by the name of the request. */
+  servicePaths: Record<string, string>
+  identityPublicKey: string
+  devicePublicKey: string
+  contactsPublicKey: string
+}
+
+export const stageNames = ['daily', 'test', 'pre', 'production', 'private', 'global'] as const
+export type StageName = (typeof stageNames)[number]
+
+export interface DeploymentSettings extends CommonSettings {
+  stages: Record<StageName, StageSettings>
+}
+
+const emptyStage = (): StageSettings => ({
+  dovHost: '',
+  vltSsoHost: '',
+  imHost: '',
+  wsHost: '',
+  hbHost: '',
+  objectStorageHost: '',
+  storageHost: '',
+  resourceCdn: '',
+  openApiHost: '',
+  imAppKey: 'zeq',
+  imApiKey: '',
+  jira: { host: '', webHost: '' },
+})
+
+export const defaultSettings = (): DeploymentSettings => ({
+  imDomain: '',
+  imEtpKey: 'drumlet',
+  wsport: 5225,
+  hbport: 7070,
+  forceWss: true,
+  overseasDomain: '',
+  harmonyId: '',
+  vexlo: { macUrl: '', winUrl: '' },
+  releaseToken: '',
+  resourceAccessToken: '',
+  staticMapKey: '',
+  signDigest: '',
+  signSuffix: '',
+  legacySignSalt: '',
+  appDomainsPath: '',
+  servicePaths: {},
+  identityPublicKey: '',
+  devicePublicKey: '',
+  contactsPublicKey: '',
+  stages: {
+    daily: emptyStage(),
+    test: emptyStage(),
+    pre: emptyStage(),
+    production: emptyStage(),
+    private: emptyStage(),
+    global: emptyStage(),
+  },
+})

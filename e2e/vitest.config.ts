@@ -1,0 +1,13 @@
+import { defineConfig } from 'vitest/config'
+
+/** Stories: the built client in a real browser, one file after another. */
+export default defineConfig({
+  test: {
+    root: import.meta.dirname,
+    include: ['**/*.story.ts'],
+    environment: 'node',
+    fileParallelism: false,
+    testTimeout: 60_000,
+    hookTimeout: 60_000,
+  },
+})

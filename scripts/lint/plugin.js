@@ -1,0 +1,36 @@
+import { readFileSync } from 'node:fs'
+import { dirname, join, relative, resolve } from 'node:path'
+import { refusal } from './rooms.js'
+
+const root = resolve(import.meta.dirname, '../..')
+const { imports } = JSON.parse(readFileSync(join(root, 'package.json'), 'utf8'))
+const aliases = Object.entries(imports)
+  .map(([alias, target]) => ({ start: alias.split('*')[0], exact: !alias.includes('*'), target }))
+  .sort((a, b) => b.start.length - a.start.length)
+
+/** Where an import leads, from the project's root; nothing for packages. */
+function targetOf(file, source) {
+  if (source.startsWith('.')) return relative(root, resolve(dirname(file), source))
+  const alias = aliases.find(({ start, exact }) => (exact ? source === start : source.startsWith(start)))
+  return alias?.target.replace('./', '').replace('*', source.slice(alias.start.length))
+}
+
+const importRooms = {
+  create(context) {
+    const check = node => {
+      if (typeof node.source?.value !== 'string') return
+      const to = targetOf(context.filename, node.source.value)
+      const typeOnly = node.importKind === 'type' || node.exportKind === 'type'
+      const message = to && refusal(relative(root, context.filename), to, typeOnly)
+      if (message) context.report({ node, message })
+    }
+    return {
+      ImportDeclaration: check,
+      ImportExpression: check,
+      ExportNamedDeclaration: check,
+      ExportAllDeclaration: check,
+    }
+  },
+}
+
+export default { meta: { name: 'korvane' }, rules: { rooms: importRooms } }

@@ -1,0 +1,62 @@
+// From a fresh checkout to the verdict. `npm test -- FOLDER...` tests these folders alone, without stories.
+import { spawn } from 'node:child_process'
+import { existsSync, mkdirSync, readFileSync, readdirSync, rmSync } from 'node:fs'
+import { join } from 'node:path'
+import { setup } from './setup.js'
+
+const root = join(import.meta.dirname, '..')
+const folders = process.argv.slice(2)
+const wrong = folders.filter(folder => !existsSync(join(root, folder)))
+if (wrong.length) {
+  console.error(`no such folder: ${wrong.join(', ')}`)
+  process.exit(2)
+}
+const total = { passed: 0, failed: 0, skipped: 0 }
+
+/** Runs a Vitest project and adds its figures; a run that dies before it reports counts as a failure. */
+async function vitest(title, args) {
+  console.log(`· ${title}`)
+  const report = join(root, `.cache/tests-${process.pid}.json`)
+  const code = await new Promise(done =>
+    spawn(
+      join(root, 'node_modules/.bin/vitest'),
+      [
+        'run',
+        '--reporter=dot',
+        '--reporter=json',
+        `--outputFile.json=${report}`,
+        '--passWithNoTests',
+        ...args,
+      ],
+      { cwd: root, stdio: 'inherit' },
+    ).on('close', done),
+  )
+  if (!existsSync(report)) {
+    total.failed++
+    return
+  }
+  const { numPassedTests, numFailedTests, numPendingTests, numTodoTests } = JSON.parse(
+    readFileSync(report, 'utf8'),
+  )
+  rmSync(report)
+  total.passed += numPassedTests
+  total.failed += code !== 0 && numFailedTests === 0 ? 1 : numFailedTests
+  total.skipped += numPendingTests + numTodoTests
+}
+
+mkdirSync(join(root, '.cache'), { recursive: true })
+setup({ tests: folders.length === 0 })
+const { check } = await import('./check.js')
+if (!(await check(folders))) total.failed++
+if (folders.length) {
+  await vitest('unit tests', folders)
+} else {
+  const { build } = await import('./build.js')
+  await build()
+  await vitest('unit tests', [])
+  const stories = readdirSync(join(root, 'e2e'), { recursive: true }).some(name => name.endsWith('.story.ts'))
+  if (stories) await vitest('stories in a real browser', ['--config', 'e2e/vitest.config.ts'])
+}
+const skipped = total.skipped ? `, ${total.skipped} skipped` : ''
+console.log(`${total.passed} passed, ${total.failed} failed${skipped}`)
+process.exit(total.failed ? 1 : 0)

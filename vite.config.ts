@@ -1,0 +1,30 @@
+import { existsSync, readdirSync } from 'node:fs'
+import { join } from 'node:path'
+import vue from '@vitejs/plugin-vue'
+import { defineConfig } from 'vite'
+
+const root = import.meta.dirname
+const pages = join(root, 'app/renderer')
+
+/** Every HTML file of app/renderer is a page of the client, and so is each one in `vpa`. */
+const documents = [pages, join(pages, 'vpa')]
+  .filter(folder => existsSync(folder))
+  .flatMap(folder =>
+    readdirSync(folder)
+      .filter(name => name.endsWith('.html'))
+      .map(name => join(folder, name)),
+  )
+
+export default defineConfig({
+  root: pages,
+  base: './',
+  plugins: [vue()],
+  build: {
+    outDir: join(root, 'dist/renderer'),
+    emptyOutDir: true,
+    target: 'esnext',
+    chunkSizeWarningLimit: 4000,
+    rollupOptions: { input: documents },
+  },
+  server: { fs: { allow: [root] } },
+})

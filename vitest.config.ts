@@ -1,0 +1,27 @@
+import vue from '@vitejs/plugin-vue'
+import { defineConfig } from 'vitest/config'
+
+export default defineConfig({
+  plugins: [vue()],
+  test: {
+    projects: [
+      {
+        extends: true,
+        test: {
+          name: 'plain',
+          environment: 'node',
+          include: ['**/*.test.ts'],
+          exclude: ['node_modules', 'dist', 'packages/web/**', 'app/renderer/**', 'e2e/**'],
+        },
+      },
+      {
+        extends: true,
+        test: {
+          name: 'web',
+          environment: 'happy-dom',
+          include: ['packages/web/**/*.test.ts', 'app/renderer/**/*.test.ts'],
+        },
+      },
+    ],
+  },
+})
