@@ -1,0 +1,7 @@
+export { BaseList } from './baseList'
+export * from './constants'
+export { JumpPacket } from './frame'
+export { JSJaCJID, JSJaCJIDInvalidException } from './jid'
+export { KWIMJIDUtil } from './jidUtil'
+export { OPCODE, OPCODE_MAP } from './opcode'
+export type * from './types'

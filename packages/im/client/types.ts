@@ -1,0 +1,349 @@
+import type { ChatType, ConnectStatus } from './constants'
+import type { JumpPacket } from './frame'
+import type { KWIMJIDUtil } from './jidUtil'
+import type { ServiceManagers } from './managers'
+
+// What the client is given
+
+export interface Clock {
+  now(): number
+  /** Calls back once after `delay` ms. What it returns cancels the call. */
+  after(delay: number, run: () => void): () => void
+}
+
+export interface LogRecord {
+  message: string
+  traceId?: string
+  extra?: Record<string, unknown>
+}
+
+/** A page logger: one record, or a text followed by values. It never throws. */
+export type Log = (record: LogRecord | string, ...values: unknown[]) => void
+export type Logger = Record<'debug' | 'info' | 'warn' | 'error', Log>
+
+/** As much of a WebSocket as the connection uses; the browser's own and that of `ws` both fit. */
+export interface IMSocket {
+  binaryType: string
+  readonly readyState: number
+  onopen: ((event: never) => void) | null
+  onclose: ((event: never) => void) | null
+  onerror: ((event: never) => void) | null
+  onmessage: ((event: never) => void) | null
+  send(data: Uint8Array<ArrayBuffer>): void
+  close(): void
+}
+
+export interface IMRequestOptions {
+  params?: Record<string, unknown>
+  headers?: Record<string, string>
+  /** `multiple` sends the request to the data centre of the tenant. */
+  option?: { multiple?: boolean }
+}
+
+/** The HTTP client of the IM services. It sends the IM token and answers with the bare reply body. */
+export interface HttpIM {
+  get<Reply = unknown>(url: string, options?: IMRequestOptions): Promise<Reply>
+  post<Reply = unknown>(url: string, body?: unknown, options?: IMRequestOptions): Promise<Reply>
+  put<Reply = unknown>(url: string, body?: unknown, options?: IMRequestOptions): Promise<Reply>
+  delete<Reply = unknown>(url: string, options?: IMRequestOptions): Promise<Reply>
+  head(url: string, options?: IMRequestOptions): Promise<Record<string, string>>
+  init(hooks: { onTokenExpired: () => void }): void
+  setToken(token: string): void
+}
+
+/** A message as it is stored, and the markers of large texts that belong to these messages, by their ids. */
+export type MessageRow = Record<string, unknown> & { id: string }
+export type CompletionMap = Record<string, CompleteContent>
+
+/** Everything from outside that the client stands on. The page's composition puts it together. */
+export interface IMSurroundings {
+  openSocket(url: string, protocol: string): IMSocket
+  httpIM: HttpIM
+  clock: Clock
+  logger: Logger
+  socketLogger: Logger
+  insertMessage(rows: MessageRow | MessageRow[], completions?: CompletionMap): Promise<unknown>
+  /** As `insertMessage`, but of a message that is stored already only type and searchable text change. */
+  insertOrUpdateMsg(rows: MessageRow | MessageRow[], completions?: CompletionMap): Promise<unknown>
+  /** The user's service access token, which is not the IM token. */
+  getAccessToken(): string | undefined
+  /** The page was loaded over a secure connection. */
+  secure: boolean
+  /** Where the page's network and unload events arrive. */
+  events: Pick<EventTarget, 'addEventListener' | 'removeEventListener'>
+}
+
+// Messages
+
+/** The marker of a text that was cut on the wire: the whole lies in a file. */
+export interface CompleteContent {
+  enable: boolean
+  url: string
+  content?: string
+}
+
+/** A message on the wire, in a history reply or in a stored row. */
+export interface WireMessage {
+  id?: string
+  packetId?: string
+  type?: ChatType
+  from?: string
+  to?: string
+  sender?: string
+  senderId?: string
+  receiver?: string
+  mucid?: string
+  /** JSON text of the body, plain text, or a body that is decoded already. */
+  content?: unknown
+  contentType?: number
+  dateline?: number
+  ts?: number
+  sessionVersion?: number
+  visibles?: string[] | string
+  receipts?: boolean | string
+  revokeUser?: string
+  deleteMsg?: boolean
+  repeated?: boolean
+  isLargeText?: number
+  largeTextUrl?: string
+  largeTextContent?: string
+  [field: string]: unknown
+}
+
+/** What it takes to acknowledge a message as read. */
+export interface ReceiptTarget {
+  /** The address of the conversation, as received. */
+  to: string
+  id: string
+  type: ChatType
+  sessionVersion: number
+}
+
+export interface MessageData {
+  content: unknown
+  contentType: number
+  dateline: number
+  visibles?: string[]
+  /** JSON text. */
+  extend?: string
+  atuser?: string[]
+  receipt?: ReceiptTarget
+  /** Every other field of the body. */
+  [field: string]: unknown
+}
+
+/** The sender of a message in a group or of a public account. */
+export interface RoomSender {
+  room: string
+  roster: string
+  revokeUser?: string | null
+}
+
+/** A message as the cache and the screens know it. Ids are bare. */
+export interface ParsedMessage {
+  id: string
+  type: ChatType
+  /** The sender's id in a single chat. */
+  from: string | RoomSender
+  to: string
+  /** Single chat: the device that sent it. */
+  resource?: string
+  dateline: number
+  sessionVersion: number
+  data: MessageData
+  deleteMsg: boolean
+  repeated?: boolean
+  /** The children of a merged forward. */
+  messages?: ParsedMessage[]
+  isLargeText?: 0 | 1
+  largeTextUrl?: string
+  largeTextContent?: string
+  /** The content exactly as it arrived. */
+  originContent?: string
+}
+
+/** What a message that arrived says about its conversation. */
+export interface DigestSummary {
+  /** The conversation's id; empty when the message is not stored. */
+  id: string
+  /** JSON text of the message in the shape of a history item. */
+  lastMsg: string
+  contentType: number
+  sessionVersion: number
+  dateline: number
+}
+
+/** 1: stored by the server, 2: read, 6: read, of a message of one's own digital assistant. */
+export type ReceiptState = 1 | 2 | 6
+
+export interface Receipt {
+  /** The message's id. */
+  id: string
+  state: ReceiptState
+  /** Who produced it, and the other party. */
+  from: string
+  to: string
+  type: ChatType
+  /** Holds for all messages up to this version. */
+  sessionVersion: number
+  dateline: number
+  [field: string]: unknown
+}
+
+/** A push that the server passes on to whoever is online. `category` tells what it is about. */
+export interface Push {
+  id: string
+  category: string
+  type: ChatType
+  from: string | Omit<RoomSender, 'revokeUser'>
+  to: string
+  attributes: Record<string, unknown> & {
+    receiver?: string
+    bareJID?: { id: string; type: ChatType }
+    userJids?: string[]
+  }
+  [field: string]: unknown
+}
+
+// The connection
+
+export type PacketHandler = (packet?: never) => unknown
+
+/** Gets the reply, and the data that was given with the packet. Returning false leaves the reply to others. */
+export type ReplyCallback = (reply: never, data: never) => unknown
+
+export interface KWIMConnection {
+  connect(login?: { username?: string; token?: string; appType?: number; identify?: string }): void
+  disconnect(): void
+  connected(): boolean
+  /** Queues a packet. Messages are sent again until the server has acknowledged them. */
+  send(packet: JumpPacket, callback?: ReplyCallback, data?: unknown): void
+  /** Handles incoming packets of a kind, by the `KEY` of its `OPCODE`. */
+  registerHandler(event: string, handler: PacketHandler): void
+  /** Drops the message with the receipt's id from the queue. */
+  onReceipts(receipt: { id?: string }): void
+}
+
+// The client
+
+/** The record that every operation of the client takes, beside its own fields. */
+export interface Callbacks<Result = unknown> {
+  success?: (result: Result, ...more: never[]) => void
+  error?: (reason?: unknown) => void
+}
+
+export interface KWIMConfiguration {
+  KW_IM_DOMAIN: string
+  RESOURCE: string
+  MULTI_TENANCY: { ENABLE: true; ETP_KEY: string; APP_KEY: string; SEPARATOR: '.' }
+  SENDINTERVAL: number
+  SENDINTERVAL_RETRAY: number
+  SEND_RETRAY_TIMES: number
+  GROUP: { MEMBERSLIMIT: number }
+  BETCH_MAXLIMIT: { ROSTER: number; PUBACCOUNT: number; NOTIFY: number }
+  SERVLET: ServletPaths
+  CONNECTION: {
+    USE_HTTPS: boolean
+    SERVER_NAME: string
+    WS_BASE: string
+    WS_PORT: number | string | undefined
+    SECURE: false
+    ALLOW_PLAIN: true
+  }
+  PING: { INTERVAL: number; SLOW_INTERVAL: number; TIMEOUT: number }
+  DOMAIN: { CHATROOM: string; PUBACCOUNT: string }
+  EXPIRATION: { INVALID: number; INSPECTION_INTERVAL: number }
+  LOG: { ENABLE: boolean; FILTER_LEVEL: number }
+  BROWSER: Record<string, string | boolean>
+  getWebSocketUrl(): string
+  getMessageVersion(): number
+}
+
+/** Base addresses of the REST services. Each ends with a slash, but for that of `REST_V1_ALL_NOTIFY`. */
+export interface ServletPaths {
+  REST_USER_SERVLET: string
+  REST_RESOURCE_SERVLET: string
+  USER_TODO: string
+  REST_USER_TODO: string
+  REST_TODO_V2: string
+  REST_V1_NOTIFY: string
+  REST_V1_ALL_NOTIFY: string
+  REST_V1_MSG_TPL: string
+  REST_DOV_HOST: string
+}
+
+export interface ConnectionError {
+  errorCode: number
+  message: string
+}
+
+/** What arrives from the server, for whoever started the client. */
+export interface IMEvents {
+  onMessage(message: ParsedMessage, summary: DigestSummary): void
+  onReceipts(receipt: Receipt): void
+  onTransparentMessage(push: Push): void
+  onGroupUpdate(group: unknown): void
+  onTransferGroupOwner(transfer: unknown): void
+  onKickedOutGroup(change: unknown): void
+  onPubaccountUpdate(accounts: unknown): void
+  onPresence(presence: unknown): void
+  onSubscribe(subscription: unknown): void
+  onRosterUpdated(entry: unknown): void
+  onRosterFavorited(change: unknown): void
+}
+
+export interface IMSessionHooks {
+  onOpened(event?: unknown): void
+  onClosed(event?: unknown): void
+  onLogin(event?: unknown): void
+  onAuthError(error: ConnectionError): void
+  onServerError(error: ConnectionError): void
+  onConflicted(error: ConnectionError): void
+  onClientKickout(error: ConnectionError): void
+  onUpdatePassword(error: ConnectionError): void
+  onConnectError(error: ConnectionError): void
+  onUserBind(userId: string, resource: string): void
+  /** Asked when the IM token is about to expire; `renew` takes the new one. */
+  onExpiration(renew: (token?: string, expiration?: number) => void): void
+  /** Asked before every new connection; `proceed` lets it go on. */
+  onLine(event: undefined, proceed: () => void): void
+  onOffline(): void
+  onUnload(): void
+}
+
+export type IMOptions = Partial<IMEvents & IMSessionHooks>
+
+/**
+ * What a service manager registers when it is made: `monitor` puts its packet handlers on the connection,
+ * `initCallback` takes its events out of the options of `init`.
+ */
+export interface Backhanders {
+  monitor?: Record<string, () => void>
+  initCallback?: Record<string, (options: IMOptions) => void>
+}
+
+/** The client object, as its service managers use it. Before the first login the user's ids are empty texts. */
+export interface KWIMChat extends IMEvents {
+  /** What the client stands on: HTTP, clock, loggers, the local message table. */
+  readonly surroundings: IMSurroundings
+  /** One slot for each service manager. */
+  readonly managers: ServiceManagers
+  getUserID(): string
+  /** Member id and application suffix. */
+  getUserNode(): string
+  getUserBareJID(): string
+  getUserFullJID(): string
+  getResource(): string
+  getAppkey(): string
+  /** The current IM token. Asks for a new one when it is about to expire. */
+  getToken(): string
+  getServerNow(): number
+  getConfig(): KWIMConfiguration
+  getServletPath(): ServletPaths
+  getJIDUtil(): KWIMJIDUtil
+  getConnection(): KWIMConnection
+  getConnectStatus(): ConnectStatus | string
+  isOnline(): boolean
+  setBackhander(hooks: Backhanders): void
+  parseMessageBody(packet: WireMessage, type?: ChatType): ParsedMessage | undefined
+}
