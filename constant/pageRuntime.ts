@@ -1,0 +1,78 @@
+/**
+ * What a preload script finds as the variable `runtime`, before any code of the page has run. The page itself
+ * cannot reach it: a preload hands on what the page may have.
+ */
+export interface PageRuntime {
+  /** The page's number in the shell. */
+  readonly id: number
+  readonly kind: 'own' | 'tab' | 'web' | 'guest'
+  /** What the shell gave the page at its making. */
+  readonly data: unknown
+  invoke(channel: string, ...args: unknown[]): Promise<unknown>
+  send(channel: string, ...args: unknown[]): void
+  /** The page stands still until the shell has answered: 2 to 3 ms. */
+  sendSync(channel: string, ...args: unknown[]): unknown
+  /** Messages of the shell; answers the function that ends it. */
+  on(channel: string, listener: (...args: unknown[]) => void): () => void
+  /** Guests: a message to the page that holds it, which gets it as `message`. */
+  sendToHost(channel: string, ...args: unknown[]): void
+  /** The local path of a dropped, pasted or picked file; '' for one that has none. Own pages. */
+  pathOfFile(file: Blob): string
+  /** Own pages: a web view to put among the elements. */
+  createGuest(options: GuestOptions): GuestView
+}
+
+export interface GuestOptions {
+  /** 'persist:work' keeps cookies and storage over restarts. */
+  partition: string
+  userAgent?: string
+}
+
+interface GuestEvents {
+  domReady: []
+  loaded: []
+  stopped: []
+  failed: [{ code: number; description: string; url: string; mainFrame: boolean }]
+  navigated: [{ url: string; inPage: boolean }]
+  titled: [title: string]
+  /** From `sendToHost`. */
+  message: [channel: string, ...args: unknown[]]
+  contextMenu: [
+    {
+      x: number
+      y: number
+      mediaType: string
+      linkUrl: string
+      imageUrl: string
+      selection: string
+      editable: boolean
+    },
+  ]
+  /** The guest's page wants to be closed. */
+  close: []
+  crashed: []
+}
+
+/**
+ * A web view. Put `element` into the document once and leave it there: moved to another place it would no
+ * longer navigate. Place it with CSS, hide it with `display: none`. Removing the element ends the guest.
+ */
+export interface GuestView {
+  readonly element: HTMLElement
+  /** Known from the first load on; the shell calls the page by it. */
+  readonly id: Promise<number>
+  readonly url: string
+  readonly canGoBack: boolean
+  readonly canGoForward: boolean
+  on<Name extends keyof GuestEvents>(event: Name, listener: (...args: GuestEvents[Name]) => void): () => void
+  load(url: string): void
+  reload(): void
+  stop(): void
+  back(): void
+  forward(): void
+  focus(): void
+  evaluate(code: string): Promise<unknown>
+  insertStyle(css: string): Promise<void>
+  /** To the listeners of `runtime.on` in the guest's preload. */
+  send(channel: string, ...args: unknown[]): void
+}
