@@ -2,23 +2,27 @@ import { existsSync, readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import vue from '@vitejs/plugin-vue'
 import { defineConfig } from 'vite'
+import { iconsPlugin } from './packages/web/base/icons/plugin.ts'
 
 const root = import.meta.dirname
 const pages = join(root, 'app/renderer')
+
+/** Served while developing, left out of the build. */
+const developmentPages = ['kit.html']
 
 /** Every HTML file of app/renderer is a page of the client, and so is each one in `vpa`. */
 const documents = [pages, join(pages, 'vpa')]
   .filter(folder => existsSync(folder))
   .flatMap(folder =>
     readdirSync(folder)
-      .filter(name => name.endsWith('.html'))
+      .filter(name => name.endsWith('.html') && !developmentPages.includes(name))
       .map(name => join(folder, name)),
   )
 
 export default defineConfig({
   root: pages,
   base: './',
-  plugins: [vue()],
+  plugins: [vue(), iconsPlugin()],
   build: {
     outDir: join(root, 'dist/renderer'),
     emptyOutDir: true,

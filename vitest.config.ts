@@ -1,8 +1,9 @@
 import vue from '@vitejs/plugin-vue'
 import { defineConfig } from 'vitest/config'
+import { iconsPlugin } from './packages/web/base/icons/plugin.ts'
 
 export default defineConfig({
-  plugins: [vue()],
+  plugins: [vue(), iconsPlugin()],
   test: {
     projects: [
       {

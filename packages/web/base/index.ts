@@ -1,0 +1,6 @@
+export { kit } from './install'
+export { type Launched, type LaunchOptions, launch } from './launch'
+export { type IconName, icons } from './icons/table'
+export { default as IconSymbol } from './icons/IconSymbol.vue'
+export { type ThemeType, themeType } from './theme/themeType'
+export { isControlPopup } from './theme/controls'
