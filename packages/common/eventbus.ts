@@ -1,0 +1,36 @@
+import { logger } from './logger.ts'
+import { type PageEvents } from './pageEvents.ts'
+
+type Handler<Values extends unknown[]> = (...values: Values) => void
+
+/** Typed by a map from event name to the list of values that its handlers get. */
+export class EventBus<Events extends Record<keyof Events, unknown[]>> {
+  readonly #handlers = new Map<keyof Events, Handler<never>[]>()
+
+  $on<Name extends keyof Events>(event: Name, handler: Handler<Events[Name]>) {
+    this.#handlers.set(event, [...(this.#handlers.get(event) ?? []), handler])
+    return this
+  }
+
+  /** Without a handler, all subscriptions of the event end. */
+  $off<Name extends keyof Events>(event: Name, handler?: Handler<Events[Name]>) {
+    const left = handler ? (this.#handlers.get(event) ?? []).filter(other => other !== handler) : []
+    if (left.length) this.#handlers.set(event, left)
+    else this.#handlers.delete(event)
+    return this
+  }
+
+  /** Runs the handlers of this moment, in the order of their subscription, before it returns. */
+  $emit<Name extends keyof Events>(event: Name, ...values: Events[Name]) {
+    for (const handler of this.#handlers.get(event) ?? []) {
+      try {
+        ;(handler as Handler<Events[Name]>)(...values)
+      } catch (error) {
+        logger.error({ message: '事件回调执行失败', extra: { event, error } })
+      }
+    }
+    return this
+  }
+}
+
+export const $eventbus = new EventBus<PageEvents>()

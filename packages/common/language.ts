@@ -1,0 +1,9 @@
+import { vuexBridge } from './vuexBridge.ts'
+
+export { type LanguageTable, translate } from './translate.ts'
+
+export const LanguageType = { TYPE_EN_US: 'en_US', TYPE_ZH_CN: 'zh_CN', TYPE_ZH_TW: 'zh_TW' } as const
+
+/** A text in the page's language; components call it `lang`. */
+export const getLang = vuexBridge.getLang
+export { getLang as lang }

@@ -1,0 +1,78 @@
+export interface OpenLinkOptions {
+  url: string
+  /** Left out, the user's setting decides. */
+  use?: 'internalBrowser' | 'systemBrowser'
+  partition?: string
+  favicon?: string
+  title?: string
+  /** A second request with the same value shows the tab of the first one. */
+  uuid?: string
+  customArgs?: Record<string, unknown>
+  safeCheck?: boolean
+  sourceWebContentsId?: number
+  originUrl?: string
+}
+
+export interface LaunchOptions {
+  url?: string
+  moduleType: number
+  serviceCode?: string
+  appId?: string
+  spaceId?: string
+  tenantId?: string
+  appParams?: Record<string, unknown>
+  gid?: string
+  imGroupId?: string
+  teamName?: string
+  timesp?: number | string
+  msgCardObj?: Record<string, unknown>
+  safeCheck?: boolean
+  onBeforeOpen?: (url?: string, originUrl?: string) => void
+  onSideBarOpen?: (url: string) => void
+}
+
+export interface NameCardOptions {
+  id?: string
+  vltUserId?: string
+  qzId?: string
+  isPrivate?: boolean
+  unauthorized?: number
+  /** Called after the card's message button, with the conversation to open. */
+  callback?: (target: { id: string; type: string }) => void
+}
+
+export interface MenuEntry {
+  serviceCode: string
+  name: string
+  link?: string
+}
+
+export interface ErrorBoxOptions {
+  title?: string
+  message: string
+  errorCode?: string
+  noCancel?: boolean
+}
+
+/** Loads the function of the feature that owns an action. */
+type Owner<Options, Result> = () => Promise<(options: Options) => Result | Promise<Result>>
+
+function action<Options, Result = void>(name: string) {
+  let load: Owner<Options, Result> | undefined
+  const run = async (options: Options): Promise<Result> => {
+    if (!load) throw new Error(`nothing in this page does ${name}`)
+    return (await load())(options)
+  }
+  /** The page's composition file names the owner once; it is loaded with the first call. */
+  const ownedBy = (owner: Owner<Options, Result>) => void (load = owner)
+  return Object.assign(run, { ownedBy })
+}
+
+/** What features ask of each other. Whoever needs a new call adds its line here. */
+export const pageActions = {
+  openLink: action<OpenLinkOptions>('openLink'),
+  launchApp: action<LaunchOptions>('launchApp'),
+  showNameCard: action<NameCardOptions>('showNameCard'),
+  openNavMenu: action<MenuEntry>('openNavMenu'),
+  showErrorBox: action<ErrorBoxOptions>('showErrorBox'),
+}

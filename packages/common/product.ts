@@ -1,0 +1,22 @@
+import { deploymentSettings } from './deployment.ts'
+
+/** One record for all pages; the build replaces it. */
+export const versionRecord = { version: '8.5.2', buildVersion: '11' }
+
+export const productConstants = {
+  appName: 'Korvane',
+  appModelId: 'com.quendal.drumletMac',
+  appId: '',
+  harmonyId: deploymentSettings.harmonyId,
+  versionCategory: 'pc_mirrel',
+  h5LoginURL: '',
+  passwordUrl: '',
+  loginWayPwd: 1,
+  loginWayMsg: 1,
+  loginWayPhone: 1,
+  MAIN_WINDOW_WIDTH: 1050,
+  MAIN_WINDOW_HEIGHT: 630,
+  windowOpenType: 'systemBrowser',
+  disableSystemBrowser: false,
+  disableBrowserWorkbench: false,
+} as const

@@ -1,0 +1,18 @@
+/** Source text → text, and the language's own `id` ("zhs", "en" …) and `alias` ("zh_CN" …). */
+export type LanguageTable = Partial<Record<string, string>>
+
+const notTexts = new Set(['id', 'alias'])
+
+/**
+ * The table's text, else the source text. With parameters, every "<%=name%>" takes the value of that name.
+ */
+export function translate(table: LanguageTable, source: string, parameters?: Record<string, unknown>) {
+  const known = !notTexts.has(source) && Object.hasOwn(table, source)
+  const text = (known && table[source]) || source
+  if (!parameters) return text
+  const filled = text.replace(/<%=(.*?)%>/g, (_, name: string) => {
+    const key = name.trim()
+    return Object.hasOwn(parameters, key) ? String(parameters[key] ?? '') : ''
+  })
+  return filled || text
+}

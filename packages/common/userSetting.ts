@@ -1,0 +1,69 @@
+export interface ShortcutSetting {
+  accelerator?: string
+  show?: string
+  /** Another program holds the combination. */
+  isRegistFailed?: boolean
+}
+
+/** What a member chose in the client's settings, with copies of the tenant's flags. */
+export interface UserSetting {
+  newMsgReminder?: boolean
+  newMsgIgnoreInCasting?: boolean
+  isShowMsgDetails?: boolean
+  isActivePromptTone?: boolean
+  /** Enter sends; when off, Ctrl or Cmd with Enter does. */
+  sendMsgShortcuts?: boolean
+  isAutoDownload?: boolean
+  digestAiOpen?: boolean
+  digestGroupAiOpen?: boolean
+  fileAiRobotOpen?: boolean
+  zoomFactor?: number
+  openLinkWay?: string
+  isDisplayRecentUse?: boolean
+  isLeftNavExpanded?: boolean
+  /** An empty record is a shortcut that the user cleared. */
+  shortcut?: { showWin?: ShortcutSetting; screenCapture?: ShortcutSetting }
+  downloadLocation?: string
+  /** A language code or "System". */
+  locale?: string
+  themeLink?: string
+  defaultSavePath?: string
+  readedFriendRecv?: number
+  isScheduleDialog?: boolean
+  displayRefusedSchedule?: boolean
+  todoModule?: number
+  aiEnhance?: boolean
+  superGroup?: boolean
+  xtbg?: number | boolean
+  superEntrance?: boolean
+  advancedSpeech?: number
+  securityInspection?: number
+}
+
+export const defaultUserSetting = {
+  newMsgReminder: true,
+  newMsgIgnoreInCasting: true,
+  isShowMsgDetails: true,
+  isActivePromptTone: true,
+  sendMsgShortcuts: true,
+  isAutoDownload: true,
+  digestAiOpen: true,
+  digestGroupAiOpen: true,
+  fileAiRobotOpen: true,
+  zoomFactor: 1,
+  openLinkWay: 'systemBrowser',
+  isDisplayRecentUse: true,
+  isLeftNavExpanded: true,
+} satisfies UserSetting
+
+export function defaultShortcuts(isMac: boolean): Required<UserSetting>['shortcut'] {
+  return isMac
+    ? {
+        showWin: { accelerator: 'Cmd+Option+S', show: '⌘ + ⌥ + S' },
+        screenCapture: { accelerator: 'Cmd+Option+A', show: '⌘ + ⌥ + A' },
+      }
+    : {
+        showWin: { accelerator: 'Ctrl+Alt+S', show: 'Ctrl + Alt + S' },
+        screenCapture: { accelerator: 'Ctrl+Alt+A', show: 'Ctrl + Alt + A' },
+      }
+}

@@ -1,0 +1,92 @@
+import { envFlags } from './appConfig.ts'
+import { logger } from './logger.ts'
+import { type PageStorage, storage, storageKeys } from './storage.ts'
+import { type UserSetting, defaultShortcuts, defaultUserSetting } from './userSetting.ts'
+import { vuexBridge } from './vuexBridge.ts'
+
+/** Member id → that member's settings, for everyone who signed in on this machine. */
+export type SettingsByMember = Record<string, { systemSettings?: UserSetting }>
+
+const rememberedMembers = 5
+
+export interface SettingsParts {
+  storage: PageStorage
+  isMac: boolean
+  memberId: () => string | undefined
+  current: () => UserSetting
+  /** Replaces the record that the screens read. */
+  update: (settings: UserSetting) => void
+  /** Where the system keeps the folder of that name. */
+  folder: (name: 'downloads' | 'desktop') => Promise<string>
+}
+
+export function createUserSettings(parts: SettingsParts) {
+  const systemSettings = () => {
+    const map = parts.storage.get<unknown>(storageKeys.userSettings)
+    return (typeof map === 'object' && map !== null ? map : {}) as SettingsByMember
+  }
+
+  /** A record that has the member's own id among its keys is a whole map of all members. */
+  function saveUserSettings(change: UserSetting | SettingsByMember) {
+    try {
+      const memberId = parts.memberId()
+      if (!memberId) return parts.update({ ...parts.current(), ...change })
+      const isWholeMap = Object.hasOwn(change, memberId)
+      const map = isWholeMap ? (change as SettingsByMember) : systemSettings()
+      const settings: UserSetting = { ...map[memberId]?.systemSettings, ...(isWholeMap ? {} : change) }
+      parts.update(settings)
+      parts.storage.set(storageKeys.userSettings, { ...map, [memberId]: { systemSettings: settings } })
+    } catch (error) {
+      logger.error({ message: '更新设置信息失败', extra: { error, change } })
+    }
+  }
+
+  async function findFolder() {
+    for (const name of ['downloads', 'desktop'] as const) {
+      const path = await parts.folder(name).catch(() => '')
+      if (path) return path
+    }
+    return ''
+  }
+
+  /** The member's settings with every missing one at its default. */
+  async function loadUserSettings() {
+    const memberId = parts.memberId()
+    const stored = (memberId && systemSettings()[memberId]?.systemSettings) || {}
+    const downloadLocation = stored.downloadLocation || (await findFolder())
+
+    // Read again: another screen may have saved while the shell was looking for the folder.
+    const map = systemSettings()
+    const latest = (memberId && map[memberId]?.systemSettings) || {}
+    const settings: UserSetting = {
+      ...defaultUserSetting,
+      shortcut: defaultShortcuts(parts.isMac),
+      ...latest,
+      downloadLocation: latest.downloadLocation || downloadLocation,
+    }
+    if (!memberId) saveUserSettings(settings)
+    else {
+      const others = Object.keys(map).length > rememberedMembers ? {} : map
+      saveUserSettings({ ...others, [memberId]: { systemSettings: settings } })
+    }
+    return settings
+  }
+
+  return { systemSettings, saveUserSettings, loadUserSettings }
+}
+
+interface Shell {
+  invoke: (action: string, data?: unknown) => Promise<unknown>
+}
+
+export const { systemSettings, saveUserSettings, loadUserSettings } = createUserSettings({
+  storage,
+  isMac: envFlags.macos,
+  memberId: () => vuexBridge.getLogonUser()?.member_id,
+  current: vuexBridge.getLogonUserSettings,
+  update: settings => vuexBridge.getCommit('UPDATE_USER_SETTING', settings),
+  folder: async name => {
+    const shell = (globalThis as { korvane?: Shell }).korvane
+    return String((await shell?.invoke('app-getPath', { name })) ?? '')
+  },
+})
