@@ -1,10 +1,13 @@
 // Builds the pages, the preload scripts and the Node programs into dist, when a source changed.
 import { createHash } from 'node:crypto'
-import { existsSync, mkdirSync, readFileSync, readdirSync, statSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { runStep } from './step.js'
 
 const root = join(import.meta.dirname, '..')
 const stampFile = join(root, 'dist/stamp')
+const lockFile = join(root, '.cache/building')
 const sources = [
   'constant',
   'platform',
@@ -27,28 +30,88 @@ function stamp() {
       return readdirSync(path)
         .sort()
         .forEach(name => visit(join(path, name)))
+    if (path.endsWith('.test.ts')) return
     hash.update(`${path} ${found.size} ${found.mtimeMs}\n`)
   }
   sources.forEach(source => visit(join(root, source)))
   return hash.digest('hex')
 }
 
+function readText(file) {
+  try {
+    return readFileSync(file, 'utf8')
+  } catch {
+    return ''
+  }
+}
+
+function isAlive(pid) {
+  try {
+    process.kill(pid, 0)
+    return true
+  } catch (error) {
+    return error.code === 'EPERM'
+  }
+}
+
+/** Two clients started side by side build once. */
+async function lock() {
+  mkdirSync(join(root, '.cache'), { recursive: true })
+  for (let waited = false; ; await sleep(100)) {
+    try {
+      writeFileSync(lockFile, String(process.pid), { flag: 'wx' })
+      return
+    } catch (error) {
+      if (error.code !== 'EEXIST') throw error
+    }
+    const holder = Number(readText(lockFile))
+    if (holder && !isAlive(holder)) rmSync(lockFile, { force: true })
+    else if (!waited) console.log('· waiting for another start that builds the client')
+    waited = true
+  }
+}
+
 export async function build() {
-  const now = stamp()
-  if (existsSync(stampFile) && readFileSync(stampFile, 'utf8') === now) return
-  console.log('· building the client')
+  if (readText(stampFile) === stamp()) return
+  await lock()
+  try {
+    const now = stamp()
+    if (readText(stampFile) === now) return
+    // In a process of its own: a client that starts from here keeps none of the compiler's memory.
+    if (
+      !(await runStep('building the client', process.execPath, [import.meta.filename, '--compile'], {
+        cwd: root,
+      }))
+    ) {
+      throw new Error('the client does not build')
+    }
+    writeFileSync(stampFile, now)
+  } finally {
+    rmSync(lockFile, { force: true })
+  }
+}
+
+/** A client that runs meanwhile still loads parts of the build it started from, so these stay for a day. */
+function removeOldParts(folder) {
+  const limit = Date.now() - 24 * 3_600_000
+  for (const entry of readdirSync(folder, { recursive: true, withFileTypes: true })) {
+    const file = join(entry.parentPath, entry.name)
+    if (entry.isFile() && statSync(file).mtimeMs < limit) rmSync(file)
+  }
+}
+
+async function compile() {
   const vite = await import('vite')
-  const quiet = { logLevel: 'warn' }
-  const preloads = readdirSync(join(root, 'app/preload')).filter(name => name.endsWith('.entry.ts'))
+  const common = { logLevel: 'warn', root, publicDir: false }
+  const folder = join(root, 'app/preload')
+  const preloads = existsSync(folder) ? readdirSync(folder).filter(name => name.endsWith('.entry.ts')) : []
   await Promise.all([
-    vite.build({ ...quiet, configFile: join(root, 'vite.config.ts') }),
-    vite.build({ ...quiet, configFile: join(root, 'vite.node.config.ts') }),
+    vite.build({ logLevel: 'warn', configFile: join(root, 'vite.config.ts') }),
+    vite.build({ logLevel: 'warn', configFile: join(root, 'vite.node.config.ts') }),
     ...preloads.map(name =>
       vite.build({
-        ...quiet,
+        ...common,
         configFile: false,
-        root,
-        publicDir: false,
         build: {
           outDir: 'dist/preload',
           emptyOutDir: false,
@@ -63,8 +126,7 @@ export async function build() {
       }),
     ),
   ])
-  mkdirSync(join(root, 'dist'), { recursive: true })
-  writeFileSync(stampFile, now)
+  removeOldParts(join(root, 'dist'))
 }
 
-if (process.argv[1] === import.meta.filename) await build()
+if (process.argv[1] === import.meta.filename) await (process.argv.includes('--compile') ? compile() : build())

@@ -44,19 +44,31 @@ async function vitest(title, args) {
   total.skipped += numPendingTests + numTodoTests
 }
 
-mkdirSync(join(root, '.cache'), { recursive: true })
-setup({ tests: folders.length === 0 })
-const { check } = await import('./check.js')
-if (!(await check(folders))) total.failed++
-if (folders.length) {
-  await vitest('unit tests', folders)
-} else {
+/** A step that cannot be done is a failure like a failing test: the verdict still comes last. */
+async function attempt(step) {
+  try {
+    if ((await step()) !== false) return true
+  } catch (error) {
+    console.error(error.message)
+  }
+  total.failed++
+  return false
+}
+
+async function run() {
+  mkdirSync(join(root, '.cache'), { recursive: true })
+  if (!(await attempt(() => setup({ tests: folders.length === 0 })))) return
+  const { check } = await import('./check.js')
+  await attempt(() => check(folders))
+  if (folders.length) return vitest('unit tests', folders)
   const { build } = await import('./build.js')
-  await build()
+  const built = await attempt(build)
   await vitest('unit tests', [])
   const stories = readdirSync(join(root, 'e2e'), { recursive: true }).some(name => name.endsWith('.story.ts'))
-  if (stories) await vitest('stories in a real browser', ['--config', 'e2e/vitest.config.ts'])
+  if (built && stories) await vitest('stories in a real browser', ['--config', 'e2e/vitest.config.ts'])
 }
+
+await run()
 const skipped = total.skipped ? `, ${total.skipped} skipped` : ''
 console.log(`${total.passed} passed, ${total.failed} failed${skipped}`)
 process.exit(total.failed ? 1 : 0)

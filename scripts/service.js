@@ -1,0 +1,10 @@
+// The local service alone: `npm run service -- --port N --data FILE --control`.
+import { join } from 'node:path'
+import { build } from './build.js'
+import { setup } from './setup.js'
+
+await setup({ browser: false })
+await build()
+const program = join(import.meta.dirname, '../dist/node/service.js')
+process.argv[1] = program
+await import(program)
