@@ -1,0 +1,60 @@
+export const accountTables = `
+CREATE TABLE IF NOT EXISTS department (id INTEGER PRIMARY KEY, name TEXT NOT NULL);
+
+CREATE TABLE IF NOT EXISTS member (
+  id INTEGER PRIMARY KEY,
+  name TEXT NOT NULL,
+  code TEXT NOT NULL UNIQUE,
+  mobile TEXT NOT NULL UNIQUE,
+  email TEXT NOT NULL UNIQUE,
+  photo TEXT NOT NULL DEFAULT '',
+  title TEXT NOT NULL DEFAULT '',
+  department INTEGER REFERENCES department (id),
+  password TEXT NOT NULL,
+  locked INTEGER NOT NULL DEFAULT 0,
+  checksDevices INTEGER NOT NULL DEFAULT 0,
+  secondFactor INTEGER NOT NULL DEFAULT 0
+);
+
+CREATE TABLE IF NOT EXISTS space (
+  id INTEGER PRIMARY KEY,
+  tenant TEXT NOT NULL UNIQUE,
+  name TEXT NOT NULL,
+  shortName TEXT NOT NULL
+);
+
+CREATE TABLE IF NOT EXISTS spaceMember (
+  space INTEGER NOT NULL REFERENCES space (id),
+  member INTEGER NOT NULL REFERENCES member (id),
+  PRIMARY KEY (space, member)
+) WITHOUT ROWID;
+
+CREATE TABLE IF NOT EXISTS device (
+  member INTEGER NOT NULL REFERENCES member (id),
+  device TEXT NOT NULL,
+  PRIMARY KEY (member, device)
+) WITHOUT ROWID;
+
+CREATE TABLE IF NOT EXISTS session (
+  id INTEGER PRIMARY KEY,
+  token TEXT NOT NULL UNIQUE,
+  identityToken TEXT NOT NULL UNIQUE,
+  member INTEGER NOT NULL REFERENCES member (id),
+  space INTEGER NOT NULL REFERENCES space (id),
+  device TEXT NOT NULL,
+  expires INTEGER NOT NULL
+);
+
+CREATE TABLE IF NOT EXISTS imToken (
+  token TEXT PRIMARY KEY,
+  member INTEGER NOT NULL REFERENCES member (id),
+  expires INTEGER NOT NULL
+) WITHOUT ROWID;
+
+CREATE TABLE IF NOT EXISTS ticket (
+  id TEXT PRIMARY KEY,
+  kind TEXT NOT NULL,
+  data TEXT NOT NULL,
+  expires INTEGER NOT NULL
+) WITHOUT ROWID;
+`

@@ -1,0 +1,20 @@
+import { type DeploymentSettings } from '#constant/settings'
+import { type Database } from 'better-sqlite3'
+import { type Keys } from './account/keys'
+import { type People } from './account/people'
+import { type Sessions } from './account/sessions'
+import { type Tickets } from './account/tickets'
+
+/** What all requests work on. */
+export interface Backend {
+  url: string
+  settings: DeploymentSettings
+  database: Database
+  keys: Keys
+  people: People
+  sessions: Sessions
+  tickets: Tickets
+  now: () => number
+  /** Tells the person at the console something that would reach a phone elsewhere. */
+  announce: (line: string) => void
+}

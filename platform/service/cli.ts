@@ -1,0 +1,35 @@
+import { mkdirSync } from 'node:fs'
+import { dirname } from 'node:path'
+import { parseArgs } from 'node:util'
+import { mobileOf, samplePassword } from './company/seed'
+import { startService } from './service'
+
+const usage = 'npm run service -- [--port N] [--data FILE] [--control]'
+
+function readOptions() {
+  try {
+    const { values } = parseArgs({
+      options: {
+        port: { type: 'string', default: '8900' },
+        data: { type: 'string' },
+        control: { type: 'boolean', default: false },
+      },
+    })
+    const port = Number(values.port)
+    if (!Number.isInteger(port) || port < 0 || port > 65535) throw new Error(`no such port: ${values.port}`)
+    return { port, file: values.data, control: values.control }
+  } catch (error) {
+    console.error(`${error instanceof Error ? error.message : String(error)}\n${usage}`)
+    process.exit(2)
+  }
+}
+
+const options = readOptions()
+if (options.file) mkdirSync(dirname(options.file), { recursive: true })
+const service = await startService({ ...options, announce: line => console.log(line) })
+console.log(`本地服务已启动：${service.url}`)
+console.log(`登录：张三 ${mobileOf(1001)}，李四 ${mobileOf(2001)}，密码 ${samplePassword}`)
+
+for (const signal of ['SIGINT', 'SIGTERM'] as const) {
+  process.once(signal, () => void service.stop().then(() => process.exit(0)))
+}

@@ -1,0 +1,100 @@
+import { type Backend } from '../backend'
+import { type MemberOptions } from '../account/people'
+import { type Received } from '../http/call'
+import { Reply } from '../http/reply'
+
+export interface RecordedRequest {
+  time: number
+  method: string
+  path: string
+  query: Record<string, string>
+  headers: Received['headers']
+  body: string
+}
+
+/** What the next `times` matching requests meet; fields that are absent match or change nothing. */
+export interface Rule {
+  method?: string
+  /** The path, or its beginning followed by "*". */
+  path?: string
+  times?: number
+  /** Milliseconds before the answer. */
+  delay?: number
+  /** With a status or a body the request never reaches its handler. */
+  status?: number
+  body?: unknown
+}
+
+const recordLimit = 5000
+const bodyLimit = 100_000
+
+const matches = (rule: Rule, { method, path }: Received) =>
+  (!rule.method || rule.method === method) &&
+  (!rule.path || (rule.path.endsWith('*') ? path.startsWith(rule.path.slice(0, -1)) : rule.path === path))
+
+/** How tests and tools steer the service, in process or through `/control`. */
+export class Control {
+  private recorded: RecordedRequest[] = []
+  private rules: Rule[] = []
+
+  constructor(private readonly backend: Backend) {}
+
+  /** The requests so far, oldest first. */
+  requests = (): RecordedRequest[] => [...this.recorded]
+
+  forgetRequests = (): void => {
+    this.recorded = []
+  }
+
+  addRule = (rule: Rule): void => {
+    this.rules.push({ ...rule, times: rule.times ?? 1 })
+  }
+
+  clearRules = (): void => {
+    this.rules = []
+  }
+
+  /** Codes that wait to be typed in, by the number or address that they were sent to. */
+  codes = (): { receiver: string; code: string }[] =>
+    this.backend.tickets.all('code').map(({ receiver, code }) => ({ receiver, code }))
+
+  changeMember = (id: number, changes: MemberOptions): void => {
+    const member = this.backend.people.get(id)
+    if (!member) throw new Error(`no member ${id}`)
+    this.backend.people.change(member, changes)
+  }
+
+  /** Signs a member in without any check, for tests that begin behind the login. */
+  tokens = (id: number): { accessToken: string; imToken: string; expiration: number } => {
+    const [space] = this.backend.people.spacesOf(id)
+    if (!space) throw new Error(`no member ${id}`)
+    const { accessToken } = this.backend.sessions.open({ member: id, space: space.id, device: 'control' })
+    const { token, expiration } = this.backend.sessions.issueImToken(id)
+    return { accessToken, imToken: token, expiration }
+  }
+
+  /** Signs a member out everywhere, as an expired session would. */
+  expire = (id: number): void => this.backend.sessions.closeAll(id)
+
+  /** Records a request and applies the rule that it meets; an answer here is the final one. */
+  async meet(received: Received): Promise<Reply | undefined> {
+    const { body, ...rest } = received
+    this.recorded.push({
+      ...rest,
+      time: this.backend.now(),
+      body: body.subarray(0, bodyLimit).toString('utf8'),
+    })
+    if (this.recorded.length > recordLimit) this.recorded.shift()
+
+    const rule = this.rules.find(candidate => matches(candidate, received))
+    if (!rule) return
+    rule.times = (rule.times ?? 1) - 1
+    if (rule.times <= 0) this.rules.splice(this.rules.indexOf(rule), 1)
+    if (rule.delay) await new Promise(done => setTimeout(done, rule.delay))
+    if (rule.status === undefined && rule.body === undefined) return
+    return new Reply(
+      rule.status ?? 200,
+      typeof rule.body === 'string' ? rule.body : JSON.stringify(rule.body ?? {}),
+    )
+  }
+}

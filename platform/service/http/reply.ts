@@ -1,0 +1,22 @@
+/** An answer that goes out as it is, without the envelope of its segment. */
+export class Reply {
+  constructor(
+    readonly status: number,
+    readonly body: string | Buffer,
+    readonly headers: Record<string, string> = { 'Content-Type': 'application/json; charset=utf-8' },
+  ) {}
+}
+
+export const json = (value: unknown, status = 200) => new Reply(status, JSON.stringify(value ?? null))
+
+/** Thrown by a request's handler: the caller gets the code and the message, with `data` when it is given. */
+export class Refusal extends Error {
+  constructor(
+    readonly code: number,
+    message: string,
+    readonly data?: unknown,
+    readonly status = 200,
+  ) {
+    super(message)
+  }
+}

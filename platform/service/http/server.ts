@@ -1,0 +1,53 @@
+import { type IncomingMessage, type ServerResponse, createServer } from 'node:http'
+import { type Received } from './call'
+import { Refusal, type Reply, json } from './reply'
+
+const bodyLimit = 512 * 1024 * 1024
+
+async function readBody(request: IncomingMessage): Promise<Buffer> {
+  const parts: Buffer[] = []
+  let size = 0
+  for await (const part of request as AsyncIterable<Buffer>) {
+    size += part.length
+    if (size > bodyLimit) throw new Refusal(413, '请求体过大', undefined, 413)
+    parts.push(part)
+  }
+  return Buffer.concat(parts)
+}
+
+async function receive(request: IncomingMessage): Promise<Received> {
+  const address = new URL(`http://service${(request.url ?? '/').replace(/^\/*/, '/')}`)
+  return {
+    method: request.method ?? 'GET',
+    // some addresses are joined with one slash too many
+    path: address.pathname.replace(/\/{2,}/g, '/'),
+    query: Object.fromEntries(address.searchParams),
+    headers: request.headers,
+    body: await readBody(request),
+  }
+}
+
+function send(response: ServerResponse, { status, headers, body }: Reply) {
+  response.writeHead(status, { ...headers, 'Content-Length': Buffer.byteLength(body) })
+  response.end(body)
+}
+
+/** An HTTP server on loopback that answers each request with what `answer` makes of it. */
+export function createHttpServer(answer: (received: Received) => Promise<Reply>) {
+  return createServer((request, response) => {
+    void (async () => {
+      let reply: Reply
+      try {
+        reply = await answer(await receive(request))
+      } catch (error) {
+        const refusal = error instanceof Refusal ? error : undefined
+        if (!refusal) console.error(`请求处理异常 ${request.method} ${request.url?.split('?')[0]}`, error)
+        reply = json(
+          { code: refusal?.code ?? 500, message: refusal?.message ?? '服务异常' },
+          refusal?.status ?? 500,
+        )
+      }
+      send(response, reply)
+    })()
+  })
+}

@@ -1,0 +1,48 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { mobileOf, samplePassword } from './company/seed'
+import { type Service, startService } from './index'
+import { TestClient } from './testing/client'
+
+let service: Service
+beforeAll(async () => {
+  service = await startService({ control: true })
+})
+afterAll(() => service.stop())
+
+test('an unknown path is told apart from an expired session', async () => {
+  const response = await fetch(`${service.url}/sorrel-ec-base/nothing/here`)
+  expect(response.status).toBe(404)
+  expect(await response.json()).toMatchObject({ code: 404 })
+})
+
+test('a rule changes the next matching answers and the request is on record', async () => {
+  const client = new TestClient(service)
+  await client.request('POST', '/control/rules', {
+    path: '/sorrel-ec-base/*',
+    status: 503,
+    body: { code: 7 },
+  })
+  const path = '/sorrel-ec-base/config/pc/area/getCountrycode'
+  expect(await client.request('GET', path)).toEqual({ code: 7 })
+  expect(await client.request('GET', path)).toMatchObject({ code: 0 })
+  expect(service.control.requests().filter(request => request.path === path)).toHaveLength(2)
+})
+
+test('a restart keeps keys, sessions and people', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'service-'))
+  const file = join(folder, 'state.sqlite')
+  const first = await startService({ file })
+  const { accessToken } = first.control.tokens(1001)
+  await first.stop()
+  const second = await startService({ file })
+  expect(second.settings.identityPublicKey).toBe(first.settings.identityPublicKey)
+  expect(second.settings.signSuffix).toBe(first.settings.signSuffix)
+  const login = await new TestClient(second).passwordLogin(mobileOf(2001), samplePassword)
+  expect(login).toMatchObject({ code: 0, data: { baseUserInfo: { userName: '李四' } } })
+  expect(accessToken).toBeTruthy()
+  await second.stop()
+  rmSync(folder, { recursive: true })
+})

@@ -1,0 +1,98 @@
+import { type AddressInfo } from 'node:net'
+import { type DeploymentSettings } from '#constant/settings'
+import { loadKeys } from './account/keys'
+import { People } from './account/people'
+import { Sessions } from './account/sessions'
+import { checkSignature } from './account/signature'
+import { Tickets } from './account/tickets'
+import { type Backend } from './backend'
+import { seedCompany } from './company/seed'
+import { Control } from './control/control'
+import { controlSegment } from './control/routes'
+import { Call, type Received } from './http/call'
+import { Refusal, Reply, json } from './http/reply'
+import { buildRouter } from './http/routes'
+import { createHttpServer } from './http/server'
+import { segments } from './segments/index'
+import { deploymentSettings } from './settings'
+import { openStore } from './store'
+
+export interface ServiceOptions {
+  /** 0 or absent: any free port. */
+  port?: number
+  /** The SQLite file that keeps the state; absent: memory. */
+  file?: string
+  /** Serves `/control`, through which other processes steer the service. */
+  control?: boolean
+  now?: () => number
+  /** Gets the codes that would reach a phone or a mailbox elsewhere. */
+  announce?: (line: string) => void
+}
+
+export interface Service {
+  /** The address without a trailing slash. */
+  url: string
+  /** What a client of this run must know; also at `/client-settings.json`. */
+  settings: DeploymentSettings
+  control: Control
+  stop: () => Promise<void>
+}
+
+type Router = ReturnType<typeof buildRouter>
+
+async function answer(backend: Backend, route: Router, received: Received): Promise<Reply> {
+  if (received.path === '/client-settings.json') return json(backend.settings)
+  const found = route(received.method, received.path)
+  if (!found) return json({ code: 404, message: '未找到请求的资源' }, 404)
+  const { segment, route: entry, params } = found
+  try {
+    const call = new Call(backend, received, params)
+    checkSignature(call, entry.signed)
+    if (!entry.open) segment.guard(call)
+    const result = await entry.handle(call)
+    return result instanceof Reply ? result : segment.answer(result)
+  } catch (error) {
+    if (error instanceof Refusal) return segment.refuse(error)
+    throw error
+  }
+}
+
+export async function startService(options: ServiceOptions = {}): Promise<Service> {
+  const { now = Date.now, announce = () => {} } = options
+  const database = openStore(options.file)
+  seedCompany(database)
+  const keys = await loadKeys(database)
+
+  const server = createHttpServer(async received => {
+    if (received.path.startsWith('/control/')) return answer(backend, route, received)
+    return (await control.meet(received)) ?? answer(backend, route, received)
+  })
+  await new Promise<void>((done, fail) =>
+    server.once('error', fail).listen(options.port ?? 0, '127.0.0.1', done),
+  )
+  const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+  const settings = deploymentSettings(database, keys, url)
+  const backend: Backend = {
+    url,
+    settings,
+    database,
+    keys,
+    people: new People(database),
+    sessions: new Sessions(database, now),
+    tickets: new Tickets(database, now),
+    now,
+    announce,
+  }
+  const control = new Control(backend)
+  const route = buildRouter(options.control ? [...segments, controlSegment(control)] : segments)
+  return {
+    url,
+    settings,
+    control,
+    async stop() {
+      server.closeAllConnections()
+      await new Promise(done => server.close(done))
+      database.close()
+    },
+  }
+}

@@ -1,0 +1,44 @@
+import { randomBytes } from 'node:crypto'
+import { type Database } from 'better-sqlite3'
+import { type DeploymentSettings, defaultSettings, stageNames } from '#constant/settings'
+import { type Keys, publicKeyLine, publicKeyText } from './account/keys'
+
+/** The text that signatures end with; it stays with the database, as the keys do. */
+function signSuffix(database: Database): string {
+  const select = database.prepare<[], string>(`SELECT value FROM setting WHERE name = 'signSuffix'`).pluck()
+  const stored = select.get()
+  if (stored) return stored
+  const suffix = randomBytes(12).toString('hex')
+  database.prepare(`INSERT INTO setting (name, value) VALUES ('signSuffix', ?)`).run(suffix)
+  return suffix
+}
+
+/** What clients and service agree on, filled for this run. */
+export function deploymentSettings(database: Database, keys: Keys, url: string): DeploymentSettings {
+  const settings = defaultSettings()
+  const { hostname, port } = new URL(url)
+  for (const stage of stageNames) {
+    Object.assign(settings.stages[stage], {
+      dovHost: url,
+      vltSsoHost: url,
+      imHost: url,
+      wsHost: `ws://${hostname}`,
+      hbHost: hostname,
+      objectStorageHost: url,
+      storageHost: url,
+      resourceCdn: url,
+      openApiHost: url,
+    })
+  }
+  return {
+    ...settings,
+    imDomain: 'im.xinghe.example',
+    wsport: Number(port),
+    forceWss: false,
+    signDigest: 'sha256',
+    signSuffix: signSuffix(database),
+    identityPublicKey: publicKeyText(keys.identity),
+    devicePublicKey: publicKeyText(keys.device),
+    contactsPublicKey: publicKeyLine(keys.contacts),
+  }
+}
