@@ -1,0 +1,55 @@
+import { type NetProxySetting } from '#constant/records'
+import { type BrelWindow } from '#main/types'
+
+type Failure = { errorMessage: string }
+
+/**
+ * Types of actions that pages may already be written against. Whoever builds one makes it a line of an action
+ * table, and takes it out here and of `notBuilt`.
+ */
+export interface PlannedActions {
+  'tray-create'(window: BrelWindow, data?: Record<string, never>): void
+  'tray-setTitle'(window: BrelWindow, data: { title: string }): void
+  'tray-flashFrame'(window: BrelWindow, data: { flag: boolean; interval?: number }): void
+
+  'gs-register'(window: BrelWindow, data: { accelerator: string; key: string }): boolean | undefined
+  'gs-unRegister'(window: BrelWindow, data: { accelerator: string }): void
+  'gs-isRegistered'(window: BrelWindow, data: { accelerator: string }): boolean
+
+  'cut-screen'(window: BrelWindow, data: { isHide?: boolean; from?: string }): void
+  'clean-screen-cache'(window: BrelWindow): void
+  'update-screen-cache'(window: BrelWindow): void
+
+  'cli-start'(window: BrelWindow): { ok: boolean; started?: true; skipped?: true; reason?: string }
+  'cli-command-result'(window: BrelWindow, result: { requestId: string; [field: string]: unknown }): boolean
+
+  'get-net-proxy'(window: BrelWindow): NetProxySetting | undefined
+  'set-net-proxy'(window: BrelWindow, setting: NetProxySetting): void
+  'screen-getDisplayMatching'(window: BrelWindow, data: { rect: object }): object
+
+  'bjcast-getScreenId'(window: BrelWindow): 0 | 1
+  'zhumu-start'(window: BrelWindow, request: Record<string, unknown>): void | Failure
+  'zhumu-closeMeeting'(window: BrelWindow): void
+  'inZhumuOrTencent-meeting'(window: BrelWindow): { tencentCode: number; zhumuCode: number } | Failure
+  'tencent-launch'(window: BrelWindow, request: Record<string, unknown>): void | Failure
+  'tencent-initAndLogin'(window: BrelWindow, request: Record<string, unknown>): void
+  'tencent-unIniteSDK'(
+    window: BrelWindow,
+    data?: { reason?: string },
+  ): { skipped?: boolean; inMeeting?: boolean }
+  'tencent-isSDKInit'(window: BrelWindow): boolean
+  'tencent-isSDKLogin'(window: BrelWindow): boolean
+  'tencent-getCurrentMeetingInfo'(window: BrelWindow): string
+  'tencent-showMeetingView'(window: BrelWindow): void
+  'tencent-leaveMeeting'(window: BrelWindow): { inMeeting: boolean } | Failure
+  'tencent-uploadLogs'(window: BrelWindow): void
+  'tencent-showScreenCastView'(window: BrelWindow): void
+  'tencent-startCast'(window: BrelWindow, data?: unknown): void
+  'tencent-decodeUltrasoundScreenCastCode'(window: BrelWindow): void
+  'tencent-discoverNearScreenCastCode'(window: BrelWindow, start: boolean): void
+  'tencent-setUserConfiguration'(
+    window: BrelWindow,
+    data: { config_key: string; config_json: string },
+  ): void
+  'tencent-getUserConfiguration'(window: BrelWindow, data: { config_key: string }): void
+}

@@ -1,0 +1,224 @@
+import {
+  type AppDomains,
+  type Bounds,
+  type ContextData,
+  type CreateOptions,
+  type CreateViewOptions,
+  type LanguageTable,
+  type LogRecord,
+  type NativeArguments,
+  type PageLocation,
+  type SharedContext,
+} from '#constant/records'
+import { type BrowserType, type WindowKind } from '#constant/browserKinds'
+import { type InvokeChannels, type ShellMessages, type SyncChannels } from '#constant/channels'
+import { type ShellEvents } from '#constant/events'
+import { type Download, type Page, type Runtime, type View, type Window } from '#runtime/types'
+
+/**
+ * What the shell's parts know of each other. `Shell` is put together once, at start, and handed to whoever
+ * registers handlers or makes windows.
+ */
+export interface Shell {
+  readonly runtime: Runtime
+  readonly ctx: QorContext
+  readonly loggers: Loggers
+  readonly windowManager: WindowManager
+  readonly viewManager: ViewManager
+  readonly router: MessageRouter
+  readonly bus: EventBus
+  /** "Preferences_" of the user-data folder. */
+  readonly preferences: Configuration
+  /** What lasts until the client ends. */
+  readonly mainStore: Map<string, unknown>
+  /** The application folder, joined with the parts. */
+  getAppPath(...parts: string[]): string
+  getURL(entry: string, location?: PageLocation): string
+  /** The table's entry for the text, else the text. */
+  getLang(text: string): string
+  setLang(table: LanguageTable): void
+  quit(): void
+  quitAndRelaunch(): void
+}
+
+export interface QorContext extends ContextData {
+  appDomains: AppDomains
+  /** The signed-in member's open database. */
+  database: DatabaseHandle | null
+  readonly router: { push(link: string): Promise<BrelWindow> }
+  readonly statistics: Statistics
+  /** Whether logs of the type are written. */
+  isOpened(logType: number): boolean
+  setProcessEnv(name: string, value: string): void
+  /** Takes what pages may set; a change of `userInfo` opens, switches or closes the database first. */
+  update(partial: Partial<SharedContext>): Promise<void>
+}
+
+export interface DatabaseHandle {
+  execSql(method: string, sql: string, ...values: unknown[]): Promise<unknown>
+  getExecSqlTimes(): Promise<number>
+  initialize(): Promise<void>
+  terminate(): Promise<true>
+}
+
+export interface Statistics {
+  uncaughtErrors: number
+  unhandledRejections: number
+  pageInvokes: number
+  invokeHandlers: number
+}
+
+export interface Logger {
+  debug: LogCall
+  info: LogCall
+  warn: LogCall
+  error: LogCall
+  fatal: LogCall
+}
+type LogCall = (record: string | LogRecord, ...values: unknown[]) => void
+
+export interface Loggers {
+  readonly logger: Logger
+  readonly webLogger: Logger
+  readonly socketLogger: Logger
+  readonly unhandleLogger: Logger
+  readonly dbLogger: Logger
+}
+
+export interface Configuration {
+  get(key: string): unknown
+  set(key: string, value: unknown): Promise<void>
+  remove(key: string): Promise<void>
+}
+
+// -------------------------------------------------------------------------------------------- windows
+
+/** A window with its kind. */
+export interface BrelWindow {
+  readonly id: number
+  /** Kind bit and carrier bit. */
+  readonly browserType: number
+  readonly browserMode: number
+  readonly nativeWindow: Window
+  readonly webContents: Page
+  readonly metaData: Record<string, unknown>
+  readonly bzid: string | undefined
+  /** Epoch milliseconds; the time of creation until the first focus. */
+  readonly lastFocusedTime: number
+  readonly options: CreateOptions & { fromWebContentsId?: number }
+  show(): Promise<void>
+  hide(): Promise<void>
+  focus(): Promise<void>
+  /** Hides a kind that stays; anything else closes. */
+  close(): void
+  isDestroyed(): boolean
+  getBounds(): Bounds
+  addBrelView(view: BrelView, bounds: Partial<Bounds>): Promise<void>
+  removeBrelView(view: BrelView): void
+  getBrowserViews(): readonly View[]
+  startFollowCursor(): void
+  /** Remembers the bounds at once. */
+  handleSaveBounds(): void
+  /** Puts the window where it was left: called once the window may be resized. */
+  restoreBounds(): Promise<void>
+  getLoadingBounds(): Bounds
+  /** A download that the window's own page began. */
+  onWillDownload?(download: Download): void
+}
+
+export interface BrelView {
+  /** Page id while the page lives. */
+  readonly id: number
+  readonly browserType: number
+  readonly nativeView: View
+  readonly webContents: Page
+  readonly metaData: Record<string, unknown>
+  readonly owner: BrelWindow | undefined
+  entry: string
+  lastFocusedTime: number
+  lastFocusedBounds: Bounds | undefined
+  loadURL(): Promise<void>
+  close(): void
+}
+
+type MultiInstanceKind = (typeof BrowserType)['CaptureWindow' | 'TabBrowserWindow' | 'WidgetWindow']
+type SingletonKind = (typeof BrowserType)[Exclude<
+  WindowKind,
+  'CaptureWindow' | 'TabBrowserWindow' | 'WidgetWindow'
+>]
+
+export interface WindowManager {
+  create(
+    kind: number,
+    nativeArgs?: NativeArguments,
+    options?: CreateOptions & { fromWebContentsId?: number },
+  ): Promise<BrelWindow>
+  get(kind: MultiInstanceKind): readonly BrelWindow[]
+  get(kind: SingletonKind): BrelWindow | undefined
+  /** The windows of a kind that is only known as a number. */
+  ofKind(kind: number): readonly BrelWindow[]
+  /** Every window that somebody uses, the pool's not among them. */
+  every(): readonly BrelWindow[]
+  destroy(kind: number): void
+  /** Every window, the pool's too; the client then ends. */
+  destroyAll(): void
+  repair(window: BrelWindow): Promise<void>
+  fromId(windowId: number): BrelWindow | undefined
+  /** The window whose own page, view or guest it is. */
+  fromWebContentsId(pageId: number): BrelWindow | undefined
+  readonly focusedWindow: BrelWindow | undefined
+  readonly mainWindow: BrelWindow | undefined
+}
+
+export interface ViewManager {
+  create(
+    kind: number,
+    nativeArgs?: NativeArguments,
+    options?: CreateViewOptions & { ownerBrelWindow?: BrelWindow },
+  ): Promise<BrelView>
+  fromWebContentsId(pageId: number): BrelView | undefined
+  get(): readonly BrelView[]
+}
+
+// ------------------------------------------------------------------------------------------- messages
+
+export interface EventBus {
+  /** To every window whose page subscribed to the event. */
+  emit<Event extends keyof ShellEvents>(event: Event, data: ShellEvents[Event]): void
+  /** To one window, subscribed or not. */
+  emitToWin(event: string, data: unknown, window: BrelWindow | undefined): void
+  isSubscribed(pageId: number, event: keyof ShellEvents): boolean
+  dropPage(pageId: number): void
+}
+
+/**
+ * The sender is the page itself, as the runtime tells it. `windowManager.fromWebContentsId(from.id)` gives its
+ * window.
+ */
+export interface MessageRouter {
+  /** Answers a page's `invoke`. */
+  handle<Channel extends keyof InvokeChannels>(
+    channel: Channel,
+    handler: Handler<InvokeChannels[Channel]>,
+  ): void
+  removeHandler(channel: keyof InvokeChannels): void
+  /** Hears a page's `send`. The answered function ends it. */
+  on<Channel extends keyof ShellMessages>(
+    channel: Channel,
+    listener: (from: Page, ...args: ShellMessages[Channel]) => void,
+  ): () => void
+  /** Answers a page that stands still meanwhile. */
+  onSync<Channel extends keyof SyncChannels>(channel: Channel, handler: Handler<SyncChannels[Channel]>): void
+  /** Every action is at once an invoke channel and answers `cmdAsync`. */
+  registerActions(actions: ActionTable): void
+}
+
+type Handler<Signature> = Signature extends (...args: infer Args) => infer Answer
+  ? (from: Page, ...args: Args) => Answer | Promise<Answer>
+  : never
+
+/** The calling window comes first, then what the page gave. */
+export type ActionTable = Record<string, (window: BrelWindow, ...args: never[]) => unknown>
+
+/** Keeps each action's own types, which is how the pages know them. */
+export const defineActions = <Actions extends ActionTable>(actions: Actions): Actions => actions

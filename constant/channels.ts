@@ -1,0 +1,54 @@
+import { type BrowserInvokes, type BrowserMessages } from '#constant/channels/browser'
+import {
+  type CoreInvokes,
+  type CoreMessages,
+  type CorePageMessages,
+  type CoreSyncs,
+} from '#constant/channels/core'
+import { type DatabaseInvokes } from '#constant/channels/database'
+import {
+  type CaptureMessages,
+  type CapturePageMessages,
+  type NotificationInvokes,
+  type NotificationMessages,
+  type NotificationPageMessages,
+  type WidgetInvokes,
+  type WidgetMessages,
+  type WidgetPageMessages,
+} from '#constant/channels/desktop'
+import { type UpdateInvokes, type UpdateMessages, type UpdatePageMessages } from '#constant/channels/update'
+
+/**
+ * Every channel with its types, one interface for each room. The shell's actions are invoke channels too;
+ * their types come from the actions themselves.
+ */
+export interface InvokeChannels
+  extends
+    CoreInvokes,
+    DatabaseInvokes,
+    BrowserInvokes,
+    NotificationInvokes,
+    WidgetInvokes,
+    UpdateInvokes {}
+
+/** One-way, from a page to the shell. */
+export interface ShellMessages
+  extends
+    CoreMessages,
+    BrowserMessages,
+    NotificationMessages,
+    WidgetMessages,
+    CaptureMessages,
+    UpdateMessages {}
+
+/** The page waits for the answer, and so does everything in it. */
+export interface SyncChannels extends CoreSyncs {}
+
+/** What a page hears, from the shell or from another page. */
+export interface PageMessages
+  extends
+    CorePageMessages,
+    NotificationPageMessages,
+    WidgetPageMessages,
+    CapturePageMessages,
+    UpdatePageMessages {}

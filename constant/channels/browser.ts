@@ -1,0 +1,80 @@
+import {
+  type CreateOptions,
+  type CreateViewOptions,
+  type NativeArguments,
+  type PageLocation,
+  type Point,
+  type ProcessInfoRow,
+  type SessionStorageSnapshot,
+  type Size,
+  type ZoomFactor,
+} from '#constant/records'
+
+interface ViewOffset extends Partial<Point>, Partial<Size> {
+  centerX?: boolean
+  centerY?: boolean
+}
+
+interface History {
+  canGoBack: boolean
+  canGoForward: boolean
+}
+
+/** False when there was nothing to send, else the service's answer. */
+type UploadAnswer = false | string | Record<string, never>
+
+/** Windows, tabs and diagnostics of the built-in browser. Pages and views are named by page id. */
+export interface BrowserInvokes {
+  'browser.createWindow'(kind: number, nativeArgs?: NativeArguments, options?: CreateOptions): number
+  'browser.createView'(kind: number, nativeArgs?: NativeArguments, options?: CreateViewOptions): number
+  'browser.closeWindow'(target: { browserType?: number; id?: number }): void
+  'browser.closeView'(view?: number): void
+  'browser.focusView'(view: number): void
+  /** 0 when no browser window is open. */
+  'browser.getLastFocusedWindow'(): number
+  'browser.setWindowFocus'(page: number): void
+  'browser.getWidgetWebContentsId'(kind: number, bzid?: string): number
+  'browser.openMainWindow'(): void
+  'browser.startFollowCursor'(windowId: number): void
+  'browser.moveTabToExistBrowserWindow'(view: number, place: { offset: ViewOffset }): number
+  'browser.moveTabToNewBrowserWindow'(view: number): number
+  'browser.showView'(
+    view: number,
+    place: { offset?: ViewOffset; size?: [width: number, height: number] },
+  ): History | undefined
+  'browser.snapshot'(view: number): string | undefined
+  'browser.refreshView'(view: number): void
+  'browser.loadURL'(view: number, url: string): void
+  'browser.redirect'(target: { webContentsId: number; url: string }): void
+  'browser.goBack'(view: number): void
+  'browser.goForward'(view: number): void
+  'browser.getURL'(view: number): string | undefined
+  'browser.copyURL'(view: number): void
+  'browser.genURL'(entry: string, location?: PageLocation): string
+  'browser.openSystemBrowser'(target: { url?: string; webContentsId?: number }): void
+  'browser.markRedownload'(mark?: { url?: string; savePath?: string }): void
+  'browser.downloadURL'(view: number, url: string): void
+  'browser.checkDownloadFilesExist'(paths?: string[]): Record<string, boolean>
+  'browser.openDownloadedFile'(path: string): { ok: boolean; missing?: boolean; error?: string }
+  'browser.showItemInFolder'(path: string): void
+  'browser.copyText'(text: string): void
+  'browser.injectTheme'(view: number, url: string): void
+  'browser.zoomFactor'(page: number, zoom: ZoomFactor): void
+  'browser.getAllProcessInfo'(): ProcessInfoRow[]
+  'browser.takeHeapSnapshot'(target: { webContentsId?: number; title?: string; pid?: number }): void
+  'browser.startProfiling'(): void
+  'browser.stopProfiling'(): void
+  'browser.garbageCollect'(page?: number): void
+  'browser.kill'(pid: number): void
+  'browser.uploadLogs'(source: string): UploadAnswer
+  'browser.uploadSqlite'(source: string): UploadAnswer
+  'browser.uploadTencentLogs'(source: string): UploadAnswer
+  [toggle: `browser(${number}).toggleDevTools`]: () => void
+}
+
+export interface BrowserMessages {
+  'browser.storePendingSessionStorage': [
+    entry: { targetWebContentsId: number; snapshot: SessionStorageSnapshot },
+  ]
+  'browser.toggleDevTools': [page: number]
+}

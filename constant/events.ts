@@ -1,0 +1,33 @@
+import { type DownloadState, type PageDownload, type WindowPlacement } from '#constant/records'
+
+export interface NewWindowRequest {
+  url: string
+  referrer?: string
+  /** Whatever the page registered with "listen-window-open". */
+  [field: string]: unknown
+}
+
+/** Events that the shell and the pages tell each other through `subscribeEvent`; the spellings are the wire's. */
+export interface ShellEvents {
+  'app-scheme-url': string
+  'app-before-quit': undefined
+  'app-system-settings': { isAutoAnchor: true; index: number } | undefined
+  'new-window': NewWindowRequest
+  updated: PageDownload
+  done: PageDownload & { state: Exclude<DownloadState, 'progressing'> }
+  'win-resize': WindowPlacement
+  'display-changed': unknown
+  'cli-command': unknown
+  'tencent-callback': { action: string; data?: unknown }
+  'zhumu-callback': { action: string; data?: unknown }
+  'renders-msg-tranlate': { target?: string; origin?: string; type: string; router?: string; body?: unknown }
+  'renders-msg-tranlate-download': { type: 'downloadFile'; body: unknown; [field: string]: unknown }
+  'renders-msg-tranlate-callInfo': { body: { message: unknown } }
+  'renderers-msg-tranlate-messages': { type: string; body?: unknown }
+  'renderers-msg-tranlate-agent': { type: string; body?: unknown }
+  'upload-new-version': { nativeFileList: unknown[]; file: unknown; type: string; contentId: string }
+  'download-status': { status: 'success' }
+  'win-close': undefined
+  'win-stopAndDestroy': undefined
+}
+export type ShellEvent = keyof ShellEvents

@@ -1,0 +1,229 @@
+import { type BrowserDisposition, type BrowserProcessType, type LoadingMode } from '#constant/browserKinds'
+
+/** Plain records that cross between the shell and the pages. */
+
+export interface Point {
+  x: number
+  y: number
+}
+
+export interface Size {
+  width: number
+  height: number
+}
+
+export interface Bounds extends Point, Size {}
+
+/** A member's record as the sign-in service gives it; the shell reads `member_id` alone. */
+export interface UserInfo {
+  member_id?: string | number | null
+  [field: string]: unknown
+}
+
+export interface ApiDomains {
+  domain?: { domainCode?: string; domainUrl?: string }
+  multidata?: { multidataCode?: string; multidataUrl?: Record<string, string> }
+}
+
+export interface AppDomains {
+  dovHost: string
+  vltSsoHost: string
+  [name: string]: string
+}
+
+/** The fields of the context that pages may set. */
+export interface SharedContext {
+  apiDomains: ApiDomains
+  appDomains: AppDomains
+  spaceList: { array: { tenantId: string; [field: string]: unknown }[]; [key: string]: unknown }
+  userInfo: UserInfo | null
+  tenantId: string
+  spaceId: string
+  /** Address of the theme's style sheet. */
+  themeLink: string
+  /** Alias of the language: "zh_CN". */
+  locale: string
+  /** Page zoom; the empty text counts as 1. */
+  zoomFactor: number | ''
+}
+
+/** What pages read of the context. */
+export interface ContextData extends SharedContext {
+  version: string
+  buildVersion: number
+  pcStage: string
+  frontendEnvironment: string
+  backendStage: string
+  logPath: string
+  logDebug: number
+  logLevel: number
+}
+
+export interface VersionInfo {
+  version: string
+  buildVersion: number
+  stage: string
+  platform: string
+  logLevel: number
+  logDebug: number
+}
+
+/** What a page knows of itself before its own code runs. */
+export interface BrowserInfo {
+  browserMode: number
+  /** Kind bit and carrier bit: 8208 for a browser window. */
+  browserType: number
+  webContentsId: number
+  /** The page of the window that holds this one; its own id for a window's page. */
+  ownerWebContentsId: number
+  /** 0 while there is no main window. */
+  mainWebContentsId: number
+  partition: string
+  /** Views alone. */
+  ownerWindowId?: number
+  /** Windows alone. */
+  windowId?: number
+}
+
+export interface PageLocation {
+  href?: string
+  hash?: string
+  query?: Record<string, string | number | boolean | undefined>
+}
+
+/** Native options of a window, as far as pages choose them. */
+export interface NativeArguments extends Partial<Bounds> {
+  minWidth?: number
+  minHeight?: number
+  maxWidth?: number
+  maxHeight?: number
+  title?: string
+  transparent?: boolean
+  frame?: boolean
+  resizable?: boolean
+  maximizable?: boolean
+  minimizable?: boolean
+  fullscreenable?: boolean
+  alwaysOnTop?: boolean
+  skipTaskbar?: boolean
+  hasShadow?: boolean
+  backgroundColor?: string
+  type?: string
+  webPreferences?: { partition?: string }
+}
+
+/** What else the maker of a window says. */
+export interface CreateOptions {
+  /** False keeps the window hidden. */
+  show?: boolean
+  location?: PageLocation
+  /** Tells windows of one kind apart. */
+  bzid?: string
+  showLoading?: LoadingMode
+  metaData?: Record<string, unknown>
+}
+
+export interface CreateViewOptions {
+  url?: string
+  userAgent?: string
+  mainWebContentsId?: number
+  location?: PageLocation
+  postData?: PostBody
+  httpReferrer?: string
+  metaData?: Record<string, unknown>
+}
+
+export interface PostBody {
+  contentType?: string
+  data: string
+}
+
+/** How a window stands, as its page hears it after each change. */
+export interface WindowPlacement {
+  maximize: boolean
+  bounds: Bounds
+}
+
+/** A page's wish to open a window: its owner decides what becomes of it. */
+export interface OpenWindowRequest {
+  url: string
+  frameName?: string
+  features?: string
+  disposition?: BrowserDisposition
+  referrer?: string
+  postBody?: PostBody
+  partition?: string
+  sourceWebContentsId?: number
+}
+
+export type DownloadState = 'progressing' | 'completed' | 'cancelled' | 'interrupted'
+
+/** A download as the windows that list downloads keep it. */
+export interface DownloadItem {
+  id: string
+  name: string
+  /** Last address of the redirect chain. */
+  url: string
+  state: DownloadState
+  /** Start, epoch milliseconds. */
+  time: number
+  /** 0 while unknown. */
+  total: number
+  received: number
+  mime: string
+  /** Empty until chosen. */
+  savePath: string
+}
+
+/** A download as the page hears it that asked for it. */
+export interface PageDownload {
+  name: string
+  /** First address of the redirect chain. */
+  remote: string
+  mime: string
+  totalBytes: number
+  state: DownloadState
+  savePath: string
+}
+
+export interface ProcessInfoRow {
+  pid: number
+  type: BrowserProcessType
+  cpu: number | Record<string, unknown>
+  memory: Record<string, number>
+  creationTime: number
+  serviceName?: string
+  name?: string
+  webContentsId?: number
+  browserType?: number
+  partition?: string
+  title?: string
+  virtualMemory?: number
+  processMemoryInfo?: Record<string, number>
+  v8HeapMemory?: Record<string, number>
+}
+
+export interface ZoomFactor {
+  zoomFactor: number
+}
+
+/** Translations by source text. */
+export type LanguageTable = Record<string, string>
+
+export interface LogRecord {
+  tag?: string
+  traceId?: string
+  message: string
+  extra?: unknown
+}
+
+export type SessionStorageSnapshot = Record<string, string>
+
+export interface NetProxySetting {
+  /** 1 on, 0 off. */
+  useNetProxy: number
+  address: string
+  port: string | number
+  username?: string
+  password?: string
+}
