@@ -23,13 +23,7 @@ import { type UpdateInvokes, type UpdateMessages, type UpdatePageMessages } from
  * their types come from the actions themselves.
  */
 export interface InvokeChannels
-  extends
-    CoreInvokes,
-    DatabaseInvokes,
-    BrowserInvokes,
-    NotificationInvokes,
-    WidgetInvokes,
-    UpdateInvokes {}
+  extends CoreInvokes, DatabaseInvokes, BrowserInvokes, NotificationInvokes, WidgetInvokes, UpdateInvokes {}
 
 /** One-way, from a page to the shell. */
 export interface ShellMessages

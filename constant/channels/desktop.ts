@@ -92,4 +92,3 @@ export interface CapturePageMessages {
   shortCutCaptureFinished: [result?: unknown]
   'bjcast-stopAndNotifyWindow': []
 }
-

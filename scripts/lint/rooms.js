@@ -58,7 +58,7 @@ export function refusal(from, to, typeOnly) {
   )
     return
   if (free.includes(target)) return `nothing imports ${target}`
-  const isPage = !/^(app\/(main|update|preload)|platform|constant)/.test(source)
+  const isPage = !/^(app\/(main|update)|platform|constant)/.test(source)
   if (typeOnly && isPage && typeRooms.includes(target)) return
   const list = rooms[source] ?? rooms['packages/web/*']
   if (!allows(list, target)) return `${source} may not import from ${target}`

@@ -1,7 +1,14 @@
 import { defineActions, type Shell } from '#main/types'
 
 /** What pages ask of the client as a whole. */
-export const applicationActions = ({ runtime, getAppPath, getURL, quit, quitAndRelaunch, mainStore }: Shell) =>
+export const applicationActions = ({
+  runtime,
+  getAppPath,
+  getURL,
+  quit,
+  quitAndRelaunch,
+  mainStore,
+}: Shell) =>
   defineActions({
     'app-getPath': (_window, { name }: { name: FolderName }) => runtime.desktop.application.folder(name),
     'app-getAppPath': () => getAppPath(),

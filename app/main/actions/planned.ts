@@ -47,9 +47,6 @@ export interface PlannedActions {
   'tencent-startCast'(window: BrelWindow, data?: unknown): void
   'tencent-decodeUltrasoundScreenCastCode'(window: BrelWindow): void
   'tencent-discoverNearScreenCastCode'(window: BrelWindow, start: boolean): void
-  'tencent-setUserConfiguration'(
-    window: BrelWindow,
-    data: { config_key: string; config_json: string },
-  ): void
+  'tencent-setUserConfiguration'(window: BrelWindow, data: { config_key: string; config_json: string }): void
   'tencent-getUserConfiguration'(window: BrelWindow, data: { config_key: string }): void
 }
