@@ -1,0 +1,37 @@
+import { existsSync, renameSync, unlinkSync } from 'node:fs'
+import type { DatabaseLog } from './log'
+
+interface MovedFile {
+  from: string
+  to: string | null
+  unlinked?: true
+}
+
+/** Puts a damaged file and its side files out of the way, under their names with a time stamp, and returns the stamp. */
+export function renameDatabaseFiles(filename: string, log: DatabaseLog) {
+  const stamp = new Date().toISOString().replace(/[/:*?"<>|]/g, '-')
+  const files = ['', '-wal', '-shm']
+    .map(suffix => filename + suffix)
+    .filter(path => existsSync(path))
+    .map(path => moveAway(path, `${path}.${stamp}`, path !== filename, log))
+  log.info('reconstruction renamed database files', { stamp, files })
+  return stamp
+}
+
+/** A side file that cannot be renamed is deleted: the new file must not find it. */
+function moveAway(from: string, to: string, isSideFile: boolean, log: DatabaseLog): MovedFile {
+  try {
+    renameSync(from, to)
+    return { from, to }
+  } catch (error) {
+    log.error('reconstruction rename failed', from, error)
+    if (!isSideFile) throw error
+  }
+  try {
+    unlinkSync(from)
+    return { from, to: null, unlinked: true }
+  } catch (error) {
+    log.error('reconstruction unlink sidecar failed', from, error)
+    throw error
+  }
+}

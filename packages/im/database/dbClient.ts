@@ -1,0 +1,96 @@
+import type { BatchResult, RunResult, StatementArgument } from '#constant/databaseCalls'
+import { type TableName, tableOf } from '#constant/dbSchema'
+import type { DatabaseHost } from './host'
+import { slicesOf } from './slices'
+import { insertStatement, knownColumns } from './statements'
+
+export interface InsertOptions {
+  tableName: TableName
+  /** One record or a list; keys that are no columns of the table are left out. */
+  data: object | readonly object[]
+  /** Makes the insert an upsert: on a conflict only these columns are overwritten. */
+  updateColumn?: readonly string[]
+  /** The conflict column of the upsert, "id" when absent. */
+  primaryId?: string
+  /** Called with the record, or the first of a list, once everything is stored. */
+  success?: (record: object) => void
+  /** Takes a failure, which then goes no further. */
+  error?: (failure: unknown) => void
+}
+
+export type InsertResult = RunResult | BatchResult | BatchResult[]
+
+export type DbClient = ReturnType<typeof createDbClient>
+
+export function createDbClient({ invoke }: Pick<DatabaseHost, 'invoke'>) {
+  /**
+   * All slices of a long list leave in the turn of the call: what the page sends next finds the whole list, and two
+   * replacements of one list cannot mix.
+   */
+  function send({ tableName, data, updateColumn, primaryId = 'id' }: InsertOptions, first: object) {
+    const columns = knownColumns(tableName, first)
+    const upsert = updateColumn && { conflictColumn: primaryId, updateColumns: updateColumn }
+    const sql = insertStatement(tableName, columns, upsert)
+    if (!isList(data)) return invoke('db.insert', sql, pick(data, columns))
+    const slices = slicesOf(data.map(record => pick(record, columns)))
+    const answers = slices.map(slice => invoke('db.batchInsert', sql, slice))
+    return answers.length === 1 ? answers[0] : Promise.all(answers)
+  }
+
+  return {
+    /** Replaces whole rows, or upserts. The columns are those of the first record. An empty list does nothing. */
+    async insert(options: InsertOptions): Promise<InsertResult | undefined> {
+      const { data, success, error } = options
+      const first = isList(data) ? data[0] : data
+      if (!first) return
+      let result: InsertResult | undefined
+      try {
+        result = await send(options, first)
+      } catch (failure) {
+        if (!error) throw failure
+        error(failure)
+        return
+      }
+      success?.(first)
+      return result
+    },
+
+    /** What the key-value store holds for the keyword. */
+    async selectInfo({ keyword }: { keyword: string }) {
+      const row = await invoke('db.get', 'SELECT * FROM cache WHERE keyword = ?', keyword)
+      return (row as { value: string | null } | undefined)?.value
+    },
+
+    async clearTable({ tableName, error }: { tableName: TableName; error?: (failure: unknown) => void }) {
+      try {
+        await invoke('db.delete', `DELETE FROM ${tableOf(tableName).name}`)
+      } catch (failure) {
+        if (!error) throw failure
+        error(failure)
+      }
+    },
+
+    /** Runs the statement once for each record, in one transaction. */
+    updateBatch: (sql: string, rows: readonly object[]) => invoke('db.batchUpdate', sql, rows),
+    execUpdate: (sql: string, ...args: StatementArgument[]) => invoke('db.update', sql, ...args),
+    execDelete: (sql: string, ...args: StatementArgument[]) => invoke('db.delete', sql, ...args),
+
+    /** The rows; none when the statement fails. */
+    all: async <Result extends object>(sql: string, ...args: StatementArgument[]) =>
+      ((await invoke('db.all', sql, ...args)) ?? []) as Result[],
+
+    /** The first row, if there is one. */
+    get: async <Result extends object>(sql: string, ...args: StatementArgument[]) =>
+      ((await invoke('db.get', sql, ...args)) ?? undefined) as Result | undefined,
+  }
+}
+
+const isList = (data: object | readonly object[]): data is readonly object[] => Array.isArray(data)
+
+/** The record's values for these columns. A column that it lacks stays out, so that the statement fails. */
+const pick = (record: object, columns: readonly string[]) =>
+  Object.fromEntries(
+    columns
+      .filter(column => column in record)
+      .map(column => [column, (record as Record<string, unknown>)[column] ?? null]),
+  )

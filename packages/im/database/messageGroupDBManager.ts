@@ -1,0 +1,4 @@
+import type { DatabaseTools } from './host'
+
+/** Categories that group conversations. */
+export const messageGroupDBManager = (_tools: DatabaseTools) => ({})

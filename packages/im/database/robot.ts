@@ -1,0 +1,4 @@
+import type { DatabaseTools } from './host'
+
+/** Robots of a conversation. */
+export const robot = (_tools: DatabaseTools) => ({})

@@ -1,0 +1,118 @@
+import type { TableName } from '#constant/dbSchema'
+import type { DatabaseTools } from './host'
+import { bindList } from './statements'
+
+export enum Op {
+  Insert = 'insert',
+  Select = 'select',
+}
+
+interface Answer {
+  /** A select gets the row, or nothing when there is none; an insert is told that it is stored. */
+  resolve?: (row?: object) => void
+  reject?: (failure: unknown) => void
+}
+
+export interface BatchRequest extends Answer {
+  seq: number
+  op: Op
+  /** The row id of a select, the record of an insert. */
+  data: string | number | object
+}
+
+interface Queued extends BatchRequest {
+  state: 'waiting' | 'in flight'
+  /** Who asked for the same id while this request was in the queue. */
+  others: Answer[]
+}
+
+const interval = 20
+const fullBatch = 50
+
+export type RowBatcher = ReturnType<typeof rowBatcher>
+
+/**
+ * Gathers single-row reads by id and row inserts of one table. Each kind goes out as one statement at most every 20 ms,
+ * or as soon as 50 requests wait.
+ */
+export function rowBatcher(tableName: TableName, { dbClient, manager, clock, logger }: DatabaseTools) {
+  let sequence = 0
+  let queue: Queued[] = []
+  const lastTime = { [Op.Insert]: clock.now(), [Op.Select]: clock.now() }
+  const timerId: Partial<Record<Op, unknown>> = {}
+  const flush = { [Op.Insert]: insert, [Op.Select]: query }
+
+  const waiting = (op: Op) => queue.filter(request => request.op === op && request.state === 'waiting')
+
+  const take = (op: Op) => {
+    const batch = waiting(op)
+    for (const request of batch) request.state = 'in flight'
+    return batch
+  }
+
+  /** Failed requests leave the queue too: nothing is sent twice. */
+  const drop = (batch: Queued[]) => {
+    queue = queue.filter(request => !batch.includes(request))
+  }
+
+  function emit(request: BatchRequest) {
+    const { op, data, resolve, reject } = request
+    const same =
+      op === Op.Select && queue.find(queued => queued.op === op && String(queued.data) === String(data))
+    if (same) same.others.push({ resolve, reject })
+    else queue.push({ ...request, state: 'waiting', others: [] })
+    commit(op)
+  }
+
+  function commit(op: Op) {
+    const pending = waiting(op).length
+    if (!pending) return
+    clock.clearTimeout(timerId[op])
+    const wait = interval - (clock.now() - lastTime[op])
+    if (wait > 0 && pending < fullBatch) {
+      timerId[op] = clock.setTimeout(() => commit(op), wait)
+      return
+    }
+    lastTime[op] = clock.now()
+    void flush[op]()
+  }
+
+  async function query() {
+    const batch = take(Op.Select)
+    const ids = bindList(
+      'id',
+      batch.map(request => String(request.data)),
+    )
+    const rows = await dbClient
+      .all<{ id: unknown }>(`SELECT * FROM ${tableName} WHERE id IN (${ids.sql})`, ids.values)
+      .catch((err: unknown) => {
+        logger.error('roster transation 报错', { table: tableName, err })
+        return []
+      })
+    drop(batch)
+    const byId = new Map(rows.map(row => [String(row.id), row]))
+    for (const { data, resolve, others } of batch) {
+      const row = byId.get(String(data))
+      for (const answer of [{ resolve }, ...others]) answer.resolve?.(row)
+    }
+    commit(Op.Select)
+  }
+
+  async function insert() {
+    const batch = take(Op.Insert)
+    const data = batch.map(request => request.data as object)
+    const failure = await manager.insert({ tableName, data }).then(
+      () => undefined,
+      (err: unknown) => ({ err }),
+    )
+    drop(batch)
+    if (failure) logger.warn('批量写入失败', { table: tableName, err: failure.err })
+    for (const { resolve, reject } of batch) {
+      if (failure) reject?.(failure.err)
+      else resolve?.()
+    }
+    commit(Op.Insert)
+  }
+
+  return { getSeq: () => ++sequence, emit }
+}

@@ -1,0 +1,4 @@
+import type { DatabaseTools } from './host'
+
+/** Templates of messages and notices. */
+export const template = (_tools: DatabaseTools) => ({})
