@@ -1,4 +1,4 @@
-import type { BatchResult, RunResult } from '#constant/databaseCalls'
+import type { BatchResult, RunResult } from '#constant/channels/database'
 import { bindable, sanitizeBindParams } from './bindValues'
 import type { DataBase } from './DataBase'
 

@@ -1,4 +1,4 @@
-import type { BatchResult, RunResult, StatementArgument } from '#constant/databaseCalls'
+import type { BatchResult, RunResult, StatementArgument } from '#constant/channels/database'
 import { type TableName, tableOf } from '#constant/dbSchema'
 import type { DatabaseHost } from './host'
 import { slicesOf } from './slices'

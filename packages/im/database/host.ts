@@ -1,16 +1,13 @@
-import type { DatabaseCalls } from '#constant/databaseCalls'
+import type { Clock } from '#im/client'
+import type { Invoke } from '#preload/signatures'
 import type { DbClient } from './dbClient'
 import type { Manager } from './manager'
 
 /** What the page hands in when it connects the database. */
 export interface DatabaseHost {
-  /** The page bridge's `invoke`; it sends in the turn of the call, so statements keep the order of their calls. */
-  invoke<Channel extends keyof DatabaseCalls>(
-    channel: Channel,
-    ...args: Parameters<DatabaseCalls[Channel]>
-  ): ReturnType<DatabaseCalls[Channel]>
+  /** The page bridge's `invoke`. Statements run in the order in which it is called. */
+  invoke: Invoke
   clock: Clock
-  logger: Record<'info' | 'warn' | 'error', (message: string, ...details: unknown[]) => void>
   /** The signed-in member's id. */
   getUserID(): string
   spelling: {
@@ -19,12 +16,6 @@ export interface DatabaseHost {
     /** The whole phonetic transcription of a name. */
     getIntegrated(name: string): string
   }
-}
-
-export interface Clock {
-  now(): number
-  setTimeout(run: () => void, delay: number): unknown
-  clearTimeout(timer: unknown): void
 }
 
 /** What every data family is made from. */

@@ -1,4 +1,4 @@
-import type { BindValue } from '#constant/databaseCalls'
+import type { BindValue } from '#constant/channels/database'
 import { type TableName, tableOf } from '#constant/dbSchema'
 
 /**

@@ -1,14 +1,16 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import type { DatabaseCalls } from '#constant/databaseCalls'
+import type { DatabaseInvokes } from '#constant/channels/database'
+import type { Clock } from '#im/client'
 import { DataBase } from '#main/database/DataBase'
 import { type Method, operations } from '#main/database/operations'
+import type { Invoke } from '#preload/signatures'
 import { createDBManager } from '../DBManager'
 import { createDbClient } from '../dbClient'
 import type { DatabaseHost } from '../host'
 
-const methods: Partial<Record<keyof DatabaseCalls, Method>> = {
+const methods: Partial<Record<keyof DatabaseInvokes, Method>> = {
   'db.insert': 'insert',
   'db.update': 'update',
   'db.delete': 'delete_',
@@ -19,8 +21,16 @@ const methods: Partial<Record<keyof DatabaseCalls, Method>> = {
   'db.batchDelete': 'batchDelete',
 }
 
+const clock: Clock = {
+  now: () => Date.now(),
+  after(delay, run) {
+    const timer = setTimeout(run, delay)
+    return () => clearTimeout(timer)
+  },
+}
+
 export interface Call {
-  channel: keyof DatabaseCalls
+  channel: keyof DatabaseInvokes
   sql: string
   args: unknown[]
 }
@@ -41,7 +51,7 @@ export function openDatabase(given: Partial<DatabaseHost> = {}) {
   const engine = new DataBase({ folder, name: 'KWIMDB_1001_zeq.db', log })
   const calls: Call[] = []
 
-  const invoke = (channel: keyof DatabaseCalls, ...sent: unknown[]) => {
+  const invoke = (channel: keyof DatabaseInvokes, ...sent: unknown[]) => {
     const [sql, ...args] = JSON.parse(JSON.stringify(sent)) as [string, ...unknown[]]
     calls.push({ channel, sql, args })
     return Promise.resolve().then(() => {
@@ -53,13 +63,8 @@ export function openDatabase(given: Partial<DatabaseHost> = {}) {
   }
 
   const host: DatabaseHost = {
-    invoke: invoke as DatabaseHost['invoke'],
-    clock: {
-      now: () => Date.now(),
-      setTimeout: (run, delay) => setTimeout(run, delay),
-      clearTimeout: timer => clearTimeout(timer as NodeJS.Timeout),
-    },
-    logger: { info: () => {}, warn: () => {}, error: () => {} },
+    invoke: invoke as Invoke,
+    clock,
     getUserID: () => '1001',
     spelling: { getInitial: name => name, getIntegrated: name => name },
     ...given,
