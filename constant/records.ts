@@ -20,11 +20,16 @@ export interface UserInfo {
   [field: string]: unknown
 }
 
+/** The part of a path that names a service → the code that replaces it. In a list each is its own code. */
+export type SegmentCodes = Record<string, string> | string[]
+
+/** Which services answer at the domain's address, and which ones at the tenant's data centre. */
 export interface ApiDomains {
-  domain?: { domainCode?: string; domainUrl?: string }
-  multidata?: { multidataCode?: string; multidataUrl?: Record<string, string> }
+  domain?: { domainCode?: SegmentCodes; domainUrl?: string }
+  multidata?: { multidataCode?: SegmentCodes; multidataUrl?: Record<string, string> }
 }
 
+/** Hosts of the client's configuration that the service may change while the client runs. */
 export interface AppDomains {
   dovHost: string
   vltSsoHost: string

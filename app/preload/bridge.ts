@@ -12,6 +12,7 @@ import {
   type UserInfo,
   type VersionInfo,
 } from '#constant/records'
+import { type DeploymentSettings } from '#constant/settings'
 import { type GrowlRequest, type LocalActions } from '#preload/localActionTypes'
 import { type ActionSignatures, type Invoke } from '#preload/signatures'
 
@@ -231,4 +232,6 @@ export interface PageGlobals {
   growl(request: GrowlRequest): void
   /** The client's environment values, as texts. */
   processEnv: Readonly<Record<string, string>>
+  /** Addresses and keys of the deployment that this client belongs to. */
+  deploymentSettings: DeploymentSettings
 }

@@ -7,4 +7,5 @@ declare global {
   var socketLogger: PageGlobals['socketLogger']
   var growl: PageGlobals['growl']
   var processEnv: PageGlobals['processEnv']
+  var deploymentSettings: PageGlobals['deploymentSettings']
 }

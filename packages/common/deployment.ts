@@ -1,6 +1,4 @@
 import { type DeploymentSettings, defaultSettings } from '#constant/settings'
 
-/** The shell hands the deployment's settings over with the page's start data. */
-const handedOver = (globalThis as { deploymentSettings?: DeploymentSettings }).deploymentSettings
-
-export const deploymentSettings: DeploymentSettings = handedOver ?? defaultSettings()
+/** The shell hands the settings over with the page's start data; without a shell they are empty. */
+export const deploymentSettings: DeploymentSettings = globalThis.deploymentSettings ?? defaultSettings()

@@ -1,17 +1,10 @@
-/** What the shell puts into a page before the page's own code runs. All of it is absent under plain Node. */
-interface PageStart {
-  korvane?: { versionInfo?: { platform?: string } }
-  process?: { env?: Record<string, string | undefined>; platform?: string }
-}
+export type Environment = Readonly<Record<string, string | undefined>>
 
-const start = globalThis as PageStart
+/** The `KORVANE_` values, which the page inherits from the shell. */
+export const pageEnvironment = (): Environment => globalThis.processEnv ?? globalThis.process?.env ?? {}
 
-export type Environment = Record<string, string | undefined>
-
-/** The `KORVANE_` values that the page inherits from the shell. */
-export const pageEnvironment = (): Environment => start.process?.env ?? {}
-
-export const pagePlatform = () => start.korvane?.versionInfo?.platform ?? start.process?.platform ?? ''
+export const pagePlatform = (): string =>
+  globalThis.korvane?.versionInfo?.platform ?? globalThis.process?.platform ?? ''
 
 /** A value of the environment: parsed when it is JSON, else its text; nothing when unset. */
 export function getProcessEnv(name: string): unknown {

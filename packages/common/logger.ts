@@ -1,18 +1,19 @@
+import { type PageLogger } from '#preload/bridge'
+
 export interface LogRecord {
   message: string
   extra?: unknown
   traceId?: string
 }
 
-export type LogLevel = 'debug' | 'info' | 'warn' | 'error'
+export type LogLevel = keyof PageLogger
 export type Logger = Record<LogLevel, (record: LogRecord) => void>
 
-/** The shell installs its writers as page globals; without a shell nothing is written. */
-function pageLogger(name: 'logger' | 'socketLogger'): Logger {
-  const write = (level: LogLevel) => (record: LogRecord) =>
-    (globalThis as Partial<Record<typeof name, Logger>>)[name]?.[level]?.(record)
+/** The shell writes a page's logs; without a shell nothing is written. */
+function shellLogger(name: 'logger' | 'socketLogger'): Logger {
+  const write = (level: LogLevel) => (record: LogRecord) => globalThis[name]?.[level]?.(record)
   return { debug: write('debug'), info: write('info'), warn: write('warn'), error: write('error') }
 }
 
-export const logger = pageLogger('logger')
-export const socketLogger = pageLogger('socketLogger')
+export const logger = shellLogger('logger')
+export const socketLogger = shellLogger('socketLogger')

@@ -34,19 +34,3 @@ export type Push = Readonly<Record<string, unknown>>
 
 /** The record inside a push that tells what changed. */
 export type Attributes = Readonly<Record<string, unknown>>
-
-/** Which service segment is served where: segment → code, and tenant → address of its data centre. */
-export interface ApiDomains {
-  domain?: { domainCode?: SegmentCodes; domainUrl?: string }
-  multidata?: { multidataCode?: SegmentCodes; multidataUrl?: Record<string, string> }
-}
-
-/** In a list each segment is its own code. */
-export type SegmentCodes = Record<string, string> | string[]
-
-/** Hosts of the client's configuration that the service may change while the client runs. */
-export interface AppDomains {
-  dovHost?: string
-  vltSsoHost?: string
-  openApiHost?: string
-}

@@ -1,5 +1,6 @@
 import { envFlags } from './appConfig.ts'
 import { logger } from './logger.ts'
+import { askShell } from './shell.ts'
 import { type PageStorage, storage, storageKeys } from './storage.ts'
 import { type UserSetting, defaultShortcuts, defaultUserSetting } from './userSetting.ts'
 import { vuexBridge } from './vuexBridge.ts'
@@ -75,18 +76,11 @@ export function createUserSettings(parts: SettingsParts) {
   return { systemSettings, saveUserSettings, loadUserSettings }
 }
 
-interface Shell {
-  invoke: (action: string, data?: unknown) => Promise<unknown>
-}
-
 export const { systemSettings, saveUserSettings, loadUserSettings } = createUserSettings({
   storage,
   isMac: envFlags.macos,
   memberId: () => vuexBridge.getLogonUser()?.member_id,
   current: vuexBridge.getLogonUserSettings,
   update: settings => vuexBridge.getCommit('UPDATE_USER_SETTING', settings),
-  folder: async name => {
-    const shell = (globalThis as { korvane?: Shell }).korvane
-    return String((await shell?.invoke('app-getPath', { name })) ?? '')
-  },
+  folder: name => askShell('app-getPath', { name }),
 })
