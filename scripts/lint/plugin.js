@@ -15,12 +15,18 @@ function targetOf(file, source) {
   return alias?.target.replace('./', '').replace('*', source.slice(alias.start.length))
 }
 
+/** `import type {…}` and `import { type … }` leave nothing behind in the running code. */
+function bringsTypesAlone({ importKind, exportKind, specifiers = [] }) {
+  if (importKind === 'type' || exportKind === 'type') return true
+  return specifiers.length > 0 && specifiers.every(one => (one.importKind ?? one.exportKind) === 'type')
+}
+
 const importRooms = {
   create(context) {
     const check = node => {
       if (typeof node.source?.value !== 'string') return
       const to = targetOf(context.filename, node.source.value)
-      const typeOnly = node.importKind === 'type' || node.exportKind === 'type'
+      const typeOnly = bringsTypesAlone(node)
       const message = to && refusal(relative(root, context.filename), to, typeOnly)
       if (message) context.report({ node, message })
     }
