@@ -1,0 +1,69 @@
+import { spawn } from 'node:child_process'
+import { homedir, tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { takeProfile } from '#runtime/desktop/singleInstance'
+import { Emitter } from '#runtime/emitter'
+import type { Application } from '#runtime/types'
+
+export type ApplicationEvents = {
+  secondStart: [{ argv: string[]; cwd: string }]
+  openLink: [url: string]
+  activate: []
+}
+type FolderName = Parameters<Application['folder']>[0]
+
+/** What every system has in common. */
+export abstract class CommonApplication extends Emitter<ApplicationEvents> implements Application {
+  #free: (() => Promise<void>) | undefined
+
+  constructor(protected readonly profile: string) {
+    super()
+  }
+
+  async lock(profile: string, argv: readonly string[]) {
+    const start = { argv: [...argv], cwd: process.cwd() }
+    this.#free = await takeProfile(profile, start, second => this.emit('secondStart', second))
+    return this.#free !== undefined
+  }
+
+  async unlock() {
+    await this.#free?.()
+    this.#free = undefined
+  }
+
+  folder(name: FolderName) {
+    const home = homedir()
+    const folders: Record<FolderName, string> = {
+      userData: this.profile,
+      downloads: join(home, 'Downloads'),
+      desktop: join(home, 'Desktop'),
+      documents: join(home, 'Documents'),
+      home,
+      temp: tmpdir(),
+      exe: process.execPath,
+    }
+    return folders[name]
+  }
+
+  locale() {
+    return Intl.DateTimeFormat().resolvedOptions().locale
+  }
+
+  launch([program, ...args]: readonly string[]) {
+    if (!program) throw new Error('no program to launch')
+    const child = spawn(program, args, { detached: true, stdio: 'ignore' })
+    child.on('error', error => process.emitWarning(error))
+    child.unref()
+  }
+
+  abstract registerScheme(scheme: string, command: readonly string[]): Promise<void>
+  abstract loginItem(): ReturnType<Application['loginItem']>
+  abstract setLoginItem(item: Parameters<Application['setLoginItem']>[0]): Promise<void>
+  abstract setBadge(count: number): void
+
+  mediaAccess(_what: string) {
+    return 'granted'
+  }
+  openSystemSettings(_pane: string) {}
+  bounce() {}
+}

@@ -1,0 +1,66 @@
+import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto'
+import { link, mkdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { dirname } from 'node:path'
+import type { Vault } from '#runtime/types'
+
+/** Tells sealed texts of this form from those of a later one. */
+const mark = 'v1:'
+const keySize = 32
+const nonceSize = 12
+const tagSize = 16
+
+async function readKey(file: string) {
+  const key = await readFile(file).catch((error: NodeJS.ErrnoException) => {
+    if (error.code === 'ENOENT') return undefined
+    throw error
+  })
+  if (key && key.length !== keySize) throw new Error(`${file} holds no key`)
+  return key
+}
+
+/** A file that only this user reads. Of two clients that make it at once, one wins and both use its key. */
+export async function keyInFile(file: string): Promise<Buffer> {
+  const known = await readKey(file)
+  if (known) return known
+  await mkdir(dirname(file), { recursive: true })
+  const draft = `${file}.${process.pid}.${randomBytes(4).toString('hex')}`
+  await writeFile(draft, randomBytes(keySize), { mode: 0o600, flag: 'wx' })
+  try {
+    await link(draft, file)
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error
+  } finally {
+    await rm(draft)
+  }
+  return (await readKey(file))!
+}
+
+/** Seals texts with a key that `findKey` is asked for once. */
+export function createVault(findKey: () => Promise<Buffer>): Vault {
+  let key: Promise<Buffer> | undefined
+  const theKey = () => {
+    key ??= findKey().catch(error => {
+      key = undefined
+      throw error
+    })
+    return key
+  }
+  return {
+    async seal(text) {
+      const nonce = randomBytes(nonceSize)
+      const cipher = createCipheriv('aes-256-gcm', await theKey(), nonce)
+      const body = Buffer.concat([cipher.update(text, 'utf8'), cipher.final()])
+      return mark + Buffer.concat([nonce, cipher.getAuthTag(), body]).toString('base64')
+    },
+    async unseal(sealed) {
+      const data = Buffer.from(sealed.slice(mark.length), 'base64')
+      if (!sealed.startsWith(mark) || data.length < nonceSize + tagSize)
+        throw new Error('the text is not sealed')
+      const decipher = createDecipheriv('aes-256-gcm', await theKey(), data.subarray(0, nonceSize), {
+        authTagLength: tagSize,
+      })
+      decipher.setAuthTag(data.subarray(nonceSize, nonceSize + tagSize))
+      return Buffer.concat([decipher.update(data.subarray(nonceSize + tagSize)), decipher.final()]).toString()
+    },
+  }
+}

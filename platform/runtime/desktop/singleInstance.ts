@@ -1,0 +1,122 @@
+import { createHash } from 'node:crypto'
+import { lstat, mkdir, rename, rm } from 'node:fs/promises'
+import { connect, createServer, type Server, type Socket } from 'node:net'
+import { tmpdir, userInfo } from 'node:os'
+import { join, resolve } from 'node:path'
+
+export interface SecondStart {
+  argv: string[]
+  cwd: string
+}
+
+/** How long a running client has to say that it took the arguments. */
+const patience = 5000
+
+/**
+ * A socket of this user whose name stands for the profile: socket paths may not be long, profile paths may.
+ * The folder is closed to other users, so that nobody else can take the place of the running client.
+ */
+async function addressOf(profile: string) {
+  const name = createHash('sha256').update(resolve(profile)).digest('hex').slice(0, 20)
+  if (process.platform === 'win32') return `\\\\.\\pipe\\korvane-${userInfo().username}-${name}`
+  const runtimeFolder = process.env.XDG_RUNTIME_DIR
+  if (runtimeFolder) return join(runtimeFolder, `korvane-${name}`)
+  const { uid } = userInfo()
+  const folder = join(tmpdir(), `korvane-${uid}`)
+  await mkdir(folder, { recursive: true, mode: 0o700 })
+  const found = await lstat(folder)
+  if (!found.isDirectory() || found.uid !== uid || found.mode & 0o077) {
+    throw new Error(`${folder} is open to other users`)
+  }
+  return join(folder, name)
+}
+
+/** Hands the arguments over. False when nobody listens. */
+function handOver(address: string, start: SecondStart) {
+  return new Promise<boolean>((done, failed) => {
+    const socket = connect(address, () => socket.write(`${JSON.stringify(start)}\n`))
+    socket.setTimeout(patience, () => socket.destroy(new Error('the running client does not answer')))
+    socket.on('data', () => {
+      socket.destroy()
+      done(true)
+    })
+    socket.on('error', (error: NodeJS.ErrnoException) => {
+      if (error.code === 'ENOENT' || error.code === 'ECONNREFUSED') done(false)
+      else failed(error)
+    })
+    socket.on('end', () => failed(new Error('the running client did not take the arguments')))
+  })
+}
+
+const listen = (server: Server, address: string) =>
+  new Promise<boolean>((done, failed) => {
+    server.once('error', (error: NodeJS.ErrnoException) =>
+      error.code === 'EADDRINUSE' ? done(false) : failed(error),
+    )
+    server.listen(address, () => done(true))
+  })
+
+function receive(socket: Socket, onSecondStart: (start: SecondStart) => void) {
+  let text = ''
+  socket.on('error', () => {})
+  socket.on('data', part => {
+    text += part.toString()
+    if (!text.endsWith('\n')) return
+    const start = readStart(text)
+    text = ''
+    if (!start) return socket.destroy()
+    socket.end('taken\n')
+    onSecondStart(start)
+  })
+}
+
+function readStart(text: string): SecondStart | undefined {
+  try {
+    const { argv, cwd } = JSON.parse(text) as Partial<SecondStart>
+    const isStart =
+      Array.isArray(argv) && argv.every(word => typeof word === 'string') && typeof cwd === 'string'
+    return isStart ? { argv, cwd } : undefined
+  } catch {
+    return undefined
+  }
+}
+
+/**
+ * A client that was killed leaves its socket behind. Another start may have put a living one in its place since
+ * we asked, so it is moved away first and asked once more. True when that one took the arguments.
+ */
+async function removeStale(address: string, start: SecondStart) {
+  const aside = `${address}.${process.pid}`
+  try {
+    await rename(address, aside)
+  } catch {
+    return false
+  }
+  if (await handOver(aside, start)) {
+    await rename(aside, address)
+    return true
+  }
+  await rm(aside, { force: true })
+  return false
+}
+
+/**
+ * One client for each profile. Answers what frees the profile again, or nothing when another client has it:
+ * that one was given the arguments.
+ */
+export async function takeProfile(
+  profile: string,
+  start: SecondStart,
+  onSecondStart: (start: SecondStart) => void,
+): Promise<(() => Promise<void>) | undefined> {
+  const address = await addressOf(profile)
+  for (;;) {
+    const server = createServer(socket => receive(socket, onSecondStart))
+    if (await listen(server, address)) {
+      server.unref()
+      return () => new Promise(done => server.close(() => done()))
+    }
+    if (await handOver(address, start)) return undefined
+    if (await removeStale(address, start)) return undefined
+  }
+}
