@@ -1,37 +1,20 @@
-import type { ChatType, ConnectStatus } from './constants'
+import type { ChatType } from './constants'
 import type { JumpPacket } from './frame'
 import type { KWIMJIDUtil } from './jidUtil'
 import type { ServiceManagers } from './managers'
+import type { Clock } from './clock'
+import type { OpenSocket } from './webSocket'
 
 // What the client is given
-
-export interface Clock {
-  now(): number
-  /** Calls back once after `delay` ms. What it returns cancels the call. */
-  after(delay: number, run: () => void): () => void
-}
 
 export interface LogRecord {
   message: string
   traceId?: string
-  extra?: Record<string, unknown>
+  extra?: unknown
 }
 
-/** A page logger: one record, or a text followed by values. It never throws. */
-export type Log = (record: LogRecord | string, ...values: unknown[]) => void
-export type Logger = Record<'debug' | 'info' | 'warn' | 'error', Log>
-
-/** As much of a WebSocket as the connection uses; the browser's own and that of `ws` both fit. */
-export interface IMSocket {
-  binaryType: string
-  readonly readyState: number
-  onopen: ((event: never) => void) | null
-  onclose: ((event: never) => void) | null
-  onerror: ((event: never) => void) | null
-  onmessage: ((event: never) => void) | null
-  send(data: Uint8Array<ArrayBuffer>): void
-  close(): void
-}
+/** A page's logger. It never throws. */
+export type Logger = Record<'debug' | 'info' | 'warn' | 'error', (record: LogRecord) => void>
 
 export interface IMRequestOptions {
   params?: Record<string, unknown>
@@ -57,7 +40,7 @@ export type CompletionMap = Record<string, CompleteContent>
 
 /** Everything from outside that the client stands on. The page's composition puts it together. */
 export interface IMSurroundings {
-  openSocket(url: string, protocol: string): IMSocket
+  openSocket: OpenSocket
   httpIM: HttpIM
   clock: Clock
   logger: Logger
@@ -67,10 +50,12 @@ export interface IMSurroundings {
   insertOrUpdateMsg(rows: MessageRow | MessageRow[], completions?: CompletionMap): Promise<unknown>
   /** The user's service access token, which is not the IM token. */
   getAccessToken(): string | undefined
+  /** The domain of all addresses. */
+  imDomain: string
   /** The page was loaded over a secure connection. */
   secure: boolean
   /** Where the page's network and unload events arrive. */
-  events: Pick<EventTarget, 'addEventListener' | 'removeEventListener'>
+  events: Pick<EventTarget, 'addEventListener'>
 }
 
 // Messages
@@ -205,23 +190,33 @@ export interface Push {
   [field: string]: unknown
 }
 
+/** Nothing for a packet without content. Without a type, the addresses in the packet tell it. */
+export type ParseMessageBody = (packet: WireMessage, type?: ChatType) => ParsedMessage | undefined
+
 // The connection
 
-export type PacketHandler = (packet?: never) => unknown
-
 /** Gets the reply, and the data that was given with the packet. Returning false leaves the reply to others. */
-export type ReplyCallback = (reply: never, data: never) => unknown
+export type ReplyCallback<Reply = unknown> = (reply: Reply, data: unknown) => unknown
 
 export interface KWIMConnection {
-  connect(login?: { username?: string; token?: string; appType?: number; identify?: string }): void
+  connect(login?: IMLogin): void
   disconnect(): void
   connected(): boolean
   /** Queues a packet. Messages are sent again until the server has acknowledged them. */
-  send(packet: JumpPacket, callback?: ReplyCallback, data?: unknown): void
+  send<Reply>(packet: JumpPacket, callback?: ReplyCallback<Reply>, data?: unknown): void
   /** Handles incoming packets of a kind, by the `KEY` of its `OPCODE`. */
-  registerHandler(event: string, handler: PacketHandler): void
+  registerHandler<Packet>(event: string, handler: (packet: Packet) => unknown): void
   /** Drops the message with the receipt's id from the queue. */
   onReceipts(receipt: { id?: string }): void
+}
+
+export interface IMLogin {
+  username?: string
+  /** The IM token. */
+  token?: string
+  appType?: number
+  /** The user's service access token. */
+  identify?: string
 }
 
 // The client
@@ -230,6 +225,20 @@ export interface KWIMConnection {
 export interface Callbacks<Result = unknown> {
   success?: (result: Result, ...more: never[]) => void
   error?: (reason?: unknown) => void
+}
+
+/** What `initSDK` is told about the deployment. */
+export interface SDKOptions {
+  /** The kind of device; the resource of the user's address begins with it. */
+  clientMark?: string
+  /** Host and port of the WebSocket. */
+  wsurl?: string
+  wsport?: number | string
+  /** Base addresses of the IM services and of the portal. */
+  origin?: { im?: string; dovHost?: string }
+  etp?: string
+  app?: string
+  forceWss?: boolean
 }
 
 export interface KWIMConfiguration {
@@ -256,6 +265,13 @@ export interface KWIMConfiguration {
   LOG: { ENABLE: boolean; FILTER_LEVEL: number }
   BROWSER: Record<string, string | boolean>
   getWebSocketUrl(): string
+  getConnectionArgObj(): {
+    domain: string
+    resource: string
+    allow_plain: true
+    secure: false
+    register: false
+  }
   getMessageVersion(): number
 }
 
@@ -273,7 +289,7 @@ export interface ServletPaths {
 }
 
 export interface ConnectionError {
-  errorCode: number
+  errorCode: number | string
   message: string
 }
 
@@ -342,8 +358,7 @@ export interface KWIMChat extends IMEvents {
   getServletPath(): ServletPaths
   getJIDUtil(): KWIMJIDUtil
   getConnection(): KWIMConnection
-  getConnectStatus(): ConnectStatus | string
+  getConnectStatus(): string
   isOnline(): boolean
   setBackhander(hooks: Backhanders): void
-  parseMessageBody(packet: WireMessage, type?: ChatType): ParsedMessage | undefined
 }

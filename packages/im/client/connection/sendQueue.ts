@@ -1,0 +1,90 @@
+import type { Clock } from '../clock'
+import type { JumpPacket } from '../frame'
+import { OPCODE } from '../opcode'
+import type { KWIMConfiguration, ReplyCallback } from '../types'
+
+export interface QueueEntry {
+  packet: JumpPacket
+  callback?: ReplyCallback
+  data?: unknown
+  /** Messages: how often it was sent again, and when it was sent last. */
+  retryTimes?: number
+  lastSendTime?: number
+}
+
+const messageOpcodes = [OPCODE.USER_MESSAGE, OPCODE.CHATGROUP_MESSAGE, OPCODE.PUBACCOUNT_MESSAGE].map(
+  ({ SEND }) => SEND,
+)
+
+const fieldsOf = ({ packet }: QueueEntry) => (packet.content ?? {}) as Record<string, unknown>
+
+const isMessage = (entry: QueueEntry) =>
+  messageOpcodes.includes(entry.packet.opcode) && Boolean(fieldsOf(entry).id)
+
+/** Equal for receipts that say the same. */
+function receiptKey(entry: QueueEntry): string | undefined {
+  if (entry.packet.opcode !== OPCODE.RECEIPTS.SEND || !entry.packet.content) return
+  const { id, state, sessionVersion } = fieldsOf(entry)
+  return `${String(id)}_${String(state)}_${String(sessionVersion)}`
+}
+
+/**
+ * Lets packets go one by one, at the server's pace. A message stays until it is acknowledged or has been sent
+ * five times; everything else leaves when it is sent.
+ */
+export class SendQueue {
+  private readonly entries: QueueEntry[] = []
+  private lastSendTime = 0
+  private cancelStep = () => {}
+
+  constructor(
+    private readonly clock: Clock,
+    private readonly pace: Pick<
+      KWIMConfiguration,
+      'SENDINTERVAL' | 'SENDINTERVAL_RETRAY' | 'SEND_RETRAY_TIMES'
+    >,
+    private readonly handOver: (entry: QueueEntry) => void,
+  ) {}
+
+  /** Adds a packet, unless it is a receipt that waits here already. */
+  add(entry: QueueEntry): void {
+    const key = receiptKey(entry)
+    if (key && this.entries.some(other => receiptKey(other) === key)) return
+    this.entries.push(entry)
+    this.step()
+  }
+
+  /** Takes out what carries the id of an acknowledged message. */
+  remove(id: string): void {
+    for (let position = this.entries.length - 1; position >= 0; position--) {
+      if (fieldsOf(this.entries[position]!).id === id) this.entries.splice(position, 1)
+    }
+  }
+
+  /** Sends the first packet that is due, and plans the next step for as long as anything waits. */
+  private step(): void {
+    this.cancelStep()
+    if (!this.entries.length) return
+    const wait = this.pace.SENDINTERVAL - Math.abs(this.clock.now() - this.lastSendTime)
+    this.cancelStep = this.clock.after(wait > 0 ? wait : this.pace.SENDINTERVAL, () => this.step())
+    if (wait > 0) return
+    const entry = this.entries.find(one => this.isDue(one))
+    if (entry) this.sendNow(entry)
+  }
+
+  private isDue({ lastSendTime }: QueueEntry): boolean {
+    if (lastSendTime === undefined) return true
+    return Math.abs(this.clock.now() - lastSendTime) > this.pace.SENDINTERVAL_RETRAY
+  }
+
+  private sendNow(entry: QueueEntry): void {
+    this.entries.splice(this.entries.indexOf(entry), 1)
+    this.lastSendTime = this.clock.now()
+    if (isMessage(entry)) {
+      entry.retryTimes = entry.retryTimes === undefined ? 0 : entry.retryTimes + 1
+      entry.lastSendTime = this.lastSendTime
+      if (entry.retryTimes < this.pace.SEND_RETRAY_TIMES) this.entries.push(entry)
+    }
+    this.handOver(entry)
+  }
+}
