@@ -40,9 +40,15 @@ test('a restart keeps keys, sessions and people', async () => {
   const second = await startService({ file })
   expect(second.settings.identityPublicKey).toBe(first.settings.identityPublicKey)
   expect(second.settings.signSuffix).toBe(first.settings.signSuffix)
-  const login = await new TestClient(second).passwordLogin(mobileOf(2001), samplePassword)
+  const client = new TestClient(second)
+  client.cookie = `a00=${accessToken}`
+  const menus = '/ombra-vortl-portal/navbar/pc/api/v3/pc/menubar/menuitems'
+  expect(await client.request('GET', menus)).toMatchObject({
+    code: 0,
+    data: { tenant: [{ serviceCode: '-2' }] },
+  })
+  const login = await client.passwordLogin(mobileOf(2001), samplePassword)
   expect(login).toMatchObject({ code: 0, data: { baseUserInfo: { userName: '李四' } } })
-  expect(accessToken).toBeTruthy()
   await second.stop()
   rmSync(folder, { recursive: true })
 })

@@ -32,13 +32,18 @@ export class Sessions {
     private readonly now: () => number,
   ) {}
 
-  open(session: Omit<Session, 'id' | 'expires'>): { accessToken: string; identityToken: string } {
+  /** An unconfirmed session can do nothing but confirm its device. */
+  open(
+    session: Omit<Session, 'id' | 'expires'>,
+    confirmed = true,
+  ): { accessToken: string; identityToken: string } {
     const accessToken = newToken()
     const identityToken = newToken()
     this.database.prepare('DELETE FROM session WHERE expires < ?').run(this.now())
     this.database
       .prepare(
-        `INSERT INTO session (token, identityToken, member, space, device, expires) VALUES (?, ?, ?, ?, ?, ?)`,
+        `INSERT INTO session (token, identityToken, member, space, device, confirmed, expires)
+         VALUES (?, ?, ?, ?, ?, ?, ?)`,
       )
       .run(
         digest(accessToken),
@@ -46,18 +51,19 @@ export class Sessions {
         session.member,
         session.space,
         session.device,
+        Number(confirmed),
         this.now() + sessionLifetime,
       )
     return { accessToken, identityToken }
   }
 
-  find(token: string): Session | undefined {
+  find(token: string, confirmed = true): Session | undefined {
     return this.database
-      .prepare<[string, string, number], Session>(
+      .prepare<[string, string, number, number], Session>(
         `SELECT id, member, space, device, expires FROM session
-         WHERE (token = ? OR identityToken = ?) AND expires > ?`,
+         WHERE (token = ? OR identityToken = ?) AND confirmed = ? AND expires > ?`,
       )
-      .get(digest(token), digest(token), this.now())
+      .get(digest(token), digest(token), Number(confirmed), this.now())
   }
 
   /** The session of a request: its token stands in the address or in a cookie. */
@@ -72,8 +78,13 @@ export class Sessions {
     return session
   }
 
-  enterSpace(session: Session, space: number): void {
-    this.database.prepare('UPDATE session SET space = ? WHERE id = ?').run(space, session.id)
+  /** Moves a session to another space and answers its new identity token. */
+  enterSpace(session: Session, space: number): string {
+    const identityToken = newToken()
+    this.database
+      .prepare('UPDATE session SET space = ?, identityToken = ? WHERE id = ?')
+      .run(space, digest(identityToken), session.id)
+    return identityToken
   }
 
   close(session: Session): void {

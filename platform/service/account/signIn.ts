@@ -1,24 +1,21 @@
 import { type Call } from '../http/call'
 import { Refusal } from '../http/reply'
-import { type FieldCipher, decryptText } from './keys'
+import { type FieldCipher, decryptText, fieldCipher } from './keys'
+import { loginCodes } from './loginCodes'
 import { type Member, type Space } from './people'
+import { askSecondFactor } from './secondFactor'
 import { sessionCookie } from './sessions'
-
-/** Codes of refused sign-ins that clients treat in a way of their own. */
-export const loginCodes = {
-  wrongPassword: 1031010500003,
-  locked: 1031010500004,
-  expired: 1031010500005,
-  wrongCode: 1031010500006,
-  unknownAccount: 1031010500007,
-  weakPassword: 1031010500032,
-  newDevice: 100020014,
-} as const
 
 /** The device that a request comes from: sealed by some requests, plain in others. */
 export function deviceOf(call: Call): string {
   const sealed = call.text('encryptDeviceId')
   return sealed ? decryptText(call.backend.keys.device, sealed) : call.text('deviceId')
+}
+
+/** The cipher whose key the request brings along, if it does. */
+export function cipherOf(call: Call): FieldCipher | undefined {
+  const key = call.text('key')
+  return key ? fieldCipher(call.backend.keys.identity, key) : undefined
 }
 
 /** Where the data of each space is served. */
@@ -32,18 +29,30 @@ export function serviceDomains(url: string, spaces: Space[]) {
   }
 }
 
-function loginReply(call: Call, member: Member, cipher?: FieldCipher) {
+/** The hosts whose cookies carry the session. */
+export const cookieHosts = (url: string) => [new URL(url).hostname]
+
+export const identityOf = (member: Member, space: Space) => `${space.tenant}-${member.id}`
+
+/** Signs a member in who has proved who he is, unless the account asks for more. */
+export function signIn(call: Call, member: Member, { secondFactorPassed = false } = {}) {
   const { backend } = call
+  if (member.locked) throw new Refusal(loginCodes.locked, '账号已被锁定，请联系管理员')
+  if (member.secondFactor && !secondFactorPassed) throw askSecondFactor(backend, member)
   const spaces = backend.people.spacesOf(member.id)
   const [space] = spaces
   if (!space) throw new Refusal(loginCodes.unknownAccount, '账号未加入任何空间')
-  const { accessToken, identityToken } = backend.sessions.open({
-    member: member.id,
-    space: space.id,
-    device: deviceOf(call),
-  })
+
+  const device = deviceOf(call)
+  const isKnown = !member.checksDevices || backend.people.trustsDevice(member, device)
+  const { accessToken, identityToken } = backend.sessions.open(
+    { member: member.id, space: space.id, device },
+    isKnown,
+  )
   const locale = call.text('systemLanguage') || 'zh_CN'
+  const mobile = cipherOf(call)?.encrypt(member.mobile) ?? member.mobile
   return {
+    ...(!isKnown && { errorCode: loginCodes.newDevice, errorMsg: '您正在使用新设备登录' }),
     accessTokenDto: { accessToken, sn: identityToken.slice(0, 16), tenantId: space.tenant },
     baseUserInfo: {
       memberId: member.id,
@@ -51,23 +60,17 @@ function loginReply(call: Call, member: Member, cipher?: FieldCipher) {
       userCode: member.code,
       userAvator: member.photo,
       userMobileCountrycode: '86',
-      userMobile: cipher ? cipher.encrypt(member.mobile) : member.mobile,
+      userMobile: mobile,
       userEmail: member.email,
       userId: `u${member.id}`,
     },
     qzBaseDTO: { qzId: space.id, shortName: space.shortName, qzName: space.name },
     mappingInfo: { deptId: member.department, deptName: member.departmentName },
-    identity: { identityId: `${space.tenant}-${member.id}` },
+    identity: { identityId: identityOf(member, space) },
     vltAccessToken: identityToken,
     a00info: { defaultLocale: locale, [sessionCookie]: accessToken },
-    hostList: [new URL(backend.url).hostname],
+    hostList: cookieHosts(backend.url),
     mdc: serviceDomains(backend.url, spaces),
     locale,
   }
-}
-
-/** Signs a member in who has proved who he is. */
-export function signIn(call: Call, member: Member, cipher?: FieldCipher) {
-  if (member.locked) throw new Refusal(loginCodes.locked, '账号已被锁定，请联系管理员')
-  return loginReply(call, member, cipher)
 }

@@ -42,6 +42,7 @@ CREATE TABLE IF NOT EXISTS session (
   member INTEGER NOT NULL REFERENCES member (id),
   space INTEGER NOT NULL REFERENCES space (id),
   device TEXT NOT NULL,
+  confirmed INTEGER NOT NULL,
   expires INTEGER NOT NULL
 );
 

@@ -4,13 +4,13 @@ import { type Database } from 'better-sqlite3'
 /** What waits for a second step, by kind. */
 export interface TicketData {
   /** A code sent to a phone or an e-mail address. */
-  code: { receiver: string; code: string }
+  code: { receiver: string; code: string; tries: number }
   /** A QR code on a login page, until somebody confirms it on the phone. */
   qr: { confirmedBy?: number }
   /** A token in a link that signs its bearer in once. */
   link: { member: number }
   /** A sign-in or a switch of space that waits for the second factor. */
-  secondFactor: { member: number; space?: number; code: string; face: 'waiting' | 'passed' }
+  secondFactor: { member: number; space?: number; code: string; facePassed: boolean }
 }
 
 /** Short-lived records that one request leaves for a later one. */
@@ -50,6 +50,11 @@ export class Tickets {
 
   change<Kind extends keyof TicketData>(id: string, data: TicketData[Kind]): void {
     this.database.prepare('UPDATE ticket SET data = ? WHERE id = ?').run(JSON.stringify(data), id)
+  }
+
+  /** Gives a ticket an id that its user can derive; an earlier one of that id is gone. */
+  rename(id: string, name: string): void {
+    this.database.prepare('UPDATE OR REPLACE ticket SET id = ? WHERE id = ?').run(name, id)
   }
 
   /** Finds a ticket and uses it up. */

@@ -37,7 +37,7 @@ export const spaces = [
 ]
 
 /** Who belongs to the second space besides the first. */
-export const partnerMembers = [1001, 2004, 3001, 3002]
+export const partnerMembers = [1001, 2004, 3001, 3002, 4004]
 
 /** Accounts on which the less common ways in can be tried. */
 export const special = {

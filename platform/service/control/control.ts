@@ -1,7 +1,7 @@
 import { type Backend } from '../backend'
 import { type MemberOptions } from '../account/people'
 import { type Received } from '../http/call'
-import { Reply } from '../http/reply'
+import { Reply, badRequest } from '../http/reply'
 
 export interface RecordedRequest {
   time: number
@@ -58,16 +58,40 @@ export class Control {
   codes = (): { receiver: string; code: string }[] =>
     this.backend.tickets.all('code').map(({ receiver, code }) => ({ receiver, code }))
 
+  /** Confirms the newest QR code, or the given one, as that member would on the phone. */
+  confirmQr = (member: number, code?: string): void => {
+    const id = code ?? this.backend.tickets.all('qr').at(-1)?.id
+    if (!id) throw badRequest('no QR code waits')
+    this.backend.tickets.change<'qr'>(id, { confirmedBy: member })
+  }
+
+  /** What the second factor of the newest pending sign-in expects. */
+  secondFactor = (): { member: number; code: string } | undefined => {
+    const ticket = this.backend.tickets.all('secondFactor').at(-1)
+    return ticket && { member: ticket.member, code: ticket.code }
+  }
+
+  /** Lets the face check of the newest pending sign-in succeed. */
+  passFace = (): void => {
+    const ticket = this.backend.tickets.all('secondFactor').at(-1)
+    if (!ticket) throw badRequest('no sign-in waits for a face')
+    const { id, ...data } = ticket
+    this.backend.tickets.change<'secondFactor'>(id, { ...data, facePassed: true })
+  }
+
+  /** The token of a link that signs the member in once: "zeq://x/start/" and the token. */
+  linkToken = (member: number): string => this.backend.tickets.issue('link', { member })
+
   changeMember = (id: number, changes: MemberOptions): void => {
     const member = this.backend.people.get(id)
-    if (!member) throw new Error(`no member ${id}`)
+    if (!member) throw badRequest(`no member ${id}`)
     this.backend.people.change(member, changes)
   }
 
   /** Signs a member in without any check, for tests that begin behind the login. */
   tokens = (id: number): { accessToken: string; imToken: string; expiration: number } => {
     const [space] = this.backend.people.spacesOf(id)
-    if (!space) throw new Error(`no member ${id}`)
+    if (!space) throw badRequest(`no member ${id}`)
     const { accessToken } = this.backend.sessions.open({ member: id, space: space.id, device: 'control' })
     const { token, expiration } = this.backend.sessions.issueImToken(id)
     return { accessToken, imToken: token, expiration }

@@ -1,12 +1,12 @@
 import { type MemberOptions } from '../account/people'
 import { type Call, isFields } from '../http/call'
-import { Refusal, json } from '../http/reply'
+import { badRequest, json } from '../http/reply'
 import { type Segment, open } from '../http/routes'
 import { type Control, type Rule } from './control'
 
 function numberOf(call: Call, name: string): number {
   const value = Number(call.text(name) || Number.NaN)
-  if (Number.isNaN(value)) throw new Refusal(400, `${name} must be a number`, undefined, 400)
+  if (Number.isNaN(value)) throw badRequest(`${name} must be a number`)
   return value
 }
 
@@ -20,11 +20,15 @@ export const controlSegment = (control: Control): Segment => ({
     'GET /requests': open(control.requests),
     'DELETE /requests': open(control.forgetRequests),
     'POST /rules': open(call => {
-      if (!isFields(call.content)) throw new Refusal(400, 'a rule is a record', undefined, 400)
+      if (!isFields(call.content)) throw badRequest('a rule is a record')
       control.addRule(call.content as Rule)
     }),
     'DELETE /rules': open(control.clearRules),
     'GET /codes': open(control.codes),
+    'POST /qr': open(call => control.confirmQr(numberOf(call, 'member'), call.text('code') || undefined)),
+    'GET /second-factor': open(control.secondFactor),
+    'POST /face': open(control.passFace),
+    'POST /link': open(call => ({ token: control.linkToken(numberOf(call, 'member')) })),
     'POST /member': open(call => control.changeMember(numberOf(call, 'id'), call.fields as MemberOptions)),
     'POST /tokens': open(call => control.tokens(numberOf(call, 'member'))),
     'POST /expire': open(call => control.expire(numberOf(call, 'member'))),

@@ -1,7 +1,7 @@
 import { type IncomingHttpHeaders } from 'node:http'
 import { type Backend } from '../backend'
 import { type Session } from '../account/sessions'
-import { Refusal } from './reply'
+import { badRequest } from './reply'
 
 /** A request as it arrived, its body read whole. */
 export interface Received {
@@ -27,7 +27,7 @@ function parseBody({ headers, body }: Received): unknown {
   try {
     return JSON.parse(body.toString('utf8'))
   } catch {
-    throw new Refusal(400, '请求体不是有效的 JSON', undefined, 400)
+    throw badRequest('请求体不是有效的 JSON')
   }
 }
 

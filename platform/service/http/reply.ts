@@ -20,3 +20,5 @@ export class Refusal extends Error {
     super(message)
   }
 }
+
+export const badRequest = (message: string) => new Refusal(400, message, undefined, 400)

@@ -1,5 +1,20 @@
 import { portal } from '../../http/routes'
+import { accountRoutes } from './account'
+import { codeRoutes } from './codes'
+import { configRoutes } from './config'
 import { loginRoutes } from './login'
+import { qrRoutes } from './qrLogin'
+import { secondFactorRoutes } from './secondFactor'
+import { spaceRoutes } from './spaces'
 
 /** Accounts, sign-in and spaces. */
-export const base = portal('/sorrel-ec-base', loginRoutes)
+export const base = portal(
+  '/sorrel-ec-base',
+  loginRoutes,
+  codeRoutes,
+  qrRoutes,
+  secondFactorRoutes,
+  spaceRoutes,
+  accountRoutes,
+  configRoutes,
+)

@@ -1,10 +1,28 @@
-import { decryptText, fieldCipher } from '../../account/keys'
-import { loginCodes, signIn } from '../../account/signIn'
+import { checkCode } from '../../account/codes'
+import { decryptText } from '../../account/keys'
+import { loginCodes } from '../../account/loginCodes'
+import { cipherOf, signIn } from '../../account/signIn'
+import { type Call } from '../../http/call'
 import { Refusal } from '../../http/reply'
 import { type Routes, open, openSigned } from '../../http/routes'
 
 /** Patterns that a password must match, as the administrator's page writes them. */
 const passwordRules = { length: '/^.{8,50}$/', letter: '/[A-Za-z]/', digit: '/[0-9]/' }
+
+/** The account name of a request that seals it with its own key. */
+export function sealedText(call: Call, name: string): string {
+  const cipher = cipherOf(call)
+  if (!cipher) throw new Refusal(400, '缺少加密参数 key')
+  return cipher.decrypt(call.text(name))
+}
+
+/** Signs the bearer of a link's or a page's one-time token in. */
+function tokenLogin(call: Call) {
+  const ticket = call.backend.tickets.take('link', call.text('shortVltAccessToken'))
+  const member = ticket && call.backend.people.get(ticket.member)
+  if (!member) throw new Refusal(loginCodes.expired, '登录链接已失效')
+  return signIn(call, member)
+}
 
 export const loginRoutes: Routes = {
   'GET /config/pc/area/getCountrycode': open(() => [
@@ -20,13 +38,39 @@ export const loginRoutes: Routes = {
 
   'POST /login/pc/login/passwordLogin': openSigned('query and body', call => {
     const { keys, people } = call.backend
-    const cipher = fieldCipher(keys.identity, call.text('key'))
-    const member = people.named(cipher.decrypt(call.text('username')))
+    const member = people.named(sealedText(call, 'username'))
     const password = decryptText(keys.device, call.text('password'))
     if (!member || !people.hasPassword(member, password)) {
       throw new Refusal(loginCodes.wrongPassword, '用户名或密码错误')
     }
     if (call.fields.pwdRuleFlag === false) throw new Refusal(loginCodes.weakPassword, '密码不符合强度要求')
-    return signIn(call, member, cipher)
+    return signIn(call, member)
+  }),
+  'POST /login/pc/login/verifCodeLogin': openSigned('query and body', call => {
+    const receiver = sealedText(call, 'username')
+    checkCode(call.backend, call.text('sessid'), receiver, call.text('verifCode'))
+    const member = call.backend.people.named(receiver)
+    if (!member) throw new Refusal(loginCodes.unknownAccount, '账号不存在')
+    return signIn(call, member)
+  }),
+  'POST /login/pc/login/autoLogin': openSigned('query and body', call => {
+    const session = call.backend.sessions.find(call.text('accessToken'))
+    const member = session && call.backend.people.get(session.member)
+    if (!member) throw new Refusal(loginCodes.expired, '登录已过期，请重新登录')
+    // the token was given to a session that had passed the second factor
+    return signIn(call, member, { secondFactorPassed: true })
+  }),
+  'POST /login/pc/login/shortTokenLogin': openSigned('query and body', tokenLogin),
+  'POST /login/mobile/login/shortTokenLogin': openSigned('query and body', tokenLogin),
+
+  'GET /login/mobile/login/getSSOLoginUrl': open(call => ({
+    ssoLoginUrl: `${call.backend.url}/phone/sso?from=pc`,
+  })),
+  'POST /login/mobile/login/ssoLogin': openSigned('address', tokenLogin),
+
+  'POST /login/pc/login/out': openSigned('query and body', call => {
+    const session = call.backend.sessions.find(call.text('accessToken'))
+    if (session) call.backend.sessions.close(session)
+    return {}
   }),
 }

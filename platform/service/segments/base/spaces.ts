@@ -1,0 +1,53 @@
+import { askSecondFactor } from '../../account/secondFactor'
+import { type Session } from '../../account/sessions'
+import { cookieHosts, serviceDomains } from '../../account/signIn'
+import { type Call } from '../../http/call'
+import { Refusal, json } from '../../http/reply'
+import { type Routes } from '../../http/routes'
+
+const owner = (call: Call) => {
+  const member = call.backend.people.get(call.session.member)
+  if (!member) throw new Refusal(100010003, '账号不存在')
+  return member
+}
+
+/** Moves a session to another space of its member. */
+export function enterSpace(call: Call, session: Session, id: number) {
+  const { backend } = call
+  const spaces = backend.people.spacesOf(session.member)
+  const space = spaces.find(candidate => candidate.id === id)
+  if (!space) throw new Refusal(403, '您不在该空间中')
+  const locale = call.text('systemLanguage') || 'zh_CN'
+  return {
+    deptId: owner(call).department,
+    vltAccessTokenVersion: backend.sessions.enterSpace(session, space.id),
+    a00info: { defaultLocale: locale },
+    hostList: cookieHosts(backend.url),
+    mdc: serviceDomains(backend.url, spaces),
+    locale,
+  }
+}
+
+export const spaceRoutes: Routes = {
+  'GET /tenant/pc/qz/list': call =>
+    call.backend.people.spacesOf(call.session.member).map((space, index) => ({
+      qzId: space.id,
+      qzName: space.name,
+      shortName: space.shortName,
+      plovikType: 1,
+      qzRoleType: index === 0 ? 1 : 2,
+      ytenantId: space.tenant,
+    })),
+  'GET /tenant/pc/qz/getExternalIdentityList': () => json({ code: 200, data: {} }),
+  'GET /tenant/pc/qz/info/switchSpace': call => {
+    const { session } = call
+    const member = owner(call)
+    const target = Number(call.text('qzId'))
+    if (member.secondFactor && call.text('doubleCheckFlag') === 'true' && target !== session.space) {
+      throw askSecondFactor(call.backend, member, target)
+    }
+    return enterSpace(call, session, target)
+  },
+  'POST /multiData/mobile/getMultiData': call =>
+    serviceDomains(call.backend.url, call.backend.people.spacesOf(call.session.member)),
+}

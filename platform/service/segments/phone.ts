@@ -1,0 +1,68 @@
+import { Refusal, Reply } from '../http/reply'
+import { type Routes, open, portal } from '../http/routes'
+
+/**
+ * What a member would do on the phone or on the company's sign-in page. One page for all; it sends the answer
+ * of single sign-on as a window message, which the hosting client takes up.
+ */
+const page = (title: string, action: string) =>
+  new Reply(
+    200,
+    `<!doctype html><html lang="zh-CN"><meta charset="utf-8"><title>${title}</title>
+<style>
+  body { font: 14px/1.6 system-ui, sans-serif; display: grid; place-content: center; min-height: 90vh; color: #1f2329 }
+  form { display: grid; gap: 12px; width: 260px }
+  input, button { font: inherit; padding: 8px 12px; border: 1px solid #d0d3d6; border-radius: 6px }
+  button { background: #2b66f6; border-color: #2b66f6; color: #fff; cursor: pointer }
+  h1 { font-size: 18px; margin: 0 } p { margin: 0; min-height: 1.6em }
+</style>
+<form><h1>${title}</h1>
+  <input name="username" placeholder="手机号、邮箱或账号" autocomplete="username" autofocus required>
+  <input name="password" type="password" placeholder="密码" autocomplete="current-password" required>
+  <button>确定</button><p role="status"></p>
+</form>
+<script>
+  const form = document.querySelector('form')
+  form.addEventListener('submit', async event => {
+    event.preventDefault()
+    const code = new URLSearchParams(location.search).get('code')
+    const body = JSON.stringify({ ...Object.fromEntries(new FormData(form)), code })
+    const headers = { 'Content-Type': 'application/json' }
+    const reply = await (await fetch('/phone/${action}', { method: 'POST', headers, body })).json()
+    form.querySelector('p').textContent = reply.code === 0 ? '已确认' : reply.message
+    if (reply.code === 0 && reply.data) window.postMessage({ type: 'SSO_LOGIN', params: reply.data }, '*')
+  })
+</script></html>`,
+    { 'Content-Type': 'text/html; charset=utf-8' },
+  )
+
+const routes: Routes = {
+  'GET /sso': open(() => page('单点登录', 'sso')),
+  'GET /qr': open(() => page('扫码登录确认', 'qr')),
+  'GET /face': open(() => page('人脸识别', 'face')),
+
+  'POST /:action': open(call => {
+    const { people, tickets } = call.backend
+    const member = people.named(call.text('username'))
+    if (!member || !people.hasPassword(member, call.text('password'))) {
+      throw new Refusal(1, '用户名或密码错误')
+    }
+    const code = call.text('code')
+    switch (call.params.action) {
+      case 'sso':
+        return { shortVltAccessToken: tickets.issue('link', { member: member.id }), isAutoLogin: 'false' }
+      case 'qr':
+        if (!tickets.find('qr', code)) throw new Refusal(2, '二维码已失效')
+        tickets.change<'qr'>(code, { confirmedBy: member.id })
+        return
+      default: {
+        const ticket = tickets.find('secondFactor', code)
+        if (ticket?.member !== member.id) throw new Refusal(2, '认证已超时')
+        tickets.change<'secondFactor'>(code, { ...ticket, facePassed: true })
+      }
+    }
+  }),
+}
+
+/** Stands in for the members' phones. */
+export const phone = portal('/phone', routes)
