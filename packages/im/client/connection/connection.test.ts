@@ -1,0 +1,212 @@
+import { describe, expect, test, vi } from 'vitest'
+import { JumpPacket } from '../frame'
+import { OPCODE } from '../opcode'
+import { createTestClient } from '../testing/testClient'
+
+function connectedClient() {
+  const client = createTestClient()
+  client.login()
+  const connection = client.chat.getConnection()
+  /** The packets that left, and how many ms after the call each did. */
+  const watch = (duration: number) => {
+    const left: [time: number, opcode: number, content?: unknown][] = []
+    for (let time = 0; time <= duration; time += 100) {
+      if (time) client.clock.advance(100)
+      for (const { opcode, content } of client.server.link.takeSent()) left.push([time, opcode, content])
+    }
+    return left
+  }
+  return { ...client, connection, watch }
+}
+
+const message = (id?: string) => new JumpPacket({ id, content: '{}' }, OPCODE.USER_MESSAGE.SEND)
+const request = (content: object) => new JumpPacket(content, OPCODE.UPDATE_ROSTER.SEND)
+const receipt = (id: string, sessionVersion = 1) =>
+  new JumpPacket({ id, state: 2, sessionVersion }, OPCODE.RECEIPTS.SEND)
+
+describe('login', () => {
+  test('comes first on the socket and binds the user before the connection counts as open', () => {
+    const steps: unknown[] = []
+    const onUserBind = vi.fn(() => steps.push('bound'))
+    const { chat, server } = createTestClient({ onUserBind, onOpened: () => steps.push('opened') })
+    const connection = chat.getConnection()
+    for (const event of ['PACKET_IN', 'auth', 'onConnect']) {
+      connection.registerHandler(event, () => void steps.push([event, connection.connected()]))
+    }
+    chat.login({ username: '1001', token: 'secret-token', appType: 8, identify: 'secret-identity' })
+    expect(server.link).toMatchObject({ url: 'ws://im.test:5225', sent: [] })
+    server.link.open()
+    expect(server.link.takeSent()).toEqual([
+      {
+        opcode: 1,
+        content: {
+          usr: '1001.zeq.drumlet',
+          atk: 'secret-token',
+          br: 'pc-v2.8',
+          appType: 8,
+          clientIdentify: 'secret-identity',
+        },
+      },
+    ])
+    server.link.deliver(OPCODE.USER_MESSAGE.SEND, { id: 'early' })
+    server.link.deliverBytes(new Uint8Array(3))
+    expect(steps).toEqual([])
+    server.link.deliver(1, { code: 200, jid: '1001.zeq.drumlet@im.test/pc-v2.8-2' })
+    expect(steps).toEqual([['PACKET_IN', false], 'bound', ['auth', false], 'opened', ['onConnect', true]])
+    expect(onUserBind).toHaveBeenCalledWith('1001', 'pc-v2.8-2')
+    expect(chat.getUserFullJID()).toBe('1001.zeq.drumlet@im.test/pc-v2.8-2')
+  })
+
+  test('that the server never answers ends, and another one is tried', () => {
+    const { chat, server, clock } = createTestClient({ onLine: (_, proceed) => proceed() })
+    chat.login({ username: '1001', token: 'im-token' })
+    server.link.open()
+    clock.advance(19_999)
+    expect(server.links).toHaveLength(1)
+    clock.advance(501)
+    expect(server.links.map(link => link.isClosed)).toEqual([true, false])
+    server.link.accept()
+    clock.advance(5000)
+    expect(chat.getConnectStatus()).toBe('connected')
+  })
+})
+
+describe('sending', () => {
+  test('lets one packet go every 200 ms, and other kinds only once', () => {
+    const { connection, watch } = connectedClient()
+    for (const name of ['a', 'b', 'c']) connection.send(request({ name }))
+    connection.send(message())
+    expect(watch(5000).map(([time]) => time)).toEqual([0, 200, 400, 600])
+  })
+
+  test('repeats a message up to five times, while others go on leaving', () => {
+    const { connection, watch } = connectedClient()
+    connection.send(message('m'))
+    connection.send(request({ name: 'a' }))
+    connection.send(request({ name: 'b' }))
+    const left = watch(15_000).map(([time, opcode]) => [time, opcode])
+    expect(left.filter(([, opcode]) => opcode !== OPCODE.PING.SEND)).toEqual([
+      [0, 4112],
+      [200, 9504],
+      [400, 9504],
+      [2200, 4112],
+      [4400, 4112],
+      [6600, 4112],
+      [8800, 4112],
+    ])
+  })
+
+  test('stops repeating what was acknowledged', () => {
+    const { connection, watch } = connectedClient()
+    connection.send(message('m'))
+    connection.send(message('n'))
+    expect(watch(3000)).toHaveLength(4)
+    connection.onReceipts({ id: 'm' })
+    connection.onReceipts({})
+    expect(watch(3000).map(([, , content]) => content)).toEqual([{ id: 'n', content: '{}' }])
+  })
+
+  test('merges equal receipts only while they wait', () => {
+    const { connection, watch } = connectedClient()
+    connection.send(receipt('first'))
+    connection.send(receipt('first'))
+    connection.send(receipt('first'))
+    connection.send(receipt('first', 2))
+    expect(watch(1000)).toHaveLength(3)
+    connection.send(receipt('first'))
+    expect(watch(1000)).toHaveLength(1)
+  })
+
+  test('loses requests while the link is down, but not messages', () => {
+    const { chat, connection, server, watch } = connectedClient()
+    server.link.cut()
+    connection.send(message('m'))
+    connection.send(request({ name: 'a' }))
+    expect(watch(1000)).toEqual([])
+    chat.onVltValid()
+    server.link.accept()
+    expect(watch(3000).map(([, opcode]) => opcode)).toEqual([1, OPCODE.PRESENCE.SEND, 4112])
+  })
+})
+
+describe('replies', () => {
+  test('go to the callback that waits for them, and to the handlers otherwise', () => {
+    const { connection, server, clock } = connectedClient()
+    const onRoster = vi.fn()
+    connection.registerHandler(OPCODE.UPDATE_ROSTER.KEY, onRoster)
+    const reply = vi.fn(() => false)
+    connection.send(request({ name: 'a' }), reply, 'data')
+    clock.advance(200)
+    connection.send(request({ id: 'own' }), reply)
+    const [first, second] = server.link.takeSent().map(({ content }) => content as { id: string })
+    expect([first?.id, second?.id]).toEqual(['jump250314_0', 'own'])
+
+    server.link.deliver(9504, first)
+    expect(reply).toHaveBeenLastCalledWith(first, 'data')
+    expect(onRoster).toHaveBeenCalledTimes(1)
+    reply.mockReturnValue(true)
+    server.link.deliver(9504, first)
+    expect(onRoster).toHaveBeenCalledTimes(1)
+    server.link.deliver(9504, first)
+    expect(reply).toHaveBeenCalledTimes(2)
+    expect(onRoster).toHaveBeenCalledTimes(2)
+  })
+
+  test('are waited for until another packet is sent more than 20 s later', () => {
+    const { connection, server, clock } = connectedClient()
+    const early = vi.fn()
+    const late = vi.fn()
+    const keepAlive = () => server.link.deliver(OPCODE.PING.RECV)
+    connection.send(request({ id: 'early' }), early)
+    connection.send(request({ id: 'late' }), late)
+    for (let round = 0; round < 5; round++) {
+      clock.advance(5000)
+      keepAlive()
+    }
+    server.link.deliver(9504, { id: 'early' })
+    connection.send(request({ id: 'next' }), () => {})
+    server.link.deliver(9504, { id: 'late' })
+    expect(early).toHaveBeenCalledOnce()
+    expect(late).not.toHaveBeenCalled()
+  })
+})
+
+test('incoming packets reach the handlers by the name of their code, whatever came before', () => {
+  const { connection, server, lines } = connectedClient()
+  const heard: unknown[] = []
+  for (const { KEY } of [
+    OPCODE.CREATE_GROUP,
+    OPCODE.ON_GROUP_UPDATE,
+    OPCODE.EXIT_GROUP,
+    OPCODE.KICKED_GROUP,
+  ]) {
+    connection.registerHandler(KEY, packet => void heard.push([KEY, packet]))
+  }
+  connection.registerHandler(OPCODE.PRESENCE.KEY, () => {
+    throw new Error('broken handler')
+  })
+  server.link.deliver(OPCODE.PRESENCE.RECV, {})
+  server.link.deliverBytes(Uint8Array.of(0, 0x23, 0x34, 0, 0, 0, 1, 1, 0, 0, 0, 0, 0, 0x7b))
+  server.link.deliver(9012, { id: 'g' })
+  server.link.deliver(9013)
+  server.link.deliver(9999, { id: 'unknown' })
+  expect(heard).toEqual([
+    ['groupUpdate', { id: 'g' }],
+    ['kickedByGroup', undefined],
+  ])
+  expect(lines.filter(({ level }) => level === 'error')).toHaveLength(2)
+})
+
+test('access tokens in messages go over the wire, but not into the log', () => {
+  const { connection, server, lines } = connectedClient()
+  const business = { vlt_access_token: 'secr"et/\\', digitalCode: 'visible' }
+  const packet = {
+    content: JSON.stringify({ robotBusiness: business, messages: [JSON.stringify(business)] }),
+  }
+  connection.send(new JumpPacket(packet, OPCODE.USER_MESSAGE.SEND))
+  expect(server.link.takeSent()).toEqual([{ opcode: 4112, content: packet }])
+  server.link.deliver(4112, { ...packet, extend: business })
+  const log = JSON.stringify(lines)
+  expect(log).not.toContain('secr')
+  expect(log.split('visible')).toHaveLength(6)
+})
