@@ -1,5 +1,5 @@
+import { repeat } from '#common/clock'
 import { BackhanderTable } from './backhanders'
-import { repeat } from './clock'
 import { createConfiguration, type KeptOptions } from './configuration'
 import { type ConnectionOwner, KWIMConnection } from './connection/connection'
 import * as constants from './constants'

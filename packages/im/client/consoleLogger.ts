@@ -1,4 +1,4 @@
-import type { Logger } from './types'
+import type { Logger } from '#common/logger'
 
 /** 0 error, 1 warning, from 2 on information. What is above the logger's level is not written. */
 export class KWIMConsoleLogger {

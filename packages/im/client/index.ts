@@ -1,6 +1,5 @@
 export { BaseList } from './baseList'
 export { KWIMManager } from './client'
-export { type Clock, systemClock } from './clock'
 export * from './constants'
 export { JumpPacket } from './frame'
 export { IMFile } from './imFile'

@@ -1,4 +1,4 @@
-import { type Clock, repeat } from './clock'
+import { type Clock, repeat } from '#common/clock'
 import type { IMSessionHooks, KWIMConfiguration } from './types'
 
 /** The renewal is asked for at most once in this time, however many requests want the token. */

@@ -1,20 +1,12 @@
+import type { Clock } from '#common/clock'
+import type { Logger } from '#common/logger'
 import type { ChatType } from './constants'
 import type { JumpPacket } from './frame'
 import type { KWIMJIDUtil } from './jidUtil'
 import type { ServiceManagers } from './managers'
-import type { Clock } from './clock'
 import type { OpenSocket } from './webSocket'
 
 // What the client is given
-
-export interface LogRecord {
-  message: string
-  traceId?: string
-  extra?: unknown
-}
-
-/** A page's logger. It never throws. */
-export type Logger = Record<'debug' | 'info' | 'warn' | 'error', (record: LogRecord) => void>
 
 export interface IMRequestOptions {
   params?: Record<string, unknown>

@@ -1,4 +1,4 @@
-import type { Clock } from '#im/client'
+import type { Clock } from '#common/clock'
 import type { Invoke } from '#preload/signatures'
 import type { DbClient } from './dbClient'
 import type { Manager } from './manager'

@@ -1,14 +1,9 @@
-import type { Clock } from '../clock'
+import type { Clock } from '#common/clock'
+import type { Logger } from '#common/logger'
 import type { JumpPacket } from '../frame'
 import { JSJaCJID } from '../jid'
 import { OPCODE } from '../opcode'
-import type {
-  IMLogin,
-  KWIMConfiguration,
-  KWIMConnection as Connection,
-  Logger,
-  ReplyCallback,
-} from '../types'
+import type { IMLogin, KWIMConfiguration, KWIMConnection as Connection, ReplyCallback } from '../types'
 import type { OpenSocket } from '../webSocket'
 import { type ConnectionListener, watchConnection } from './connectionEvents'
 import { KWIMConnectDaemon } from './heartbeat'

@@ -1,4 +1,5 @@
-import type { ConnectionError, KWIMConnection, Logger } from '../types'
+import type { Logger } from '#common/logger'
+import type { ConnectionError, KWIMConnection } from '../types'
 import type { KWIMConnectDaemon } from './heartbeat'
 import { packetForLog } from './secrets'
 import type { JSJaCError } from './webSocketConnection'

@@ -1,7 +1,8 @@
-import type { Clock } from '../clock'
+import type { Clock } from '#common/clock'
+import type { Logger } from '#common/logger'
 import { JumpPacket } from '../frame'
 import { OPCODE } from '../opcode'
-import type { ConnectionError, KWIMConfiguration, Logger } from '../types'
+import type { ConnectionError, KWIMConfiguration } from '../types'
 
 interface Outside {
   clock: Clock

@@ -1,4 +1,4 @@
-import type { Clock } from '../clock'
+import type { Clock } from '#common/clock'
 import type { ReplyCallback } from '../types'
 
 /** How long a reply is waited for. Later ones are handled like any other packet. */

@@ -1,4 +1,4 @@
-import type { Clock } from '../clock'
+import type { Clock } from '#common/clock'
 import type { JumpPacket } from '../frame'
 import { OPCODE } from '../opcode'
 import type { KWIMConfiguration, ReplyCallback } from '../types'

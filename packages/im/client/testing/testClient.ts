@@ -1,14 +1,7 @@
+import type { LogRecord, Logger } from '#common/logger'
+import { FakeClock } from '#common/testing/fakeClock'
 import { KWIMManager } from '../client'
-import type {
-  HttpIM,
-  IMOptions,
-  IMRequestOptions,
-  IMSurroundings,
-  LogRecord,
-  Logger,
-  MessageRow,
-} from '../types'
-import { FakeClock } from './fakeClock'
+import type { HttpIM, IMOptions, IMRequestOptions, IMSurroundings, MessageRow } from '../types'
 import { FakeServer } from './fakeServer'
 
 export interface SentRequest extends IMRequestOptions {

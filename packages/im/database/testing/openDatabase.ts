@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { DatabaseInvokes } from '#constant/channels/database'
-import type { Clock } from '#im/client'
+import { systemClock } from '#common/clock'
 import { DataBase } from '#main/database/DataBase'
 import { type Method, operations } from '#main/database/operations'
 import type { Invoke } from '#preload/signatures'
@@ -19,14 +19,6 @@ const methods: Partial<Record<keyof DatabaseInvokes, Method>> = {
   'db.batchInsert': 'batchInsert',
   'db.batchUpdate': 'batchUpdate',
   'db.batchDelete': 'batchDelete',
-}
-
-const clock: Clock = {
-  now: () => Date.now(),
-  after(delay, run) {
-    const timer = setTimeout(run, delay)
-    return () => clearTimeout(timer)
-  },
 }
 
 export interface Call {
@@ -64,7 +56,7 @@ export function openDatabase(given: Partial<DatabaseHost> = {}) {
 
   const host: DatabaseHost = {
     invoke: invoke as Invoke,
-    clock,
+    clock: systemClock,
     getUserID: () => '1001',
     spelling: { getInitial: name => name, getIntegrated: name => name },
     ...given,
