@@ -14,8 +14,6 @@ export const notBuilt: ReadonlySet<string> = new Set([
   'update-screen-cache',
   'cli-start',
   'cli-command-result',
-  'get-net-proxy',
-  'set-net-proxy',
   'screen-getDisplayMatching',
   'bjcast-getScreenId',
   'zhumu-start',

@@ -13,11 +13,12 @@ import {
 import { type BrowserType, type WindowKind } from '#constant/browserKinds'
 import { type InvokeChannels, type ShellMessages, type SyncChannels } from '#constant/channels'
 import { type ShellEvents } from '#constant/events'
-import { type Download, type Page, type Runtime, type View, type Window } from '#runtime/types'
+import { type NetProxy } from '#main/netProxy'
+import { type Download, type Page, type Runtime, type Session, type View, type Window } from '#runtime/types'
 
 /**
- * What the shell's parts know of each other. `Shell` is put together once, at start, and handed to whoever
- * registers handlers or makes windows.
+ * What the shell's parts know of each other. `Shell` is put together once, at start. A part that is made before
+ * others looks them up here when it needs them, not earlier.
  */
 export interface Shell {
   readonly runtime: Runtime
@@ -27,8 +28,13 @@ export interface Shell {
   readonly viewManager: ViewManager
   readonly router: MessageRouter
   readonly bus: EventBus
-  /** "Preferences_" of the user-data folder. */
-  readonly preferences: Configuration
+  readonly sessions: Sessions
+  readonly netProxy: NetProxy
+  /** A preferences file of the user-data folder, "Preferences_" without a name. */
+  configuration(fileName?: string): Configuration
+  updateDotEnv(entries: { key: string; value: string }[]): Promise<DotEnvAnswer>
+  /** What starts this client: program and arguments. */
+  readonly startCommand: readonly string[]
   /** What lasts until the client ends. */
   readonly mainStore: Map<string, unknown>
   /** The application folder, joined with the parts. */
@@ -85,6 +91,8 @@ export interface Loggers {
   readonly dbLogger: Logger
 }
 
+export type DotEnvAnswer = { status: 'success' } | { status: 'failed'; path: string; e: string }
+
 export interface Configuration {
   get(key: string): unknown
   set(key: string, value: unknown): Promise<void>
@@ -119,8 +127,11 @@ export interface BrelWindow {
   startFollowCursor(): void
   /** Remembers the bounds at once. */
   handleSaveBounds(): void
-  /** Puts the window where it was left: called once the window may be resized. */
-  restoreBounds(): Promise<void>
+  /**
+   * On: the window goes where it was left and from then on is remembered. Off: what it is now is saved, later
+   * places are not. The main window is remembered only while somebody is signed in.
+   */
+  rememberBounds(on: boolean): Promise<void>
   getLoadingBounds(): Bounds
   /** A download that the window's own page began. */
   onWillDownload?(download: Download): void
@@ -180,11 +191,28 @@ export interface ViewManager {
   get(): readonly BrelView[]
 }
 
+// ------------------------------------------------------------------------------------------- sessions
+
+/** Cookies, downloads and permissions: called for each window and view when it is made. */
+export interface Sessions {
+  watchWindow(window: BrelWindow): void
+  watchView(view: BrelView): void
+  /** Gives the target the cookies of the source, when its kind wants them. */
+  sendCookiesToBrelWindow(source: BrelWindow | undefined, target: BrelWindow): Promise<void>
+  sendCookiesToWebContents(source: Page | undefined, target: Page): Promise<void>
+  copyCookies(source: Session, target: Session): Promise<void>
+  /** What the next downloads of the window's page do: ask for a place, or go to the downloads folder. */
+  setQuietDownloads(window: BrelWindow, isQuiet: boolean): void
+  /** The next download of the address goes to the path without asking, for half a minute. */
+  markRedownload(url?: string, savePath?: string): void
+}
+
 // ------------------------------------------------------------------------------------------- messages
 
 export interface EventBus {
   /** To every window whose page subscribed to the event. */
   emit<Event extends keyof ShellEvents>(event: Event, data: ShellEvents[Event]): void
+  emitToPage(event: string, data: unknown, page: Page | undefined): void
   /** To one window, subscribed or not. */
   emitToWin(event: string, data: unknown, window: BrelWindow | undefined): void
   isSubscribed(pageId: number, event: keyof ShellEvents): boolean
@@ -211,6 +239,8 @@ export interface MessageRouter {
   onSync<Channel extends keyof SyncChannels>(channel: Channel, handler: Handler<SyncChannels[Channel]>): void
   /** Every action is at once an invoke channel and answers `cmdAsync`. */
   registerActions(actions: ActionTable): void
+  /** An action that concerns the asking page, whatever window holds it. */
+  answerPage<Data>(action: string, handler: (from: Page, data: Data) => unknown): void
 }
 
 type Handler<Signature> = Signature extends (...args: infer Args) => infer Answer

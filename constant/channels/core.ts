@@ -1,7 +1,6 @@
 import {
   type BrowserInfo,
   type ContextData,
-  type LanguageTable,
   type LogRecord,
   type SessionStorageSnapshot,
   type SharedContext,
@@ -14,7 +13,6 @@ export interface CoreInvokes {
   'korvane.getContext'<K extends keyof ContextData>(field: K): ContextData[K]
   'korvane.setContext'(partial: Partial<SharedContext>): void
   'korvane.perf.reportData'(): Record<string, unknown>
-  'dataSync.languages'(table: LanguageTable): boolean
   /** Page ids of the windows whose kind accepts the channel, but the caller's. */
   'dataSync.getReceivers'(channel: string): number[]
   'window.toggleMaximize'(): void

@@ -1,5 +1,5 @@
-import { logger } from './logger'
-import { type PageEvents } from './pageEvents'
+import { logger } from './logger.ts'
+import { type PageEvents } from './pageEvents.ts'
 
 type Handler<Values extends unknown[]> = (...values: Values) => void
 

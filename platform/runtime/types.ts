@@ -280,8 +280,8 @@ export interface Page extends Events<{
   contextMenu: [ContextMenu]
   /** One of the keys of `claimKeys`; the page does not get it. */
   key: [key: string]
-  /** The page asks the user before it is left. Unless stopped it is left without asking. */
-  leaving: [Preventable]
+  /** The page asks the user before it is left. Unless a listener decides it is left without asking. */
+  leaving: [{ decide(mayLeave: Promise<boolean>): void }]
   fullScreen: [on: boolean]
   crashed: [reason: string]
   /** Its elements hold a new web view. */

@@ -1,12 +1,18 @@
 import { applicationActions } from '#main/actions/application'
+import { logonActions } from '#main/actions/logon'
+import { otherWindowActions } from '#main/actions/otherWindows'
 import { type PlannedActions } from '#main/actions/planned'
+import { webViewActions } from '#main/actions/webViews'
 import { windowActions } from '#main/actions/window'
 import { type Shell } from '#main/types'
 
 /** Every action of the shell. A room's table is added here, and its types reach the pages by that. */
 export const shellActions = (shell: Shell) => ({
   ...windowActions,
+  ...logonActions(shell),
+  ...otherWindowActions(shell),
   ...applicationActions(shell),
+  ...webViewActions(shell),
 })
 
 export type ShellActions = ReturnType<typeof shellActions> & PlannedActions

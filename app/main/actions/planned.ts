@@ -1,4 +1,3 @@
-import { type NetProxySetting } from '#constant/records'
 import { type BrelWindow } from '#main/types'
 
 type Failure = { errorMessage: string }
@@ -23,8 +22,6 @@ export interface PlannedActions {
   'cli-start'(window: BrelWindow): { ok: boolean; started?: true; skipped?: true; reason?: string }
   'cli-command-result'(window: BrelWindow, result: { requestId: string; [field: string]: unknown }): boolean
 
-  'get-net-proxy'(window: BrelWindow): NetProxySetting | undefined
-  'set-net-proxy'(window: BrelWindow, setting: NetProxySetting): void
   'screen-getDisplayMatching'(window: BrelWindow, data: { rect: object }): object
 
   'bjcast-getScreenId'(window: BrelWindow): 0 | 1

@@ -1,7 +1,7 @@
 import { type Bounds } from '#constant/records'
 import { type BrelWindow, defineActions } from '#main/types'
 
-const isMac = process.platform === 'darwin'
+import { isMac } from '#main/platform'
 
 interface Flag {
   flag: boolean

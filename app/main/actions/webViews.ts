@@ -1,0 +1,142 @@
+import { type BrelWindow, defineActions, type Shell } from '#main/types'
+import { type MenuItem, type Page } from '#runtime/types'
+
+interface PageCookie {
+  name: string
+  value: string
+  url?: string
+  domain?: string
+}
+
+interface WindowOpenRegistration {
+  id: number
+  partition?: string
+  userAgent?: string
+  zoomFactor?: number | string
+  tenantId?: string
+  component?: string
+  [field: string]: unknown
+}
+
+interface GuestMenu {
+  id: number
+  partition: string
+  x: number
+  y: number
+  mediaType?: string
+  canCopy?: boolean
+  canPaste?: boolean
+}
+
+/** Cookies, web views and downloads of the asking window's page. */
+export function webViewActions(shell: Shell) {
+  const { runtime, windowManager, bus, sessions, getLang } = shell
+  const { logger } = shell.loggers
+  const clearing = new Set<string>()
+  const registrations = new Map<number, () => void>()
+
+  /** A web view of the window; another window's is as good as missing. */
+  const guestOf = (window: BrelWindow, id: number): Page | undefined => {
+    const page = runtime.page(id)
+    return page?.kind === 'guest' && windowManager.fromWebContentsId(id) === window ? page : undefined
+  }
+  const mainSession = () => windowManager.mainWindow?.webContents.session ?? runtime.session()
+
+  async function clearPartition(partition: string) {
+    if (clearing.has(partition)) {
+      logger.warn('清理缓存已在进行中, 忽略本次请求', { partition })
+      return
+    }
+    clearing.add(partition)
+    try {
+      await runtime.session(partition).clear()
+    } catch (error) {
+      logger.error('清理缓存失败', { partition, error })
+    } finally {
+      clearing.delete(partition)
+    }
+  }
+
+  const mayLeave = async (window: BrelWindow) => {
+    if (window.isDestroyed()) return true
+    const answer = await runtime.desktop.dialogs.ask({
+      type: 'question',
+      message: getLang('确定离开此网站？'),
+      buttons: [getLang('离开'), getLang('取消')],
+      default: 0,
+      cancelled: 1,
+      parent: window.nativeWindow,
+    })
+    return answer === 0
+  }
+
+  return defineActions({
+    'set-cookie': async (
+      _window,
+      { cookies: list, partition }: { cookies: PageCookie[]; partition?: string },
+    ): Promise<{ success: true } | { success: false; message: string }> => {
+      try {
+        const jar = runtime.session(partition).cookies
+        await Promise.all(list.map(cookie => jar.set(cookie)))
+        return { success: true }
+      } catch (error) {
+        return { success: false, message: error instanceof Error ? error.message : String(error) }
+      }
+    },
+    'clear-cookie': window => window.webContents.session.cookies.clear(),
+    'sync-cookies-to-partition': (_window, { partition = 'persist:webview' }: { partition?: string }) =>
+      sessions.copyCookies(mainSession(), runtime.session(partition)),
+    /** Answers as soon as the copy has begun. */
+    'sync-cookies': (window, { id }: { id: number }) => {
+      const guest = guestOf(window, id)
+      if (guest) void sessions.copyCookies(mainSession(), guest.session)
+    },
+    'clear-webview-cache': (_window, { partition }: { partition: string; id?: number }) =>
+      clearPartition(partition),
+
+    'listen-window-open': (window, registration: WindowOpenRegistration) => {
+      const { id, zoomFactor, component } = registration
+      const guest = guestOf(window, id)
+      if (!guest) {
+        logger.warn('addWindowOpenListener: webContents 不存在或已销毁', { id })
+        return
+      }
+      if (Number(zoomFactor) > 0) guest.setZoom(Number(zoomFactor))
+      registrations.get(id)?.()
+      const listening = [
+        guest.on('openRequested', ({ url, referrer }) =>
+          bus.emitToPage('new-window', { ...registration, url, referrer }, guest.host),
+        ),
+      ]
+      if (component === 'webSide') {
+        listening.push(guest.on('leaving', leave => leave.decide(mayLeave(window))))
+      }
+      registrations.set(id, () => listening.forEach(stop => stop()))
+      guest.once('closed', () => registrations.delete(id))
+    },
+
+    'open-context-menu': async (window, menu: GuestMenu) => {
+      const guest = guestOf(window, menu.id)
+      if (!guest) return
+      const isImage = menu.mediaType === 'image'
+      const items: MenuItem[] = [{ id: 'refresh', label: getLang('刷新') }]
+      if (isImage || menu.canCopy) items.push({ id: 'copy', label: getLang('复制') })
+      if (menu.canPaste) items.push({ id: 'paste', label: getLang('粘贴') })
+      items.push({ id: 'inspect', label: getLang('检查') })
+
+      const chosen = await window.nativeWindow.popUpMenu(items)
+      if (chosen === 'refresh') {
+        await clearPartition(menu.partition)
+        guest.host?.send('deep-clear-cache')
+      }
+      if (chosen === 'copy') await (isImage ? guest.copyImageAt(menu) : guest.edit('copy'))
+      if (chosen === 'paste') await guest.edit('paste')
+      if (chosen === 'inspect') guest.openDevTools()
+    },
+
+    'web-download': (window, { showAlert, downloadPath }: { showAlert?: boolean; downloadPath: string }) => {
+      sessions.setQuietDownloads(window, showAlert === false)
+      window.webContents.download(downloadPath)
+    },
+  })
+}

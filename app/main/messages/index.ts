@@ -1,0 +1,16 @@
+import { createEventBus } from '#main/messages/eventBus'
+import { pageRelations } from '#main/messages/pageRelations'
+import { createRelay } from '#main/messages/relay'
+import { createRouter } from '#main/messages/router'
+import { type EventBus, type MessageRouter, type Shell } from '#main/types'
+
+/** The way of every message between the shell and the pages. */
+export function createMessages(shell: Pick<Shell, 'runtime' | 'ctx' | 'loggers' | 'windowManager'>): {
+  router: MessageRouter
+  bus: EventBus
+} {
+  const relay = createRelay(shell.runtime)
+  const router = createRouter(shell, pageRelations(shell, relay.opened))
+  router.on('sendToWebContents', relay.carry)
+  return { router, bus: createEventBus(router, shell) }
+}

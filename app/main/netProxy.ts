@@ -1,0 +1,47 @@
+import { type NetProxySetting } from '#constant/records'
+import { type Configuration, type Logger } from '#main/types'
+import { type Runtime, type Vault } from '#runtime/types'
+
+const key = 'net-proxy'
+
+const isSetting = (value: unknown): value is NetProxySetting =>
+  typeof value === 'object' && value !== null && typeof (value as NetProxySetting).address === 'string'
+
+/** The proxy that the user chose. Its password lies sealed in the preferences. */
+export function createNetProxy(configuration: () => Configuration, vault: Vault, logger: Logger) {
+  async function get(): Promise<NetProxySetting | undefined> {
+    const saved = configuration().get(key)
+    if (!isSetting(saved)) return undefined
+    if (!saved.password) return saved
+    // Older settings hold the password as it is.
+    const password = await vault.unseal(saved.password).catch(() => saved.password)
+    return { ...saved, password }
+  }
+
+  return {
+    get,
+    async set(setting: NetProxySetting) {
+      if (!setting.useNetProxy) return configuration().remove(key)
+      const password = setting.password && (await vault.seal(setting.password))
+      await configuration().set(key, { ...setting, password })
+    },
+    /** Once, at start: a change of the setting restarts the client. */
+    async apply(runtime: Pick<Runtime, 'setProxy' | 'onProxyLogin'>) {
+      const setting = await get()
+      if (!setting) return
+      const { address, port, username = '', password = '' } = setting
+      const bypass = ['localhost', '127.0.0.1']
+      try {
+        await runtime.setProxy({ mode: 'fixed', scheme: 'http', host: address, port: Number(port), bypass })
+        logger.info('代理设置成功', { address, port })
+      } catch (error) {
+        logger.error('代理设置失败', { error })
+      }
+      runtime.onProxyLogin(() => {
+        logger.info('网络代理用户认证', { isProxy: true, username })
+        return { username, password }
+      })
+    },
+  }
+}
+export type NetProxy = ReturnType<typeof createNetProxy>

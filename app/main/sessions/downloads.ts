@@ -1,0 +1,109 @@
+import { randomUUID } from 'node:crypto'
+import { extname, join } from 'node:path'
+import { BrowserType, kindOf } from '#constant/browserKinds'
+import { type DownloadItem, type PageDownload } from '#constant/records'
+import { freePath, plainFileName } from '#main/files/freePath'
+import { type Redownloads } from '#main/sessions/redownload'
+import { type BrelWindow, type Shell } from '#main/types'
+import { type Download } from '#runtime/types'
+
+type Parts = Pick<Shell, 'runtime' | 'bus' | 'windowManager' | 'viewManager' | 'loggers'>
+
+/** Where a download goes and who hears of it depends on the page that began it. */
+export function createDownloads(shell: Parts, redownloads: Redownloads, now: () => number = Date.now) {
+  const { desktop } = shell.runtime
+  /** Windows whose last request was for a quiet download. */
+  const quiet = new WeakSet<BrelWindow>()
+
+  /** Asks the user; closing the dialog ends the download. */
+  async function askWhere(download: Download, window: BrelWindow | undefined) {
+    const name = plainFileName(download.name)
+    const extension = extname(name).slice(1) || name
+    const path = await desktop.dialogs.save({
+      defaultPath: join(desktop.application.folder('downloads'), name),
+      filters: [{ name, extensions: [extension] }],
+      parent: window?.nativeWindow,
+    })
+    if (path) download.saveTo(path)
+    else await download.cancel()
+  }
+  const place = (download: Download, window: BrelWindow | undefined) =>
+    void askWhere(download, window).catch((error: unknown) => {
+      shell.loggers.logger.error('下载保存失败', { name: download.name, error })
+      void download.cancel()
+    })
+
+  /** For windows that list their downloads. */
+  function listed(download: Download, window: BrelWindow | undefined) {
+    const id = randomUUID()
+    const time = now()
+    const item = (): DownloadItem => ({
+      id,
+      name: download.name,
+      url: download.url,
+      state: download.state,
+      time,
+      total: download.total,
+      received: download.received,
+      mime: download.mime,
+      savePath: download.savePath,
+    })
+    const tell = (channel: string) => {
+      if (window && !window.isDestroyed()) window.webContents.send(channel, item())
+    }
+    download.on('progress', () => {
+      if (download.state === 'interrupted')
+        shell.loggers.logger.info('下载中断但可恢复', { id, name: download.name })
+      else if (download.paused) shell.loggers.logger.info('下载已暂停', { id, name: download.name })
+      else tell('browser.download.updated')
+    })
+    download.once('done', () => tell('browser.download.done'))
+  }
+
+  function redownloaded(download: Download) {
+    const path = redownloads.consume(download.chain)
+    if (path) download.saveTo(path)
+    return path !== undefined
+  }
+
+  /** For pages that asked for a file: they hear of it as events. */
+  function reported(download: Download, window: BrelWindow) {
+    const record = (): PageDownload => ({
+      name: download.name,
+      remote: download.chain[0] ?? download.url,
+      mime: download.mime,
+      totalBytes: download.total,
+      state: download.state,
+      savePath: download.savePath,
+    })
+    download.on('progress', () => shell.bus.emitToWin('updated', record(), window))
+    download.once('done', () => shell.bus.emitToWin('done', record(), window))
+  }
+
+  return {
+    setQuiet(window: BrelWindow, isQuiet: boolean) {
+      if (isQuiet) quiet.add(window)
+      else quiet.delete(window)
+    },
+
+    take(download: Download) {
+      const page = download.page?.kind === 'guest' ? download.page.host : download.page
+      const window = page && shell.windowManager.fromWebContentsId(page.id)
+      const view = page && shell.viewManager.fromWebContentsId(page.id)
+      if (view || !window || kindOf(window.browserType) === BrowserType.TabBrowserWindow) {
+        // A tab that was opened for the download alone has nothing to show.
+        if (view && window) window.webContents.send('browser.removeDownloadTab', view.id)
+        listed(download, window)
+        if (!redownloaded(download)) place(download, window)
+      } else if (kindOf(window.browserType) === BrowserType.ImageWindow) {
+        listed(download, window)
+        place(download, window)
+      } else {
+        reported(download, window)
+        const downloads = desktop.application.folder('downloads')
+        if (quiet.has(window)) download.saveTo(freePath(join(downloads, plainFileName(download.name))))
+        else place(download, window)
+      }
+    },
+  }
+}
