@@ -1,0 +1,12 @@
+/**
+ * Stacking numbers from back to front. Overlay and web dialogs of the features count upwards from 10000, the
+ * control library's pop-ups from `controls`.
+ */
+export const layers = {
+  dialog: 9999,
+  controls: 20000,
+  confirm: 30000,
+  menu: 31000,
+  wait: 32000,
+  toast: 33000,
+} as const

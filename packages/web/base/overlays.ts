@@ -1,0 +1,103 @@
+import { computed, nextTick, onBeforeUnmount, type Ref, shallowReactive, watch } from 'vue'
+import { $eventbus } from '#common/eventbus'
+import { isControlPopupOpen } from './theme/controls'
+
+interface Overlay {
+  layer: number
+  escape: () => void
+}
+
+/** What covers the page now, in the order of opening. */
+const open = shallowReactive<Overlay[]>([])
+
+const escapeKey = 27
+
+function onPageKey(keyCode: number) {
+  if (keyCode === escapeKey) escapeTopOverlay()
+}
+
+/** Escape is for what lies on top, and for nothing below it. */
+export function escapeTopOverlay() {
+  if (isControlPopupOpen() || !open.length) return
+  open.reduce((top, overlay) => (overlay.layer >= top.layer ? overlay : top)).escape()
+}
+
+function add(overlay: Overlay) {
+  if (!open.length) $eventbus.$on('dialogOnKeyDown', onPageKey)
+  open.push(overlay)
+}
+
+function drop(overlay: Overlay) {
+  const at = open.indexOf(overlay)
+  if (at < 0) return
+  open.splice(at, 1)
+  if (!open.length) $eventbus.$off('dialogOnKeyDown', onPageKey)
+}
+
+const focusable =
+  'a[href], button:not(:disabled), input:not(:disabled), select:not(:disabled), textarea:not(:disabled), [tabindex]:not([tabindex="-1"]), [contenteditable="true"]'
+
+/** Tab goes round inside the box. */
+function keepTabInside(event: KeyboardEvent, box: HTMLElement) {
+  if (event.key !== 'Tab') return
+  const stops = [...box.querySelectorAll<HTMLElement>(focusable)].filter(stop => stop.checkVisibility())
+  const [first, last] = [stops[0], stops.at(-1)]
+  const from = document.activeElement
+  const leaves = event.shiftKey ? from === first || from === box : from === last
+  if (first && !leaves) return
+  event.preventDefault()
+  ;(event.shiftKey ? last : first)?.focus()
+}
+
+export interface OverlayOptions {
+  layer: number
+  /** The element that takes the focus; a child with the attribute "data-autofocus" takes it instead. */
+  box: Ref<HTMLElement | null>
+  escape: () => void
+  /** Left out, the overlay is shown for as long as its component lives. */
+  shown?: () => boolean
+}
+
+/**
+ * Makes a component an overlay of the page: Escape reaches it while it lies on top, the focus goes into it and,
+ * when it closes, back to where it was.
+ */
+export function useOverlay({ layer, box, escape, shown = () => true }: OverlayOptions) {
+  const overlay: Overlay = { layer, escape }
+  let before: Element | null = null
+
+  function giveFocusBack() {
+    const stays = document.activeElement && document.activeElement !== document.body
+    if (stays && !box.value?.contains(document.activeElement)) return
+    if (before instanceof HTMLElement && before.isConnected) before.focus({ preventScroll: true })
+  }
+
+  async function enter() {
+    before = document.activeElement
+    add(overlay)
+    await nextTick()
+    if (!box.value || box.value.contains(document.activeElement)) return
+    const first = box.value.querySelector<HTMLElement>('[data-autofocus]') ?? box.value
+    first.focus({ preventScroll: true })
+  }
+
+  function leave() {
+    if (!open.includes(overlay)) return
+    drop(overlay)
+    giveFocusBack()
+  }
+
+  watch(shown, now => (now ? void enter() : leave()), { immediate: true })
+  onBeforeUnmount(leave)
+
+  return {
+    /** Of two overlays on one layer the later opened lies in front, wherever their elements stand. */
+    zIndex: computed(() => {
+      const at = open.indexOf(overlay)
+      const later = at < 0 ? 0 : open.slice(at + 1).filter(other => other.layer === layer).length
+      return layer - later
+    }),
+    keepTabInside: (event: KeyboardEvent) => box.value && keepTabInside(event, box.value),
+    giveFocusBack,
+  }
+}
