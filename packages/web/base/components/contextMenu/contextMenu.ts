@@ -1,0 +1,44 @@
+import { launch } from '../../launch'
+import ContextMenuView from './ContextMenuView.vue'
+import { type MenuItem } from './menuItem'
+
+export interface ContextMenuOptions {
+  menuTemplate?: MenuItem[]
+  /** Gets true exactly when an item was chosen. */
+  closeCallback?: (answer?: unknown) => void
+  /** The message that the menu is for. The menu of one's own opens to the left. */
+  data?: { received?: boolean }
+}
+
+type Point = Pick<MouseEvent, 'pageX' | 'pageY'>
+
+const rowHeight = 32
+const listWidth = 110
+
+/** Where the menu goes: beside the pointer, moved back into the page where it would leave it. */
+export function menuPosition({ pageX, pageY }: Point, items: MenuItem[], isOwnMessage: boolean) {
+  const { clientWidth, clientHeight } = document.body
+  const height = rowHeight * items.filter(item => item.type !== 'separator').length
+  const top = pageY + height > clientHeight ? clientHeight - height - 20 : pageY - 10
+  if (isOwnMessage) return { top, left: pageX - listWidth }
+  return { top, left: pageX + listWidth > clientWidth ? clientWidth - listWidth : pageX + 10 }
+}
+
+let discardOpen = () => {}
+
+/** Shows the page's one context menu; an open one goes without a word to its caller. */
+export function showContextMenu(point: Point, { menuTemplate, closeCallback, data }: ContextMenuOptions) {
+  discardOpen()
+  if (!menuTemplate?.length || (menuTemplate.length === 1 && menuTemplate[0]?.type === 'separator')) return
+
+  const menu = launch(ContextMenuView, {
+    menuList: menuTemplate,
+    place: menuPosition(point, menuTemplate, data?.received === false),
+    handleClose(answer?: unknown) {
+      menu.close()
+      closeCallback?.(answer)
+    },
+  })
+  discardOpen = menu.close
+  return menu
+}

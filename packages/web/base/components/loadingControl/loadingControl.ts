@@ -1,0 +1,22 @@
+import { type Launched, launch } from '../../launch'
+import WaitView from './WaitView.vue'
+
+export interface WaitLook {
+  loadingText?: string
+  /** CSS lengths. */
+  width?: string
+  height?: string
+}
+
+let overlay: Launched<WaitLook> | undefined
+
+/** The page's one wait overlay. */
+export const loadingControl = {
+  /** While it is open, only the given values change. */
+  show({ propsData = {} }: { propsData?: WaitLook } = {}) {
+    const given = Object.fromEntries(Object.entries(propsData).filter(([, value]) => value !== undefined))
+    if (overlay) return overlay.update(given)
+    overlay = launch(WaitView, given, { closed: () => (overlay = undefined) })
+  },
+  close: () => overlay?.close(),
+}

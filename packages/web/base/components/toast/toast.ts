@@ -1,0 +1,29 @@
+import { nextTick } from 'vue'
+import { launch } from '../../launch'
+import ToastView from './ToastView.vue'
+
+export interface ToastLook {
+  message: string
+  position?: 'middle' | 'top' | 'bottom'
+  /** A CSS length for the top edge, in place of the position. */
+  topValue?: string
+  type?: 'info' | 'success' | 'warn' | 'fail'
+  /** A click calls `onGoCheck`; for "success" and "warn" a link says so. */
+  isGoCheck?: boolean
+  onGoCheck?: () => void
+  meta?: { title?: string }
+}
+
+export interface ToastOptions extends ToastLook {
+  /** In ms. */
+  duration?: number
+}
+
+/** Shows a short message over everything else. An empty one shows nothing. */
+export function Toast(options: ToastOptions | string) {
+  const { duration = 2500, ...look } = typeof options === 'string' ? { message: options } : options
+  if (!look.message) return
+  const toast = launch(ToastView, { ...look, visible: true })
+  void nextTick(() => setTimeout(() => toast.update({ visible: false }), duration))
+  return { close: toast.close }
+}
