@@ -1,7 +1,7 @@
 import { type DeploymentSettings, type StageName, stageNames } from '#constant/settings'
-import { deploymentSettings } from './deployment.ts'
-import { type Environment, pageEnvironment, pagePlatform } from './environment.ts'
-import { productConstants, versionRecord } from './product.ts'
+import { deploymentSettings } from './deployment'
+import { type Environment, pageEnvironment, pagePlatform } from './environment'
+import { productConstants, versionRecord } from './product'
 
 const withoutSlash = (address: string) => address.replace(/\/+$/, '')
 const withoutScheme = (address: string) => address.replace(/^\w+:\/\//, '')

@@ -1,5 +1,5 @@
-import { logger } from './logger.ts'
-import { type PageEvents } from './pageEvents.ts'
+import { logger } from './logger'
+import { type PageEvents } from './pageEvents'
 
 type Handler<Values extends unknown[]> = (...values: Values) => void
 

@@ -1,6 +1,6 @@
-import { vuexBridge } from './vuexBridge.ts'
+import { vuexBridge } from './vuexBridge'
 
-export { type LanguageTable, translate } from './translate.ts'
+export { type LanguageTable, translate } from './translate'
 
 export const LanguageType = { TYPE_EN_US: 'en_US', TYPE_ZH_CN: 'zh_CN', TYPE_ZH_TW: 'zh_TW' } as const
 

@@ -5,7 +5,7 @@ import {
   type Message,
   type Push,
   type Robot,
-} from './records.ts'
+} from './records'
 
 /** What opens a conversation. Without id and type none is opened. */
 export interface GoToMessage {

@@ -1,4 +1,4 @@
-import { deploymentSettings } from './deployment.ts'
+import { deploymentSettings } from './deployment'
 
 /** One record for all pages; the build replaces it. */
 export const versionRecord = { version: '8.5.2', buildVersion: '11' }

@@ -1,6 +1,6 @@
 import { type ApiDomains, type AppDomains } from '#constant/records'
-import { pageEnvironment } from './environment.ts'
-import { logger } from './logger.ts'
+import { pageEnvironment } from './environment'
+import { logger } from './logger'
 
 /** Plain keys of the page's local storage; the values are JSON. An empty value removes its key. */
 export class PageStorage {

@@ -1,9 +1,9 @@
-import { envFlags } from './appConfig.ts'
-import { logger } from './logger.ts'
-import { askShell } from './shell.ts'
-import { type PageStorage, storage, storageKeys } from './storage.ts'
-import { type UserSetting, defaultShortcuts, defaultUserSetting } from './userSetting.ts'
-import { vuexBridge } from './vuexBridge.ts'
+import { envFlags } from './appConfig'
+import { logger } from './logger'
+import { askShell } from './shell'
+import { type PageStorage, storage, storageKeys } from './storage'
+import { type UserSetting, defaultShortcuts, defaultUserSetting } from './userSetting'
+import { vuexBridge } from './vuexBridge'
 
 /** Member id → that member's settings, for everyone who signed in on this machine. */
 export type SettingsByMember = Record<string, { systemSettings?: UserSetting }>

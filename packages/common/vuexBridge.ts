@@ -1,6 +1,6 @@
-import { type LanguageTable, translate } from './translate.ts'
-import { type UserInfo } from './userInfo.ts'
-import { type UserSetting } from './userSetting.ts'
+import { type LanguageTable, translate } from './translate'
+import { type UserInfo } from './userInfo'
+import { type UserSetting } from './userSetting'
 
 export interface NavMenu {
   tenantMenuList?: unknown[]

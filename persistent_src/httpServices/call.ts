@@ -1,31 +1,56 @@
-import { type RequestSettings, http } from './http.ts'
-import { ServiceError, isError } from './serviceError.ts'
+import { deploymentSettings } from '#common/deployment'
+import { vuexBridge } from '#common/vuexBridge'
+import { type RequestSettings, http } from './http'
+import { ServiceError, isError } from './serviceError'
+import { signServiceUrl } from './signing'
 
 export interface CallSettings extends RequestSettings {
-  /** The service checks the request's signature. */
+  /** The service checks a signature over the query, or over the body of a POST. */
   signed?: boolean
-  /** The tenant whose data centre answers; a space stands for its tenant. */
+  /** For whom the request is made: a tenant, or a space that stands for its tenant. */
   tenantId?: string
-  qzId?: string
+  qzId?: string | number
+  /** Straight to the portal, whatever the tenant's data centre. */
   notMultiple?: boolean
 }
 
-/** One request of the interface registry: it never rejects, a failure is its result. */
-export interface Call {
-  get: <Data = unknown>(path: string, query?: object, settings?: CallSettings) => Promise<Data | ServiceError>
-  post: <Data = unknown>(path: string, body?: object, settings?: CallSettings) => Promise<Data | ServiceError>
-}
+/** Paths that each deployment chooses; '' until it has. */
+export const servicePath = (name: string) => deploymentSettings.servicePaths[name] ?? ''
 
-async function settle<Data>(request: Promise<Data | ServiceError>) {
-  try {
-    return await request
-  } catch (error) {
-    if (isError(error)) return error
-    return new ServiceError({ code: 'UNKNOWN', message: String(error) })
+function settingsOf(settings: CallSettings): RequestSettings {
+  const { tenantId, qzId = '', notMultiple, headers, option } = settings
+  const ofSpace = 'qzId' in settings ? vuexBridge.getTenantIdBySpaceId(qzId) : undefined
+  return {
+    ...settings,
+    headers: { tenantId: tenantId || ofSpace, ...headers },
+    option: { notMultiple, ...option },
   }
 }
 
-export const call: Call = {
-  get: (path, query, settings) => settle(http.get(path, { ...settings, params: { ...query } })),
-  post: (path, body, settings) => settle(http.post(path, body, settings)),
+/** A failure is a result here: callers test it with `isError` and never catch. */
+async function settle<Data>(path: string, send: () => Promise<Data | ServiceError>) {
+  if (!path) return new ServiceError({ code: 'NO_PATH', message: '未配置服务地址' })
+  try {
+    return await send()
+  } catch (error) {
+    return isError(error) ? error : new ServiceError({ code: 'ERR_REQUEST', message: String(error) })
+  }
+}
+
+const fieldsOf = (body: object = {}) => (Array.isArray(body) ? {} : { ...body })
+
+/** One request of the interface registry. */
+export const call = {
+  get<Data = unknown>(path: string, query: object = {}, settings: CallSettings = {}) {
+    const fields = { ...query }
+    return settle(path, () =>
+      settings.signed
+        ? http.get<Data>(signServiceUrl(path, fields, fields), settingsOf(settings))
+        : http.get<Data>(path, { ...settingsOf(settings), params: fields }),
+    )
+  },
+  post<Data = unknown>(path: string, body: object = {}, settings: CallSettings = {}) {
+    const address = () => (settings.signed ? signServiceUrl(path, fieldsOf(body)) : path)
+    return settle(path, () => http.post<Data>(address(), body, settingsOf(settings)))
+  },
 }

@@ -1,54 +1,91 @@
-import { ServiceError, isError } from './serviceError.ts'
+import { appConfig } from '#common/appConfig'
+import { isWebAddress, joinAddress, withoutQuery } from './address'
+import { isServiceAddress, resolveServiceUrl } from './domains'
+import { badStatus, logFailure, noAnswer } from './failure'
+import { currentHooks, reportTokenExpired } from './hooks'
+import { type FullResponse, type PlainSettings, dispatch, parseBody } from './plainHttp'
+import { isMarkup, readReply } from './reply'
+import { type RequestHeaders, serviceHeaders } from './requestHeaders'
+import { type FailedRequest, ServiceError, isError } from './serviceError'
+import { type TenantSessions, tenantSessionCache } from './tenantSession'
+import { type Answer, type Transport, TransportFailure, send } from './transport'
 
-export interface RequestSettings {
-  /** Query values; absent ones are left out. */
-  params?: Record<string, unknown>
-  headers?: Record<string, unknown>
-  /** Milliseconds; 0 waits for ever. */
-  timeout?: number
+export interface RequestSettings extends PlainSettings {
   option?: {
     /** The address is used as it is: no data centre is looked up. */
     notMultiple?: boolean
     /** Resolves with status, headers and body instead of the reply's data. */
     fullData?: boolean
   }
-  responseType?: 'json' | 'text' | 'blob' | 'arraybuffer'
-  onUploadProgress?: (progress: { loaded: number; total: number }) => void
-  signal?: AbortSignal
 }
 
-export interface FullResponse<Data = unknown> {
-  status: number
-  headers: Record<string, string>
-  data: Data
+function targetOf(address: string, headers: RequestHeaders, notMultiple: boolean) {
+  if (!notMultiple) return resolveServiceUrl(address, String(headers.get('tenantId') ?? '') || undefined)
+  return isWebAddress(address) ? address : joinAddress(appConfig.dovHost, address)
 }
 
-export interface HttpClient {
-  get: <Data = unknown>(url: string, settings?: RequestSettings) => Promise<Data | ServiceError>
-  head: (url: string, settings?: RequestSettings) => Promise<Record<string, string> | ServiceError>
-  delete: <Data = unknown>(url: string, settings?: RequestSettings) => Promise<Data | ServiceError>
-  post: <Data = unknown>(
-    url: string,
-    body?: unknown,
-    settings?: RequestSettings,
-  ) => Promise<Data | ServiceError>
-  put: <Data = unknown>(
-    url: string,
-    body?: unknown,
-    settings?: RequestSettings,
-  ) => Promise<Data | ServiceError>
-  isError: typeof isError
+/**
+ * The page's main client. It finds the data centre, adds the headers of every request, takes the reply's
+ * envelope off and reports expired sessions. A refusal resolves with an error object; a request without a
+ * usable answer rejects with one.
+ */
+export function createHttp(transport: Transport, sessions: TenantSessions) {
+  async function exchange(method: string, address: string, body: unknown, settings: RequestSettings) {
+    const headers = serviceHeaders(settings.headers)
+    const notMultiple = String(headers.take('notMultiple') ?? settings.option?.notMultiple) === 'true'
+    const url = targetOf(address, headers, notMultiple)
+    if (isServiceAddress(url)) await sessions.attach(headers)
+    return dispatch(transport, { method, url, headers, body, settings })
+  }
+
+  function read(answer: Answer, settings: RequestSettings, request: FailedRequest) {
+    const data = parseBody(answer.body, settings.responseType)
+    if (answer.status === 401) reportTokenExpired({ data, url: request.url })
+    if (answer.status >= 400) throw badStatus({ ...answer, body: data }, request)
+    if (request.method === 'HEAD') return answer.headers
+    if (settings.option?.fullData) return { status: answer.status, headers: answer.headers, data }
+    if (isMarkup(data)) throw new TransportFailure('ERR_NETWORK', 'Network Error')
+
+    const { result, expired } = readReply(data, answer.status, request)
+    if (expired) reportTokenExpired({ data, url: request.url })
+    if (isError(result)) logFailure(result)
+    return result
+  }
+
+  async function request(method: string, address: string, body: unknown, settings: RequestSettings = {}) {
+    const failed = { url: withoutQuery(address), method }
+    if (!currentHooks()) {
+      throw new ServiceError({
+        code: 'NOT_READY',
+        message: '请调用 init(..) 函数进行初始化！',
+        request: failed,
+      })
+    }
+    try {
+      return read(await exchange(method, address, body, settings), settings, failed)
+    } catch (cause) {
+      const error = noAnswer(cause, failed)
+      logFailure(error)
+      currentHooks()?.onError?.(error)
+      throw error
+    }
+  }
+
+  return {
+    get: <Data = unknown>(url: string, settings?: RequestSettings) =>
+      request('GET', url, undefined, settings) as Promise<Data | ServiceError>,
+    head: (url: string, settings?: RequestSettings) =>
+      request('HEAD', url, undefined, settings) as Promise<FullResponse['headers']>,
+    delete: <Data = unknown>(url: string, settings?: RequestSettings) =>
+      request('DELETE', url, undefined, settings) as Promise<Data | ServiceError>,
+    post: <Data = unknown>(url: string, body?: unknown, settings?: RequestSettings) =>
+      request('POST', url, body, settings) as Promise<Data | ServiceError>,
+    put: <Data = unknown>(url: string, body?: unknown, settings?: RequestSettings) =>
+      request('PUT', url, body, settings) as Promise<Data | ServiceError>,
+    isError,
+  }
 }
 
-const notReady = async () => {
-  throw new ServiceError({ code: 'NOT_READY', message: '请调用 init(..) 函数进行初始化！' })
-}
+export type HttpClient = ReturnType<typeof createHttp>
 
-export const http: HttpClient = {
-  get: notReady,
-  head: notReady,
-  delete: notReady,
-  post: notReady,
-  put: notReady,
-  isError,
-}
+export const http = createHttp(send, tenantSessionCache)

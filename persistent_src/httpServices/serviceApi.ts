@@ -1,4 +1,4 @@
-import { isError } from './serviceError.ts'
+import { isError } from './serviceError'
 
 /** Every call to the service, by namespace. Each namespace is a module of its own beside this one. */
 export const serviceApi = {

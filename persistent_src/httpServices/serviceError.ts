@@ -1,10 +1,24 @@
-/** The service's answer as callers read it. `message` is always there. */
+/** What the service answered, or what is known of it. `message` is always there. */
 export interface ErrorResponse {
+  /** Absent when no answer came. */
   status?: number
   code?: string | number
   message: string
   msg?: string
   data?: unknown
+  [field: string]: unknown
+}
+
+export interface FailedRequest {
+  url: string
+  method: string
+}
+
+interface Failure {
+  code: string | number
+  message: string
+  response?: Partial<ErrorResponse>
+  request?: FailedRequest
 }
 
 /** The one shape that every failed request has, whether the service refused it or never answered. */
@@ -13,19 +27,14 @@ export class ServiceError extends Error {
   readonly code: string | number
   readonly msg: string
   readonly response: ErrorResponse
-  readonly request: { url: string; method: string }
+  readonly request: FailedRequest
 
-  constructor(failure: {
-    code: string | number
-    message: string
-    response?: Partial<ErrorResponse>
-    request?: { url: string; method: string }
-  }) {
-    super(failure.message)
-    this.code = failure.code
-    this.msg = failure.message
-    this.response = { ...failure.response, message: failure.message }
-    this.request = failure.request ?? { url: '', method: '' }
+  constructor({ code, message, response, request = { url: '', method: '' } }: Failure) {
+    super(message)
+    this.code = code
+    this.msg = message
+    this.response = { code, ...response, message }
+    this.request = request
   }
 }
 

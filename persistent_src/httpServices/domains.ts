@@ -1,0 +1,115 @@
+import { type ApiDomains, type SegmentCodes } from '#constant/records'
+import { appConfig } from '#common/appConfig'
+import { logger } from '#common/logger'
+import { storedValues } from '#common/storage'
+import { vuexBridge } from '#common/vuexBridge'
+import { isWebAddress, joinAddress, parentDomain, withoutQuery } from './address'
+import { ServiceError } from './serviceError'
+
+/**
+ * Which data centre answers what. A tenant's data lives in one of several data centres, some services exist
+ * once; the first part of a path that names a service decides. Grows with every `mergeApiDomains`.
+ */
+export const apiDomains: ApiDomains = {}
+
+const emptyCode = 'default-code'
+
+function codeOf(codes: SegmentCodes = {}, segment: string) {
+  if (Array.isArray(codes)) return codes.includes(segment) ? segment : undefined
+  return Object.hasOwn(codes, segment) ? codes[segment] : undefined
+}
+
+/** Moves an address to another base when a part of its path is among the codes. */
+function findService(address: string, codes?: SegmentCodes) {
+  const path = withoutQuery(address)
+  let start = /^\w+:\/\/[^/]*/.exec(path)?.[0].length ?? 0
+  for (const segment of path.slice(start).split('/')) {
+    const end = start + segment.length
+    const code = segment && codeOf(codes, segment)
+    if (code) {
+      const rest = address.slice(end)
+      const moved = code === emptyCode ? rest.replace(/^\//, '') : code + rest
+      return (base = '') => (base ? joinAddress(base, moved) : moved)
+    }
+    start = end + 1
+  }
+}
+
+/** The address of a tenant's data centre, when it is known. */
+export const getDomainByTenantId = (tenantId = ''): string | undefined =>
+  Object.hasOwn(apiDomains.multidata?.multidataUrl ?? {}, tenantId)
+    ? apiDomains.multidata?.multidataUrl?.[tenantId]
+    : undefined
+
+export const getDomainUrl = () => apiDomains.domain?.domainUrl
+
+const absolute = (address: string) =>
+  isWebAddress(address) ? address : joinAddress(appConfig.dovHost, address)
+
+/** Where a request goes; without a tenant, for the one that is signed in. */
+export function resolveServiceUrl(address: string, tenantId = vuexBridge.getTenantId()): string {
+  const toDataCentre = findService(address, apiDomains.multidata?.multidataCode)
+  if (toDataCentre) {
+    if (!tenantId) {
+      const url = withoutQuery(address)
+      logger.error({ message: '多数据中心的地址必须带 tenantId 参数', extra: { url } })
+      throw new Error(`多数据中心的地址必须带 tenantId 参数, ${url}`)
+    }
+    return absolute(toDataCentre(getDomainByTenantId(tenantId)))
+  }
+  const toDomain = findService(address, apiDomains.domain?.domainCode)
+  if (toDomain) return absolute(toDomain(getDomainUrl()))
+  logger.debug({ message: '接口地址未适配到服务码', extra: { url: withoutQuery(address) } })
+  return absolute(address)
+}
+
+/** The same with a given record; a path that names no service stays as it is. */
+export function resolveUrlWithDomains(
+  path: string,
+  tenantId: string,
+  host: string | undefined,
+  { domain, multidata }: ApiDomains,
+): string | ServiceError {
+  const toDataCentre = findService(path, multidata?.multidataCode)
+  if (toDataCentre) {
+    const base = host || multidata?.multidataUrl?.[tenantId]
+    return base
+      ? toDataCentre(base)
+      : new ServiceError({ code: 'NO_DATA_CENTRE', message: '未找到租户的数据中心地址' })
+  }
+  return findService(path, domain?.domainCode)?.(domain?.domainUrl) ?? path
+}
+
+/** The address of a page or file at a tenant's data centre. */
+export function tenantDataCenterUrl(path: string, tenantId = vuexBridge.getTenantId()): string {
+  if (isWebAddress(path)) return resolveServiceUrl(path, tenantId)
+  return joinAddress(getDomainByTenantId(tenantId) || appConfig.dovHost, path)
+}
+
+const asMap = (codes: SegmentCodes = {}) =>
+  Array.isArray(codes) ? Object.fromEntries(codes.map(code => [code, code])) : codes
+
+/** Adds a record to the live one. The first time, what an earlier run had stored comes before it. */
+export function mergeApiDomains(record: ApiDomains = {}) {
+  const isEmpty = !apiDomains.domain && !apiDomains.multidata
+  for (const { domain, multidata } of [isEmpty ? (storedValues.apiDomains() ?? {}) : {}, record]) {
+    apiDomains.domain = {
+      domainCode: { ...asMap(apiDomains.domain?.domainCode), ...asMap(domain?.domainCode) },
+      domainUrl: domain?.domainUrl ?? apiDomains.domain?.domainUrl,
+    }
+    apiDomains.multidata = {
+      multidataCode: { ...asMap(apiDomains.multidata?.multidataCode), ...asMap(multidata?.multidataCode) },
+      multidataUrl: { ...apiDomains.multidata?.multidataUrl, ...multidata?.multidataUrl },
+    }
+  }
+}
+
+/** Whether an address belongs to the service, so that the session's own values may go there. */
+export function isServiceAddress(address: string) {
+  if (!URL.canParse(address)) return false
+  const { hostname } = new URL(address)
+  const parent = parentDomain(appConfig.dovHost)
+  if (parent && (hostname === parent || hostname.endsWith(`.${parent}`))) return true
+  const known = [getDomainUrl(), ...Object.values(apiDomains.multidata?.multidataUrl ?? {})]
+  return known.some(url => url && URL.canParse(url) && new URL(url).hostname === hostname)
+}

@@ -1,0 +1,91 @@
+import { isWebAddress, withQuery, withoutQuery } from './address'
+import { isServiceAddress, resolveServiceUrl } from './domains'
+import { badStatus, logFailure, noAnswer } from './failure'
+import { transformRequestBody } from './requestBody'
+import { RequestHeaders } from './requestHeaders'
+import { type Answer, type Outgoing, type ResponseType, type Transport, send } from './transport'
+
+export interface PlainSettings {
+  /** Query values; absent ones are left out. */
+  params?: object
+  headers?: Record<string, unknown>
+  /** Milliseconds; 0 waits for ever. */
+  timeout?: number
+  responseType?: ResponseType
+  onUploadProgress?: Outgoing['onUploadProgress']
+  signal?: AbortSignal
+}
+
+export interface FullResponse<Data = unknown> {
+  status: number
+  headers: Record<string, string>
+  data: Data
+}
+
+export const defaultTimeout = 30_000
+
+/** Sends to an absolute address. A session value goes to the service's own hosts alone. */
+export function dispatch(
+  transport: Transport,
+  request: { method: string; url: string; headers: RequestHeaders; body?: unknown; settings: PlainSettings },
+): Promise<Answer> {
+  const { method, url, headers, settings } = request
+  const body = transformRequestBody(request.body, headers.record()) as BodyInit | undefined
+  if (body instanceof FormData) headers.take('Content-Type')
+  if (!isServiceAddress(url)) headers.take('a01')
+  return transport({
+    method,
+    url: withQuery(url, settings.params ?? {}),
+    headers: headers.record(),
+    body,
+    timeout: settings.timeout ?? defaultTimeout,
+    responseType: settings.responseType,
+    onUploadProgress: settings.onUploadProgress,
+    signal: settings.signal,
+  })
+}
+
+/** The body as data when it is JSON and the caller did not ask for something else. */
+export function parseBody(body: unknown, type: ResponseType = 'json'): unknown {
+  if (typeof body !== 'string' || type !== 'json') return body
+  try {
+    return JSON.parse(body)
+  } catch {
+    return body
+  }
+}
+
+/**
+ * The second client: whole answers, no envelope, no word about expired sessions. It rejects with an error
+ * object.
+ */
+export function createPlainHttp(transport: Transport) {
+  async function request(method: string, address: string, body: unknown, settings: PlainSettings) {
+    const failed = { url: withoutQuery(address), method }
+    try {
+      const url = isWebAddress(address) ? address : resolveServiceUrl(address)
+      const headers = new RequestHeaders(
+        body === undefined ? {} : { 'Content-Type': 'application/json' },
+        settings.headers,
+      )
+      const answer = await dispatch(transport, { method, url, headers, body, settings })
+      const data = parseBody(answer.body, settings.responseType)
+      if (answer.status >= 400) throw badStatus({ ...answer, body: data }, failed)
+      return { status: answer.status, headers: answer.headers, data }
+    } catch (cause) {
+      const error = noAnswer(cause, failed)
+      logFailure(error)
+      throw error
+    }
+  }
+  return {
+    get: <Data = unknown>(address: string, settings: PlainSettings = {}) =>
+      request('GET', address, undefined, settings) as Promise<FullResponse<Data>>,
+    post: <Data = unknown>(address: string, body?: unknown, settings: PlainSettings = {}) =>
+      request('POST', address, body, settings) as Promise<FullResponse<Data>>,
+  }
+}
+
+export type PlainHttp = ReturnType<typeof createPlainHttp>
+
+export const plainHttp = createPlainHttp(send)

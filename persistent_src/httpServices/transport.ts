@@ -1,0 +1,111 @@
+import { isWebAddress } from './address'
+
+export type ResponseType = 'json' | 'text' | 'blob' | 'arraybuffer'
+
+export interface Outgoing {
+  method: string
+  url: string
+  headers: Record<string, string>
+  body?: BodyInit
+  /** Milliseconds; 0 waits for ever. */
+  timeout: number
+  responseType?: ResponseType
+  onUploadProgress?: (progress: { loaded: number; total: number }) => void
+  signal?: AbortSignal
+}
+
+export interface Answer {
+  status: number
+  headers: Record<string, string>
+  /** Text unless the request asked for bytes. */
+  body: unknown
+}
+
+export type Transport = (request: Outgoing) => Promise<Answer>
+
+/** No answer came. The texts are the keys of the messages that users see. */
+export class TransportFailure extends Error {
+  readonly code: 'ERR_NETWORK' | 'ERR_CANCELED' | 'ECONNABORTED'
+
+  constructor(code: TransportFailure['code'], message: string) {
+    super(message)
+    this.code = code
+  }
+}
+
+const networkFailure = () => new TransportFailure('ERR_NETWORK', 'Network Error')
+const canceled = () => new TransportFailure('ERR_CANCELED', 'canceled')
+const timedOut = (timeout: number) => new TransportFailure('ECONNABORTED', `timeout of ${timeout}ms exceeded`)
+
+const readBody = (response: Response, type?: ResponseType): Promise<unknown> => {
+  if (type === 'blob') return response.blob()
+  if (type === 'arraybuffer') return response.arrayBuffer()
+  return response.text()
+}
+
+const sendByFetch: Transport = async ({ method, url, headers, body, timeout, responseType, signal }) => {
+  const clock = timeout ? AbortSignal.timeout(timeout) : undefined
+  const signals = [signal, clock].filter(one => one !== undefined)
+  try {
+    const response = await fetch(url, {
+      method,
+      headers,
+      body,
+      credentials: 'include',
+      signal: AbortSignal.any(signals),
+    })
+    return {
+      status: response.status,
+      headers: Object.fromEntries(response.headers),
+      body: await readBody(response, responseType),
+    }
+  } catch {
+    if (signal?.aborted) throw canceled()
+    throw clock?.aborted ? timedOut(timeout) : networkFailure()
+  }
+}
+
+const headersOf = (text: string) =>
+  Object.fromEntries(
+    text
+      .trim()
+      .split(/\r?\n/)
+      .filter(Boolean)
+      .map(line => {
+        const colon = line.indexOf(':')
+        return [line.slice(0, colon).trim().toLowerCase(), line.slice(colon + 1).trim()]
+      }),
+  )
+
+/** Only this way tells how much of a body has gone out. */
+const sendByXhr: Transport = request =>
+  new Promise((resolve, reject) => {
+    const { method, url, headers, body, timeout, responseType, onUploadProgress, signal } = request
+    if (signal?.aborted) return reject(canceled())
+    const xhr = new XMLHttpRequest()
+    xhr.open(method, url)
+    xhr.withCredentials = true
+    xhr.timeout = timeout
+    xhr.responseType = responseType === 'blob' || responseType === 'arraybuffer' ? responseType : 'text'
+    for (const [name, value] of Object.entries(headers)) xhr.setRequestHeader(name, value)
+    const abort = () => xhr.abort()
+    signal?.addEventListener('abort', abort)
+    xhr.upload.onprogress = ({ loaded, total }) => onUploadProgress?.({ loaded, total })
+    xhr.onload = () =>
+      resolve({
+        status: xhr.status,
+        headers: headersOf(xhr.getAllResponseHeaders()),
+        body: xhr.response,
+      })
+    xhr.onerror = () => reject(networkFailure())
+    xhr.onabort = () => reject(canceled())
+    xhr.ontimeout = () => reject(timedOut(timeout))
+    xhr.onloadend = () => signal?.removeEventListener('abort', abort)
+    xhr.send(body as XMLHttpRequestBodyInit | undefined)
+  })
+
+export const send: Transport = async request => {
+  if (!isWebAddress(request.url)) throw networkFailure()
+  const showsProgress = request.onUploadProgress && typeof XMLHttpRequest !== 'undefined'
+  return showsProgress ? sendByXhr(request) : sendByFetch(request)
+}
