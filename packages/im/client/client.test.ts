@@ -105,6 +105,14 @@ test('a refused login is told to the caller, who may log in with another token',
   expect(server.link.sent[0]?.content).toMatchObject({ atk: 'new' })
 })
 
+test('a login that succeeds after the user has signed out is undone', () => {
+  const { chat, server } = createTestClient()
+  chat.login({ username: '1001', token: 'im-token' })
+  chat.logout()
+  server.link.accept()
+  expect([chat.getConnectStatus(), server.link.isClosed]).toEqual(['init', true])
+})
+
 describe('the token', () => {
   test('is asked for anew from 6 h before its end, by requests and every half hour', () => {
     const renewals: ((token?: string, expiration?: number) => void)[] = []

@@ -281,6 +281,8 @@ export class KWIMManager implements KWIMChat, ConnectionOwner {
   }
 
   onOpened(): void {
+    // A user who signed out while the login was on its way stays signed out.
+    if (final.includes(this.connectStatus)) return this.disConnect(this.connectStatus)
     this.onConnectStatusChanged(CONNECT_STATUS.CONNECTED)
     this.getConnection().send(new JumpPacket({}, OPCODE.PRESENCE.SEND))
     this.tell('onOpened')

@@ -11,6 +11,7 @@ export interface SentPacket {
 /** The server's end of one socket. Nothing happens on it but what the test does. */
 export class FakeLink {
   readonly sent: SentPacket[] = []
+  isOpen = false
   isClosed = false
 
   constructor(
@@ -19,6 +20,7 @@ export class FakeLink {
   ) {}
 
   open(): void {
+    this.isOpen = true
     this.client.opened()
   }
 
@@ -63,6 +65,7 @@ export class FakeServer {
     this.links.push(link)
     return {
       send(data) {
+        if (!link.isOpen) throw new Error('still opening')
         const { opcode, body } = decodeFrame(data)
         link.sent.push(body ? { opcode, content: JSON.parse(body) } : { opcode })
       },
