@@ -141,13 +141,16 @@ export class DataBase {
     this.checkpointTimer = setInterval(() => this.checkpoint(), checkpointInterval).unref()
   }
 
+  /** In one transaction: the disk is waited for once. A statement that fails keeps no other from its work. */
   private createTables() {
-    for (const { table, statements } of schemaStatements) {
-      this.log.debug('createTable', table)
-      for (const sql of statements) {
-        this.leniently('prepareAndRun', sql, connection => connection.prepare(sql).run())
+    const createAll = (connection: Database) => {
+      for (const { table, statements } of schemaStatements) {
+        this.log.debug('createTable', table)
+        for (const sql of statements)
+          this.leniently('prepareAndRun', sql, () => connection.prepare(sql).run())
       }
     }
+    this.leniently('createTables', '', connection => connection.transaction(createAll)(connection))
   }
 
   private getParameter(name: string) {

@@ -43,3 +43,5 @@ export const operations = {
 } satisfies Record<string, Operation>
 
 export type Method = keyof typeof operations
+
+export const isOperation = (name: string): name is Method => Object.hasOwn(operations, name)

@@ -4,6 +4,7 @@ import type { DataBase } from './DataBase'
 import { createIndex } from './schemaStatements'
 
 const versionKey = 'dbVersion'
+const saveVersion = 'INSERT OR REPLACE INTO cache (keyword,value) VALUES (?,?)'
 
 /** The version under which the file's tables were last brought up to date; none for a new file. */
 export function readVersion(connection: Database) {
@@ -11,7 +12,7 @@ export function readVersion(connection: Database) {
     const sql = 'SELECT value FROM cache WHERE keyword = ?'
     return connection.prepare<[string], { value: string | null }>(sql).get(versionKey)
   } catch {
-    // A new file has no such table, and damage shows at the table creation that follows.
+    // A new file has no such table. Without a version the upgrade looks at everything, and meets damage again.
   }
 }
 
@@ -25,17 +26,14 @@ export function upgradeVersion(database: DataBase, stored: { value: string | nul
     database.leniently('upgradeVersion', sql, connection => connection.prepare(sql).run(...args)) !==
     undefined
 
-  const statements = (dbSchema.tables as readonly Table[]).flatMap(table => [
-    ...missingColumns(database.connection, table),
-    ...(table.indexList ?? []).flatMap(index => [
-      ...(index.unique ? [removeDuplicates(table.name, index.columns)] : []),
-      createIndex(table.name, index),
-    ]),
-  ])
-  const complete = statements.map(sql => run(sql)).every(Boolean)
-  if (complete) {
-    run('INSERT OR REPLACE INTO cache (keyword,value) VALUES (?,?)', versionKey, String(dbSchema.mainVersion))
+  const upgrade = (connection: Database) => {
+    const complete = (dbSchema.tables as readonly Table[])
+      .flatMap(table => [...missingColumns(connection, table), ...indexes(table)])
+      .map(sql => run(sql))
+      .every(Boolean)
+    if (complete) run(saveVersion, versionKey, String(dbSchema.mainVersion))
   }
+  database.leniently('upgradeVersion', '', connection => connection.transaction(upgrade)(connection))
 }
 
 function missingColumns(connection: Database, { name, indexs }: Table) {
@@ -45,6 +43,12 @@ function missingColumns(connection: Database, { name, indexs }: Table) {
     .filter(([column]) => !present.has(column))
     .map(([column, type]) => `ALTER TABLE ${name} ADD COLUMN ${column} ${type}`)
 }
+
+const indexes = ({ name, indexList = [] }: Table) =>
+  indexList.flatMap(index => [
+    ...(index.unique ? [removeDuplicates(name, index.columns)] : []),
+    createIndex(name, index),
+  ])
 
 /** A unique index cannot be created over duplicates; the newest row is the one that a replacing insert would leave. */
 function removeDuplicates(table: string, columns: readonly string[]) {

@@ -71,9 +71,10 @@ export function createDbClient({ invoke }: Pick<DatabaseHost, 'invoke'>) {
     },
 
     /** Runs the statement once for each record, in one transaction. */
-    updateBatch: (sql: string, rows: readonly object[]) => invoke('db.batchUpdate', sql, rows),
-    execUpdate: (sql: string, ...args: StatementArgument[]) => invoke('db.update', sql, ...args),
-    execDelete: (sql: string, ...args: StatementArgument[]) => invoke('db.delete', sql, ...args),
+    updateBatch: (sql: string, rows: readonly object[]) =>
+      invoke('db.batchUpdate', sql, rows.map(filled) as object[]),
+    execUpdate: (sql: string, ...args: StatementArgument[]) => invoke('db.update', sql, ...args.map(filled)),
+    execDelete: (sql: string, ...args: StatementArgument[]) => invoke('db.delete', sql, ...args.map(filled)),
 
     /** The rows; none when the statement fails. */
     all: async <Result extends object>(sql: string, ...args: StatementArgument[]) =>
@@ -86,6 +87,15 @@ export function createDbClient({ invoke }: Pick<DatabaseHost, 'invoke'>) {
 }
 
 const isList = (data: object | readonly object[]): data is readonly object[] => Array.isArray(data)
+
+/** A record whose absent fields are null: on the way to the shell they would vanish, and the statement would fail. */
+const filled = (argument: StatementArgument): StatementArgument =>
+  isRecord(argument)
+    ? Object.fromEntries(Object.entries(argument).map(([key, value]) => [key, value ?? null]))
+    : argument
+
+const isRecord = (argument: StatementArgument): argument is object =>
+  typeof argument === 'object' && argument !== null && !isList(argument) && !ArrayBuffer.isView(argument)
 
 /** The record's values for these columns. A column that it lacks stays out, so that the statement fails. */
 const pick = (record: object, columns: readonly string[]) =>

@@ -3,23 +3,16 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { DatabaseInvokes } from '#constant/channels/database'
 import { systemClock } from '#common/clock'
+import { channelMethods } from '#main/database/channels'
 import { DataBase } from '#main/database/DataBase'
-import { type Method, operations } from '#main/database/operations'
+import { operations } from '#main/database/operations'
 import type { Invoke } from '#preload/signatures'
 import { createDBManager } from '../DBManager'
 import { createDbClient } from '../dbClient'
 import type { DatabaseHost } from '../host'
 
-const methods: Partial<Record<keyof DatabaseInvokes, Method>> = {
-  'db.insert': 'insert',
-  'db.update': 'update',
-  'db.delete': 'delete_',
-  'db.get': 'get',
-  'db.all': 'all',
-  'db.batchInsert': 'batchInsert',
-  'db.batchUpdate': 'batchUpdate',
-  'db.batchDelete': 'batchDelete',
-}
+const copy = (value: unknown): unknown =>
+  value === undefined ? undefined : JSON.parse(JSON.stringify(value))
 
 export interface Call {
   channel: keyof DatabaseInvokes
@@ -44,13 +37,12 @@ export function openDatabase(given: Partial<DatabaseHost> = {}) {
   const calls: Call[] = []
 
   const invoke = (channel: keyof DatabaseInvokes, ...sent: unknown[]) => {
-    const [sql, ...args] = JSON.parse(JSON.stringify(sent)) as [string, ...unknown[]]
+    const [sql, ...args] = sent.map(copy).filter(value => value !== undefined) as [string, ...unknown[]]
     calls.push({ channel, sql, args })
     return Promise.resolve().then(() => {
-      const method = methods[channel]
-      if (!method) throw new Error(`no such channel: ${channel}`)
-      const result: unknown = operations[method](engine, sql, args)
-      return result === undefined ? undefined : JSON.parse(JSON.stringify(result))
+      if (channel === 'db.execSqlTimes') return calls.length
+      const method = channelMethods[channel]
+      return copy(operations[method](engine, sql, args))
     })
   }
 

@@ -1,0 +1,3 @@
+export { registerDatabaseChannels } from './channels'
+export { createDBService, type DBServiceOptions } from './DBService'
+export { resolveDatabaseAction } from './resolveDatabaseAction'
