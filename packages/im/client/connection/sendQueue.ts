@@ -10,6 +10,8 @@ export interface QueueEntry {
   /** Messages: how often it was sent again, and when it was sent last. */
   retryTimes?: number
   lastSendTime?: number
+  /** Receipts: equal for those that say the same. */
+  receipt?: string
 }
 
 const messageOpcodes = [OPCODE.USER_MESSAGE, OPCODE.CHATGROUP_MESSAGE, OPCODE.PUBACCOUNT_MESSAGE].map(
@@ -21,7 +23,6 @@ const fieldsOf = ({ packet }: QueueEntry) => (packet.content ?? {}) as Record<st
 const isMessage = (entry: QueueEntry) =>
   messageOpcodes.includes(entry.packet.opcode) && Boolean(fieldsOf(entry).id)
 
-/** Equal for receipts that say the same. */
 function receiptKey(entry: QueueEntry): string | undefined {
   if (entry.packet.opcode !== OPCODE.RECEIPTS.SEND || !entry.packet.content) return
   const { id, state, sessionVersion } = fieldsOf(entry)
@@ -48,8 +49,9 @@ export class SendQueue {
 
   /** Adds a packet, unless it is a receipt that waits here already. */
   add(entry: QueueEntry): void {
-    const key = receiptKey(entry)
-    if (key && this.entries.some(other => receiptKey(other) === key)) return
+    const receipt = receiptKey(entry)
+    if (receipt && this.entries.some(other => other.receipt === receipt)) return
+    entry.receipt = receipt
     this.entries.push(entry)
     this.step()
   }

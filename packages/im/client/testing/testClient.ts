@@ -1,7 +1,7 @@
 import type { LogRecord, Logger } from '#common/logger'
 import { FakeClock } from '#common/testing/fakeClock'
 import { KWIMManager } from '../client'
-import type { HttpIM, IMOptions, IMRequestOptions, IMSurroundings, MessageRow } from '../types'
+import type { HttpIM, IMOptions, IMRequestOptions, IMSurroundings, MessageRow, SDKOptions } from '../types'
 import { FakeServer } from './fakeServer'
 
 export interface SentRequest extends IMRequestOptions {
@@ -56,8 +56,14 @@ function keepLines(lines: LoggedLine[]): Logger {
   return { debug: write('debug'), info: write('info'), warn: write('warn'), error: write('error') }
 }
 
-/** A client of member 1001 on a server, a clock and an HTTP client that the test plays. */
-export function createTestClient(options: IMOptions = {}) {
+/**
+ * A client of member 1001 on a server, a clock and an HTTP client that the test plays. `given` puts real parts in
+ * their place, and `sdk` the addresses that these need.
+ */
+export function createTestClient(
+  options: IMOptions = {},
+  { given, sdk }: { given?: Partial<IMSurroundings>; sdk?: SDKOptions } = {},
+) {
   const server = new FakeServer()
   const clock = new FakeClock()
   const http = new FakeHttp()
@@ -78,6 +84,7 @@ export function createTestClient(options: IMOptions = {}) {
     imDomain: 'im.test',
     secure: false,
     events,
+    ...given,
   })
   chat.initSDK({
     clientMark: 'pc',
@@ -86,6 +93,7 @@ export function createTestClient(options: IMOptions = {}) {
     app: 'zeq',
     etp: 'drumlet',
     origin: { im: 'https://im.test/', dovHost: 'https://portal.test' },
+    ...sdk,
   })
   chat.init(options)
   return {
