@@ -1,3 +1,4 @@
+import { type AppDomains } from '#constant/records'
 import { type DeploymentSettings, type StageName, stageNames } from '#constant/settings'
 import { deploymentSettings } from './deployment'
 import { type Environment, pageEnvironment, pagePlatform } from './environment'
@@ -90,4 +91,17 @@ export function getJiraDomain() {
   const stage = pageEnvironment().KORVANE_STAGE
   if (!stage) return undefined
   return deploymentSettings.stages[stageOf(pageEnvironment())].jira
+}
+
+const changeableHosts = ['dovHost', 'vltSsoHost', 'openApiHost', 'updateBaseUrl', 'emoticonImg'] as const
+
+/** Writes hosts that the service moved into the live configuration, with what is built on them. */
+export function applyAppDomains(domains: Partial<AppDomains> = {}, config = appConfig) {
+  for (const name of changeableHosts) {
+    const host = domains[name]
+    if (typeof host === 'string' && /^https?:\/\//i.test(host)) config[name] = withoutSlash(host)
+  }
+  config.pc_sorrel_domain = config.dovHost
+  config.initSDK.origin.dovHost = config.dovHost
+  config.kelpaHost = `${config.dovHost}/sorrel-ec-resource`
 }

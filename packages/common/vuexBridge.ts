@@ -44,6 +44,9 @@ export const vuexBridge = {
   getTenantId: () => store.userInfo.tenant_id,
   getTenantIdBySpaceId,
   getTenantIdOfSpace: getTenantIdBySpaceId,
+  /** The tenants of all the user's spaces, the current one first. */
+  getTenantIds: () =>
+    [...new Set([store.userInfo.tenant_id ?? '', ...Object.values(store.tenantInfo)])].filter(Boolean),
   getQzIdByTenantId: (tenantId: string) =>
     Object.keys(store.tenantInfo).find(space => store.tenantInfo[space] === tenantId),
   getLanguage: () => store.language,

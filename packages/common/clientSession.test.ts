@@ -1,0 +1,43 @@
+import { expect, it } from 'vitest'
+import { SavedUser } from './clientSession'
+import { PageStorage, memoryStore } from './storage'
+
+const seal = async (text: string) => `sealed:${Buffer.from(text).toString('base64')}`
+const unseal = async (text: string) =>
+  text.startsWith('sealed:') ? Buffer.from(text.slice(7), 'base64').toString() : ''
+
+function page(disk = memoryStore()) {
+  return { disk, user: new SavedUser({ storage: new PageStorage(disk), seal, unseal }) }
+}
+
+it('brings the saved user back after a restart, with no token readable on the disk', async () => {
+  const { disk, user } = page()
+  await user.set({ member_id: '1001', token: 'secret' })
+  expect(disk.getItem('ZEQ_USER_INFO')).not.toContain('secret')
+
+  const next = page(disk)
+  await next.user.restore()
+  expect(next.user.get()).toEqual({ member_id: '1001', token: 'secret' })
+})
+
+it('reads an unsealed record of an earlier version and seals it with the next write', async () => {
+  const { disk, user } = page()
+  disk.setItem('ZEQ_USER_INFO', '{"member_id":"1001","token":"secret"}')
+  await user.restore()
+  expect(user.get()?.token).toBe('secret')
+  await user.set({ ...user.get(), name: '张三' })
+  expect(disk.getItem('ZEQ_USER_INFO')).toMatch(/sealed/)
+})
+
+it('never brings an old token back, though the page reloads at once', async () => {
+  const { disk, user } = page()
+  await user.set({ member_id: '1001', token: 'secret' })
+  const writes = [user.set({ member_id: '1001', token: '' }), user.set({ member_id: '1001', name: '张三' })]
+  const reloaded = page(disk)
+  await reloaded.user.restore()
+  expect(reloaded.user.get()?.token).toBeUndefined()
+
+  await Promise.all(writes)
+  await reloaded.user.restore()
+  expect(reloaded.user.get()).toEqual({ member_id: '1001', name: '张三' })
+})

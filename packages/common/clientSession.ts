@@ -1,0 +1,78 @@
+import { logger } from './logger'
+import { askShell } from './shell'
+import { type PageStorage, storage, storageKeys, storedValues } from './storage'
+import { type RememberedAccount, type UserInfo } from './userInfo'
+import { vuexBridge } from './vuexBridge'
+
+type Seal = (text: string) => Promise<string>
+
+/**
+ * The user who signed in last, kept for the next start. The record holds access tokens: on the disk it lies
+ * sealed, in memory it is there at once.
+ */
+export class SavedUser {
+  readonly #storage: PageStorage
+  readonly #seal: Seal
+  readonly #unseal: Seal
+  #record: UserInfo | undefined
+  #writes = 0
+
+  constructor(parts: { storage: PageStorage; seal: Seal; unseal: Seal }) {
+    this.#storage = parts.storage
+    this.#seal = parts.seal
+    this.#unseal = parts.unseal
+  }
+
+  get = () => this.#record
+
+  /** Reads the record once, before the page draws anything. Earlier versions left it unsealed. */
+  restore = async () => {
+    const stored = this.#storage.get<string | UserInfo>(storageKeys.logonUser)
+    if (typeof stored !== 'string') return void (this.#record = stored)
+    try {
+      const text = await this.#unseal(stored)
+      this.#record = text ? (JSON.parse(text) as UserInfo) : undefined
+    } catch (error) {
+      logger.error({ message: '读取已保存的登录用户失败', extra: { error } })
+    }
+  }
+
+  /** Resolves when the record lies on the disk. An old token is gone from there before this returns. */
+  set = async (record: UserInfo) => {
+    const write = ++this.#writes
+    if (this.#record?.token !== record.token) this.#storage.remove(storageKeys.logonUser)
+    this.#record = record
+    try {
+      const sealed = await this.#seal(JSON.stringify(record))
+      if (write === this.#writes) this.#storage.set(storageKeys.logonUser, sealed)
+    } catch (error) {
+      logger.error({ message: '保存登录用户失败', extra: { error } })
+    }
+  }
+}
+
+const savedUser = new SavedUser({
+  storage,
+  seal: text => askShell('seal-text', { text }),
+  unseal: text => askShell('unseal-text', { text }),
+})
+
+/** With an argument the value is stored, without one the stored value is read. */
+function avatarInfo(...accounts: [] | [Record<string, RememberedAccount>]) {
+  const key = storageKeys.rememberedAccounts
+  if (accounts.length) storage.set(key, accounts[0])
+  return storage.get<Record<string, RememberedAccount>>(key)
+}
+
+export const clientSession = {
+  restore: savedUser.restore,
+  /** The signed-in user, else the one who signed in last. */
+  getLogonUser(): UserInfo | undefined {
+    const user = vuexBridge.getLogonUser()
+    return user?.token ? user : savedUser.get()
+  },
+  setLogonUser: savedUser.set,
+  getUnLoginUser: savedUser.get,
+  avatarInfo,
+  executiveInfo: storedValues.executiveInfo,
+}

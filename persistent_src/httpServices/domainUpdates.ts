@@ -1,0 +1,113 @@
+import { type ApiDomains, type AppDomains } from '#constant/records'
+import { applyAppDomains } from '#common/appConfig'
+import { type Clock, systemClock } from '#common/clock'
+import { deploymentSettings } from '#common/deployment'
+import { getLang } from '#common/language'
+import { logger } from '#common/logger'
+import { askShell, tellWindows } from '#common/shell'
+import { storedValues } from '#common/storage'
+import { vuexBridge } from '#common/vuexBridge'
+import { apiDomains, mergeApiDomains } from './domains'
+import { currentHooks } from './hooks'
+import { http } from './http'
+import { isError } from './serviceError'
+
+interface MultiDataRequest {
+  token?: string
+  sign?: string
+  memberId?: string
+  tenantIdList: string[]
+}
+
+/** Where the data of these tenants lies. It rejects when the service does not answer. */
+export const getMultiData = ({ token, sign, memberId, tenantIdList }: MultiDataRequest) =>
+  http.post<ApiDomains>(
+    '/sorrel-ec-base/multiData/mobile/getMultiData',
+    { memberId, tenantIdList },
+    { params: { accessToken: token, sign } },
+  )
+
+const retryAfter = 5000
+
+interface Surroundings {
+  clock: Clock
+  invoke: typeof askShell
+  tellWindows: typeof tellWindows
+}
+
+/** Keeps the page, the shell and the other windows at one opinion of where the service is. */
+export function createDomainUpdates({ clock, invoke, tellWindows }: Surroundings) {
+  async function publish(record: ApiDomains) {
+    mergeApiDomains(record)
+    storedValues.apiDomains(apiDomains)
+    try {
+      await Promise.all([
+        invoke('korvane.setContext', { apiDomains }),
+        tellWindows('dataSync.apiDomains', apiDomains),
+      ])
+    } catch (error) {
+      logger.error({ message: '同步服务域名失败', extra: { error } })
+    }
+  }
+
+  let newestSearch = 0
+
+  /** Asks until the service answers, another search begins or the user leaves. */
+  async function findDataCentres() {
+    const search = ++newestSearch
+    const user = vuexBridge.getLogonUser()
+    const isWanted = () => search === newestSearch && vuexBridge.getLogonUser()?.member_id === user?.member_id
+    while (user && isWanted()) {
+      try {
+        const record = await getMultiData({
+          token: user.token,
+          sign: user.sign,
+          memberId: user.member_id,
+          tenantIdList: vuexBridge.getTenantIds(),
+        })
+        if (!isError(record) && isWanted()) await publish(record)
+        return
+      } catch {
+        await new Promise<void>(done => clock.after(retryAfter, done))
+      }
+    }
+  }
+
+  return {
+    /**
+     * Takes the routing that a sign-in or switch brings and then, unless that is skipped, looks for the data
+     * centres of all the user's tenants.
+     */
+    async updateHttpDomains(record?: ApiDomains, skipMultiData = false) {
+      if (!record) {
+        logger.error({ message: 'mdc error' })
+        return false
+      }
+      await publish(record)
+      if (!skipMultiData) void findDataCentres()
+      return true
+    },
+
+    /** Asks the service for the hosts of this client; those of an earlier run stand in for an answer. */
+    async updateAppDomains() {
+      const path = deploymentSettings.appDomainsPath
+      if (!path) return applyAppDomains(storedValues.appDomains())
+      const found = await http.get<AppDomains>(path, { option: { notMultiple: true } }).catch(error => error)
+      if (typeof found !== 'object' || found === null || isError(found)) {
+        currentHooks()?.toast(getLang('获取域名失败!'))
+        return applyAppDomains(storedValues.appDomains())
+      }
+      applyAppDomains(found)
+      storedValues.appDomains(found)
+      await invoke('korvane.setContext', { appDomains: found }).catch(error =>
+        logger.error({ message: '同步应用域名失败', extra: { error } }),
+      )
+    },
+  }
+}
+
+export const { updateHttpDomains, updateAppDomains } = createDomainUpdates({
+  clock: systemClock,
+  invoke: askShell,
+  tellWindows,
+})
