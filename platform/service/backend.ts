@@ -4,9 +4,10 @@ import { type Keys } from './account/keys'
 import { type People } from './account/people'
 import { type Sessions } from './account/sessions'
 import { type Tickets } from './account/tickets'
+import { type Messaging } from './im/index'
 
 /** What all requests work on. */
-export interface Backend {
+export interface Backend extends Messaging {
   url: string
   settings: DeploymentSettings
   database: Database

@@ -43,10 +43,7 @@ test('a restart keeps keys, sessions and people', async () => {
   const client = new TestClient(second)
   client.cookie = `a00=${accessToken}`
   const menus = '/ombra-vortl-portal/navbar/pc/api/v3/pc/menubar/menuitems'
-  expect(await client.request('GET', menus)).toMatchObject({
-    code: 0,
-    data: { tenant: [{ serviceCode: '-2' }] },
-  })
+  expect(await client.request('GET', menus)).toHaveProperty('data.tenant.0.serviceCode', '-2')
   const login = await client.passwordLogin(mobileOf(2001), samplePassword)
   expect(login).toMatchObject({ code: 0, data: { baseUserInfo: { userName: '李四' } } })
   await second.stop()

@@ -13,6 +13,9 @@ import { Call, type Received } from './http/call'
 import { Refusal, Reply, json } from './http/reply'
 import { buildRouter } from './http/routes'
 import { createHttpServer } from './http/server'
+import { groupPackets } from './im/groupPackets'
+import { createMessaging } from './im/index'
+import { serveSockets } from './im/socket'
 import { segments } from './segments/index'
 import { deploymentSettings } from './settings'
 import { openStore } from './store'
@@ -72,13 +75,24 @@ export async function startService(options: ServiceOptions = {}): Promise<Servic
   )
   const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
   const settings = deploymentSettings(database, keys, url)
+  const people = new People(database)
+  const sessions = new Sessions(database, now)
+  const messaging = createMessaging(database, people, settings, now)
+  const { messenger, groupActions, groupRecords } = messaging
+  const sockets = serveSockets(
+    server,
+    messenger,
+    sessions,
+    groupPackets(messenger, groupActions, groupRecords),
+  )
   const backend: Backend = {
+    ...messaging,
     url,
     settings,
     database,
     keys,
-    people: new People(database),
-    sessions: new Sessions(database, now),
+    people,
+    sessions,
     tickets: new Tickets(database, now),
     now,
     announce,
@@ -90,6 +104,8 @@ export async function startService(options: ServiceOptions = {}): Promise<Servic
     settings,
     control,
     async stop() {
+      for (const socket of sockets.clients) socket.terminate()
+      sockets.close()
       server.closeAllConnections()
       await new Promise(done => server.close(done))
       database.close()

@@ -1,8 +1,10 @@
 import { chmodSync } from 'node:fs'
 import BetterSqlite, { type Database } from 'better-sqlite3'
 import { accountTables } from './account/tables'
+import { imTables } from './im/tables'
+import { urgentTables } from './im/urgent'
 
-const tables = [accountTables]
+const tables = [accountTables, imTables, urgentTables]
 
 /** Opens the state of the service: a file, or memory without one. */
 export function openStore(file?: string): Database {

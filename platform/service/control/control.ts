@@ -1,6 +1,8 @@
 import { type Backend } from '../backend'
 import { type MemberOptions } from '../account/people'
 import { type Received } from '../http/call'
+import { type RecordedFrame } from '../im/hub'
+import { type Outgoing } from '../im/messenger'
 import { Reply, badRequest } from '../http/reply'
 
 export interface RecordedRequest {
@@ -24,6 +26,15 @@ export interface Rule {
   status?: number
   body?: unknown
 }
+
+/** `content` is a text, or the whole body of the message. */
+export type ControlMessage = Partial<Omit<Outgoing, 'from' | 'to' | 'content'>> & {
+  from: string | number
+  to: string | number
+  content: unknown
+}
+
+const asText = (content: unknown) => (typeof content === 'string' ? content : JSON.stringify(content))
 
 const recordLimit = 5000
 const bodyLimit = 100_000
@@ -95,6 +106,50 @@ export class Control {
     const { accessToken } = this.backend.sessions.open({ member: id, space: space.id, device: 'control' })
     const { token, expiration } = this.backend.sessions.issueImToken(id)
     return { accessToken, imToken: token, expiration }
+  }
+
+  frames = (member?: string | number): RecordedFrame[] =>
+    this.backend.messenger.hub.frames(member === undefined ? undefined : String(member))
+
+  /** A frame to all devices of a member. */
+  send = (member: string | number, opcode: number, body?: unknown): void =>
+    this.backend.messenger.hub.tell(String(member), opcode, body)
+
+  /** Cuts the links of a member, or leaves them open and silent. */
+  drop = (member: string | number, { silent = false } = {}): void =>
+    this.backend.messenger.hub.drop(String(member), silent)
+
+  /** Ends the links of a member for good: 409 second login, 4010 kicked, 4011 password changed, 403 refused. */
+  kick = (member: string | number, code = 4010): void => {
+    const { hub } = this.backend.messenger
+    for (const device of hub.of(String(member))) hub.kick(device, code)
+  }
+
+  /** Every frame from and to a member takes so many milliseconds from now on. */
+  delay = (member: string | number, milliseconds: number): void =>
+    this.backend.messenger.hub.delay(String(member), milliseconds)
+
+  /** A message as if that member, or that public account, had sent it. */
+  message = ({ content, ...message }: ControlMessage): { id: string; sessionVersion: number } => {
+    const stored = this.backend.messenger.post({
+      type: 'chat',
+      contentType: 2,
+      ...message,
+      from: String(message.from),
+      to: String(message.to),
+      content:
+        typeof content === 'string' && !content.startsWith('{')
+          ? JSON.stringify({ content })
+          : asText(content),
+    })
+    return { id: stored.id, sessionVersion: stored.version }
+  }
+
+  /** The service keeps only the newest messages of a conversation, named by its address. */
+  forget = (conversation: string, keep = 0, member: string | number = 1001): void => {
+    const { addresses, chats } = this.backend.messenger
+    const type = addresses.typeOf(conversation)
+    chats.forget(chats.open(type, addresses.id(conversation), String(member)), keep)
   }
 
   /** Signs a member out everywhere, as an expired session would. */

@@ -2,7 +2,7 @@ import { type MemberOptions } from '../account/people'
 import { type Call, isFields } from '../http/call'
 import { badRequest, json } from '../http/reply'
 import { type Segment, open } from '../http/routes'
-import { type Control, type Rule } from './control'
+import { type Control, type ControlMessage, type Rule } from './control'
 
 function numberOf(call: Call, name: string): number {
   const value = Number(call.text(name) || Number.NaN)
@@ -31,6 +31,15 @@ export const controlSegment = (control: Control): Segment => ({
     'POST /link': open(call => ({ token: control.linkToken(numberOf(call, 'member')) })),
     'POST /member': open(call => control.changeMember(numberOf(call, 'id'), call.fields as MemberOptions)),
     'POST /tokens': open(call => control.tokens(numberOf(call, 'member'))),
+    'GET /frames': open(call => control.frames(call.query.member)),
+    'POST /send': open(call => control.send(call.text('member'), numberOf(call, 'opcode'), call.fields.body)),
+    'POST /drop': open(call => control.drop(call.text('member'), { silent: call.fields.silent === true })),
+    'POST /kick': open(call => control.kick(call.text('member'), numberOf(call, 'code'))),
+    'POST /delay': open(call => control.delay(call.text('member'), numberOf(call, 'milliseconds'))),
+    'POST /message': open(call => control.message(call.fields as ControlMessage)),
+    'POST /forget': open(call =>
+      control.forget(call.text('conversation'), numberOf(call, 'keep'), call.text('member') || undefined),
+    ),
     'POST /expire': open(call => control.expire(numberOf(call, 'member'))),
   },
 })

@@ -1,7 +1,5 @@
+import { recallTime } from '../../company/policy'
 import { type Routes } from '../../http/routes'
-
-/** How many seconds a sent message can be recalled. */
-export const recallTime = 120
 
 /** What the company's administrator has set. */
 export const configRoutes: Routes = {

@@ -1,0 +1,2 @@
+/** How many seconds a sent message can be recalled. */
+export const recallTime = 120

@@ -1,0 +1,32 @@
+import { randomUUID } from 'node:crypto'
+import { type Database } from 'better-sqlite3'
+
+export interface StoredFile {
+  id: string
+  name: string
+  type: string
+  data: Buffer
+  thumbnail: Buffer | null
+}
+
+/** Files that members send each other. */
+export class Files {
+  constructor(
+    private readonly database: Database,
+    private readonly now: () => number,
+  ) {}
+
+  store(file: Omit<StoredFile, 'id'>, owner: string): string {
+    const id = randomUUID()
+    this.database
+      .prepare('INSERT INTO file (id, name, type, owner, ts, data, thumbnail) VALUES (?, ?, ?, ?, ?, ?, ?)')
+      .run(id, file.name, file.type, owner, this.now(), file.data, file.thumbnail)
+    return id
+  }
+
+  get(id: string): StoredFile | undefined {
+    return this.database
+      .prepare<[string], StoredFile>('SELECT id, name, type, data, thumbnail FROM file WHERE id = ?')
+      .get(id)
+  }
+}

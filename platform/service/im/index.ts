@@ -1,0 +1,40 @@
+import { type DeploymentSettings } from '#constant/settings'
+import { type Database } from 'better-sqlite3'
+import { type People } from '../account/people'
+import { Accounts } from './accounts'
+import { Addresses } from './addresses'
+import { Chats } from './chats'
+import { Files } from './files'
+import { GroupActions } from './groupActions'
+import { GroupRecords } from './groupRecords'
+import { Groups } from './groups'
+import { Hub } from './hub'
+import { Messenger } from './messenger'
+import { Urgent } from './urgent'
+
+/** Everything that messaging needs, put together. */
+export function createMessaging(
+  database: Database,
+  people: People,
+  { imDomain, imEtpKey, stages }: Pick<DeploymentSettings, 'imDomain' | 'imEtpKey' | 'stages'>,
+  now: () => number,
+) {
+  const addresses = new Addresses(imDomain, stages.production.imAppKey, imEtpKey)
+  const chats = new Chats(database, now)
+  const groups = new Groups(database, chats, now)
+  const accounts = new Accounts(database, addresses)
+  const messenger = new Messenger(database, addresses, chats, groups, new Hub(now), (type, id) =>
+    type === 'pubaccount' ? accounts.get(id) !== undefined : people.get(id) !== undefined,
+  )
+  const groupRecords = new GroupRecords(groups, addresses, member => people.get(member)?.name ?? member)
+  return {
+    messenger,
+    accounts,
+    groupRecords,
+    groupActions: new GroupActions(messenger, groupRecords),
+    urgent: new Urgent(database, messenger, now),
+    files: new Files(database, now),
+  }
+}
+
+export type Messaging = ReturnType<typeof createMessaging>
