@@ -1,6 +1,7 @@
 import { join } from 'node:path'
 import { CommonApplication } from '#runtime/desktop/application'
 import { createVault, keyInFile } from '#runtime/desktop/keyFile'
+import { tellDisplayChanges } from '#runtime/desktop/displayChanges'
 import { keysName, parseKeys } from '#runtime/desktop/keys'
 import { Emitter } from '#runtime/emitter'
 import type {
@@ -268,16 +269,6 @@ class HeadlessScreens extends Emitter<ScreenEvents> {
   }
   capture() {
     return Promise.resolve<Uint8Array>(emptyPicture)
-  }
-}
-
-export function tellDisplayChanges(events: Emitter<ScreenEvents>, before: Display[], now: Display[]) {
-  const isIn = (displays: Display[], { id }: Display) => displays.some(display => display.id === id)
-  for (const display of before) if (!isIn(now, display)) events.emit('removed', display)
-  for (const display of now) {
-    const old = before.find(({ id }) => id === display.id)
-    if (!old) events.emit('added', display)
-    else if (JSON.stringify(old) !== JSON.stringify(display)) events.emit('changed', display)
   }
 }
 

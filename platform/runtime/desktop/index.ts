@@ -10,5 +10,6 @@ export async function openDesktop(options: { profile: string; headless: boolean 
   if (process.platform !== 'linux') {
     throw new RuntimeError('NotSupported', `no desktop services for ${process.platform} yet: use --headless`)
   }
-  throw new RuntimeError('NotSupported', 'not yet')
+  const { openLinuxDesktop } = await import('#runtime/desktop/linux')
+  return openLinuxDesktop(options.profile)
 }

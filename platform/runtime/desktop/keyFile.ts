@@ -9,7 +9,8 @@ const keySize = 32
 const nonceSize = 12
 const tagSize = 16
 
-async function readKey(file: string) {
+/** Nothing when there is no such file. */
+export async function readKey(file: string) {
   const key = await readFile(file).catch((error: NodeJS.ErrnoException) => {
     if (error.code === 'ENOENT') return undefined
     throw error

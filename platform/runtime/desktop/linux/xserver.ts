@@ -47,6 +47,7 @@ type AtomName =
   | 'WM_HINTS'
   | 'WM_NAME'
   | 'WM_NORMAL_HINTS'
+  | 'WM_SIZE_HINTS'
   | 'WM_TRANSIENT_FOR'
   | 'RESOURCE_MANAGER'
 
@@ -68,10 +69,13 @@ export interface XServer {
   on(window: number, listener: (event: XEvent) => void): () => void
   /** Asks the server for further events of the window. */
   select(window: number, ...masks: string[]): void
+  deselect(window: number): void
   /** The whole value; empty when there is none. */
   property(window: number, name: AtomName): Promise<Buffer>
   /** A list of numbers; empty when there is none. */
   numbers(window: number, name: AtomName): Promise<number[]>
+  /** An extension's requests; rejects when the server lacks it. */
+  extension<Requests>(name: string): Promise<Requests>
   close(): void
 }
 
@@ -149,8 +153,13 @@ export async function openXServer(): Promise<XServer> {
       masks.set(window, mask)
       client.ChangeWindowAttributes(window, { eventMask: mask })
     },
+    deselect(window) {
+      masks.delete(window)
+      client.ChangeWindowAttributes(window, { eventMask: 0 })
+    },
     property,
     numbers,
+    extension: name => ask(done => client.require(name, done as never)),
     close: () => client.terminate(),
   }
 }
