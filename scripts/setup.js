@@ -81,6 +81,9 @@ async function installTestTools() {
     ['xvfb', () => find('Xvfb')],
     ['openbox', () => find('openbox')],
     ['dbus-daemon', () => find('dbus-daemon')],
+    ['zenity', () => find('zenity')],
+    ['xdotool', () => find('xdotool')],
+    ['x11-xserver-utils', () => find('xrandr')],
     ['fonts-noto-cjk', () => spawnSync('fc-list', [':lang=zh'], { encoding: 'utf8' }).stdout],
   ]
   const missing = packages.filter(([, isThere]) => !isThere()).map(([name]) => name)

@@ -57,7 +57,7 @@ async function attempt(step) {
 
 async function run() {
   mkdirSync(join(root, '.cache'), { recursive: true })
-  if (!(await attempt(() => setup({ tests: folders.length === 0 })))) return
+  if (!(await attempt(() => setup({ tests: true })))) return
   const { check } = await import('./check.js')
   await attempt(() => check(folders))
   if (folders.length) return vitest('unit tests', folders)

@@ -5,6 +5,8 @@ import type { Clipboard } from '#runtime/types'
 
 /** How long another program may take to hand over a part of what it copied. */
 const patience = 2000
+/** What fits into one request. */
+const partSize = 240_000
 type Target = Extract<keyof XServer['atoms'], `${string}/${string}` | 'UTF8_STRING'>
 
 /** Lists of addresses begin with a comment or with what was done to the files. */
@@ -39,7 +41,6 @@ function formsOf({ text, html, image, files }: Parameters<Clipboard['write']>[0]
  */
 export function createClipboard(x: XServer): Clipboard {
   const { atoms, client, own } = x
-  const partSize = Math.min(x.display.max_request_length * 4, 1 << 22) - 1024
   let forms = new Map<number, Buffer>()
 
   x.on(own, event => {
@@ -127,10 +128,8 @@ export function createClipboard(x: XServer): Clipboard {
     return mine
   }
   const readNow = async (target: number) => {
-    const mine = forms.get(target)
-    if (mine) return mine
-    const other = await owner()
-    if (!other || other === own) return undefined
+    const holder = await owner()
+    if (!holder || holder === own) return holder ? forms.get(target) : undefined
     const told = until(own, event => event.name === 'SelectionNotify' && event.target === target)
     client.ConvertSelection(own, atoms.CLIPBOARD, target, atoms.KORVANE_DATA)
     if (!(await told).property) return undefined

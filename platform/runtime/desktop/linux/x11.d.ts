@@ -98,9 +98,9 @@ declare module 'x11' {
 
   interface XEvent {
     name: string
-    /** The window it was asked on, or the one it tells about. */
     wid: number
-    wid1?: number
+    event?: number
+    parent?: number
     atom?: number
     state?: number
     detail?: number

@@ -102,8 +102,7 @@ export async function openXServer(): Promise<XServer> {
       }),
     )
   client.on('event', event => {
-    const window = event.name === 'SelectionNotify' ? event.requestor : (event.wid ?? own)
-    for (const listener of listeners.get(window) ?? []) listener(event)
+    for (const listener of listeners.get(hearerOf(event) ?? own) ?? []) listener(event)
   })
 
   const atoms = { ...client.atoms } as Record<AtomName, number>
@@ -162,6 +161,12 @@ export async function openXServer(): Promise<XServer> {
     extension: name => ask(done => client.require(name, done as never)),
     close: () => client.terminate(),
   }
+}
+
+/** The window on which the event was asked for; about a window's children it is their parent. */
+function hearerOf(event: XEvent) {
+  if (event.name === 'SelectionNotify') return event.requestor
+  return event.name === 'CreateNotify' ? event.parent : (event.event ?? event.wid)
 }
 
 /** Desktops tell their scale as dots per inch, 96 being 1. */

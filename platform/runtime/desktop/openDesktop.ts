@@ -2,8 +2,6 @@ import { HeadlessDesktop } from '#runtime/desktop/headless'
 import { RuntimeError } from '#runtime/errors'
 import type { Desktop } from '#runtime/types'
 
-export { HeadlessDesktop }
-
 /** The services of this system, or their stand-in for tests and machines without a display. */
 export async function openDesktop(options: { profile: string; headless: boolean }): Promise<Desktop> {
   if (options.headless) return new HeadlessDesktop(options.profile)

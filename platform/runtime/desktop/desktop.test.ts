@@ -1,0 +1,233 @@
+import { execFileSync } from 'node:child_process'
+import { mkdtemp, rm, stat } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
+import { HeadlessDesktop } from '#runtime/desktop/headless'
+import { openDesktop } from '#runtime/desktop/openDesktop'
+import { encodePng } from '#runtime/desktop/picture'
+import { startPanel } from '#runtime/testing/panel'
+import { startSession, type TestSession } from '#runtime/testing/session'
+import type { Desktop } from '#runtime/types'
+
+/** What the user and other programs see and do, on a real desktop or on the stand-in. */
+interface World {
+  desktop: Desktop
+  press(keys: string): void
+  tray: {
+    icon(): Promise<{ width: number }>
+    tooltip(): Promise<string | undefined>
+    labels(): Promise<unknown[]>
+    click(): Promise<unknown>
+    choose(label: string): Promise<void>
+    isThere(): Promise<unknown>
+  }
+  notice(): { title: string; body: string }
+  clickNotice(): void
+  moveCursor(x: number, y: number): void
+  lockScreen(on: boolean): void
+}
+
+let session: TestSession
+let folder: string
+const opened: { close(): unknown }[] = []
+
+beforeAll(async () => {
+  session = await startSession()
+  vi.stubEnv('DISPLAY', session.display)
+  vi.stubEnv('DBUS_SESSION_BUS_ADDRESS', session.busAddress)
+  folder = await mkdtemp(join(tmpdir(), 'korvane-desktop-'))
+  vi.stubEnv('XDG_CONFIG_HOME', join(folder, 'config'))
+  vi.stubEnv('XDG_DATA_HOME', join(folder, 'data'))
+})
+afterAll(async () => {
+  for (const each of opened.toReversed()) await each.close()
+  await session.stop()
+  await rm(folder, { recursive: true })
+})
+
+async function headless(): Promise<World> {
+  const desktop = new HeadlessDesktop(join(folder, 'headless'))
+  const { stage } = desktop
+  const tray = () => stage.trays.at(-1)!
+  return {
+    desktop,
+    press: keys => void stage.press(keys),
+    tray: {
+      icon: async () => ({ width: tray().icon.length ? 2 : 0 }),
+      tooltip: async () => tray().tooltip,
+      labels: async () => tray().menu.map(item => item.label),
+      click: async () => tray().emit('click', { x: 5, y: 7 }),
+      choose: async label => tray().emit('menu', tray().menu.find(item => item.label === label)!.id!),
+      isThere: async () => !tray().removed,
+    },
+    notice: () => stage.notices.at(-1)!.content,
+    clickNotice: () => stage.notices.at(-1)!.click(),
+    moveCursor: (x, y) => (stage.cursor = { x, y }),
+    lockScreen: on => stage.power(on ? 'lock' : 'unlock'),
+  }
+}
+
+async function linux(): Promise<World> {
+  const panel = await startPanel()
+  const desktop = await openDesktop({ profile: join(folder, 'linux'), headless: false })
+  opened.push(panel, desktop)
+  const tool = (...args: string[]) => execFileSync('xdotool', args, { stdio: 'inherit' })
+  return {
+    desktop,
+    press: keys => tool('key', keys.toLowerCase()),
+    tray: {
+      icon: panel.icon,
+      tooltip: panel.tooltip,
+      labels: panel.labels,
+      click: panel.click,
+      choose: panel.choose,
+      isThere: panel.hasIcon,
+    },
+    notice: () => panel.notifier.shown.at(-1)!,
+    clickNotice: () => {
+      const { id } = panel.notifier.shown.at(-1)!
+      panel.notifier.ActionInvoked(id, 'default')
+      panel.notifier.NotificationClosed(id, 2)
+    },
+    moveCursor: (x, y) => tool('mousemove', String(x), String(y)),
+    lockScreen: panel.lockScreen,
+  }
+}
+
+const picture = (size: number) =>
+  encodePng({ width: size, height: size, pixels: new Uint8Array(size * size * 4).fill(200) })
+
+describe.each([
+  ['the stand-in', headless],
+  ['the desktop of Linux', linux],
+])('%s', (_, open) => {
+  let world: World
+  let desktop: Desktop
+  beforeAll(async () => {
+    world = await open()
+    desktop = world.desktop
+  })
+
+  test('shows an icon whose clicks and choices reach the client', async () => {
+    const menu = [
+      { id: 'open', label: '打开_x' },
+      { type: 'separator' as const },
+      { id: 'quit', label: '退出' },
+    ]
+    const tray = await desktop.tray.create({ icon: await picture(2), tooltip: 'Korvane', menu })
+    const heard = vi.fn<(what: unknown) => void>()
+    tray.on('click', heard)
+    tray.on('menu', heard)
+    expect(await world.tray.tooltip()).toBe('Korvane')
+    expect((await world.tray.icon()).width).toBe(2)
+    await world.tray.click()
+    await world.tray.choose('退出')
+    await vi.waitFor(() => expect(heard.mock.calls).toEqual([[{ x: 5, y: 7 }], ['quit']]))
+    tray.setMenu([{ id: 'again', label: 'again' }])
+    await vi.waitFor(async () => expect(await world.tray.labels()).toEqual(['again']))
+    tray.remove()
+    await vi.waitFor(async () => expect(await world.tray.isThere()).toBe(false))
+  })
+
+  test('shows a notice and hears its click and its end', async () => {
+    const notice = desktop.notifications.show({ title: '李四', body: 'a < b' })
+    const heard: string[] = []
+    notice.on('click', () => heard.push('click'))
+    notice.on('closed', () => heard.push('closed'))
+    await vi.waitFor(() => expect(world.notice()).toMatchObject({ title: '李四' }))
+    await new Promise(done => setTimeout(done, 20))
+    world.clickNotice()
+    await vi.waitFor(() => expect(heard).toEqual(['click', 'closed']))
+  })
+
+  test('hears its keys until they are given back', async () => {
+    const { shortcuts } = desktop
+    const pressed = vi.fn<() => void>()
+    expect(await shortcuts.register('Ctrl+Alt+S', pressed)).toBe(true)
+    expect(await shortcuts.register('Alt+Control+s', pressed)).toBe(false)
+    expect(await shortcuts.register('Ctrl+Nothing', pressed)).toBe(false)
+    expect(shortcuts.isRegistered('Control+Alt+S')).toBe(true)
+    world.press('Ctrl+Alt+S')
+    await vi.waitFor(() => expect(pressed).toHaveBeenCalledTimes(1))
+    shortcuts.unregister('Ctrl+Alt+S')
+    expect(shortcuts.isRegistered('Ctrl+Alt+S')).toBe(false)
+    world.press('Ctrl+Alt+S')
+    expect(await shortcuts.register('Ctrl+Alt+S', () => {})).toBe(true)
+    expect(pressed).toHaveBeenCalledTimes(1)
+    shortcuts.unregister('Ctrl+Alt+S')
+  })
+
+  test('copies several forms at once', async () => {
+    const { clipboard } = desktop
+    const image = await picture(3)
+    await clipboard.write({ text: '你好', html: '<b>你好</b>', image, files: ['/tmp/a b.txt'] })
+    expect(await clipboard.readText()).toBe('你好')
+    expect(await clipboard.readHtml()).toBe('<b>你好</b>')
+    expect(Buffer.from((await clipboard.readImage())!)).toEqual(image)
+    expect(await clipboard.readFiles()).toEqual(['/tmp/a b.txt'])
+    await clipboard.clear()
+    expect([await clipboard.readText(), await clipboard.readImage()]).toEqual(['', undefined])
+  })
+
+  test('knows its displays and what they show', async () => {
+    const { screens } = desktop
+    const [display] = screens.all()
+    expect(display).toMatchObject({
+      primary: true,
+      scale: 1,
+      bounds: { x: 0, y: 0, width: 1280, height: 800 },
+    })
+    world.moveCursor(30, 40)
+    expect(await screens.cursor()).toEqual({ x: 30, y: 40 })
+    const [source] = await screens.sources(['screen'], { width: 160, height: 100 })
+    expect(source).toMatchObject({ type: 'screen', displayId: display!.id })
+    expect(Buffer.from(source!.thumbnail.subarray(1, 4)).toString()).toBe('PNG')
+  })
+
+  test('tells when the screen is locked, once', async () => {
+    const heard: string[] = []
+    desktop.power.on('lock', () => heard.push('lock'))
+    desktop.power.on('unlock', () => heard.push('unlock'))
+    world.lockScreen(true)
+    world.lockScreen(false)
+    await vi.waitFor(() => expect(heard).toEqual(['lock', 'unlock']))
+    expect(await desktop.power.idleTime()).toBeGreaterThanOrEqual(0)
+  })
+
+  test('seals texts that nobody else reads', async () => {
+    const sealed = await desktop.vault.seal('口令')
+    expect(sealed).not.toContain('口令')
+    expect(await desktop.vault.unseal(sealed)).toBe('口令')
+    const { mode } = await stat(join(desktop.application.folder('userData'), 'key'))
+    expect(mode & 0o777).toBe(0o600)
+    const changed = Buffer.from(sealed.slice(3), 'base64')
+    changed[changed.length - 1]! ^= 1
+    const foreign = await new HeadlessDesktop(join(folder, 'other')).vault.seal('口令')
+    for (const wrong of [`v1:${changed.toString('base64')}`, foreign, '口令', '']) {
+      await expect(desktop.vault.unseal(wrong)).rejects.toThrow()
+    }
+  })
+
+  test('opens once for each profile and hands over the second start', async () => {
+    const profile = join(folder, 'shared')
+    const second = new HeadlessDesktop(profile).application
+    const starts: string[][] = []
+    desktop.application.on('secondStart', ({ argv }) => starts.push(argv))
+    expect(await desktop.application.lock(profile, [])).toBe(true)
+    expect(await second.lock(profile, ['korvane', 'zeq://a?b=1'])).toBe(false)
+    expect(starts).toEqual([['korvane', 'zeq://a?b=1']])
+    await desktop.application.unlock()
+    expect(await second.lock(profile, [])).toBe(true)
+    await second.unlock()
+  })
+
+  test('remembers to open at login', async () => {
+    const { application } = desktop
+    expect(await application.loginItem()).toEqual({ openAtLogin: false, openAsHidden: false })
+    await application.setLoginItem({ openAtLogin: true, openAsHidden: true, command: ['/opt/a b', '--x'] })
+    expect(await application.loginItem()).toEqual({ openAtLogin: true, openAsHidden: true })
+    await application.setLoginItem({ openAtLogin: false, command: [] })
+    expect((await application.loginItem()).openAtLogin).toBe(false)
+  })
+})

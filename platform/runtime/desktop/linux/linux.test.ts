@@ -1,0 +1,222 @@
+import { execFileSync } from 'node:child_process'
+import { mkdtemp, readFile, readdir, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
+import { createClipboard } from '#runtime/desktop/linux/clipboard'
+import { createDialogs } from '#runtime/desktop/linux/dialogs'
+import { createShortcuts } from '#runtime/desktop/linux/shortcuts'
+import { openXServer, type XServer } from '#runtime/desktop/linux/xserver'
+import { openDesktop } from '#runtime/desktop/openDesktop'
+import { startSession, type TestSession } from '#runtime/testing/session'
+import type { Desktop, NativeWindow, WindowState } from '#runtime/types'
+
+let session: TestSession
+let folder: string
+let desktop: Desktop
+/** Another program on the same display. */
+let other: XServer
+
+const tool = (program: string, ...args: string[]) => execFileSync(program, args, { encoding: 'utf8' })
+
+beforeAll(async () => {
+  session = await startSession()
+  folder = await mkdtemp(join(tmpdir(), 'korvane-linux-'))
+  vi.stubEnv('DISPLAY', session.display)
+  vi.stubEnv('DBUS_SESSION_BUS_ADDRESS', session.busAddress)
+  vi.stubEnv('XDG_CONFIG_HOME', join(folder, 'config'))
+  vi.stubEnv('XDG_DATA_HOME', join(folder, 'data'))
+  desktop = await openDesktop({ profile: join(folder, 'profile'), headless: false })
+  other = await openXServer()
+})
+afterAll(async () => {
+  other.close()
+  await desktop.close()
+  await session.stop()
+  await rm(folder, { recursive: true })
+})
+
+describe('a window of the browser', () => {
+  let id: number
+  let window: NativeWindow
+
+  const limits = async () => {
+    const fields = await other.numbers(id, 'WM_NORMAL_HINTS')
+    return { min: fields.slice(5, 7), max: fields.slice(7, 9) }
+  }
+  const isMapped = async () => {
+    const { mapState } = await other.ask<{ mapState: number }>(done =>
+      other.client.GetWindowAttributes(id, done as never),
+    )
+    return mapState === 2
+  }
+
+  beforeAll(async () => {
+    const { client, root, atoms } = other
+    id = client.AllocID()
+    client.CreateWindow(id, root, 10, 20, 300, 200)
+    client.ChangeProperty(0, id, atoms._NET_WM_NAME, atoms.UTF8_STRING, 8, Buffer.from('Korvane mark-17'))
+    // No frame, as the client's windows are.
+    client.ChangeProperty(0, id, atoms._MOTIF_WM_HINTS, atoms._MOTIF_WM_HINTS, 32, [2, 0, 0, 0, 0])
+    client.MapWindow(id)
+    window = (await desktop.nativeWindows.find('mark-17'))!
+  })
+
+  test('is found by its title, and another one is not', async () => {
+    expect(window.bounds).toMatchObject({ width: 300, height: 200 })
+    expect(await desktop.nativeWindows.find('mark-17')).toBe(window)
+    expect(await desktop.nativeWindows.find('mark-18')).toBeUndefined()
+  })
+
+  test('moves, and tells where it came to lie', async () => {
+    const heard: unknown[] = []
+    const end = window.on('bounds', bounds => heard.push(bounds))
+    const bounds = { x: 100, y: 120, width: 344, height: 78 }
+    await window.setBounds(bounds)
+    end()
+    expect(window.bounds).toEqual(bounds)
+    expect(heard.at(-1)).toEqual(bounds)
+  })
+
+  test('comes back from hiding where and as it was', async () => {
+    const heard: string[] = []
+    window.on('hidden', () => heard.push('hidden'))
+    window.on('shown', () => heard.push('shown'))
+    window.change({ level: 'floating', taskbar: false })
+    const before = window.bounds
+    await window.hide()
+    expect(await isMapped()).toBe(false)
+    await window.show({ focus: false })
+    expect(await isMapped()).toBe(true)
+    expect(window.bounds).toEqual(before)
+    const states = await other.numbers(id, '_NET_WM_STATE')
+    expect(states).toContain(other.atoms._NET_WM_STATE_ABOVE)
+    expect(states).toContain(other.atoms._NET_WM_STATE_SKIP_TASKBAR)
+    expect(heard).toEqual(['hidden', 'shown'])
+  })
+
+  test('tells its focus and its state', async () => {
+    const states: WindowState[] = []
+    const focus: string[] = []
+    window.on('state', state => states.push(state))
+    window.on('focus', () => focus.push('focus'))
+    window.on('blur', () => focus.push('blur'))
+    await window.focus()
+    await vi.waitFor(() => expect(focus.at(-1)).toBe('focus'))
+    tool('xdotool', 'windowminimize', String(id))
+    await vi.waitFor(() => expect(states).toEqual(['minimized']))
+    expect(focus.at(-1)).toBe('blur')
+    await window.focus()
+    await vi.waitFor(() => expect(states).toEqual(['minimized', 'normal']))
+  })
+
+  test('keeps its limits when the browser writes its own', async () => {
+    const { client, atoms } = other
+    const fixed = { min: [344, 78], max: [344, 78] }
+    window.change({ resizable: false, closable: false })
+    await vi.waitFor(async () => expect(await limits()).toEqual(fixed))
+    // Move, minimise and maximise alone.
+    expect((await other.numbers(id, '_MOTIF_WM_HINTS')).slice(0, 3)).toEqual([3, 4 | 8 | 16, 0])
+    client.ChangeProperty(
+      0,
+      id,
+      atoms.WM_NORMAL_HINTS,
+      atoms.WM_SIZE_HINTS,
+      32,
+      Array.from({ length: 18 }, () => 0),
+    )
+    await vi.waitFor(async () => expect(await limits()).toEqual(fixed))
+    await window.setBounds({ x: 0, y: 0, width: 400, height: 300 })
+    expect(window.bounds.width).toBe(400)
+    window.change({ resizable: true, minSize: { width: 200, height: 100 } })
+    await vi.waitFor(async () => expect(await limits()).toEqual({ min: [200, 100], max: [0, 0] }))
+  })
+
+  test('says when it is gone', async () => {
+    const gone = vi.fn<() => void>()
+    window.on('gone', gone)
+    other.client.DestroyWindow(id)
+    await vi.waitFor(() => expect(gone).toHaveBeenCalled())
+  })
+})
+
+test('exchanges copied content with other programs, however large', async () => {
+  const theirs = createClipboard(other)
+  const large = '消息'.repeat(1_500_000)
+  await theirs.write({ text: large, html: '<i>a</i>' })
+  expect((await desktop.clipboard.readText()) === large).toBe(true)
+  expect(await desktop.clipboard.readHtml()).toBe('<i>a</i>')
+  expect(await desktop.clipboard.readImage()).toBeUndefined()
+  await desktop.clipboard.write({ text: `${large}!`, files: ['/tmp/一.txt'] })
+  expect((await theirs.readText()) === `${large}!`).toBe(true)
+  expect(await theirs.readFiles()).toEqual(['/tmp/一.txt'])
+})
+
+test('refuses keys that another program holds', async () => {
+  const theirs = createShortcuts(other)
+  expect(await theirs.register('Ctrl+Alt+A', () => {})).toBe(true)
+  expect(await desktop.shortcuts.register('Ctrl+Alt+A', () => {})).toBe(false)
+  theirs.unregister('Ctrl+Alt+A')
+  expect(await desktop.shortcuts.register('Ctrl+Alt+A', () => {})).toBe(true)
+})
+
+test('tells when a display changes its size', async () => {
+  const changed = vi.fn<(display: unknown) => void>()
+  desktop.screens.on('changed', changed)
+  tool('xrandr', '--newmode', 'small', ...'0 1024 0 0 1024 768 0 0 768'.split(' '))
+  tool('xrandr', '--addmode', 'screen', 'small')
+  tool('xrandr', '--output', 'screen', '--mode', 'small')
+  await vi.waitFor(() => expect(changed).toHaveBeenCalled())
+  expect(desktop.screens.all()[0]!.bounds).toEqual({ x: 0, y: 0, width: 1024, height: 768 })
+})
+
+test('registers a scheme with its command', async () => {
+  await desktop.application.registerScheme('zeq-test', ['/opt/my app/run', '--a="b"', '100%'])
+  const file = join(folder, 'data/applications/korvane-zeq-test.desktop')
+  expect(await readFile(file, 'utf8')).toContain('Exec="/opt/my app/run" "--a=\\\\"b\\\\"" "100%%" %u\n')
+  expect(tool('xdg-mime', 'query', 'default', 'x-scheme-handler/zeq-test').trim()).toBe(
+    'korvane-zeq-test.desktop',
+  )
+})
+
+test('moves files to the trash, two of one name too', async () => {
+  const file = join(folder, 'a.txt')
+  for (const text of ['one', 'two']) {
+    await writeFile(file, text)
+    await desktop.files.moveToTrash(file)
+  }
+  expect((await readdir(join(folder, 'data/Trash/files'))).toSorted()).toEqual(['a.2.txt', 'a.txt'])
+  expect(await readFile(join(folder, 'data/Trash/info/a.2.txt.trashinfo'), 'utf8')).toContain(
+    `Path=${file}\n`,
+  )
+  await expect(desktop.files.moveToTrash(file)).rejects.toThrow()
+})
+
+describe('dialogs', () => {
+  const dialogs = createDialogs('/tmp')
+  const whenShown = async (title: string, ...keys: string[]) => {
+    await vi.waitFor(() => tool('xdotool', 'search', '--name', title), { timeout: 5000 })
+    tool('xdotool', 'search', '--name', title, 'windowfocus', '--sync')
+    tool('xdotool', 'key', '--delay', '50', ...keys)
+  }
+
+  test('answer the pressed button, or that the box was closed', async () => {
+    const ask = (title: string) =>
+      dialogs.ask({ title, message: '离开 <此> 网站？', buttons: ['离开', '取消'], cancelled: 7 })
+    const pressed = ask('box-one')
+    await whenShown('box-one', 'space')
+    expect(await pressed).toBe(1)
+    const closed = ask('box-two')
+    await whenShown('box-two', 'Escape')
+    expect(await closed).toBe(7)
+  })
+
+  test('answer the chosen file, or nothing', async () => {
+    const saved = dialogs.save({ title: 'save-one', defaultPath: join(folder, 'new.txt') })
+    await whenShown('save-one', 'Return')
+    expect(await saved).toBe(join(folder, 'new.txt'))
+    const opened = dialogs.open({ title: 'open-one', filters: [{ name: 'Images', extensions: ['png'] }] })
+    await whenShown('open-one', 'Escape')
+    expect(await opened).toEqual([])
+  })
+})
