@@ -13,6 +13,7 @@ import { Call, type Received } from './http/call'
 import { Refusal, Reply, json } from './http/reply'
 import { buildRouter } from './http/routes'
 import { createHttpServer } from './http/server'
+import { answerMembers } from './im/assistant'
 import { groupPackets } from './im/groupPackets'
 import { createMessaging } from './im/index'
 import { serveSockets } from './im/socket'
@@ -25,6 +26,8 @@ export interface ServiceOptions {
   port?: number
   /** The SQLite file that keeps the state; absent: memory. */
   file?: string
+  /** False: a new sample company has its people and groups, but nobody has written yet. */
+  conversations?: boolean
   /** Serves `/control`, through which other processes steer the service. */
   control?: boolean
   now?: () => number
@@ -63,7 +66,6 @@ async function answer(backend: Backend, route: Router, received: Received): Prom
 export async function startService(options: ServiceOptions = {}): Promise<Service> {
   const { now = Date.now, announce = () => {} } = options
   const database = openStore(options.file)
-  seedCompany(database)
   const keys = await loadKeys(database)
 
   const server = createHttpServer(async received => {
@@ -79,6 +81,8 @@ export async function startService(options: ServiceOptions = {}): Promise<Servic
   const sessions = new Sessions(database, now)
   const messaging = createMessaging(database, people, settings, now)
   const { messenger, groupActions, groupRecords } = messaging
+  seedCompany(database, messaging, { now: now(), conversations: options.conversations ?? true })
+  answerMembers(messenger)
   const sockets = serveSockets(
     server,
     messenger,

@@ -1,5 +1,7 @@
 import { type Database } from 'better-sqlite3'
 import { hashPassword } from '../account/people'
+import { type Messaging } from '../im/index'
+import { seedConversations, seedGroups } from './conversations'
 import { departments, members, partnerMembers, spaces, special } from './people'
 
 /** The sample company lives on loopback alone, with invented people: one password for all is no secret. */
@@ -43,7 +45,15 @@ function seedPeople(database: Database) {
 }
 
 /** Fills a new database with the sample company; one that has members stays as it is. */
-export function seedCompany(database: Database): void {
+export function seedCompany(
+  database: Database,
+  messaging: Messaging,
+  { now, conversations }: { now: number; conversations: boolean },
+): void {
   if (database.prepare('SELECT 1 FROM member LIMIT 1').get()) return
-  database.transaction(() => seedPeople(database))()
+  database.transaction(() => {
+    seedPeople(database)
+    seedGroups(messaging, now)
+    if (conversations) seedConversations(messaging, now)
+  })()
 }

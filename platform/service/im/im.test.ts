@@ -7,7 +7,7 @@ const user = (id: number) => `${id}.zeq.drumlet@${domain}`
 
 let service: Service
 beforeAll(async () => {
-  service = await startService()
+  service = await startService({ conversations: false })
 })
 afterAll(() => service.stop())
 

@@ -48,7 +48,7 @@ export class Messenger {
   onAccountMessage?: (chat: Chat, message: StoredMessage) => void
 
   constructor(
-    private readonly database: Database,
+    readonly database: Database,
     readonly addresses: Addresses,
     readonly chats: Chats,
     readonly groups: Groups,

@@ -1,0 +1,127 @@
+import { type Messaging } from '../im/index'
+import { type Chat } from '../im/chats'
+import { members, partnerMembers, spaces } from './people'
+import { drawChart } from './picture'
+import { chatTalk } from './talk/chats'
+import { groupTalk } from './talk/groups'
+import { type Line, readTalk } from './talk/read'
+
+const idOf = new Map(members.map(([id, name]) => [name, String(id)]))
+const id = (name: string) => idOf.get(name) ?? name
+const everybody = members.map(([member]) => String(member))
+const day = 86_400_000
+
+/** Name, owner, members and, for the groups of a space, its id. */
+const groups: { name: string; members: string[]; space?: number; isPublic?: boolean }[] = [
+  { name: '星河科技全员群', members: ['朱建国', ...everybody], space: spaces[0]?.id },
+  {
+    name: '产品研发部',
+    members: ['钱思远', ...members.filter(member => member[4] === 1).map(member => member[1])],
+    space: spaces[0]?.id,
+  },
+  {
+    name: '2.0 版本发布',
+    members: ['张三', '李四', '王五', '赵六', '钱思远', '孙雨桐', '周子墨', '郑浩然', '冯晓晨'],
+  },
+  {
+    name: '市场与产品例会',
+    members: ['陈思琪', '张三', '钱思远', '卫若曦', '蒋俊杰', '韩博文'],
+  },
+  { name: '周五羽毛球', members: ['冯晓晨', '张三', '李四', '蒋俊杰', '尤嘉豪', '何志强'], isPublic: true },
+  { name: '蓝海联合项目组', members: ['钱思远', ...partnerMembers.map(String)], space: spaces[1]?.id },
+]
+
+export const assistantId = 'ipa_8001'
+
+const accounts = [
+  { id: assistantId, name: '小星助理', description: '随时为你解答工作中的问题', model: 1 },
+  { id: 'xinghe_daily', name: '星河早报', description: '公司新闻与行业动态', model: 0 },
+]
+
+const articles = [
+  { daysAgo: 12, title: '上季度营收同比增长 23%', digest: '续约率创历史新高，三条产品线全部盈利。' },
+  { daysAgo: 6, title: '研发专访：把启动时间缩短 300 毫秒', digest: '一次关于字体、图片和耐心的优化。' },
+  { daysAgo: 1, title: '客户沙龙报名进入倒计时', digest: '月底周四，六楼多功能厅，期待与您见面。' },
+]
+
+/** Groups and accounts, which stand also where nobody has written yet. */
+export function seedGroups({ messenger }: Messaging, now: number): void {
+  for (const { id: account, name, description, model } of accounts) {
+    messenger.database
+      .prepare('INSERT INTO account (id, name, description, model) VALUES (?, ?, ?, ?)')
+      .run(account, name, description, model)
+  }
+  for (const { name, members: names, space, isPublic } of groups) {
+    const [owner = '', ...others] = names.map(id)
+    const settings = { public: isPublic }
+    messenger.groups.create({ name, owner, members: others, space, settings, created: now - 60 * day })
+  }
+}
+
+/** What a line says: a text, or "[图片] name values" or "[文件] name". */
+function bodyOf({ files }: Messaging, { speaker, content }: Line) {
+  const [, kind, name = '', values = ''] = /^\[(图片|文件)\] (\S+) ?(.*)$/.exec(content) ?? []
+  const owner = id(speaker)
+  if (kind === '图片') {
+    const { data, width, height } = drawChart(values.split(',').map(Number))
+    const path = files.store({ name, type: 'image/png', data, thumbnail: null }, owner)
+    const picture = { path, attachId: path, name, size: data.length, type: 'png', width, height, original: 1 }
+    return { contentType: 8, body: { content: picture } }
+  }
+  if (kind === '文件') {
+    const data = Buffer.from(`# ${name.replace(/\.md$/, '')}\n\n整理：${speaker}\n`)
+    const path = files.store({ name, type: 'text/markdown', data, thumbnail: null }, owner)
+    return {
+      contentType: 4,
+      body: { content: { path, attachId: path, name, size: data.length, type: 'md' } },
+    }
+  }
+  const atuser = members.filter(member => content.includes(`@${member[1]} `)).map(member => String(member[0]))
+  return { contentType: 2, body: { content, ...(atuser.length && { atuser }) } }
+}
+
+const unreadFor = 3_600_000
+
+/** Writes a few weeks of conversation. What was said within the last hour is still unread. */
+export function seedConversations(messaging: Messaging, now: number): void {
+  const { chats, groups: store } = messaging.messenger
+  const write = (chat: Chat, lines: Line[]) => {
+    let read = 0
+    for (const [index, line] of lines.entries()) {
+      const { contentType, body } = bodyOf(messaging, line)
+      const content = JSON.stringify({ ...body, supply: { version: 2 } })
+      const packetId = `sample-${chat.id}-${index + 1}`
+      const { version } = chats.append(chat, {
+        id: packetId,
+        sender: id(line.speaker),
+        contentType,
+        content,
+        ts: line.ts,
+      })
+      if (line.ts < now - unreadFor) read = version
+    }
+    for (const member of chats.readersOf(chat.id)) chats.read(chat, member, read)
+  }
+
+  const groupIds = new Map(store.of('1001').map(group => [group.name, group.id]))
+  for (const { group = '', text } of groupTalk) {
+    write(chats.open('groupchat', groupIds.get(group) ?? group, ''), readTalk(text, now))
+  }
+  for (const { pair: [one, other] = ['', ''], text } of chatTalk) {
+    write(chats.open('chat', id(one), id(other)), readTalk(text, now))
+  }
+  for (const member of everybody) {
+    const chat = chats.open('pubaccount', 'xinghe_daily', member)
+    for (const { daysAgo, title, digest } of articles) {
+      const content = { title, digest, thumbId: '', contentSourceUrl: 'https://intranet.xinghe.example/news' }
+      chats.append(chat, {
+        id: `sample-${chat.id}-${daysAgo}`,
+        sender: 'xinghe_daily',
+        contentType: 16,
+        content: JSON.stringify({ content }),
+        ts: now - daysAgo * day,
+      })
+    }
+    chats.read(chat, member, articles.length)
+  }
+}

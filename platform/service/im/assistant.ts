@@ -1,0 +1,34 @@
+import { type Messenger } from './messenger'
+
+const answers: [RegExp, string][] = [
+  [/你好|您好|hello|hi\b/i, '您好，我是小星助理。可以帮您查制度、写文案、整理待办，直接告诉我要做什么就好。'],
+  [/报销|发票/, '报销流程：在「应用」里打开费用报销，上传发票照片，部门负责人审批后三个工作日内打款。'],
+  [/请假|年假/, '请假请在「应用」里打开考勤，选择假期类型和时间，提交后由直属上级审批。'],
+  [/会议|会议室/, '会议室可在「日程」里预订，六楼的「天狼星」最多坐 20 人。'],
+]
+const otherwise = '这个问题我还不太会，已经记下来了。您可以换个说法，或者问我报销、请假、会议室相关的问题。'
+
+const textOf = (content: string): string => {
+  try {
+    const body = JSON.parse(content) as { content?: unknown }
+    return typeof body.content === 'string' ? body.content : ''
+  } catch {
+    return content
+  }
+}
+
+/** Lets the AI assistants of the company answer what members write to them. */
+export function answerMembers(messenger: Messenger): void {
+  messenger.onAccountMessage = ({ peer, member }, message) => {
+    if (!peer.startsWith('ipa_') || message.contentType !== 2) return
+    const asked = textOf(message.content)
+    const content = answers.find(([pattern]) => pattern.test(asked))?.[1] ?? otherwise
+    messenger.post({
+      from: peer,
+      to: member,
+      type: 'pubaccount',
+      contentType: 2,
+      content: JSON.stringify({ content }),
+    })
+  }
+}
