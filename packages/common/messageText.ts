@@ -1,0 +1,113 @@
+import { deploymentSettings } from './deployment'
+
+type Fields = Record<string, unknown>
+
+/** Cards keep their content as a record or as its JSON text. */
+function fieldsOf(value: unknown): Fields {
+  if (typeof value === 'string') {
+    try {
+      return fieldsOf(JSON.parse(value))
+    } catch {
+      return {}
+    }
+  }
+  return typeof value === 'object' && value !== null ? (value as Fields) : {}
+}
+
+const listOf = (value: unknown) => (Array.isArray(value) ? value.map(fieldsOf) : [])
+const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
+
+interface MessageWithExtend {
+  content?: unknown
+  extend?: unknown
+}
+
+function cardOf({ extend }: MessageWithExtend) {
+  const { extend_type: type, customData } = fieldsOf(extend)
+  return { type, card: fieldsOf(customData) }
+}
+
+/** The texts between the pictures of an image-text message; nothing for other messages. */
+export function getImageTextPlainText(message: MessageWithExtend): string | undefined {
+  const { type, card } = cardOf(message)
+  if (type !== 'imageTextMessage') return undefined
+  return listOf(card.views)
+    .filter(view => view.type === 'textView')
+    .map(view => textOf(fieldsOf(view.data).text))
+    .join('\n')
+}
+
+/** What each kind of view says in words. */
+const viewTexts: Record<string, (view: Fields) => string[]> = {
+  textView: view => [textOf(fieldsOf(view.data).text)],
+  linkView: view => [textOf(fieldsOf(view.data).showText)],
+  multiLinkView: view => listOf(view.multiData).map(item => textOf(item.showText)),
+}
+
+/** A message as plain text, to copy it or to quote it in an answer. */
+export function getMessagePlainText(message: MessageWithExtend, mode: 'copy' | 'reply'): string {
+  const content = textOf(message.content)
+  const { type, card } = cardOf(message)
+  if (type !== 'robotMessage' && type !== 'universalMessage') return content
+  const chosen = textOf(mode === 'copy' ? card.copyText : card.replyText)
+  if (chosen || !Array.isArray(card.contentZone)) return chosen || content
+  return listOf(card.contentZone)
+    .flatMap(view => viewTexts[textOf(view.type)]?.(view) ?? [])
+    .join('\n')
+}
+
+/** Kind of a favourite → content type of the message that it becomes. */
+const contentTypes: Record<number, number> = {
+  2: 8,
+  3: 0,
+  4: 10,
+  5: 2,
+  6: 2,
+  7: 4,
+  8: 15,
+  9: 2,
+  10: 128,
+}
+export const favTypeToContentType = (kind: number | string): number | undefined => contentTypes[Number(kind)]
+
+export interface PlaceOnMap {
+  longitude?: number | string
+  latitude?: number | string
+  path?: string
+}
+
+/**
+ * Gives a place the picture of its map. Which map service draws it is the deployment's choice: its address,
+ * with the names of these values in "${}".
+ */
+export function buildStaticMapUrl<Place extends PlaceOnMap>(place: Place): Place {
+  const { longitude, latitude } = place
+  const values: Fields = {
+    longitude,
+    latitude,
+    zoom: 10,
+    size: '246*185',
+    marker: 'A',
+    key: deploymentSettings.staticMapKey,
+  }
+  const address = deploymentSettings.servicePaths.staticMap ?? ''
+  place.path = address.replace(/\$\{(\w+)\}/g, (_, name: string) =>
+    encodeURIComponent(String(values[name] ?? '')),
+  )
+  return place
+}
+
+/**
+ * The address of a picture's small version. Pictures without an address of their own lie with the IM service,
+ * whose client knows the way (`getFileUrl`; 2 asks for the small one).
+ */
+export function getThumbUrl(
+  path: string | undefined,
+  getFileUrl: (file: string, mediaType: number) => string,
+  isPrivate = false,
+): string | undefined {
+  if (!path) return path
+  if (!/^https?:\/\//i.test(path)) return getFileUrl(path, 2)
+  if (isPrivate && /[?&]attachId=/.test(path)) return getFileUrl(path, 2)
+  return /\.(thumb|middle)\.jpg$/.test(path) ? path : `${path}.thumb.jpg`
+}

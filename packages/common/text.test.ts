@@ -1,0 +1,80 @@
+import { expect, it } from 'vitest'
+import { getImageTextPlainText, getMessagePlainText } from './messageText'
+import { toPinyin } from './pinyin'
+import * as text from './text'
+
+const cases: [keyof typeof text, unknown[], unknown][] = [
+  ['escapeHtml', ['&amp;lt; &LT&#39;&nbsp;&quot;'], '&lt; <\' "'],
+  ['escapeHtml', [7], 7],
+  ['htmlEscape', [`<a b="1">&'`], '&#60;a b=&#34;1&#34;&#62;&#38;&#39;'],
+  [
+    'highlightText',
+    ['<b title="ab">ab ab</b>', [{ text: 'ab', color: 'red' }]],
+    '<b title="ab"><i class="highlight-text" style="color: red">ab</i> ab</b>',
+  ],
+  ['highlightText', ['ab', [{ text: 'ab', color: 'red" onclick="x' }]], 'ab'],
+  ['isPhoneNumber', ['138 0000 1001'], true],
+  ['isPhoneNumber', ['-010/ --8888'], true],
+  ['isPhoneNumber', ['12'], false],
+  ['isPhoneNumber', ['1-2-3-4'], false],
+  ['isPhoneNumber', ['138-'], false],
+  ['isPhoneNumber', [`${'1'.repeat(50_000)}x`], false],
+  ['isEmail', ['a.b_c@x-y.Example.com'], true],
+  ['isEmail', [`${'a'.repeat(25)}@x.com`], false],
+  ['isEmail', ['a@x.c0m'], false],
+  ['formatPhoneNumber', ['138-0000-1001'], '138 0000 1001'],
+  ['formatPhoneNumber', ['12345'], '123 45'],
+  ['groupPhoneDigits', [123456789], '123 456 789'],
+  ['groupPhoneDigits', ['12345'], '12345'],
+  ['groupPhoneDigits', [undefined], ''],
+  ['getFileExtension', ['a.tar.GZ'], 'gz'],
+  ['getFileExtension', ['a.'], ''],
+  ['getFileExtension', ['README'], ''],
+  ['matchesExtension', ['PNG', ['png']], true],
+  ['matchesExtension', [undefined, ['']], false],
+  ['decodeUriFully', ['%2525'], '%'],
+  ['decodeUriFully', ['a%'], 'a%'],
+  ['parseUrlQuery', ['x://y?a=1&a=%E5%BC%A0+=#/z?b=2'], { a: '张+=', b: '2' }],
+]
+
+it.each(cases)('%s(%j)', (name, values, expected) => {
+  const result = (text[name] as (...values: unknown[]) => unknown)(...values)
+  expect(result && typeof result === 'object' ? { ...result } : result).toEqual(expected)
+})
+
+it('reads no query name that nobody wrote', () => {
+  expect(text.parseUrlQuery('x').constructor).toBeUndefined()
+})
+
+it('spells names', () => {
+  expect(toPinyin('单雄信 Li2', { surname: true })).toBe('shan xiong xin li 2')
+  expect(toPinyin(' ')).toBe('')
+})
+
+it('takes the words out of cards, whether they come as records or as JSON', () => {
+  const card = {
+    replyText: '引用',
+    contentZone: [
+      { type: 'textView', data: { text: '一' } },
+      { type: 'gapView' },
+      { type: 'linkView', data: { showText: '二' } },
+      { type: 'multiLinkView', multiData: [{ showText: '三' }, { showText: '四' }] },
+    ],
+  }
+  const message = {
+    content: '正文',
+    extend: { extend_type: 'universalMessage', customData: JSON.stringify(card) },
+  }
+  expect(getMessagePlainText(message, 'copy')).toBe('一\n二\n三\n四')
+  expect(getMessagePlainText(message, 'reply')).toBe('引用')
+  expect(getMessagePlainText({ ...message, extend: 'broken' }, 'copy')).toBe('正文')
+
+  const views = [
+    { type: 'textView', data: { text: '甲' } },
+    { type: 'imageView' },
+    { type: 'textView', data: { text: '乙' } },
+  ]
+  const mixed = { extend: JSON.stringify({ extend_type: 'imageTextMessage', customData: { views } }) }
+  expect(getImageTextPlainText(mixed)).toBe('甲\n乙')
+  expect(getImageTextPlainText(message)).toBeUndefined()
+})
