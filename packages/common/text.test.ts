@@ -3,6 +3,8 @@ import { getImageTextPlainText, getMessagePlainText } from './messageText'
 import { toPinyin } from './pinyin'
 import * as text from './text'
 
+const functions = { ...text }
+
 const cases: [keyof typeof text, unknown[], unknown][] = [
   ['escapeHtml', ['&amp;lt; &LT&#39;&nbsp;&quot;'], '&lt; <\' "'],
   ['escapeHtml', [7], 7],
@@ -38,7 +40,7 @@ const cases: [keyof typeof text, unknown[], unknown][] = [
 ]
 
 it.each(cases)('%s(%j)', (name, values, expected) => {
-  const result = (text[name] as (...values: unknown[]) => unknown)(...values)
+  const result = (functions[name] as (...values: unknown[]) => unknown)(...values)
   expect(result && typeof result === 'object' ? { ...result } : result).toEqual(expected)
 })
 

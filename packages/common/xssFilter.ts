@@ -1,40 +1,28 @@
-import createPurifier, { type Config, type DOMPurify } from 'dompurify'
+import DOMPurify from 'dompurify'
 import { logger } from './logger'
 import { htmlEscape } from './text'
 
-const config: Config & { RETURN_TRUSTED_TYPE: false } = {
-  // addresses of other programs may stand in links; those that run code or carry data may not
-  ALLOW_UNKNOWN_PROTOCOLS: true,
-  RETURN_TRUSTED_TYPE: false,
+const options = {
+  USE_PROFILES: { html: true },
+  // Markup from outside is content: it neither restyles the page nor asks for input.
+  FORBID_TAGS: ['style', 'form', 'input', 'button', 'textarea', 'select', 'option', 'dialog'],
+  // Cards and notices carry attributes of their own, which the views that draw them read.
+  ADD_ATTR: (name: string) => !name.startsWith('on'),
+  ALLOWED_URI_REGEXP: /^(?!(?:javascript|vbscript|data(?!:image\/)):)/i,
 }
-
-const carriesCode = /^(on|srcdoc$|formaction$|action$)/
-const runsCode = /^[\s\p{C}]*(\w+script|data)[\s\p{C}]*:/iu
-
-function connect() {
-  const purifier = createPurifier(globalThis.window)
-  // the client's own markup marks its elements with attributes that no standard knows
-  purifier.addHook('uponSanitizeAttribute', (_, attribute) => {
-    const { attrName, attrValue, allowedAttributes } = attribute
-    if (allowedAttributes[attrName]) return
-    attribute.forceKeepAttr = !carriesCode.test(attrName) && !runsCode.test(attrValue)
-  })
-  return purifier
-}
-
-let purifier: DOMPurify | undefined
 
 /**
- * Markup from outside without anything that could run: scripts, handlers, comments and script addresses. When
- * it cannot be cleaned it comes back as text.
+ * Makes markup from outside safe to show: no scripts, handlers, comments or script addresses. What is no text
+ * comes back as it is; what cannot be cleaned comes back as text.
  */
-export function xssFilter<Value>(markup: Value): Value | string {
-  if (typeof markup !== 'string') return markup
+export function xssFilter<Value>(markup: Value): Value extends string ? string : Value
+export function xssFilter(markup: unknown) {
+  if (typeof markup !== 'string' || !/[<&]/.test(markup)) return markup
   try {
-    purifier ??= connect()
-    if (purifier.isSupported) return purifier.sanitize(markup, config)
+    // without a document it would hand everything back uncleaned
+    if (DOMPurify.isSupported) return DOMPurify.sanitize(markup, options)
   } catch (error) {
-    logger.error({ message: '富文本过滤失败', extra: { error } })
+    logger.error({ message: '标签过滤失败', extra: { error } })
   }
   return htmlEscape(markup)
 }

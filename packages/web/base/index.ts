@@ -5,7 +5,7 @@ export { controlLocale, isControlPopup } from './theme/controls'
 export { type IconName, icons } from './icons/table'
 export { default as IconSymbol } from './icons/IconSymbol.vue'
 export { pictures } from './pictures'
-export { xssFilter } from './xssFilter'
+export { xssFilter } from '#common/xssFilter'
 
 export { type Launched, type LaunchOptions, launch } from './launch'
 export { layers } from './layers'

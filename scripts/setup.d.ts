@@ -1,0 +1,2 @@
+/** The browser of this machine, when there is one. */
+export function findChromium(): string | undefined
