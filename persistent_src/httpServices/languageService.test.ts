@@ -1,0 +1,100 @@
+import { beforeEach, expect, it, vi } from 'vitest'
+import { $eventbus } from '#common/eventbus'
+import { type LanguageTable } from '#common/language'
+import { langList } from '#common/locales'
+import { fakeShell } from '#common/testing/fakeShell'
+import { createLanguageService } from './languageService'
+import { ServiceError } from './serviceError'
+import { connectService } from './testing/recorder'
+
+const english: LanguageTable = { id: 'en', alias: 'en_US', 好: 'good' }
+const shell = fakeShell({
+  'store-get': () => ({ alias: 'zh_HK' }),
+  'dataSync.languages': () => true,
+  'korvane.setContext': () => undefined,
+  'set-cookie': () => ({ success: true }),
+})
+const requests = { getLangCDN: vi.fn(), getLangData: vi.fn(), switchLanguage: vi.fn() }
+const apply = vi.fn()
+const toast = vi.fn()
+const refreshWidgets = vi.fn(async () => {})
+const service = createLanguageService({
+  requests,
+  dictionaries: {
+    load: async code => (code === 'en_US' ? english : undefined),
+    merge: (pack, code, builtin) => ({ ...builtin, ...pack, id: code, alias: code }),
+  },
+  apply,
+  refreshWidgets,
+  systemLanguage: () => 'fr-CA',
+  invoke: shell.korvane.invoke,
+  tellWindows: async () => {},
+})
+
+beforeEach(() => {
+  vi.clearAllMocks()
+  shell.calls.length = 0
+  requests.getLangCDN.mockResolvedValue({ url: 'https://cdn/pack' })
+  requests.getLangData.mockResolvedValue({ data: { 好: 'bien' } })
+  connectService('', { member_id: '1001', defaultLocale: 'en_US' }, {}, { toast })
+})
+
+it.each([
+  ['zh-Hans-CN', 'zh_CN'],
+  ['zh-TW', 'zh_TW'],
+  ['en-GB', 'en_US'],
+  ['ja', 'ja_JP'],
+  ['pt-BR', 'pt_PT'],
+  ['xx', 'xx'],
+  [undefined, 'zh_TW'],
+])('takes %s for %s', async (name, lang) => {
+  expect((await service.detectLocale(name)).lang).toBe(lang)
+  expect(langList).toHaveLength(81)
+})
+
+it('falls back from the pack to the built-in table to the bare language', async () => {
+  expect(await service.loadLanguagePack({ language: 'fr' })).toEqual({
+    id: 'fr_FR',
+    alias: 'fr_FR',
+    好: 'bien',
+  })
+  requests.getLangData.mockResolvedValue({ data: {} })
+  expect(await service.loadLanguagePack({ language: 'fr' })).toBe(english)
+  connectService('', { member_id: '1001' })
+  requests.getLangCDN.mockResolvedValue(new ServiceError({ code: 1, message: '' }))
+  expect(await service.loadLanguagePack({ language: 'fr' })).toEqual({ id: 'fr_FR', alias: 'fr_FR' })
+  connectService('', {})
+  expect(await service.loadLanguagePack({ language: 'fr' })).toBeUndefined()
+})
+
+it('applies the last of overlapping changes, whichever pack comes first', async () => {
+  let answer = (_pack: unknown) => {}
+  requests.getLangData.mockReturnValueOnce(new Promise(done => (answer = done)))
+  const changed = vi.fn()
+  $eventbus.$on('changeLanguages', changed)
+  const first = service.changeLanguage('en_US')
+  await vi.waitFor(() => expect(requests.getLangData).toHaveBeenCalled())
+  await service.changeLanguage('System')
+  answer({ data: { 好: 'late' } })
+  await first
+  expect(apply.mock.calls.map(([table]) => table.alias)).toEqual(['fr_FR'])
+  expect(changed).toHaveBeenCalledTimes(1)
+  expect(shell.calls.find(({ name }) => name === 'korvane.setContext')?.args).toEqual([{ locale: 'fr_FR' }])
+})
+
+it('asks the service first when the user chooses, and stops at its refusal', async () => {
+  requests.switchLanguage.mockResolvedValue(new ServiceError({ code: 1, message: '不支持该语言' }))
+  await service.switchUserLanguage('en_US')
+  expect(toast).toHaveBeenCalledWith('不支持该语言')
+  expect(apply).not.toHaveBeenCalled()
+
+  const commit = vi.fn()
+  connectService('', { member_id: '1001', name: '张三' }, { commit })
+  requests.switchLanguage.mockResolvedValue({ hostList: ['example.com'], vltAccessToken: 'new' })
+  await service.switchUserLanguage('en_US')
+  expect(commit).toHaveBeenCalledWith('UPDATE_USERINFO', {
+    userInfo: { member_id: '1001', name: '张三', vlt_access_token: 'new' },
+  })
+  expect(apply).toHaveBeenCalledTimes(1)
+  expect(refreshWidgets).toHaveBeenCalledTimes(1)
+})

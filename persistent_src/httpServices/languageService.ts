@@ -1,0 +1,141 @@
+import { $eventbus } from '#common/eventbus'
+import { clientSession } from '#common/clientSession'
+import { type LanguageTable } from '#common/language'
+import { bareTable, defaultLang, matchLocale } from '#common/locales'
+import { logger } from '#common/logger'
+import { askShell, tellWindows } from '#common/shell'
+import { saveUserSettings } from '#common/userSettings'
+import { vuexBridge } from '#common/vuexBridge'
+import { type CookieReply, setAuthCookies } from './authCookies'
+import { currentHooks } from './hooks'
+import { type ServiceError, isError } from './serviceError'
+
+/** What the service knows of languages. */
+interface LanguageRequests {
+  getLangCDN: (request: { lang: string }) => Promise<{ url?: string } | ServiceError>
+  getLangData: (request: {
+    lang: string
+    cdn?: string
+  }) => Promise<{ cdn?: string; data?: Record<string, string> } | ServiceError>
+  switchLanguage: (request: { lang: string }) => Promise<CookieReply | ServiceError>
+}
+
+/** The tables that come with the client. */
+export interface Dictionaries {
+  /** The table of a language code; nothing when none comes with the client. */
+  load: (code: string) => Promise<LanguageTable | undefined>
+  /** A downloaded pack as a table; what it lacks comes from the built-in one. */
+  merge: (pack: Record<string, string>, code: string, builtin: LanguageTable) => LanguageTable
+}
+
+export interface LanguageParts {
+  requests: LanguageRequests
+  dictionaries: Dictionaries
+  /** Gives the page's store and its records the new table. */
+  apply: (table: LanguageTable) => void
+  /** Loads the widgets' addresses in the new language and tells the widgets. */
+  refreshWidgets: () => Promise<void>
+  systemLanguage?: () => string
+  invoke?: typeof askShell
+  tellWindows?: typeof tellWindows
+}
+
+const followsSystem = 'System'
+
+/** Switches the language of the page, the other windows and the shell at once. */
+export function createLanguageService({
+  requests,
+  dictionaries,
+  apply,
+  refreshWidgets,
+  systemLanguage = () => globalThis.navigator?.language || defaultLang,
+  invoke = askShell,
+  tellWindows: tell = tellWindows,
+}: LanguageParts) {
+  /** Without a name: the language of the last run, else the system's. */
+  async function detectLocale(name?: string) {
+    if (name) return matchLocale(name)
+    const stored = await invoke('store-get', { key: 'language' }).catch(() => undefined)
+    const alias = (stored as LanguageTable | undefined)?.alias
+    return matchLocale(alias || systemLanguage())
+  }
+
+  async function getBuiltinLanguagePack(): Promise<LanguageTable> {
+    const { lang } = await detectLocale()
+    const code = lang === 'en_US' || lang === 'zh_TW' ? lang : defaultLang
+    return (await dictionaries.load(code)) ?? bareTable(code)
+  }
+
+  /** The language's table with the texts that the service has for it. Only a signed-in user gets one. */
+  async function loadLanguagePack({ language }: { language?: string }): Promise<LanguageTable | undefined> {
+    const user = vuexBridge.getLogonUser()
+    if (!user) return undefined
+    const { lang } = await detectLocale(language)
+    const builtin = (await dictionaries.load(lang)) ?? (await dictionaries.load(user.defaultLocale ?? ''))
+    const found = await requests.getLangCDN({ lang })
+    const url = isError(found) ? undefined : found?.url
+    if (!url) {
+      logger.warn({ message: '未获取到多语资源CDN', extra: { lang } })
+      return builtin ?? bareTable(lang)
+    }
+    const pack = await requests.getLangData({ lang, cdn: url })
+    const data = isError(pack) ? undefined : pack?.data
+    if (data && Object.keys(data).length) return dictionaries.merge(data, lang, builtin ?? {})
+    logger.warn({ message: '多语资源不完整', extra: { cdn: url, data } })
+    return builtin ?? bareTable(lang)
+  }
+
+  async function share(table: LanguageTable, locale: string) {
+    const texts = table as Record<string, string>
+    const results = await Promise.allSettled([
+      tell('dataSync.languages', texts),
+      invoke('dataSync.languages', texts),
+      invoke('korvane.setContext', { locale }),
+    ])
+    for (const result of results) {
+      if (result.status === 'rejected') {
+        logger.error({ message: '同步多语资源失败', extra: { error: result.reason } })
+      }
+    }
+  }
+
+  let newestChange = 0
+
+  /** Of overlapping changes the last one holds, however long each takes. */
+  async function changeLanguage(language?: string, silent = false) {
+    const change = ++newestChange
+    const { lang } = await detectLocale(language === followsSystem ? systemLanguage() : language)
+    const table = await loadLanguagePack({ language: lang })
+    if (!table || change !== newestChange) return
+    apply(table)
+    await share(table, lang)
+    if (silent || change !== newestChange) return
+    saveUserSettings({ locale: lang })
+    $eventbus.$emit('changeLanguages').$emit('reloadWebContent')
+  }
+
+  async function takeNewSession(reply: CookieReply) {
+    const token = reply.vltAccessTokenVersion || reply.vltAccessToken
+    if (token) {
+      const change = { vlt_access_token: token }
+      vuexBridge.getCommit('UPDATE_USERINFO', { userInfo: { ...vuexBridge.getLogonUser(), ...change } })
+      await clientSession.setLogonUser({ ...clientSession.getUnLoginUser(), ...change })
+    }
+    await setAuthCookies(reply, undefined, invoke)
+  }
+
+  /** The user's own choice: the service is told first, and its refusal is shown. */
+  async function switchUserLanguage(code: string) {
+    try {
+      const reply = await requests.switchLanguage({ lang: code })
+      if (isError(reply)) return currentHooks()?.toast(reply.response.message)
+      await takeNewSession(reply)
+      await changeLanguage(code)
+      await refreshWidgets()
+    } catch (error) {
+      logger.error({ message: '切换语言失败', extra: { error } })
+    }
+  }
+
+  return { detectLocale, getBuiltinLanguagePack, loadLanguagePack, changeLanguage, switchUserLanguage }
+}
