@@ -1,10 +1,12 @@
 import { type DeploymentSettings } from '#constant/settings'
 import { type Database } from 'better-sqlite3'
 import { type Keys } from './account/keys'
+import { type PendingCards } from './account/pendingCards'
 import { type People } from './account/people'
 import { type Sessions } from './account/sessions'
 import { type Tickets } from './account/tickets'
 import { type Messaging } from './im/index'
+import { type Records } from './personal/records'
 
 /** What all requests work on. */
 export interface Backend extends Messaging {
@@ -15,6 +17,8 @@ export interface Backend extends Messaging {
   people: People
   sessions: Sessions
   tickets: Tickets
+  pendingCards: PendingCards
+  records: Records
   now: () => number
   /** Tells the person at the console something that would reach a phone elsewhere. */
   announce: (line: string) => void

@@ -1,6 +1,7 @@
 import { type AddressInfo } from 'node:net'
 import { type DeploymentSettings } from '#constant/settings'
 import { loadKeys } from './account/keys'
+import { PendingCards } from './account/pendingCards'
 import { People } from './account/people'
 import { Sessions } from './account/sessions'
 import { checkSignature } from './account/signature'
@@ -17,6 +18,7 @@ import { answerMembers } from './im/assistant'
 import { groupPackets } from './im/groupPackets'
 import { createMessaging } from './im/index'
 import { serveSockets } from './im/socket'
+import { Records } from './personal/records'
 import { segments } from './segments/index'
 import { deploymentSettings } from './settings'
 import { openStore } from './store'
@@ -78,6 +80,7 @@ export async function startService(options: ServiceOptions = {}): Promise<Servic
   const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
   const settings = deploymentSettings(database, keys, url)
   const people = new People(database)
+  const pendingCards = new PendingCards()
   const sessions = new Sessions(database, now)
   const messaging = createMessaging(database, people, settings, now)
   const { messenger, groupActions, groupRecords } = messaging
@@ -98,6 +101,8 @@ export async function startService(options: ServiceOptions = {}): Promise<Servic
     people,
     sessions,
     tickets: new Tickets(database, now),
+    pendingCards,
+    records: new Records(database),
     now,
     announce,
   }
@@ -108,6 +113,7 @@ export async function startService(options: ServiceOptions = {}): Promise<Servic
     settings,
     control,
     async stop() {
+      pendingCards.stop()
       for (const socket of sockets.clients) socket.terminate()
       sockets.close()
       server.closeAllConnections()

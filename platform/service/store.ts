@@ -3,8 +3,9 @@ import BetterSqlite, { type Database } from 'better-sqlite3'
 import { accountTables } from './account/tables'
 import { imTables } from './im/tables'
 import { urgentTables } from './im/urgent'
+import { personalTables } from './personal/records'
 
-const tables = [accountTables, imTables, urgentTables]
+const tables = [accountTables, imTables, urgentTables, personalTables]
 
 /** Opens the state of the service: a file, or memory without one. */
 export function openStore(file?: string): Database {

@@ -72,7 +72,8 @@ export class Sessions {
       query.accessToken ||
       query.access_token ||
       cookie(headers, sessionCookie) ||
-      cookie(headers, 'vlt_access_token')
+      cookie(headers, 'vlt_access_token') ||
+      query.token
     const session = token && this.find(token)
     if (!session) throw new Refusal(100010003, '登录已过期，请重新登录')
     return session

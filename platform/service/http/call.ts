@@ -69,6 +69,13 @@ export class Call {
   get session(): Session {
     return this.backend.sessions.of(this.received)
   }
+
+  /** The id of the member who asks, by his session or by his IM token. */
+  get member(): number {
+    const { headers, query } = this.received
+    const token = headers.authorization || query.token
+    return (token && this.backend.sessions.imMember(token)) || this.session.member
+  }
 }
 
 export const listOfTexts = (value: unknown): string[] =>

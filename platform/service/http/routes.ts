@@ -32,7 +32,7 @@ export interface Segment {
 export const portal = (prefix: string, ...routes: Routes[]): Segment => ({
   prefix,
   routes: Object.assign({}, ...routes) as Routes,
-  guard: call => void call.session,
+  guard: call => void call.member,
   answer: data => json({ code: 0, message: '', data }),
   refuse: ({ code, message, data, status }) => json({ code, message, data }, status),
 })

@@ -1,8 +1,29 @@
 import { type Segment } from '../http/routes'
+import { craftelMobile, resource } from './assistants'
 import { base } from './base/index'
+import { contacts } from './contacts'
+import { apcomFile } from './files'
 import { imResources, imUsers } from './im/index'
+import { link } from './link/index'
+import { messageCenter } from './messageCenter'
 import { phone } from './phone'
 import { vortlPortal } from './portal'
+import { staticFiles } from './static'
+import { minor } from './stickers'
 
 /** Every segment of the service; a new one is a file of its own and a line here. */
-export const segments: Segment[] = [base, vortlPortal, imUsers, imResources, phone]
+export const segments: Segment[] = [
+  base,
+  link,
+  contacts,
+  vortlPortal,
+  messageCenter,
+  apcomFile,
+  minor,
+  resource,
+  craftelMobile,
+  imUsers,
+  imResources,
+  staticFiles,
+  phone,
+]

@@ -1,26 +1,38 @@
 import { type Routes, portal } from '../http/routes'
 
-const entry = (serviceCode: string, name: string, order: number) => ({
+const entry = (serviceCode: string, name: string, order: number, icon: string) => ({
   serviceCode,
   name,
   order,
   type: 'service',
-  icon: '',
-  selectedIcon: '',
+  icon,
+  selectedIcon: icon,
 })
 
 const routes: Routes = {
   'GET /navbar/pc/api/v3/pc/menubar/menuitems': () => ({
     tenant: [
-      entry('-2', '消息', 1),
-      entry('XTTONGXUNLU0000000', '通讯录', 2),
-      entry('XTRICHENG000000000', '日程', 3),
-      entry('xt_xwk_pc', '文库', 4),
-      entry('-1', '应用', 5),
+      entry('-2', '消息', 1, 'icon-nav-im'),
+      entry('XTTONGXUNLU0000000', '通讯录', 2, 'icon-nav-contacts'),
+      entry('XTRICHENG000000000', '日程', 3, 'icon-nav-schedule'),
+      entry('xt_xwk_pc', '文库', 4, 'icon-nav-library'),
+      entry('-1', '应用', 5, 'icon-nav-application'),
     ],
     personal: [],
-    sys: [entry('-4', '收藏', 1), entry('-6', '传输列表', 2), entry('-10', '云同步', 3)],
+    sys: [
+      entry('-4', '收藏', 1, 'icon-nav-collection'),
+      entry('-6', '传输列表', 2, 'icon-nav-transfer'),
+      entry('-10', '云同步', 3, 'icon-nav-transfer'),
+    ],
   }),
+  'GET /apply/pc/api/v3/app/pcPluginList': () => [],
+  'GET /apply/pc/api/v1/app/all/application': () => ({ content: { domain: [] } }),
+  'GET /apply/pc/api/v1/app/common/serviceVO': () => [],
+  'GET /apply/pc/api/v1/app/tenant/serviceVO': () => [],
+  'GET /apply/pc/api/v1/app/tenant/version': () => ({ hasNew: false }),
+  'GET /apply/pc/api/v1/apply/banner': () => [],
+  'GET /pc/api/v1/common/is/superAdmin': () => false,
+  'GET /pc/api/v1/common/web/theme': () => ({ pcEnable: false }),
   'GET /banner/pc/api/v3/getPcLoginBanners': () => ({ isPcLoginAdCustom: 0, isPcLogoCustom: 0 }),
 }
 

@@ -1,5 +1,12 @@
 import { recallTime } from '../../company/policy'
+import { json } from '../../http/reply'
 import { type Routes } from '../../http/routes'
+
+const languages = [
+  ['zh_CN', '简体中文'],
+  ['zh_TW', '繁體中文'],
+  ['en_US', 'English'],
+]
 
 /** What the company's administrator has set. */
 export const configRoutes: Routes = {
@@ -18,5 +25,23 @@ export const configRoutes: Routes = {
     driftTenantsUrls: {},
   }),
   'GET /config/pc/tenantMsgRecallTime': () => ({ msgRecallTime: recallTime }),
+  'GET /config/pc/watermark': () =>
+    json({
+      status: 1,
+      data: {
+        pcEnable: true,
+        enableKeys: 'username,mobileLast4',
+        customText: '',
+        size: 14,
+        angle: -20,
+        color: '#8a94a6',
+        opaque: 0.06,
+      },
+    }),
+  'GET /config/pc/multiLang': call => {
+    const current = call.text('locale') || 'zh_CN'
+    return languages.map(([code, name]) => ({ code, name, isCurrent: code === current }))
+  },
+  'GET /common/pc/version/list': () => [],
   'GET /nluser/web/tgcode': () => '',
 }

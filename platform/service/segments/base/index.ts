@@ -4,8 +4,10 @@ import { codeRoutes } from './codes'
 import { configRoutes } from './config'
 import { loginRoutes } from './login'
 import { qrRoutes } from './qrLogin'
+import { securityRoutes } from './security'
 import { secondFactorRoutes } from './secondFactor'
 import { spaceRoutes } from './spaces'
+import { statusRoutes } from './status'
 
 /** Accounts, sign-in and spaces. */
 export const base = portal(
@@ -17,4 +19,6 @@ export const base = portal(
   spaceRoutes,
   accountRoutes,
   configRoutes,
+  securityRoutes,
+  statusRoutes,
 )

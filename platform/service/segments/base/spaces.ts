@@ -1,4 +1,5 @@
 import { askSecondFactor } from '../../account/secondFactor'
+import { type Space } from '../../account/people'
 import { type Session } from '../../account/sessions'
 import { cookieHosts, serviceDomains } from '../../account/signIn'
 import { type Call } from '../../http/call'
@@ -28,16 +29,37 @@ export function enterSpace(call: Call, session: Session, id: number) {
   }
 }
 
+const spaceRecord = (space: Space, index = 0) => ({
+  qzId: space.id,
+  qzName: space.name,
+  name: space.name,
+  shortName: space.shortName,
+  plovikType: 1,
+  qzRoleType: index === 0 ? 1 : 2,
+  ytenantId: space.tenant,
+})
+
+const sharesSpace = (call: Call, one: string, other: string) => {
+  const { people } = call.backend
+  const spaces = new Set(people.spacesOf(Number(one)).map(({ id }) => id))
+  return people.spacesOf(Number(other)).some(({ id }) => spaces.has(id))
+}
+
 export const spaceRoutes: Routes = {
-  'GET /tenant/pc/qz/list': call =>
-    call.backend.people.spacesOf(call.session.member).map((space, index) => ({
-      qzId: space.id,
-      qzName: space.name,
-      shortName: space.shortName,
-      plovikType: 1,
-      qzRoleType: index === 0 ? 1 : 2,
-      ytenantId: space.tenant,
-    })),
+  'GET /tenant/pc/qz/list': call => call.backend.people.spacesOf(call.member).map(spaceRecord),
+  'GET /tenant/pc/qz/info': call => {
+    const space = call.backend.people.spacesOf(call.member).find(({ id }) => id === Number(call.text('qzId')))
+    if (!space) throw new Refusal(403, '您不在该空间中')
+    return spaceRecord(space)
+  },
+  'GET /tenant/pc/qz/info/hasSameTenant': call => ({
+    hasSameTenant: sharesSpace(call, call.text('memberId1'), call.text('memberId2')),
+  }),
+  /** A new language comes with new cookies, as a switch of space does. */
+  'POST /user/pc/language': call => ({
+    ...enterSpace(call, call.session, call.session.space),
+    a00info: { defaultLocale: call.text('lang') || 'zh_CN' },
+  }),
   'GET /tenant/pc/qz/getExternalIdentityList': () => json({ code: 200, data: {} }),
   'GET /tenant/pc/qz/info/switchSpace': call => {
     const { session } = call

@@ -1,0 +1,176 @@
+import { fieldCipher } from '../account/keys'
+import { type Member } from '../account/people'
+import { type Call } from '../http/call'
+import { Refusal } from '../http/reply'
+import { type Routes, portal } from '../http/routes'
+import { departments } from '../company/people'
+
+/** The level above the departments. */
+const topLevel = 666666
+
+const person = (member: Member) => ({
+  memberId: member.id,
+  vltUserId: `u${member.id}`,
+  avatar: member.photo,
+  name: member.name,
+  userName: member.name,
+  extendName: member.title,
+  dutyName: member.title,
+  deptName: member.departmentName,
+  orgName: '',
+  mobile: member.mobile,
+  email: member.email,
+  isMainJob: 1,
+  isPrincipal: 0,
+  isDigitalStaff: 0,
+})
+
+/** The members whom the one who asks shares a space with. */
+function colleagues(call: Call): Member[] {
+  const { people } = call.backend
+  const spaces = new Set(people.spacesOf(call.member).map(({ id }) => id))
+  return people.all().filter(member => people.spacesOf(member.id).some(({ id }) => spaces.has(id)))
+}
+
+function page<Item>(call: Call, items: Item[]) {
+  const size = Number(call.text('pageSize')) || 20
+  const start = ((Number(call.text('pageNum')) || 1) - 1) * size
+  return { contactsUserInfoList: items.slice(start, start + size), total: items.length }
+}
+
+/** Personal data travels sealed with the key that the request brings along. */
+function sealed(call: Call, data: object) {
+  const header = call.received.headers.aeskey
+  if (typeof header !== 'string') throw new Refusal(400, '缺少加密参数')
+  return fieldCipher(call.backend.keys.contacts, header).encrypt(JSON.stringify(data))
+}
+
+function named(call: Call): Member {
+  const id = call.text('memberId') || call.text('vltUserId').replace(/^u/, '')
+  const member = colleagues(call).find(candidate => String(candidate.id) === id)
+  if (!member) throw new Refusal(404, '用户不存在')
+  return member
+}
+
+const matches = (member: Member, keyword: string) =>
+  [member.name, member.code, member.mobile, member.email].some(text => text.includes(keyword))
+
+const routes: Routes = {
+  'GET /contacts/pConfig/pc/config': call =>
+    call.backend.people
+      .spacesOf(call.member)
+      .map(({ id, tenant, shortName }) => ({ qzId: id, ytenantId: tenant, name: shortName })),
+  'GET /contacts/web/global/config': () => ({
+    showLongDept: false,
+    showOrgNumber: true,
+    memberFirstInSelectMember: false,
+  }),
+  'GET /contacts/contactRule/web/rule/topLeader/allConf': () => ({
+    sendMsgUserIds: [],
+    sendMsgMemberIds: [],
+    addFriendUserIds: [],
+    addFriendMemberIds: [],
+  }),
+  'GET /contacts/user/pc/getTenantList': call => {
+    const { people } = call.backend
+    const own = new Set(people.spacesOf(call.member).map(({ id }) => id))
+    return people
+      .spacesOf(named(call).id)
+      .filter(({ id }) => own.has(id))
+      .map(({ id, name, tenant }) => ({ qzId: id, tenantName: name, ytenantId: tenant }))
+  },
+  'GET /contacts/user/pc/info': call => {
+    const member = named(call)
+    const row = (name: string, title: string, value: string) => ({ name, title, value, canClick: false })
+    const follows = call.backend.records.list(call.member, 'follow')
+    return sealed(call, {
+      staffInfo: {
+        ...person(member),
+        sex: 0,
+        visible: true,
+        information: [
+          row('dept', '部门', member.departmentName),
+          row('duty', '职务', member.title),
+          row('work_mobile', '手机', member.mobile),
+          row('email', '邮箱', member.email),
+        ],
+      },
+      digitalStaffInfo: null,
+      isEspecialFollow: follows.some(({ memberId }) => memberId === member.id),
+      haveContactsAuthority: true,
+      showSchedule: false,
+    })
+  },
+  'GET /contacts/user/pc/viewFullMobile': call => sealed(call, { fullMobile: named(call).mobile }),
+  'GET /contacts/user/pc/viewFullMobilePermission': () => ({
+    alertFlag: false,
+    msg: '',
+    viewPermissionType: 1,
+  }),
+  'GET /contacts/power/pc/details': () => ({ editInfo: false }),
+
+  'GET /contacts/dept/pc/list': call => {
+    const isTop = Number(call.text('parentId') || topLevel) === topLevel
+    const own = call.backend.people.get(call.member)?.department
+    const content = Object.entries(departments).map(([id, name]) => ({
+      deptId: id,
+      name,
+      shortName: name,
+      isMyDept: Number(id) === own,
+      isMyOrg: false,
+      isMain: Number(id) === own,
+      orgType: 2,
+      deptMemberNum: colleagues(call).filter(member => member.department === Number(id)).length,
+      hasSub: false,
+      parentId: topLevel,
+    }))
+    return { content: isTop ? content : [], total: isTop ? content.length : 0, breadCrumbs: [] }
+  },
+  'GET /contacts/dept/web/getMyDept': call => {
+    const member = call.backend.people.get(call.member)
+    return { content: [{ deptId: member?.department, name: member?.departmentName, isMain: true }] }
+  },
+  'GET /contacts/dept/pc/search': call => ({
+    contactsDeptInfoList: Object.entries(departments)
+      .filter(([, name]) => name.includes(call.text('keywords')))
+      .map(([deptId, name]) => ({ deptId, name })),
+  }),
+  'GET /contacts/user/pc/countByDeptIds': call =>
+    Object.fromEntries(
+      call
+        .text('deptIds')
+        .split(',')
+        .map(id => [id, colleagues(call).filter(member => member.department === Number(id)).length]),
+    ),
+  'GET /contacts/user/pc/list': call =>
+    page(
+      call,
+      colleagues(call)
+        .filter(({ department }) => department === Number(call.text('deptId')))
+        .map(person),
+    ),
+  'GET /contacts/user/pc/unAllocationDept': call => page(call, []),
+  'GET /contacts/user/pc/listByVltUserId': call => page(call, []),
+  'GET /contacts/pcUser/pc/search': call =>
+    page(
+      call,
+      colleagues(call)
+        .filter(member => matches(member, call.text('keywords')))
+        .map(person),
+    ).contactsUserInfoList,
+  'GET /contacts/user/pc/getRecentUser': call => {
+    const { chats } = call.backend.messenger
+    const reader = String(call.member)
+    return chats
+      .changedSince(reader, 0)
+      .filter(({ type }) => type === 'chat')
+      .flatMap(chat => call.backend.people.get(chats.peerOf(chat, reader)) ?? [])
+      .slice(0, 20)
+      .map(person)
+  },
+  'GET /contacts/pc/group/getMyInfo': () => ({ outUserFlag: false, outerUserFlag: false }),
+  'GET /contacts/outUser/web/isOutManager': () => ({ isManager: '0' }),
+}
+
+/** The company's people, as far as they share a space with the one who asks. */
+export const contacts = portal('/sorrel-ec-contacts', routes)

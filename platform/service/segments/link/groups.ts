@@ -1,0 +1,201 @@
+import { type Call } from '../../http/call'
+import { Refusal } from '../../http/reply'
+import { type Routes } from '../../http/routes'
+import { type Group } from '../../im/groups'
+
+const defaultMaximum = 500
+const upgradeMaximums = [500, 1000, 2000, 5000]
+
+/** The group that a request names by its messaging id or by its portal number. */
+function groupOf(call: Call): Group {
+  const { groups, addresses } = call.backend.messenger
+  const imId = addresses.id(call.text('imGroupId'))
+  const group = (imId && groups.get(imId)) || groups.byGid(Number(call.text('gid') || call.text('groupId')))
+  if (!group) throw new Refusal(404, '群不存在')
+  return group
+}
+
+const actor = (call: Call) => String(call.member)
+
+/** What the portal knows of a group besides its members and messages. */
+export function portalRecord(call: Call, { id, gid, space, changed }: Group) {
+  const tenant = call.backend.people.spacesOf(call.member).find(candidate => candidate.id === space)?.tenant
+  return {
+    imGroupId: id,
+    gid,
+    groupType: space ? 1 : undefined,
+    groupLabelId: '',
+    qzId: space ?? undefined,
+    ytenantId: tenant,
+    businessId: '',
+    superFlag: 0,
+    businessts: changed,
+  }
+}
+
+const description = (group: Group, maxNum = defaultMaximum) => ({
+  imGroupId: group.id,
+  gid: group.gid,
+  groupName: group.name,
+  groupLogo: group.photo,
+  description: group.description,
+  createdTime: Math.floor(group.created / 1000),
+  creator: group.owner,
+  maxNum,
+  pub: group.settings.public ? 1 : 0,
+  grade: group.settings.grade ? 1 : 0,
+})
+
+function create(call: Call) {
+  const space = Number(call.text('qzId')) || undefined
+  if (space && !call.backend.people.spacesOf(call.member).some(({ id }) => id === space)) {
+    throw new Refusal(403, '您不在该空间中')
+  }
+  const group = call.backend.groupActions.create({
+    name: call.text('groupName') || '群聊',
+    owner: actor(call),
+    members: call.texts('memberIdList').filter(id => call.backend.people.get(id)),
+    description: call.text('description'),
+    // only groups of the first kind belong to a space
+    ...(call.text('groupType') === '1' && { space }),
+    settings: { public: call.text('pub') === '1', grade: call.text('grade') === '1' },
+  })
+  return { ...portalRecord(call, group), ...description(group), id: group.id, name: group.name }
+}
+
+function update(call: Call) {
+  const { groupActions, messenger } = call.backend
+  const { id } = groupOf(call)
+  const { fields } = call
+  const group = groupActions.describe(id, actor(call), {
+    ...(fields.groupName !== undefined && { name: call.text('groupName') }),
+    ...(fields.description !== undefined && { description: call.text('description') }),
+    ...(fields.groupLogo !== undefined && { photo: call.text('groupLogo') }),
+  })
+  const settings = {
+    ...(fields.pub !== undefined && { public: ['1', 'true'].includes(call.text('pub')) }),
+    ...(fields.grade !== undefined && { grade: ['1', 'true'].includes(call.text('grade')) }),
+  }
+  return description(Object.keys(settings).length ? messenger.groups.changeSettings(id, settings) : group)
+}
+
+const admins = (on: boolean) => (call: Call) => {
+  call.backend.groupActions.setAdmins(groupOf(call).id, actor(call), call.texts('memberIdList'), on)
+  return {}
+}
+
+function transfer(call: Call) {
+  call.backend.groupActions.transfer(groupOf(call).id, actor(call), call.text('memberId'))
+  return {}
+}
+
+export const groupRoutes: Routes = {
+  'POST /group/pc/create': create,
+  'POST /group/pc/update': update,
+  'POST /group/pc/addMembers': call => {
+    const { groupActions, people } = call.backend
+    const members = [
+      ...call.texts('memberIdList'),
+      ...call.texts('vltUserIdList').map(id => id.replace(/^u/, '')),
+    ]
+    groupActions.invite(
+      groupOf(call).id,
+      actor(call),
+      members.filter(id => people.get(id)),
+    )
+    return {}
+  },
+  'POST /group/pc/deleteMembers': call => {
+    call.backend.groupActions.kick(groupOf(call).id, actor(call), call.texts('memberIdList'))
+    return {}
+  },
+  'POST /group/pc/addAdmins': admins(true),
+  'POST /group/pc/deleteAdmins': admins(false),
+  'GET /group/pc/exit': call => {
+    call.backend.groupActions.leave(groupOf(call).id, actor(call))
+    return {}
+  },
+  'POST /group/pc/transfer': transfer,
+  'POST /group/pc/dissolve': call => {
+    call.backend.groupActions.dissolve(groupOf(call).id, actor(call))
+    return {}
+  },
+
+  'GET /group/pc/getInfo/:gid': call => {
+    const group = groupOf(call)
+    call.backend.groupActions.require(group.id, actor(call))
+    return description(group)
+  },
+  'GET /group/pc/upgradeStatus/:gid': () => ({ status: 0, fromId: '' }),
+  'GET /group/pc/appList': () => ({ groupAppList: [] }),
+  'GET /groupService/pc/getList': () => ({ groupServiceList: [], hash: '' }),
+  'GET /groupCard/pc/getList': call => ({ groupId: call.text('groupId'), cardList: [] }),
+  'GET /group/pc/getSuperList': () => ({ groupList: [] }),
+  'GET /group/pc/getList': call => {
+    const { groups } = call.backend.messenger
+    const size = Number(call.text('pageSize')) || 20
+    const start = ((Number(call.text('pageNum')) || 1) - 1) * size
+    return groups
+      .of(actor(call))
+      .filter(group => group.name.includes(call.text('keywords')))
+      .slice(start, start + size)
+      .map(group => ({
+        ...portalRecord(call, group),
+        groupName: group.name,
+        groupLogo: group.photo,
+        memberNum: groups.memberIds(group.id).length,
+        labelId: '',
+      }))
+  },
+  'POST /group/mobile/getGroupInfoByImGroupId': call =>
+    call
+      .texts('imGroupIdList')
+      .map(id => call.backend.messenger.groups.get(id))
+      .filter(group => group !== undefined)
+      .map(group => portalRecord(call, group)),
+  'GET /group/pc/getInfoList': call => {
+    const size = Number(call.text('pageSize')) || 200
+    const start = ((Number(call.text('pageNum')) || 1) - 1) * size
+    const groups = call.backend.messenger.groups.of(actor(call), Number(call.text('pubts')) + 1)
+    const groupInfoList = groups.slice(start, start + size).map(group => portalRecord(call, group))
+    return { groupInfoList, version: 1 }
+  },
+  'GET /group/pc/getLabels': () => ({ groupLabelInfoList: [] }),
+  'POST /groupConfig/pc/getConfigList': call =>
+    Object.fromEntries(
+      call
+        .texts('ytenantIdList')
+        .map(tenant => [tenant, { maxNum: defaultMaximum, upgradeMaxNumList: upgradeMaximums }]),
+    ),
+  'POST /group/pc/isInSameSpace': call => {
+    const { people } = call.backend
+    const members = call.texts('memberIdList').map(Number)
+    const shared = people
+      .spacesOf(call.member)
+      .filter(({ id }) => members.every(member => people.spacesOf(member).some(space => space.id === id)))
+    return {
+      isInGroup: shared.length > 0,
+      qzList: shared.map(({ id, shortName, tenant }) => ({ id, name: shortName, ytenantId: tenant })),
+    }
+  },
+
+  'POST /group/pc/checkSecurityPopup': () => ({ needPopup: false }),
+  /** The phone says yes after a moment; its answer comes as a push. */
+  'POST /group/pc/sendConfirmationCard': call => {
+    const { messenger, pendingCards } = call.backend
+    const reqId = call.text('businessId')
+    const member = actor(call)
+    pendingCards.ask(reqId, () =>
+      messenger.push([member], {
+        category: 'two-factor-auth',
+        from: member,
+        attributes: { action: 'CONFIRMED', reqId },
+      }),
+    )
+    return {}
+  },
+  'POST /group/pc/cancelConfirmationCard': call => {
+    call.backend.pendingCards.cancel(call.text('businessId'))
+    return {}
+  },
+}

@@ -1,0 +1,147 @@
+import { createDecipheriv, createPublicKey, publicEncrypt, constants } from 'node:crypto'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { type Service, startService } from '../index'
+import { TestClient } from '../testing/client'
+import { TestDevice } from '../testing/imClient'
+
+let service: Service
+let client: TestClient
+beforeAll(async () => {
+  service = await startService({ conversations: false })
+})
+beforeEach(() => {
+  client = new TestClient(service)
+  client.cookie = `a00=${service.control.tokens(1001).accessToken}`
+})
+afterAll(() => service.stop())
+
+const get = async (path: string) => (await client.request('GET', path)).data
+const post = async (path: string, body: object = {}) => (await client.request('POST', path, body)).data
+
+test('what a client asks at its start is answered, to members alone', async () => {
+  const paths = [
+    'GET /sorrel-ec-base/tenant/pc/qz/list',
+    'GET /sorrel-ec-base/config/pc/tenantSetting',
+    'GET /sorrel-ec-base/user/pc/ustate/list',
+    'GET /sorrel-ec-link/customCategory/pc/getList',
+    'GET /sorrel-ec-link/categoryContent/mobile/getDigitalUserList',
+    'GET /sorrel-ec-link/especialFollow/pc/getAllEspecialFollowLists',
+    'GET /sorrel-ec-resource/rest/v1/category/updates',
+    'GET /ombra-craftel-mobile/rest/v1/copilot/setting/initial/greeting',
+    'GET /ombra-vortl-portal/navbar/pc/api/v3/pc/menubar/menuitems',
+    ...Object.entries(service.settings.servicePaths)
+      .filter(([name]) => !['copilotSetting', 'switchLanguage', 'spaceInfo'].includes(name))
+      .map(([, path]) => `GET ${path}`),
+  ]
+  const stranger = new TestClient(service)
+  for (const line of paths) {
+    const [method = '', path = ''] = line.split(' ')
+    const reply = await client.request(method, path)
+    expect([line, reply.code ?? reply.status]).toEqual([line, path.includes('watermark') ? 1 : 0])
+    expect(await stranger.request(method, path)).toMatchObject({ code: 100010003 })
+  }
+})
+
+test('a status in force is seen by others until it ends', async () => {
+  const other = await TestDevice.connect(service, 2001)
+  const endTime = Date.now() + 60_000
+  await post('/sorrel-ec-base/user/pc/ustate/save', {
+    id: '',
+    icon: 'i.png',
+    description: '写方案中',
+    ustateInfo: { id: '', endTime, immersion: true },
+    autoReplies: [],
+  })
+  const [own] = (await get('/sorrel-ec-base/user/pc/ustate/list')) as { id: number; description: string }[]
+  expect(own?.description).toBe('写方案中')
+  await post('/sorrel-ec-base/user/pc/ustate/switch', { stateId: own?.id })
+  const shown = { memberId: 1001, icon: 'i.png', description: '写方案中', endTime }
+  expect(await other.next(4432)).toMatchObject({
+    category: 'KorvaneNotice',
+    attributes: { noticeType: 'ustate', businessObj: { data: [shown] } },
+  })
+  const actual = await client.request('POST', '/sorrel-ec-base/user/pc/ustate/actual', [1001, 9999])
+  expect(actual.data).toEqual([shown])
+  other.close()
+})
+
+test('conversation categories are made, sorted and removed', async () => {
+  const list = async () =>
+    (await get('/sorrel-ec-link/customCategory/pc/getList')) as { id: string; name: string; show: number }[]
+  const added = (await post('/sorrel-ec-link/customCategory/pc/add', { name: '重要客户', chatList: [] })) as {
+    id: string
+  }
+  const all = (await list()).find(category => category.name === '全部')
+  await post('/sorrel-ec-link/customCategory/pc/reorder', {
+    sortList: [
+      { id: added.id, sort: 1, show: 1 },
+      { id: all?.id, sort: 2, show: 0 },
+    ],
+  })
+  expect((await list()).slice(0, 2)).toMatchObject([
+    { name: '重要客户', show: 1 },
+    { name: '全部', show: 0 },
+  ])
+  await post('/sorrel-ec-link/customCategory/pc/delete', { id: added.id })
+  expect((await list()).map(category => category.id)).not.toContain(added.id)
+})
+
+test('a message put aside stays on the list until it is handled', async () => {
+  const device = await TestDevice.connect(service, 1001)
+  const path = '/sorrel-ec-link/postMessage/pc'
+  const item = { messageId: 'm9', resourceType: 1, resourceId: '2001', messageContent: '{}' }
+  const { id } = (await post(`${path}/add`, item)) as { id: number }
+  expect(await device.next(4432)).toMatchObject({
+    category: 'EC_LINK:POST_MESSAGE:ADD',
+    attributes: { ...item, id },
+  })
+  expect(await get(`${path}/getAllIdList`)).toEqual({ allIdList: [{ id, messageId: 'm9' }] })
+  await post(`${path}/edit/${id}`)
+  expect(await get(`${path}/count`)).toEqual({ total: 0 })
+  device.close()
+})
+
+test('the card of a colleague travels sealed with the key of the request', async () => {
+  const hex = '0123456789abcdef0123456789abcdef'
+  const der = Buffer.from(service.settings.contactsPublicKey, 'base64')
+  const key = createPublicKey({ key: der, format: 'der', type: 'spki' })
+  const aeskey = publicEncrypt({ key, padding: constants.RSA_PKCS1_PADDING }, Buffer.from(hex))
+  const response = await fetch(`${service.url}/sorrel-ec-contacts/contacts/user/pc/info?memberId=2001`, {
+    headers: { cookie: client.cookie, aeskey: aeskey.toString('base64') },
+  })
+  const { data } = (await response.json()) as { data: string }
+  const decipher = createDecipheriv('aes-256-ecb', Buffer.from(hex, 'ascii'), null)
+  const card = JSON.parse(decipher.update(data, 'base64', 'utf8') + decipher.final('utf8')) as object
+  expect(card).toMatchObject({ staffInfo: { memberId: 2001, userName: '李四' } })
+})
+
+test('the portal makes groups, and only their owner dissolves them', async () => {
+  const invited = await TestDevice.connect(service, 2002)
+  const group = (await post('/sorrel-ec-link/group/pc/create', {
+    groupName: '联调小组',
+    memberIdList: [2002],
+    qzId: 810001,
+    groupType: 1,
+  })) as { imGroupId: string; gid: number }
+  expect(group.imGroupId).toBe(`group_810001_${group.gid}`)
+  expect(await invited.next(9012)).toMatchObject({ type: 'create', name: '联调小组', numberOfMembers: 2 })
+
+  const other = new TestClient(service)
+  other.cookie = `a00=${service.control.tokens(2002).accessToken}`
+  const dissolve = (by: TestClient) =>
+    by.request('POST', '/sorrel-ec-link/group/pc/dissolve', { imGroupId: group.imGroupId })
+  expect(await dissolve(other)).toMatchObject({ code: 40301 })
+  expect(await dissolve(client)).toMatchObject({ code: 0 })
+  expect(await invited.next(9013)).toBeDefined()
+  invited.close()
+})
+
+test('a confirmation on the phone arrives as a push', async () => {
+  const device = await TestDevice.connect(service, 1001)
+  await post('/sorrel-ec-link/group/pc/sendConfirmationCard', { businessId: 'b1', businessScene: 'CREATE' })
+  expect(await device.next(4432)).toMatchObject({
+    category: 'two-factor-auth',
+    attributes: { action: 'CONFIRMED', reqId: 'b1' },
+  })
+  device.close()
+})

@@ -1,0 +1,74 @@
+import { createRequire } from 'node:module'
+import { Refusal, Reply } from '../http/reply'
+import { type Routes, open, portal } from '../http/routes'
+
+type IconNodes = Record<string, [tag: string, attributes: Record<string, string>][]>
+
+let icons: IconNodes | undefined
+
+/** Icons come from the icon package; it is read when the first one is asked for. */
+const iconNodes = (name: string) =>
+  (icons ??= createRequire(import.meta.url)('@tabler/icons/tabler-nodes-outline.json') as IconNodes)[name]
+
+function icon(name: string, size: number): Reply {
+  const nodes = iconNodes(name)
+  if (!nodes) throw new Refusal(404, '图片不存在', undefined, 404)
+  const body = nodes
+    .map(([tag, attributes]) => {
+      const text = Object.entries(attributes).map(([key, value]) => ` ${key}="${value}"`)
+      return `<${tag}${text.join('')}/>`
+    })
+    .join('')
+  return new Reply(
+    200,
+    `<svg xmlns="http://www.w3.org/2000/svg" width="${size}" height="${size}" viewBox="0 0 24 24" fill="none" ` +
+      `stroke="#f59f00" stroke-width="1.75" stroke-linecap="round" stroke-linejoin="round">${body}</svg>`,
+    { 'Content-Type': 'image/svg+xml', 'Cache-Control': 'public, max-age=86400' },
+  )
+}
+
+/** The icons that members choose from for a status of their own, by the names that clients ask for. */
+const statusIcons: Record<string, string> = {
+  weixiao: 'mood-smile',
+  haha: 'mood-happy',
+  deyi: 'mood-wink',
+  crying: 'mood-cry',
+  bizui: 'mood-silence',
+  smart: 'mood-nerd',
+  hug: 'mood-heart',
+  angry: 'mood-angry',
+  nanguo: 'mood-sad',
+  zzz: 'zzz',
+  jingk: 'mood-surprised',
+  haode: 'thumb-up',
+  quan: 'hand-stop',
+  huiyi: 'users-group',
+  ill: 'mood-sick',
+  ye: 'hand-finger',
+  chigua: 'mood-tongue',
+  fendou: 'flame',
+  kissb: 'mood-kid',
+  daxiao: 'mood-crazy-happy',
+}
+
+const routes: Routes = {
+  'GET /icons/:file': open(call =>
+    icon((call.params.file ?? '').replace(/\.svg$/, ''), Math.min(Number(call.text('size')) || 48, 512)),
+  ),
+  'GET /zul/sorrel-ec-static-fe/:stage/mobileStatus/:file': open(call =>
+    icon(statusIcons[(call.params.file ?? '').replace(/\.png$/, '')] ?? 'mood-smile', 52),
+  ),
+  /** Pictures that were uploaded to the portal; their ids cannot be guessed. */
+  'GET /files/:id': open(call => {
+    const file = call.backend.files.get(call.params.id ?? '')
+    if (!file) throw new Refusal(404, '文件不存在', undefined, 404)
+    return new Reply(200, file.data, {
+      'Content-Type': file.type,
+      'X-Content-Type-Options': 'nosniff',
+      'Content-Security-Policy': 'sandbox',
+    })
+  }),
+}
+
+/** The resource store: pictures and files with lasting addresses. */
+export const staticFiles = portal('/static', routes)
