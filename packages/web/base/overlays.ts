@@ -22,8 +22,16 @@ export function escapeTopOverlay() {
   open.reduce((top, overlay) => (overlay.layer >= top.layer ? overlay : top)).escape()
 }
 
+/** A select keeps every Escape to itself, also when it has nothing to close. */
+function onAnyKey({ key, target }: KeyboardEvent) {
+  if (key === 'Escape' && target instanceof Element && target.closest('.el-select')) escapeTopOverlay()
+}
+
 function add(overlay: Overlay) {
-  if (!open.length) $eventbus.$on('dialogOnKeyDown', onPageKey)
+  if (!open.length) {
+    $eventbus.$on('dialogOnKeyDown', onPageKey)
+    document.addEventListener('keydown', onAnyKey, { capture: true })
+  }
   open.push(overlay)
 }
 
@@ -31,7 +39,9 @@ function drop(overlay: Overlay) {
   const at = open.indexOf(overlay)
   if (at < 0) return
   open.splice(at, 1)
-  if (!open.length) $eventbus.$off('dialogOnKeyDown', onPageKey)
+  if (open.length) return
+  $eventbus.$off('dialogOnKeyDown', onPageKey)
+  document.removeEventListener('keydown', onAnyKey, { capture: true })
 }
 
 const focusable =
