@@ -2,7 +2,7 @@
 // the first one starts this program, and when the last connection is gone, however its client ended, it ends.
 import { spawn } from 'node:child_process'
 import { createHash } from 'node:crypto'
-import { mkdirSync, openSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, openSync, readFileSync, rmSync, truncateSync, writeFileSync } from 'node:fs'
 import { connect, createServer } from 'node:net'
 import { join, relative } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
@@ -51,7 +51,7 @@ export async function joinLocalService() {
     if (!started) {
       mkdirSync(folder, { recursive: true })
       console.log('· starting the local service')
-      const log = openSync(logFile, 'w')
+      const log = openSync(logFile, 'a')
       started = spawn(process.execPath, [import.meta.filename], {
         cwd: root,
         detached: true,
@@ -120,6 +120,7 @@ async function serve() {
 }
 
 async function startService() {
+  truncateSync(logFile)
   const port = await choosePort()
   const url = `http://127.0.0.1:${port}`
   const program = join(root, 'dist/node/service.js')
