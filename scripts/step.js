@@ -27,7 +27,8 @@ export function runStep(title, command, args, { cwd, env } = {}) {
   child.stderr.on('data', keep)
   const timer = setInterval(() => {
     const seconds = Math.round((Date.now() - begin) / 1000)
-    console.log(`  ${seconds} s${lines.length ? `: ${lines.at(-1).trim().slice(0, 90)}` : ''}`)
+    const last = lines.findLast(line => !line.startsWith('npm warn'))
+    console.log(`  ${seconds} s${last ? `: ${last.trim().slice(0, 90)}` : ''}`)
   }, tick)
   return new Promise(done => {
     const end = succeeded => {
