@@ -15,8 +15,8 @@ import { Refusal, Reply, json } from './http/reply'
 import { buildRouter } from './http/routes'
 import { createHttpServer } from './http/server'
 import { answerMembers } from './im/assistant'
-import { groupPackets } from './im/groupPackets'
 import { createMessaging } from './im/index'
+import { packetHandlers } from './im/packetHandlers'
 import { serveSockets } from './im/socket'
 import { Records } from './personal/records'
 import { segments } from './segments/index'
@@ -83,15 +83,10 @@ export async function startService(options: ServiceOptions = {}): Promise<Servic
   const pendingCards = new PendingCards()
   const sessions = new Sessions(database, now)
   const messaging = createMessaging(database, people, settings, now)
-  const { messenger, groupActions, groupRecords } = messaging
+  const { messenger } = messaging
   seedCompany(database, messaging, { now: now(), conversations: options.conversations ?? true })
   answerMembers(messenger)
-  const sockets = serveSockets(
-    server,
-    messenger,
-    sessions,
-    groupPackets(messenger, groupActions, groupRecords),
-  )
+  const sockets = serveSockets(server, messenger, sessions, packetHandlers(database, messaging))
   const backend: Backend = {
     ...messaging,
     url,

@@ -1,11 +1,12 @@
 import { chmodSync } from 'node:fs'
 import BetterSqlite, { type Database } from 'better-sqlite3'
 import { accountTables } from './account/tables'
+import { replyTables } from './im/replies'
 import { imTables } from './im/tables'
 import { urgentTables } from './im/urgent'
 import { personalTables } from './personal/records'
 
-const tables = [accountTables, imTables, urgentTables, personalTables]
+const tables = [accountTables, imTables, urgentTables, replyTables, personalTables]
 
 /** Opens the state of the service: a file, or memory without one. */
 export function openStore(file?: string): Database {

@@ -34,6 +34,14 @@ export type ControlMessage = Partial<Omit<Outgoing, 'from' | 'to' | 'content'>> 
   content: unknown
 }
 
+export interface ControlPush {
+  member: string | number
+  from?: string | number
+  group?: string
+  category: string
+  attributes: object
+}
+
 const asText = (content: unknown) => (typeof content === 'string' ? content : JSON.stringify(content))
 
 const recordLimit = 5000
@@ -97,6 +105,10 @@ export class Control {
     const member = this.backend.people.get(id)
     if (!member) throw badRequest(`no member ${id}`)
     this.backend.people.change(member, changes)
+    if (changes.password === undefined) return
+    // whoever knows the old password is out
+    this.expire(id)
+    this.kick(id, 4011)
   }
 
   /** Signs a member in without any check, for tests that begin behind the login. */
@@ -120,10 +132,12 @@ export class Control {
     this.backend.messenger.hub.drop(String(member), silent)
 
   /** Ends the links of a member for good: 409 second login, 4010 kicked, 4011 password changed, 403 refused. */
-  kick = (member: string | number, code = 4010): void => {
-    const { hub } = this.backend.messenger
-    for (const device of hub.of(String(member))) hub.kick(device, code)
-  }
+  kick = (member: string | number, code = 4010): void =>
+    this.backend.messenger.hub.kickAll(String(member), code)
+
+  /** A push to all devices of a member; from the service itself when no member is named. */
+  push = ({ member, from = 'service', ...push }: ControlPush): void =>
+    this.backend.messenger.push([String(member)], { ...push, from: String(from) })
 
   /** Every frame from and to a member takes so many milliseconds from now on. */
   delay = (member: string | number, milliseconds: number): void =>
@@ -143,6 +157,23 @@ export class Control {
           : asText(content),
     })
     return { id: stored.id, sessionVersion: stored.version }
+  }
+
+  createGroup = ({
+    name,
+    owner,
+    members,
+  }: {
+    name: string
+    owner: number
+    members: number[]
+  }): { id: string } => {
+    const { id } = this.backend.groupActions.create({
+      name,
+      owner: String(owner),
+      members: members.map(String),
+    })
+    return { id }
   }
 
   /** The service keeps only the newest messages of a conversation, named by its address. */

@@ -2,7 +2,7 @@ import { type MemberOptions } from '../account/people'
 import { type Call, isFields } from '../http/call'
 import { badRequest, json } from '../http/reply'
 import { type Segment, open } from '../http/routes'
-import { type Control, type ControlMessage, type Rule } from './control'
+import { type Control, type ControlMessage, type ControlPush, type Rule } from './control'
 
 function numberOf(call: Call, name: string): number {
   const value = Number(call.text(name) || Number.NaN)
@@ -33,10 +33,18 @@ export const controlSegment = (control: Control): Segment => ({
     'POST /tokens': open(call => control.tokens(numberOf(call, 'member'))),
     'GET /frames': open(call => control.frames(call.query.member)),
     'POST /send': open(call => control.send(call.text('member'), numberOf(call, 'opcode'), call.fields.body)),
+    'POST /push': open(call => control.push(call.fields as unknown as ControlPush)),
     'POST /drop': open(call => control.drop(call.text('member'), { silent: call.fields.silent === true })),
     'POST /kick': open(call => control.kick(call.text('member'), numberOf(call, 'code'))),
     'POST /delay': open(call => control.delay(call.text('member'), numberOf(call, 'milliseconds'))),
     'POST /message': open(call => control.message(call.fields as ControlMessage)),
+    'POST /group': open(call =>
+      control.createGroup({
+        name: call.text('name'),
+        owner: numberOf(call, 'owner'),
+        members: call.texts('members').map(Number),
+      }),
+    ),
     'POST /forget': open(call =>
       control.forget(call.text('conversation'), numberOf(call, 'keep'), call.text('member') || undefined),
     ),

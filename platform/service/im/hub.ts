@@ -97,6 +97,10 @@ export class Hub {
     device.socket.close()
   }
 
+  kickAll(member: string, code: number): void {
+    for (const device of this.of(member)) this.kick(device, code)
+  }
+
   /** Cuts the links of a member, or leaves them open and silent. */
   drop(member: string, silent: boolean): void {
     for (const device of this.of(member)) {

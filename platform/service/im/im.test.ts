@@ -137,6 +137,32 @@ test('a group delivers to its members alone, and its news reach them', async () 
   for (const device of [owner, member, outsider]) device.close()
 })
 
+test('a quick reply to a mention, and the files of a chat, are counted for each member', async () => {
+  const owner = await TestDevice.connect(service, 2001)
+  const member = await TestDevice.connect(service, 2002)
+  const { id } = service.control.createGroup({ name: '评审', owner: 2001, members: [2002] })
+  const group = `${id}.zeq.drumlet@conference.${domain}`
+  owner.send(4144, text('q1', group, '@所有人 明天交', { type: 'groupchat', statRead: 1 }))
+  const attributes = { reply: 'on', packetId: 'q1', atType: 1 }
+  await member.next(4144)
+  await member.next(4144)
+  member.send(4368, { category: 'atReply', to: group, from: user(2002), attributes })
+  expect(await owner.next(4368)).toMatchObject({
+    category: 'atReply',
+    attributes: { packetId: 'q1', replyMem: [user(2002)], selfReply: false, total: 1 },
+  })
+  expect(await member.rest('GET', `rooms/msgStatRead/${id}/replyBatch`)).toMatchObject({
+    list: [{ packetId: 'q1', selfReply: true }],
+  })
+
+  const content = { name: '方案.md', path: 'f1', size: 3 }
+  service.control.message({ from: 2002, to: id, type: 'groupchat', contentType: 4, content: { content } })
+  const shared = await owner.rest('POST', `/shareattachment/room/attachment/${id}/2001`, { fileType: 'file' })
+  expect(shared).toMatchObject({ total: 1, list: [{ ...content, creator: user(2002), ownerId: group }] })
+  owner.close()
+  member.close()
+})
+
 test('a recalled message leaves the history and is pushed to both sides', async () => {
   const [writer, reader] = [await TestDevice.connect(service, 3001), await TestDevice.connect(service, 3002)]
   const { id } = service.control.message({ from: 3001, to: 3002, content: '发错了' })

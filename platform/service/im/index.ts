@@ -10,6 +10,7 @@ import { GroupRecords } from './groupRecords'
 import { Groups } from './groups'
 import { Hub } from './hub'
 import { Messenger } from './messenger'
+import { Replies } from './replies'
 import { Urgent } from './urgent'
 
 /** Everything that messaging needs, put together. */
@@ -33,6 +34,7 @@ export function createMessaging(
     groupRecords,
     groupActions: new GroupActions(messenger, groupRecords),
     urgent: new Urgent(database, messenger, now),
+    replies: new Replies(database, messenger, now),
     files: new Files(database, now),
   }
 }

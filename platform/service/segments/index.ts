@@ -1,4 +1,5 @@
 import { type Segment } from '../http/routes'
+import { agreement } from './agreement'
 import { craftelMobile, resource } from './assistants'
 import { base } from './base/index'
 import { contacts } from './contacts'
@@ -25,5 +26,6 @@ export const segments: Segment[] = [
   imUsers,
   imResources,
   staticFiles,
+  agreement,
   phone,
 ]

@@ -1,5 +1,15 @@
+import { checkCode, sendCode } from '../account/codes'
+import { isGoodPassword } from '../account/passwordRules'
 import { Refusal, Reply } from '../http/reply'
 import { type Routes, open, portal } from '../http/routes'
+
+const style = `<style>
+  body { font: 14px/1.6 system-ui, sans-serif; display: grid; place-content: center; min-height: 90vh; color: #1f2329 }
+  form { display: grid; gap: 12px; width: 260px }
+  input, button { font: inherit; padding: 8px 12px; border: 1px solid #d0d3d6; border-radius: 6px }
+  button { background: #2b66f6; border-color: #2b66f6; color: #fff; cursor: pointer }
+  h1 { font-size: 18px; margin: 0 } p { margin: 0; min-height: 1.6em }
+</style>`
 
 /**
  * What a member would do on the phone or on the company's sign-in page. One page for all; it sends the answer
@@ -9,13 +19,7 @@ const page = (title: string, action: string) =>
   new Reply(
     200,
     `<!doctype html><html lang="zh-CN"><meta charset="utf-8"><title>${title}</title>
-<style>
-  body { font: 14px/1.6 system-ui, sans-serif; display: grid; place-content: center; min-height: 90vh; color: #1f2329 }
-  form { display: grid; gap: 12px; width: 260px }
-  input, button { font: inherit; padding: 8px 12px; border: 1px solid #d0d3d6; border-radius: 6px }
-  button { background: #2b66f6; border-color: #2b66f6; color: #fff; cursor: pointer }
-  h1 { font-size: 18px; margin: 0 } p { margin: 0; min-height: 1.6em }
-</style>
+${style}
 <form><h1>${title}</h1>
   <input name="username" placeholder="手机号、邮箱或账号" autocomplete="username" autofocus required>
   <input name="password" type="password" placeholder="密码" autocomplete="current-password" required>
@@ -36,7 +40,57 @@ const page = (title: string, action: string) =>
     { 'Content-Type': 'text/html; charset=utf-8' },
   )
 
+/** A new password needs the code that was sent to the phone. */
+const resetPage = () =>
+  new Reply(
+    200,
+    `<!doctype html><html lang="zh-CN"><meta charset="utf-8"><title>重置密码</title>${style}
+<form><h1>重置密码</h1>
+  <input name="username" placeholder="手机号" autocomplete="username" autofocus required>
+  <button type="button">获取验证码</button>
+  <input name="code" placeholder="验证码" inputmode="numeric" required>
+  <input name="password" type="password" placeholder="新密码" autocomplete="new-password" minlength="8" required>
+  <button>确定</button><p role="status"></p>
+</form>
+<script>
+  const form = document.querySelector('form')
+  let sessionId
+  const post = async (action, body) => {
+    const headers = { 'Content-Type': 'application/json' }
+    const response = await fetch('/phone/' + action, { method: 'POST', headers, body: JSON.stringify(body) })
+    const reply = await response.json()
+    form.querySelector('p').textContent = reply.code === 0 ? '已完成' : reply.message
+    return reply.data
+  }
+  form.querySelector('[type=button]').addEventListener('click', async () => {
+    sessionId = (await post('code', { username: form.username.value }))?.sessionId
+  })
+  form.addEventListener('submit', event => {
+    event.preventDefault()
+    post('reset', { ...Object.fromEntries(new FormData(form)), sessionId })
+  })
+</script></html>`,
+    { 'Content-Type': 'text/html; charset=utf-8' },
+  )
+
 const routes: Routes = {
+  'GET /reset': open(resetPage),
+  'POST /code': open(call => {
+    const member = call.backend.people.named(call.text('username'))
+    if (!member) throw new Refusal(1, '账号不存在')
+    return { sessionId: sendCode(call.backend, member.mobile) }
+  }),
+  'POST /reset': open(call => {
+    const { people, sessions, messenger } = call.backend
+    const member = people.named(call.text('username'))
+    if (!member) throw new Refusal(1, '账号不存在')
+    const password = call.text('password')
+    if (!isGoodPassword(password)) throw new Refusal(2, '密码需为 8 至 50 位，并包含字母和数字')
+    checkCode(call.backend, call.text('sessionId'), member.mobile, call.text('code'))
+    people.change(member, { password })
+    sessions.closeAll(member.id)
+    messenger.hub.kickAll(String(member.id), 4011)
+  }),
   'GET /sso': open(() => page('单点登录', 'sso')),
   'GET /qr': open(() => page('扫码登录确认', 'qr')),
   'GET /face': open(() => page('人脸识别', 'face')),

@@ -25,7 +25,17 @@ const routes: Routes = {
       entry('-10', '云同步', 3, 'icon-nav-transfer'),
     ],
   }),
-  'GET /apply/pc/api/v3/app/pcPluginList': () => [],
+  'GET /apply/pc/api/v3/app/pcPluginList': () =>
+    [
+      ['发起群聊', 'launchGroupChat', 'XTQUNLIAO001'],
+      ['添加好友', 'addFriend', 'XTHAOYOU001'],
+      ['新建日程', 'buildSchedule', 'XTRICHENG000000000'],
+    ].map(([name, action, serviceCode]) => ({
+      name,
+      icon: 'icon-nav-add',
+      pcUrl: `drumlet://${action}`,
+      serviceCode,
+    })),
   'GET /apply/pc/api/v1/app/all/application': () => ({ content: { domain: [] } }),
   'GET /apply/pc/api/v1/app/common/serviceVO': () => [],
   'GET /apply/pc/api/v1/app/tenant/serviceVO': () => [],

@@ -58,6 +58,20 @@ const routes: Routes = {
   'GET /zul/sorrel-ec-static-fe/:stage/mobileStatus/:file': open(call =>
     icon(statusIcons[(call.params.file ?? '').replace(/\.png$/, '')] ?? 'mood-smile', 52),
   ),
+  /** Clients bring their own dictionaries; the service adds nothing to them. */
+  'GET /languages/:file': open(
+    () => new Reply(200, 'langJsonpCallback({})', { 'Content-Type': 'text/javascript; charset=utf-8' }),
+  ),
+  /** The page of an application that has nothing to show yet. */
+  'GET /apps/:name': open(
+    () =>
+      new Reply(
+        200,
+        '<!doctype html><meta charset="utf-8"><title>应用</title>' +
+          '<p style="font:14px system-ui;color:#8a94a6;text-align:center;margin-top:40vh">暂无内容</p>',
+        { 'Content-Type': 'text/html; charset=utf-8' },
+      ),
+  ),
   /** Pictures that were uploaded to the portal; their ids cannot be guessed. */
   'GET /files/:id': open(call => {
     const file = call.backend.files.get(call.params.id ?? '')

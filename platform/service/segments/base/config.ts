@@ -1,6 +1,6 @@
 import { recallTime } from '../../company/policy'
 import { json } from '../../http/reply'
-import { type Routes } from '../../http/routes'
+import { type Routes, open } from '../../http/routes'
 
 const languages = [
   ['zh_CN', '简体中文'],
@@ -42,6 +42,9 @@ export const configRoutes: Routes = {
     const current = call.text('locale') || 'zh_CN'
     return languages.map(([code, name]) => ({ code, name, isCurrent: code === current }))
   },
+  'GET /config/pc/multiLangData': open(call => ({
+    url: `${call.backend.url}/static/languages/${encodeURIComponent(call.text('language'))}.js`,
+  })),
   'GET /common/pc/version/list': () => [],
   'GET /nluser/web/tgcode': () => '',
 }

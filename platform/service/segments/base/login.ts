@@ -1,13 +1,11 @@
 import { checkCode } from '../../account/codes'
 import { decryptText } from '../../account/keys'
 import { loginCodes } from '../../account/loginCodes'
+import { passwordRules } from '../../account/passwordRules'
 import { cipherOf, signIn } from '../../account/signIn'
 import { type Call } from '../../http/call'
-import { Refusal } from '../../http/reply'
+import { Refusal, Reply } from '../../http/reply'
 import { type Routes, open, openSigned } from '../../http/routes'
-
-/** Patterns that a password must match, as the administrator's page writes them. */
-const passwordRules = { length: '/^.{8,50}$/', letter: '/[A-Za-z]/', digit: '/[0-9]/' }
 
 /** The account name of a request that seals it with its own key. */
 export function sealedText(call: Call, name: string): string {
@@ -35,6 +33,8 @@ export const loginRoutes: Routes = {
   ]),
   'GET /mobile-security/privacy/mobile/getClauseByEnable': open(() => []),
   'GET /nluser/pc/getVltPwdRule': openSigned('query and body', () => ({ pswRuleMap: passwordRules })),
+
+  'GET /login/pc/login/toResetPwd': open(() => new Reply(302, '', { Location: '/phone/reset' })),
 
   'POST /login/pc/login/passwordLogin': openSigned('query and body', call => {
     const { keys, people } = call.backend

@@ -92,6 +92,26 @@ test('a link token and single sign-on sign in once', async () => {
   expect(data<LoginReply>(reply).baseUserInfo.memberId).toBe(2003)
 })
 
+test('a forgotten password is set anew with a code, and ends every session', async () => {
+  const page = await fetch(`${service.url}${login}/toResetPwd`)
+  expect(await page.text()).toContain('重置密码')
+  const { accessToken } = service.control.tokens(3005)
+  const mobile = mobileOf(3005)
+  const { sessionId } = data<{ sessionId: string }>(
+    await client.request('POST', '/phone/code', { username: mobile }),
+  )
+  const reset = (password: string, code = lastCode()) =>
+    client.request('POST', '/phone/reset', { username: mobile, sessionId, code, password })
+  expect(await reset('short')).toMatchObject({ code: 2 })
+  expect(await reset('NewPass123', 'x')).toMatchObject({ code: 1031010500006 })
+  expect(await reset('NewPass123')).toMatchObject({ code: 0 })
+  expect(await client.passwordLogin(mobile, samplePassword)).toMatchObject({ code: 1031010500003 })
+  data(await client.passwordLogin(mobile, 'NewPass123'))
+  expect(
+    await client.request('GET', `${base}/nluser/pc/getEcAccessToken?access_token=${accessToken}`),
+  ).toMatchObject({ code: 10001 })
+})
+
 test('a new device is confirmed by a code before its token is worth anything', async () => {
   const first = data<LoginReply>(await client.passwordLogin(mobileOf(4007), samplePassword))
   expect(first.errorCode).toBe(100020014)

@@ -6,6 +6,7 @@ import { imSegment } from './guard'
 import { historyRoutes } from './history'
 import { messageRoutes } from './messages'
 import { peopleRoutes } from './people'
+import { sharedFileRoutes } from './sharedFiles'
 
 const { imEtpKey, stages } = defaultSettings()
 const tenancy = `${imEtpKey}/${stages.production.imAppKey}`
@@ -18,6 +19,7 @@ export const imUsers = imSegment(
   messageRoutes,
   groupRoutes,
   peopleRoutes,
+  sharedFileRoutes,
 )
 
 /** Files that members send each other. */

@@ -83,8 +83,18 @@ export const messageRoutes: Routes = {
       .map(message => readFigures(messenger, chat, message))
     return { list }
   },
-  'GET /:me/rooms/msgStatRead/:group/replyBatch': call => ({ list: [], ts: call.backend.now() }),
-  'GET /:me/rooms/msgStatRead/:group/replyMem/:packetId': () => ({ replyMem: [] }),
+  'GET /:me/rooms/msgStatRead/:group/replyBatch': call => {
+    const { messenger, groupActions, replies, now } = call.backend
+    const reader = readerOf(call)
+    const { id } = groupActions.require(idIn(call, 'group'), reader)
+    const chat = messenger.chats.open('groupchat', id, '')
+    const [after, upTo] = [Number(call.query.startVersion) || 0, Number(call.query.endVersion ?? -1)]
+    return { list: replies.within(chat, reader, after, upTo), ts: now() }
+  },
+  'GET /:me/rooms/msgStatRead/:group/replyMem/:packetId': call => {
+    const { message } = groupMessage(call, call.text('packetId'))
+    return call.backend.replies.of(message.id, readerOf(call))
+  },
   'GET /:me/rooms/msgStatRead/:group/readMem/:packetId': call => {
     const { messenger } = call.backend
     const { chat, message } = groupMessage(call, call.text('packetId'))

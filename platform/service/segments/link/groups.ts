@@ -15,6 +15,21 @@ function groupOf(call: Call): Group {
   return group
 }
 
+const groupApps = (url: string) =>
+  [
+    ['XTQUNTOUPIAO001', '群投票', 'chart-bar'],
+    ['XTQUNGONGGAO001', '群日历', 'calendar-event'],
+  ].map(([serviceCode, appName, icon]) => ({
+    serviceCode,
+    tqeId: serviceCode,
+    appName,
+    iconMini: `${url}/static/icons/${icon}.svg`,
+    icon: `${url}/static/icons/${icon}.svg`,
+    site: 1,
+    openUrl: `${url}/static/apps/${serviceCode}`,
+    pcOpenType: 4,
+  }))
+
 const actor = (call: Call) => String(call.member)
 
 /** What the portal knows of a group besides its members and messages. */
@@ -127,7 +142,7 @@ export const groupRoutes: Routes = {
     return description(group)
   },
   'GET /group/pc/upgradeStatus/:gid': () => ({ status: 0, fromId: '' }),
-  'GET /group/pc/appList': () => ({ groupAppList: [] }),
+  'GET /group/pc/appList': call => ({ groupAppList: groupApps(call.backend.url) }),
   'GET /groupService/pc/getList': () => ({ groupServiceList: [], hash: '' }),
   'GET /groupCard/pc/getList': call => ({ groupId: call.text('groupId'), cardList: [] }),
   'GET /group/pc/getSuperList': () => ({ groupList: [] }),
