@@ -1,10 +1,13 @@
 import {
   type Attributes,
+  type CategoryMember,
   type Conversation,
+  type ConversationCategory,
   type Group,
   type Message,
   type Push,
   type Robot,
+  type TwoFactorAuthResult,
 } from './records'
 
 /** What opens a conversation. Without id and type none is opened. */
@@ -17,17 +20,54 @@ export interface GoToMessage {
   opt?: { sessionVersion?: string | number; messageId?: string; appMeta?: Record<string, unknown> }
 }
 
+/** A part of a conversation by the versions of its messages. */
+export interface MessageRange {
+  startVersion: number
+  endVersion: number
+  size: number
+  sessionVersion: number
+  searchState?: boolean
+  showSessionBox?: boolean
+}
+
+/** Asks the open list for its conversations, by their ids; an empty list of members means all. */
+type SessionRequest = [
+  callback: (sessions: Record<string, unknown>) => void,
+  kind: 'today' | 'unread' | (string & {}),
+  members?: CategoryMember[],
+]
+
+/** What an urgent message is about, and whom it may reach. */
+export interface UrgentTarget {
+  /** The receiver, in a single chat. */
+  default?: string[]
+  messageId: string
+  sessionVersion?: number
+  entityId: string
+  type: 'chat' | 'groupchat'
+  urgentPermissOpt?: unknown
+}
+
+/** Notices were read, here or on another device. */
+export interface NoticeStateChange {
+  status: 'READ' | 'UNREAD'
+  notifyIds: string[]
+  updateType?: string
+  noticeType?: string
+  unread?: unknown
+}
+
 interface SessionEvents {
   logout: [reason?: { unAvailableToken?: boolean }]
   /** The service refused a request because the session has ended there. */
   onValidTokenRequest: []
   onLoginByToken: [shortToken: string]
   login: []
-  onTwoFactorAuthResult: [result: Push]
+  onTwoFactorAuthResult: [result: TwoFactorAuthResult]
   onkeydown: [event: KeyboardEvent]
   dialogOnKeyDown: [keyCode: number]
   hideDialog: []
-  closeMenu: []
+  closeMenu: [reason?: unknown]
 }
 
 interface FrameEvents {
@@ -47,7 +87,7 @@ interface FrameEvents {
   showUserCard: []
   switchLeftNav: [section: 'APPLICATION' | 'CONTACTS']
   refreshIsShowRedPoint: [show: boolean]
-  toggleChooseOwnness: [show: boolean, left?: number]
+  toggleChooseOwnness: [show?: boolean, left?: string]
   /** A status id edits that status, "add" makes a new one. */
   initOwnness: [status?: string | number]
   cleanLocalData: [push: Push]
@@ -67,22 +107,29 @@ interface ConversationListEvents {
   updateUnreadArr: []
   unreadNumChanged: [totals: { unreadTotalNum: number; unreadAiTotalNum: number }]
   unreadListChange: []
-  onSortResult: [result: { outArr: Conversation[]; force?: boolean }]
-  onCustonSessionChange: [change: { type: string; id?: string; data?: unknown; isForbidRefresh?: boolean }]
-  onUpdateConditions: [category: { id: string; chatIdMap?: Record<string, unknown> }]
-  onMayUpdate: [category: unknown]
+  onSortResult: [result: { outArr: ConversationCategory[]; force?: boolean }]
+  onCustonSessionChange: [
+    change: {
+      type: 'delete' | 'update'
+      id: string
+      data?: Partial<ConversationCategory>
+      isForbidRefresh?: boolean
+    },
+  ]
+  onUpdateConditions: [category: { id?: string; chatIdMap: Record<string, string> }]
+  onMayUpdate: [category: ConversationCategory]
   onChangeByNet: []
   switchBtmTab: [tabId: string, index?: number, openDigestGroup?: boolean]
   /** A conversation's id and type, or "all". */
   switchList: [id: string, type?: string]
   onMsgSort: [sorting: boolean]
-  onTodoSort: [sort: { flag: boolean; commit?: boolean }]
-  addCustomSessions: [show: boolean, id?: string, name?: string, conversations?: Conversation[]]
+  onTodoSort: [sort: { flag: boolean; commit?: { resultArr: unknown[] } }]
+  addCustomSessions: [show: boolean, id?: string, name?: string, conversations?: CategoryMember[]]
   createCustomGroup: [
-    conversation?: Conversation,
+    conversation?: CategoryMember,
     options?: { isQuickEntry?: boolean; btmListLength?: number },
   ]
-  onLaterListChange: [change: { type: string; obj?: unknown }]
+  onLaterListChange: [change: { type: 'add' | 'delete' | 'processed'; obj?: unknown }]
   initLaterCount: [total?: number]
   onUrgentChange: []
   onUpdateFormateTime: []
@@ -94,42 +141,42 @@ interface ConversationListEvents {
   ]
   closeGroupDigest: []
   onSwitchDigestPage: []
-  getAtMeSession: [callback: (list: Conversation[]) => void, kind?: string, list?: Conversation[]]
-  getChatSession: [callback: (list: Conversation[]) => void, kind?: string, list?: Conversation[]]
-  getUnreadSession: [callback: (list: Conversation[]) => void, kind?: string, list?: Conversation[]]
-  getMyFollowSession: [callback: (list: Conversation[]) => void, kind?: string, list?: Conversation[]]
-  getCustomSession: [callback: (list: Conversation[]) => void, kind?: string, list?: Conversation[]]
+  getAtMeSession: SessionRequest
+  getChatSession: SessionRequest
+  getUnreadSession: SessionRequest
+  getMyFollowSession: SessionRequest
+  getCustomSession: SessionRequest
   transparentMessageToCopilot: [push: Push]
 }
 
 interface ChatEvents {
   switchMsgWin: [target: { id: string; type: string; status?: string; query?: Record<string, unknown> }]
   'win-focus': []
-  messageCurrentUpdated: [change: { type?: string }]
-  messageScrollToBtm: [reason?: { type?: string; message?: Message }]
+  messageCurrentUpdated: [change: { type?: 'onMessage' | 'onMessageReceived' | 'focus' }]
+  messageScrollToBtm: [reason?: { type?: 'onMessage'; message?: Message }]
   setUnReadNumBtm: [id: string, received: number, repeated?: number]
   goToLatestMessage: []
   getOfflineMessage: [entry?: unknown, push?: Push]
   saveScrollPosition: []
   onBedingMsg: [conversation: { oppositeId: string }]
-  messageContentDownloaded: [change: { data: unknown; changedMsg: Message[] }]
+  messageContentDownloaded: [change: { data: unknown; changedMsg: Message }]
   onReceiveLiveCardMessage: [message: Message]
-  onReceiveLiveCardMessageChange: [messageId: string]
+  onReceiveLiveCardMessageChange: [cardId: string]
   onGroupBannedChanged: [group: Group]
   jump: [
     callback: (() => void) | undefined,
     autoRead: boolean,
-    range: unknown,
+    range: MessageRange,
     place: { goBack?: boolean; messageId: string },
   ]
   onObserveJumpBackMessageDom: [messageId: string, element: unknown]
   multiSelectStatusChanged: [selecting: false]
   replyMessage: [message: Message]
   replyMessageContent: [message: Message]
-  cancelReplyMessage: [packetId?: unknown]
+  cancelReplyMessage: [reason?: unknown]
   cancelReplyMessageContent: []
   'reEdit-message': [message: Message]
-  atSomeBody: [roster: unknown, nickname: string]
+  atSomeBody: [roster: { id: string; name?: string }, nickname?: string]
   appendToEditor: [text: string]
   addContent: [text: string]
   sendMessageByAdd: [text: string]
@@ -141,7 +188,7 @@ interface ChatEvents {
   updateFavEmoji: []
   addFavEmoji: [sticker: unknown]
   scrollAtBox: [keyCode: number]
-  enterAtBox: [fallback: unknown]
+  enterAtBox: [fallback?: () => void]
   fileDownloading: [messageIds: string[]]
   /** "receive" saves the file to the downloads; any other text asks for the folder. */
   downloadFavFile: [objectId: string, way: string]
@@ -152,15 +199,15 @@ interface ChatEvents {
   onRenderMarkdownView: [view: { id: string }]
   hasUnknownContent: [messageId: string]
   onChildOpenReq: [button: unknown, messageId: string]
-  stopStreaming: [stream: { id: string; stopCb?: () => void }]
+  stopStreaming: [stream: { id: string; stopCb?: (stopped: boolean) => void }]
 }
 
 interface ChatPanelEvents {
   showHistoryRecord: [messageId: string]
   showDetailRecord: [messages: Message[]]
   showAtReplyRecord: [messageId: string]
-  showRecordHandler: [message: Message, kind: string]
-  openDingDialog: [show: boolean, params?: unknown]
+  showRecordHandler: [message: Message, kind: 'normalMsg' | 'atMsg' | 'urgentMsg']
+  openDingDialog: [show: boolean, params?: UrgentTarget]
   openRightWebview: [page: { url: string; width?: number | string }]
   openLightApp: [
     app: { openType?: unknown; sourceId?: string; id?: string; param?: unknown; tenantId?: string },
@@ -212,14 +259,15 @@ interface TransferEvents {
 }
 
 interface SearchEvents {
-  closeSearchList: [keepText?: true]
-  focusSearchInput: [place: { tabType?: string }]
+  /** With true the input loses the focus too. */
+  closeSearchList: [blur?: boolean]
+  focusSearchInput: [place?: { tabType?: string }]
   onSetKeyword: [text: string]
   onFocus: []
   onGlobalSearchKeydown: [event: KeyboardEvent]
-  onSelectedTabContent: [tab: unknown, mode?: unknown]
+  onSelectedTabContent: [tab: string | number, mode?: 'getMore']
   onViewAggregateMsgGoBack: []
-  onSelectedTab: [tab: unknown, mode?: unknown]
+  onSelectedTab: [tab: string | number, mode?: 'getMore']
   onSaveSearchRecord: [keyword: string]
   onViewAggregateMsg: [search: { text: string }]
   onSendMessageToAgent: [message: { type: string; data: unknown }]
@@ -230,19 +278,19 @@ interface SearchEvents {
 }
 
 interface TodoAndNoticeEvents {
-  onTodoConnect: [reply: { data: unknown }]
+  onTodoConnect: [increment: { data: unknown[] }]
   onTodoUpdate: [attributes: Attributes]
   onTodoDone: [todo: unknown, push?: Push]
   onTodoCancel: [detail: unknown]
   onListSort: []
-  todoCountChange: [detail: unknown, kind?: 'TODO_DELETE']
-  onTodoCategoryCommit: [commit: unknown]
+  todoCountChange: [todo: unknown, change?: string]
+  onTodoCategoryCommit: [commit: { resultArr: unknown[] }]
   todoResult: [done: boolean]
   switchNotify: [id: string, type: string]
-  onConnect: [reply: { data: unknown; room?: unknown }]
+  onConnect: [increment: { data: unknown[]; room: string }]
   onNotifySort: [id: string]
   onNotifyUpdate: [id: string]
-  notifyStateChange: [attributes: Attributes]
+  notifyStateChange: [change: NoticeStateChange]
   switchTargetSchedule: [
     target: { teamId?: string; extParams?: unknown; id?: string; date?: string | number },
   ]
@@ -250,13 +298,17 @@ interface TodoAndNoticeEvents {
   refreshCalendar: []
   reloadSchedule: [attributes: Attributes]
   buildSchedule: []
-  strongDialogCustom: [button: unknown]
+  strongDialogCustom: [
+    button: {
+      data?: { type?: string; id?: string; oppositeId?: string; chatType?: string; sessionVersion?: number }
+    },
+  ]
 }
 
 interface ApplicationEvents {
   onSecretaryMessages: [push: { event: string; data: unknown }]
   onUrgentBedingMsg: [push: { event: string; data: unknown }]
-  onCommandDigitalListChange: [attributes: Attributes]
+  onCommandDigitalListChange: [change: { tenantId: string; data: unknown[] }]
   switchWebviewEvents: [on: boolean]
   specialListener: [record: unknown]
   refreshNavWebview: [page: { serviceCode: string }]

@@ -19,6 +19,32 @@ export interface Message {
   customData?: unknown
 }
 
+/** A category of the conversation list: one of the client's own, or a group that the user put together. */
+export interface ConversationCategory {
+  id: string
+  name: string
+  code?: string | number
+  /** 1 for the client's own. */
+  preset?: number
+  /** 1 stands in the tab bar. */
+  show?: number
+  sort?: number
+  /** The conversations of a group. */
+  chatList?: CategoryMember[]
+}
+
+export interface CategoryMember {
+  /** Id and kind of the conversation. */
+  businessId: string
+  businessType: string
+}
+
+/** The phone's answer to a question that a sensitive action asked there. */
+export interface TwoFactorAuthResult {
+  action: 'CONFIRMED' | 'REJECTED' | 'RECEIVED' | 'KICKOUT'
+  reqId: string
+}
+
 export interface Group {
   id: string
   name?: string

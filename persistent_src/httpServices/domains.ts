@@ -14,9 +14,9 @@ export const apiDomains: ApiDomains = {}
 
 const emptyCode = 'default-code'
 
-function codeOf(codes: SegmentCodes = {}, segment: string) {
+function codeOf(codes: SegmentCodes | undefined, segment: string) {
   if (Array.isArray(codes)) return codes.includes(segment) ? segment : undefined
-  return Object.hasOwn(codes, segment) ? codes[segment] : undefined
+  return codes && Object.hasOwn(codes, segment) ? codes[segment] : undefined
 }
 
 /** Moves an address to another base when a part of its path is among the codes. */
