@@ -1,0 +1,50 @@
+import { mkdtempSync, readFileSync, readdirSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, it } from 'vitest'
+import { createConfigurations } from '#main/settings/configuration'
+import { loadEnvironment, updateDotEnv } from '#main/settings/environment'
+
+const newFolder = () => mkdtempSync(join(tmpdir(), 'korvane-settings-'))
+
+it('keeps the keys of every writer, and replaces a damaged file', async () => {
+  const folder = newFolder()
+  const path = join(folder, 'Preferences_')
+  writeFileSync(path, '{"cut": "off')
+  const { open } = createConfigurations(folder)
+  const [first, second] = [open(), open()]
+  expect(first.get('cut')).toBeUndefined()
+  await Promise.all([first.set('a', 1), second.set('b', { c: 2 }), first.set('d', 3), second.remove('d')])
+  expect(JSON.parse(readFileSync(path, 'utf8'))).toEqual({ a: 1, b: { c: 2 } })
+  expect(open().get('b')).toEqual({ c: 2 })
+  expect(readdirSync(folder)).toEqual(['Preferences_'])
+})
+
+it("lets the user's environment win", async () => {
+  const folder = newFolder()
+  const files = { given: join(folder, 'given.env'), own: join(folder, 'user/process.env') }
+  writeFileSync(files.given, '# servers\nKORVANE_STAGE=test\nKORVANE_ENV="a=b"\n\nKORVANE_DEBUG = 3\n')
+  const answer = await updateDotEnv(files, [
+    { key: 'KORVANE_STAGE', value: 'private' },
+    { key: 'KORVANE_DOMAIN', value: 'https://a.example\nKORVANE_ENV=stolen' },
+  ])
+  expect(answer).toEqual({ status: 'success' })
+  const env: NodeJS.ProcessEnv = { KORVANE_STAGE: 'daily', OTHER: 'x' }
+  loadEnvironment(files, { version: '8.5.2', buildVersion: 11 }, '/log', env)
+  expect(env).toEqual({
+    KORVANE_STAGE: 'private',
+    KORVANE_ENV: 'a=b',
+    KORVANE_DEBUG: '3',
+    KORVANE_DOMAIN: 'https://a.exampleKORVANE_ENV=stolen',
+    KORVANE_VERSION: '8.5.2',
+    KORVANE_BUILD_VERSION: '11',
+    KORVANE_USERDATA_PATH: '/log',
+    OTHER: 'x',
+  })
+
+  const unwritable = { given: files.given, own: join(files.given, 'process.env') }
+  expect(await updateDotEnv(unwritable, [{ key: 'A', value: '1' }])).toMatchObject({
+    status: 'failed',
+    path: unwritable.own,
+  })
+})
