@@ -16,6 +16,7 @@ import {
   type WidgetMessages,
   type WidgetPageMessages,
 } from '#constant/channels/desktop'
+import { type FileInvokes, type FileSyncs } from '#constant/channels/files'
 import { type UpdateInvokes, type UpdateMessages, type UpdatePageMessages } from '#constant/channels/update'
 
 /**
@@ -23,7 +24,14 @@ import { type UpdateInvokes, type UpdateMessages, type UpdatePageMessages } from
  * their types come from the actions themselves.
  */
 export interface InvokeChannels
-  extends CoreInvokes, DatabaseInvokes, BrowserInvokes, NotificationInvokes, WidgetInvokes, UpdateInvokes {}
+  extends
+    CoreInvokes,
+    DatabaseInvokes,
+    FileInvokes,
+    BrowserInvokes,
+    NotificationInvokes,
+    WidgetInvokes,
+    UpdateInvokes {}
 
 /** One-way, from a page to the shell. */
 export interface ShellMessages
@@ -36,7 +44,7 @@ export interface ShellMessages
     UpdateMessages {}
 
 /** The page waits for the answer, and so does everything in it. */
-export interface SyncChannels extends CoreSyncs {}
+export interface SyncChannels extends CoreSyncs, FileSyncs {}
 
 /** What a page hears, from the shell or from another page. */
 export interface PageMessages

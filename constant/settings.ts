@@ -17,6 +17,10 @@ export interface StageSettings {
   /** Used on the pre stage alone. */
   imApiKey: string
   jira: { host: string; webHost: string }
+  /** Where usage statistics, logs and crash reports are posted; without an address they are not. */
+  usageUrl: string
+  logUploadUrl: string
+  crashReportUrl: string
 }
 
 export interface CommonSettings {
@@ -64,6 +68,9 @@ const emptyStage = (): StageSettings => ({
   imAppKey: 'zeq',
   imApiKey: '',
   jira: { host: '', webHost: '' },
+  usageUrl: '',
+  logUploadUrl: '',
+  crashReportUrl: '',
 })
 
 export const defaultSettings = (): DeploymentSettings => ({

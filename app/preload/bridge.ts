@@ -3,6 +3,7 @@ import { type UpdateMessage, type UpdateSignal } from '#constant/channels/update
 import { type DataSyncChannel, type DataSyncContents } from '#constant/dataSync'
 import { type ErrorCode } from '#constant/errorCode'
 import { type ShellEvents } from '#constant/events'
+import { type GuestOptions, type GuestView } from '#constant/pageRuntime'
 import { type getChannel, type ipcChannel } from '#constant/ipcChannel'
 import {
   type ApiDomains,
@@ -45,6 +46,8 @@ export interface Korvane {
   }
   loadScript(url: string): Promise<void>
   loadStyle(url: string): Promise<void>
+  /** A web view to put among the page's elements. */
+  createGuest(options: GuestOptions): GuestView
   /** Adds a member for other page code; throws when the name is taken. */
   namespace(name: string, value: unknown): void
 }
@@ -55,7 +58,7 @@ type SendToShell = <Channel extends keyof ShellMessages>(
 ) => void
 
 type MessageListener<Channel extends keyof PageMessages> = (
-  event: { senderId: number },
+  event: { channel: string },
   ...args: PageMessages[Channel]
 ) => void
 
@@ -137,7 +140,7 @@ export interface Updater {
   nextIncUpgrade(data?: unknown): void
   cleanUpdateCache(data?: unknown): void
   sendRendererMessage(signal: UpdateSignal): void
-  receiveMainMesssage(handler: (event: { senderId: number }, message: UpdateMessage) => void): void
+  receiveMainMesssage(handler: (event: { channel: string }, message: UpdateMessage) => void): void
 }
 
 export interface ProcessUsage {

@@ -10,7 +10,8 @@ import { type ActionReply, type ActionRequest, type BusMessage } from '#constant
 
 /** The shell core's channels. */
 export interface CoreInvokes {
-  'korvane.getContext'<K extends keyof ContextData>(field: K): ContextData[K]
+  /** One field, or the whole record; `context` of the bridge gives them their types. */
+  'korvane.getContext'(field?: keyof ContextData): unknown
   'korvane.setContext'(partial: Partial<SharedContext>): void
   'korvane.perf.reportData'(): Record<string, unknown>
   /** Page ids of the windows whose kind accepts the channel, but the caller's. */

@@ -1,11 +1,12 @@
+import { appModelId, appName } from '#constant/product'
 import { deploymentSettings } from './deployment'
 
 /** One record for all pages; the build replaces it. */
 export const versionRecord = { version: '8.5.2', buildVersion: '11' }
 
 export const productConstants = {
-  appName: 'Korvane',
-  appModelId: 'com.quendal.drumletMac',
+  appName,
+  appModelId,
   appId: '',
   harmonyId: deploymentSettings.harmonyId,
   versionCategory: 'pc_mirrel',

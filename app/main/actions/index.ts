@@ -1,4 +1,5 @@
 import { applicationActions } from '#main/actions/application'
+import { desktopActions } from '#main/actions/desktop'
 import { logonActions } from '#main/actions/logon'
 import { otherWindowActions } from '#main/actions/otherWindows'
 import { type PlannedActions } from '#main/actions/planned'
@@ -12,6 +13,7 @@ export const shellActions = (shell: Shell) => ({
   ...logonActions(shell),
   ...otherWindowActions(shell),
   ...applicationActions(shell),
+  ...desktopActions(shell),
   ...webViewActions(shell),
 })
 

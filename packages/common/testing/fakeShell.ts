@@ -90,6 +90,6 @@ export function fakeShell(answers: Answers = {}) {
     message: (channel: string, ...args: unknown[]) =>
       listeners
         .get(channel)
-        ?.forEach(listener => listener(...([{ senderId: 0 }, ...args] as unknown as never[]))),
+        ?.forEach(listener => listener(...([{ channel }, ...args] as unknown as never[]))),
   }
 }

@@ -1,0 +1,81 @@
+import { createWriteStream } from 'node:fs'
+import { mkdir, readdir, rm } from 'node:fs/promises'
+import { basename, dirname, join, posix, resolve, sep } from 'node:path'
+import { type Readable } from 'node:stream'
+import { pipeline } from 'node:stream/promises'
+import { promisify } from 'node:util'
+import { type Entry, open, type Options, type ZipFile } from 'yauzl'
+import { ZipFile as Packer } from 'yazl'
+import { type ArchivePart, type ArchivePlan } from '#constant/channels/files'
+
+/** Everything below the folder, with its name in the archive. Empty folders end with a slash. */
+async function* contents(folder: string, name: string): AsyncGenerator<Required<ArchivePart>> {
+  const entries = await readdir(folder, { withFileTypes: true })
+  if (!entries.length && name) yield { path: folder, name: `${name}/` }
+  for (const entry of entries) {
+    const path = join(folder, entry.name)
+    const inside = posix.join(name, entry.name)
+    if (entry.isDirectory()) yield* contents(path, inside)
+    else if (entry.isFile()) yield { path, name: inside }
+  }
+}
+
+/** Writes an archive. A failed one leaves no file behind. */
+export async function zip({ output, level = 9, directorys = [], files = [] }: ArchivePlan) {
+  const packer = new Packer()
+  const stream = packer.outputStream as Readable
+  packer.on('error', (error: Error) => stream.destroy(error))
+  const written = pipeline(stream, createWriteStream(output))
+  const add = async () => {
+    for (const { path, name = '' } of directorys) {
+      for await (const part of contents(path, name)) {
+        if (part.name.endsWith('/')) packer.addEmptyDirectory(part.name)
+        else if (part.path !== output) packer.addFile(part.path, part.name, { compressionLevel: level })
+      }
+    }
+    for (const { path, name = basename(path) } of files) {
+      packer.addFile(path, name, { compressionLevel: level })
+    }
+    packer.end()
+  }
+  try {
+    await Promise.all([written, add().catch((error: Error) => void stream.destroy(error))])
+  } catch (error) {
+    await rm(output, { force: true })
+    throw error
+  }
+}
+
+const openZip = promisify<string, Options, ZipFile>(open)
+const isLink = (entry: Entry) => ((entry.externalFileAttributes >>> 16) & 0o170000) === 0o120000
+
+async function writeEntry(archive: ZipFile, entry: Entry, folder: string) {
+  const target = resolve(folder, entry.fileName)
+  if (target !== folder && !target.startsWith(folder + sep)) {
+    throw new Error(`entry outside of the folder: ${entry.fileName}`)
+  }
+  if (isLink(entry)) throw new Error(`entry is a link: ${entry.fileName}`)
+  if (entry.fileName.endsWith('/')) return void (await mkdir(target, { recursive: true }))
+  await mkdir(dirname(target), { recursive: true })
+  const content = await promisify<Entry, Readable>(archive.openReadStream.bind(archive))(entry)
+  await pipeline(content, createWriteStream(target))
+}
+
+/** Unpacks an archive into the folder and nowhere else: an entry that leads out of it ends with an error. */
+export async function unzip(path: string, into: string) {
+  const folder = resolve(into)
+  const archive = await openZip(path, { lazyEntries: true, autoClose: false })
+  await mkdir(folder, { recursive: true })
+  try {
+    await new Promise<void>((done, fail) => {
+      archive.on('error', fail)
+      archive.on('end', done)
+      archive.on('entry', (entry: Entry) => {
+        writeEntry(archive, entry, folder).then(() => archive.readEntry(), fail)
+      })
+      archive.readEntry()
+    })
+  } finally {
+    archive.close()
+  }
+}

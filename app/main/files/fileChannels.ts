@@ -1,0 +1,55 @@
+import { access, mkdir, open, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises'
+import { dirname } from 'node:path'
+import { unzip, zip } from '#main/files/archive'
+import { freePath } from '#main/files/freePath'
+import { listRegistry } from '#main/files/registry'
+import { type Shell } from '#main/types'
+
+const exists = async (path: string) => {
+  try {
+    await access(path)
+    return true
+  } catch {
+    return false
+  }
+}
+
+async function ensureFile(path: string) {
+  await mkdir(dirname(path), { recursive: true })
+  await (await open(path, 'a')).close()
+}
+
+/** The client's own pages work with the user's files. What they wait for must be small. */
+export function registerFileChannels({ router, runtime }: Pick<Shell, 'router' | 'runtime'>) {
+  router.onSync('fs-existsSync', (_from, path) => exists(path))
+  router.onSync('fs-statSync', async (_from, path) => {
+    const status = await stat(path)
+    const { dev, ino, mode, size, atimeMs, mtimeMs, ctimeMs, birthtimeMs } = status
+    const kinds = { isFile: status.isFile(), isDirectory: status.isDirectory() }
+    return { dev, ino, mode, size, atimeMs, mtimeMs, ctimeMs, birthtimeMs, ...kinds }
+  })
+  router.onSync('fs-ensureFileSync', (_from, path) => ensureFile(path))
+  router.onSync('fs-readFileSync', (_from, path, encoding) => readFile(path, encoding as BufferEncoding))
+  router.onSync('fs-readdirSync', (_from, path) => readdir(path))
+  router.onSync('fs-rm', async (_from, paths) => {
+    for (const path of paths) if (path) await rm(path, { recursive: true, force: true })
+  })
+
+  router.handle('fs-mkdir', async (_from, path, options) => {
+    if (await exists(path)) return true
+    await mkdir(path, options)
+    return false
+  })
+  router.handle('fs-writeFile', (_from, path, data) => writeFile(path, data))
+  router.handle('fs-unique-location', (_from, path) => freePath(path))
+  router.handle('fs-address', async (_from, path) => {
+    const { size } = await stat(path)
+    return { address: runtime.fileAddress(path), size }
+  })
+  router.handle('fs-zip', (_from, plan) => zip(plan))
+  router.handle('extract-zip', (_from, path, folder) => unzip(path, folder))
+  router.handle('regedit-list', (_from, key) => listRegistry(key))
+  router.handle('clipboard-writeImage', async (_from, picture) =>
+    runtime.desktop.clipboard.write({ image: await runtime.images.convert(picture, { type: 'png' }) }),
+  )
+}

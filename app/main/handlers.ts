@@ -1,0 +1,13 @@
+import { shellActions } from '#main/actions/index'
+import { registerFileChannels } from '#main/files/fileChannels'
+import { registerPageChannels } from '#main/messages/pageChannels'
+import { registerNotices } from '#main/notices'
+import { type Shell } from '#main/types'
+
+/** Everything that pages can ask, but for what the database and the context answer themselves. */
+export function registerHandlers(shell: Shell) {
+  shell.router.registerActions(shellActions(shell))
+  registerPageChannels(shell)
+  registerFileChannels(shell)
+  registerNotices(shell)
+}

@@ -1,0 +1,78 @@
+import { type SessionStorageSnapshot } from '#constant/records'
+
+export interface OpenedWindow {
+  url: string
+  proxyId?: string
+  webContentsId: number
+  sourceWebContentsId?: number
+}
+
+interface Parts {
+  ownId: number
+  open(url?: string | URL, target?: string, features?: string): unknown
+  snapshot(): SessionStorageSnapshot
+  /** To the page that was opened. */
+  post(webContentsId: number, data: unknown): void
+  ask(channel: 'browser.closeView' | 'browser.focusView', webContentsId: number): Promise<unknown>
+  leaveStorage(webContentsId: number, snapshot: SessionStorageSnapshot): void
+}
+
+interface Opening {
+  snapshot: SessionStorageSnapshot
+  bind(webContentsId: number): void
+}
+
+const proxyId = () => `${Date.now()}_${Math.random().toString(36).slice(2, 11).padEnd(9, '0')}`
+
+/**
+ * Web pages expect a window object back at once when they open another page. The page lives in a tab of its own
+ * and comes later: until then its stand-in keeps what is posted to it.
+ */
+export function createOpenedWindows({ ownId, open, snapshot, post, ask, leaveStorage }: Parts) {
+  const openings = new Map<string, Opening>()
+
+  function standIn() {
+    let page: number | undefined
+    let early: unknown[] = []
+    const request = (channel: 'browser.closeView' | 'browser.focusView') => {
+      // A page that is gone already needs neither.
+      if (page !== undefined) ask(channel, page).catch(() => {})
+    }
+    const view = {
+      closed: false,
+      postMessage(data: unknown) {
+        if (page === undefined) early.push(data)
+        else post(page, data)
+      },
+      close() {
+        view.closed = true
+        request('browser.closeView')
+      },
+      focus: () => request('browser.focusView'),
+    }
+    const bind = (webContentsId: number) => {
+      page = webContentsId
+      early.forEach(data => post(webContentsId, data))
+      early = []
+      if (view.closed) request('browser.closeView')
+    }
+    return { view, bind }
+  }
+
+  return {
+    open(url?: string | URL, target?: string, features = '') {
+      const id = proxyId()
+      const { view, bind } = standIn()
+      openings.set(id, { snapshot: snapshot(), bind })
+      open(url, target, `${features}${features && ','}__korvaneProxyId=${id}`)
+      return view
+    },
+    opened({ proxyId: id = '', webContentsId, sourceWebContentsId }: OpenedWindow) {
+      const opening = openings.get(id)
+      openings.delete(id)
+      opening?.bind(webContentsId)
+      if (opening) leaveStorage(webContentsId, opening.snapshot)
+      else if (sourceWebContentsId === ownId) leaveStorage(webContentsId, snapshot())
+    },
+  }
+}

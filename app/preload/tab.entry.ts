@@ -1,0 +1,63 @@
+import { type PageRuntime } from '#constant/pageRuntime'
+import { type BrowserInfo, type SessionStorageSnapshot } from '#constant/records'
+import { localeOf, onPageMessage, ownSource, versionOf } from '#preload/hostMessages'
+import { createOpenedWindows, type OpenedWindow } from '#preload/openedWindows'
+
+declare const runtime: PageRuntime
+
+/** Web pages in the tabs of a browser window. */
+const { ownerWebContentsId } = runtime.sendSync('browser.getBrowserInfoWhenPreload') as BrowserInfo
+
+const sendTo = (webContentsId: number, channel: string, ...args: unknown[]) =>
+  runtime.send('sendToWebContents', { webContentsId, channel, args })
+const toOwner = (channel: string, content: unknown) => sendTo(ownerWebContentsId, channel, content)
+const isRecord = (data: unknown): data is object => typeof data === 'object' && data !== null
+
+/** Pages in a sandbox have no storage, and miss none. */
+function withStorage<Result>(use: (storage: Storage) => Result): Result | undefined {
+  try {
+    return use(sessionStorage)
+  } catch {
+    return undefined
+  }
+}
+
+const left = runtime.sendSync('browser.consumePendingSessionStorage', runtime.id)
+withStorage(storage => {
+  for (const [name, text] of Object.entries((left ?? {}) as SessionStorageSnapshot))
+    storage.setItem(name, text)
+})
+
+const openWindow = window.open.bind(window)
+const windows = createOpenedWindows({
+  ownId: runtime.id,
+  open: openWindow,
+  snapshot: () => withStorage(storage => ({ ...storage }) as SessionStorageSnapshot) ?? {},
+  post: (page, data) => sendTo(page, 'dataSync.sendPostMessage', data),
+  ask: runtime.invoke,
+  leaveStorage: (targetWebContentsId, snapshot) =>
+    runtime.send('browser.storePendingSessionStorage', { targetWebContentsId, snapshot }),
+})
+runtime.on('browser.windowOpened', opened => windows.opened(opened as OpenedWindow))
+runtime.on('dataSync.sendPostMessage', data =>
+  window.parent.postMessage(isRecord(data) ? { ...data, messageSource: ownSource } : data, '*'),
+)
+onPageMessage(async data => {
+  const tenantId = await runtime.invoke('korvane.getContext', 'tenantId')
+  toOwner('browser.onPostMessage', {
+    ...(isRecord(data) ? data : { data }),
+    webContentsId: runtime.id,
+    tenantId,
+  })
+})
+
+Object.assign(window, {
+  open: windows.open,
+  close: () => toOwner('browser.windowClose', runtime.id),
+  korvane: {
+    downloadFile: (record: object) =>
+      toOwner('browser.downloadFile', { ...record, dataCenterHost: location.href }),
+    version: versionOf(navigator.userAgent),
+    locale: localeOf(navigator.userAgent, 'locale'),
+  },
+})

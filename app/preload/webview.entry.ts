@@ -1,0 +1,25 @@
+import { type PageRuntime } from '#constant/pageRuntime'
+import { createHostCommands } from '#preload/hostCommands'
+import { isOwnMessage, localeOf, onPageMessage, versionOf } from '#preload/hostMessages'
+
+declare const runtime: PageRuntime
+
+/** Web pages inside one of the client's own pages. They speak with that page and with nobody else. */
+const toHost = (record: unknown) => runtime.sendToHost('ipc-message-from-webview', record)
+const { members, settle } = createHostCommands(runtime.sendToHost)
+
+addEventListener('message', ({ data }) => {
+  if (isOwnMessage(data) && data.type === 'HOST_CALLBACK') settle(data)
+})
+onPageMessage(toHost)
+addEventListener('mousedown', () => runtime.sendToHost('webview-click'), true)
+
+Object.assign(globalThis, {
+  korvane: {
+    sendToWindow: toHost,
+    version: versionOf(navigator.userAgent),
+    locale: localeOf(navigator.userAgent, 'webviewLocale'),
+    ...members,
+  },
+  _bridge: { send: toHost },
+})

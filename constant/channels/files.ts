@@ -1,0 +1,60 @@
+/** A file's status as it crosses to the page, which gives it its functions. */
+export interface PlainFileStatus {
+  dev: number
+  ino: number
+  mode: number
+  size: number
+  atimeMs: number
+  mtimeMs: number
+  ctimeMs: number
+  birthtimeMs: number
+  isFile: boolean
+  isDirectory: boolean
+}
+
+export interface FileFilter {
+  name: string
+  extensions: string[]
+}
+
+export interface ArchivePart {
+  path: string
+  /** Folder in the archive; without one the contents lie at its top. */
+  name?: string
+}
+
+export interface ArchivePlan {
+  output: string
+  /** 0 stores, 9 packs hardest. */
+  level?: number
+  directorys?: ArchivePart[]
+  files?: ArchivePart[]
+}
+
+export interface RegistryValues {
+  values: Record<string, { value: string | number | string[]; type: string }>
+}
+
+/** Files for a page that waits: small ones. Named like the page-local actions that ask. */
+export interface FileSyncs {
+  'fs-existsSync'(path: string): boolean
+  'fs-statSync'(path: string): PlainFileStatus
+  'fs-ensureFileSync'(path: string): void
+  /** Text when an encoding is given, else bytes. */
+  'fs-readFileSync'(path: string, encoding?: string): string | Uint8Array
+  'fs-readdirSync'(path: string): string[]
+  'fs-rm'(paths: string[]): void
+}
+
+export interface FileInvokes {
+  /** Whether the folder was there already. */
+  'fs-mkdir'(path: string, options?: { recursive?: boolean; mode?: number }): boolean
+  'fs-writeFile'(path: string, data: string | Uint8Array): void
+  'fs-unique-location'(path: string): string
+  /** Where the page reads the file from, in pieces if it likes. */
+  'fs-address'(path: string): { address: string; size: number }
+  'fs-zip'(plan: ArchivePlan): void
+  'extract-zip'(path: string, folder: string): void
+  'regedit-list'(key: string): Record<string, RegistryValues>
+  'clipboard-writeImage'(picture: Uint8Array): void
+}

@@ -1,0 +1,14 @@
+import { type VersionInfo } from '#constant/records'
+import { type DeploymentSettings } from '#constant/settings'
+
+/** What the shell gives an own page at its making, so that it is there before the page's code runs. */
+export interface PageStart {
+  versionInfo: VersionInfo
+  /** The client's environment values, as texts. */
+  processEnv: Record<string, string>
+  deploymentSettings: DeploymentSettings
+  /** The shell's working folder: relative paths start there. */
+  folder: string
+  /** Pages come from the development server. */
+  development: boolean
+}
