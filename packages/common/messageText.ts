@@ -1,3 +1,4 @@
+import { envFlags } from './appConfig'
 import { deploymentSettings } from './deployment'
 
 type Fields = Record<string, unknown>
@@ -104,7 +105,7 @@ export function buildStaticMapUrl<Place extends PlaceOnMap>(place: Place): Place
 export function getThumbUrl(
   path: string | undefined,
   getFileUrl: (file: string, mediaType: number) => string,
-  isPrivate = false,
+  isPrivate = envFlags.privateStage,
 ): string | undefined {
   if (!path) return path
   if (!/^https?:\/\//i.test(path)) return getFileUrl(path, 2)

@@ -1,3 +1,5 @@
+import { notBuiltError } from '#constant/notBuilt'
+
 export interface OpenLinkOptions {
   url: string
   /** Left out, the user's setting decides. */
@@ -60,7 +62,7 @@ type Owner<Options, Result> = () => Promise<(options: Options) => Result | Promi
 function action<Options, Result = void>(name: string) {
   let load: Owner<Options, Result> | undefined
   const run = async (options: Options): Promise<Result> => {
-    if (!load) throw new Error(`nothing in this page does ${name}`)
+    if (!load) throw notBuiltError(name)
     return (await load())(options)
   }
   /** The page's composition file names the owner once; it is loaded with the first call. */

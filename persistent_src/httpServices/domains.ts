@@ -90,9 +90,11 @@ const asMap = (codes: SegmentCodes = {}) =>
   Array.isArray(codes) ? Object.fromEntries(codes.map(code => [code, code])) : codes
 
 /** Adds a record to the live one. The first time, what an earlier run had stored comes before it. */
-export function mergeApiDomains(record: ApiDomains = {}) {
+export function mergeApiDomains(record?: ApiDomains | null) {
   const isEmpty = !apiDomains.domain && !apiDomains.multidata
-  for (const { domain, multidata } of [isEmpty ? (storedValues.apiDomains() ?? {}) : {}, record]) {
+  for (const { domain, multidata } of [isEmpty ? storedValues.apiDomains() : undefined, record].map(
+    one => one ?? {},
+  )) {
     apiDomains.domain = {
       domainCode: { ...asMap(apiDomains.domain?.domainCode), ...asMap(domain?.domainCode) },
       domainUrl: domain?.domainUrl ?? apiDomains.domain?.domainUrl,
