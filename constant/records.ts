@@ -212,7 +212,7 @@ export interface ZoomFactor {
   zoomFactor: number
 }
 
-/** Translations by source text. */
+/** Source text → text, and the language's own `id` ("zhs", "en" …) and `alias` ("zh_CN" …). */
 export type LanguageTable = Record<string, string>
 
 export interface LogRecord {

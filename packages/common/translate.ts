@@ -1,5 +1,6 @@
-/** Source text → text, and the language's own `id` ("zhs", "en" …) and `alias` ("zh_CN" …). */
-export type LanguageTable = Partial<Record<string, string>>
+import { type LanguageTable } from '#constant/records'
+
+export type { LanguageTable }
 
 const notTexts = new Set(['id', 'alias'])
 

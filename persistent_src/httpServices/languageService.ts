@@ -86,10 +86,9 @@ export function createLanguageService({
   }
 
   async function share(table: LanguageTable, locale: string) {
-    const texts = table as Record<string, string>
     const results = await Promise.allSettled([
-      tell('dataSync.languages', texts),
-      invoke('dataSync.languages', texts),
+      tell('dataSync.languages', table),
+      invoke('dataSync.languages', table),
       invoke('korvane.setContext', { locale }),
     ])
     for (const result of results) {
