@@ -1,6 +1,7 @@
-import { mkdtempSync, rmSync } from 'node:fs'
+import { existsSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import BetterSqlite from 'better-sqlite3'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { mobileOf, samplePassword } from './company/seed'
 import { type Service, startService } from './index'
@@ -47,5 +48,18 @@ test('a restart keeps keys, sessions and people', async () => {
   const login = await client.passwordLogin(mobileOf(2001), samplePassword)
   expect(login).toMatchObject({ code: 0, data: { baseUserInfo: { userName: '李四' } } })
   await second.stop()
+  rmSync(folder, { recursive: true })
+})
+
+test('a file that an earlier version made is put aside', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'service-'))
+  const file = join(folder, 'state.sqlite')
+  const old = new BetterSqlite(file)
+  old.exec('CREATE TABLE member (id INTEGER); INSERT INTO member VALUES (1)')
+  old.close()
+  const started = await startService({ file, conversations: false })
+  expect(started.control.tokens(1001).imToken).toBeTruthy()
+  await started.stop()
+  expect(existsSync(`${file}.old`)).toBe(true)
   rmSync(folder, { recursive: true })
 })
