@@ -26,9 +26,17 @@ function readOptions() {
 
 const options = readOptions()
 if (options.file) mkdirSync(dirname(options.file), { recursive: true })
-const service = await startService({ ...options, announce: line => console.log(line) })
+const service = await startService({ ...options, announce: line => console.log(line) }).catch(
+  (error: NodeJS.ErrnoException) => {
+    console.error(error.code === 'EADDRINUSE' ? `端口 ${options.port} 已被占用` : error)
+    process.exit(1)
+  },
+)
 console.log(`本地服务已启动：${service.url}`)
 console.log(`登录：张三 ${mobileOf(1001)}，李四 ${mobileOf(2001)}，密码 ${samplePassword}`)
+console.log(
+  '其他账号同此密码：许静雯 13800004004 需双因子认证，施宇航 13800004007 需验证新设备，吕欣妍 13800004006 已锁定',
+)
 
 for (const signal of ['SIGINT', 'SIGTERM'] as const) {
   process.once(signal, () => void service.stop().then(() => process.exit(0)))

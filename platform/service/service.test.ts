@@ -1,4 +1,5 @@
 import { existsSync, mkdtempSync, rmSync } from 'node:fs'
+import { get } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import BetterSqlite from 'better-sqlite3'
@@ -17,6 +18,14 @@ test('an unknown path is told apart from an expired session', async () => {
   const response = await fetch(`${service.url}/sorrel-ec-base/nothing/here`)
   expect(response.status).toBe(404)
   expect(await response.json()).toMatchObject({ code: 404 })
+})
+
+test('a web page cannot steer the service, nor reach it under another name', async () => {
+  const status = (path: string, headers: Record<string, string>) =>
+    new Promise(done => get(service.url + path, { headers }, response => done(response.resume().statusCode)))
+  expect(await status('/control/codes', {})).toBe(200)
+  expect(await status('/control/codes', { origin: 'https://elsewhere.example' })).toBe(403)
+  expect(await status('/client-settings.json', { host: 'elsewhere.example' })).toBe(403)
 })
 
 test('a rule changes the next matching answers and the request is on record', async () => {

@@ -65,12 +65,21 @@ async function answer(backend: Backend, route: Router, received: Received): Prom
   }
 }
 
+const localHosts = ['127.0.0.1', 'localhost']
+
+/** Web pages elsewhere may neither reach the service under a name of theirs nor steer it. */
+function isFromHere({ path, headers }: Received): boolean {
+  const host = headers.host?.replace(/:\d+$/, '') ?? ''
+  return localHosts.includes(host) && !(path.startsWith('/control/') && headers.origin)
+}
+
 export async function startService(options: ServiceOptions = {}): Promise<Service> {
   const { now = Date.now, announce = () => {} } = options
   const database = openStore(options.file)
   const keys = await loadKeys(database)
 
   const server = createHttpServer(async received => {
+    if (!isFromHere(received)) return json({ code: 403, message: '拒绝访问' }, 403)
     if (received.path.startsWith('/control/')) return answer(backend, route, received)
     return (await control.meet(received)) ?? answer(backend, route, received)
   })

@@ -1,6 +1,7 @@
 import { JumpPacket, decodeFrame, encodeFrame } from '#im/client/frame'
 import { OPCODE } from '#im/client/opcode'
 import { WebSocket } from 'ws'
+import { SlowLink } from './slowLink'
 
 export interface RecordedFrame {
   time: number
@@ -35,7 +36,8 @@ const parse = (body: string): unknown => {
 export class Hub {
   private readonly devices = new Map<string, Device[]>()
   private readonly mute = new WeakSet<WebSocket>()
-  private readonly delays = new Map<string, number>()
+  /** Only the links that were slowed down have an entry. */
+  private readonly slow = new Map<string, SlowLink>()
   private recorded: RecordedFrame[] = []
 
   constructor(private readonly now: () => number) {}
@@ -69,7 +71,7 @@ export class Hub {
       this.record(member, 'out', opcode, body)
       socket.send(encodeFrame(new JumpPacket(body, opcode)))
     }
-    this.later(member, write)
+    this.pass(member, 'out', write)
   }
 
   /** Reads a frame; nothing comes of it when the link was made silent. */
@@ -77,7 +79,7 @@ export class Hub {
     if (this.mute.has(socket) || data.length < 13) return
     const { opcode, body } = decodeFrame(data)
     const content = parse(body)
-    this.later(member, () => {
+    this.pass(member, 'in', () => {
       this.record(member, 'in', opcode, content)
       try {
         handle(opcode, content)
@@ -112,13 +114,17 @@ export class Hub {
 
   /** Every frame from and to a member takes so long from now on. */
   delay(member: string, milliseconds: number): void {
-    if (milliseconds > 0) this.delays.set(member, milliseconds)
-    else this.delays.delete(member)
+    for (const direction of ['in', 'out']) {
+      const key = `${member} ${direction}`
+      const link = this.slow.get(key) ?? new SlowLink()
+      link.delay = milliseconds
+      this.slow.set(key, link)
+    }
   }
 
-  private later(member: string, run: () => void) {
-    const delay = this.delays.get(member)
-    if (delay) setTimeout(run, delay)
+  private pass(member: string, direction: 'in' | 'out', run: () => void) {
+    const link = this.slow.get(`${member} ${direction}`)
+    if (link) link.pass(run)
     else run()
   }
 

@@ -183,6 +183,27 @@ test('a recalled message leaves the history and is pushed to both sides', async 
   reader.close()
 })
 
+test('a slow link keeps the order of its frames, a silent one is left for a new one', async () => {
+  const device = await TestDevice.connect(service, 3004)
+  const send = (content: string) => service.control.message({ from: 3006, to: 3004, content })
+  service.control.delay(3004, 60)
+  send('1')
+  service.control.delay(3004, 0)
+  send('2')
+  const versions = [await device.next(4112), await device.next(4112)].map(frame => frame.sessionVersion)
+  expect(versions).toEqual([1, 2])
+
+  service.control.drop(3004, { silent: true })
+  send('3')
+  device.send(2)
+  const next = await TestDevice.connect(service, 3004)
+  send('4')
+  expect(await next.next(4112)).toMatchObject({ sessionVersion: 4 })
+  expect([device.frames, device.closed]).toEqual([[], false])
+  device.close()
+  next.close()
+})
+
 test('files and their thumbnails come back to members alone', async () => {
   const token = service.control.tokens(1001).imToken
   const base = `${service.url}/sysadmin/rest/resource/drumlet/zeq`
