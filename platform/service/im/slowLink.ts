@@ -7,21 +7,24 @@ interface Waiting {
 export class SlowLink {
   delay = 0
   private readonly waiting: Waiting[] = []
-  private timer?: NodeJS.Timeout
 
   pass(run: () => void): void {
     if (!this.delay && !this.waiting.length) return run()
     this.waiting.push({ due: performance.now() + this.delay, run })
-    this.timer ??= this.plan()
+    if (this.waiting.length === 1) this.plan()
   }
 
-  private plan(): NodeJS.Timeout | undefined {
-    const next = this.waiting[0]
-    return next && setTimeout(() => this.drain(), Math.max(0, next.due - performance.now())).unref()
+  private plan() {
+    const wait = Math.max(0, (this.waiting[0]?.due ?? 0) - performance.now())
+    setTimeout(() => this.drain(), wait).unref()
   }
 
   private drain() {
-    while (this.waiting[0] && this.waiting[0].due <= performance.now() + 1) this.waiting.shift()?.run()
-    this.timer = this.plan()
+    // one stays in the line until it has run, so that what it causes queues behind it
+    while (this.waiting[0] && this.waiting[0].due <= performance.now() + 1) {
+      this.waiting[0].run()
+      this.waiting.shift()
+    }
+    if (this.waiting.length) this.plan()
   }
 }
