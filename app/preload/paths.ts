@@ -34,11 +34,20 @@ export function createPaths(platform: string, folder: string): Paths {
   }
 
   return {
-    join: (...parts) => normalize(parts.filter(Boolean).join(separator)),
+    join(...parts) {
+      const given = parts.filter(Boolean)
+      const path = given.join(separator)
+      // Two slashes name a server only where one part begins with them.
+      const isAsMeant = !isWindows || /^[\\/]{2}[^\\/]/.test(given[0] ?? '')
+      return normalize(isAsMeant ? path : path.replace(/^[\\/]{2,}/, separator))
+    },
     resolve(...parts) {
       let path = ''
       for (const part of [folder, ...parts]) {
-        if (part) path = isAbsolute(part) || !path ? part : `${path}${separator}${part}`
+        if (!part) continue
+        // "\\top" stays on the drive.
+        const drive = isWindows && /^[\\/](?![\\/])/.test(part) ? path.slice(0, 2) : ''
+        path = isAbsolute(part) || !path ? drive + part : `${path}${separator}${part}`
       }
       const settled = normalize(path)
       return settled.length > rootOf(settled).length ? settled.replace(/[\\/]$/, '') : settled

@@ -1,0 +1,172 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { BrowserType } from '#constant/browserKinds'
+import { shellActions } from '#main/actions/index'
+import { fakeShell } from '#main/testing/fakeShell'
+
+let client: ReturnType<typeof fakeShell>
+let main: ReturnType<typeof client.addWindow>
+beforeEach(() => {
+  client = fakeShell()
+  client.shell.router.registerActions(shellActions(client.shell))
+  main = client.addWindow(BrowserType.MessagerWindow)
+})
+afterEach(() => vi.useRealTimers())
+
+const ask = (window: typeof main, action: string, data?: unknown) =>
+  client.ipc.invoke(window.page, action, data)
+const events = (window: typeof main) =>
+  window.page.sent.map(([, message]) => (message as { data: { event: string } }).data.event)
+
+describe('windows', () => {
+  it('come to the front from wherever they are', async () => {
+    const video = client.addWindow(BrowserType.VideoWindow)
+    Object.assign(video.native, { visible: false, opacity: 0, state: 'minimized' })
+    await ask(video, 'win-show-compensate')
+    await ask(video, 'win-focus')
+    expect(video.native).toMatchObject({ visible: true, opacity: 1, state: 'normal', focused: true })
+    expect(await ask(video, 'win-isFocused')).toBe(true)
+    video.native.state = 'minimized'
+    expect(await ask(video, 'win-isFocused')).toBe(process.platform === 'darwin')
+  })
+
+  it('leave the main window alone in its entry size when the user signs out', async () => {
+    vi.useFakeTimers()
+    const remembered: [boolean, number][] = []
+    main.rememberBounds = async on => void remembered.push([on, main.native.bounds.width])
+    client.addWindow(BrowserType.ImageWindow)
+    Object.assign(main.native, { state: 'maximized', bounds: { x: 5, y: 5, width: 1400, height: 900 } })
+
+    await ask(main, 'win-logout')
+    expect(client.windows.filter(window => !window.isDestroyed())).toEqual([main])
+    expect(main.native).toMatchObject({
+      visible: false,
+      state: 'normal',
+      bounds: { width: 1050, height: 630 },
+    })
+    vi.advanceTimersByTime(2000)
+    expect(main.native.visible).toBe(true)
+
+    await ask(main, 'win-logon')
+    // What is remembered is the size before signing out, not the entry's.
+    expect(remembered).toEqual([
+      [false, 1400],
+      [true, 1050],
+    ])
+    expect(main.native.calls).toContainEqual({
+      name: 'change',
+      args: [{ resizable: true, maximizable: true, fullScreenable: true }],
+    })
+  })
+
+  it('hear events from pages of other kinds, and are made when that makes sense', async () => {
+    const cast = client.addWindow(BrowserType.CastWindow)
+    await ask(cast, 'emit-main', { event: 'new-window', data: { url: 'https://a.example' } })
+    expect(events(main)).toEqual(['new-window'])
+
+    await ask(main, 'emit-sub', { event: 'win-close' })
+    await ask(main, 'emit-sub', { event: 'download-status', data: { status: 'success' } })
+    expect(client.windows).toHaveLength(2)
+    await ask(main, 'emit-sub', { event: 'renders-msg-tranlate-callInfo', data: { body: {} } })
+    const image = client.windows[2]!
+    expect(events(image)).toEqual(['renders-msg-tranlate-callInfo'])
+    await ask(main, 'emit-sub', { event: 'win-close' })
+    expect(image.isDestroyed()).toBe(true)
+  })
+})
+
+describe('cookies', () => {
+  const cookie = { name: 'token', value: 'secret', domain: '.a.example' }
+
+  it('answer success or failure, and are copied for the secure address of their domain', async () => {
+    expect(await ask(main, 'set-cookie', { cookies: [cookie] })).toEqual({ success: true })
+    client.session('persist:work').refused = 'token'
+    expect(await ask(main, 'set-cookie', { cookies: [cookie], partition: 'persist:work' })).toEqual({
+      success: false,
+      message: 'the browser refuses the cookie',
+    })
+
+    await ask(main, 'sync-cookies-to-partition', {})
+    expect(client.session('persist:webview').jar).toEqual([{ ...cookie, url: 'https://a.example' }])
+    await ask(main, 'sync-cookies-to-partition', { partition: '' })
+    expect(client.session().jar).toHaveLength(1)
+    await ask(main, 'sync-cookies-to-partition', { partition: 'persist:work' })
+    expect(client.log.at(-1)).toMatchObject({ message: '同步主窗口 cookie 出错(过期)' })
+    expect(JSON.stringify(client.log)).not.toContain('secret')
+  })
+})
+
+describe('guests', () => {
+  it('open no windows: the page that shows them is asked, with what it registered last', async () => {
+    const guest = client.addGuest(main.page)
+    const stranger = client.addGuest(client.addWindow(BrowserType.CastWindow).page)
+    await ask(main, 'listen-window-open', { id: guest.id, tenantId: 'old' })
+    await ask(main, 'listen-window-open', { id: guest.id, tenantId: 'new', zoomFactor: 1.25 })
+    await ask(main, 'listen-window-open', { id: stranger.id })
+    expect(client.log).toHaveLength(1)
+    expect(guest.calls).toContainEqual({ name: 'setZoom', args: [1.25] })
+
+    guest.emit('openRequested', { url: 'https://b.example', referrer: 'https://a.example' })
+    expect(main.page.sent.map(([, message]) => message)).toMatchObject([
+      {
+        data: {
+          event: 'new-window',
+          data: { url: 'https://b.example', referrer: 'https://a.example', tenantId: 'new' },
+        },
+      },
+    ])
+  })
+
+  it('are left at once, but for the side page, where the user decides', async () => {
+    const guest = client.addGuest(main.page)
+    const leave = async () => {
+      let answer: boolean | undefined
+      guest.emit('leaving', { decide: async (may: Promise<boolean>) => (answer = await may) })
+      await new Promise(setImmediate)
+      return answer
+    }
+    await ask(main, 'listen-window-open', { id: guest.id })
+    expect(await leave()).toBeUndefined()
+    await ask(main, 'listen-window-open', { id: guest.id, component: 'webSide' })
+    client.stage.answer(1)
+    expect(await leave()).toBe(false)
+    client.stage.answer(0)
+    expect(await leave()).toBe(true)
+    main.close()
+    expect(await leave()).toBe(true)
+  })
+
+  it('have a menu that refreshes them with an empty cache', async () => {
+    const guest = client.addGuest(main.page, 'persist:work')
+    main.native.chosen = 'refresh'
+    await ask(main, 'open-context-menu', { id: guest.id, partition: 'persist:work', x: 1, y: 1 })
+    expect(client.session('persist:work').cleared).toBe(1)
+    expect(main.page.sent).toEqual([['deep-clear-cache']])
+    main.native.chosen = 'copy'
+    await ask(main, 'open-context-menu', { id: guest.id, partition: '', x: 3, y: 4, mediaType: 'image' })
+    expect(guest.calls.at(-1)).toMatchObject({ name: 'copyImageAt', args: [{ x: 3, y: 4 }] })
+  })
+})
+
+describe('the computer', () => {
+  it('keeps texts for this user alone', async () => {
+    const sealed = (await ask(main, 'seal-text', { text: '口令' })) as string
+    expect(sealed).not.toContain('口令')
+    expect(await ask(main, 'unseal-text', { text: sealed })).toBe('口令')
+    expect(await ask(main, 'unseal-text', { text: 'nonsense' })).toBe('')
+  })
+
+  it('remembers the folder of the last pick', async () => {
+    client.stage.answer(['/tmp/pictures/a.png'])
+    const options = { properties: ['openFile', 'multiSelections'] }
+    expect(await ask(main, 'dialog-showOpenDialog', options)).toEqual({
+      canceled: false,
+      filePaths: ['/tmp/pictures/a.png'],
+    })
+    expect(await ask(main, 'dialog-showOpenDialog')).toEqual({ canceled: true, filePaths: [] })
+    expect(client.stage.dialogs.map(({ options: given }) => given)).toMatchObject([
+      { defaultPath: client.shell.runtime.desktop.application.folder('downloads') },
+      { defaultPath: '/tmp/pictures' },
+    ])
+    expect(client.stage.dialogs[0]?.options).toMatchObject({ multiple: true, folders: false })
+  })
+})

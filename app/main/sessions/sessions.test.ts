@@ -1,0 +1,150 @@
+import { mkdtempSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { basename, dirname, join } from 'node:path'
+import { beforeEach, describe, expect, it } from 'vitest'
+import { BrowserType } from '#constant/browserKinds'
+import { createRedownloads } from '#main/sessions/redownload'
+import { mayHave } from '#main/sessions/permissions'
+import type { FakePage } from '#main/testing/fakeRuntime'
+import { fakeShell } from '#main/testing/fakeShell'
+import { Emitter } from '#runtime/emitter'
+import type { DownloadState } from '#runtime/types'
+
+class PlayedDownload extends Emitter<{ progress: []; done: [DownloadState] }> {
+  name = 'a.txt'
+  chain = ['https://a.example/get', 'https://cdn.example/a.txt']
+  url = 'https://cdn.example/a.txt'
+  mime = 'text/plain'
+  total = 10
+  received = 0
+  paused = false
+  savePath = ''
+  state: DownloadState = 'progressing'
+  constructor(readonly page: unknown) {
+    super()
+  }
+  saveTo = (path: string) => void (this.savePath = path)
+  cancel = async () => this.end('cancelled')
+  progress(received: number) {
+    this.received = received
+    this.emit('progress')
+  }
+  end(state: DownloadState) {
+    this.state = state
+    this.emit('done', state)
+  }
+}
+
+let client: ReturnType<typeof fakeShell>
+const settled = () => new Promise(setImmediate)
+const start = async (from: FakePage, change: Partial<PlayedDownload> = {}) => {
+  const download = Object.assign(new PlayedDownload(from.page), change)
+  from.session.emit('download', download)
+  await settled()
+  return download
+}
+const told = (page: FakePage) =>
+  page.sent.map(([channel, content]) => [channel, content]) as [string, never][]
+
+beforeEach(() => (client = fakeShell()))
+
+describe('downloads', () => {
+  it('of a tab go into the list of its window', async () => {
+    const browser = client.addWindow(BrowserType.TabBrowserWindow)
+    const tab = client.addView(browser, BrowserType.TabView)
+    client.shell.sessions.watchView(client.shell.viewManager.fromWebContentsId(tab.id)!)
+    client.stage.answer('/tmp/chosen.txt')
+    const download = await start(tab)
+    download.progress(4)
+    download.paused = true
+    download.progress(4)
+    download.end('completed')
+
+    expect(client.stage.dialogs[0]?.options).toMatchObject({
+      filters: [{ name: 'a.txt', extensions: ['txt'] }],
+    })
+    const [removed, updated, done] = told(browser.page)
+    expect(removed).toEqual(['browser.removeDownloadTab', tab.id])
+    expect(updated).toMatchObject([
+      'browser.download.updated',
+      { url: 'https://cdn.example/a.txt', received: 4, total: 10, savePath: '/tmp/chosen.txt' },
+    ])
+    expect(done).toMatchObject(['browser.download.done', { state: 'completed' }])
+    expect(browser.page.sent).toHaveLength(3)
+  })
+
+  it('that were marked go to their old place without a question', async () => {
+    const browser = client.addWindow(BrowserType.TabBrowserWindow)
+    client.shell.sessions.watchWindow(browser)
+    client.shell.sessions.markRedownload('https://cdn.example/a.txt', join(client.profile, 'old.txt'))
+    const again = await start(browser.page)
+    expect([again.savePath, client.stage.dialogs.length]).toEqual([join(client.profile, 'old.txt'), 0])
+    const cancelled = await start(browser.page)
+    expect([cancelled.state, client.stage.dialogs.length]).toEqual(['cancelled', 1])
+  })
+
+  it('of other pages are told as events, and quiet ones find a free name in the downloads folder', async () => {
+    const main = client.addWindow(BrowserType.MessagerWindow)
+    client.shell.sessions.watchWindow(main)
+    const guest = client.addGuest(main.page)
+    client.shell.sessions.setQuietDownloads(main, true)
+    const download = await start(guest, { name: '../a.txt' })
+    download.end('completed')
+
+    const downloads = client.shell.runtime.desktop.application.folder('downloads')
+    expect(dirname(download.savePath)).toBe(downloads)
+    expect(basename(download.savePath)).toBe('.._a.txt')
+    expect(told(main.page)).toMatchObject([
+      [
+        'asynchronous-reply',
+        { data: { event: 'done', data: { remote: 'https://a.example/get', state: 'completed' } } },
+      ],
+    ])
+  })
+})
+
+it('marks a re-download by any address of the redirects, for half a minute', () => {
+  let now = 0
+  const folder = mkdtempSync(join(tmpdir(), 'marks-'))
+  const marks = createRedownloads(() => now)
+  const mark = (url: string, name: string) => marks.mark(url, join(folder, name))
+  mark('b', 'old')
+  mark('b', 'new')
+  marks.mark('c', '')
+  expect(marks.consume(['c', 'b'])).toBe(join(folder, 'new'))
+  expect(marks.consume(['b'])).toBeUndefined()
+  mark('a', 'first')
+  now = 30_001
+  mark('b', 'second')
+  // The first marked address counts, also when its mark is too old; the later one stays.
+  expect(marks.consume(['a', 'b'])).toBeUndefined()
+  expect(marks.consume(['b'])).toBe(join(folder, 'second'))
+  marks.mark('a', join(folder, 'gone/a'))
+  expect(marks.consume(['a'])).toBeUndefined()
+})
+
+it('lets web pages write to the clipboard and never read it', () => {
+  const requests = [
+    ['clipboard', 'clipboard-read'],
+    ['clipboard', 'clipboardSanitizedWrite'],
+    ['geolocation', 'geolocation'],
+    ['media', 'videoCapture'],
+  ] as const
+  expect(requests.map(([permission, name]) => mayHave({ permission, name }))).toEqual([
+    false,
+    true,
+    false,
+    true,
+  ])
+})
+
+it('tells own pages when they want another window or page', () => {
+  const main = client.addWindow(BrowserType.MessagerWindow)
+  client.shell.sessions.watchWindow(main)
+  main.page.emit('openRequested', { url: 'https://a.example', referrer: '' })
+  main.page.emit('leaveRefused', 'https://b.example')
+  const urls = main.page.sent.map(
+    ([, message]) => (message as { data: { data: { url: string } } }).data.data.url,
+  )
+  expect(urls).toEqual(['https://a.example', 'https://b.example'])
+})

@@ -1,0 +1,142 @@
+import { HeadlessDesktop } from '#runtime/desktop/headless'
+import { Emitter } from '#runtime/emitter'
+import type { Cookie, Ipc, Page, PageKind, Runtime, Session, Window, WindowState } from '#runtime/types'
+
+type AnyFunction = (...args: never[]) => unknown
+type AnyEvents = Record<string, unknown[]>
+type Call = { name: string; args: unknown[] }
+
+export const origin = 'isolated-app://client'
+
+/** Takes every call that is not played otherwise, and keeps it. */
+function recorder<Target extends object>(target: Target, calls: Call[]): Target {
+  return new Proxy(target, {
+    get(object, name) {
+      if (typeof name === 'symbol' || name === 'then' || name in object) {
+        const member = Reflect.get(object, name) as unknown
+        return typeof member === 'function' ? member.bind(object) : member
+      }
+      return (...args: unknown[]) => void calls.push({ name, args })
+    },
+  })
+}
+
+export class FakeSession extends Emitter<AnyEvents> {
+  jar: Partial<Cookie>[] = []
+  refused = ''
+  cleared = 0
+  constructor(readonly partition: string) {
+    super()
+  }
+  readonly cookies = {
+    list: async () => this.jar as Cookie[],
+    set: async (cookie: Partial<Cookie>) => {
+      if (cookie.name === this.refused) throw new Error('the browser refuses the cookie')
+      this.jar.push(cookie)
+    },
+    remove: async () => {},
+    clear: async () => void (this.jar = []),
+  }
+  clear = async () => void this.cleared++
+  onPermission() {}
+}
+
+export class FakePage extends Emitter<AnyEvents> {
+  readonly calls: Call[] = []
+  readonly sent: [channel: string, ...args: unknown[]][] = []
+  closed = false
+  host: Page | undefined
+  window: Window | undefined
+  constructor(
+    readonly id: number,
+    readonly kind: PageKind,
+    readonly session: FakeSession,
+    public url = kind === 'own' ? `${origin}/index.html` : 'https://a.example/',
+  ) {
+    super()
+  }
+  send(channel: string, ...args: unknown[]) {
+    this.sent.push([channel, ...args])
+  }
+  /** As the rest of the client sees it. */
+  readonly page = recorder(this, this.calls) as unknown as Page
+}
+
+export class FakeWindow extends Emitter<AnyEvents> {
+  readonly calls: Call[] = []
+  state: WindowState = 'normal'
+  visible = true
+  focused = false
+  opacity = 1
+  bounds = { x: 0, y: 0, width: 800, height: 600 }
+  /** What the user chooses from the next menu. */
+  chosen: string | undefined
+  show = async () => void (this.visible = true)
+  hide = async () => void (this.visible = false)
+  setState = async (state: WindowState) => void (this.state = state)
+  setBounds = async (bounds: object) => void Object.assign(this.bounds, bounds)
+  setOpacity = (opacity: number) => void (this.opacity = opacity)
+  popUpMenu = async () => this.chosen
+  readonly window = recorder(this, this.calls) as unknown as Window
+}
+
+/** The messages of the runtime, with pages that a test speaks for. */
+export class FakeIpc {
+  readonly #invokes = new Map<string, AnyFunction>()
+  readonly #syncs = new Map<string, AnyFunction>()
+  readonly #listeners = new Map<string, AnyFunction>()
+  #mayPass: Parameters<Ipc['guard']>[0] = () => true
+  handle = (channel: string, handler: AnyFunction | undefined) =>
+    void (handler ? this.#invokes.set(channel, handler) : this.#invokes.delete(channel))
+  handleSync = (channel: string, handler: AnyFunction) => void this.#syncs.set(channel, handler)
+  on = (channel: string, listener: AnyFunction) => {
+    this.#listeners.set(channel, listener)
+    return () => void this.#listeners.delete(channel)
+  }
+  guard = (mayPass: Parameters<Ipc['guard']>[0]) => void (this.#mayPass = mayPass)
+
+  async #call(table: Map<string, AnyFunction>, from: FakePage, channel: string, args: unknown[]) {
+    const handler = table.get(channel)
+    if (!this.#mayPass(from.page, channel, args)) throw new Error(`'${channel}' is refused`)
+    if (!handler) throw new Error(`nobody answers '${channel}'`)
+    return handler(...([from.page, ...args] as never[]))
+  }
+  invoke = (from: FakePage, channel: string, ...args: unknown[]) =>
+    this.#call(this.#invokes, from, channel, args)
+  sendSync = (from: FakePage, channel: string, ...args: unknown[]) =>
+    this.#call(this.#syncs, from, channel, args)
+  send = (from: FakePage, channel: string, ...args: unknown[]) =>
+    this.#call(this.#listeners, from, channel, args)
+}
+
+/** A runtime without a browser: pages and sessions in memory, the real stand-in of the desktop. */
+export function fakeRuntime(profile: string) {
+  const pages = new Map<number, FakePage>()
+  const sessions = new Map<string, FakeSession>()
+  const ipc = new FakeIpc()
+  const desktop = new HeadlessDesktop(profile)
+  const session = (partition = '') => {
+    const known = sessions.get(partition) ?? new FakeSession(partition)
+    sessions.set(partition, known)
+    return known
+  }
+  const runtime = {
+    origin,
+    desktop,
+    ipc,
+    session,
+    page: (id: number) => pages.get(id)?.page,
+    fileAddress: (path: string) => `${origin}/__file${path}`,
+  } as unknown as Runtime & { session(partition?: string): Session }
+  return {
+    runtime,
+    ipc,
+    stage: desktop.stage,
+    session,
+    addPage(kind: PageKind = 'own', partition = '') {
+      const page = new FakePage(pages.size + 1, kind, session(partition))
+      pages.set(page.id, page)
+      return page
+    },
+  }
+}
