@@ -24,7 +24,8 @@ export default defineConfig({
     sourcemap: true,
     rollupOptions: {
       input: Object.fromEntries(Object.entries(programs).filter(([, file]) => existsSync(join(root, file)))),
-      output: { entryFileNames: '[name].js', format: 'esm' },
+      // Shared parts lie beside the programs: code finds its files from there.
+      output: { entryFileNames: '[name].js', chunkFileNames: '[name]-[hash].js', format: 'esm' },
     },
   },
 })

@@ -1,7 +1,7 @@
 // Builds the pages, the preload scripts and the Node programs into dist, when a source changed.
 import { createHash } from 'node:crypto'
-import { existsSync, mkdirSync, readFileSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { mkdirSync, readFileSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { basename, join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { runStep } from './step.js'
 
@@ -103,12 +103,15 @@ function removeOldParts(folder) {
 async function compile() {
   const vite = await import('vite')
   const common = { logLevel: 'warn', root, publicDir: false }
-  const folder = join(root, 'app/preload')
-  const preloads = existsSync(folder) ? readdirSync(folder).filter(name => name.endsWith('.entry.ts')) : []
+  const preloads = ['app/preload', 'platform/runtime/page'].flatMap(folder =>
+    readdirSync(join(root, folder))
+      .filter(name => name.endsWith('.entry.ts'))
+      .map(name => join(folder, name)),
+  )
   await Promise.all([
     vite.build({ logLevel: 'warn', configFile: join(root, 'vite.config.ts') }),
     vite.build({ logLevel: 'warn', configFile: join(root, 'vite.node.config.ts') }),
-    ...preloads.map(name =>
+    ...preloads.map(entry =>
       vite.build({
         ...common,
         configFile: false,
@@ -117,10 +120,10 @@ async function compile() {
           emptyOutDir: false,
           target: 'esnext',
           lib: {
-            entry: join('app/preload', name),
+            entry,
             formats: ['iife'],
             name: '__preload',
-            fileName: () => name.replace('.entry.ts', '.js'),
+            fileName: () => basename(entry).replace('.entry.ts', '.js'),
           },
         },
       }),

@@ -148,7 +148,7 @@ export type WindowState = 'normal' | 'minimized' | 'maximized' | 'fullScreen'
 /** 'floating' lies above normal windows, 'popUpMenu' above these, 'screenSaver' above everything. */
 export type StackLevel = 'normal' | 'floating' | 'popUpMenu' | 'screenSaver'
 
-export interface Window extends Events<{
+export type WindowEvents = {
   shown: []
   hidden: []
   focus: []
@@ -162,7 +162,8 @@ export interface Window extends Events<{
   /** The user or `close` wants it closed. */
   close: [Preventable]
   closed: []
-}> {
+}
+export interface Window extends Events<WindowEvents> {
   readonly id: number
   readonly page: Page
   /** From the lowest to the topmost. */
@@ -263,7 +264,7 @@ export interface LoadOptions {
   userAgent?: string
 }
 
-export interface Page extends Events<{
+export type PageEvents = {
   /** The document is there, pictures may still come. Every load. */
   domReady: []
   loaded: []
@@ -289,7 +290,8 @@ export interface Page extends Events<{
   devTools: [open: boolean]
   closeRequested: []
   closed: []
-}> {
+}
+export interface Page extends Events<PageEvents> {
   readonly id: number
   readonly kind: PageKind
   readonly session: Session
@@ -767,3 +769,4 @@ export type RuntimeErrorName =
   | 'BrowserMissing'
   | 'BrowserGone'
   | 'BrowserTooOld'
+  | 'PageGone'

@@ -1,0 +1,125 @@
+import type { Readable, Writable } from 'node:stream'
+import type { ProtocolMapping } from 'devtools-protocol/types/protocol-mapping.js'
+
+export type Commands = ProtocolMapping.Commands
+export type ProtocolEvents = ProtocolMapping.Events
+type Params<Method extends keyof Commands> = Commands[Method]['paramsType'][0]
+type Result<Method extends keyof Commands> = Commands[Method]['returnType']
+
+interface Message {
+  id?: number
+  method?: string
+  params?: unknown
+  result?: unknown
+  error?: { message: string }
+  sessionId?: string
+}
+type EventListener = (params: never) => void
+
+export class ProtocolError extends Error {
+  override name = 'ProtocolError'
+}
+
+/** The browser's debugging protocol over its pipe: JSON texts, each ended by a zero byte. */
+export class Connection {
+  readonly #waiting = new Map<
+    number,
+    { method: string; done: (result: never) => void; fail: (error: Error) => void }
+  >()
+  readonly #channels = new Map<string, Channel>()
+  readonly #parts: Buffer[] = []
+  readonly #output: Writable
+  #lastId = 0
+  #closed = false
+  /** Commands and events of the browser itself. */
+  readonly browser = new Channel(this, '')
+
+  constructor(output: Writable, input: Readable) {
+    this.#output = output
+    this.#channels.set('', this.browser)
+    input.on('data', (chunk: Buffer) => this.#read(chunk))
+    input.on('close', () => this.close())
+    // A browser that has died is told by the end of its output; a late write must not end the shell.
+    output.on('error', () => this.close())
+    input.on('error', () => this.close())
+  }
+
+  /** The channel of an attached target. */
+  channel(sessionId: string) {
+    const known = this.#channels.get(sessionId)
+    if (known) return known
+    const channel = new Channel(this, sessionId)
+    this.#channels.set(sessionId, channel)
+    return channel
+  }
+
+  forget(sessionId: string) {
+    this.#channels.delete(sessionId)
+  }
+
+  send<Method extends keyof Commands>(method: Method, params: Params<Method>, sessionId: string) {
+    return new Promise<Result<Method>>((done, fail) => {
+      if (this.#closed) return fail(new ProtocolError(`${method}: the browser is gone`))
+      const id = ++this.#lastId
+      this.#waiting.set(id, { method, done, fail })
+      this.#output.write(`${JSON.stringify({ id, method, params, sessionId: sessionId || undefined })}\0`)
+    })
+  }
+
+  close() {
+    if (this.#closed) return
+    this.#closed = true
+    for (const { method, fail } of this.#waiting.values())
+      fail(new ProtocolError(`${method}: the browser is gone`))
+    this.#waiting.clear()
+  }
+
+  #read(chunk: Buffer) {
+    let start = 0
+    for (let end = chunk.indexOf(0); end >= 0; end = chunk.indexOf(0, start)) {
+      this.#parts.push(chunk.subarray(start, end))
+      this.#take(JSON.parse(Buffer.concat(this.#parts).toString()) as Message)
+      this.#parts.length = 0
+      start = end + 1
+    }
+    if (start < chunk.length) this.#parts.push(chunk.subarray(start))
+  }
+
+  #take({ id, method, params, result, error, sessionId = '' }: Message) {
+    if (id === undefined) return this.#channels.get(sessionId)?.tell(method as keyof ProtocolEvents, params)
+    const waiting = this.#waiting.get(id)
+    if (!waiting) return
+    this.#waiting.delete(id)
+    if (error) waiting.fail(new ProtocolError(`${waiting.method}: ${error.message}`))
+    else waiting.done(result as never)
+  }
+}
+
+/** Commands to one target, and its events. */
+export class Channel {
+  readonly #listeners = new Map<string, Set<EventListener>>()
+
+  constructor(
+    readonly connection: Connection,
+    readonly sessionId: string,
+  ) {}
+
+  send<Method extends keyof Commands>(method: Method, params?: Params<Method>) {
+    return this.connection.send(method, params ?? {}, this.sessionId)
+  }
+
+  /** For commands whose target may be closing: nobody waits for the answer. */
+  tellBrowser<Method extends keyof Commands>(method: Method, params?: Params<Method>) {
+    this.send(method, params).catch(() => {})
+  }
+
+  on<Name extends keyof ProtocolEvents>(event: Name, listener: (params: ProtocolEvents[Name][0]) => void) {
+    const listeners = this.#listeners.get(event) ?? new Set()
+    this.#listeners.set(event, listeners.add(listener as EventListener))
+    return () => void listeners.delete(listener as EventListener)
+  }
+
+  tell(event: keyof ProtocolEvents, params: unknown) {
+    for (const listener of this.#listeners.get(event) ?? []) listener(params as never)
+  }
+}

@@ -1,0 +1,68 @@
+import { type FromPage, type SyncAnswer, internal } from '#runtime/messageForm'
+import type { Handler, Ipc, Page } from '#runtime/types'
+
+type Listener = (from: Page, ...args: never[]) => void
+type Guard = (from: Page, channel: string, args: readonly unknown[]) => boolean
+
+const refused = (channel: string) => new Error(`this page may not use '${channel}'`)
+const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
+
+/** Hands the pages' messages to the shell's handlers. */
+export class Messages implements Ipc {
+  readonly #invokes = new Map<string, Handler>()
+  readonly #syncs = new Map<string, Handler>()
+  readonly #listeners = new Map<string, Set<Listener>>()
+  #mayPass: Guard = () => true
+
+  handle(channel: string, handler: Handler | undefined) {
+    if (handler) this.#invokes.set(channel, handler)
+    else this.#invokes.delete(channel)
+  }
+
+  handleSync(channel: string, handler: Handler | undefined) {
+    if (handler) this.#syncs.set(channel, handler)
+    else this.#syncs.delete(channel)
+  }
+
+  on(channel: string, listener: Listener) {
+    const known = this.#listeners.get(channel) ?? new Set()
+    this.#listeners.set(channel, known.add(listener))
+    return () => void known.delete(listener)
+  }
+
+  guard(mayPass: Guard) {
+    this.#mayPass = mayPass
+  }
+
+  /** Answers invokes through `reply`. */
+  take(from: Page, message: FromPage, reply: (id: number, answer: SyncAnswer) => void) {
+    const { channel, args } = message
+    if (message.type === 'invoke') {
+      this.#call(this.#invokes, from, channel, args).then(answer => reply(message.id, answer))
+      return
+    }
+    if (!channel.startsWith(internal) && !this.#mayPass(from, channel, args)) return
+    for (const listener of this.#listeners.get(channel) ?? []) listener(from, ...(args as never[]))
+  }
+
+  callSync(from: Page, channel: string, args: unknown[]) {
+    return this.#call(this.#syncs, from, channel, args)
+  }
+
+  /** The handler runs before this returns, so that messages are handled in the order of their coming. */
+  async #call(
+    handlers: Map<string, Handler>,
+    from: Page,
+    channel: string,
+    args: unknown[],
+  ): Promise<SyncAnswer> {
+    try {
+      if (!channel.startsWith(internal) && !this.#mayPass(from, channel, args)) throw refused(channel)
+      const handler = handlers.get(channel)
+      if (!handler) throw new Error(`nothing answers '${channel}'`)
+      return { result: await handler(from, ...(args as never[])) }
+    } catch (error) {
+      return { error: messageOf(error) }
+    }
+  }
+}

@@ -1,0 +1,35 @@
+import { randomBytes } from 'node:crypto'
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { PageStart } from '#runtime/messageForm'
+import type { PageKind } from '#runtime/types'
+
+/** Names of the line to the shell in pages; nobody can guess them. */
+const suffix = randomBytes(8).toString('hex')
+export const lineNames = { send: `__send_${suffix}`, receive: `__receive_${suffix}` }
+
+/** Built beside the other preloads. Sources and built shell lie equally deep below the project's root. */
+const runtimeFile = join(import.meta.dirname, '../../dist/preload/runtime.js')
+
+export class Preloads {
+  readonly #texts = new Map<string, string>()
+
+  constructor(readonly files: Partial<Record<PageKind, string>>) {}
+
+  /** What runs in a page before its own code: the runtime's part, then the preload of its kind. */
+  source(start: PageStart) {
+    const file = this.files[start.kind]
+    return `(() => {
+${this.#read(runtimeFile)}
+const runtime = __preload(${JSON.stringify(lineNames)}, ${JSON.stringify(start)});
+if (!runtime) return;
+${file ? `{${this.#read(file)}\n}` : ''}
+})()`
+  }
+
+  #read(file: string) {
+    const text = this.#texts.get(file) ?? readFileSync(file, 'utf8')
+    this.#texts.set(file, text)
+    return text
+  }
+}
