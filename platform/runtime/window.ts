@@ -1,9 +1,10 @@
-import { openAppWindow } from '#runtime/browser/isolatedApp'
+import { emptyPage, openAppWindow } from '#runtime/browser/isolatedApp'
 import type { Core } from '#runtime/core'
 import { Emitter } from '#runtime/emitter'
 import { Frames, syncPattern } from '#runtime/frames'
 import { WindowPage } from '#runtime/page'
 import { lineNames } from '#runtime/preload'
+import { answerRequests } from '#runtime/requests'
 import type { Target } from '#runtime/targets'
 import type { Bounds, Window, WindowEvents, WindowOptions, Windows, WindowState } from '#runtime/types'
 
@@ -27,6 +28,7 @@ export class ShownWindow extends Emitter<WindowEvents> {
   /** The browser has made it; its page still waits. */
   opened({ channel, info, run, gone }: Target) {
     const frames = new Frames(channel, this.core.messages)
+    answerRequests(channel, frames)
     this.page.attach(frames, info.targetId)
     run(send => {
       send('Page.enable')
@@ -74,7 +76,7 @@ export class ShownWindows extends Emitter<{ created: [Window]; allClosed: [] }> 
 
   async create(options: WindowOptions = {}): Promise<ShownWindow> {
     const window = new ShownWindow(this.core, options)
-    const url = new URL(options.page ?? 'empty.html', `${this.core.origin}/`).href
+    const url = new URL(options.page ?? emptyPage, `${this.core.origin}/`).href
     const target = new Promise<Target>(done => {
       this.#awaited.set(url, [...(this.#awaited.get(url) ?? []), done])
     })

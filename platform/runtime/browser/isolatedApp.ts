@@ -82,12 +82,16 @@ function icon(size: number) {
   ])
 }
 
+/** What a window without a page of its own shows. */
+export const emptyPage = '/empty.html'
+
 export const isolatedAppFiles: FixedFiles = new Map([
   [
     '/.well-known/manifest.webmanifest',
     { type: 'application/manifest+json', body: JSON.stringify(manifest) },
   ],
   ['/icon.png', { type: 'image/png', body: icon(144) }],
+  [emptyPage, { type: 'text/html', body: '<!doctype html><meta charset="utf-8"><title></title>' }],
 ])
 
 /** The address of the app in this profile. Installed anew it would get another one and lose all its storage. */
