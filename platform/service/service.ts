@@ -50,7 +50,8 @@ type Router = ReturnType<typeof buildRouter>
 
 async function answer(backend: Backend, route: Router, received: Received): Promise<Reply> {
   if (received.path === '/client-settings.json') return json(backend.settings)
-  const found = route(received.method, received.path)
+  const method = received.method === 'HEAD' ? 'GET' : received.method
+  const found = route(method, received.path)
   if (!found) return json({ code: 404, message: '未找到请求的资源' }, 404)
   const { segment, route: entry, params } = found
   try {

@@ -1,5 +1,6 @@
 import { type Messaging } from '../im/index'
 import { type Chat } from '../im/chats'
+import { greeting } from '../im/assistant'
 import { members, partnerMembers, spaces } from './people'
 import { drawChart } from './picture'
 import { chatTalk } from './talk/chats'
@@ -123,5 +124,15 @@ export function seedConversations(messaging: Messaging, now: number): void {
       })
     }
     chats.read(chat, member, articles.length)
+
+    const assistant = chats.open('pubaccount', assistantId, member)
+    chats.append(assistant, {
+      id: `sample-${assistant.id}-1`,
+      sender: assistantId,
+      contentType: 2,
+      content: JSON.stringify({ content: greeting }),
+      ts: now - 20 * day,
+    })
+    chats.read(assistant, member, 1)
   }
 }

@@ -37,6 +37,8 @@ export type NewMessage = Pick<StoredMessage, 'id' | 'sender' | 'contentType' | '
 
 export interface Reading {
   readVersion: number
+  /** The member sees what came after this version. */
+  joinVersion: number
   removed: number
   changed: number
 }
@@ -67,7 +69,7 @@ export class Chats {
       'SELECT id, type, peer, member, version FROM chat WHERE id = ?',
     )
     this.selectReading = database.prepare<[string, number], Reading>(
-      'SELECT readVersion, removed, changed FROM reader WHERE member = ? AND chat = ?',
+      'SELECT readVersion, joinVersion, removed, changed FROM reader WHERE member = ? AND chat = ?',
     )
     this.selectMessage = database.prepare<[string, number], StoredMessage>(
       'SELECT * FROM message WHERE id = ? AND chat = ?',
@@ -114,13 +116,14 @@ export class Chats {
     return chat.type === 'chat' && chat.peer === member ? chat.member : chat.peer
   }
 
-  addReader(chat: number, member: string, readVersion = 0): void {
+  /** Whoever comes later sees nothing of what was written before. */
+  addReader(chat: number, member: string, joinVersion = 0): void {
     this.database
       .prepare(
-        `INSERT INTO reader (member, chat, readVersion, changed) VALUES (?, ?, ?, ?)
-         ON CONFLICT DO UPDATE SET removed = 0, changed = excluded.changed`,
+        `INSERT OR IGNORE INTO reader (member, chat, readVersion, joinVersion, changed)
+         VALUES (?, ?, ?, ?, ?)`,
       )
-      .run(member, chat, readVersion, this.now())
+      .run(member, chat, joinVersion, joinVersion, this.now())
   }
 
   removeReader(chat: number, member: string): void {
@@ -135,7 +138,7 @@ export class Chats {
   }
 
   readingOf(chat: number, member: string): Reading {
-    return this.selectReading.get(member, chat) ?? { readVersion: 0, removed: 0, changed: 0 }
+    return this.selectReading.get(member, chat) ?? { readVersion: 0, joinVersion: 0, removed: 0, changed: 0 }
   }
 
   /** Gives the message the chat's next number. What its sender wrote he has read. */
@@ -172,6 +175,18 @@ export class Chats {
     return this.database.prepare<[string], StoredMessage>('SELECT * FROM message WHERE id = ?').all(id)
   }
 
+  /** Whether a merged forward in one of the member's chats holds the message. */
+  isForwardedTo(member: string, id: string): boolean {
+    return (
+      this.database
+        .prepare(
+          `SELECT 1 FROM message JOIN reader ON reader.chat = message.chat
+           WHERE reader.member = ? AND contentType = 15 AND instr(content, ?) LIMIT 1`,
+        )
+        .get(member, id) !== undefined
+    )
+  }
+
   /** Notes how far a member has read. Answers where he was; nothing when he had read as far already. */
   read(chat: Chat, member: string, version: number): number | undefined {
     const { readVersion } = this.readingOf(chat.id, member)
@@ -190,8 +205,12 @@ export class Chats {
     { skip = 0, limit = 100, contentType }: { skip?: number; limit?: number; contentType?: number } = {},
   ): StoredMessage[] {
     return this.database
-      .prepare<[number, number, number, number | null, number | null, string, number, number], StoredMessage>(
+      .prepare<
+        [number, number, number, string, number | null, number | null, string, number, number],
+        StoredMessage
+      >(
         `SELECT * FROM message WHERE chat = ? AND version > ? AND version <= ?
+          AND version > coalesce((SELECT joinVersion FROM reader WHERE member = ? AND chat = message.chat), 0)
           AND (? IS NULL OR contentType = ?)
           AND id NOT IN (SELECT id FROM deletedMessage WHERE member = ? AND chat = message.chat)
          ORDER BY version DESC LIMIT ? OFFSET ?`,
@@ -200,6 +219,7 @@ export class Chats {
         chat,
         after,
         upTo < 0 ? Number.MAX_SAFE_INTEGER : upTo,
+        member,
         contentType ?? null,
         contentType ?? null,
         member,
@@ -263,7 +283,7 @@ export class Chats {
   changedSince(member: string, ts: number): (Chat & Reading & { chatChanged: number })[] {
     return this.database
       .prepare<[string, number, number], Chat & Reading & { chatChanged: number }>(
-        `SELECT chat.id, type, peer, chat.member, version, readVersion, removed, reader.changed,
+        `SELECT chat.id, type, peer, chat.member, version, readVersion, joinVersion, removed, reader.changed,
           chat.changed AS chatChanged
          FROM reader JOIN chat ON chat.id = reader.chat
          WHERE reader.member = ? AND (chat.changed >= ? OR reader.changed >= ?) AND version > 0

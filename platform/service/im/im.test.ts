@@ -163,6 +163,19 @@ test('a quick reply to a mention, and the files of a chat, are counted for each 
   member.close()
 })
 
+test('who joins a group later does not see what was written before', async () => {
+  const newcomer = await TestDevice.connect(service, 2006)
+  const { id } = service.control.createGroup({ name: '旧群', owner: 2001, members: [2002] })
+  service.control.message({ from: 2001, to: id, type: 'groupchat', content: '从前的话' })
+  const owner = await TestDevice.connect(service, 2001)
+  owner.send(9523, { id: 'i1', to: `${id}.zeq.drumlet@conference.${domain}`, invitees: ['2006'] })
+  await newcomer.next(4144)
+  const history = await newcomer.rest('GET', `msghistory/groupchat/${id}/version/0/-1`)
+  expect(history).toMatchObject({ list: [{ sessionVersion: 3 }] })
+  newcomer.close()
+  owner.close()
+})
+
 test('a recalled message leaves the history and is pushed to both sides', async () => {
   const [writer, reader] = [await TestDevice.connect(service, 3001), await TestDevice.connect(service, 3002)]
   const { id } = service.control.message({ from: 3001, to: 3002, content: '发错了' })
@@ -216,6 +229,10 @@ test('files and their thumbnails come back to members alone', async () => {
   const download = (query: string) => fetch(`${base}/download?attachId=${attachId}&${query}`)
   expect(await (await download(`token=${token}&mediaType=1`)).text()).toBe('full')
   expect(await (await download(`token=${token}&mediaType=2`)).text()).toBe('small')
+  const part = await fetch(`${base}/download?attachId=${attachId}&token=${token}`, {
+    headers: { range: 'bytes=2-' },
+  })
+  expect([part.status, await part.text()]).toEqual([206, 'll'])
   expect((await download('token=x')).status).toBe(401)
 })
 

@@ -1,4 +1,5 @@
 import { createRequire } from 'node:module'
+import { fileReply } from '../http/fileReply'
 import { Refusal, Reply } from '../http/reply'
 import { type Routes, open, portal } from '../http/routes'
 
@@ -76,11 +77,7 @@ const routes: Routes = {
   'GET /files/:id': open(call => {
     const file = call.backend.files.get(call.params.id ?? '')
     if (!file) throw new Refusal(404, '文件不存在', undefined, 404)
-    return new Reply(200, file.data, {
-      'Content-Type': file.type,
-      'X-Content-Type-Options': 'nosniff',
-      'Content-Security-Policy': 'sandbox',
-    })
+    return fileReply(call.received, file.data, file.type)
   }),
 }
 

@@ -1,4 +1,5 @@
-import { badRequest, Refusal, Reply } from '../../http/reply'
+import { fileReply } from '../../http/fileReply'
+import { badRequest, Refusal } from '../../http/reply'
 import { readForm } from '../../http/form'
 import { type Routes } from '../../http/routes'
 import { readerOf } from './guard'
@@ -25,14 +26,9 @@ export const fileRoutes: Routes = {
   'GET /download': call => {
     const file = call.backend.files.get(call.text('attachId'))
     if (!file) throw new Refusal(404, '文件不存在', undefined, 404)
-    const wantsThumbnail = call.text('mediaType') === '2' && file.thumbnail
-    return new Reply(200, wantsThumbnail || file.data, {
-      'Content-Type': wantsThumbnail ? 'image/jpeg' : file.type,
+    const thumbnail = call.text('mediaType') === '2' ? file.thumbnail : null
+    return fileReply(call.received, thumbnail ?? file.data, thumbnail ? 'image/jpeg' : file.type, {
       'Content-Disposition': `attachment; filename*=UTF-8''${encodeURIComponent(file.name)}`,
-      // what a member uploaded must not run as a page of the service
-      'X-Content-Type-Options': 'nosniff',
-      'Content-Security-Policy': 'sandbox',
-      'Cache-Control': 'private, max-age=31536000, immutable',
     })
   },
 }

@@ -71,22 +71,24 @@ export const historyRoutes: Routes = {
       call.backend.messenger.chats.since(chat.id, reader, startOfDay(call.backend.now())),
     ),
   'POST /msghistory/query/packetId': call =>
-    batch(call, (chat, entry) =>
-      listOfTexts(entry.packetIds)
-        .map(id => call.backend.messenger.chats.message(chat.id, id))
-        .filter(message => message !== undefined),
-    ),
+    batch(call, (chat, entry, reader) => {
+      const { chats } = call.backend.messenger
+      const { joinVersion } = chats.readingOf(chat.id, reader)
+      return listOfTexts(entry.packetIds)
+        .map(id => chats.message(chat.id, id))
+        .filter(message => message !== undefined && message.version > joinVersion) as StoredMessage[]
+    }),
 
-  /** The messages of a merged forward, which may come from any chat that the one who asks takes part in. */
+  /** Messages that somebody forwarded together, from whatever chat they came. */
   'POST /msghistory/:me/query/combine/packetId': call => {
     const { messenger } = call.backend
     const reader = readerOf(call)
     const list = call.texts('packetIds').flatMap(id =>
       messenger.chats.messagesById(id).flatMap(message => {
         const chat = messenger.chats.get(message.chat)
-        return chat && messenger.participants(chat).includes(reader)
-          ? [messenger.item(chat, message, reader)]
-          : []
+        const maySee =
+          chat && (messenger.participants(chat).includes(reader) || messenger.chats.isForwardedTo(reader, id))
+        return maySee ? [messenger.item(chat, message, reader)] : []
       }),
     )
     return { list }
