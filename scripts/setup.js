@@ -37,7 +37,11 @@ async function installPackages() {
   const tools = ['make', 'g++', 'python3'].filter(name => !find(name))
   if (tools.length && canInstall()) await installOnDebian(tools, 'a compiler for the database')
   const title = 'installing the packages (the database may compile: up to two minutes)'
-  if (await runStep(title, 'npm', ['ci', '--no-audit', '--no-fund'], { cwd: root })) return
+  // Addons compile against Node's own headers where these came with it, and need no download then.
+  const nodeFolder = join(process.execPath, '../..')
+  const hasHeaders = existsSync(join(nodeFolder, 'include/node/node.h'))
+  const env = hasHeaders ? { npm_config_nodedir: nodeFolder } : {}
+  if (await runStep(title, 'npm', ['ci', '--no-audit', '--no-fund'], { cwd: root, env })) return
   const missing = ['make', 'g++', 'python3'].filter(name => !find(name))
   const hint = missing.length ? `; please install ${missing.join(', ')} and start again` : ''
   throw new Error(`the packages could not be installed${hint}`)

@@ -1,4 +1,4 @@
-import { keySyms } from 'x11'
+import x11 from 'x11'
 import { type Keys, keysName, parseKeys } from '#runtime/desktop/keys'
 import type { XServer } from '#runtime/desktop/linux/xserver'
 import type { Shortcuts } from '#runtime/types'
@@ -18,7 +18,7 @@ const symbolNames: Record<string, string> = {
 /** Characters stand for themselves; letters as they are without shift. */
 function symbolOf({ key }: Keys) {
   if (key.length === 1) return key.toLowerCase().codePointAt(0)
-  const symbol = keySyms[`XK_${symbolNames[key] ?? key}`]
+  const symbol = x11.keySyms[`XK_${symbolNames[key] ?? key}`]
   return typeof symbol === 'object' ? symbol.code : symbol
 }
 

@@ -123,8 +123,11 @@ declare module 'x11' {
     readonly max_request_length: number
   }
 
-  export const eventMask: Record<string, number>
-  export const keySyms: Record<string, { code: number } | number>
-  export function createClient(done: (error: Error | null, display: XDisplay) => void): XClient
+  const x11: {
+    eventMask: Record<string, number>
+    keySyms: Record<string, { code: number } | number>
+    createClient(done: (error: Error | null, display: XDisplay) => void): XClient
+  }
+  export default x11
   export type { XClient, XDisplay, XEvent }
 }

@@ -1,4 +1,6 @@
-import { createClient, eventMask, type XClient, type XDisplay, type XEvent } from 'x11'
+import x11, { type XClient, type XDisplay, type XEvent } from 'x11'
+
+const { createClient, eventMask } = x11
 
 /** Names that the adapter uses, told by the server once at the start. */
 const atomNames = [
