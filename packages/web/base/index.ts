@@ -1,7 +1,7 @@
 export { kit } from './install'
 
 export { type ThemeType, themeType } from './theme/themeType'
-export { controlLocale, isControlPopup } from './theme/controls'
+export { isControlPopup } from './theme/controls'
 export { type IconName, icons } from './icons/table'
 export { default as IconSymbol } from './icons/IconSymbol.vue'
 export { pictures } from './pictures'
@@ -9,6 +9,7 @@ export { xssFilter } from '#common/xssFilter'
 
 export { type Launched, type LaunchOptions, launch } from './launch'
 export { layers } from './layers'
+export { type OutsideClickOptions, useOutsideClick } from './outsideClick'
 export { escapeTopOverlay, type OverlayOptions, useOverlay } from './overlays'
 
 export { Toast, type ToastOptions } from './components/toast/toast'

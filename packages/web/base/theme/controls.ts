@@ -1,13 +1,27 @@
 import { provideGlobalConfig } from 'element-plus'
+import en from 'element-plus/es/locale/lang/en'
 import zhCn from 'element-plus/es/locale/lang/zh-cn'
-import { type App, shallowRef } from 'vue'
+import zhTw from 'element-plus/es/locale/lang/zh-tw'
+import { type App } from 'vue'
+import { vuexBridge } from '#common/vuexBridge'
 import { layers } from '../layers'
 
-/** The words that the control library itself shows, such as the names of months. */
-export const controlLocale = shallowRef(zhCn)
+/** The words that the control library itself shows, such as the names of months, by the page's language. */
+function wordsOf(alias = 'zh_CN') {
+  if (alias === 'zh_CN') return zhCn
+  return alias === 'zh_TW' ? zhTw : en
+}
 
 export function installControls(app: App) {
-  provideGlobalConfig({ size: 'small', zIndex: layers.controls, locale: controlLocale.value }, app, true)
+  const config = {
+    size: 'small',
+    zIndex: layers.controls,
+    // read by each control as it draws, so that open pages follow a change of language
+    get locale() {
+      return wordsOf(vuexBridge.getLanguage().alias)
+    },
+  } as const
+  provideGlobalConfig(config, app, true)
 }
 
 /** Pop-ups lie on the page body; for the panel that opened one, a click in it is a click inside. */

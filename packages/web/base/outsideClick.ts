@@ -1,0 +1,35 @@
+import { onBeforeUnmount, onMounted } from 'vue'
+import { isControlPopup } from './theme/controls'
+
+export interface OutsideClickOptions {
+  /** Hears the click before its target does, which may keep it to itself. */
+  capture?: boolean
+}
+
+/**
+ * Closes a panel, for as long as its component lives, by a click outside all elements that carry one of the marker
+ * classes. Pop-ups of its fields lie elsewhere on the page and still belong to it; so does what left the page
+ * while the click was handled.
+ */
+export function useOutsideClick(
+  marks: string[],
+  close: (event: MouseEvent) => void,
+  { capture = false }: OutsideClickOptions = {},
+) {
+  const inside = marks.map(mark => `.${mark}`).join()
+  let since = 0
+
+  function onClick(event: MouseEvent) {
+    // the click that opened the panel is still on its way through the page
+    if (event.timeStamp < since) return
+    const { target } = event
+    if (!(target instanceof Element) || !target.isConnected) return
+    if (!target.closest(inside) && !isControlPopup(target)) close(event)
+  }
+
+  onMounted(() => {
+    since = performance.now()
+    document.addEventListener('click', onClick, { capture })
+  })
+  onBeforeUnmount(() => document.removeEventListener('click', onClick, { capture }))
+}

@@ -1,0 +1,28 @@
+import { mount } from '@vue/test-utils'
+import { ElPagination } from 'element-plus'
+import { expect, it } from 'vitest'
+import { reactive } from 'vue'
+import { vuexBridge } from '#common/vuexBridge'
+import { installControls } from './controls'
+
+it('speaks the language of the page, also after a change', async () => {
+  const store = reactive({
+    userInfo: {},
+    userSetting: {},
+    tenantInfo: {},
+    language: { alias: 'zh_CN' },
+    navMenu: {},
+    pendantInfo: {},
+    commit() {},
+  })
+  vuexBridge.connect(store)
+  const pager = mount(ElPagination, {
+    props: { total: 60, layout: 'total' },
+    global: { plugins: [{ install: installControls }] },
+  })
+  expect(pager.text()).toBe('共 60 条')
+  store.language = { alias: 'en_US' }
+  await pager.vm.$nextTick()
+  expect(pager.text()).toBe('Total 60')
+  vuexBridge.connect()
+})
