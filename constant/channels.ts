@@ -1,4 +1,8 @@
-import { type BrowserInvokes, type BrowserMessages } from '#constant/channels/browser'
+import {
+  type BrowserInvokes,
+  type BrowserMessages,
+  type BrowserPageMessages,
+} from '#constant/channels/browser'
 import {
   type CoreInvokes,
   type CoreMessages,
@@ -50,6 +54,7 @@ export interface SyncChannels extends CoreSyncs, FileSyncs {}
 export interface PageMessages
   extends
     CorePageMessages,
+    BrowserPageMessages,
     NotificationPageMessages,
     WidgetPageMessages,
     CapturePageMessages,

@@ -232,3 +232,10 @@ export interface NetProxySetting {
   username?: string
   password?: string
 }
+
+/** What makes a page that was opened in advance into another. */
+export interface PageProgram {
+  location?: PageLocation
+  css: string[]
+  js: string[]
+}

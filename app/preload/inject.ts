@@ -1,10 +1,4 @@
-import { type PageLocation } from '#constant/records'
-
-export interface Program {
-  location?: PageLocation
-  css: string[]
-  js: string[]
-}
+import { type PageLocation, type PageProgram } from '#constant/records'
 
 const placed = (element: HTMLElement) =>
   new Promise<void>((done, fail) => {
@@ -30,7 +24,7 @@ function setLocation({ query = {}, hash = '' }: PageLocation) {
 }
 
 /** Turns a page that was made in advance into another: as if its document had just been opened. */
-export async function runProgram({ location: place = {}, css, js }: Program): Promise<void> {
+export async function runProgram({ location: place = {}, css, js }: PageProgram): Promise<void> {
   setLocation(place)
   const app = document.createElement('div')
   app.id = 'app'

@@ -4,7 +4,7 @@ import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js'
 import { notBuiltError } from '#constant/notBuilt'
 import { type PageRuntime } from '#constant/pageRuntime'
 import { type PageStart } from '#constant/pageStart'
-import { type BrowserInfo, type ContextData } from '#constant/records'
+import { type BrowserInfo, type ContextData, type PageProgram } from '#constant/records'
 import { getChannel, ipcChannel } from '#constant/ipcChannel'
 import { type StageName } from '#constant/settings'
 import {
@@ -15,7 +15,7 @@ import {
   type Updater,
 } from '#preload/bridge'
 import { createDataSync } from '#preload/dataSync'
-import { loadScript, loadStyle, type Program, runProgram } from '#preload/inject'
+import { loadScript, loadStyle, runProgram } from '#preload/inject'
 import { createLoadError } from '#preload/loadError'
 import { createMessaging } from '#preload/messaging'
 import { createUsageReporter } from '#preload/usage'
@@ -84,7 +84,7 @@ export function createKorvane(runtime: PageRuntime, start: PageStart, logger: Pa
   runtime.on(programChannel, async program => {
     browserInfo = readInfo()
     try {
-      await runProgram(program as Program)
+      await runProgram(program as PageProgram)
       send(programChannel, { ok: true })
     } catch (error) {
       send(programChannel, { ok: false, error: String(error) })

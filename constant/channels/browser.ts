@@ -1,7 +1,9 @@
 import {
   type CreateOptions,
   type CreateViewOptions,
+  type DownloadItem,
   type NativeArguments,
+  type OpenWindowRequest,
   type PageLocation,
   type Point,
   type ProcessInfoRow,
@@ -77,4 +79,49 @@ export interface BrowserMessages {
     entry: { targetWebContentsId: number; snapshot: SessionStorageSnapshot },
   ]
   'browser.toggleDevTools': [page: number]
+}
+
+/** Between a browser window's strip, its tabs, its overlays and the main page. Numbers are page ids. */
+export interface BrowserPageMessages {
+  'browser.openWindow': [request: OpenWindowRequest]
+  'browser.windowOpened': [
+    opened: { url: string; proxyId?: string; webContentsId: number; sourceWebContentsId?: number },
+  ]
+  'browser.windowClose': [page: number]
+  'browser.onPostMessage': [message: { webContentsId: number; tenantId: string; [field: string]: unknown }]
+  'browser.downloadFile': [files: Record<string, unknown> | Record<string, unknown>[]]
+  /** The user wants to see the transfer list. */
+  'browser.tosee': []
+  'browser.receiveMainMessage': [
+    message: { type: 'UPDATE_TRANSFER'; hasTransferTask: boolean } | { type: 'WIN_FOCUS' },
+  ]
+  /** An overlay shows what lies under the route. */
+  'browser.miniApp': [route: string, props?: Record<string, unknown>]
+  'browser.onlyAddTabTitle': [tab: Record<string, unknown>]
+  'browser.onlyRemoveTab': [page: number]
+  /** The active tab without a page. */
+  'browser.removeTab': [page?: number]
+  'browser.removeDownloadTab': [page: number]
+  'browser.refreshTab': []
+  'browser.switchTab': [digit: string]
+  'browser.toggleDevTools': []
+  'browser.interruptLoading': [page: number]
+  'browser.navBarStatus': [history: History]
+  'browser.download.updated': [item: DownloadItem]
+  'browser.download.done': [item: DownloadItem]
+  'browser.download.action': [
+    action: { type: 'open' | 'folder' | 'copy' | 'remove' | 'clear' | 'redownload'; id?: string },
+  ]
+  'browser.download.panelReady': []
+  'browser.download.panelClosed': []
+  /** Each page measures itself for the activity monitor. */
+  'browser.activityDataCollect': [answerTo: number]
+  'browser.activityData': [usage: object]
+  'browser.garbageCollect': []
+  'taskManager.getDetailInfo': [answerTo: number]
+  'taskManager.getDetailInfoDone': [details: { name: string; content: unknown; size?: unknown }[]]
+  [titled: `browser(${number}).titleUpdated`]: [
+    page: { webContentsId: number; title: string; explicitSet: boolean },
+  ]
+  [icons: `browser(${number}).faviconUpdated`]: [page: { webContentsId: number; favicons: string[] }]
 }

@@ -2,6 +2,7 @@ import {
   type BrowserInfo,
   type ContextData,
   type LogRecord,
+  type PageProgram,
   type SessionStorageSnapshot,
   type SharedContext,
   type WindowPlacement,
@@ -25,7 +26,7 @@ export interface CoreMessages {
   'korvane.log': [entry: { module: 'App' | 'Conn' | 'Unhandle'; level: number; record: LogRecord }]
   sendToWebContents: [relay: { webContentsId: number; channel: string; args: unknown }]
   'window.stopFollowCusor': []
-  [loaded: `browser(${number}).loadJsAndCss`]: [answer: { ok: boolean; error?: string }]
+  [programRan: `browser(${number}).loadJsAndCss`]: [answer: { ok: boolean; error?: string }]
   [closeLoading: `browser(${number}).closeLoading`]: []
 }
 
@@ -36,6 +37,7 @@ export interface CoreSyncs {
 
 /** What a page's `messaging` hears. */
 export interface CorePageMessages {
+  [program: `browser(${number}).loadJsAndCss`]: [program: PageProgram]
   'asynchronous-reply': [message: ActionReply | BusMessage]
   'main-process-messages': [message: { action: string; data: unknown }]
   'win-maximize': [placement: WindowPlacement]
