@@ -5,7 +5,7 @@ import { type DataSync, type Korvane, type PageLogger } from '#preload/bridge'
 
 type Handler = (data: unknown) => void
 type Bridge = Pick<Korvane, 'invoke' | 'messaging'> & {
-  readonly browserInfo: BrowserInfo
+  browserInfo(): BrowserInfo
   sendTo(webContentsId: number, channel: string, ...args: unknown[]): void
 }
 
@@ -26,7 +26,7 @@ export function createDataSync(bridge: Bridge, logger: Pick<PageLogger, 'error'>
   const lastSent = new Map<number, Promise<unknown>>()
 
   const arrive = (channel: string, data: unknown) => {
-    if (!kindRecord(bridge.browserInfo.browserType)?.accepts.includes(channel)) {
+    if (!kindRecord(bridge.browserInfo().browserType)?.accepts.includes(channel)) {
       logger.error('synchronizer 不接收该通道的数据', { channel })
       return
     }
@@ -73,7 +73,7 @@ export function createDataSync(bridge: Bridge, logger: Pick<PageLogger, 'error'>
       for (const page of await bridge.invoke('dataSync.getReceivers', channel)) sendTo(page, channel, data)
     },
     sendTo,
-    sendToMessager: (channel, data) => sendTo(bridge.browserInfo.mainWebContentsId, channel, data),
+    sendToMessager: (channel, data) => sendTo(bridge.browserInfo().mainWebContentsId, channel, data),
     sendToCast: toWindow(BrowserType.CastWindow),
     sendToPreview: toWindow(BrowserType.ImageWindow),
     sendToVideoPlayer: toWindow(BrowserType.VideoWindow),

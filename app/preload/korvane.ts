@@ -4,7 +4,7 @@ import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js'
 import { notBuiltError } from '#constant/notBuilt'
 import { type PageRuntime } from '#constant/pageRuntime'
 import { type PageStart } from '#constant/pageStart'
-import { type BrowserInfo, type ContextData, type PageProgram } from '#constant/records'
+import { type ContextData, type PageProgram } from '#constant/records'
 import { getChannel, ipcChannel } from '#constant/ipcChannel'
 import { type StageName } from '#constant/settings'
 import {
@@ -18,6 +18,7 @@ import { createDataSync } from '#preload/dataSync'
 import { loadScript, loadStyle, runProgram } from '#preload/inject'
 import { createLoadError } from '#preload/loadError'
 import { createMessaging } from '#preload/messaging'
+import { createOwnInfo } from '#preload/ownInfo'
 import { createUsageReporter } from '#preload/usage'
 
 type Invoke = Korvane['invoke']
@@ -61,28 +62,17 @@ const usageAddress = ({ versionInfo, deploymentSettings: { stages } }: PageStart
 /** Puts the bridge of an own page together. */
 export function createKorvane(runtime: PageRuntime, start: PageStart, logger: PageLogger): Korvane {
   const messaging = createMessaging(runtime)
-  const { invoke, send, sendSync } = messaging
-  const readInfo = () => sendSync('browser.getBrowserInfoWhenPreload')
+  const { invoke, send } = messaging
+  const ownInfo = createOwnInfo(runtime)
   const sendTo = (webContentsId: number, channel: string, ...args: unknown[]) =>
     send('sendToWebContents', { webContentsId, channel, args })
-  let browserInfo: BrowserInfo = readInfo()
 
   const context = contextOf(invoke, () => send(`browser(${runtime.id}).closeLoading`))
-  const dataSync = createDataSync(
-    {
-      invoke,
-      messaging,
-      sendTo,
-      get browserInfo() {
-        return browserInfo
-      },
-    },
-    logger,
-  )
+  const dataSync = createDataSync({ invoke, messaging, sendTo, browserInfo: ownInfo.get }, logger)
 
   const programChannel = `browser(${runtime.id}).loadJsAndCss` as const
   runtime.on(programChannel, async program => {
-    browserInfo = readInfo()
+    ownInfo.forget()
     try {
       await runProgram(program as PageProgram)
       send(programChannel, { ok: true })
@@ -120,7 +110,7 @@ export function createKorvane(runtime: PageRuntime, start: PageStart, logger: Pa
     },
   }
   const korvane = lock({} as Korvane, bridge)
-  Object.defineProperty(korvane, 'browserInfo', { get: () => browserInfo, enumerable: true })
+  Object.defineProperty(korvane, 'browserInfo', { get: ownInfo.get, enumerable: true })
   return korvane
 }
 

@@ -104,7 +104,7 @@ describe('data between pages', () => {
     const invoke = async (channel: string, ...args: unknown[]) => answers[channel]?.(...(args as never[]))
     const sync = createDataSync(
       {
-        browserInfo: { browserType: kind, mainWebContentsId: 1 } as never,
+        browserInfo: () => ({ browserType: kind, mainWebContentsId: 1 }) as never,
         invoke: invoke as never,
         messaging: createMessaging(shell as unknown as PageRuntime),
         sendTo: (...message) => void sent.push(message),

@@ -1,16 +1,18 @@
 import { type PageRuntime } from '#constant/pageRuntime'
-import { type BrowserInfo, type SessionStorageSnapshot } from '#constant/records'
+import { type SessionStorageSnapshot } from '#constant/records'
 import { localeOf, onPageMessage, ownSource, versionOf } from '#preload/hostMessages'
+import { createOwnInfo } from '#preload/ownInfo'
 import { createOpenedWindows, type OpenedWindow } from '#preload/openedWindows'
 
 declare const runtime: PageRuntime
 
 /** Web pages in the tabs of a browser window. */
-const { ownerWebContentsId } = runtime.sendSync('browser.getBrowserInfoWhenPreload') as BrowserInfo
+const ownInfo = createOwnInfo(runtime)
 
 const sendTo = (webContentsId: number, channel: string, ...args: unknown[]) =>
   runtime.send('sendToWebContents', { webContentsId, channel, args })
-const toOwner = (channel: string, content: unknown) => sendTo(ownerWebContentsId, channel, content)
+const toOwner = (channel: string, content: unknown) =>
+  sendTo(ownInfo.get().ownerWebContentsId, channel, content)
 const isRecord = (data: unknown): data is object => typeof data === 'object' && data !== null
 
 /** Pages in a sandbox have no storage, and miss none. */

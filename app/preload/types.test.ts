@@ -18,8 +18,6 @@ it('gives every channel its types, and lets no page ask for what is not there', 
   expectTypeOf<Exclude<Named, Typed>>().toBeNever()
   const asks = async ({ invoke, dataSync }: Korvane, { cmdAsync, subscribeEvent }: Renderer) => {
     expectTypeOf(await invoke('win-isFocused')).toEqualTypeOf<boolean>()
-      .toHaveProperty('address')
-      .toEqualTypeOf<string>()
     await invoke('browser(3).toggleDevTools')
     await invoke('win-show')
     // @ts-expect-error nobody knows this action

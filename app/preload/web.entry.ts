@@ -5,16 +5,17 @@ import { createDataSync } from '#preload/dataSync'
 import { lock } from '#preload/korvane'
 import { createLoadError } from '#preload/loadError'
 import { createMessaging } from '#preload/messaging'
+import { createOwnInfo } from '#preload/ownInfo'
 
 declare const runtime: PageRuntime
 
 /** Web pages that fill a widget's window. The shell refuses whatever else they might try. */
 const messaging = createMessaging(runtime)
-const { invoke, send, sendSync } = messaging
-const browserInfo = sendSync('browser.getBrowserInfoWhenPreload')
+const { invoke, send } = messaging
+const ownInfo = createOwnInfo(runtime)
 const { receive, sendToMessager } = createDataSync(
   {
-    browserInfo,
+    browserInfo: ownInfo.get,
     invoke,
     messaging,
     sendTo: (webContentsId, channel, ...args) => send('sendToWebContents', { webContentsId, channel, args }),
@@ -22,18 +23,21 @@ const { receive, sendToMessager } = createDataSync(
   { error: () => {} },
 )
 
-const korvane = {
-  browserInfo,
-  versionInfo: (runtime.data as Pick<PageStart, 'versionInfo'> | undefined)?.versionInfo,
-  ipcChannel,
-  getChannel,
-  errMash: createLoadError(() => invoke('widget.reloadSelf')),
-  context: {
-    getLocale: () => invoke('korvane.getContext', 'locale'),
-    getTenantId: () => invoke('korvane.getContext', 'tenantId'),
+const korvane = lock(
+  {},
+  {
+    versionInfo: (runtime.data as Pick<PageStart, 'versionInfo'> | undefined)?.versionInfo,
+    ipcChannel,
+    getChannel,
+    errMash: createLoadError(() => invoke('widget.reloadSelf')),
+    context: {
+      getLocale: () => invoke('korvane.getContext', 'locale'),
+      getTenantId: () => invoke('korvane.getContext', 'tenantId'),
+    },
+    dataSync: { receive, sendToMessager },
+    invoke,
+    send,
   },
-  dataSync: { receive, sendToMessager },
-  invoke,
-  send,
-}
-lock(globalThis, { korvane: lock({}, korvane) })
+)
+Object.defineProperty(korvane, 'browserInfo', { get: ownInfo.get, enumerable: true })
+lock(globalThis, { korvane })
