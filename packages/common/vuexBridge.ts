@@ -1,11 +1,28 @@
+import { type NavMenu } from './navMenu'
 import { type LanguageTable, translate } from './translate'
 import { type UserInfo } from './userInfo'
 import { type UserSetting } from './userSetting'
 
-export interface NavMenu {
-  tenantMenuList?: unknown[]
-  personalMenuList?: unknown[]
-  sysMenuList?: unknown[]
+/** What plain modules may change in the store, and what each change is given. */
+interface StoreChanges {
+  UPDATE_USERINFO: { userInfo: UserInfo }
+  UPDATE_USER_SETTING: UserSetting
+  /** Tenant id → what that tenant's user opened last. */
+  UPDATE_RECENT_USE: Record<string, RecentUseItem[]>
+}
+
+/** An application or assistant that the user opened. */
+export interface RecentUseItem {
+  id: string
+  type?: string
+  name?: string
+  icon?: string
+  logo?: string
+  avatar?: string
+  serviceIcon?: string
+  serviceCode?: string
+  /** Epoch milliseconds. */
+  timestamp?: number
 }
 
 /** What plain modules read of the page's store. The page's entry connects the real one. */
@@ -15,29 +32,29 @@ export interface BridgedStore {
   /** Space id → tenant id. */
   tenantInfo: Record<string, string>
   language: LanguageTable
-  navMenu: NavMenu
+  navMenu: Partial<NavMenu>
   pendantInfo: Record<string, unknown>
-  commit: (mutation: string, payload?: unknown) => void
+  mutations: { [Name in keyof StoreChanges]: (change: StoreChanges[Name]) => void }
 }
 
-const empty: BridgedStore = {
+export const emptyStore: BridgedStore = {
   userInfo: {},
   userSetting: {},
   tenantInfo: {},
   language: {},
   navMenu: {},
   pendantInfo: {},
-  commit: () => {},
+  mutations: { UPDATE_USERINFO() {}, UPDATE_USER_SETTING() {}, UPDATE_RECENT_USE() {} },
 }
 
-let store = empty
+let store = emptyStore
 
 const getTenantIdBySpaceId = (spaceId: string | number) =>
   Object.hasOwn(store.tenantInfo, spaceId) ? (store.tenantInfo[spaceId] ?? '') : ''
 
 /** The page's store for modules that know no component. Before it is connected everything is empty. */
 export const vuexBridge = {
-  connect(connected: BridgedStore = empty) {
+  connect(connected: BridgedStore = emptyStore) {
     store = connected
   },
   getLogonUser: (): UserInfo | undefined => (store.userInfo.member_id ? store.userInfo : undefined),
@@ -52,10 +69,12 @@ export const vuexBridge = {
   getLanguage: () => store.language,
   getLang: (text: string, parameters?: Record<string, unknown>) =>
     translate(store.language, text, parameters),
-  getNavMenu: (): NavMenu => store.navMenu,
+  getNavMenu: () => store.navMenu,
   getLogonUserSettings: () => store.userSetting,
   getPendant: () => store.pendantInfo,
-  getCommit: (mutation: string, payload?: unknown) => store.commit(mutation, payload),
+  getCommit<Name extends keyof StoreChanges>(mutation: Name, change: StoreChanges[Name]) {
+    store.mutations[mutation](change)
+  },
 }
 
 export { vuexBridge as storeBridge }

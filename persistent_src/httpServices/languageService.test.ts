@@ -3,6 +3,7 @@ import { $eventbus } from '#common/eventbus'
 import { type LanguageTable } from '#common/language'
 import { langList } from '#common/locales'
 import { fakeShell } from '#common/testing/fakeShell'
+import { emptyStore } from '#common/vuexBridge'
 import { createLanguageService } from './languageService'
 import { ServiceError } from './serviceError'
 import { connectService } from './testing/recorder'
@@ -88,11 +89,12 @@ it('asks the service first when the user chooses, and stops at its refusal', asy
   expect(toast).toHaveBeenCalledWith('不支持该语言')
   expect(apply).not.toHaveBeenCalled()
 
-  const commit = vi.fn()
-  connectService('', { member_id: '1001', name: '张三' }, { commit })
+  const update = vi.fn()
+  const mutations = { ...emptyStore.mutations, UPDATE_USERINFO: update }
+  connectService('', { member_id: '1001', name: '张三' }, { mutations })
   requests.switchLanguage.mockResolvedValue({ hostList: ['example.com'], vltAccessToken: 'new' })
   await service.switchUserLanguage('en_US')
-  expect(commit).toHaveBeenCalledWith('UPDATE_USERINFO', {
+  expect(update).toHaveBeenCalledWith({
     userInfo: { member_id: '1001', name: '张三', vlt_access_token: 'new' },
   })
   expect(apply).toHaveBeenCalledTimes(1)

@@ -1,6 +1,8 @@
+import { navigation } from './navigation'
 import { isError } from './serviceError'
 
 /** Every call to the service, by namespace. Each namespace is a module of its own beside this one. */
 export const serviceApi = {
   isError,
+  navigation,
 }

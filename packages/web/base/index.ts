@@ -1,4 +1,5 @@
 export { kit } from './install'
+export * from './store/index'
 
 export { type ThemeType, themeType } from './theme/themeType'
 export { isControlPopup } from './theme/controls'

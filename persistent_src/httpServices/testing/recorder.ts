@@ -2,7 +2,7 @@ import { createServer } from 'node:http'
 import { type AddressInfo } from 'node:net'
 import { type UserInfo } from '#common/userInfo'
 import { appConfig } from '#common/appConfig'
-import { type BridgedStore, vuexBridge } from '#common/vuexBridge'
+import { type BridgedStore, emptyStore, vuexBridge } from '#common/vuexBridge'
 import { type ServiceHooks, init } from '#http/hooks'
 
 export interface Recorded {
@@ -74,13 +74,8 @@ export function connectService(
 ) {
   appConfig.dovHost = url
   vuexBridge.connect({
+    ...emptyStore,
     userInfo,
-    userSetting: {},
-    tenantInfo: {},
-    language: {},
-    navMenu: {},
-    pendantInfo: {},
-    commit: () => {},
     ...store,
   })
   init({ onTokenExpired: () => {}, toast: () => {}, ...hooks })

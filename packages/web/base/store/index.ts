@@ -1,0 +1,8 @@
+export { type CallParams, type FileTransferState, useCommonStore } from './common'
+export { config } from './config'
+export { connectStore } from './connectStore'
+export { type GroupServiceRecord, useCooperStore } from './cooper'
+export { type Draft, type SyncData, useMainStore } from './main'
+export { useRecentUseStore } from './recentUse'
+export { useTenantStore } from './tenant'
+export { useUserStore } from './user'

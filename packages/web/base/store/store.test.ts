@@ -1,0 +1,68 @@
+// @vitest-environment node
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, it } from 'vitest'
+import { computed } from 'vue'
+import { vuexBridge } from '#common/vuexBridge'
+import { connectService, startRecorder } from '#http/testing/recorder'
+import { connectStore, useCommonStore, useRecentUseStore, useTenantStore, useUserStore } from './index'
+
+beforeEach(() => setActivePinia(createPinia()))
+afterEach(() => vuexBridge.connect())
+
+it('lets plain modules read and change the store, and screens follow', () => {
+  connectStore()
+  const shown = computed(() => vuexBridge.getLang('消息'))
+  expect(shown.value).toBe('消息')
+  useCommonStore().update_language({ id: 'en', 消息: 'Messages' })
+  expect(shown.value).toBe('Messages')
+
+  vuexBridge.getCommit('UPDATE_USERINFO', { userInfo: { member_id: '7', tenant_id: 'home' } })
+  vuexBridge.getCommit('UPDATE_RECENT_USE', { home: [{ id: 'a' }], other: [{ id: 'b' }] })
+  vuexBridge.getCommit('UPDATE_RECENT_USE', { other: [] })
+  expect(useRecentUseStore().recentUseList).toEqual([{ id: 'a' }])
+})
+
+it('knows the tenant of a space, and of the current one without a space', () => {
+  const tenant = useTenantStore()
+  useUserStore().update_userinfo({ userInfo: { tenant_id: 'home' } })
+  tenant.update_tenantinfo({ 12: 'other' })
+  expect([tenant.getTenantId(), tenant.getTenantId(12), tenant.getTenantId('13')]).toEqual([
+    'home',
+    'other',
+    '',
+  ])
+})
+
+it('collects what is known of a transfer until it ends', () => {
+  const common = useCommonStore()
+  common.update_file_transfer({ id: 'a', state: 'downloading', percent: 1 })
+  common.update_file_transfer({ id: 'a', percent: 2 })
+  common.update_file_transfer({ id: 'b', state: 'fail' })
+  common.update_file_transfer({ id: 'absent' })
+  expect(common.fileTransfer.a).toEqual({ id: 'a', state: 'downloading', percent: 2 })
+  common.clear_transfer_task('fail')
+  common.update_file_transfer({ id: 'a' })
+  expect(common.fileTransfer).toEqual({})
+})
+
+it('loads the menu, and has one of its own when the service has none', async () => {
+  const service = await startRecorder(() => ({
+    body: {
+      code: 0,
+      data: { tenant: [{ serviceCode: 'app1', name: '报表' }], sys: [{ serviceCode: '-6', icon: 'x' }] },
+    },
+  }))
+  connectService(service.url)
+  const tenant = useTenantStore()
+  expect(await tenant.redirectNavRoute()).toMatchObject({
+    tenantMenuList: [{ name: '报表', routePath: '/main/commonNav' }],
+    personalMenuList: [],
+    sysMenuList: [{ icon: 'icon-nav-transfer', isCustomSelectedIcon: true }],
+  })
+
+  service.answer = () => ({ status: 500 })
+  const { tenantMenuList } = await tenant.redirectNavRoute()
+  expect(tenantMenuList[0]).toMatchObject({ name: '消息', routePath: '/main/im' })
+  expect(tenant.navMenu.sysMenuList).toHaveLength(2)
+  await service.stop()
+})

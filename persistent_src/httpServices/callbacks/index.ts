@@ -1,0 +1,1 @@
+export { type WidgetTemplate, getWidgetTemplates } from './widgetTemplates'
