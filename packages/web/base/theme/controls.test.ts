@@ -2,19 +2,11 @@ import { mount } from '@vue/test-utils'
 import { ElPagination } from 'element-plus'
 import { expect, it } from 'vitest'
 import { reactive } from 'vue'
-import { vuexBridge } from '#common/vuexBridge'
+import { emptyStore, vuexBridge } from '#common/vuexBridge'
 import { installControls } from './controls'
 
 it('speaks the language of the page, also after a change', async () => {
-  const store = reactive({
-    userInfo: {},
-    userSetting: {},
-    tenantInfo: {},
-    language: { alias: 'zh_CN' },
-    navMenu: {},
-    pendantInfo: {},
-    commit() {},
-  })
+  const store = reactive({ ...emptyStore, language: { alias: 'zh_CN' } })
   vuexBridge.connect(store)
   const pager = mount(ElPagination, {
     props: { total: 60, layout: 'total' },
