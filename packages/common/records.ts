@@ -14,7 +14,7 @@ export interface Message {
   /** The conversation's other side. */
   oppositeId?: string
   type?: string
-  contentType?: string
+  contentType?: number
   content?: unknown
   customData?: unknown
 }

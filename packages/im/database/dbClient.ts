@@ -12,6 +12,8 @@ export interface InsertOptions {
   updateColumn?: readonly string[]
   /** The conflict column of the upsert, "id" when absent. */
   primaryId?: string
+  /** SQL that takes the place of a column's plain value. */
+  values?: Readonly<Record<string, string>>
   /** Called with the record, or the first of a list, once everything is stored. */
   success?: (record: object) => void
   /** Takes a failure, which then goes no further. */
@@ -27,10 +29,10 @@ export function createDbClient({ invoke }: Pick<DatabaseHost, 'invoke'>) {
    * All slices of a long list leave in the turn of the call: what the page sends next finds the whole list, and two
    * replacements of one list cannot mix.
    */
-  function send({ tableName, data, updateColumn, primaryId = 'id' }: InsertOptions, first: object) {
+  function send({ tableName, data, updateColumn, primaryId = 'id', values }: InsertOptions, first: object) {
     const columns = knownColumns(tableName, first)
     const upsert = updateColumn && { conflictColumn: primaryId, updateColumns: updateColumn }
-    const sql = insertStatement(tableName, columns, upsert)
+    const sql = insertStatement(tableName, columns, { upsert, values })
     if (!isList(data)) return invoke('db.insert', sql, pick(data, columns))
     const slices = slicesOf(data.map(record => pick(record, columns)))
     const answers = slices.map(slice => invoke('db.batchInsert', sql, slice))

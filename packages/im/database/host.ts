@@ -1,4 +1,5 @@
 import type { Clock } from '#common/clock'
+import type { plainHttp } from '#http'
 import type { Invoke } from '#preload/signatures'
 import type { DbClient } from './dbClient'
 import type { Manager } from './manager'
@@ -10,6 +11,12 @@ export interface DatabaseHost {
   clock: Clock
   /** The signed-in member's id. */
   getUserID(): string
+  /** A member's id as it stands before the domain of an address. */
+  getNode(memberId: string): string
+  /** Where a stored file is downloaded. */
+  getFileUrl(path: string): string | undefined
+  /** Fetches the texts that were too long for a message. It must not send the IM token: they may lie anywhere. */
+  http: Pick<typeof plainHttp, 'get'>
   spelling: {
     /** The first letters of a name's syllables. */
     getInitial(name: string): string

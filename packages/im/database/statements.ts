@@ -21,9 +21,16 @@ export function knownColumns(tableName: TableName, record: object) {
 export function insertStatement(
   tableName: TableName,
   columns: readonly string[],
-  upsert?: { conflictColumn: string; updateColumns: readonly string[] },
+  {
+    upsert,
+    values = {},
+  }: {
+    upsert?: { conflictColumn: string; updateColumns: readonly string[] }
+    values?: Readonly<Record<string, string>>
+  } = {},
 ) {
-  const into = `INTO ${tableName} (${columns.join(',')}) VALUES (@${columns.join(',@')})`
+  const row = columns.map(column => values[column] ?? `@${column}`)
+  const into = `INTO ${tableName} (${columns.join(',')}) VALUES (${row.join(',')})`
   if (!upsert) return `INSERT OR REPLACE ${into}`
   const { conflictColumn, updateColumns } = upsert
   const missing = [conflictColumn, ...updateColumns].find(column => !columns.includes(column))
@@ -39,3 +46,32 @@ export function bindList(name: string, list: readonly BindValue[]) {
 
 /** A keyword for `LIKE … ESCAPE '\'` in which no character is a wildcard. */
 export const escapeLike = (value: unknown) => String(value ?? '').replace(/[\\%_]/g, '\\$&')
+
+/** SQL with the values of its named parameters. */
+export interface Statement {
+  sql: string
+  values: Record<string, BindValue>
+}
+
+/** The column holds one of the values; of none, nothing matches. */
+export function isOneOf(column: string, name: string, list: readonly BindValue[]): Statement {
+  const { sql, values } = bindList(name, list)
+  return { sql: `${column} IN (${sql})`, values }
+}
+
+/** The column holds the keyword, letter by letter but for the case of ASCII letters. */
+export const contains = (column: string, name: string, keyword: unknown): Statement => ({
+  sql: `${column} LIKE @${name} ESCAPE '\\'`,
+  values: { [name]: `%${escapeLike(keyword)}%` },
+})
+
+/** All conditions together; what is not given is left out. */
+export function allOf(conditions: readonly (Statement | string | false | undefined)[]): Statement {
+  const given = conditions
+    .filter(condition => condition !== false && condition !== undefined)
+    .map(condition => (typeof condition === 'string' ? { sql: condition, values: {} } : condition))
+  return {
+    sql: given.map(({ sql }) => sql).join(' AND ') || 'TRUE',
+    values: Object.assign({}, ...given.map(({ values }) => values)),
+  }
+}

@@ -50,6 +50,9 @@ export function openDatabase(given: Partial<DatabaseHost> = {}) {
     invoke: invoke as Invoke,
     clock: systemClock,
     getUserID: () => '1001',
+    getNode: memberId => `${memberId}.zeq.drumlet`,
+    getFileUrl: path => path,
+    http: { get: () => Promise.reject(new Error('no network')) },
     spelling: { getInitial: name => name, getIntegrated: name => name },
     ...given,
   }

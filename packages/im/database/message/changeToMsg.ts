@@ -1,0 +1,65 @@
+import { withoutTokens } from '#im/client/connection/secrets'
+import { fieldsOf, fromJson, numberOf, textOf, toJson } from '../values'
+import type { MessageRecord, StoredMessage } from './records'
+
+const textKinds = [2, 18]
+
+/** The row of a message. `userId` is the signed-in member. */
+export function changeToMsg(message: MessageRecord, userId: string): StoredMessage {
+  const content = contentText(message.content)
+  const contentType = numberOf(message.contentType)
+  const senderId = textOf(message.senderId)
+  const sender = senderId ? senderId.split('.', 1)[0]! : textOf(message.sender)
+  return {
+    id: message.id,
+    type: textOf(message.type),
+    content,
+    contentType,
+    oppositeId: textOf(message.oppositeId),
+    matchText: typeof message.matchText === 'string' ? message.matchText : '',
+    ts: numberOf(message.ts || message.dateline),
+    dateline: numberOf(message.dateline || message.ts),
+    sessionVersion: numberOf(message.sessionVersion),
+    sender,
+    senderId,
+    packetId: textOf(message.packetId),
+    mucid: textOf(message.mucid || message.oppositeId),
+    receiver: textOf(message.receiver),
+    read: numberOf(message.read),
+    revoker: textOf(message.revoker || message.revokeUser),
+    sendState: textOf(message.sendState),
+    isLargeText: numberOf(message.isLargeText),
+    largeTextContent: textOf(message.largeTextContent),
+    largeTextUrl: textOf(message.largeTextUrl),
+    ...visibility(message.visibles, content, userId),
+    atMe: mentions(content, contentType, userId) && sender !== userId ? 1 : 0,
+  }
+}
+
+/** Messages to robots carry the user's access token, which must not lie in the file. */
+export function contentText(content: unknown) {
+  if (content == null) return ''
+  return withoutTokens(typeof content === 'object' ? toJson(content) : String(content))
+}
+
+/** Without a list, or with an empty one, everybody sees the message; with one that cannot be read, nobody. */
+function visibility(visibles: unknown, content: string, userId: string) {
+  const members = typeof visibles === 'string' ? fromJson(visibles) : visibles
+  const isList = Array.isArray(members)
+  if (!visibles || (isList && !members.length)) return { visibles: '', isVisible: '2' }
+  const seen = (isList && holds(members, userId)) || showsToAll(content)
+  const text = isList ? JSON.stringify(members) : ''
+  return { visibles: typeof visibles === 'string' ? visibles : text, isVisible: seen ? '2' : '1' }
+}
+
+const showsToAll = (content: string) =>
+  numberOf(fieldsOf(fieldsOf(fromJson(content)).supply).visibleType) !== 0
+
+function mentions(content: string, contentType: number, userId: string) {
+  if (!textKinds.includes(contentType) || !content.includes('atuser')) return false
+  const { atuser } = fieldsOf(fromJson(content))
+  return Array.isArray(atuser) && (holds(atuser, userId) || atuser.includes('im_atall'))
+}
+
+const holds = (members: readonly unknown[], userId: string) =>
+  members.some(member => String(member) === userId)

@@ -1,0 +1,83 @@
+import { $eventbus } from '#common/eventbus'
+import { logger } from '#common/logger'
+import type { DatabaseTools } from '../host'
+import { isOneOf } from '../statements'
+import { contentText } from './changeToMsg'
+import type { CompleteContent, CompletionMap, StoredMessage } from './records'
+
+export type PendingContents = Record<string, CompleteContent & { needDownload: boolean }>
+
+type OnDownloaded = (id: string, entry: CompleteContent, body: unknown) => unknown
+
+/** Texts that were too long for a message lie in files. They are fetched beside, and never hold up the storing. */
+export function largeTexts({ dbClient, manager, getFileUrl, http }: DatabaseTools) {
+  /** One for each message. */
+  const running = new Map<string, { url: string; cancel: AbortController }>()
+
+  const storedMessages = (ids: readonly string[]) => {
+    const where = isOneOf('id', 'id', ids)
+    return dbClient.all<StoredMessage>(`SELECT * FROM newMessage WHERE ${where.sql}`, where.values)
+  }
+
+  async function completeMessageContents(completions: CompletionMap = {}) {
+    const candidates = Object.entries(completions).filter(([, entry]) => entry.enable !== false && entry.url)
+    if (!candidates.length) return
+    try {
+      const stored = await storedMessages(candidates.map(([id]) => id))
+      const complete = new Map(stored.map(row => [row.id, row.largeTextContent ? row.largeTextUrl : '']))
+      const pending = candidates.map(
+        ([id, entry]) => [id, { ...entry, needDownload: complete.get(id) !== entry.url }] as const,
+      )
+      messageContentDownloader(Object.fromEntries(pending), storeDownloadedContent)
+    } catch (err) {
+      logger.warn({ message: '消息内容补全任务失败', extra: { err } })
+    }
+  }
+
+  /** Returns at once. */
+  function messageContentDownloader(pending: PendingContents, onDone: OnDownloaded = () => {}) {
+    for (const [id, entry] of Object.entries(pending))
+      if (entry.needDownload) void download(id, entry, onDone)
+  }
+
+  async function download(id: string, entry: CompleteContent, onDone: OnDownloaded) {
+    const { url } = entry
+    const other = running.get(id)
+    if (other?.url === url) return
+    other?.cancel.abort()
+    const own = { url, cancel: new AbortController() }
+    running.set(id, own)
+    logger.info({ message: '开始下载消息内容', extra: { id } })
+    try {
+      const { signal } = own.cancel
+      const { status, data } = await http.get(getFileUrl(url) ?? '', { signal })
+      if (status === 200) {
+        logger.info({ message: '下载消息内容成功', extra: { id } })
+        await onDone(id, entry, data)
+      } else {
+        logger.error({ message: '下载消息内容失败', extra: { id, status } })
+      }
+    } catch (err) {
+      if (own.cancel.signal.aborted) logger.info({ message: '取消下载消息内容', extra: { id } })
+      else logger.error({ message: '下载消息内容失败', extra: { id, err } })
+    } finally {
+      if (running.get(id) === own) running.delete(id)
+    }
+  }
+
+  async function storeDownloadedContent(id: string, _entry: CompleteContent, body: unknown) {
+    const [row] = await storedMessages([id])
+    if (!row) {
+      logger.warn({ message: '数据库未查询到此消息', extra: { id } })
+      return
+    }
+    const largeTextContent = contentText(JSON.stringify(body))
+    await manager.update({ tableName: 'newMessage', primaryId: 'id', data: [{ id, largeTextContent }] })
+    const changedMsg = { ...row, largeTextContent }
+    $eventbus.$emit('messageContentDownloaded', { data: body, changedMsg })
+  }
+
+  return { completeMessageContents, messageContentDownloader }
+}
+
+export type LargeTexts = ReturnType<typeof largeTexts>

@@ -1,0 +1,148 @@
+import { logger } from '#common/logger'
+import type { DatabaseTools } from '../host'
+import { type Outcome, report } from '../outcome'
+import { listOf, numberOf, toJson } from '../values'
+import { changeToMsg, contentText } from './changeToMsg'
+import type { Cleanup } from './cleanup'
+import type { LargeTexts } from './largeTexts'
+import type { MessageCount } from './messageCount'
+import { addToCount } from './messageQueries'
+import type { CompletionMap, FileDigest, MessageRecord, ReplySummary, StoredMessage } from './records'
+
+type Given<Item> = Item | readonly Item[]
+
+/** A message that comes again has no long text with it: what was downloaded from the same address stays. */
+const keptLargeText = `coalesce(nullif(@largeTextContent, ''), (SELECT largeTextContent FROM newMessage
+  WHERE @largeTextUrl <> '' AND id = @id AND largeTextUrl = @largeTextUrl), '')`
+
+export function storing(
+  tools: DatabaseTools,
+  { readMessageCount, saveMessageCount }: MessageCount,
+  { scheduleMessageCleanup }: Cleanup,
+  { completeMessageContents }: LargeTexts,
+) {
+  const { dbClient, manager, getUserID } = tools
+  const toRow = (message: MessageRecord) => changeToMsg(message, String(getUserID()))
+  const replace = (data: Given<StoredMessage>) =>
+    manager.insert({ tableName: 'newMessage', data, values: { largeTextContent: keptLargeText } })
+
+  async function count(added: number) {
+    try {
+      await saveMessageCount(addToCount(await readMessageCount(), added))
+    } catch (err) {
+      logger.warn({ message: '消息计数保存失败', extra: { err } })
+    }
+  }
+
+  return {
+    /** The row of a message, as it would be stored. */
+    changeToMsg: toRow,
+
+    /**
+     * Stores messages as whole rows and resolves once they are stored. The texts that `completions` tells of, by the
+     * messages' ids, are fetched afterwards.
+     */
+    async insertMessage(messages: Given<MessageRecord>, completions: CompletionMap = {}) {
+      if (!messages) return
+      const result = await replace(isList(messages) ? messages.map(toRow) : toRow(messages))
+      await count(listOf(messages).length)
+      void completeMessageContents(completions)
+      scheduleMessageCleanup()
+      return result
+    },
+
+    /** New messages are stored whole; of stored ones only the kind changes, and in a list the searchable text. */
+    async insertOrUpdateMsg(messages: Given<MessageRecord>, completions: CompletionMap = {}) {
+      if (!messages) return
+      const result = await manager.insert({
+        tableName: 'newMessage',
+        data: isList(messages) ? messages.map(toRow) : toRow(messages),
+        updateColumn: isList(messages) ? ['contentType', 'matchText'] : ['contentType'],
+      })
+      void completeMessageContents(completions)
+      scheduleMessageCleanup()
+      return result
+    },
+
+    /** Stores a row that `changeToMsg` made. */
+    insertMsgByUregent: async (row: StoredMessage) => replace(row),
+
+    /** Sets the given columns of one message. */
+    updateMessageInfo: ({ success, error, ...columns }: MessageRecord & Outcome) =>
+      report(
+        () => {
+          if ('content' in columns) columns.content = contentText(columns.content)
+          return manager.update({ tableName: 'newMessage', primaryId: 'id', data: [columns] })
+        },
+        { success, error },
+      ),
+
+    /** Marks the conversation read up to a version. */
+    async updateMessgeState({
+      oppositeId,
+      sessionVersion,
+      ...outcome
+    }: { oppositeId: string; sessionVersion: number } & Outcome) {
+      if (!oppositeId || !sessionVersion) return outcome.error?.('参数不正确')
+      const sql =
+        'UPDATE newMessage SET read = 1 WHERE oppositeId = @oppositeId AND sessionVersion <= @sessionVersion'
+      return report(() => dbClient.execUpdate(sql, { oppositeId, sessionVersion }), outcome)
+    },
+
+    /** Marks messages as deleted by the user; they stay stored. */
+    insertDeleteMsg: (ids: Given<string>) =>
+      report(() => {
+        const data = listOf(ids).map(id => ({ id, deleteMsg: '1' }))
+        return manager.insert({ tableName: 'messageDelete', data })
+      }),
+
+    /** Drops all messages of the conversation. */
+    deleteMsgWithId: ({ id }: { id: string }) =>
+      report(() => dbClient.execDelete('DELETE FROM newMessage WHERE oppositeId = @id', { id })),
+
+    async deleteMessageByRangeVersion({
+      oppositeId,
+      startVersion,
+      endVersion,
+    }: {
+      oppositeId: string
+      startVersion?: number
+      endVersion: number
+    }) {
+      if (!oppositeId || !endVersion) return
+      const range = { oppositeId, startVersion: startVersion || 1, endVersion }
+      const sql =
+        'DELETE FROM newMessage WHERE oppositeId = @oppositeId AND sessionVersion BETWEEN @startVersion AND @endVersion'
+      return report(() => dbClient.execDelete(sql, range), {
+        error: err => logger.error({ message: '删除消息失败', extra: { ...range, err } }),
+      })
+    },
+
+    /** A summary that is older than the stored one, or as old, changes nothing. */
+    updateMessgeReply: ({ data, ...outcome }: { data: readonly ReplySummary[] } & Outcome) =>
+      report(async () => {
+        if (!data?.length) return
+        const rows = data.map(({ id, ts, selfReply, replyMem, total }) => ({
+          id,
+          ts,
+          selfReply: numberOf(selfReply),
+          replyMem: toJson(replyMem ?? []),
+          total: numberOf(total),
+        }))
+        return dbClient.updateBatch(
+          `INSERT INTO messageReply (id, ts, selfReply, replyMem, total)
+           VALUES (@id, @ts, @selfReply, @replyMem, @total) ON CONFLICT (id) DO UPDATE SET
+             replyMem = excluded.replyMem, selfReply = excluded.selfReply, ts = excluded.ts, total = excluded.total
+           WHERE messageReply.ts < excluded.ts`,
+          rows,
+        )
+      }, outcome),
+
+    insertFileDigest: async (records: Given<FileDigest>) =>
+      manager.insert({ tableName: 'messageFileDigest', data: listOf(records).map(toFileDigestRow) }),
+  }
+}
+
+const isList = <Item>(value: Given<Item>): value is readonly Item[] => Array.isArray(value)
+
+const toFileDigestRow = ({ fid, messageId, fileDigest }: FileDigest) => ({ fid, messageId, fileDigest })

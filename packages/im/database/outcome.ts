@@ -1,0 +1,26 @@
+import { type LogRecord, logger } from '#common/logger'
+
+export interface Outcome<Result = unknown> {
+  success?: (result: Result) => void
+  error?: (failure: unknown) => void
+}
+
+/**
+ * Runs what nobody waits for. Callers that gave callbacks learn how it ended; a failure that nobody takes is logged.
+ * The work begins at once, so that its first statement leaves in the turn of the call.
+ */
+export async function report<Result>(
+  work: () => Promise<Result>,
+  { success, error }: Outcome<Result> = {},
+  { message, extra }: LogRecord = { message: '写入本地数据库失败' },
+) {
+  let result: Result
+  try {
+    result = await work()
+  } catch (err) {
+    if (error) error(err)
+    else logger.warn({ message, extra: { ...(extra as object), err } })
+    return
+  }
+  success?.(result)
+}
