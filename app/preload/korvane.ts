@@ -91,7 +91,8 @@ export function createKorvane(runtime: PageRuntime, start: PageStart, logger: Pa
     uba: createUsageReporter({
       address: usageAddress(start),
       getUserInfo: context.getUserInfo,
-      post: (address, batch) => fetch(address, { method: 'POST', body: JSON.stringify(batch) }),
+      post: (address, batch) =>
+        fetch(address, { method: 'POST', mode: 'no-cors', body: JSON.stringify(batch) }),
       whenIdle: task => requestIdleCallback(task),
     }),
     versionInfo: Object.freeze(start.versionInfo),

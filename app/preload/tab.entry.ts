@@ -1,6 +1,7 @@
 import { type PageRuntime } from '#constant/pageRuntime'
 import { type SessionStorageSnapshot } from '#constant/records'
 import { localeOf, onPageMessage, ownSource, versionOf } from '#preload/hostMessages'
+import { createLoadError } from '#preload/loadError'
 import { createOwnInfo } from '#preload/ownInfo'
 import { createOpenedWindows, type OpenedWindow } from '#preload/openedWindows'
 
@@ -61,5 +62,6 @@ Object.assign(window, {
       toOwner('browser.downloadFile', { ...record, dataCenterHost: location.href }),
     version: versionOf(navigator.userAgent),
     locale: localeOf(navigator.userAgent, 'locale'),
+    errMash: createLoadError(async () => false),
   },
 })
