@@ -23,6 +23,8 @@ export class Frames {
   readonly #pages = new Map<string, ShownPage>()
   readonly #lines = new Map<number, Line>()
   readonly #current = new Map<ShownPage, Line>()
+  /** Synchronous calls of documents that the browser has not told of yet. */
+  readonly #early = new Map<ShownPage, ((line: Line) => void)[]>()
 
   constructor(
     readonly channel: Channel,
@@ -36,6 +38,8 @@ export class Frames {
       this.#lines.set(context.id, line)
       this.#current.set(page, line)
       page.lineOpened()
+      for (const go of this.#early.get(page) ?? []) go(line)
+      this.#early.delete(page)
     })
     channel.on('Runtime.executionContextDestroyed', ({ executionContextId }) =>
       this.#drop(executionContextId),
@@ -71,12 +75,16 @@ export class Frames {
   /** The page stands still until this has ended. */
   async callSync(page: ShownPage, text: string): Promise<string> {
     const message = read(text) as FromPage
-    const line = this.#current.get(page)
-    if (message.type !== 'sync' || !line) return write({ error: 'not a call' } satisfies SyncAnswer)
+    if (message.type !== 'sync') return write({ error: 'not a call' } satisfies SyncAnswer)
+    const line = this.#current.get(page) ?? (await this.#nextLine(page))
     if (line.received < message.count) {
       await new Promise<void>(go => line.waiting.push({ count: message.count, go }))
     }
     return write(await this.messages.callSync(page as unknown as Page, message.channel, message.args))
+  }
+
+  #nextLine(page: ShownPage) {
+    return new Promise<Line>(go => this.#early.set(page, [...(this.#early.get(page) ?? []), go]))
   }
 
   #receive(line: Line, message: FromPage) {

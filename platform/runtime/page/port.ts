@@ -4,6 +4,7 @@ import {
   type PageStart,
   type SyncAnswer,
   type ToPage,
+  internal,
   syncAddress,
 } from '#runtime/messageForm'
 import { read, write } from '#runtime/plainData'
@@ -58,6 +59,8 @@ export function connect(
       }),
     send: (channel, ...args) => post({ type: 'send', channel, args }),
     sendSync(channel, ...args) {
+      // The shell learns of a new document with its first message; a page that stands still sends none.
+      if (!sent) post({ type: 'send', channel: `${internal}here`, args: [] })
       const request = new XMLHttpRequest()
       request.open('POST', syncAddress, false)
       request.send(write({ type: 'sync', count: sent, channel, args } satisfies FromPage))
