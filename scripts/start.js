@@ -1,7 +1,6 @@
 // From a fresh checkout to the running client. The client runs in this process, so that both end together.
-import { existsSync } from 'node:fs'
 import { join } from 'node:path'
-import { readOptions, usage } from './options.js'
+import { readOptions, toArguments, usage } from './options.js'
 
 const root = join(import.meta.dirname, '..')
 
@@ -18,25 +17,31 @@ function checkedOptions() {
   }
 }
 
+const hasDisplay = () => process.platform !== 'linux' || Boolean(process.env.DISPLAY)
+
 async function main() {
   const options = checkedOptions()
-  if (options.profile) process.argv.splice(process.argv.indexOf('--profile'), 2, '--profile', options.profile)
+  if (!options.headless && !hasDisplay()) {
+    console.log('· no display')
+    options.headless = true
+  }
+  process.argv.splice(2, Infinity, ...toArguments(options))
   process.chdir(root)
   const { setup } = await import('./setup.js')
   await setup()
   const { build } = await import('./build.js')
   await build()
-  if (!options.service && existsSync(join(root, 'dist/node/service.js'))) {
+  if (!options.service) {
     const { joinLocalService } = await import('./localService.js')
-    const service = await joinLocalService()
-    if (service.greeting) console.log(service.greeting)
-    process.env.KORVANE_SERVICE = service.url
+    const { url, greeting } = await joinLocalService()
+    console.log(greeting)
+    process.env.KORVANE_SERVICE = url
   }
   if (options.dev) {
     const { servePages } = await import('./pages.js')
     process.env.KORVANE_PAGES = await servePages()
   }
-  console.log('· opening the client')
+  console.log(`· opening the client${options.headless ? ', without a window on the screen' : ''}`)
   await import('../dist/node/main.js')
 }
 

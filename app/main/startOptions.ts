@@ -30,10 +30,9 @@ export function readStartOptions(
   })
   const text = (value: string | boolean | undefined) => (typeof value === 'string' ? value : undefined)
   const port = text(values['debug-port'])
-  const needsDisplay = process.platform === 'linux'
   return {
     profile: resolve(text(values.profile) ?? join(root, '.data/profile')),
-    headless: values.headless === true || (needsDisplay && !env.DISPLAY),
+    headless: values.headless === true,
     debugPort: port === undefined ? undefined : Number(port),
     service: text(values.service) ?? env.KORVANE_SERVICE ?? '',
     pages: env.KORVANE_PAGES ?? join(root, 'dist/renderer'),

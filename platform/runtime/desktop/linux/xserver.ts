@@ -1,4 +1,5 @@
 import x11, { type XClient, type XDisplay, type XEvent } from 'x11'
+import { RuntimeError } from '#runtime/errors'
 
 const { createClient, eventMask } = x11
 
@@ -83,7 +84,11 @@ export interface XServer {
 
 const connect = () =>
   new Promise<XDisplay>((done, failed) => {
-    const client = createClient((error, display) => (error ? failed(error) : done(display)))
+    const client = createClient((error, display) => {
+      if (!error) return done(display)
+      const name = process.env.DISPLAY ?? ''
+      failed(new RuntimeError('NotSupported', `the display ${name} does not answer`, { cause: error }))
+    })
     // Windows of other programs vanish at any time: requests about them then fail, which is no news to anybody.
     client.on('error', () => {})
   })
