@@ -56,9 +56,9 @@ export const BrowserMode = {
   /** One window; making it again answers the existing one. */
   Singleton: 1,
   MultiInstance: 2,
-  /** Takes the pre-made window and loads the kind's address in it. */
+  /** Takes the pre-made window and loads the kind's page in it. */
   Redirect: 4,
-  /** Takes the pre-made window or view and has the kind's scripts and style sheets loaded into its page. */
+  /** The same, for pages that are one program with several faces: the hash tells which. */
   Inject: 8,
   /** Made fresh, never from the pool. */
   NotPreset: 16,
@@ -109,10 +109,8 @@ export type BrowserProcessType = (typeof BrowserProcessType)[keyof typeof Browse
 
 export interface KindRecord {
   modes: number
-  /** The page file that a window of this kind loads; kinds with `program` load it into the pre-made page instead. */
+  /** The page file that it loads, and the hash it finds there. Hosted tabs load what their maker says. */
   entry?: string
-  /** The page program that is injected, and the hash it finds. */
-  program?: string
   hash?: string
   /** The data-sync channels that its page accepts. */
   accepts: readonly string[]
@@ -140,7 +138,7 @@ export const windowKinds = {
   },
   CastWindow: {
     modes: satellite | M.SyncCookies,
-    program: 'screen-cast',
+    entry: 'screen-cast.html',
     accepts: [
       'dataSync.languages',
       'dataSync.apiDomains',
@@ -151,24 +149,24 @@ export const windowKinds = {
   },
   ImageWindow: {
     modes: satellite | M.SyncCookies,
-    program: 'preview-image',
+    entry: 'preview-image.html',
     hash: 'preview',
     accepts: ['dataSync.imageData', 'dataSync.languages', 'dataSync.apiDomains', 'dataSync.ZoomFactor'],
   },
   VideoWindow: {
     modes: satellite,
-    program: 'preview-video',
+    entry: 'preview-video.html',
     accepts: ['dataSync.videoInfo', 'dataSync.languages'],
   },
   TabBrowserWindow: {
     modes: M.MultiInstance | M.Inject | M.ResetAll | M.Immediate | M.SyncCookies | M.NotPermenent,
-    program: 'browser',
+    entry: 'browser.html',
     hash: 'browser',
     accepts: ['dataSync.languages', 'dataSync.webPageInfo', 'dataSync.ZoomFactor'],
   },
   TaskMangerWindow: {
     modes: M.Singleton | M.Inject | M.ResetNone | M.Immediate | M.NotPermenent,
-    program: 'browser',
+    entry: 'browser.html',
     hash: 'task-manager',
     accepts: ['dataSync.languages', 'dataSync.webPageInfo'],
   },
@@ -201,8 +199,8 @@ export type WindowKind = keyof typeof windowKinds
 const hostedTab = M.MultiInstance | M.NotPreset | M.Immediate | M.SyncCookies
 
 export const viewKinds = {
-  LoadingView: { modes: M.MultiInstance | M.Inject | M.Immediate, program: 'browser-views', accepts: [] },
-  AutoScaleView: { modes: M.MultiInstance | M.Inject | M.Lazy, program: 'browser-views', accepts: [] },
+  LoadingView: { modes: M.MultiInstance | M.Inject | M.Immediate, entry: 'browserview.html', accepts: [] },
+  AutoScaleView: { modes: M.MultiInstance | M.Inject | M.Lazy, entry: 'browserview.html', accepts: [] },
   TabView: { modes: hostedTab, accepts: [] },
   TabNodeView: { modes: hostedTab, accepts: [] },
 } as const satisfies Record<string, KindRecord>

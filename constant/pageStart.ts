@@ -1,3 +1,4 @@
+import { type LoadingMode } from '#constant/browserKinds'
 import { type VersionInfo } from '#constant/records'
 import { type DeploymentSettings } from '#constant/settings'
 
@@ -11,4 +12,6 @@ export interface PageStart {
   folder: string
   /** Pages come from the development server. */
   development: boolean
+  /** Covers the page until it, or the end of its load, takes the cover away. */
+  loading?: LoadingMode
 }

@@ -10,11 +10,20 @@ import {
   type PageLocation,
   type SharedContext,
 } from '#constant/records'
-import { type BrowserType, type WindowKind } from '#constant/browserKinds'
+import { type BrowserType, type ViewKind, type WindowKind } from '#constant/browserKinds'
 import { type InvokeChannels, type ShellMessages, type SyncChannels } from '#constant/channels'
 import { type ShellEvents } from '#constant/events'
+import { type DeploymentSettings } from '#constant/settings'
 import { type NetProxy } from '#main/netProxy'
-import { type Download, type Page, type Runtime, type Session, type View, type Window } from '#runtime/types'
+import {
+  type Download,
+  type Page,
+  type Runtime,
+  type Session,
+  type View,
+  type Window,
+  type WindowOptions,
+} from '#runtime/types'
 
 /**
  * What the shell's parts know of each other. `Shell` is put together once, at start. A part that is made before
@@ -33,6 +42,10 @@ export interface Shell {
   /** A preferences file of the user-data folder, "Preferences_" without a name. */
   configuration(fileName?: string): Configuration
   updateDotEnv(entries: { key: string; value: string }[]): Promise<DotEnvAnswer>
+  /** Addresses and keys of the deployment. */
+  readonly deployment: DeploymentSettings
+  /** Pages come from the development server. */
+  readonly development: boolean
   /** What starts this client: program and arguments. */
   readonly startCommand: readonly string[]
   /** What lasts until the client ends. */
@@ -45,13 +58,15 @@ export interface Shell {
   setLang(table: LanguageTable): void
   quit(): void
   quitAndRelaunch(): void
+  /** Done before the windows close, in the order of adding. A step that fails is logged, and the next one runs. */
+  beforeQuit(name: string, step: () => unknown): void
 }
 
 export interface QorContext extends ContextData {
   appDomains: AppDomains
   /** The signed-in member's open database. */
   database: DatabaseHandle | null
-  readonly router: { push(link: string): Promise<BrelWindow> }
+  readonly router: { push(link: string, options?: { isOutside?: boolean }): Promise<BrelWindow> }
   readonly statistics: Statistics
   /** Whether logs of the type are written. */
   isOpened(logType: number): boolean
@@ -124,7 +139,6 @@ export interface BrelWindow {
   addBrelView(view: BrelView, bounds: Partial<Bounds>): Promise<void>
   removeBrelView(view: BrelView): void
   getBrowserViews(): readonly View[]
-  startFollowCursor(): void
   /** Remembers the bounds at once. */
   handleSaveBounds(): void
   /**
@@ -132,7 +146,6 @@ export interface BrelWindow {
    * places are not. The main window is remembered only while somebody is signed in.
    */
   rememberBounds(on: boolean): Promise<void>
-  getLoadingBounds(): Bounds
   /** A download that the window's own page began. */
   onWillDownload?(download: Download): void
 }
@@ -148,8 +161,33 @@ export interface BrelView {
   entry: string
   lastFocusedTime: number
   lastFocusedBounds: Bounds | undefined
+  /** Lays the view there. Its right and bottom edges follow the window's, but for a parked view. */
+  place(bounds: Bounds): void
+  /** Loads `entry` with what its maker gave for it; nothing without one. */
   loadURL(): Promise<void>
   close(): void
+}
+
+/**
+ * What a kind of window has beyond the others. Whoever builds the kind registers it with `extend`; `setUp` then
+ * listens to `nativeWindow` and `webContents`.
+ */
+export interface WindowKindPart {
+  options?: WindowOptions
+  /** Before its page runs. */
+  setUp?(window: BrelWindow): void
+  /** Comes up without taking the keyboard. */
+  showsWithoutFocus?: boolean
+  /** Control or Command with W does not close it. */
+  hasOwnKeys?: boolean
+  /** Where its page lies, when the maker says nothing. */
+  location?: PageLocation
+}
+
+export interface ViewKindPart {
+  userAgent?(given: string | undefined): string | undefined
+  /** Before its page runs. */
+  setUp?(view: BrelView): void
 }
 
 type MultiInstanceKind = (typeof BrowserType)['CaptureWindow' | 'TabBrowserWindow' | 'WidgetWindow']
@@ -159,6 +197,7 @@ type SingletonKind = (typeof BrowserType)[Exclude<
 >]
 
 export interface WindowManager {
+  extend(kind: WindowKind, part: WindowKindPart): void
   create(
     kind: number,
     nativeArgs?: NativeArguments,
@@ -182,6 +221,7 @@ export interface WindowManager {
 }
 
 export interface ViewManager {
+  extend(kind: ViewKind, part: ViewKindPart): void
   create(
     kind: number,
     nativeArgs?: NativeArguments,

@@ -2,6 +2,7 @@ import { type PageRuntime } from '#constant/pageRuntime'
 import { type PageStart } from '#constant/pageStart'
 import { type PageGlobals } from '#preload/bridge'
 import { createGrowl } from '#preload/growl'
+import { coverWhileLoading } from '#preload/loadingCover'
 import { createKorvane, lock } from '#preload/korvane'
 import { createLocalActions } from '#preload/localActions'
 import { createPageLogger } from '#preload/pageLogger'
@@ -12,6 +13,7 @@ declare const runtime: PageRuntime
 
 /** The client's own pages: everything that they find before their first line runs. */
 const start = runtime.data as PageStart
+coverWhileLoading(runtime, start.loading)
 // oxlint-disable-next-line no-console
 const print = start.development ? console.log : undefined
 const logger = createPageLogger('App', runtime.send, print)

@@ -1,6 +1,17 @@
 import { HeadlessDesktop } from '#runtime/desktop/headless'
 import { Emitter } from '#runtime/emitter'
-import type { Cookie, Ipc, Page, PageKind, Runtime, Session, Window, WindowState } from '#runtime/types'
+import type {
+  Bounds,
+  Cookie,
+  Ipc,
+  Page,
+  PageKind,
+  Runtime,
+  Session,
+  Window,
+  WindowOptions,
+  WindowState,
+} from '#runtime/types'
 
 type AnyFunction = (...args: never[]) => unknown
 type AnyEvents = Record<string, unknown[]>
@@ -80,6 +91,56 @@ export class FakeWindow extends Emitter<AnyEvents> {
   readonly window = recorder(this, this.calls) as unknown as Window
 }
 
+/** A window that the shell itself had made. */
+export class MadeWindow extends FakeWindow {
+  closed = false
+  readonly views: Page[] = []
+  constructor(
+    readonly id: number,
+    readonly options: WindowOptions,
+    readonly played: FakePage,
+  ) {
+    super()
+    const { x = 0, y = 0, width = 800, height = 600 } = options
+    this.bounds = { x, y, width, height }
+    this.visible = options.show !== false
+    played.window = this.window
+  }
+  get page() {
+    return this.played.page
+  }
+  get normalBounds(): Bounds {
+    return this.bounds
+  }
+  /** As when the user closes it. */
+  close() {
+    let isPrevented = false
+    this.emit('close', { prevent: () => (isPrevented = true) })
+    if (!isPrevented) void this.destroy()
+  }
+  async destroy() {
+    if (this.closed) return
+    this.closed = true
+    this.played.closed = true
+    this.emit('closed')
+  }
+}
+
+class FakeWindows extends Emitter<AnyEvents> {
+  readonly made: MadeWindow[] = []
+  constructor(private readonly addPage: () => FakePage) {
+    super()
+  }
+  async create(options: WindowOptions = {}) {
+    const window = new MadeWindow(this.made.length + 1, options, this.addPage())
+    this.made.push(window)
+    window.once('closed', () => this.all().length || this.emit('allClosed'))
+    return window.window
+  }
+  all = () => this.made.filter(window => !window.closed).map(({ window }) => window)
+  ofPage = (id: number) => this.made.find(({ played }) => played.id === id)?.window
+}
+
 /** The messages of the runtime, with pages that a test speaks for. */
 export class FakeIpc {
   readonly #invokes = new Map<string, AnyFunction>()
@@ -120,7 +181,16 @@ export function fakeRuntime(profile: string) {
     sessions.set(partition, known)
     return known
   }
+  const addPage = (kind: PageKind = 'own', partition = '') => {
+    const page = new FakePage(pages.size + 1, kind, session(partition))
+    pages.set(page.id, page)
+    return page
+  }
+  const windows = new FakeWindows(addPage)
   const runtime = {
+    windows,
+    setServiceHosts() {},
+    async stop() {},
     origin,
     desktop,
     ipc,
@@ -133,10 +203,8 @@ export function fakeRuntime(profile: string) {
     ipc,
     stage: desktop.stage,
     session,
-    addPage(kind: PageKind = 'own', partition = '') {
-      const page = new FakePage(pages.size + 1, kind, session(partition))
-      pages.set(page.id, page)
-      return page
-    },
+    addPage,
+    /** Windows that the shell had made, in order. */
+    made: windows.made,
   }
 }

@@ -1,0 +1,39 @@
+import { type OpenWindowRequest } from '#constant/records'
+import { type BrelView } from '#main/types'
+
+/** Pages change their icon often while they load. */
+const iconPause = 1000
+
+/** Tells the page of the window around a view what happens in the view. */
+export function tellOwner(view: BrelView) {
+  const { webContents: page } = view
+  const tell = (channel: string, content: unknown) => view.owner?.webContents.send(channel, content)
+  /** Channels that exist once for each window. */
+  const tellTabStrip = (name: string, content: object) =>
+    tell(`browser(${view.owner?.webContents.id}).${name}`, { webContentsId: page.id, ...content })
+  let icons: NodeJS.Timeout | undefined
+
+  page.on('loaded', () => tell('did-finish-load', { webContentsId: page.id, url: page.url }))
+  page.on('stopped', () => tell('did-stop-loading', { webContentsId: page.id, url: page.url }))
+  page.on('titled', title => tellTabStrip('titleUpdated', { title, explicitSet: true }))
+  page.on('icons', favicons => {
+    clearTimeout(icons)
+    icons = setTimeout(() => tellTabStrip('faviconUpdated', { favicons }), iconPause)
+  })
+  page.on('navigated', ({ inPage }) => {
+    const { canGoBack, canGoForward } = page
+    if (inPage) tell('browser.navBarStatus', { canGoBack, canGoForward })
+  })
+  page.on('openRequested', ({ postBody, ...request }) =>
+    tell('browser.openWindow', {
+      ...request,
+      postBody: postBody && {
+        contentType: postBody.contentType,
+        data: Buffer.from(postBody.body).toString(),
+      },
+      partition: page.session.partition,
+      sourceWebContentsId: page.id,
+    } satisfies OpenWindowRequest),
+  )
+  page.once('closed', () => clearTimeout(icons))
+}

@@ -1,0 +1,45 @@
+import { type BrelWindow, type BrelView, type Logger } from '#main/types'
+import { type LoadFailure } from '#runtime/types'
+
+const crashPause = 60_000
+const failurePause = 300_000
+/** The browser's number of a load that another one replaced. */
+const replaced = -3
+
+/** A page that crashed or did not load comes back by itself, but not again and again. */
+export function keepAlive(
+  { browserType, webContents }: Pick<BrelWindow | BrelView, 'browserType' | 'webContents'>,
+  logger: Logger,
+  now: () => number = Date.now,
+) {
+  let crashedAt = -Infinity
+  let failedAt = -Infinity
+
+  webContents.on('crashed', reason => {
+    logger.error('页面进程退出', { kind: browserType, reason })
+    const isFirst = now() - crashedAt > crashPause
+    crashedAt = now()
+    if (isFirst) webContents.reload()
+  })
+
+  webContents.on('failed', (failure: LoadFailure) => {
+    if (!failure.mainFrame) return
+    const { code, description, url } = failure
+    logger.warn('did-fail-load', { code, description, url })
+    if (code === replaced) return
+    if (now() - failedAt > failurePause) {
+      failedAt = now()
+      webContents.reload()
+      return
+    }
+    void showFailure({ errorCode: code, errorDescription: description })
+  })
+
+  async function showFailure(failure: object) {
+    try {
+      await webContents.evaluate(`globalThis.korvane?.errMash?.show(${JSON.stringify(failure)})`)
+    } catch (error) {
+      logger.warn('显示加载失败页面出错', { error })
+    }
+  }
+}

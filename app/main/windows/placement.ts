@@ -1,0 +1,42 @@
+import { type Bounds, type Size } from '#constant/records'
+import { type Display } from '#runtime/types'
+
+/** So much of a window has to be seen that it can be taken with the mouse. */
+const graspable = { width: 80, height: 24 }
+
+const overlap = (a: Bounds, b: Bounds): Size => ({
+  width: Math.min(a.x + a.width, b.x + b.width) - Math.max(a.x, b.x),
+  height: Math.min(a.y + a.height, b.y + b.height) - Math.max(a.y, b.y),
+})
+
+export function centredIn(area: Bounds, size: Size): Bounds {
+  const width = Math.min(size.width, area.width)
+  const height = Math.min(size.height, area.height)
+  return {
+    x: area.x + Math.round((area.width - width) / 2),
+    y: area.y + Math.round((area.height - height) / 2),
+    width,
+    height,
+  }
+}
+
+/** The display that shows most of the bounds; the primary one, which is the first, when none does. */
+export function displayOf(bounds: Bounds, displays: readonly Display[]): Display {
+  const area = ({ workArea }: Display) => {
+    const { width, height } = overlap(bounds, workArea)
+    return Math.max(width, 0) * Math.max(height, 0)
+  }
+  return displays.reduce((best, display) => (area(display) > area(best) ? display : best))
+}
+
+/** Where the window was, or the middle of the primary display (the first) when that place is gone. */
+export function reachable(bounds: Bounds, displays: readonly Display[]): Bounds {
+  const isSeen = displays.some(({ workArea }) => {
+    const seen = overlap(bounds, workArea)
+    return (
+      seen.width >= Math.min(graspable.width, bounds.width) &&
+      seen.height >= Math.min(graspable.height, bounds.height)
+    )
+  })
+  return isSeen ? bounds : centredIn(displays[0]!.workArea, bounds)
+}

@@ -1,0 +1,83 @@
+import { BrowserMode } from '#constant/browserKinds'
+import { type Bounds } from '#constant/records'
+import { reachable } from '#main/windows/placement'
+import { type Configuration, type Logger } from '#main/types'
+import { type Screens, type Window } from '#runtime/types'
+
+interface Saved extends Bounds {
+  maximize: boolean
+}
+
+const isSaved = (value: unknown): value is Saved =>
+  typeof value === 'object' &&
+  value !== null &&
+  ['x', 'y', 'width', 'height'].every(name => Number.isFinite((value as Record<string, unknown>)[name]))
+
+/** Moving and resizing come in steps; the last of them counts. */
+const restingTime = 2000
+
+interface Parts {
+  window: Window
+  /** By which the place is found again: windows of one kind share it. */
+  key: string
+  modes: number
+  configuration: Configuration
+  screens: Pick<Screens, 'all'>
+  logger: Logger
+}
+
+/** Remembers where a window stands, and brings it back there. */
+export function createBoundsMemory({ window, key, modes, configuration, screens, logger }: Parts) {
+  let timer: NodeJS.Timeout | undefined
+  let listening: (() => void)[] = []
+
+  async function write() {
+    clearTimeout(timer)
+    timer = undefined
+    const { x, y, width, height } = window.normalBounds
+    const saved: Saved = { x, y, width, height, maximize: window.state === 'maximized' }
+    try {
+      await configuration.set(key, saved)
+    } catch (error) {
+      logger.error('保存窗口位置失败', { key, error })
+    }
+  }
+  const writeLater = () => {
+    clearTimeout(timer)
+    timer = setTimeout(() => void write(), restingTime)
+  }
+
+  async function restore() {
+    const saved = configuration.get(key)
+    if (!isSaved(saved)) return
+    const { x, y, width, height, maximize } = saved
+    if (modes & BrowserMode.ResetAll) {
+      await window.setBounds(reachable({ x, y, width, height }, screens.all()))
+    }
+    if (maximize) await window.setState('maximized')
+  }
+
+  return {
+    /** Now, and from now on. */
+    async begin() {
+      if (!(modes & (BrowserMode.ResetAll | BrowserMode.ResetMaximize)) || listening.length) return
+      await restore()
+      listening = [
+        window.on('moved', writeLater),
+        window.on('resized', writeLater),
+        window.on('state', writeLater),
+        window.once('closed', () => timer && void write()),
+      ]
+    },
+    end() {
+      if (!listening.length) return
+      listening.forEach(stop => stop())
+      listening = []
+      void write()
+    },
+    save() {
+      if (listening.length) void write()
+    },
+  }
+}
+export type BoundsMemory = ReturnType<typeof createBoundsMemory>
