@@ -1,38 +1,116 @@
 import { join } from 'node:path'
+import { BrowserType, LoadingMode } from '#constant/browserKinds'
+import { findInstallation } from '#main/installation'
+import { handleSchemeLink, schemeOf, showMainWindow } from '#main/links/schemeLinks'
+import { createLoggers } from '#main/logs/loggers'
+import { catchUnhandled } from '#main/logs/sources'
+import { isLinux, isMac } from '#main/platform'
+import { clearCaches } from '#main/settings/clearCaches'
+import { createConfigurations } from '#main/settings/configuration'
+import { loadDeployment } from '#main/settings/deployment'
+import { environmentFiles, loadEnvironment } from '#main/settings/environment'
+import { createShell } from '#main/shell'
+import { readStartOptions } from '#main/startOptions'
+import { type Shell } from '#main/types'
 import { startRuntime } from '#runtime'
 import { openDesktop } from '#runtime/desktop/openDesktop'
-import { readStartOptions } from '#main/startOptions'
 
-const root = join(import.meta.dirname, '../..')
-const { profile, headless, debugPort, pages } = readStartOptions(root)
+const installation = findInstallation()
+const { root, version, buildVersion } = installation
+const { profile, headless, debugPort, service, pages } = readStartOptions(root)
+const logPath = join(profile, 'log')
+/** Marks a client that starts itself again: a link that it was first started with is not opened once more. */
+const relaunchMark = '--relaunch'
+const startCommand = [process.execPath, ...process.argv.slice(1).filter(word => word !== relaunchMark)]
 
+let shell: Shell | undefined
+const loggers = createLoggers(logPath, () => shell?.ctx.logLevel ?? 2)
+const { logger } = loggers
 const desktop = await openDesktop({ profile, headless })
-if (await desktop.application.lock(profile, process.argv)) {
-  const runtime = await startRuntime({
-    profile,
-    headless,
-    debugPort,
-    pages,
-    preloads: { own: join(root, 'dist/preload/own.js') },
-    desktop,
-    chromium: process.env.KORVANE_CHROMIUM,
-  })
-  const window = await runtime.windows.create({
-    page: 'index.html',
-    title: 'Korvane',
-    width: 1050,
-    height: 630,
-  })
-  desktop.application.on('secondStart', () => void window.show())
-  const end = async () => {
-    await runtime.stop()
-    await desktop.close()
-    process.exit()
-  }
-  window.once('closed', end)
-  runtime.once('browserGone', end)
-  process.once('SIGINT', end)
-  process.once('SIGTERM', end)
-} else {
+const { application } = desktop
+
+/** Other starts of the client may come before this one is ready. */
+let tellReady = (_shell: Shell) => {}
+const ready = new Promise<Shell>(done => (tellReady = done))
+application.on('secondStart', ({ argv }) => void ready.then(running => callAgain(running, argv.at(-1))))
+application.on('openLink', url => void ready.then(running => handleSchemeLink(running, url)))
+application.on('activate', () => void ready.then(running => showMainWindow(running)))
+
+async function callAgain(running: Shell, lastArgument: string | undefined) {
+  await handleSchemeLink(running, lastArgument)
+  await showMainWindow(running)
+}
+
+if (await application.lock(profile, process.argv)) await start()
+else {
+  logger.info('Korvane主窗口已激活，关闭当前实例')
   await desktop.close()
+  process.exit()
+}
+
+async function start() {
+  loadEnvironment(environmentFiles(installation, profile), installation, logPath)
+  await clearCaches(profile, `${version}-${buildVersion}`, logger)
+  const preload = (name: string) => join(root, 'dist/preload', `${name}.js`)
+  const [runtime, deployment] = await Promise.all([
+    startRuntime({
+      profile,
+      headless,
+      debugPort,
+      pages,
+      desktop,
+      preloads: {
+        own: preload('own'),
+        tab: preload('tab'),
+        web: preload('web'),
+        guest: preload('webview'),
+      },
+      chromium: process.env.KORVANE_CHROMIUM,
+      mayReadFile: (_path, from) => from.kind === 'own',
+    }),
+    loadDeployment(service, profile, logger),
+  ])
+  const made = createShell({
+    runtime,
+    installation,
+    userData: profile,
+    logPath,
+    loggers,
+    configurations: createConfigurations(profile),
+    deployment,
+    development: pages.startsWith('http'),
+    startCommand: [...startCommand, relaunchMark],
+    exit: code => process.exit(code),
+  })
+  shell = made
+  catchUnhandled(loggers, made.ctx.statistics)
+  runtime.once('browserGone', how => {
+    logger.fatal('浏览器进程意外退出', how)
+    made.quit()
+  })
+  for (const signal of ['SIGINT', 'SIGTERM'] as const) process.once(signal, () => made.quit())
+
+  await made.netProxy.apply(runtime)
+  const opened = made.windowManager.create(
+    BrowserType.MessagerWindow,
+    {},
+    { showLoading: LoadingMode.Manual },
+  )
+  // The page is still starting, so it finds the link in the store.
+  await handleSchemeLink(made, process.argv.at(-1))
+  await opened
+  tellReady(made)
+  await later('scheme', async () => {
+    if (!isLinux) await application.registerScheme(schemeOf(made.ctx.pcStage), startCommand)
+  })
+  await later('dock', () => isMac && application.bounce())
+}
+
+/** What the client can do without for now. */
+async function later(name: string, run: () => unknown) {
+  try {
+    await run()
+  } catch (error) {
+    logger.error('启动步骤失败', { name, error })
+  }
 }

@@ -1,0 +1,35 @@
+import { BrowserType, LoadingMode } from '#constant/browserKinds'
+import { type Shell } from '#main/types'
+
+const testStages = ['daily', 'test', 'pre']
+export const schemeOf = (stage: string): string => (testStages.includes(stage) ? 'zeq-alpha' : 'zeq')
+
+/** Links to this host name a place of the client, any other goes to the main page. */
+export const routerHost = 'desktop'
+export const schemeLinkKey = 'app-scheme-url'
+
+/** The client is called: its main window comes forward, or is made. */
+export async function showMainWindow({ windowManager }: Pick<Shell, 'windowManager'>) {
+  const main = windowManager.mainWindow
+  if (main && main.nativeWindow.state === 'minimized') await main.nativeWindow.setState('normal')
+  await windowManager.create(BrowserType.MessagerWindow, {}, { showLoading: LoadingMode.Manual })
+}
+
+/** A text from outside that may be a link of the client's scheme. */
+export async function handleSchemeLink(shell: Shell, text: string | undefined) {
+  const { ctx, windowManager, bus, mainStore, loggers } = shell
+  const start = `${schemeOf(ctx.pcStage)}://`
+  if (!text?.toLowerCase().startsWith(start)) return
+  const host = text.slice(start.length).split(/[/?#]/)[0]
+  if (host?.toLowerCase() === routerHost) {
+    try {
+      await ctx.router.push(text, { isOutside: true })
+    } catch (error) {
+      loggers.logger.warn('打开内部链接失败', { error })
+    }
+    return
+  }
+  const main = windowManager.mainWindow
+  if (main && bus.isSubscribed(main.webContents.id, schemeLinkKey)) bus.emitToWin(schemeLinkKey, text, main)
+  else mainStore.set(schemeLinkKey, text)
+}

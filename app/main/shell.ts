@@ -1,0 +1,136 @@
+import { join } from 'node:path'
+import { BrowserType } from '#constant/browserKinds'
+import { type LanguageTable, type SharedContext } from '#constant/records'
+import { type DeploymentSettings } from '#constant/settings'
+import { createContext, readContext } from '#main/context/context'
+import { createMemberDatabase } from '#main/context/memberDatabase'
+import { createDBService, registerDatabaseChannels } from '#main/database/index'
+import { runReport } from '#main/diagnostics/runReport'
+import { createEnding } from '#main/ending'
+import { registerHandlers } from '#main/handlers'
+import { type Installation } from '#main/installation'
+import { LogType } from '#constant/logTypes'
+import { createLinkRouter } from '#main/links/router'
+import { writePageLogs } from '#main/logs/sources'
+import { createMessages } from '#main/messages/index'
+import { createNetProxy } from '#main/netProxy'
+import { createSessions } from '#main/sessions/index'
+import { type createConfigurations } from '#main/settings/configuration'
+import { appDomainsOf, stageSettings } from '#main/settings/deployment'
+import { environmentFiles, updateDotEnv } from '#main/settings/environment'
+import { serviceHosts } from '#main/settings/serviceHosts'
+import { type Loggers, type Shell } from '#main/types'
+import { createViewManager } from '#main/views/viewManager'
+import { pageAddress } from '#main/windows/pageAddress'
+import { changeThemes } from '#main/windows/theme'
+import { createWindowManager } from '#main/windows/windowManager'
+import { type Runtime } from '#runtime/types'
+
+interface Parts {
+  runtime: Runtime
+  installation: Installation
+  userData: string
+  logPath: string
+  loggers: Loggers
+  configurations: ReturnType<typeof createConfigurations>
+  deployment: DeploymentSettings
+  development: boolean
+  startCommand: readonly string[]
+  exit(code: number): void
+}
+
+const languageKey = 'language'
+
+/** Puts the shell's real parts together. */
+export function createShell(parts: Parts): Shell {
+  const { runtime, installation, userData, loggers, configurations, deployment } = parts
+  const { logger } = loggers
+  const shell = {} as { -readonly [Name in keyof Shell]: Shell[Name] }
+  const mainStore = new Map<string, unknown>()
+
+  const ctx = createContext({
+    installation,
+    logPath: parts.logPath,
+    router: createLinkRouter(
+      () => shell,
+      () => configurations.open('Preferences_Widget'),
+    ),
+    logger: () => logger,
+    useDataBase: () => memberDatabase.useDataBase(),
+    changed: contextChanged,
+  })
+  const stage = stageSettings(deployment, ctx.pcStage)
+  ctx.appDomains = appDomainsOf(deployment, ctx.pcStage, process.env.KORVANE_DOMAIN)
+
+  const memberDatabase = createMemberDatabase({
+    ctx,
+    logger,
+    open: memberId =>
+      createDBService(memberId, {
+        folder: join(userData, 'sqlite'),
+        stage: ctx.pcStage,
+        scriptFile: join(installation.root, 'dist/node/database.js'),
+        dbLogger: loggers.dbLogger,
+        isLogOpen: () => ctx.isOpened(LogType.DataBaseLog),
+      }),
+  })
+
+  function contextChanged(fields: ReadonlySet<keyof SharedContext>) {
+    if (fields.has('apiDomains') || fields.has('appDomains'))
+      runtime.setServiceHosts(serviceHosts(stage, ctx))
+    if (fields.has('themeLink')) changeThemes(shell)
+  }
+
+  Object.assign(shell, {
+    runtime,
+    ctx,
+    loggers,
+    mainStore,
+    deployment,
+    development: parts.development,
+    startCommand: parts.startCommand,
+    configuration: configurations.open,
+    updateDotEnv: entries => updateDotEnv(environmentFiles(installation, userData), entries),
+    getAppPath: (...names) => join(installation.root, ...names),
+    getURL: (entry, location) => pageAddress(runtime.origin, entry, location),
+    getLang: text => (mainStore.get(languageKey) as LanguageTable | undefined)?.[text] || text,
+    setLang: table => void mainStore.set(languageKey, table),
+    netProxy: createNetProxy(configurations.open, runtime.desktop.vault, logger),
+  } satisfies Partial<Shell>)
+
+  shell.windowManager = createWindowManager(shell)
+  shell.viewManager = createViewManager(shell)
+  Object.assign(shell, createMessages(shell))
+  shell.sessions = createSessions(shell)
+
+  const ending = createEnding({
+    logger,
+    windows: runtime.windows,
+    windowManager: shell.windowManager,
+    bus: shell.bus,
+    async closeAll() {
+      await memberDatabase.close().catch((err: unknown) => logger.error('退出时关闭数据库失败', { err }))
+      await configurations.settled()
+      await runtime.stop()
+      await runtime.desktop.close()
+    },
+    relaunch: () => runtime.desktop.application.launch(parts.startCommand),
+    exit: parts.exit,
+  })
+  shell.quit = () => void ending.quit()
+  shell.quitAndRelaunch = () => void ending.quitAndRelaunch()
+  shell.beforeQuit = ending.before
+  shell.beforeQuit('badge', () => runtime.desktop.application.setBadge(0))
+  shell.beforeQuit('cast', () =>
+    shell.bus.emitToWin('win-stopAndDestroy', undefined, shell.windowManager.get(BrowserType.CastWindow)),
+  )
+
+  shell.router.handle('korvane.getContext', (_from, field) => readContext(ctx, field))
+  shell.router.handle('korvane.setContext', (_from, partial) => ctx.update(partial))
+  shell.router.handle('korvane.perf.reportData', () => runReport(shell))
+  writePageLogs(shell.router, loggers)
+  registerDatabaseChannels(shell.router, ctx)
+  registerHandlers(shell)
+  runtime.setServiceHosts(serviceHosts(stage, ctx))
+  return shell
+}
