@@ -9,7 +9,7 @@ import { isOwnMessage, localeOf, versionOf } from '#preload/hostMessages'
 import type { LocalActions } from '#preload/localActionTypes'
 import { createMessaging } from '#preload/messaging'
 import { createOpenedWindows } from '#preload/openedWindows'
-import { toRecord } from '#preload/pageLogger'
+import { toLogRecord } from '#constant/logRecord'
 import { createPaths } from '#preload/paths'
 import { createRenderer } from '#preload/renderer'
 
@@ -167,8 +167,8 @@ it('makes one log record of whatever it is given', () => {
     [['loop', loop], { extra: { name: 'loop', self: '[Circular]' } }],
     [['twice', { one: shared, two: shared }], { extra: { one: { id: 1 }, two: { id: 1 } } }],
   ]
-  for (const [[first, ...values], record] of cases) expect(toRecord(first, values)).toMatchObject(record)
-  expect(toRecord('failed', [new Error('why')]).message).toMatch(/^failed Error: why\n/)
+  for (const [[first, ...values], record] of cases) expect(toLogRecord(first, values)).toMatchObject(record)
+  expect(toLogRecord('failed', [new Error('why')]).message).toMatch(/^failed Error: why\n/)
 })
 
 describe('paths', () => {
