@@ -60,7 +60,12 @@ export function createWindowManager(shell: Shell): WindowManager {
   async function open(kind: WindowKind, nativeArgs: NativeArguments, options: Options) {
     const { modes } = windowKinds[kind]
     const part = parts[kind]
-    const given = { ...kindOptions[kind], ...part?.options, ...toWindowOptions(nativeArgs) }
+    const given = {
+      ...kindOptions[kind],
+      ...part?.options,
+      ...toWindowOptions(nativeArgs),
+      data: pageStart(shell),
+    }
     const native = await pool.take(place(given, modes), (modes & BrowserMode.NotPreset) !== 0)
     const memory = createBoundsMemory({
       window: native,
