@@ -1,3 +1,5 @@
 export { connectDatabase, createDBManager, DBManager } from './DBManager'
 export type { DatabaseHost } from './host'
 export { escapeLike } from './statements'
+export type * from './message'
+export type * from './notify'

@@ -6,8 +6,8 @@ export interface Outcome<Result = unknown> {
 }
 
 /**
- * Runs what nobody waits for. Callers that gave callbacks learn how it ended; a failure that nobody takes is logged.
- * The work begins at once, so that its first statement leaves in the turn of the call.
+ * Runs what nobody needs to wait for. Callers that gave callbacks learn how it ended; a failure that nobody takes is
+ * logged, and the result is then nothing. The work begins at once: its first statement leaves in the turn of the call.
  */
 export async function report<Result>(
   work: () => Promise<Result>,
@@ -23,4 +23,5 @@ export async function report<Result>(
     return
   }
   success?.(result)
+  return result
 }

@@ -1,0 +1,144 @@
+import type { DatabaseTools } from '../host'
+import { report } from '../outcome'
+import { type Statement, allOf, isOneOf } from '../statements'
+import { listOf, numberOf } from '../values'
+import type { NoticeCategoryGroup, NoticeCategoryRecord, NoticeRoom, StoredNoticeCategory } from './records'
+import { toNotifyCategoryRow } from './rows'
+
+interface CodeAndSource {
+  code: string
+  source: string
+  room?: NoticeRoom
+}
+
+const inOrder = 'ORDER BY sortNum DESC, createTs'
+const firstLevel = "pcid = '0'"
+const visible = 'visible = 1'
+const ofRoom = (room: NoticeRoom): Statement => ({ sql: 'room = @room', values: { room } })
+const ofCode = (code: string, source: string): Statement => ({
+  sql: 'code = @code AND source = @source',
+  values: { code, source },
+})
+
+export function categories({ dbClient, manager }: DatabaseTools) {
+  function select<Row extends object = StoredNoticeCategory>(
+    conditions: Parameters<typeof allOf>[0],
+    { columns = '*', groupBy = '' } = {},
+  ) {
+    const { sql, values } = allOf(conditions)
+    const group = groupBy && `GROUP BY ${groupBy}`
+    return dbClient.all<Row>(`SELECT ${columns} FROM notifyCategory WHERE ${sql} ${group} ${inOrder}`, values)
+  }
+
+  const menu = (conditions: Parameters<typeof allOf>[0]) =>
+    select<NoticeCategoryGroup>(conditions, { columns: '*, count(*) AS num', groupBy: 'code, source' })
+
+  return {
+    /** Resolves with nothing when the categories could not be stored. */
+    insertNotifyCate: (
+      given: NoticeCategoryRecord | readonly NoticeCategoryRecord[],
+      room: NoticeRoom = 'notify_app',
+    ) =>
+      report(async () => {
+        const data = listOf(given).map(category => toNotifyCategoryRow(category, room))
+        return manager.insert({ tableName: 'notifyCategory', data })
+      }),
+
+    /** Keeps the user's order, and what is shown. */
+    async updateNotifyCate(given: SortedCategory | readonly SortedCategory[]) {
+      const data = listOf(given).map(({ id, sortNum, visible }) => ({
+        id,
+        sortNum,
+        visible: numberOf(visible),
+      }))
+      return manager.update({ tableName: 'notifyCategory', primaryId: 'id', data })
+    },
+
+    /** Counts one notice more or less. */
+    async updateCateCount({
+      cid = 0,
+      type = 'plus',
+    }: { cid?: string | number; type?: 'plus' | 'minus' } = {}) {
+      return dbClient.execUpdate(
+        'UPDATE notifyCategory SET totalCount = max(ifnull(totalCount, 0) + @step, 0) WHERE cid = @cid',
+        { cid, step: type === 'minus' ? -1 : 1 },
+      )
+    },
+
+    resetCateCount: async ({ cid = 0 }: { cid?: string | number } = {}) =>
+      dbClient.execUpdate('UPDATE notifyCategory SET totalCount = 0 WHERE cid = @cid', { cid }),
+
+    getNotifyCate: () => select([]),
+
+    /** The first level, shown or not. */
+    getNotifyCateAll: ({ room = 'notify_app' }: { room?: NoticeRoom } = {}) =>
+      select<
+        Pick<
+          NoticeCategoryGroup,
+          'id' | 'defName' | 'sortNum' | 'i18n' | 'cid' | 'num' | 'code' | 'visible' | 'source'
+        >
+      >([ofRoom(room), firstLevel], {
+        columns: 'id, defName, sortNum, i18n, cid, count(*) AS num, code, visible, source',
+        groupBy: 'code',
+      }),
+
+    /** The menu's entries, and those below some of them. */
+    getCateFirst: ({ room = 'notify_app' }: { room?: NoticeRoom } = {}) =>
+      menu([ofRoom(room), visible, firstLevel]),
+    getCateSecond: ({ pcid, room = 'notify_app' }: { pcid: readonly string[]; room?: NoticeRoom }) =>
+      menu([ofRoom(room), visible, isOneOf('pcid', 'pcid', pcid)]),
+
+    /** The categories behind one entry: of the first level, or below the given parents. */
+    getCateByCodeSource: ({
+      code,
+      source,
+      pcids,
+      room = 'notify_app',
+    }: CodeAndSource & { pcids?: readonly string[] }) =>
+      select([
+        ofRoom(room),
+        visible,
+        ofCode(code, source),
+        pcids ? isOneOf('pcid', 'pcid', pcids) : firstLevel,
+      ]),
+
+    getFirstCate: ({ code, source, room = 'notify_app' }: CodeAndSource) =>
+      select([ofRoom(room), firstLevel, ofCode(code, source)]),
+
+    /** The category and those below it. */
+    getCateByCid: (cid: string) => select([{ sql: '(cid = @cid OR pcid = @cid)', values: { cid } }]),
+
+    /** The categories that have notices of a status. */
+    getCateFromList: ({
+      status = 0,
+      room = 'notify_app',
+    }: { status?: string | number; room?: NoticeRoom } = {}) =>
+      select<
+        Pick<
+          NoticeCategoryGroup,
+          'id' | 'defName' | 'sortNum' | 'i18n' | 'cid' | 'pcid' | 'createTs' | 'num' | 'code'
+        >
+      >(
+        [
+          ofRoom(room),
+          'visible <> 0',
+          {
+            sql: "cid IN (SELECT catid FROM notifyMessage WHERE room = @room AND status = @status AND catid <> '0')",
+            values: { status },
+          },
+        ],
+        {
+          columns: 'id, defName, sortNum, i18n, cid, pcid, createTs, count(*) AS num, code',
+          groupBy: 'code',
+        },
+      ),
+
+    getAllCateCids: async () => (await select([])).map(({ cid }) => cid),
+  }
+}
+
+interface SortedCategory {
+  id: string
+  sortNum?: number
+  visible?: number | boolean
+}

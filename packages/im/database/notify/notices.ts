@@ -1,0 +1,184 @@
+import type { DatabaseTools } from '../host'
+import { type Outcome, report } from '../outcome'
+import { type Statement, allOf, contains, isOneOf } from '../statements'
+import { listOf } from '../values'
+import type { NoticeRecord, NoticeRoom, StoredNotice } from './records'
+import { toNotifyRow } from './rows'
+
+interface TimeRange {
+  startTime?: number
+  endTime?: number
+}
+
+interface Pending {
+  id: string
+  pending: number
+}
+
+type PendingNotice = StoredNotice & { pending: number | null }
+
+interface NoticeList {
+  /** The categories' cids; 0 for all. */
+  catid?: readonly string[] | 0
+  size?: number
+  room?: NoticeRoom
+  filterTime?: TimeRange
+}
+
+const at = (sql: string, values: Statement['values']): Statement => ({ sql, values })
+
+export function notices({ dbClient, manager }: DatabaseTools) {
+  /** Notices with their pending flags, latest first. */
+  function list(conditions: Statement[], order: string, size: number, offset = 0) {
+    const { sql, values } = allOf(conditions)
+    return dbClient.all<PendingNotice>(
+      `SELECT n.*, p.pending FROM notifyMessage n LEFT JOIN schedulePending p ON p.id = n.id
+       WHERE ${sql} ORDER BY n.${order} DESC LIMIT @size OFFSET @offset`,
+      { ...values, size, offset },
+    )
+  }
+
+  const ofRoom = (room: NoticeRoom, status: string, catid: NoticeList['catid']) => [
+    at('n.room = @room', { room }),
+    at('n.status = @status', { status }),
+    ...(catid ? [isOneOf('n.catid', 'catid', listOf(catid))] : []),
+  ]
+
+  return {
+    /** Resolves with nothing when the notices could not be stored. */
+    insertNotify: (given: NoticeRecord | readonly NoticeRecord[]) =>
+      report(async () =>
+        manager.insert({ tableName: 'notifyMessage', data: given && listOf(given).map(toNotifyRow) }),
+      ),
+
+    insertPending: (given: Pending | readonly Pending[]) =>
+      report(async () => {
+        const data = listOf(given).map(({ id, pending }) => ({ id, pending }))
+        return manager.insert({ tableName: 'schedulePending', data })
+      }),
+
+    /** Of one notice, or of several: a record's own status then goes before the common one. */
+    updateNotifyState: ({
+      id,
+      status = 'READ',
+    }: {
+      id: string | readonly { notifyId?: string; id?: string; status?: string }[]
+      status?: string
+    }) =>
+      report(() => {
+        const data =
+          typeof id === 'string'
+            ? [{ id, status }]
+            : id.map(one => ({ id: one.notifyId || one.id, status: one.status || status }))
+        return manager.update({ tableName: 'notifyMessage', primaryId: 'id', data })
+      }),
+
+    /** Sets the given columns of one notice. */
+    updateNotifyAttr: (columns: Partial<StoredNotice> & { id: string }) =>
+      report(() => manager.update({ tableName: 'notifyMessage', primaryId: 'id', data: [columns] })),
+
+    /** Marks all of an account read, at `utime` if there is one. */
+    updateAllNotifyState: ({ room = 'notify_app', utime }: { room?: NoticeRoom; utime?: number } = {}) =>
+      report(() =>
+        dbClient.execUpdate(
+          `UPDATE notifyMessage SET status = 'READ', utime = ifnull(@utime, utime)
+           WHERE room = @room AND status = 'UNREAD'`,
+          { room, utime: utime || null },
+        ),
+      ),
+
+    async getNotifyById(given: { ids: readonly string[] }) {
+      if (!given) return
+      const { sql, values } = isOneOf('id', 'id', given.ids)
+      return dbClient.all<StoredNotice>(`SELECT * FROM notifyMessage WHERE ${sql}`, values)
+    },
+
+    /** Which applications the notices came from. */
+    getAppInfo: () =>
+      dbClient.all<Pick<StoredNotice, 'appId' | 'serviceCode' | 'tenantId'>>(
+        'SELECT DISTINCT appId, serviceCode, tenantId FROM notifyMessage',
+      ),
+
+    /** Looks through titles and contents, latest first. Without a status, expired notices alone are left out. */
+    async searchNotify({
+      matchText,
+      room = 'notify_app',
+      status,
+      ts = 0,
+      size = 0,
+      ...outcome
+    }: {
+      matchText: string
+      room?: NoticeRoom
+      status?: string
+      /** Only notices from before. */
+      ts?: number
+      /** 0 for all. */
+      size?: number
+    } & Outcome<{ result: StoredNotice[] }>) {
+      if (!matchText) return
+      const keyword = contains('content', 'matchText', matchText)
+      const { sql, values } = allOf([
+        at('room = @room', { room }),
+        status ? at('status = @status', { status }) : "status <> 'EXPIRED'",
+        ts > 0 && at('ctime < @ts', { ts }),
+        at(`(${contains('title', 'matchText', matchText).sql} OR ${keyword.sql})`, keyword.values),
+      ])
+      const find = async () => ({
+        result: await dbClient.all<StoredNotice>(
+          `SELECT * FROM notifyMessage WHERE ${sql} ORDER BY ctime DESC LIMIT @size`,
+          { ...values, size: size > 0 ? size : -1 },
+        ),
+      })
+      return report(find, outcome, { message: '搜索本地通知失败' })
+    },
+
+    /** Unread notices. `ts` is where the page before ended. */
+    async getNotifyList(
+      given: NoticeList & {
+        ts?: number
+      },
+    ) {
+      if (!given) return
+      const { catid, size = 10, room = 'notify_app', filterTime = {}, ts = 0 } = given
+      const { startTime = 0, endTime = 0 } = filterTime
+      const end = ts > startTime ? ts : endTime
+      const time = () => {
+        if (startTime > 0 && end > 0) return [at('n.ctime BETWEEN @startTime AND @end', { startTime, end })]
+        if (startTime > 0) return [at('n.ctime > @startTime', { startTime })]
+        return !endTime && ts > 0 ? [at('n.ctime < @ts', { ts })] : []
+      }
+      return list([...ofRoom(room, 'UNREAD', catid), ...time()], 'ctime', size)
+    },
+
+    async getNotifyReadList({
+      catid,
+      size = 10,
+      timeMode = 'ctime',
+      offset = 0,
+      room = 'notify_app',
+      filterTime = {},
+    }: NoticeList & { timeMode?: 'ctime' | 'utime'; offset?: number }) {
+      const column = timeMode === 'utime' ? 'utime' : 'ctime'
+      const { startTime = 0, endTime = 0 } = filterTime
+      const conditions = ofRoom(room, 'READ', catid)
+      if (startTime > 0 && endTime > 0)
+        conditions.push(at(`n.${column} BETWEEN @startTime AND @endTime`, { startTime, endTime }))
+      else if (startTime > 0) conditions.push(at(`n.${column} > @startTime`, { startTime }))
+      return list(conditions, column, size, offset)
+    },
+
+    /** How many alert notices there are, read ones too. */
+    getAlarmCount: (outcome: Outcome<{ count: number }>) =>
+      report(
+        async () => {
+          const sql = "SELECT count(*) AS count FROM notifyMessage WHERE room = 'notify_alarm'"
+          const row = await dbClient.get<{ count: number }>(sql)
+          if (!row) throw new Error('notices were not counted')
+          return row
+        },
+        outcome,
+        { message: '读取本地数据库失败' },
+      ),
+  }
+}

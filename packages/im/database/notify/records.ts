@@ -1,0 +1,95 @@
+/** Work notices and alert notices. */
+export type NoticeRoom = 'notify_app' | 'notify_alarm'
+export type NoticeStatus = 'UNREAD' | 'READ' | 'EXPIRED' | 'DELETED'
+
+/** A notice as the notification service gives it, or as a message brings it. */
+export interface NoticeRecord {
+  notifyId?: string
+  id?: string
+  appId?: string
+  /** The category's cid. */
+  catid?: string
+  cateid?: string
+  title?: string
+  content?: string
+  ctime?: number
+  utime?: number
+  status?: string
+  /** The address of the notice account. */
+  from?: string
+  room?: string
+  serviceCode?: string
+  tenantId?: string
+  templateId?: string
+  webUrl?: string
+  mobileUrl?: string
+  httpUrl?: string
+  attributes?: unknown
+  /** Records, or their JSON text. */
+  i18nData?: unknown
+  zeqData?: unknown
+}
+
+/** A row of `notifyMessage`; `i18nData` and `zeqData` are JSON text. */
+export interface StoredNotice {
+  id: string
+  appId: string | null
+  catid: string | null
+  content: string | null
+  ctime: number | null
+  room: string | null
+  i18nData: string | null
+  webUrl: string | null
+  status: string | null
+  serviceCode: string
+  title: string | null
+  tenantId: string
+  templateId: string | null
+  zeqData: string | null
+  mobileUrl: string
+  httpUrl: string
+  utime: number
+}
+
+export interface NoticeCategoryRecord {
+  id: string
+  cid: string | number
+  /** The parent's cid; without one it is a category of the first level. */
+  pcid?: string | number
+  ytenantId?: string
+  /** Names by language. */
+  i18n?: unknown
+  defName?: string
+  visible?: number | boolean
+  sortNum?: number
+  code?: string
+  source?: string
+  deleted?: number | boolean
+  createTs?: number
+  updateTs?: number
+  totalCount?: number
+}
+
+/** A row of `notifyCategory`. */
+export interface StoredNoticeCategory {
+  id: string
+  cid: string
+  pcid: string
+  ytenantId: string | null
+  /** JSON text. */
+  i18n: string | null
+  defName: string | null
+  visible: number
+  /** Higher ones come first. */
+  sortNum: number | null
+  code: string
+  source: string
+  deleted: number
+  createTs: number
+  updateTs: number | null
+  room: string
+  totalCount: number
+}
+
+/** One row for each menu entry: categories may share a code. `num` is how many do. */
+export type NoticeCategoryGroup = StoredNoticeCategory & { num: number }
