@@ -25,6 +25,12 @@ export interface RecentUseItem {
   timestamp?: number
 }
 
+/** Ornaments on avatars: who wears which one, and where its picture is. */
+export interface PendantInfo {
+  memberMap?: Record<string, string>
+  imgpathMap?: Record<string, string>
+}
+
 /** What plain modules read of the page's store. The page's entry connects the real one. */
 export interface BridgedStore {
   userInfo: UserInfo
@@ -33,7 +39,7 @@ export interface BridgedStore {
   tenantInfo: Record<string, string>
   language: LanguageTable
   navMenu: Partial<NavMenu>
-  pendantInfo: Record<string, unknown>
+  pendantInfo: PendantInfo
   mutations: { [Name in keyof StoreChanges]: (change: StoreChanges[Name]) => void }
 }
 

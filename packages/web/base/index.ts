@@ -11,7 +11,12 @@ export { xssFilter } from '#common/xssFilter'
 export { type Launched, type LaunchOptions, launch } from './launch'
 export { layers } from './layers'
 export { type OutsideClickOptions, useOutsideClick } from './outsideClick'
+export { follow, recordChanged } from './recordSignals'
 export { escapeTopOverlay, type OverlayOptions, useOverlay } from './overlays'
+
+export { type AvatarCache, connectAvatars } from './components/avatar/avatarCache'
+export { getAvatarColors, getAvatarRadius, getAvatarTextSize } from './components/avatar/avatarRules'
+export { hasPendant, refreshPendants, refreshPendantsIfStale } from './components/avatar/pendants'
 
 export { Toast, type ToastOptions } from './components/toast/toast'
 export { confirm, type ConfirmOptions } from './components/confirm/confirm'

@@ -1,6 +1,7 @@
 import { defineStore } from 'pinia'
 import { computed, ref, shallowRef } from 'vue'
 import { type ActiveMenuState, type MenuRegistry } from '#common/navMenu'
+import { type PendantInfo } from '#common/vuexBridge'
 
 /** What was written in a conversation and not sent. */
 export interface Draft {
@@ -23,7 +24,7 @@ export const useMainStore = defineStore('main', () => {
   const activeMenuState = ref(noEntry())
   const menuRegistry = ref(noMenus())
   /** Who wears which ornament on the avatar. */
-  const pendantInfo = shallowRef<Record<string, unknown>>({})
+  const pendantInfo = shallowRef<PendantInfo>({})
   /** Conversation id → draft. */
   const drafts = ref<Record<string, Draft>>({})
   const shortcutCommand = ref('')
@@ -43,7 +44,7 @@ export const useMainStore = defineStore('main', () => {
       void (activeMenuState.value = { ...noEntry(), ...state }),
     update_menuRegistry: (menus: Partial<MenuRegistry>) =>
       void (menuRegistry.value = { ...noMenus(), ...menus }),
-    update_pendant_info: (pendants: Record<string, unknown>) => void (pendantInfo.value = pendants),
+    update_pendant_info: (pendants: PendantInfo) => void (pendantInfo.value = pendants),
     update_drafts: (all: Record<string, Draft>) => void (drafts.value = all),
     update_shortcut_command: (command: string) => void (shortcutCommand.value = command),
     update_transfer_count: (count: number) => void (transferCount.value = count),
