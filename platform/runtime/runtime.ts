@@ -65,7 +65,7 @@ export async function startRuntime(options: StartOptions): Promise<Runtime> {
       userAgent,
       windows: asWindows(windows),
       ipc: core.messages,
-      debugPort: debugPort === undefined ? undefined : await readDebugPort(profile),
+      debugPort: debugPort === undefined ? undefined : await readDebugPort(profile, debugPort),
       page: (id: number) => core.pages.get(id),
       pages: () => [...core.pages.values()],
       async stop() {
