@@ -1,5 +1,6 @@
 import { shellActions } from '#main/actions/index'
 import { registerFileChannels } from '#main/files/fileChannels'
+import { registerBrowserChannels } from '#main/messages/browserChannels'
 import { registerPageChannels } from '#main/messages/pageChannels'
 import { registerNotices } from '#main/notices'
 import { type Shell } from '#main/types'
@@ -8,6 +9,7 @@ import { type Shell } from '#main/types'
 export function registerHandlers(shell: Shell) {
   shell.router.registerActions(shellActions(shell))
   registerPageChannels(shell)
+  registerBrowserChannels(shell)
   registerFileChannels(shell)
   registerNotices(shell)
 }

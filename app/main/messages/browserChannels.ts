@@ -1,0 +1,54 @@
+import { BrowserType } from '#constant/browserKinds'
+import { type Shell } from '#main/types'
+
+/** Windows and tabs that pages make, find and bring forward. Pages and views are named by page id. */
+export function registerBrowserChannels({
+  router,
+  runtime,
+  windowManager,
+  viewManager,
+  sessions,
+  getURL,
+}: Shell) {
+  router.handle('browser.createWindow', async (from, kind, nativeArgs, options) => {
+    const window = await windowManager.create(kind, nativeArgs, { ...options, fromWebContentsId: from.id })
+    return window.webContents.id
+  })
+  router.handle('browser.closeWindow', (_from, { browserType, id }) => {
+    if (id !== undefined) windowManager.fromId(id)?.close()
+    else if (browserType !== undefined) windowManager.ofKind(browserType).forEach(window => window.close())
+  })
+  router.handle('browser.getLastFocusedWindow', () => {
+    const [latest] = windowManager
+      .get(BrowserType.TabBrowserWindow)
+      .toSorted((a, b) => b.lastFocusedTime - a.lastFocusedTime)
+    return latest?.webContents.id ?? 0
+  })
+  router.handle('browser.setWindowFocus', async (_from, id) => {
+    const native = windowManager.fromWebContentsId(id)?.nativeWindow
+    if (!native || native.focused) return
+    await (native.state === 'minimized' ? native.setState('normal') : native.show())
+  })
+  router.handle('browser.getWidgetWebContentsId', (_from, kind, bzid) => {
+    const window = windowManager.ofKind(kind).find(widget => widget.bzid === bzid && !widget.isDestroyed())
+    return window?.webContents.id ?? 0
+  })
+  router.handle('browser.openMainWindow', async () => {
+    await windowManager.mainWindow?.show()
+  })
+  router.handle('browser.genURL', (_from, entry, location) => getURL(entry, location))
+  router.handle('browser.markRedownload', (_from, { url, savePath } = {}) =>
+    sessions.markRedownload(url, savePath),
+  )
+  router.handle('browser.zoomFactor', (_from, id, { zoomFactor }) => {
+    const page = runtime.page(id)
+    if (!page) throw new Error(`there is no page ${id}`)
+    page.setZoom(Number(zoomFactor) || 1)
+  })
+  router.handle('browser.focusView', async (_from, id) => {
+    const view = viewManager.fromWebContentsId(id)
+    if (!view) return
+    await windowManager.fromWebContentsId(id)?.show()
+    view.webContents.focus()
+  })
+}
