@@ -76,4 +76,40 @@ export const notBuilt: ReadonlySet<string> = new Set([
   'update.zipApply',
 ])
 
+/** Pages without a screen yet, with their titles: they say so. Whoever builds one takes its line out. */
+export const notBuiltPages = {
+  Login: '登录',
+  IM: '消息',
+  AiAgent: '智能体',
+  Application: '应用',
+  Library: '文库',
+  WebSide: '工作台',
+  ScheduleDetail: '日程',
+  CustomTask: '任务清单',
+  WorkCircleDetail: '工作圈',
+  CommonNav: '应用',
+  SyncFile: '云同步',
+  Collection: '收藏',
+  CollectionAll: '收藏',
+  Contacts: '通讯录',
+  RecentContacts: '最近聊天',
+  OrgTree: '组织架构',
+  OuterContacts: '外部联系人',
+  OuterEnterprise: '企业联系人',
+  OtherTenant: '我的其他企业',
+  SpecialFocus: '特别关注',
+  Friends: '我的好友',
+  FriendRequests: '新的好友',
+  GroupPane: '群组',
+  GroupList: '群组',
+  GroupMembers: '群成员',
+  Browser: '浏览器',
+  BrowserViews: '浏览器',
+  ScreenCast: '投屏',
+  PreviewImage: '图片预览',
+  PreviewVideo: '视频播放',
+  ScreenShot: '截图',
+  Notification: '通知',
+} as const
+
 export const notBuiltError = (name: string): Error => new Error(`notBuilt: ${name}`)

@@ -1,4 +1,4 @@
-import { notBuiltError } from '#constant/notBuilt'
+import { notBuilt } from './notBuilt'
 
 export interface OpenLinkOptions {
   url: string
@@ -62,7 +62,7 @@ type Owner<Options, Result> = () => Promise<(options: Options) => Result | Promi
 function action<Options, Result = void>(name: string) {
   let load: Owner<Options, Result> | undefined
   const run = async (options: Options): Promise<Result> => {
-    if (!load) throw notBuiltError(name)
+    if (!load) return notBuilt(name)
     return (await load())(options)
   }
   /** The page's composition file names the owner once; it is loaded with the first call. */

@@ -52,6 +52,7 @@ export const windowActions = defineActions({
     window.nativeWindow.change({ alwaysOnTop: flag ? 'floating' : 'normal' }),
   'win-setResizable': (window, { enable }: { enable: boolean }) =>
     window.nativeWindow.change({ resizable: enable, maximizable: enable }),
+  'win-isResizable': window => window.nativeWindow.options.resizable !== false,
   'win-getBounds': (window): Bounds => window.getBounds(),
   'win-setBounds': (window, { options }: { options: Partial<Bounds>; animate?: boolean }) =>
     window.nativeWindow.setBounds(options),

@@ -1,4 +1,5 @@
 export { BaseList } from './baseList'
+export { connectChat, KWIMChat } from './chat'
 export { KWIMManager } from './client'
 export * from './constants'
 export { JumpPacket } from './frame'

@@ -1,4 +1,19 @@
+import { createPinia } from 'pinia'
 import { createApp } from 'vue'
-import App from '#web/app/App.vue'
+import { clientSession } from '#common/clientSession'
+import { connectStore, followSavedTheme, kit } from '#web/base'
+import App from './App.vue'
+import { compose } from './composition'
+import { createPageRouter } from './router'
 
-createApp(App, { greeting: 'Korvane' }).mount('#app')
+async function start() {
+  await clientSession.restore()
+  const app = createApp(App).use(createPinia())
+  connectStore()
+  compose()
+  app.use(kit).use(createPageRouter())
+  followSavedTheme()
+  app.mount('#app')
+}
+
+void start()

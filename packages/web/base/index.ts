@@ -2,6 +2,16 @@ export { kit } from './install'
 export * from './store/index'
 
 export { type ThemeType, themeType } from './theme/themeType'
+export {
+  type PortalTheme,
+  type Theme,
+  applyPortalTheme,
+  applyTheme,
+  followSavedTheme,
+} from './theme/applyTheme'
+export { applyZoomFactor, initZoomFactor } from './zoom'
+export { pageQuery } from './pageQuery'
+export { languageService } from './languageService'
 export { isControlPopup } from './theme/controls'
 export { type IconName, icons } from './icons/table'
 export { default as IconSymbol } from './icons/IconSymbol.vue'
@@ -32,6 +42,7 @@ export { default as FsInput } from './components/input/FsInput.vue'
 export { default as FsRadio } from './components/radio/FsRadio.vue'
 export { default as FsSwitch } from './components/switch/FsSwitch.vue'
 export { default as Tabs } from './components/tabs/Tabs.vue'
+export { notBuiltPage } from './components/not-built/notBuiltPage'
 export { default as NoData } from './components/no-data/NoData.vue'
 export { default as VirtualList } from './components/virtualList/VirtualList.vue'
 export { default as FsControl } from './components/borderless-window/FsControl.vue'

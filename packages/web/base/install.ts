@@ -3,14 +3,23 @@ import './theme/variables.css'
 import './theme/controls.css'
 import './theme/base.css'
 import { type App } from 'vue'
+import { logger } from '#common/logger'
 import { mountIconSprite } from './icons/sprite'
 import { setLaunchApp } from './launch'
 import { installControls } from './theme/controls'
 import { followThemeType } from './theme/themeType'
 
+/** What goes wrong in a component goes to the page's log. Without a shell there is none, and the browser shows it. */
+function logErrors(app: App) {
+  if (!globalThis.logger) return
+  app.config.errorHandler = (error, _component, place) =>
+    logger.error({ message: '页面组件异常', extra: { error, place } })
+}
+
 /** Every page program calls this once, before it mounts: `app.use(kit)`. */
 export const kit = {
   install(app: App) {
+    logErrors(app)
     followThemeType()
     mountIconSprite()
     installControls(app)

@@ -1,0 +1,4 @@
+import { notBuiltPage } from '#web/base'
+import { startSatellite } from './satellite'
+
+void startSatellite(notBuiltPage('ScreenCast', true))

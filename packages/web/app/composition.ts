@@ -1,0 +1,67 @@
+import { appConfig } from '#common/appConfig'
+import { systemClock } from '#common/clock'
+import { deploymentSettings } from '#common/deployment'
+import { $eventbus } from '#common/eventbus'
+import { logger, socketLogger } from '#common/logger'
+import { notBuilt, tellUserBy } from '#common/notBuilt'
+import { toPinyin } from '#common/pinyin'
+import { askShell } from '#common/shell'
+import { vuexBridge } from '#common/vuexBridge'
+import { init } from '#http'
+import { connectChat, socketOpener } from '#im/client'
+import { connectDatabase } from '#im/database'
+import { Toast } from '#web/base'
+
+function connectServices() {
+  tellUserBy(Toast)
+  init({ onTokenExpired: () => $eventbus.$emit('onValidTokenRequest'), toast: Toast })
+}
+
+const syllables = (name: string) => toPinyin(name, { surname: true }).split(' ')
+
+const connectMemberDatabase = () =>
+  connectDatabase({
+    invoke: askShell,
+    clock: systemClock,
+    getUserID: () => vuexBridge.getLogonUser()?.member_id ?? '',
+    spelling: {
+      getInitial: name =>
+        syllables(name)
+          .map(syllable => syllable.charAt(0))
+          .join(''),
+      getIntegrated: name => syllables(name).join(''),
+    },
+  })
+
+function connectMessages() {
+  const request = () => notBuilt('httpIM')
+  const httpIM = { get: request, post: request, put: request, delete: request, head: request }
+  connectChat({
+    openSocket: socketOpener(WebSocket),
+    httpIM: { ...httpIM, init() {}, setToken() {} },
+    clock: systemClock,
+    logger,
+    socketLogger,
+    insertMessage: () => notBuilt('insertMessage'),
+    insertOrUpdateMsg: () => notBuilt('insertOrUpdateMsg'),
+    getAccessToken: () => vuexBridge.getLogonUser()?.token,
+    imDomain: deploymentSettings.imDomain,
+    secure: location.protocol === 'https:',
+    events: window,
+  }).initSDK(appConfig.initSDK)
+}
+
+/**
+ * Puts the page's real parts together, before anything is drawn. What one feature offers to the others is named here
+ * too, once it is built: `pageActions.openLink.ownedBy(async () => (await import('#web/…')).openLink)`.
+ */
+export function compose() {
+  for (const connect of [connectServices, connectMemberDatabase, connectMessages]) {
+    try {
+      connect()
+    } catch (error) {
+      // the user can at least get to the login page
+      logger.error({ message: '页面模块启动失败', extra: { module: connect.name, error } })
+    }
+  }
+}

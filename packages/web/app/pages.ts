@@ -1,0 +1,15 @@
+import { type Component } from 'vue'
+import { notBuiltPages } from '#constant/notBuilt'
+import { notBuiltPage } from '#web/base'
+
+type Screen = () => Promise<{ default: Component }>
+
+/** The screens behind the routes, each loaded when it is first shown. */
+const screens = {} satisfies Record<string, Screen>
+
+type NotBuilt = keyof typeof notBuiltPages
+const isNotBuilt = (name: string): name is NotBuilt => Object.hasOwn(notBuiltPages, name)
+
+/** A page whose line leaves `notBuiltPages` must have its screen above, else its route does not compile. */
+export const page = (name: NotBuilt | keyof typeof screens, fillsWindow = false): Component | Screen =>
+  isNotBuilt(name) ? notBuiltPage(name, fillsWindow) : screens[name]

@@ -1,0 +1,9 @@
+import { type Component, h } from 'vue'
+import { notBuiltPages } from '#constant/notBuilt'
+import NotBuiltPage from './NotBuiltPage.vue'
+
+/** The page that stands in for one nobody has built yet. */
+export const notBuiltPage = (name: keyof typeof notBuiltPages, fillsWindow = false): Component => ({
+  name,
+  render: () => h(NotBuiltPage, { title: notBuiltPages[name], fillsWindow }),
+})

@@ -1,0 +1,13 @@
+import { type LocationQueryRaw, stringifyQuery } from 'vue-router'
+
+const isRecord = (value: unknown) => typeof value === 'object' && value !== null && !Array.isArray(value)
+
+/**
+ * The query of a route with records among its values. The page that is opened finds them as they are; the address
+ * does without them, so they are gone after a reload.
+ */
+export const pageQuery = (values: Record<string, unknown>) => values as LocationQueryRaw
+
+/** The part of a query that stands in the address. */
+export const addressQuery = (query: LocationQueryRaw = {}) =>
+  stringifyQuery(Object.fromEntries(Object.entries(query).filter(([, value]) => !isRecord(value))))

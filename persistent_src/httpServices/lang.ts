@@ -1,0 +1,56 @@
+import { logger } from '#common/logger'
+import { type CookieReply } from './authCookies'
+import { call, servicePath } from './call'
+import { isError } from './serviceError'
+
+export interface OfferedLanguage {
+  code: string
+  name: string
+  isCurrent?: boolean
+}
+
+/** Texts by their identifiers, and where they came from. Without `data` the address gave none. */
+export interface LanguagePack {
+  cdn?: string
+  data?: Record<string, string>
+}
+
+/** Packs are scripts that call one function with their texts. They are read, never run. */
+function readPack(script: unknown): LanguagePack['data'] {
+  const json = /^\s*langJsonpCallback\((.*)\)\s*;?\s*$/s.exec(String(script))?.[1]
+  try {
+    return json && JSON.parse(json)
+  } catch {
+    return undefined
+  }
+}
+
+async function getLangCDN({ lang: language }: { lang: string }) {
+  const query = { groupCode: 'PN_OA_XTPC-FE', language, isSystem: false }
+  const reply = await call.get<{ url?: string }>('/sorrel-ec-base/config/pc/multiLangData', query)
+  if (isError(reply)) logger.error({ message: '语种资源拉取失败', extra: { language } })
+  return reply
+}
+
+async function getLangData({ lang: language, cdn }: { lang: string; cdn?: string }): Promise<LanguagePack> {
+  const found = cdn ? { url: cdn } : await getLangCDN({ lang: language })
+  const address = isError(found) ? undefined : found?.url
+  if (!address) return {}
+  const script = await call.get(address, {}, { notMultiple: true, responseType: 'text' })
+  const data = isError(script) ? undefined : readPack(script)
+  if (!data) logger.error({ message: '语种资源CDN拉取失败', extra: { cdn: address } })
+  return { cdn: address, data }
+}
+
+export const lang = {
+  getLangCDN,
+  getLangData,
+  /** Nothing when the service does not answer. */
+  async getLangList() {
+    const reply = await call.get<OfferedLanguage[]>('/sorrel-ec-base/config/pc/multiLang')
+    if (!isError(reply)) return reply
+    logger.error({ message: '语种列表拉取失败' })
+  },
+  switchLanguage: (body: { lang: string }) =>
+    call.post<CookieReply>(servicePath('switchLanguage'), body, { signed: true }),
+}
