@@ -1,3 +1,4 @@
+import { notBuiltError } from '#constant/notBuilt'
 import { appConfig } from '#common/appConfig'
 import { systemClock } from '#common/clock'
 import { deploymentSettings } from '#common/deployment'
@@ -7,9 +8,9 @@ import { notBuilt, tellUserBy } from '#common/notBuilt'
 import { toPinyin } from '#common/pinyin'
 import { askShell } from '#common/shell'
 import { vuexBridge } from '#common/vuexBridge'
-import { init } from '#http'
-import { connectChat, socketOpener } from '#im/client'
-import { connectDatabase } from '#im/database'
+import { init, plainHttp } from '#http'
+import { KWIMChat, connectChat, socketOpener } from '#im/client'
+import { DBManager, connectDatabase } from '#im/database'
 import { Toast } from '#web/base'
 
 function connectServices() {
@@ -24,6 +25,11 @@ const connectMemberDatabase = () =>
     invoke: askShell,
     clock: systemClock,
     getUserID: () => vuexBridge.getLogonUser()?.member_id ?? '',
+    getNode: memberId => KWIMChat.getJIDUtil().getNode(memberId),
+    getFileUrl() {
+      throw notBuiltError('getFileUrl')
+    },
+    http: plainHttp,
     spelling: {
       getInitial: name =>
         syllables(name)
@@ -42,8 +48,8 @@ function connectMessages() {
     clock: systemClock,
     logger,
     socketLogger,
-    insertMessage: () => notBuilt('insertMessage'),
-    insertOrUpdateMsg: () => notBuilt('insertOrUpdateMsg'),
+    insertMessage: (...stored) => DBManager.message.insertMessage(...stored),
+    insertOrUpdateMsg: (...stored) => DBManager.message.insertOrUpdateMsg(...stored),
     getAccessToken: () => vuexBridge.getLogonUser()?.token,
     imDomain: deploymentSettings.imDomain,
     secure: location.protocol === 'https:',
