@@ -5,29 +5,37 @@ import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import puppeteer, { type Page } from 'puppeteer-core'
 
-const root = join(import.meta.dirname, '..')
+const program = join(import.meta.dirname, '../dist/node/main.js')
 
-async function until<Found>(what: string, find: () => Found | undefined | Promise<Found | undefined>) {
-  const end = Date.now() + 20_000
-  while (Date.now() < end) {
+export const newProfile = (): string => mkdtempSync(join(tmpdir(), 'client-'))
+
+/** Asks again and again: for what tells itself in no other way. */
+export async function until<Found>(what: string, find: () => Found | Promise<Found>) {
+  for (const end = Date.now() + 20_000; Date.now() < end; await sleep(20)) {
     const found = await find()
-    if (found) return found
-    await sleep(50)
+    if (found) return found as Exclude<Found, undefined | null | false | '' | 0>
   }
   throw new Error(`waited in vain for ${what}`)
 }
 
-/**
- * The built client as a process of its own, without a display, with a test driver at its windows. `stop` ends it
- * and takes its profile away, unless the profile was given.
- */
-export async function startClient({ profile: given, args = [] }: { profile?: string; args?: string[] } = {}) {
-  const profile = given ?? mkdtempSync(join(tmpdir(), 'client-'))
+interface Options {
+  /** A new one when missing, which goes with the client. */
+  profile?: string
+  service?: string
+  args?: string[]
+}
+
+/** The built client as a process of its own, without a display. */
+export function runClient({ profile: given, service, args = [] }: Options = {}) {
+  const profile = given ?? newProfile()
   const portFile = join(profile, 'DevToolsActivePort')
-  rmSync(portFile, { force: true })
+  const readPort = () => (existsSync(portFile) ? readFileSync(portFile, 'utf8') : '')
+  /** Left behind by a client that was killed. */
+  const stale = readPort()
+  const options = ['--headless', '--profile', profile, '--debug-port', '0']
   const child = spawn(
     process.execPath,
-    [join(root, 'dist/node/main.js'), '--headless', '--profile', profile, '--debug-port', '0', ...args],
+    [program, ...options, ...(service ? ['--service', service] : []), ...args],
     { stdio: ['ignore', 'pipe', 'pipe'] },
   )
   const output: string[] = []
@@ -35,33 +43,48 @@ export async function startClient({ profile: given, args = [] }: { profile?: str
   child.stderr.on('data', text => output.push(String(text)))
   const ended = new Promise<void>(done => child.once('exit', () => done()))
 
-  const port = await until('the debugging port', () => {
-    if (child.exitCode !== null) throw new Error(`the client ended:\n${output.join('')}`)
-    return existsSync(portFile) && readFileSync(portFile, 'utf8').split('\n')[0]
-  })
-  const browser = await puppeteer.connect({
-    browserURL: `http://127.0.0.1:${port}`,
-    defaultViewport: null,
-  })
-
   return {
     profile,
     process: child,
     ended,
     output: () => output.join(''),
-    /** The page of a window, by a piece of its address. */
-    page: (address: string): Promise<Page> =>
-      until(`a page at ${address}`, async () =>
-        browser
-          .targets()
-          .find(target => target.url().includes(address))
-          ?.asPage(),
-      ),
+    log: (name = 'main') => readFileSync(join(profile, 'log', `${name}.log`), 'utf8'),
+
+    /** A test driver at its windows. */
+    async attach() {
+      const browser = await until('the debugging port', () => {
+        if (child.exitCode !== null) throw new Error(`the client ended:\n${output.join('')}`)
+        const port = readPort()
+        if (!port || port === stale) return undefined
+        const browserURL = `http://127.0.0.1:${port.split('\n')[0]}`
+        return puppeteer.connect({ browserURL, defaultViewport: null }).catch(() => undefined)
+      })
+      child.once('exit', () => void browser.disconnect())
+      return {
+        /** The page of a window, by a piece of its address, once it has its bridge. */
+        page: (address: string): Promise<Page> =>
+          until(`a page at ${address}`, async () => {
+            const page = await browser
+              .targets()
+              .find(target => target.url().includes(address))
+              ?.asPage()
+            const isReady = await page?.evaluate(() => 'korvane' in globalThis).catch(() => false)
+            return isReady && page
+          }),
+      }
+    },
+
     async stop() {
-      await browser.disconnect()
       child.kill()
       await ended
       if (!given) rmSync(profile, { recursive: true, force: true, maxRetries: 3 })
     },
   }
+}
+export type RunningClient = ReturnType<typeof runClient>
+
+/** The same, with a driver already there. */
+export async function startClient(options?: Options) {
+  const client = runClient(options)
+  return { ...client, ...(await client.attach()) }
 }
