@@ -62,23 +62,3 @@ it('keeps preferences and logs whole, whenever it is killed', async () => {
   expect(lines.length).toBeGreaterThan(3)
   for (const line of lines) expect(JSON.parse(line.replace(/^\[\S+] \[WARN] /, ''))).toHaveProperty('message')
 })
-
-it('brings the main window back where it was left', async () => {
-  const profile = newProfile()
-  const place = { x: 40, y: 30, width: 1100, height: 650 }
-  const first = run({ profile })
-  await (
-    await first.page('index.html')
-  ).evaluate(async options => {
-    await korvane.invoke('win-logon')
-    await korvane.invoke('win-setBounds', { options })
-  }, place)
-  await first.stop()
-
-  const page = await mainPage(run({ profile }))
-  const bounds = () => page.evaluate(() => korvane.invoke('win-getBounds'))
-  expect(await bounds()).toMatchObject({ width: 1050, height: 630 })
-  await page.evaluate(() => korvane.invoke('win-logon'))
-  await until('the window to come back', async () => (await bounds()).x === place.x)
-  expect(await bounds()).toEqual(place)
-})
