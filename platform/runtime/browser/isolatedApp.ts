@@ -147,8 +147,16 @@ async function install(options: Omit<BrowserOptions, 'switches'>, port: number) 
 }
 
 /** Opens a window; the browser answers before its page is attached. */
-export const openAppWindow = (browser: Channel, origin: string, url: string) =>
-  browser.send('PWA.launch', { manifestId: `${origin}/`, url })
+export async function openAppWindow(browser: Channel, origin: string, url: string) {
+  for (const limit = Date.now() + 2000; ; await sleep(30)) {
+    try {
+      return await browser.send('PWA.launch', { manifestId: `${origin}/`, url })
+    } catch (error) {
+      // Just started, the browser may not have read yet which addresses belong to the app.
+      if (Date.now() > limit || !String(error).includes('not in the scope')) throw error
+    }
+  }
+}
 
 /** Without this permission, which the browser forgets, windows get a title bar. */
 export const allowFrameless = (browser: Channel, origin: string) =>

@@ -80,8 +80,7 @@ describe('a window of the browser', () => {
 
   test('comes back from hiding where and as it was', async () => {
     const heard: string[] = []
-    window.on('hidden', () => heard.push('hidden'))
-    window.on('shown', () => heard.push('shown'))
+    for (const event of ['hidden', 'shown', 'bounds'] as const) window.on(event, () => heard.push(event))
     window.change({ level: 'floating', taskbar: false })
     const before = window.bounds
     await window.hide()

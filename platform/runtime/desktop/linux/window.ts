@@ -58,6 +58,7 @@ export class LinuxWindow
     x.select(id, 'StructureNotify', 'PropertyChange', 'FocusChange')
     await window.#readBounds()
     await window.#readState()
+    window.#focused = (await x.ask<{ focus: number }>(done => x.client.GetInputFocus(done))).focus === id
     return window
   }
 
@@ -67,7 +68,8 @@ export class LinuxWindow
     switch (event.name) {
       case 'ConfigureNotify':
       case 'ReparentNotify':
-        return void this.#readBounds().catch(ignore)
+        // On its way back from hiding it lies elsewhere for a moment.
+        return void (this.#hidden || this.#readBounds().catch(ignore))
       case 'DestroyNotify':
         return this.emit('gone')
       case 'FocusIn':
@@ -171,8 +173,9 @@ export class LinuxWindow
     else x.client.ChangeProperty(0, id, atoms._NET_WM_USER_TIME, atoms.CARDINAL, 32, [0])
     x.client.MapWindow(id)
     await this.#until(() => this.#isMapped())
-    this.#hidden = false
     if (this.#state === 'normal') await this.setBounds(bounds)
+    else await this.#readBounds()
+    this.#hidden = false
     if (focus) await this.focus()
     await this.#readState()
     this.emit('shown')

@@ -73,6 +73,7 @@ declare module 'x11' {
       data: number[],
       mask?: number,
     ): void
+    GetInputFocus(done: Done<{ focus: number }>): void
     SetInputFocus(window: number, revertTo: number, time?: number): void
     TranslateCoordinates(
       from: number,
