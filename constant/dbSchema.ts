@@ -257,6 +257,8 @@ export const dbSchema = {
         { indexName: 'idx_newMessage_opposite_sessionVersion', columns: ['oppositeId', 'sessionVersion'] },
         { indexName: 'idx_newMessage_opposite_ts', columns: ['oppositeId', 'ts'] },
         { indexName: 'idx_newMessage_ts_id', columns: ['ts', 'id'] },
+        /** Searches read this alone, and the messages themselves only for their hits. */
+        { indexName: 'idx_newMessage_search', columns: ['ts', 'id', 'matchText'] },
       ],
     },
     /** Reply summary per message. */

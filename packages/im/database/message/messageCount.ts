@@ -1,11 +1,12 @@
 import type { DatabaseTools } from '../host'
-import { MESSAGE_COUNT_KEY } from './messageQueries'
+import { MESSAGE_COUNT_KEY, addToCount } from './messageQueries'
 
-/** The running number of stored messages: an estimate, since counting half a million rows takes its time. */
+/** The running number of stored messages: an estimate, which spares each write from counting the table. */
 export function messageCount({ dbClient, manager }: Pick<DatabaseTools, 'dbClient' | 'manager'>) {
   const saveMessageCount = (count: number) =>
     manager.saveCache({ keyword: MESSAGE_COUNT_KEY, value: String(count) })
 
+  /** Counts the table, and keeps the number. */
   async function countMessages() {
     const row = await dbClient.get<{ total: number }>('SELECT count(*) AS total FROM newMessage')
     if (!row) return undefined
@@ -13,15 +14,14 @@ export function messageCount({ dbClient, manager }: Pick<DatabaseTools, 'dbClien
     return row.total
   }
 
-  return {
-    saveMessageCount,
-    /** Counts the table, and keeps the number. */
-    countMessages,
-    async readMessageCount() {
-      const saved = await manager.readCache({ keyword: MESSAGE_COUNT_KEY })
-      return saved && /^\d+$/.test(saved) ? Number(saved) : await countMessages()
-    },
+  /** After messages were stored. */
+  async function countStored(added: number) {
+    const saved = await manager.readCache({ keyword: MESSAGE_COUNT_KEY })
+    if (saved && /^\d+$/.test(saved)) await saveMessageCount(addToCount(saved, added))
+    else await countMessages()
   }
+
+  return { countMessages, countStored }
 }
 
 export type MessageCount = ReturnType<typeof messageCount>

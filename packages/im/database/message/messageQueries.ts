@@ -224,13 +224,14 @@ function after({ cursorTs, cursorId, cursorSessionVersion }: SearchCursor) {
   )
 }
 
-/** Read along its index, the page is found without sorting every hit. */
+/** Read along an index, the page is found without sorting every hit. */
 export function buildGlobalSearchQuery({
   limit,
   ...search
 }: GlobalSearch & SearchCursor & { limit?: number }) {
   const where = allOf([...buildGlobalSearchConditions(search), after(search)])
-  const sql = `SELECT m.* FROM newMessage m INDEXED BY idx_newMessage_ts_id
+  const index = search.matchText ? 'idx_newMessage_search' : 'idx_newMessage_ts_id'
+  const sql = `SELECT m.* FROM newMessage m INDEXED BY ${index}
     LEFT JOIN messageDelete d ON d.id = m.id WHERE ${where.sql} ORDER BY m.ts DESC, m.id DESC LIMIT @limit`
   return statement(sql, where.values, { limit: isPositive(limit) ? limit : globalPageSize })
 }

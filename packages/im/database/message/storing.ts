@@ -6,7 +6,6 @@ import { changeToMsg, contentText } from './changeToMsg'
 import type { Cleanup } from './cleanup'
 import type { LargeTexts } from './largeTexts'
 import type { MessageCount } from './messageCount'
-import { addToCount } from './messageQueries'
 import type { CompletionMap, FileDigest, MessageRecord, ReplySummary, StoredMessage } from './records'
 
 type Given<Item> = Item | readonly Item[]
@@ -17,7 +16,7 @@ const keptLargeText = `coalesce(nullif(@largeTextContent, ''), (SELECT largeText
 
 export function storing(
   tools: DatabaseTools,
-  { readMessageCount, saveMessageCount }: MessageCount,
+  { countStored }: MessageCount,
   { scheduleMessageCleanup }: Cleanup,
   { completeMessageContents }: LargeTexts,
 ) {
@@ -28,7 +27,7 @@ export function storing(
 
   async function count(added: number) {
     try {
-      await saveMessageCount(addToCount(await readMessageCount(), added))
+      await countStored(added)
     } catch (err) {
       logger.warn({ message: '消息计数保存失败', extra: { err } })
     }

@@ -1,0 +1,86 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { $eventbus } from '#common/eventbus'
+import type { DatabaseHost } from '../host'
+import { conversation } from '../testing/messages'
+import { openDatabase } from '../testing/openDatabase'
+
+/** The file server: requests wait here until the test answers them. */
+const requests: { url: string; signal?: AbortSignal; answer(data: unknown, status?: number): void }[] = []
+const http = {
+  get: (url: string, { signal }: { signal?: AbortSignal } = {}) =>
+    new Promise((resolve, reject) => {
+      signal?.addEventListener('abort', () => reject(new Error('canceled')))
+      requests.push({ url, signal, answer: (data, status = 200) => resolve({ status, headers: {}, data }) })
+    }),
+} as DatabaseHost['http']
+
+let database: ReturnType<typeof openDatabase>
+const downloaded = vi.fn()
+beforeEach(() => {
+  database = openDatabase({ http, getFileUrl: path => `https://files.example/${path}` })
+  $eventbus.$on('messageContentDownloaded', downloaded)
+})
+afterEach(() => {
+  $eventbus.$off('messageContentDownloaded')
+  downloaded.mockReset()
+  requests.length = 0
+  database.close()
+})
+
+const [sent] = conversation('g1', 1, { isLargeText: 1, largeTextUrl: 'file1' })
+const store = (url: string, enable = true) =>
+  database.DBManager.message.insertMessage({ ...sent!, largeTextUrl: url }, { [sent!.id]: { enable, url } })
+const settle = () => new Promise(done => setTimeout(done, 20))
+const stored = () => database.rows('SELECT largeTextUrl url, largeTextContent text FROM newMessage')
+
+test('a long text is fetched once, stored without the access token, and told', async () => {
+  await store('file1')
+  await store('file1')
+  await settle()
+  expect(requests.map(({ url }) => url)).toEqual(['https://files.example/file1'])
+
+  const body = { content: '很长', robotBusiness: { vlt_access_token: 'secret' } }
+  requests[0]!.answer(body)
+  await vi.waitFor(() => expect(downloaded).toHaveBeenCalledOnce())
+  const text = '{"content":"很长","robotBusiness":{"vlt_access_token":""}}'
+  expect(stored()).toEqual([{ url: 'file1', text }])
+  const changedMsg = expect.objectContaining({ id: 'g1-1', oppositeId: 'g1', largeTextContent: text })
+  expect(downloaded).toHaveBeenCalledWith({ data: body, changedMsg })
+
+  await store('file1')
+  await settle()
+  expect(requests).toHaveLength(1)
+})
+
+test('a new address takes the place of the old one, whose text comes too late', async () => {
+  await store('file1')
+  await vi.waitFor(() => expect(requests).toHaveLength(1))
+  await store('file2')
+  await vi.waitFor(() => expect(requests).toHaveLength(2))
+  expect(requests[0]!.signal!.aborted).toBe(true)
+  await store('file2')
+  await settle()
+  expect(requests).toHaveLength(2)
+  requests[1]!.answer('new')
+  await vi.waitFor(() => expect(stored()).toEqual([{ url: 'file2', text: '"new"' }]))
+})
+
+test('nothing is fetched for a whole message, nor stored for a deleted one or after a failure', async () => {
+  await store('file1', false)
+  await settle()
+  expect(requests).toHaveLength(0)
+
+  await store('file1')
+  await vi.waitFor(() => expect(requests).toHaveLength(1))
+  requests[0]!.answer('gone', 204)
+  await settle()
+  expect(stored()).toEqual([{ url: 'file1', text: '' }])
+
+  await store('file1')
+  await vi.waitFor(() => expect(requests).toHaveLength(2))
+  await database.DBManager.message.deleteMsgWithId({ id: 'g1' })
+  requests[1]!.answer('late')
+  await settle()
+  expect(stored()).toEqual([])
+  expect(downloaded).not.toHaveBeenCalled()
+})
