@@ -8,7 +8,7 @@ import { openDatabase } from '../testing/openDatabase'
 const requests: { url: string; signal?: AbortSignal; answer(data: unknown, status?: number): void }[] = []
 const http = {
   get: (url: string, { signal }: { signal?: AbortSignal } = {}) =>
-    new Promise((resolve, reject) => {
+    new Promise<unknown>((resolve, reject) => {
       signal?.addEventListener('abort', () => reject(new Error('canceled')))
       requests.push({ url, signal, answer: (data, status = 200) => resolve({ status, headers: {}, data }) })
     }),
