@@ -1,4 +1,5 @@
 import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { BrowserType, LoadingMode } from '#constant/browserKinds'
 import { findInstallation } from '#main/installation'
 import { handleSchemeLink, schemeOf, showMainWindow } from '#main/links/schemeLinks'
@@ -93,6 +94,11 @@ async function start() {
   for (const signal of ['SIGINT', 'SIGTERM'] as const) process.once(signal, () => made.quit())
 
   await made.netProxy.apply(runtime)
+  if (process.env.KORVANE_UPGRADING) {
+    logger.info('继续上次的升级，暂停 2 秒后启动主窗口')
+    made.ctx.setProcessEnv('KORVANE_UPGRADING', '')
+    await sleep(2000)
+  }
   const opened = made.windowManager.create(
     BrowserType.MessagerWindow,
     {},

@@ -8,6 +8,7 @@ import type {
   PageKind,
   Runtime,
   Session,
+  ViewOptions,
   Window,
   WindowOptions,
   WindowState,
@@ -95,10 +96,13 @@ export class FakeWindow extends Emitter<AnyEvents> {
 export class MadeWindow extends FakeWindow {
   closed = false
   readonly views: Page[] = []
+  /** The views as a test plays them. */
+  readonly playedViews: FakePage[] = []
   constructor(
     readonly id: number,
     readonly options: WindowOptions,
     readonly played: FakePage,
+    private readonly addPage: (kind: PageKind, partition?: string) => FakePage,
   ) {
     super()
     const { x = 0, y = 0, width = 800, height = 600 } = options
@@ -111,6 +115,13 @@ export class MadeWindow extends FakeWindow {
   }
   get normalBounds(): Bounds {
     return this.bounds
+  }
+  async addView({ session, kind }: ViewOptions) {
+    const view = this.addPage(kind ?? 'own', session?.partition)
+    Object.assign(view, { host: this.page, window: this.window })
+    this.playedViews.push(view)
+    this.views.push(view.page)
+    return view.page
   }
   /** As when the user closes it. */
   close() {
@@ -128,17 +139,18 @@ export class MadeWindow extends FakeWindow {
 
 class FakeWindows extends Emitter<AnyEvents> {
   readonly made: MadeWindow[] = []
-  constructor(private readonly addPage: () => FakePage) {
+  constructor(private readonly addPage: (kind: PageKind, partition?: string) => FakePage) {
     super()
   }
   async create(options: WindowOptions = {}) {
-    const window = new MadeWindow(this.made.length + 1, options, this.addPage())
+    const window = new MadeWindow(this.made.length + 1, options, this.addPage('own'), this.addPage)
     this.made.push(window)
     window.once('closed', () => this.all().length || this.emit('allClosed'))
     return window.window
   }
   all = () => this.made.filter(window => !window.closed).map(({ window }) => window)
-  ofPage = (id: number) => this.made.find(({ played }) => played.id === id)?.window
+  ofPage = (id: number) =>
+    this.made.find(({ played, playedViews }) => [played, ...playedViews].some(page => page.id === id))?.window
 }
 
 /** The messages of the runtime, with pages that a test speaks for. */

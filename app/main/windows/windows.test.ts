@@ -193,3 +193,75 @@ it('stands widgets in a row', async () => {
   ])
   await expect(ctx.router.push('zeq://desktop/widget/buddy')).rejects.toThrow('no such route')
 })
+
+it('tells the window of a view what happens in it, and asks it for new windows', async () => {
+  vi.useFakeTimers()
+  const { windowManager, viewManager } = start()
+  const browser = await windowManager.create(TabBrowserWindow)
+  const view = await viewManager.create(
+    BrowserType.TabView,
+    { webPreferences: { partition: 'persist:work' } },
+    {
+      ownerBrelWindow: browser,
+      url: 'https://a.example/form',
+      postData: { data: 'a=1' },
+      httpReferrer: 'https://b.example/',
+    },
+  )
+  const { played: strip, playedViews } = played.made[0]!
+  const tab = playedViews[0]!
+  expect(tab).toMatchObject({ kind: 'tab', session: { partition: 'persist:work' } })
+  expect(tab.calls.find(({ name }) => name === 'load')?.args).toEqual([
+    'https://a.example/form',
+    expect.objectContaining({
+      referrer: 'https://b.example/',
+      post: { body: Buffer.from('a=1'), contentType: 'application/x-www-form-urlencoded' },
+    }),
+  ])
+
+  strip.sent.length = 0
+  tab.emit('titled', '表单')
+  tab.emit('icons', ['1.png'])
+  tab.emit('icons', ['2.png'])
+  tab.emit('openRequested', {
+    url: 'https://a.example/next',
+    disposition: 'new-window',
+    postBody: { contentType: 'text/plain', body: Buffer.from('b') },
+  })
+  vi.advanceTimersByTime(1000)
+  expect(strip.sent).toEqual([
+    [`browser(${strip.id}).titleUpdated`, { webContentsId: tab.id, title: '表单', explicitSet: true }],
+    [
+      'browser.openWindow',
+      {
+        url: 'https://a.example/next',
+        disposition: 'new-window',
+        postBody: { contentType: 'text/plain', data: 'b' },
+        partition: 'persist:work',
+        sourceWebContentsId: tab.id,
+      },
+    ],
+    [`browser(${strip.id}).faviconUpdated`, { webContentsId: tab.id, favicons: ['2.png'] }],
+  ])
+
+  view.place({ x: 0, y: 68, width: 800, height: 532 })
+  view.place({ x: 5, y: 5, width: 1, height: 1 })
+  expect(tab.calls.slice(-2)).toEqual([
+    {
+      name: 'setBounds',
+      args: [
+        { x: 0, y: 68, width: 800, height: 532 },
+        { width: true, height: true },
+      ],
+    },
+    {
+      name: 'setBounds',
+      args: [
+        { x: -1, y: -1, width: 1, height: 1 },
+        { width: false, height: false },
+      ],
+    },
+  ])
+  tab.emit('closed')
+  expect(viewManager.get()).toEqual([])
+})
