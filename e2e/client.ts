@@ -36,7 +36,7 @@ export function runClient({ profile: given, service, args = [] }: Options = {}) 
   const child = spawn(
     process.execPath,
     [program, ...options, ...(service ? ['--service', service] : []), ...args],
-    { stdio: ['ignore', 'pipe', 'pipe'] },
+    { cwd: profile, stdio: ['ignore', 'pipe', 'pipe'] },
   )
   const output: string[] = []
   child.stdout.on('data', text => output.push(String(text)))
