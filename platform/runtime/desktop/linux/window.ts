@@ -21,6 +21,7 @@ const everyDesktop = 0xffffffff
 const patience = 500
 /** Requests on behalf of the user are not held back as an intrusion. */
 const fromUser = 2
+const sides = ({ x, y, width, height }: Bounds) => [x, y, width, height]
 const isSame = (one: readonly number[], other: readonly number[]) => one.join() === other.join()
 
 /** A window of the browser. What was asked of it is said again whenever the window manager has forgotten it. */
@@ -95,20 +96,27 @@ export class LinuxWindow
   }
 
   async #readBounds() {
+    this.#tellBounds(await this.#measure())
+  }
+
+  #tellBounds(bounds: Bounds) {
+    const before = this.bounds
+    this.bounds = bounds
+    if (!isSame(sides(before), sides(bounds))) this.emit('bounds', bounds)
+  }
+
+  async #measure(): Promise<Bounds> {
     const { x, id } = this
     const [size, place] = await Promise.all([
       x.ask<{ width: number; height: number }>(done => x.client.GetGeometry(id, done as never)),
       x.ask<{ destX: number; destY: number }>(done => x.client.TranslateCoordinates(id, x.root, 0, 0, done)),
     ])
-    const bounds = {
+    return {
       x: Math.round(place.destX / x.scale),
       y: Math.round(place.destY / x.scale),
       width: Math.round(size.width / x.scale),
       height: Math.round(size.height / x.scale),
     }
-    const before = this.bounds
-    this.bounds = bounds
-    if (!isSame(Object.values(before), Object.values(bounds))) this.emit('bounds', bounds)
   }
 
   async #readState() {
@@ -203,10 +211,12 @@ export class LinuxWindow
     }
     if (this.#permissions.resizable === false) await this.#writeLimits(pixels)
     await x.ask<void>(done => x.client.ConfigureWindow(id, pixels, done))
+    let found = bounds
     await this.#until(async () => {
-      await this.#readBounds()
-      return isSame(Object.values(this.bounds), Object.values(bounds))
+      found = await this.#measure()
+      return isSame(sides(found), sides(bounds))
     })
+    this.#tellBounds(found)
   }
 
   change(options: Changes) {
