@@ -1,7 +1,7 @@
 import { $eventbus } from '#common/eventbus'
 import { logger } from '#common/logger'
 import type { DatabaseTools } from '../host'
-import { isOneOf } from '../statements'
+import { selectByIds } from '../selectByIds'
 import { contentText } from './changeToMsg'
 import type { CompleteContent, CompletionMap, StoredMessage } from './records'
 
@@ -14,10 +14,7 @@ export function largeTexts({ dbClient, manager, getFileUrl, http }: DatabaseTool
   /** One for each message. */
   const running = new Map<string, { url: string; cancel: AbortController }>()
 
-  const storedMessages = (ids: readonly string[]) => {
-    const where = isOneOf('id', 'id', ids)
-    return dbClient.all<StoredMessage>(`SELECT * FROM newMessage WHERE ${where.sql}`, where.values)
-  }
+  const storedMessages = (ids: readonly string[]) => selectByIds<StoredMessage>(dbClient, 'newMessage', ids)
 
   async function completeMessageContents(completions: CompletionMap = {}) {
     const candidates = Object.entries(completions).filter(([, entry]) => entry.enable !== false && entry.url)

@@ -1,6 +1,7 @@
 import { logger } from '#common/logger'
 import type { DatabaseTools } from '../host'
 import { type Outcome, report } from '../outcome'
+import { selectByIds } from '../selectByIds'
 import { type Statement, isOneOf } from '../statements'
 import {
   buildAnchorWindowQuery,
@@ -21,18 +22,11 @@ interface Anchor {
 export function reading({ dbClient, getNode }: DatabaseTools) {
   const all = <Row extends object>({ sql, values }: Statement) => dbClient.all<Row>(sql, values)
 
-  function selectByIds<Row extends object = StoredMessage>(
-    table: string,
-    ids: readonly string[],
-    { key = 'id', columns = '*' } = {},
-  ) {
-    const where = isOneOf(key, 'id', ids)
-    return dbClient.all<Row>(`SELECT ${columns} FROM ${table} WHERE ${where.sql}`, where.values)
-  }
+  const messagesOf = (ids: readonly string[]) => selectByIds<StoredMessage>(dbClient, 'newMessage', ids)
 
   async function versionOf(msgId: string) {
     try {
-      const [row] = await selectByIds('newMessage', [msgId])
+      const [row] = await messagesOf([msgId])
       return row?.sessionVersion
     } catch (err) {
       logger.warn({ message: '未查询到对应消息id的消息', extra: { msgId, err } })
@@ -41,7 +35,7 @@ export function reading({ dbClient, getNode }: DatabaseTools) {
 
   /** The first that leads to a version: the version itself, a message, a time. */
   async function findAnchor(oppositeId: string, { sessionVersion, msgId, ts }: Anchor) {
-    if (Number(sessionVersion)) return Number(sessionVersion)
+    if (Number(sessionVersion) > 0) return Number(sessionVersion)
     const version = msgId && (await versionOf(msgId))
     if (version || !(Number(ts) > 0)) return version || 0
     const [row] = await all<{ sessionVersion: number }>(
@@ -132,32 +126,34 @@ export function reading({ dbClient, getNode }: DatabaseTools) {
     },
 
     async msgIsExist({ id }: { id: string }) {
-      if (id) return (await selectByIds('newMessage', [id]))[0] ?? null
+      if (id) return (await messagesOf([id]))[0] ?? null
     },
 
     async getMessageByIds({ ids, error }: { ids: readonly string[]; error?: (reason: string) => void }) {
       if (!ids) return error?.('ids 不能为空')
       try {
-        return await selectByIds('newMessage', ids)
+        return await messagesOf(ids)
       } catch (err) {
         logger.error({ message: '由消息id集合获取消息失败', extra: { count: ids.length, err } })
         return []
       }
     },
 
-    getMsgOriginContentByIds: ({ ids }: { ids: readonly string[] }) => selectByIds('newMessage', ids),
+    getMsgOriginContentByIds: ({ ids }: { ids: readonly string[] }) => messagesOf(ids),
 
     /** The conversations of these messages. */
     getOpposites: ({ ids }: { ids: readonly string[] }) =>
-      selectByIds<{ oppositeId: string }>('newMessage', ids, { columns: 'oppositeId' }),
+      selectByIds<{ oppositeId: string }>(dbClient, 'newMessage', ids, { columns: 'oppositeId' }),
 
     /** Something if the user has deleted the message here. */
     getDeleteMsg: async ({ id }: { id: string }) =>
-      (await selectByIds<{ deleteMsg: string }>('messageDelete', [id], { columns: 'deleteMsg' }))[0],
+      (
+        await selectByIds<{ deleteMsg: string }>(dbClient, 'messageDelete', [id], { columns: 'deleteMsg' })
+      )[0],
 
     /** Those of the messages that the user has deleted here. */
     getBatchDeleteMsg: ({ ids }: { ids: readonly string[] }) =>
-      selectByIds<{ id: string }>('messageDelete', ids, { columns: 'id' }),
+      selectByIds<{ id: string }>(dbClient, 'messageDelete', ids, { columns: 'id' }),
 
     /** The messages since a time that mention the user, latest first. */
     async getAtMessage(since: { ts: number }) {
@@ -183,10 +179,10 @@ export function reading({ dbClient, getNode }: DatabaseTools) {
     },
 
     getReplyInfo: ({ ids, ...outcome }: { ids: readonly string[] } & Outcome<StoredReplySummary[]>) =>
-      report(() => selectByIds<StoredReplySummary>('messageReply', ids), outcome, readFailure),
+      report(() => selectByIds<StoredReplySummary>(dbClient, 'messageReply', ids), outcome, readFailure),
 
     async queryFileDigest(fids: readonly string[]) {
-      if (fids) return selectByIds<FileDigest>('messageFileDigest', fids, { key: 'fid' })
+      if (fids) return selectByIds<FileDigest>(dbClient, 'messageFileDigest', fids, { key: 'fid' })
     },
   }
 }

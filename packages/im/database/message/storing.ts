@@ -91,7 +91,9 @@ export function storing(
     /** Marks messages as deleted by the user; they stay stored. */
     insertDeleteMsg: (ids: Given<string>) =>
       report(() => {
-        const data = listOf(ids).map(id => ({ id, deleteMsg: '1' }))
+        const data = listOf(ids)
+          .filter(Boolean)
+          .map(id => ({ id, deleteMsg: '1' }))
         return manager.insert({ tableName: 'messageDelete', data })
       }),
 

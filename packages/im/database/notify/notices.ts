@@ -1,5 +1,6 @@
 import type { DatabaseTools } from '../host'
 import { type Outcome, report } from '../outcome'
+import { selectByIds } from '../selectByIds'
 import { type Statement, allOf, contains, isOneOf } from '../statements'
 import { listOf } from '../values'
 import type { NoticeRecord, NoticeRoom, StoredNotice } from './records'
@@ -88,9 +89,7 @@ export function notices({ dbClient, manager }: DatabaseTools) {
       ),
 
     async getNotifyById(given: { ids: readonly string[] }) {
-      if (!given) return
-      const { sql, values } = isOneOf('id', 'id', given.ids)
-      return dbClient.all<StoredNotice>(`SELECT * FROM notifyMessage WHERE ${sql}`, values)
+      if (given) return selectByIds<StoredNotice>(dbClient, 'notifyMessage', given.ids)
     },
 
     /** Which applications the notices came from. */
