@@ -194,8 +194,8 @@ test('moves files to the trash, two of one name too', async () => {
 describe('dialogs', () => {
   const dialogs = createDialogs('/tmp')
   const whenShown = async (title: string, ...keys: string[]) => {
-    await vi.waitFor(() => tool('xdotool', 'search', '--name', title), { timeout: 5000 })
-    tool('xdotool', 'search', '--name', title, 'windowfocus', '--sync')
+    const search = ['search', '--onlyvisible', '--name', title]
+    await vi.waitFor(() => tool('xdotool', ...search, 'windowfocus', '--sync'), { timeout: 5000 })
     tool('xdotool', 'key', '--delay', '50', ...keys)
   }
 

@@ -45,6 +45,8 @@ export class LinuxWindow
   readonly #states = new Set<StateAtom>()
   readonly #limits: SizeLimits = {}
   readonly #permissions: Permissions = {}
+  /** The size in pixels of a window that may not be resized: it is both limits. */
+  #fixed: Size | undefined
 
   private constructor(
     private readonly x: XServer,
@@ -157,7 +159,8 @@ export class LinuxWindow
     // A minimised window is unmapped already: the message says that it is to go altogether.
     const unmapped = { name: 'UnmapNotify', event: x.root, wid: id, fromConfigure: false }
     x.client.SendEvent(x.root, 0, substructure, unmapped)
-    await this.#until(async () => !(await this.#isMapped()))
+    // The window manager forgets the window's states last; until then it would forget those of the next showing.
+    await this.#until(async () => !(await this.#isMapped()) && !(await x.numbers(id, 'WM_STATE'))[0])
     this.emit('hidden')
   }
 
@@ -209,7 +212,10 @@ export class LinuxWindow
       width: Math.max(1, Math.round(bounds.width * scale)),
       height: Math.max(1, Math.round(bounds.height * scale)),
     }
-    if (this.#permissions.resizable === false) await this.#writeLimits(pixels)
+    if (this.#fixed) {
+      this.#fixed = pixels
+      await this.#writeLimits()
+    }
     await x.ask<void>(done => x.client.ConfigureWindow(id, pixels, done))
     let found = bounds
     await this.#until(async () => {
@@ -230,6 +236,7 @@ export class LinuxWindow
       Object.assign(this.#permissions, Object.fromEntries(told))
       void this.#writePermissions().catch(() => {})
     }
+    if (resizable !== undefined) this.#fixed = resizable ? undefined : this.#toPixels(this.bounds)
     if (options.minSize !== undefined) this.#limits.min = options.minSize
     if (options.maxSize !== undefined) this.#limits.max = options.maxSize
     if (options.minSize !== undefined || options.maxSize !== undefined || resizable !== undefined) {
@@ -288,17 +295,19 @@ export class LinuxWindow
     this.#tell('_NET_WM_STATE', [on ? 1 : 0, atoms[first], second ? atoms[second] : 0, fromUser])
   }
 
-  /** A window that may not be resized has its size as both limits. */
-  async #writeLimits(size?: Size) {
+  #toPixels({ width, height }: Size): Size {
+    const { scale } = this.x
+    return { width: Math.round(width * scale), height: Math.round(height * scale) }
+  }
+
+  async #writeLimits() {
     const { x, id } = this
-    const toPixels = (limit: Size | null | undefined) =>
-      limit && { width: Math.round(limit.width * x.scale), height: Math.round(limit.height * x.scale) }
-    const fixed = this.#permissions.resizable === false ? (size ?? toPixels(this.bounds)) : undefined
+    const { min, max } = this.#limits
     // Limits of a window that may be resized again go, unless it has some of its own.
-    const freed = this.#permissions.resizable === true ? null : undefined
+    const none = this.#permissions.resizable === true ? null : undefined
     const limits = {
-      min: fixed ?? toPixels(this.#limits.min) ?? freed,
-      max: fixed ?? toPixels(this.#limits.max) ?? freed,
+      min: this.#fixed ?? (min && this.#toPixels(min)) ?? none,
+      max: this.#fixed ?? (max && this.#toPixels(max)) ?? none,
     }
     if (limits.min === undefined && limits.max === undefined) return
     const before = await x.numbers(id, 'WM_NORMAL_HINTS')

@@ -24,8 +24,10 @@ export async function createWindows(x: XServer): Promise<NativeWindows> {
     return (title.length ? title : await x.property(window, 'WM_NAME')).toString()
   }
   const search = async (mark: string) => {
-    const titles = await Promise.all(newest.map(window => titleOf(window).catch(() => '')))
-    return newest[titles.findIndex(title => title.includes(mark))]
+    // Others may come up while the titles are read.
+    const windows = [...newest]
+    const titles = await Promise.all(windows.map(window => titleOf(window).catch(() => '')))
+    return windows[titles.findIndex(title => title.includes(mark))]
   }
 
   return {
