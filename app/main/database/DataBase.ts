@@ -9,6 +9,12 @@ import { registerCustomFunc } from './sqlFunctions'
 import { readVersion, upgradeVersion } from './upgradeVersion'
 
 const checkpointInterval = 300_000
+/**
+ * A checkpoint puts stored rows beyond the reach of a power cut, but holds up every request behind it. So one is made
+ * as soon as nothing was asked for a moment, and a burst of writes runs to its end without, up to a log of 128 MB.
+ */
+const idleTime = 300
+const longestLog = 32_000
 
 export interface DataBaseOptions {
   folder: string
@@ -29,6 +35,7 @@ export class DataBase {
   private readonly folder: string
   private opened: Database | undefined
   private checkpointTimer: NodeJS.Timeout | undefined
+  private idleTimer: NodeJS.Timeout | undefined
   private connecting = false
   /** Damage was seen while connecting. */
   private needReconstruct = false
@@ -45,6 +52,7 @@ export class DataBase {
 
   get connection(): Database {
     if (!this.opened) this.connect()
+    this.idleTimer?.refresh()
     if (this.opened) return this.opened
     const { filename, recovered, reconstructing, connecting, needReconstruct } = this
     const state = { filename, recovered, reconstructing, connecting, needReconstruct }
@@ -94,6 +102,8 @@ export class DataBase {
     if (!this.opened) return
     this.log.info('disconnect')
     clearInterval(this.checkpointTimer)
+    clearTimeout(this.idleTimer)
+    this.idleTimer = undefined
     try {
       this.opened.close()
     } catch (error) {
@@ -138,7 +148,9 @@ export class DataBase {
     if (synchronous !== 1) this.setParameter('synchronous=1')
     this.setParameter('busy_timeout=5000')
     this.setParameter('optimize')
+    this.setParameter(`wal_autocheckpoint=${longestLog}`)
     this.checkpointTimer = setInterval(() => this.checkpoint(), checkpointInterval).unref()
+    this.idleTimer = setTimeout(() => this.checkpoint(), idleTime).unref()
   }
 
   /** In one transaction: the disk is waited for once. A statement that fails keeps no other from its work. */

@@ -1,13 +1,21 @@
+import { logger } from '#common/logger'
 import type { TableName } from '#constant/dbSchema'
 import type { DbClient, InsertOptions } from './dbClient'
 import { assignments, bindList } from './statements'
+
+interface UpdateOptions {
+  tableName: TableName
+  primaryId: string
+  data: readonly object[]
+}
 
 export type Manager = ReturnType<typeof createManager>
 
 export function createManager(dbClient: DbClient) {
   return {
     async clearTable({ tableName }: { tableName: TableName }) {
-      if (tableName) await dbClient.clearTable({ tableName, error: () => {} })
+      const error = (err: unknown) => logger.warn({ message: '清空数据表失败', extra: { tableName, err } })
+      if (tableName) await dbClient.clearTable({ tableName, error })
     },
 
     async insert(options: InsertOptions) {
@@ -15,18 +23,9 @@ export function createManager(dbClient: DbClient) {
     },
 
     /** Sets the columns of the first record on the row of each record, found by its `primaryId` column. */
-    async update({
-      tableName,
-      primaryId,
-      data,
-    }: {
-      tableName: TableName
-      primaryId: string
-      data: object[]
-    }) {
-      const first = data?.[0]
-      if (!tableName || !primaryId || !first) return
-      const columns = Object.keys(first).filter(column => column !== primaryId)
+    async update({ tableName, primaryId, data }: UpdateOptions) {
+      const columns = Object.keys(data?.[0] ?? {}).filter(column => column !== primaryId)
+      if (!tableName || !primaryId || !columns.length) return
       const sql = `UPDATE ${tableName} SET ${assignments(tableName, columns)} WHERE ${assignments(tableName, [primaryId])}`
       return dbClient.updateBatch(sql, data)
     },
@@ -41,8 +40,8 @@ export function createManager(dbClient: DbClient) {
     },
 
     async deleteCache(keywords: string | readonly string[]) {
-      const list = typeof keywords === 'string' ? [keywords] : (keywords ?? [])
-      if (!list.some(Boolean)) return
+      const list = [keywords].flat().filter(Boolean) as string[]
+      if (!list.length) return
       const keys = bindList('keyword', list)
       return dbClient.execDelete(`DELETE FROM cache WHERE keyword IN (${keys.sql})`, keys.values)
     },
