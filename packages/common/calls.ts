@@ -22,6 +22,25 @@ export function debounceCall<This, Arguments extends unknown[]>(
   }
 }
 
+/**
+ * Runs `fn` at the first call and then rests for `wait` ms. Calls of that time run it once more when it ends,
+ * and it rests again.
+ */
+export function throttleCall(fn: () => void, wait: number, clock: Clock = systemClock) {
+  let isResting = false
+  let isWanted = false
+  return function call() {
+    isWanted = isResting
+    if (isResting) return
+    isResting = true
+    clock.after(wait, () => {
+      isResting = false
+      if (isWanted) call()
+    })
+    fn()
+  }
+}
+
 /** Results of the service that say themselves that they are no good. */
 function isGood(result: unknown) {
   if (result instanceof Error) return false

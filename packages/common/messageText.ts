@@ -104,7 +104,7 @@ export function buildStaticMapUrl<Place extends PlaceOnMap>(place: Place): Place
  */
 export function getThumbUrl(
   path: string | undefined,
-  getFileUrl: (file: string, mediaType: number) => string,
+  getFileUrl: (file: string, mediaType: 2) => string | undefined,
   isPrivate = envFlags.privateStage,
 ): string | undefined {
   if (!path) return path

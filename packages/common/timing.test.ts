@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import { debounceCall, memoizeWithTtl } from './calls'
+import { debounceCall, memoizeWithTtl, throttleCall } from './calls'
 import { CountDown } from './countDown'
 import { $eventbus } from './eventbus'
 import { type RetryPlan, RetryScheduler } from './retryScheduler'
@@ -18,6 +18,23 @@ it('debounces to the last call, or to the first', () => {
   clock.advance(500)
   expect(last.mock.calls).toEqual([[3], [4]])
   expect(first.mock.calls).toEqual([[1], [4]])
+})
+
+it('throttles a burst to its first call and one at the end of the pause', () => {
+  const clock = new FakeClock()
+  const fn = vi.fn()
+  const call = throttleCall(fn, 1000, clock)
+  const burst = () => Array.from({ length: 10 }, call)
+  burst()
+  clock.advance(999)
+  expect(fn).toHaveBeenCalledTimes(1)
+  clock.advance(1)
+  expect(fn).toHaveBeenCalledTimes(2)
+  burst()
+  clock.advance(5000)
+  expect(fn).toHaveBeenCalledTimes(3)
+  call()
+  expect(fn).toHaveBeenCalledTimes(4)
 })
 
 it('shares a running call and its last good result', async () => {

@@ -12,6 +12,7 @@ export interface PlainSettings {
   /** Milliseconds; 0 waits for ever. */
   timeout?: number
   responseType?: ResponseType
+  withoutCookies?: boolean
   onUploadProgress?: Outgoing['onUploadProgress']
   signal?: AbortSignal
 }
@@ -40,6 +41,7 @@ export function dispatch(
     body,
     timeout: settings.timeout ?? defaultTimeout,
     responseType: settings.responseType,
+    withoutCookies: settings.withoutCookies,
     onUploadProgress: settings.onUploadProgress,
     signal: settings.signal,
   })

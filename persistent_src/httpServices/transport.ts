@@ -10,6 +10,8 @@ export interface Outgoing {
   /** Milliseconds; 0 waits for ever. */
   timeout: number
   responseType?: ResponseType
+  /** Neither sends nor takes cookies. */
+  withoutCookies?: boolean
   onUploadProgress?: (progress: { loaded: number; total: number }) => void
   signal?: AbortSignal
 }
@@ -43,7 +45,8 @@ const readBody = (response: Response, type?: ResponseType): Promise<unknown> => 
   return response.text()
 }
 
-const sendByFetch: Transport = async ({ method, url, headers, body, timeout, responseType, signal }) => {
+const sendByFetch: Transport = async request => {
+  const { method, url, headers, body, timeout, responseType, signal } = request
   const clock = timeout ? AbortSignal.timeout(timeout) : undefined
   const signals = [signal, clock].filter(one => one !== undefined)
   try {
@@ -51,7 +54,7 @@ const sendByFetch: Transport = async ({ method, url, headers, body, timeout, res
       method,
       headers,
       body,
-      credentials: 'include',
+      credentials: request.withoutCookies ? 'omit' : 'include',
       signal: AbortSignal.any(signals),
     })
     return {
@@ -84,7 +87,7 @@ const sendByXhr: Transport = request =>
     if (signal?.aborted) return reject(canceled())
     const xhr = new XMLHttpRequest()
     xhr.open(method, url)
-    xhr.withCredentials = true
+    xhr.withCredentials = !request.withoutCookies
     xhr.timeout = timeout
     xhr.responseType = responseType === 'blob' || responseType === 'arraybuffer' ? responseType : 'text'
     for (const [name, value] of Object.entries(headers)) xhr.setRequestHeader(name, value)

@@ -1,9 +1,24 @@
+import { type FileManager, createFileManager } from './fileManager'
 import type { KWIMChat } from './types'
 
-/** The services of the client. Each lives in a folder of its own and reaches the others through this table. */
-export interface ServiceManagers {}
+/**
+ * The services of the client, one slot for each. A manager is a record of operations, and reaches the others
+ * through this table.
+ */
+export interface ServiceManagers {
+  file: FileManager
+}
+
+type Together<Union> = (Union extends unknown ? (one: Union) => void : never) extends (all: infer All) => void
+  ? All
+  : never
+
+/** What the managers offer, as the client object offers it to the page. */
+export type ServiceOperations = Together<ServiceManagers[keyof ServiceManagers]>
 
 /** Makes the managers. They register their hooks as they are made, and the hooks run in this order. */
-export function createManagers(_chat: KWIMChat): ServiceManagers {
-  return {}
+export function createManagers(chat: KWIMChat): ServiceManagers {
+  return {
+    file: createFileManager(chat),
+  }
 }

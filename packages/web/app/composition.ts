@@ -1,15 +1,14 @@
-import { notBuiltError } from '#constant/notBuilt'
 import { appConfig } from '#common/appConfig'
 import { systemClock } from '#common/clock'
 import { deploymentSettings } from '#common/deployment'
 import { $eventbus } from '#common/eventbus'
 import { logger, socketLogger } from '#common/logger'
-import { notBuilt, tellUserBy } from '#common/notBuilt'
+import { tellUserBy } from '#common/notBuilt'
 import { toPinyin } from '#common/pinyin'
 import { askShell } from '#common/shell'
 import { vuexBridge } from '#common/vuexBridge'
 import { init, plainHttp } from '#http'
-import { KWIMChat, connectChat, socketOpener } from '#im/client'
+import { KWIMChat, connectChat, httpIM, socketOpener } from '#im/client'
 import { DBManager, connectDatabase } from '#im/database'
 import { Toast } from '#web/base'
 
@@ -26,9 +25,7 @@ const connectMemberDatabase = () =>
     clock: systemClock,
     getUserID: () => vuexBridge.getLogonUser()?.member_id ?? '',
     getNode: memberId => KWIMChat.getJIDUtil().getNode(memberId),
-    getFileUrl() {
-      throw notBuiltError('getFileUrl')
-    },
+    getFileUrl: path => KWIMChat.getFileUrl(path),
     http: plainHttp,
     spelling: {
       getInitial: name =>
@@ -40,11 +37,9 @@ const connectMemberDatabase = () =>
   })
 
 function connectMessages() {
-  const request = () => notBuilt('httpIM')
-  const httpIM = { get: request, post: request, put: request, delete: request, head: request }
   connectChat({
     openSocket: socketOpener(WebSocket),
-    httpIM: { ...httpIM, init() {}, setToken() {} },
+    httpIM,
     clock: systemClock,
     logger,
     socketLogger,
@@ -55,6 +50,7 @@ function connectMessages() {
     secure: location.protocol === 'https:',
     events: window,
   }).initSDK(appConfig.initSDK)
+  korvane.namespace('httpIM', httpIM)
 }
 
 /**

@@ -1,6 +1,6 @@
 import type { LogRecord, Logger } from '#common/logger'
 import { FakeClock } from '#common/testing/fakeClock'
-import { KWIMManager } from '../client'
+import { createChat } from '../chat'
 import type { HttpIM, IMOptions, IMRequestOptions, IMSurroundings, MessageRow, SDKOptions } from '../types'
 import { FakeServer } from './fakeServer'
 
@@ -72,7 +72,7 @@ export function createTestClient(
   const events = new EventTarget()
   const keepRows: IMSurroundings['insertMessage'] = async added => void rows.push(...[added].flat())
   const logger = keepLines(lines)
-  const chat = new KWIMManager({
+  const chat = createChat({
     openSocket: server.openSocket,
     httpIM: http,
     clock,

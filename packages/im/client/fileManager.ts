@@ -1,0 +1,34 @@
+import { envFlags } from '#common/appConfig'
+import { tenantAddresses } from './rest/address'
+import type { KWIMChat } from './types'
+
+/** The file itself, or its small version. */
+export type MediaType = 1 | 2
+
+const isWebAddress = (path: string) => /^https?:\/\//i.test(path)
+
+const attachmentOf = (address: string) =>
+  URL.canParse(address) ? new URL(address).searchParams.get('attachId') : null
+
+export function createFileManager(chat: KWIMChat, isPrivate = envFlags.privateStage) {
+  const { resource } = tenantAddresses(chat)
+
+  /**
+   * Where a stored file is downloaded, by its id or path. Web addresses stay as they are, but for those of a
+   * private deployment that name a stored file: they may hold the token of an earlier day.
+   */
+  function getFileUrl(path: string | undefined, mediaType: MediaType = 1): string | undefined {
+    if (!path) return
+    if (path.startsWith('data:image/')) return path
+    const isAddress = isWebAddress(path)
+    const attachId = isAddress ? isPrivate && attachmentOf(path) : path
+    if (!attachId) return path
+    const downloader = chat.getUserNode()
+    const query = { attachId, downloader, token: chat.getToken(), mediaType: String(mediaType) }
+    return `${resource`download`}?${new URLSearchParams(query).toString()}`
+  }
+
+  return { getFileUrl }
+}
+
+export type FileManager = ReturnType<typeof createFileManager>
