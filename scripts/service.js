@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { build } from './build.js'
 import { setup } from './setup.js'
 
-await setup({ browser: false })
+await setup({ client: false })
 await build()
 const program = join(import.meta.dirname, '../dist/node/service.js')
 process.argv[1] = program

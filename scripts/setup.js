@@ -30,36 +30,22 @@ function packagesMatch() {
   )
 }
 
-async function installPackages() {
+function packagesAreMissing() {
   // A further worktree may link the packages of the first one; these are not ours to replace.
-  if (lstatSync(join(root, 'node_modules'), { throwIfNoEntry: false })?.isSymbolicLink()) return
-  if (packagesMatch()) return
-  const tools = ['make', 'g++', 'python3'].filter(name => !find(name))
-  if (tools.length && canInstall()) await installOnDebian(tools, 'a compiler for the database')
-  const title = 'installing the packages (the database may compile: up to two minutes)'
+  const isLink = lstatSync(join(root, 'node_modules'), { throwIfNoEntry: false })?.isSymbolicLink()
+  return !isLink && !packagesMatch()
+}
+
+async function installPackages() {
   // Addons compile against Node's own headers where these came with it, and need no download then.
   const nodeFolder = join(process.execPath, '../..')
   const hasHeaders = existsSync(join(nodeFolder, 'include/node/node.h'))
   const env = hasHeaders ? { npm_config_nodedir: nodeFolder } : {}
+  const title = 'installing the packages (the database may compile: up to two minutes)'
   if (await runStep(title, 'npm', ['ci', '--no-audit', '--no-fund'], { cwd: root, env })) return
-  const missing = ['make', 'g++', 'python3'].filter(name => !find(name))
-  const hint = missing.length ? `; please install ${missing.join(', ')} and start again` : ''
+  const tools = missing(compiler)
+  const hint = tools.length ? `; please install ${tools.join(', ')} and start again` : ''
   throw new Error(`the packages could not be installed${hint}`)
-}
-
-const canInstall = () => Boolean(find('apt-get')) && process.getuid?.() === 0
-
-async function installOnDebian(packages, title) {
-  if (!canInstall()) {
-    const how = find('apt-get') ? `: sudo apt-get install ${packages.join(' ')}` : ` (${packages.join(', ')})`
-    throw new Error(`please install ${title}${how}`)
-  }
-  const env = { DEBIAN_FRONTEND: 'noninteractive' }
-  const install = ['install', '-y', '-q', '--no-install-recommends', ...packages]
-  const done =
-    (await runStep('reading the package lists', 'apt-get', ['update', '-q'], { env })) &&
-    (await runStep(`installing ${title}`, 'apt-get', install, { env }))
-  if (!done) throw new Error(`${title} could not be installed`)
 }
 
 export function findChromium() {
@@ -68,37 +54,58 @@ export function findChromium() {
   return chosen || find('chromium', 'chromium-browser')
 }
 
-async function installBrowser() {
-  if (findChromium()) return
-  // Small tools come along through which the client shows file dialogs and opens links.
-  const packages = ['chromium', 'fonts-noto-cjk', 'zenity', 'xdg-utils']
-  try {
-    await installOnDebian(packages, 'Chromium and its Chinese font')
-  } catch (error) {
-    throw new Error(`${error.message}; or set KORVANE_CHROMIUM to its path`, { cause: error })
-  }
+/** Debian's packages, each with the sign that it is there. */
+const compiler = {
+  make: () => find('make'),
+  'g++': () => find('g++'),
+  python3: () => find('python3'),
 }
+const browser = {
+  chromium: findChromium,
+}
+/** What comes with a new Chromium: Chinese letters, file dialogs, and the way to open links. */
+const companions = ['fonts-noto-cjk', 'zenity', 'xdg-utils']
+/** Tests open windows on a display of their own, talk over a message bus of their own and look at Chinese text. */
+const testTools = {
+  xvfb: () => find('Xvfb'),
+  openbox: () => find('openbox'),
+  'dbus-daemon': () => find('dbus-daemon'),
+  zenity: () => find('zenity'),
+  xdotool: () => find('xdotool'),
+  'x11-xserver-utils': () => find('xrandr'),
+  'xdg-utils': () => find('xdg-open'),
+  'fonts-noto-cjk': () => spawnSync('fc-list', [':lang=zh'], { encoding: 'utf8' }).stdout,
+}
+const missing = table => Object.keys(table).filter(name => !table[name]())
 
-/** Tests open windows on a display of their own, talk to a message bus of their own and look at Chinese text. */
-async function installTestTools() {
-  const packages = [
-    ['xvfb', () => find('Xvfb')],
-    ['openbox', () => find('openbox')],
-    ['dbus-daemon', () => find('dbus-daemon')],
-    ['zenity', () => find('zenity')],
-    ['xdotool', () => find('xdotool')],
-    ['x11-xserver-utils', () => find('xrandr')],
-    ['fonts-noto-cjk', () => spawnSync('fc-list', [':lang=zh'], { encoding: 'utf8' }).stdout],
-  ]
-  const missing = packages.filter(([, isThere]) => !isThere()).map(([name]) => name)
-  if (missing.length) await installOnDebian(missing, 'what the tests need')
+const canInstall = () => Boolean(find('apt-get')) && process.getuid?.() === 0
+
+async function installOnDebian(names) {
+  const env = { DEBIAN_FRONTEND: 'noninteractive' }
+  const install = ['install', '-y', '-q', '--no-install-recommends', ...names]
+  const done =
+    (await runStep('reading the package lists', 'apt-get', ['update', '-q'], { env })) &&
+    (await runStep(`installing ${names.join(', ')}`, 'apt-get', install, { env }))
+  if (!done) throw new Error(`these could not be installed: ${names.join(', ')}`)
 }
 
 /** With `tests`, also a virtual display and its company. */
-export async function setup({ browser = true, tests = false } = {}) {
-  await installPackages()
-  if (browser) await installBrowser()
-  if (tests) await installTestTools()
+export async function setup({ client = true, tests = false } = {}) {
+  const needsPackages = packagesAreMissing()
+  const tools = needsPackages ? missing(compiler) : []
+  const needed = [...(client ? missing(browser) : []), ...(tests ? missing(testTools) : [])]
+  if (needed.includes('chromium')) needed.push(...companions)
+  const names = [...new Set([...tools, ...needed])]
+  if (!canInstall() && needed.length) {
+    const command = find('apt-get') ? `sudo apt-get install ${needed.join(' ')}` : needed.join(', ')
+    const choice = needed.includes('chromium') ? ' (or set KORVANE_CHROMIUM to the path of a Chromium)' : ''
+    throw new Error(`please install what is missing: ${command}${choice}`)
+  }
+  const system = names.length && canInstall() ? installOnDebian(names) : Promise.resolve()
+  // Both take a minute or two, and only a missing compiler holds the second one up.
+  if (tools.length) await system
+  await Promise.all([system, needsPackages && installPackages()])
+  if (client) process.env.KORVANE_CHROMIUM = findChromium()
 }
 
 if (process.argv[1] === import.meta.filename) await setup({ tests: process.argv.includes('--tests') })
