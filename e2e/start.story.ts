@@ -1,0 +1,64 @@
+import { spawn } from 'node:child_process'
+import { rmSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterAll, expect, it } from 'vitest'
+import { newProfile, until } from './client'
+
+const started: { client: ReturnType<typeof start>; profile: string }[] = []
+
+/** `npm start` as a user types it. */
+function start(...args: string[]) {
+  const program = join(import.meta.dirname, '../scripts/start.js')
+  const child = spawn(process.execPath, [program, ...args], { env: { ...process.env, DISPLAY: '' } })
+  const output: string[] = []
+  child.stdout.on('data', text => output.push(String(text)))
+  child.stderr.on('data', text => output.push(String(text)))
+  const ended = new Promise<number | null>(done => child.once('exit', done))
+  return { process: child, ended, output: () => output.join('') }
+}
+
+afterAll(async () => {
+  for (const { client, profile } of started) {
+    client.process.kill('SIGKILL')
+    await client.ended
+    rmSync(profile, { recursive: true, force: true, maxRetries: 5, retryDelay: 200 })
+  }
+})
+
+it.each([
+  [['--prolife', '/tmp/x'], "Unknown option '--prolife'"],
+  [['--debug-port', 'many'], '--debug-port needs a number'],
+  [['--service', 'example.com'], '--service needs an http address'],
+])('says what is wrong with %j', async (args, message) => {
+  const client = start(...args)
+  expect(await client.ended).toBe(2)
+  expect(client.output()).toContain(message)
+})
+
+it('shares one local service between clients, and ends it with the last one', async () => {
+  const run = () => {
+    const profile = newProfile()
+    const client = start('--profile', profile)
+    started.push({ client, profile })
+    const address = until('the client', () => {
+      const isOpen = client.output().includes('opening the client, without a window on the screen')
+      return isOpen && /http:\/\/127\.0\.0\.1:\d+/.exec(client.output())?.[0]
+    })
+    return { client, address }
+  }
+  const [first, second] = [run(), run()]
+  const address = await first.address
+  expect(await second.address).toBe(address)
+  const isUp = () =>
+    fetch(`${address}/client-settings.json`).then(
+      answer => answer.ok,
+      () => false,
+    )
+  first.client.process.kill()
+  await first.client.ended
+  await new Promise(done => setTimeout(done, 3500))
+  expect(await isUp()).toBe(true)
+  // However a client ends: this one has no time to say goodbye.
+  second.client.process.kill('SIGKILL')
+  await until('the end of the service', async () => !(await isUp()))
+})
