@@ -28,7 +28,7 @@ export interface GuestOptions {
   userAgent?: string
 }
 
-interface GuestEvents {
+export type GuestEvents = {
   domReady: []
   loaded: []
   stopped: []

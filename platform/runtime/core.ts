@@ -1,21 +1,36 @@
-import type { Channel, Connection } from '#runtime/browser/connection'
+import type { Channel } from '#runtime/browser/connection'
+import type { DevTools } from '#runtime/devTools'
+import type { Downloads } from '#runtime/downloads'
+import type { Helper } from '#runtime/helper'
 import type { Messages } from '#runtime/messages'
-import type { Preloads } from '#runtime/preload'
 import type { ShownPage } from '#runtime/page'
-import type { Desktop, Session } from '#runtime/types'
+import type { Preloads } from '#runtime/preload'
+import type { Processes } from '#runtime/processes'
+import type { Requests } from '#runtime/requests'
+import type { BrowserSession } from '#runtime/session'
+import type { Desktop } from '#runtime/types'
+import type { WebViews } from '#runtime/webViews'
+import type { ShownWindows } from '#runtime/windows'
 
-/** What the parts of a running runtime share. */
+/** What the parts of a running runtime know of each other. */
 export interface Core {
-  readonly connection: Connection
   readonly browser: Channel
   readonly origin: string
   readonly userAgent: string
   readonly headless: boolean
+  readonly profile: string
   readonly desktop: Desktop
   readonly messages: Messages
   readonly preloads: Preloads
+  readonly requests: Requests
+  readonly webViews: WebViews
+  readonly windows: ShownWindows
+  readonly helper: Helper
+  readonly downloads: Downloads
+  readonly devTools: DevTools
+  readonly processes: Processes
   /** The living pages by their number. */
   readonly pages: Map<number, ShownPage>
   newId(): number
-  session(partition?: string): Session
+  session(partition?: string): BrowserSession
 }

@@ -1,22 +1,26 @@
-import type { Channel } from '#runtime/browser/connection'
-import { lineNames } from '#runtime/preload'
-import { type FromPage, type SyncAnswer, type ToPage, syncAddress } from '#runtime/messageForm'
+import type { Channel, ProtocolEvents } from '#runtime/browser/connection'
+import { type Answer, type FromPage, type ToPage } from '#runtime/messageForm'
 import type { Messages } from '#runtime/messages'
 import type { ShownPage } from '#runtime/page'
-import type { Page } from '#runtime/types'
 import { read, write } from '#runtime/plainData'
+import { lineNames } from '#runtime/preload'
+
+export type Frame = ProtocolEvents['Page.frameNavigated'][0]['frame']
 
 /** A document's line to the shell, from its making to the next document of the same frame. */
 interface Line {
   readonly contextId: number
   readonly page: ShownPage
+  /** The page's runtime has said that it listens. */
+  open: boolean
   received: number
   /** Synchronous calls that have overtaken messages sent before them. */
   waiting: { count: number; go: () => void }[]
+  readonly asked: Map<number, { done: (result: unknown) => void; fail: (error: Error) => void }>
 }
 
 /**
- * The documents of one renderer connection. Most hold one page; a window's also holds the frames of own views.
+ * The documents that one renderer connection shows. Most hold one page; a window's also holds its own views.
  * Who speaks is taken from the browser's word about the frame, never from the message.
  */
 export class Frames {
@@ -25,19 +29,48 @@ export class Frames {
   readonly #current = new Map<ShownPage, Line>()
   /** Synchronous calls of documents that the browser has not told of yet. */
   readonly #early = new Map<ShownPage, ((line: Line) => void)[]>()
+  #lastAsked = 0
 
   constructor(
     readonly channel: Channel,
-    readonly messages: Messages,
+    private readonly messages: Messages,
   ) {
+    this.#keepLines()
+    this.#followLoading()
+  }
+
+  add(frameId: string, page: ShownPage) {
+    this.#pages.set(frameId, page)
+  }
+
+  remove(frameId: string) {
+    this.#pages.delete(frameId)
+  }
+
+  pageOf(frameId: string) {
+    return this.#pages.get(frameId)
+  }
+
+  contextOf(page: ShownPage) {
+    return this.#current.get(page)?.contextId
+  }
+
+  #keepLines() {
+    const { channel } = this
     channel.on('Runtime.executionContextCreated', ({ context }) => {
       const { isDefault, frameId } = (context.auxData ?? {}) as { isDefault?: boolean; frameId?: string }
       const page = this.#pages.get(frameId ?? '')
-      if (!isDefault || !page || !page.mayTalk(context.origin)) return
-      const line: Line = { contextId: context.id, page, received: 0, waiting: [] }
+      if (!isDefault || !page?.mayTalk(context.origin)) return
+      const line: Line = {
+        contextId: context.id,
+        page,
+        open: false,
+        received: 0,
+        waiting: [],
+        asked: new Map(),
+      }
       this.#lines.set(context.id, line)
       this.#current.set(page, line)
-      page.lineOpened()
       for (const go of this.#early.get(page) ?? []) go(line)
       this.#early.delete(page)
     })
@@ -53,34 +86,51 @@ export class Frames {
     })
   }
 
-  add(frameId: string, page: ShownPage) {
-    this.#pages.set(frameId, page)
-  }
-
-  remove(frameId: string) {
-    this.#pages.delete(frameId)
-  }
-
-  pageOf(frameId: string) {
-    return this.#pages.get(frameId)
+  #followLoading() {
+    const { channel } = this
+    const of = (frameId: string | undefined) => this.#pages.get(frameId ?? '')
+    channel.on('Page.frameStartedLoading', ({ frameId }) => of(frameId)?.startedLoading())
+    channel.on('Page.frameStoppedLoading', ({ frameId }) => of(frameId)?.stoppedLoading())
+    channel.on('Page.frameNavigated', ({ frame }) => of(frame.id)?.navigated(frame))
+    channel.on('Page.navigatedWithinDocument', ({ frameId, url }) => of(frameId)?.movedWithin(url))
+    channel.on('Page.lifecycleEvent', ({ frameId, loaderId, name }) => of(frameId)?.lived(name, loaderId))
+    channel.on('Page.javascriptDialogOpening', dialog => {
+      const page = of(dialog.frameId) ?? [...this.#pages.values()][0]
+      void page
+        ?.dialogOpened(dialog)
+        .then(answer => channel.tellBrowser('Page.handleJavaScriptDialog', answer))
+    })
+    channel.on('Inspector.targetCrashed', () => this.#pages.forEach(page => page.ranAground()))
   }
 
   /** False when the page has no document that could hear. */
   tell(page: ShownPage, message: ToPage) {
     const line = this.#current.get(page)
-    if (line) this.#tell(line, message)
-    return Boolean(line)
+    if (!line?.open) return false
+    this.#tell(line, message)
+    return true
+  }
+
+  /** Lets the runtime inside the page do something. Rejects when the document goes before it has answered. */
+  ask(page: ShownPage, task: string, args: unknown[]) {
+    return new Promise<unknown>((done, fail) => {
+      const line = this.#current.get(page)
+      if (!line?.open) return fail(new Error(`${task}: the page has no document`))
+      const id = ++this.#lastAsked
+      line.asked.set(id, { done, fail })
+      this.#tell(line, { type: 'ask', id, task, args })
+    })
   }
 
   /** The page stands still until this has ended. */
   async callSync(page: ShownPage, text: string): Promise<string> {
     const message = read(text) as FromPage
-    if (message.type !== 'sync') return write({ error: 'not a call' } satisfies SyncAnswer)
+    if (message.type !== 'sync') return write({ error: 'not a call' } satisfies Answer)
     const line = this.#current.get(page) ?? (await this.#nextLine(page))
     if (line.received < message.count) {
       await new Promise<void>(go => line.waiting.push({ count: message.count, go }))
     }
-    return write(await this.messages.callSync(page as unknown as Page, message.channel, message.args))
+    return write(await this.messages.callSync(page, message.channel, message.args))
   }
 
   #nextLine(page: ShownPage) {
@@ -89,14 +139,26 @@ export class Frames {
 
   #receive(line: Line, message: FromPage) {
     line.received++
-    this.messages.take(line.page as unknown as Page, message, (id, answer) =>
-      this.#tell(line, { type: 'answer', id, ...answer }),
-    )
+    if (message.type === 'hello') {
+      line.open = true
+      line.page.lineOpened()
+    } else if (message.type === 'answer') this.#settle(line, message.id, message)
+    else if (message.type !== 'sync')
+      this.messages.take(line.page, message, (id, answer) =>
+        this.#tell(line, { type: 'answer', id, ...answer }),
+      )
     line.waiting = line.waiting.filter(({ count, go }) => {
       if (count > line.received) return true
       go()
       return false
     })
+  }
+
+  #settle(line: Line, id: number, { result, error }: Answer) {
+    const asked = line.asked.get(id)
+    line.asked.delete(id)
+    if (error === undefined) asked?.done(result)
+    else asked?.fail(new Error(error))
   }
 
   #tell(line: Line, message: ToPage) {
@@ -113,7 +175,6 @@ export class Frames {
     this.#lines.delete(contextId)
     if (this.#current.get(line.page) === line) this.#current.delete(line.page)
     for (const { go } of line.waiting) go()
+    for (const { fail } of line.asked.values()) fail(new Error('the document is gone'))
   }
 }
-
-export const syncPattern = { urlPattern: syncAddress }

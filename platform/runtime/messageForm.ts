@@ -5,23 +5,43 @@ export interface PageStart {
   data?: unknown
 }
 
-/**
- * From a page. `count` tells how many messages the page had sent before: a synchronous call travels another way
- * and must not overtake them.
- */
 export type FromPage =
+  /** The first one: the page listens from now on. */
+  | { type: 'hello' }
   | { type: 'send'; channel: string; args: unknown[] }
   | { type: 'invoke'; id: number; channel: string; args: unknown[] }
+  /** To a question of the shell. */
+  | ({ type: 'answer'; id: number } & Answer)
+  /**
+   * `count` tells how many messages the page had sent before: a synchronous call travels another way and must
+   * not overtake them.
+   */
   | { type: 'sync'; count: number; channel: string; args: unknown[] }
 
 export type ToPage =
   | { type: 'message'; channel: string; args: unknown[] }
-  | { type: 'answer'; id: number; result?: unknown; error?: string }
+  | ({ type: 'answer'; id: number } & Answer)
+  /** The shell wants something of the page's runtime. */
+  | { type: 'ask'; id: number; task: string; args: unknown[] }
 
-export type SyncAnswer = { result?: unknown; error?: string }
+export type Answer = { result?: unknown; error?: string }
 
 /** Nobody answers there: the shell catches the request. */
 export const syncAddress = 'https://shell.invalid/call'
 
-/** Channels of the runtime itself begin so; no preload and no handler of the shell gets them. */
+/** Channels of the runtime itself begin so; no handler of the shell gets them. */
 export const internal = 'runtime:'
+
+/** Where own pages read local files: `<origin>/__file/<path>`. */
+export const filePath = '/__file/'
+
+/** The first address of a web view says which one it is. */
+export const guestAddress = (token: string) => `about:blank#${token}`
+
+/** Where a view lies in its window. */
+export interface ViewPlace {
+  bounds: { x: number; y: number; width: number; height: number }
+  stretch: { width?: boolean; height?: boolean }
+  visible: boolean
+  level: number
+}

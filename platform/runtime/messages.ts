@@ -1,7 +1,8 @@
-import { type FromPage, type SyncAnswer, internal } from '#runtime/messageForm'
+import { type FromPage, type Answer, internal } from '#runtime/messageForm'
 import type { Handler, Ipc, Page } from '#runtime/types'
 
 type Listener = (from: Page, ...args: never[]) => void
+type Message = Extract<FromPage, { type: 'send' | 'invoke' }>
 type Guard = (from: Page, channel: string, args: readonly unknown[]) => boolean
 
 const refused = (channel: string) => new Error(`this page may not use '${channel}'`)
@@ -35,7 +36,7 @@ export class Messages implements Ipc {
   }
 
   /** Answers invokes through `reply`. */
-  take(from: Page, message: FromPage, reply: (id: number, answer: SyncAnswer) => void) {
+  take(from: Page, message: Message, reply: (id: number, answer: Answer) => void) {
     const { channel, args } = message
     if (message.type === 'invoke') {
       this.#call(this.#invokes, from, channel, args).then(answer => reply(message.id, answer))
@@ -50,12 +51,7 @@ export class Messages implements Ipc {
   }
 
   /** The handler runs before this returns, so that messages are handled in the order of their coming. */
-  async #call(
-    handlers: Map<string, Handler>,
-    from: Page,
-    channel: string,
-    args: unknown[],
-  ): Promise<SyncAnswer> {
+  async #call(handlers: Map<string, Handler>, from: Page, channel: string, args: unknown[]): Promise<Answer> {
     try {
       if (!channel.startsWith(internal) && !this.#mayPass(from, channel, args)) throw refused(channel)
       const handler = handlers.get(channel)

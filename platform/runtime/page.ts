@@ -1,12 +1,27 @@
 import { createWriteStream } from 'node:fs'
 import { finished } from 'node:stream/promises'
-import type { Channel } from '#runtime/browser/connection'
+import type { Channel, ProtocolEvents } from '#runtime/browser/connection'
 import type { Core } from '#runtime/core'
 import { Emitter } from '#runtime/emitter'
 import { RuntimeError } from '#runtime/errors'
-import type { Frames } from '#runtime/frames'
-import type { ToPage } from '#runtime/messageForm'
-import type { Bounds, LoadOptions, Page, PageEvents, PageKind, Session, Window } from '#runtime/types'
+import type { Frame, Frames } from '#runtime/frames'
+import type { PageStart, ToPage } from '#runtime/messageForm'
+import { netErrorCode } from '#runtime/netErrors'
+import { lineNames } from '#runtime/preload'
+import type { BrowserSession } from '#runtime/session'
+import type {
+  Bounds,
+  LoadFailure,
+  LoadOptions,
+  Page,
+  PageEvents,
+  PageKind,
+  Point,
+  Window,
+} from '#runtime/types'
+
+type Dialog = ProtocolEvents['Page.javascriptDialogOpening'][0]
+export type DialogAnswer = { accept: boolean; promptText?: string }
 
 const editCommands = {
   undo: 'Undo',
@@ -18,19 +33,24 @@ const editCommands = {
   selectAll: 'SelectAll',
 } as const
 
-/** What windows' own pages, views and web views have in common. */
-export abstract class ShownPage extends Emitter<PageEvents> {
+/** What windows' own pages, their views and web views have in common. */
+export abstract class ShownPage extends Emitter<PageEvents> implements Page {
   url = ''
   title = ''
-  loading = false
+  /** From its making on; `stopped` ends it. */
+  loading = true
   crashed = false
   closed = false
   canGoBack = false
   canGoForward = false
+  devToolsOpen = false
   zoom = 1
   userAgent: string
   frameId = ''
   protected frames: Frames | undefined
+  #loaderId = ''
+  #scriptId = ''
+  #keys: readonly string[] = []
   /** Messages from before the first document; they wait for it. */
   #early: ToPage[] | undefined = []
   #opened = () => {}
@@ -40,7 +60,8 @@ export abstract class ShownPage extends Emitter<PageEvents> {
   constructor(
     protected readonly core: Core,
     readonly kind: PageKind,
-    readonly session: Session,
+    readonly session: BrowserSession,
+    protected data: unknown,
     readonly id = core.newId(),
   ) {
     super()
@@ -52,10 +73,29 @@ export abstract class ShownPage extends Emitter<PageEvents> {
   abstract readonly host: Page | undefined
   /** Whether documents of the origin get the line to the shell. */
   abstract mayTalk(origin: string): boolean
+  abstract reload(options?: { ignoreCache?: boolean }): void
+  abstract stop(): void
+  abstract back(): void
+  abstract forward(): void
+  abstract focus(): void
+  abstract print(): void
+  abstract close(): void
 
-  protected get channel(): Channel {
+  get start(): PageStart {
+    return { id: this.id, kind: this.kind, data: this.data }
+  }
+
+  get isAttached() {
+    return this.frames !== undefined && !this.closed
+  }
+
+  /** The connection that shows it. A closed page has none. */
+  get heldFrames(): Frames {
     if (!this.frames || this.closed) throw new RuntimeError('PageGone', 'the page is closed')
-    return this.frames.channel
+    return this.frames
+  }
+  protected get channel(): Channel {
+    return this.heldFrames.channel
   }
 
   attach(frames: Frames, frameId: string) {
@@ -64,18 +104,151 @@ export abstract class ShownPage extends Emitter<PageEvents> {
     frames.add(frameId, this)
   }
 
+  /** What every page needs before its first document. None may be awaited: the page may stand still. */
+  prepare(send: Channel['tellBrowser']) {
+    send('Page.enable')
+    send('Runtime.enable')
+    send('Inspector.enable')
+    send('Page.setLifecycleEventsEnabled', { enabled: true })
+    send('Runtime.addBinding', { name: lineNames.send })
+    send('Network.setUserAgentOverride', { userAgent: this.userAgent })
+    this.installPreload().catch(() => {})
+  }
+
+  // What the browser tells.
+
   lineOpened() {
+    if (this.#keys.length) this.tellPage('claimKeys', this.#keys)
+    if (this.zoom !== 1) this.setZoom(this.zoom)
     const early = this.#early ?? []
     this.#early = undefined
     for (const message of early) this.frames?.tell(this, message)
     this.#opened()
   }
 
+  startedLoading() {
+    this.loading = true
+  }
+
+  stoppedLoading() {
+    this.loading = false
+    this.emit('stopped')
+  }
+
+  navigated({ url, urlFragment = '', loaderId, unreachableUrl }: Frame) {
+    this.#loaderId = loaderId
+    this.crashed = false
+    this.url = unreachableUrl ?? url + urlFragment
+    if (unreachableUrl) void this.tellFailure(unreachableUrl)
+    else void this.tellNavigation(false)
+  }
+
+  movedWithin(url: string) {
+    this.url = url
+    void this.tellNavigation(true)
+  }
+
+  /** With the history as it is after the step. */
+  protected async tellNavigation(inPage: boolean) {
+    const { url } = this
+    const history = await this.channel.send('Page.getNavigationHistory').catch(() => undefined)
+    if (history) {
+      const { currentIndex, entries } = history
+      this.canGoBack = entries.slice(0, currentIndex).some(entry => !entry.url.startsWith('about:blank#'))
+      this.canGoForward = currentIndex < entries.length - 1
+    }
+    this.emit('navigated', { url, inPage })
+  }
+
+  /** The browser's error page knows the reason. */
+  protected async tellFailure(url: string) {
+    const { result } = await this.channel
+      .send('Runtime.evaluate', { expression: 'loadTimeDataRaw.errorCode', returnByValue: true })
+      .catch(() => ({ result: { value: undefined } }))
+    const description = String(result.value ?? 'ERR_FAILED')
+    this.emit('failed', { code: netErrorCode(description), description, url, mainFrame: true })
+  }
+
+  lived(name: string, loaderId: string) {
+    if (loaderId !== this.#loaderId) return
+    if (name === 'DOMContentLoaded') this.emit('domReady')
+    if (name === 'load') this.emit('loaded')
+  }
+
+  /** Alerts and questions of the page itself go to the user; going away is up to the shell. */
+  async dialogOpened({ type, message }: Dialog): Promise<DialogAnswer> {
+    if (type === 'beforeunload') return { accept: await this.mayLeave() }
+    const buttons = type === 'alert' ? ['确定'] : ['确定', '取消']
+    const pressed = await this.core.desktop.dialogs
+      .ask({ message, buttons, cancelled: buttons.length - 1, parent: this.window })
+      .catch(() => buttons.length - 1)
+    return { accept: pressed === 0 }
+  }
+
+  protected mayLeave(): boolean | Promise<boolean> {
+    let answer: boolean | Promise<boolean> = true
+    this.emit('leaving', { decide: mayLeave => void (answer = mayLeave) })
+    return answer
+  }
+
+  ranAground() {
+    this.crashed = true
+    this.loading = false
+    this.emit('crashed', 'crashed')
+  }
+
   ended() {
     if (this.closed) return
     this.closed = true
+    this.frames?.remove(this.frameId)
     this.core.pages.delete(this.id)
     this.emit('closed')
+  }
+
+  // What the shell wants.
+
+  protected addressOf(url: string) {
+    return url
+  }
+
+  async load(url: string, options: LoadOptions = {}) {
+    const address = this.addressOf(url)
+    if (options.userAgent !== undefined) this.setUserAgent(options.userAgent)
+    if (options.post) this.core.requests.postInstead(this.channel, { url: address, ...options.post })
+    const loaded = this.nextLoad()
+    const { errorText, loaderId } = await this.channel.send('Page.navigate', {
+      url: address,
+      frameId: this.frameId,
+      referrer: options.referrer,
+    })
+    if (errorText) {
+      const reason = { code: netErrorCode(errorText), description: errorText, url: address, mainFrame: true }
+      throw Object.assign(new Error(errorText), reason satisfies LoadFailure)
+    }
+    // A step within the document loads nothing.
+    if (loaderId) await loaded
+  }
+
+  protected nextLoad() {
+    return new Promise<void>(done => {
+      this.once('loaded', done)
+      this.once('closed', done)
+    })
+  }
+
+  setData(data: unknown) {
+    this.data = data
+    this.installPreload().catch(() => {})
+  }
+
+  /** Before the code of every further document. The command is on its way when this returns. */
+  async installPreload() {
+    const { channel } = this
+    const source = this.core.preloads.source(this.start)
+    const last = this.#scriptId
+    if (last) channel.tellBrowser('Page.removeScriptToEvaluateOnNewDocument', { identifier: last })
+    const { identifier } = await channel.send('Page.addScriptToEvaluateOnNewDocument', { source })
+    this.#scriptId = identifier
   }
 
   send(channel: string, ...args: unknown[]) {
@@ -84,15 +257,51 @@ export abstract class ShownPage extends Emitter<PageEvents> {
     else this.frames?.tell(this, message)
   }
 
+  /** A task for the runtime inside the page. */
+  askPage(task: string, ...args: unknown[]) {
+    if (!this.frames) return Promise.reject(new RuntimeError('PageGone', 'the page is closed'))
+    return this.frames.ask(this, task, args)
+  }
+  /** When nobody waits for the end: a page that has gone needs no answer. */
+  tellPage(task: string, ...args: unknown[]) {
+    this.askPage(task, ...args).catch(() => {})
+  }
+
   async evaluate<Result>(code: string, { userGesture = false } = {}): Promise<Result> {
     const { result, exceptionDetails } = await this.channel.send('Runtime.evaluate', {
       expression: code,
+      contextId: this.frames?.contextOf(this),
       awaitPromise: true,
       returnByValue: true,
       userGesture,
     })
     if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
     return result.value as Result
+  }
+
+  /** A sheet of its own is not held back by the page's rules about its content. */
+  async insertStyle(css: string) {
+    const name = `style${this.core.newId()}`
+    await this.askPage('insertStyle', name, css)
+    return async () => this.tellPage('removeStyle', name)
+  }
+
+  setUserAgent(userAgent: string) {
+    this.userAgent = userAgent || this.core.userAgent
+    this.channel.tellBrowser('Network.setUserAgentOverride', { userAgent: this.userAgent })
+  }
+
+  /** Own pages: by their style, so that they must not reckon with the size of the window in `vh`. */
+  setZoom(factor: number) {
+    this.zoom = factor
+    this.tellPage('zoom', factor)
+  }
+
+  setMuted(_on: boolean) {}
+
+  claimKeys(keys: readonly string[]) {
+    this.#keys = keys
+    this.tellPage('claimKeys', keys)
   }
 
   async edit(command: keyof typeof editCommands) {
@@ -102,11 +311,22 @@ export abstract class ShownPage extends Emitter<PageEvents> {
     })
   }
 
+  async copyImageAt(point: Point) {
+    const image = (await this.askPage('pictureAt', point)) as Uint8Array | undefined
+    if (image) await this.core.desktop.clipboard.write({ image })
+  }
+
+  async find(text: string, options: { backwards?: boolean; matchCase?: boolean } = {}) {
+    return (await this.askPage('find', text, options)) as { count: number; current: number }
+  }
+
+  stopFinding() {
+    this.tellPage('stopFinding')
+  }
+
   async capture(area?: Bounds): Promise<Uint8Array> {
-    const { data } = await this.channel.send('Page.captureScreenshot', {
-      format: 'png',
-      clip: area && { ...area, scale: 1 },
-    })
+    const clip = area && { ...area, scale: 1 }
+    const { data } = await this.channel.send('Page.captureScreenshot', { format: 'png', clip })
     return Buffer.from(data, 'base64')
   }
 
@@ -115,9 +335,43 @@ export abstract class ShownPage extends Emitter<PageEvents> {
     return Buffer.from(data, 'base64')
   }
 
+  abstract download(url: string): void
+
+  openDevTools() {
+    this.core.devTools.open(this).catch(() => {})
+  }
+
+  closeDevTools() {
+    this.core.devTools.close(this)
+  }
+
+  /** Local paths of the files that the page's runtime has just been given. */
+  async filePaths(count: number) {
+    const { channel } = this
+    const contextId = this.frames?.contextOf(this)
+    const pathAt = async (_: unknown, at: number) => {
+      const expression = `${lineNames.receive}.files[${at}]`
+      const { result } = await channel.send('Runtime.evaluate', { expression, contextId })
+      if (!result.objectId) return ''
+      const { path } = await channel.send('DOM.getFileInfo', { objectId: result.objectId })
+      channel.tellBrowser('Runtime.releaseObject', { objectId: result.objectId })
+      return path
+    }
+    return Promise.all(Array.from({ length: count }, pathAt))
+  }
+
+  /** The browser's target that shows the page. */
+  get targetId() {
+    return this.frameId
+  }
+
+  processId() {
+    return this.core.processes.idOf(this)
+  }
+
   async heapSnapshot(file: string) {
     const output = createWriteStream(file)
-    const channel = this.channel
+    const { channel } = this
     const end = channel.on('HeapProfiler.addHeapSnapshotChunk', ({ chunk }) => void output.write(chunk))
     try {
       await channel.send('HeapProfiler.takeHeapSnapshot', { reportProgress: false })
@@ -126,37 +380,5 @@ export abstract class ShownPage extends Emitter<PageEvents> {
       output.end()
     }
     await finished(output)
-  }
-}
-
-/** The own page of a window. */
-export class WindowPage extends ShownPage {
-  readonly host = undefined
-
-  constructor(
-    core: Core,
-    readonly window: Window,
-    readonly start: { data?: unknown },
-  ) {
-    super(core, 'own', core.session())
-  }
-
-  mayTalk(origin: string) {
-    return origin === this.core.origin
-  }
-
-  async load(url: string, _options: LoadOptions = {}) {
-    const { errorText } = await this.channel.send('Page.navigate', {
-      url: new URL(url, `${this.core.origin}/`).href,
-    })
-    if (errorText) throw new Error(errorText)
-  }
-
-  reload({ ignoreCache = false } = {}) {
-    this.channel.tellBrowser('Page.reload', { ignoreCache })
-  }
-
-  close() {
-    this.channel.tellBrowser('Page.close')
   }
 }

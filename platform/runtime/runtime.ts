@@ -1,5 +1,4 @@
 import { mkdirSync } from 'node:fs'
-import type { Core } from '#runtime/core'
 import {
   allowFrameless,
   isolatedAppFiles,
@@ -8,17 +7,29 @@ import {
   isolatedAppSwitches,
 } from '#runtime/browser/isolatedApp'
 import { servePages } from '#runtime/browser/pageServer'
-import { forgetDebugPort, readDebugPort, startBrowser } from '#runtime/browser/process'
+import { type BrowserProcess, forgetDebugPort, readDebugPort, startBrowser } from '#runtime/browser/process'
+import type { Core } from '#runtime/core'
+import { DevTools } from '#runtime/devTools'
+import { Downloads } from '#runtime/downloads'
 import { Emitter } from '#runtime/emitter'
+import { Helper } from '#runtime/helper'
+import { createImages } from '#runtime/images'
+import { fileAddress } from '#runtime/localFiles'
 import { Messages } from '#runtime/messages'
+import { takeReports } from '#runtime/pageReports'
 import { Preloads } from '#runtime/preload'
+import { Processes } from '#runtime/processes'
+import { Requests } from '#runtime/requests'
+import { BrowserSession } from '#runtime/session'
 import { watchTargets } from '#runtime/targets'
-import type { Runtime, Session, StartOptions } from '#runtime/types'
-import { asWindows, ShownWindows } from '#runtime/window'
+import { startTrace } from '#runtime/trace'
+import type { Runtime, StartOptions } from '#runtime/types'
+import { WebViews } from '#runtime/webViews'
+import { ShownWindows } from '#runtime/windows'
 
 /** Starts the browser without any window, and ends when the first can be made. */
 export async function startRuntime(options: StartOptions): Promise<Runtime> {
-  const { profile, headless, debugPort, pages, desktop, chromium: program = 'chromium' } = options
+  const { profile, headless, debugPort, pages, chromium: program = 'chromium' } = options
   mkdirSync(profile, { recursive: true })
   const server = await servePages(pages, isolatedAppHosts, isolatedAppFiles)
   try {
@@ -31,52 +42,92 @@ export async function startRuntime(options: StartOptions): Promise<Runtime> {
       debugPort,
       switches: ['--no-startup-window', ...isolatedAppSwitches(server.port)],
     })
-    const { connection } = browser
-    const { userAgent } = await connection.browser.send('Browser.getVersion')
-    const sessions = new Map<string, Session>()
-    let lastId = 0
-    const core: Core = {
-      connection,
-      browser: connection.browser,
-      origin,
-      userAgent,
-      headless,
-      desktop,
-      messages: new Messages(),
-      preloads: new Preloads(options.preloads),
-      pages: new Map(),
-      newId: () => ++lastId,
-      session: (partition = '') => sessions.get(partition) ?? ({ partition } as Session),
-    }
-    const windows = new ShownWindows(core)
-    await watchTargets(connection, target => {
-      if (!windows.take(target)) target.run(() => {})
-    })
-    await allowFrameless(core.browser, origin)
-    const events = new Emitter<{ browserGone: [{ code: number | null; signal: string | null }] }>()
-    let stopping = false
-    browser.exited.then(async how => {
-      await server.close()
-      if (!stopping) events.emit('browserGone', how)
-    })
-    return Object.assign(events, {
-      desktop,
-      origin,
-      userAgent,
-      windows: asWindows(windows),
-      ipc: core.messages,
-      debugPort: debugPort === undefined ? undefined : await readDebugPort(profile, debugPort),
-      page: (id: number) => core.pages.get(id),
-      pages: () => [...core.pages.values()],
-      async stop() {
-        stopping = true
-        core.browser.tellBrowser('Browser.close')
-        await browser.exited
-        await server.close()
-      },
-    }) as unknown as Runtime
+    void browser.exited.then(() => server.close())
+    return await compose(options, browser, origin)
   } catch (error) {
     await server.close()
     throw error
   }
 }
+
+async function compose(
+  options: StartOptions,
+  browserProcess: BrowserProcess,
+  origin: string,
+): Promise<Runtime> {
+  const { profile, headless, debugPort, desktop, mayReadFile = () => false, product } = options
+  const { browser } = browserProcess.connection
+  const version = await browser.send('Browser.getVersion')
+  const core = {
+    browser,
+    origin,
+    userAgent: userAgentWith(version.userAgent, product),
+    headless,
+    profile,
+    desktop,
+    messages: new Messages(),
+    preloads: new Preloads(options.preloads),
+    pages: new Map(),
+    helper: new Helper(browser, profile),
+    devTools: new DevTools(browser, headless),
+  } as unknown as { -readonly [Part in keyof Core]: Core[Part] }
+  let lastId = 0
+  core.newId = () => ++lastId
+  const sessions = new Map<string, BrowserSession>()
+  core.session = (partition = '') => {
+    const session = sessions.get(partition) ?? new BrowserSession(core, partition)
+    sessions.set(partition, session)
+    return session
+  }
+  core.requests = new Requests(core, mayReadFile)
+  core.requests.setServiceHosts(options.serviceHosts ?? [])
+  core.processes = new Processes(core)
+  core.downloads = new Downloads(core)
+  core.webViews = new WebViews(core)
+  core.windows = new ShownWindows(core)
+  takeReports(core)
+
+  await watchTargets(browserProcess.connection, target => {
+    const { type } = target.info
+    if (core.helper.take(target) || core.devTools.take(target)) return
+    if (type === 'other') return core.webViews.take(target)
+    if (type === 'page' && core.windows.take(target)) return
+    target.run(() => {})
+  })
+  await allowFrameless(browser, origin)
+
+  const events = new Emitter<{ browserGone: [{ code: number | null; signal: string | null }] }>()
+  let stops = false
+  void browserProcess.exited.then(how => {
+    for (const window of core.windows.all()) window.gone()
+    if (!stops) events.emit('browserGone', how)
+  })
+  return Object.assign(events, {
+    desktop,
+    origin,
+    userAgent: core.userAgent,
+    windows: core.windows,
+    ipc: core.messages,
+    images: createImages(core),
+    debugPort: debugPort === undefined ? undefined : await readDebugPort(profile, debugPort),
+    session: core.session,
+    sessions: () => [...sessions.values()],
+    page: (id: number) => core.pages.get(id),
+    pages: () => [...core.pages.values()],
+    fileAddress: (path: string) => fileAddress(origin, path),
+    setServiceHosts: (hosts: readonly string[]) => core.requests.setServiceHosts(hosts),
+    setProxy: (rules: Parameters<Runtime['setProxy']>[0]) => core.helper.setProxy(rules),
+    onProxyLogin: (answer: Parameters<Runtime['onProxyLogin']>[0]) => core.helper.onProxyLogin(answer),
+    processes: () => core.processes.all(),
+    trace: (file: string) => startTrace(browser, file),
+    async stop() {
+      stops = true
+      browser.tellBrowser('Browser.close')
+      await browserProcess.exited
+    },
+  })
+}
+
+/** The client's own product stands where web pages look for it, and nothing tells of a missing screen. */
+const userAgentWith = (userAgent: string, product: string | undefined) =>
+  userAgent.replace('HeadlessChrome/', 'Chrome/').replace('Chrome/', `${product ? `${product} ` : ''}Chrome/`)

@@ -40,6 +40,8 @@ export interface StartOptions {
   /** Scripts (files) that run before a page's own code; they find `PageRuntime` as the variable `runtime`. */
   preloads: Partial<Record<PageKind, string>>
   desktop: Desktop
+  /** Stands in every user agent: 'korvane/8.5.2'. */
+  product?: string
   /** The browser's program, when it is not `chromium` on the PATH. */
   chromium?: string
   /** Which local files own pages may read by address (`fileAddress`). Nothing when missing. */

@@ -1,112 +1,264 @@
-import { emptyPage, openAppWindow } from '#runtime/browser/isolatedApp'
+import { clampSize, isSamePlace, isSameSize } from '#runtime/bounds'
 import type { Core } from '#runtime/core'
+import type { EmbeddedPage } from '#runtime/embeddedPage'
 import { Emitter } from '#runtime/emitter'
-import { Frames, syncPattern } from '#runtime/frames'
-import { WindowPage } from '#runtime/page'
-import { lineNames } from '#runtime/preload'
-import { answerRequests } from '#runtime/requests'
-import type { Target } from '#runtime/targets'
-import type { Bounds, Window, WindowEvents, WindowOptions, Windows, WindowState } from '#runtime/types'
+import { OwnView, WindowPage } from '#runtime/ownPages'
+import type { BrowserSession } from '#runtime/session'
+import type { Surface } from '#runtime/surface'
+import type {
+  Bounds,
+  MenuItem,
+  Point,
+  ViewOptions,
+  Window,
+  WindowEvents,
+  WindowOptions,
+  WindowState,
+} from '#runtime/types'
+import { WebPage } from '#runtime/webPage'
 
-export class ShownWindow extends Emitter<WindowEvents> {
+type Changes = Parameters<Window['change']>[0]
+
+const defaultSize = { width: 800, height: 600 }
+/** How long nothing moves before a move or a resize counts as ended. */
+const restAfter = 100
+
+export class ShownWindow extends Emitter<WindowEvents> implements Window {
   readonly id: number
   readonly page: WindowPage
-  bounds: Bounds = { x: 0, y: 0, width: 0, height: 0 }
+  readonly options: WindowOptions
+  readonly views: EmbeddedPage[] = []
+  bounds: Bounds
+  normalBounds: Bounds
   state: WindowState = 'normal'
+  visible = false
+  focused = false
   closed = false
-  #windowId = 0
+  opacity = 1
+  lastFocus = 0
+  #surface: Surface | undefined
+  #unrest: { timer?: NodeJS.Timeout; moved: boolean; resized: boolean } = { moved: false, resized: false }
 
   constructor(
     private readonly core: Core,
-    readonly options: WindowOptions,
+    options: WindowOptions,
   ) {
     super()
     this.id = core.newId()
-    this.page = new WindowPage(core, this as unknown as Window, { data: options.data })
+    this.options = { ...options }
+    this.bounds = this.normalBounds = this.#firstBounds()
+    this.page = new WindowPage(core, this, options.data)
+    this.page.on('titled', () => this.#tellTitle())
   }
 
-  /** The browser has made it; its page still waits. */
-  opened({ channel, info, run, gone }: Target) {
-    const frames = new Frames(channel, this.core.messages)
-    answerRequests(channel, frames)
-    this.page.attach(frames, info.targetId)
-    run(send => {
-      send('Page.enable')
-      send('Runtime.enable')
-      send('Page.setBypassCSP', { enabled: true })
-      send('Runtime.addBinding', { name: lineNames.send })
-      send('Page.addScriptToEvaluateOnNewDocument', {
-        source: this.core.preloads.source({ id: this.page.id, kind: 'own', data: this.options.data }),
-      })
-      send('Fetch.enable', { patterns: [syncPattern] })
-    })
-    gone.then(() => {
-      this.closed = true
-      this.page.ended()
-      this.emit('closed')
-    })
-    return this.place(info.targetId)
+  get title() {
+    return this.options.title ?? this.page.title
   }
 
-  private async place(targetId: string) {
-    const { windowId, bounds } = await this.core.browser.send('Browser.getWindowForTarget', { targetId })
-    this.#windowId = windowId
-    const { x = bounds.left, y = bounds.top, width = bounds.width, height = bounds.height } = this.options
-    await this.core.browser.send('Browser.setWindowBounds', {
-      windowId: this.#windowId,
-      bounds: { left: x, top: y, width, height },
-    })
+  #firstBounds(): Bounds {
+    const { x, y, width, height } = { ...defaultSize, ...this.options }
+    const size = clampSize({ width, height }, this.options)
+    return { ...this.#centred(size), ...(x === undefined ? {} : { x }), ...(y === undefined ? {} : { y }) }
+  }
+
+  #centred({ width, height }: { width: number; height: number }): Bounds {
+    const { workArea } = this.core.desktop.screens.all()[0]!
+    return {
+      x: Math.round(workArea.x + Math.max(0, workArea.width - width) / 2),
+      y: Math.round(workArea.y + Math.max(0, workArea.height - height) / 2),
+      width,
+      height,
+    }
+  }
+
+  /** The browser has made it, hidden where there is a screen. */
+  async appear(surface: Surface) {
+    this.#surface = surface
+    surface.on('bounds', bounds => this.#placed(bounds))
+    surface.on('state', state => this.#stateChanged(state))
+    surface.on('focus', () => this.#focusChanged(true))
+    surface.on('blur', () => this.#focusChanged(false))
+    this.change(this.options)
+    if (this.options.frame) surface.native?.change({ frame: true })
+    await surface.place(this.bounds)
+  }
+
+  // What happens to it.
+
+  #placed(bounds: Bounds) {
+    const before = this.bounds
+    this.bounds = bounds
+    if (this.state === 'normal') this.normalBounds = bounds
+    const moved = !isSamePlace(before, bounds)
+    const resized = !isSameSize(before, bounds)
+    if (moved) this.emit('move', bounds)
+    if (resized) this.emit('resize', bounds)
+    if (!moved && !resized) return
+    const unrest = this.#unrest
+    unrest.moved ||= moved
+    unrest.resized ||= resized
+    clearTimeout(unrest.timer)
+    unrest.timer = setTimeout(() => {
+      this.#unrest = { moved: false, resized: false }
+      if (this.closed) return
+      if (unrest.moved) this.emit('moved', this.bounds)
+      if (unrest.resized) this.emit('resized', this.bounds)
+    }, restAfter)
+  }
+
+  #stateChanged(state: WindowState) {
+    const before = this.state
+    if (state === before) return
+    this.state = state
+    this.emit('state', state, before)
+  }
+
+  #focusChanged(focused: boolean) {
+    if (focused === this.focused) return
+    this.focused = focused
+    if (focused) this.lastFocus = performance.now()
+    this.emit(focused ? 'focus' : 'blur')
+  }
+
+  /** The user wants it closed; the browser waits for the answer. */
+  mayClose() {
+    let stays = this.options.closable === false
+    if (!stays) this.emit('close', { prevent: () => void (stays = true) })
+    return !stays
+  }
+
+  gone() {
+    if (this.closed) return
+    this.closed = true
+    this.visible = false
+    this.#surface?.gone()
+    this.page.ended()
+    this.emit('closed')
+  }
+
+  // What is asked of it.
+
+  async show({ focus = true } = {}) {
+    if (this.closed) return
+    const wasVisible = this.visible
+    this.visible = true
+    await this.#surface?.show(focus)
+    if (!wasVisible) this.emit('shown')
+  }
+
+  async hide() {
+    if (!this.visible) return
+    this.visible = false
+    await this.#surface?.hide()
+    this.emit('hidden')
+  }
+
+  async focus() {
+    if (this.state === 'minimized') await this.setState('normal')
+    if (this.visible) await this.#surface?.focus()
+  }
+
+  async setState(state: WindowState) {
+    if (!this.closed) await this.#surface?.setState(state)
+  }
+
+  async setBounds(bounds: Partial<Bounds>) {
+    const wanted = { ...this.normalBounds, ...bounds }
+    this.normalBounds = { ...wanted, ...clampSize(wanted, this.options) }
+    if (!this.closed) await this.#surface?.place(this.normalBounds)
+  }
+
+  async center() {
+    await this.setBounds(this.#centred(this.normalBounds))
+  }
+
+  setTitle(title: string) {
+    this.options.title = title
+    this.#tellTitle()
+  }
+  #tellTitle() {
+    this.#surface?.native?.change({ title: this.title })
+  }
+
+  change(changes: Changes) {
+    Object.assign(this.options, changes)
+    const { minSize, maxSize, resizable, movable, minimizable, maximizable, closable } = changes
+    const { taskbar, alwaysOnTop: level, parent, background } = changes
+    const limits = { minSize, maxSize, resizable, movable, minimizable, maximizable, closable }
+    const told = { ...limits, taskbar, level, parent: (parent as ShownWindow | undefined)?.native }
+    const known = Object.entries(told).filter(([, value]) => value !== undefined)
+    if (known.length) this.#surface?.native?.change(Object.fromEntries(known))
+    if (background) this.page.setBackground(background)
+  }
+
+  get native() {
+    return this.#surface?.native
+  }
+
+  setOpacity(opacity: number) {
+    this.opacity = opacity
+    this.native?.change({ opacity })
+  }
+  setAllWorkspaces(allWorkspaces: boolean) {
+    this.native?.change({ allWorkspaces })
+  }
+  setEnabled(enabled: boolean) {
+    this.native?.change({ enabled })
+  }
+  flash(attention: boolean) {
+    this.native?.change({ attention: attention && !this.focused })
+  }
+  setProgress(fraction: number | undefined) {
+    this.native?.change({ progress: fraction ?? null })
+  }
+  setContentProtection(contentProtection: boolean) {
+    this.native?.change({ contentProtection })
+  }
+
+  async addView({ session, kind = 'web', url = '', data, userAgent, bounds, visible = true }: ViewOptions) {
+    const view = session
+      ? new WebPage(this.core, kind, session as BrowserSession, data, this.page)
+      : new OwnView(this.core, this.page, data)
+    if (userAgent) view.userAgent = userAgent
+    view.setBounds(bounds ?? { x: 0, y: 0, width: this.bounds.width, height: this.bounds.height })
+    view.setVisible(visible)
+    this.keepView(view)
+    await view.enter()
+    // The shell hears of a failure by the view's own event.
+    if (url) view.load(url).catch(() => {})
+    return view
+  }
+
+  keepView(view: EmbeddedPage) {
+    this.views.push(view)
+    view.once('closed', () => this.forgetView(view))
+  }
+  forgetView(view: EmbeddedPage) {
+    const at = this.views.indexOf(view)
+    if (at >= 0) this.views.splice(at, 1)
+  }
+
+  /** The window's page was loaded anew, and its elements with it. */
+  async restoreViews() {
+    for (const view of this.views) await view.enterAgain().catch(() => view.ended())
+  }
+
+  async popUpMenu(items: readonly MenuItem[], at?: Point) {
+    return (await this.page.askPage('popUpMenu', items, at ?? (await this.#pointer()))) as string | undefined
+  }
+  async #pointer() {
+    const { x, y } = await this.core.desktop.screens.cursor()
+    return { x: x - this.bounds.x, y: y - this.bounds.y }
+  }
+
+  close() {
+    if (!this.closed && this.mayClose()) void this.destroy()
   }
 
   async destroy() {
+    if (this.closed) return
     const closed = new Promise<void>(done => this.once('closed', done))
     this.core.browser.tellBrowser('Target.closeTarget', { targetId: this.page.frameId })
     await closed
   }
 }
-
-export class ShownWindows extends Emitter<{ created: [Window]; allClosed: [] }> {
-  readonly #windows = new Map<number, ShownWindow>()
-  /** Windows that the browser was asked for, by the address they begin with. */
-  readonly #awaited = new Map<string, ((target: Target) => void)[]>()
-
-  constructor(private readonly core: Core) {
-    super()
-  }
-
-  async create(options: WindowOptions = {}): Promise<ShownWindow> {
-    const window = new ShownWindow(this.core, options)
-    const url = new URL(options.page ?? emptyPage, `${this.core.origin}/`).href
-    const target = new Promise<Target>(done => {
-      this.#awaited.set(url, [...(this.#awaited.get(url) ?? []), done])
-    })
-    const asked = openAppWindow(this.core.browser, this.core.origin, url)
-    await Promise.all([asked, target.then(made => window.opened(made))])
-    this.#windows.set(window.id, window)
-    window.once('closed', () => {
-      this.#windows.delete(window.id)
-      if (!this.#windows.size) this.emit('allClosed')
-    })
-    await window.page.ready
-    this.emit('created', window as unknown as Window)
-    return window
-  }
-
-  /** False for a page that nobody asked for. */
-  take(target: Target) {
-    const awaited = this.#awaited.get(target.info.url)
-    const next = awaited?.shift()
-    if (!awaited?.length) this.#awaited.delete(target.info.url)
-    next?.(target)
-    return Boolean(next)
-  }
-
-  all = () => [...this.#windows.values()] as unknown as Window[]
-  get = (id: number) => this.#windows.get(id) as unknown as Window | undefined
-  get focused(): Window | undefined {
-    return undefined
-  }
-  ofPage = (id: number) => this.core.pages.get(id)?.window
-}
-
-export const asWindows = (windows: ShownWindows) => windows as unknown as Windows

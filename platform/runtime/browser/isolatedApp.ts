@@ -33,9 +33,12 @@ export const isolatedAppSwitches = (port: number) => [
   `--host-resolver-rules=MAP ${installedFrom} 127.0.0.1:${port}`,
 ]
 
+/** Windows bear it until their page has a title. */
+export const appName = 'Korvane'
+
 const self = ['self']
 const manifest = {
-  name: 'Korvane',
+  name: appName,
   version: '1.0.0',
   id: '/',
   scope: '/',
@@ -146,14 +149,17 @@ async function install(options: Omit<BrowserOptions, 'switches'>, port: number) 
   }
 }
 
-/** Opens a window; the browser answers before its page is attached. */
+/**
+ * Opens a window; its page arrives by itself. Shortly after its start the browser may not yet know the app.
+ */
 export async function openAppWindow(browser: Channel, origin: string, url: string) {
-  for (const limit = Date.now() + 2000; ; await sleep(30)) {
+  for (let turn = 0; ; turn++) {
     try {
-      return await browser.send('PWA.launch', { manifestId: `${origin}/`, url })
+      await browser.send('PWA.launch', { manifestId: `${origin}/`, url })
+      return
     } catch (error) {
-      // Just started, the browser may not have read yet which addresses belong to the app.
-      if (Date.now() > limit || !String(error).includes('not in the scope')) throw error
+      if (turn === 100 || !String(error).includes('not in the scope')) throw error
+      await sleep(20)
     }
   }
 }

@@ -1,82 +1,91 @@
-import type { PageRuntime } from '#constant/pageRuntime'
-import {
-  type FromPage,
-  type PageStart,
-  type SyncAnswer,
-  type ToPage,
-  internal,
-  syncAddress,
-} from '#runtime/messageForm'
+import { type Answer, type FromPage, type ToPage, syncAddress } from '#runtime/messageForm'
 import { read, write } from '#runtime/plainData'
 
 type Listener = (...args: unknown[]) => void
+export type Tasks = Record<string, (...args: never[]) => unknown>
 
 /** The page's end of the line to the shell. */
-export function connect(
-  start: PageStart,
-  send: (text: string) => void,
-  onReceive: (receive: (text: string) => void) => void,
-): PageRuntime {
-  const listeners = new Map<string, Set<Listener>>()
-  const calls = new Map<number, { done: (result: unknown) => void; fail: (error: Error) => void }>()
-  // Page code may replace these later.
-  const { XMLHttpRequest } = window
-  let sent = 0
-  let lastCall = 0
+export class Port {
+  readonly #listeners = new Map<string, Set<Listener>>()
+  readonly #calls = new Map<number, { done: (result: unknown) => void; fail: (error: Error) => void }>()
+  readonly #tasks: Tasks = {}
+  #sent = 0
+  #lastCall = 0
 
-  const post = (message: FromPage) => {
-    sent++
-    send(write(message))
+  constructor(private readonly sendText: (text: string) => void) {}
+
+  #post(message: FromPage) {
+    this.#sent++
+    this.sendText(write(message))
   }
 
-  onReceive(text => {
+  receive = (text: string) => {
     const message = read(text) as ToPage
-    if (message.type === 'answer') {
-      const call = calls.get(message.id)
-      calls.delete(message.id)
-      if (message.error === undefined) call?.done(message.result)
-      else call?.fail(new Error(message.error))
-      return
-    }
-    for (const listener of listeners.get(message.channel) ?? []) {
+    if (message.type === 'message') this.#hear(message.channel, message.args)
+    else if (message.type === 'ask') void this.#do(message.id, message.task, message.args)
+    else this.#settle(message.id, message)
+  }
+
+  #hear(channel: string, args: unknown[]) {
+    for (const listener of this.#listeners.get(channel) ?? []) {
       try {
-        listener(...message.args)
+        listener(...args)
       } catch (error) {
         reportError(error)
       }
     }
-  })
+  }
 
-  return {
-    id: start.id,
-    kind: start.kind,
-    data: start.data,
-    invoke: (channel, ...args) =>
-      new Promise((done, fail) => {
-        const id = ++lastCall
-        post({ type: 'invoke', id, channel, args })
-        calls.set(id, { done, fail })
-      }),
-    send: (channel, ...args) => post({ type: 'send', channel, args }),
-    sendSync(channel, ...args) {
-      // The shell learns of a new document with its first message; a page that stands still sends none.
-      if (!sent) post({ type: 'send', channel: `${internal}here`, args: [] })
-      const request = new XMLHttpRequest()
-      request.open('POST', syncAddress, false)
-      request.send(write({ type: 'sync', count: sent, channel, args } satisfies FromPage))
-      const { result, error } = read(request.responseText) as SyncAnswer
-      if (error !== undefined) throw new Error(error)
-      return result
-    },
-    on(channel, listener) {
-      const known = listeners.get(channel) ?? new Set()
-      listeners.set(channel, known.add(listener))
-      return () => void known.delete(listener)
-    },
-    sendToHost() {},
-    pathOfFile: () => '',
-    createGuest() {
-      throw new Error('not here')
-    },
+  async #do(id: number, task: string, args: unknown[]) {
+    const answer: Answer = {}
+    try {
+      const run = this.#tasks[task]
+      if (!run) throw new Error(`no such task here: ${task}`)
+      answer.result = await run(...(args as never[]))
+    } catch (error) {
+      answer.error = String(error)
+    }
+    this.#post({ type: 'answer', id, ...answer })
+  }
+
+  #settle(id: number, { result, error }: Answer) {
+    const call = this.#calls.get(id)
+    this.#calls.delete(id)
+    if (error === undefined) call?.done(result)
+    else call?.fail(new Error(error))
+  }
+
+  /** Before this, the shell keeps its messages back. */
+  open() {
+    this.#post({ type: 'hello' })
+  }
+
+  /** What the shell may ask for. */
+  offer(tasks: Tasks) {
+    Object.assign(this.#tasks, tasks)
+  }
+
+  invoke = (channel: string, ...args: unknown[]) =>
+    new Promise<unknown>((done, fail) => {
+      const id = ++this.#lastCall
+      this.#post({ type: 'invoke', id, channel, args })
+      this.#calls.set(id, { done, fail })
+    })
+
+  send = (channel: string, ...args: unknown[]) => this.#post({ type: 'send', channel, args })
+
+  sendSync = (channel: string, ...args: unknown[]) => {
+    const request = new XMLHttpRequest()
+    request.open('POST', syncAddress, false)
+    request.send(write({ type: 'sync', count: this.#sent, channel, args } satisfies FromPage))
+    const { result, error } = read(request.responseText) as Answer
+    if (error !== undefined) throw new Error(error)
+    return result
+  }
+
+  on = (channel: string, listener: Listener) => {
+    const known = this.#listeners.get(channel) ?? new Set()
+    this.#listeners.set(channel, known.add(listener))
+    return () => void known.delete(listener)
   }
 }

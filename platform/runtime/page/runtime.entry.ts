@@ -1,17 +1,18 @@
 import type { PageRuntime } from '#constant/pageRuntime'
 import type { PageStart } from '#runtime/messageForm'
-import { connect } from '#runtime/page/port'
-
-declare global {
-  interface Element {
-    /** Set by the window's page on the frames of own views, before they load. */
-    runtimeStart?: PageStart
-  }
-}
+import { catchNewWindows, offerEdits, replaceWindowCalls, watchDocument } from '#runtime/page/document'
+import { learnPaths } from '#runtime/page/filePaths'
+import { offerFind } from '#runtime/page/find'
+import { askBeforeClosing, stayAtHome } from '#runtime/page/leave'
+import { offerMenus } from '#runtime/page/menu'
+import { offerPictures } from '#runtime/page/pictures'
+import { Port } from '#runtime/page/port'
+import { offerViews } from '#runtime/page/views'
+import { WebViews } from '#runtime/page/webViews'
 
 /**
  * Runs before the code of every document, in frames too. Answers what the preload gets; nothing where none may
- * run: frames inside a page, and the empty document that comes before a page.
+ * run: in frames of a page, and in the empty document that comes before a page.
  */
 export default function start(
   names: { send: string; receive: string },
@@ -22,10 +23,47 @@ export default function start(
   // The page must not find the way to the shell itself, only what its preload hands on.
   delete globals[names.send]
   const page = window.parent === window ? own : startOfView()
-  if (!send || !page || location.href === 'about:blank') return
-  return connect(page, send, receive =>
-    Object.defineProperty(globals, names.receive, { value: receive, enumerable: false }),
-  )
+  if (!page) return void keepFromOpening()
+  if (!send || location.protocol === 'about:' || location.protocol === 'chrome-error:') return
+
+  const port = new Port(send)
+  const receive = Object.assign(port.receive, { files: [] as File[] })
+  Object.defineProperty(globals, names.receive, { value: receive, enumerable: false })
+  watchDocument(port)
+  replaceWindowCalls(port)
+  offerEdits(port)
+  offerFind(port)
+  port.open()
+  const { id, kind, data } = page
+  const { invoke, send: post, sendSync, on } = port
+  const common = { id, kind, data, invoke, send: post, sendSync, on }
+  if (kind !== 'own') {
+    return {
+      ...common,
+      sendToHost: (channel, ...args) => port.send('runtime:toHost', channel, args),
+      pathOfFile: () => '',
+      createGuest: refuse,
+    }
+  }
+  const webViews = new WebViews(port)
+  catchNewWindows(port)
+  stayAtHome(port)
+  if (window.parent === window) {
+    offerViews(port, webViews)
+    offerMenus(port)
+    offerPictures(port)
+    askBeforeClosing()
+  }
+  return {
+    ...common,
+    sendToHost: refuse,
+    pathOfFile: learnPaths(port, receive),
+    createGuest: options => webViews.open(options),
+  }
+}
+
+function refuse(): never {
+  throw new Error('this kind of page cannot do that')
 }
 
 function startOfView() {
@@ -34,4 +72,13 @@ function startOfView() {
   } catch {
     return undefined
   }
+}
+
+/**
+ * A frame of a web page that opens a window must not keep hold of it: the browser would stop both until the shell
+ * has looked at the new one.
+ */
+function keepFromOpening() {
+  const open = window.open.bind(window)
+  window.open = (url, name, features) => open(url, name, [features, 'noopener'].filter(Boolean).join())
 }

@@ -1,0 +1,180 @@
+import { randomUUID } from 'node:crypto'
+import { mkdirSync, rmSync } from 'node:fs'
+import { copyFile, mkdir, rename, rm } from 'node:fs/promises'
+import { basename, dirname, join } from 'node:path'
+import type { ProtocolEvents } from '#runtime/browser/connection'
+import type { Core } from '#runtime/core'
+import { Emitter } from '#runtime/emitter'
+import type { ShownPage } from '#runtime/page'
+import type { Download, DownloadState } from '#runtime/types'
+
+type Progress = ProtocolEvents['Browser.downloadProgress'][0]
+
+/** What the browser knows of a download beyond its protocol. */
+interface Details {
+  id: number
+  url: string
+  finalUrl: string
+  mime: string
+}
+
+class ShownDownload extends Emitter<{ progress: []; done: [DownloadState] }> implements Download {
+  total = 0
+  received = 0
+  state: DownloadState = 'progressing'
+  paused = false
+  savePath = ''
+  #complete = false
+  #cancelled = false
+
+  constructor(
+    private readonly core: Core,
+    readonly id: string,
+    readonly page: ShownPage | undefined,
+    readonly name: string,
+    readonly chain: readonly string[],
+    readonly mime: string,
+    private readonly file: string,
+    private readonly browserId: number | undefined,
+  ) {
+    super()
+  }
+
+  get url() {
+    return this.chain.at(-1) ?? ''
+  }
+
+  saveTo(path: string) {
+    if (this.savePath || this.state !== 'progressing') return
+    this.savePath = path
+    if (this.#complete) void this.#putInPlace()
+  }
+
+  progressed({ totalBytes, receivedBytes, state }: Progress) {
+    if (this.state !== 'progressing') return
+    this.total = Math.max(0, totalBytes)
+    this.received = receivedBytes
+    if (state === 'inProgress') return this.emit('progress')
+    if (state === 'canceled') return this.#end(this.#cancelled ? 'cancelled' : 'interrupted')
+    this.#complete = true
+    if (this.savePath) void this.#putInPlace()
+  }
+
+  async #putInPlace() {
+    try {
+      await mkdir(dirname(this.savePath), { recursive: true })
+      await move(this.file, this.savePath)
+      this.#end('completed')
+    } catch {
+      this.#end('interrupted')
+    }
+  }
+
+  #end(state: DownloadState) {
+    if (this.state !== 'progressing') return
+    this.state = state
+    if (state !== 'completed') void rm(this.file, { force: true })
+    this.emit('done', state)
+  }
+
+  async #control(action: 'pause' | 'resume') {
+    if (this.browserId === undefined) throw new Error('the browser does not tell of this download')
+    await this.core.helper.call(`id => chrome.downloads.${action}(id)`, this.browserId)
+    this.paused = action === 'pause'
+  }
+  async pause() {
+    if (this.state === 'progressing' && !this.#complete) await this.#control('pause')
+  }
+  async resume() {
+    if (this.state === 'progressing' && this.paused) await this.#control('resume')
+  }
+
+  async cancel() {
+    if (this.state !== 'progressing') return
+    this.#cancelled = true
+    // One that only waits for its place is unknown to the browser by now.
+    if (this.#complete) this.#end('cancelled')
+    else await this.core.browser.send('Browser.cancelDownload', { guid: this.id })
+  }
+}
+
+/** Another disk takes a copy. It comes under another name first, so that the place never holds half a file. */
+async function move(from: string, to: string) {
+  try {
+    await rename(from, to)
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== 'EXDEV') throw error
+    const part = `${to}.${randomUUID()}.part`
+    await copyFile(from, part)
+    await rename(part, to)
+    await rm(from)
+  }
+}
+
+/** Downloads of all pages. They come in under the profile and move to their place when both are known. */
+export class Downloads {
+  readonly #folder: string
+  readonly #running = new Map<string, ShownDownload>()
+  /** What happened while the details of a new one were being asked for. */
+  readonly #early = new Map<string, Progress>()
+  /** Those that the shell began itself have no page for the browser. */
+  readonly #started = new Map<string, ShownPage>()
+
+  constructor(private readonly core: Core) {
+    this.#folder = join(core.profile, 'Downloads')
+    rmSync(this.#folder, { recursive: true, force: true })
+    mkdirSync(this.#folder, { recursive: true })
+    const { browser } = core
+    browser.on('Browser.downloadWillBegin', begun => void this.#begin(begun))
+    browser.on('Browser.downloadProgress', progress => {
+      const download = this.#running.get(progress.guid)
+      if (download) download.progressed(progress)
+      else this.#early.set(progress.guid, progress)
+      if (progress.state !== 'inProgress') this.#running.delete(progress.guid)
+    })
+    browser.tellBrowser('Browser.setDownloadBehavior', {
+      behavior: 'allowAndName',
+      downloadPath: this.#folder,
+      eventsEnabled: true,
+    })
+  }
+
+  /** With the cookies of the own pages. */
+  start(page: ShownPage, url: string) {
+    this.#started.set(url, page)
+    this.core.helper
+      .call('url => chrome.downloads.download({ url })', url)
+      .catch(() => this.#started.delete(url))
+  }
+
+  #pageOf(frameId: string) {
+    return [...this.core.pages.values()].find(page => page.frameId === frameId)
+  }
+
+  async #begin({ guid, frameId, url, suggestedFilename }: ProtocolEvents['Browser.downloadWillBegin'][0]) {
+    const [details] = await this.core.helper
+      .call<Details[]>('guid => chrome.downloads.search({ filenameRegex: guid })', guid)
+      .catch(() => [])
+    const first = details?.url ?? url
+    const last = details?.finalUrl || url
+    const page = this.#pageOf(frameId) ?? this.#started.get(first)
+    this.#started.delete(first)
+    const download = new ShownDownload(
+      this.core,
+      guid,
+      page,
+      basename(suggestedFilename.replaceAll('\\', '/')) || 'download',
+      first === last ? [last] : [first, last],
+      details?.mime ?? '',
+      join(this.#folder, guid),
+      details?.id,
+    )
+    this.#running.set(guid, download)
+    const session = page?.session ?? this.core.session()
+    if (session.hasListener('download')) session.emit('download', download)
+    else void download.cancel().catch(() => {})
+    const early = this.#early.get(guid)
+    this.#early.delete(guid)
+    if (early) download.progressed(early)
+  }
+}

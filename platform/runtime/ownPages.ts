@@ -1,0 +1,147 @@
+import type { Channel } from '#runtime/browser/connection'
+import type { Core } from '#runtime/core'
+import { EmbeddedPage } from '#runtime/embeddedPage'
+import { ShownPage } from '#runtime/page'
+import type { LoadOptions } from '#runtime/types'
+import type { ShownWindow } from '#runtime/window'
+
+/** An own page by its name or its whole address. Nothing else is shown as one. */
+function ownAddress({ origin }: Core, url: string) {
+  const { href } = new URL(url, `${origin}/`)
+  if (!href.startsWith(`${origin}/`)) throw new Error(`${url} is no page of the client`)
+  return href
+}
+
+/** The own page of a window. */
+export class WindowPage extends ShownPage {
+  readonly host = undefined
+  #documents = 0
+
+  constructor(
+    core: Core,
+    readonly window: ShownWindow,
+    data: unknown,
+  ) {
+    super(core, 'own', core.session(), data)
+  }
+
+  mayTalk(origin: string) {
+    return origin === this.core.origin
+  }
+  protected override addressOf(url: string) {
+    return ownAddress(this.core, url)
+  }
+
+  override prepare(send: Channel['tellBrowser']) {
+    super.prepare(send)
+    // The browser's strict rules for installed apps would keep the page from its services.
+    send('Page.setBypassCSP', { enabled: true })
+    if (this.window.options.background) this.setBackground(this.window.options.background)
+  }
+
+  override lineOpened() {
+    super.lineOpened()
+    // A page that nobody has touched is closed without asking it, and so without asking the shell.
+    this.channel.tellBrowser('Runtime.evaluate', { expression: '0', userGesture: true })
+    if (this.#documents++) void this.window.restoreViews()
+  }
+
+  protected override mayLeave() {
+    return this.window.mayClose()
+  }
+
+  /** '#rrggbb': seen before the page has drawn anything. */
+  setBackground(color: string) {
+    const [r, g, b] = (/^#(..)(..)(..)/.exec(color)?.slice(1) ?? []).map(part => Number.parseInt(part, 16))
+    if (r === undefined || g === undefined || b === undefined || !this.isAttached) return
+    this.channel.tellBrowser('Emulation.setDefaultBackgroundColorOverride', { color: { r, g, b, a: 1 } })
+  }
+
+  reload({ ignoreCache = false } = {}) {
+    this.channel.tellBrowser('Page.reload', { ignoreCache })
+  }
+  stop() {
+    this.channel.tellBrowser('Page.stopLoading')
+  }
+  back() {
+    this.tellPage('go', -1)
+  }
+  forward() {
+    this.tellPage('go', 1)
+  }
+  focus() {
+    void this.window.focus()
+  }
+  print() {
+    if (!this.core.headless) this.tellPage('print')
+  }
+  download(url: string) {
+    this.core.downloads.start(this, url)
+  }
+  close() {
+    void this.window.destroy()
+  }
+}
+
+/** A page of the client over a window's own, in a frame: it may be transparent, and shares the process. */
+export class OwnView extends EmbeddedPage {
+  constructor(core: Core, holder: ShownPage, data: unknown) {
+    super(core, 'own', core.session(), data, holder)
+  }
+
+  mayTalk(origin: string) {
+    return origin === this.core.origin
+  }
+
+  async enter() {
+    const { token, holder } = this
+    await holder.askPage('addOwnView', token, this.place)
+    const frames = holder.heldFrames
+    const { frameTree } = await frames.channel.send('Page.getFrameTree')
+    const child = frameTree.childFrames?.find(({ frame }) => frame.name === token)
+    if (!child) throw new Error('the view has no frame')
+    this.attach(frames, child.frame.id)
+  }
+
+  override async load(url: string, _options: LoadOptions = {}) {
+    const address = ownAddress(this.core, url)
+    const loaded = this.nextLoad()
+    await this.holder.askPage('loadOwnView', this.token, address, this.start)
+    await loaded
+  }
+
+  override get targetId() {
+    return this.holder.targetId
+  }
+
+  /** Its frame carries the data. */
+  override async installPreload() {}
+
+  reload() {
+    this.tellPage('reload')
+  }
+  stop() {
+    this.tellPage('stop')
+  }
+  back() {
+    this.tellPage('go', -1)
+  }
+  forward() {
+    this.tellPage('go', 1)
+  }
+  focus() {
+    this.tellPage('focus')
+  }
+  print() {
+    if (!this.core.headless) this.tellPage('print')
+  }
+  download(url: string) {
+    this.core.downloads.start(this, url)
+  }
+
+  /** Its part of the window's picture. */
+  override capture(area = { x: 0, y: 0, width: this.bounds.width, height: this.bounds.height }) {
+    const { x, y } = this.bounds
+    return this.holder.capture({ ...area, x: x + area.x, y: y + area.y })
+  }
+}

@@ -1,0 +1,154 @@
+import type { Port } from '#runtime/page/port'
+
+/** Tells the shell what it cannot see of a document from outside. */
+export function watchDocument(port: Port) {
+  watchHead(port)
+  addEventListener('fullscreenchange', () =>
+    port.send('runtime:fullScreen', document.fullscreenElement !== null),
+  )
+  addEventListener('contextmenu', event => {
+    if (event.defaultPrevented) return
+    event.preventDefault()
+    port.send('runtime:contextMenu', describe(event))
+  })
+  claimKeys(port)
+}
+
+/** A mark by which the shell finds the page's process. It takes no room and is no part of the title. */
+const markedTitle = /\u2060[\u200b\u200c]*$/
+
+function watchHead(port: Port) {
+  let title = ''
+  let icons = ''
+  const look = () => {
+    const shown = document.title.replace(markedTitle, '')
+    if (shown !== title) port.send('runtime:title', (title = shown))
+    const links = [...document.querySelectorAll<HTMLLinkElement>('link[rel~="icon"]')].map(link => link.href)
+    if (links.join(' ') !== icons) {
+      icons = links.join(' ')
+      port.send('runtime:icons', links)
+    }
+  }
+  document.addEventListener('DOMContentLoaded', () => {
+    look()
+    const options = { childList: true, subtree: true, characterData: true, attributeFilter: ['href', 'rel'] }
+    new MutationObserver(look).observe(document.head, options)
+  })
+}
+
+function describe(event: MouseEvent) {
+  const path = event.composedPath().filter(part => part instanceof Element)
+  const link = path.find(part => part instanceof HTMLAnchorElement || part instanceof SVGAElement)
+  const media = path.find(part => part instanceof HTMLImageElement || part instanceof HTMLMediaElement)
+  const field = path.find(part => part instanceof HTMLInputElement || part instanceof HTMLTextAreaElement)
+  const selected = field?.value.slice(field.selectionStart ?? 0, field.selectionEnd ?? 0)
+  return {
+    x: event.clientX,
+    y: event.clientY,
+    linkUrl: link instanceof HTMLAnchorElement ? link.href : (link?.href.baseVal ?? ''),
+    imageUrl: media instanceof HTMLImageElement ? media.currentSrc || media.src : '',
+    mediaType:
+      media instanceof HTMLImageElement
+        ? 'image'
+        : media instanceof HTMLVideoElement
+          ? 'video'
+          : media
+            ? 'audio'
+            : 'none',
+    selection: selected || String(getSelection() ?? ''),
+    editable: field
+      ? !field.readOnly && !field.disabled
+      : path.some(part => part instanceof HTMLElement && part.isContentEditable),
+  }
+}
+
+/** What the shell does to a document. */
+export function offerEdits(port: Port) {
+  const sheets = new Map<string, CSSStyleSheet>()
+  const zoomSheet = new CSSStyleSheet()
+  const pictureOf = async (url: string) => new Uint8Array(await (await fetch(url)).arrayBuffer())
+  port.offer({
+    insertStyle(name: string, css: string) {
+      const sheet = new CSSStyleSheet()
+      sheet.replaceSync(css)
+      sheets.set(name, sheet)
+      document.adoptedStyleSheets = [...document.adoptedStyleSheets, sheet]
+    },
+    removeStyle(name: string) {
+      document.adoptedStyleSheets = document.adoptedStyleSheets.filter(sheet => sheet !== sheets.get(name))
+      sheets.delete(name)
+    },
+    markTitle(mark: string) {
+      const title = document.title.replace(markedTitle, '')
+      document.title = mark ? `${title}\u2060${mark}` : title
+    },
+    /** What lies over the page keeps its own size. */
+    zoom(factor: number) {
+      zoomSheet.replaceSync(`:root { zoom: ${factor} } [data-runtime-layer] { zoom: ${1 / factor} }`)
+      document.adoptedStyleSheets = [
+        ...document.adoptedStyleSheets.filter(sheet => sheet !== zoomSheet),
+        zoomSheet,
+      ]
+    },
+    go: (steps: number) => history.go(steps),
+    reload: () => location.reload(),
+    stop: () => window.stop(),
+    focus: () => window.focus(),
+    print: () => void setTimeout(() => window.print()),
+    pictureAt({ x, y }: { x: number; y: number }) {
+      const picture = document.elementsFromPoint(x, y).find(element => element instanceof HTMLImageElement)
+      return picture && pictureOf(picture.currentSrc)
+    },
+  })
+}
+
+/** Keys that the shell has claimed never reach the page's own code. */
+function claimKeys(port: Port) {
+  let claimed: ReadonlySet<string> = new Set()
+  port.offer({ claimKeys: (keys: string[]) => void (claimed = new Set(keys)) })
+  const modifiers = [
+    ['ctrlKey', 'Ctrl'],
+    ['metaKey', 'Cmd'],
+    ['altKey', 'Alt'],
+    ['shiftKey', 'Shift'],
+  ] as const
+  addEventListener(
+    'keydown',
+    event => {
+      const key = event.key.length === 1 ? event.key.toUpperCase() : event.key
+      const name = [...modifiers.filter(([held]) => event[held]).map(([, text]) => text), key].join('+')
+      if (!claimed.has(name)) return
+      event.preventDefault()
+      event.stopImmediatePropagation()
+      port.send('runtime:key', name)
+    },
+    true,
+  )
+}
+
+/**
+ * No page opens or closes windows by itself: the shell hears of it and decides. A real window handle would also
+ * stop the page, because the browser holds the new page until the shell has looked at it.
+ */
+export function replaceWindowCalls(port: Port) {
+  window.open = (url = '', frameName = '', features = '') => {
+    const address = url ? new URL(url, document.baseURI).href : 'about:blank'
+    port.send('runtime:open', { url: address, frameName: frameName === '_blank' ? '' : frameName, features })
+    return null
+  }
+  window.close = () => port.send('runtime:close')
+}
+
+/** Links of own pages that want a window would get one of the browser's. */
+export function catchNewWindows(port: Port) {
+  const listen = (event: MouseEvent) => {
+    const link = event.composedPath().find(part => part instanceof HTMLAnchorElement)
+    if (event.defaultPrevented || event.button === 2 || !link?.href || link.hasAttribute('download')) return
+    const byKey = event.button === 1 || event.ctrlKey || event.metaKey || event.shiftKey
+    if (!byKey && ['', '_self', '_top', '_parent'].includes(link.target)) return
+    event.preventDefault()
+    port.send('runtime:open', { url: link.href, frameName: '', features: '' })
+  }
+  addEventListener('click', listen)
+  addEventListener('auxclick', listen)
+}

@@ -1,0 +1,84 @@
+import type { Port } from '#runtime/page/port'
+
+/**
+ * Local paths of files that the user drops, pastes or picks. The browser tells them to the shell alone, and not
+ * at once. Page code wants them while it handles the event, so that the event is held back for that moment.
+ */
+export function learnPaths(port: Port, shown: { files: File[] }) {
+  const paths = new WeakMap<Blob, string>()
+  const again = new WeakSet<Event>()
+
+  const learn = async (files: File[]) => {
+    const unknown = files.filter(file => !paths.has(file))
+    if (!unknown.length) return
+    shown.files = unknown
+    const found = (await port.invoke('runtime:filePaths', unknown.length).catch(() => [])) as string[]
+    unknown.forEach((file, at) => paths.set(file, found[at] ?? ''))
+  }
+
+  /** `copy` makes the event once more, as the browser empties the transfer when the first one ends. */
+  const hold = (event: Event, files: File[], copy: () => Event) => {
+    if (again.has(event) || files.every(file => paths.has(file))) return
+    event.stopImmediatePropagation()
+    event.preventDefault()
+    const { target } = event
+    const second = copy()
+    again.add(second)
+    void learn(files).then(() => target?.dispatchEvent(second))
+  }
+
+  addEventListener(
+    'drop',
+    event => {
+      const { dataTransfer } = event
+      if (!dataTransfer?.files.length) return
+      hold(event, [...dataTransfer.files], () => {
+        const { clientX, clientY, screenX, screenY, ctrlKey, shiftKey, altKey, metaKey } = event
+        const place = { clientX, clientY, screenX, screenY, ctrlKey, shiftKey, altKey, metaKey }
+        const second = new DragEvent('drop', { bubbles: true, cancelable: true, composed: true, ...place })
+        return Object.defineProperty(second, 'dataTransfer', { value: keep(dataTransfer) })
+      })
+    },
+    true,
+  )
+  addEventListener(
+    'paste',
+    event => {
+      const { clipboardData } = event
+      if (!clipboardData?.files.length) return
+      hold(event, [...clipboardData.files], () => {
+        const second = new ClipboardEvent('paste', { bubbles: true, cancelable: true, composed: true })
+        return Object.defineProperty(second, 'clipboardData', { value: keep(clipboardData) })
+      })
+    },
+    true,
+  )
+  addEventListener(
+    'change',
+    event => {
+      if (!(event.target instanceof HTMLInputElement) || !event.target.files?.length) return
+      hold(event, [...event.target.files], () => new Event('change', { bubbles: true }))
+    },
+    true,
+  )
+
+  return (file: Blob) => paths.get(file) ?? ''
+}
+
+/** The parts of a transfer that can be read, for after its end. */
+function keep(transfer: DataTransfer) {
+  const texts = new Map(transfer.types.map(type => [type, transfer.getData(type)]))
+  return {
+    files: transfer.files,
+    types: [...transfer.types],
+    dropEffect: transfer.dropEffect,
+    effectAllowed: transfer.effectAllowed,
+    getData: (type: string) => texts.get(type) ?? '',
+    items: [...transfer.items].map(item => {
+      const file = item.getAsFile()
+      const entry = item.webkitGetAsEntry()
+      const { kind, type } = item
+      return { kind, type, getAsFile: () => file, webkitGetAsEntry: () => entry }
+    }),
+  }
+}

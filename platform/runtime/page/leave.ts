@@ -1,0 +1,28 @@
+import type { Port } from '#runtime/page/port'
+
+/** Own pages stay own pages: another address goes to the shell, which decides where it is shown. */
+export function stayAtHome(port: Port) {
+  navigation.addEventListener('navigate', event => {
+    const { destination, downloadRequest, cancelable } = event
+    const { origin, protocol } = new URL(destination.url)
+    if (!cancelable || origin === location.origin || protocol === 'blob:' || protocol === 'data:') return
+    event.preventDefault()
+    port.send(downloadRequest === null ? 'runtime:leave' : 'runtime:download', destination.url)
+  })
+}
+
+/**
+ * Lets the shell stop a window from closing: the browser then asks whether the page may be left, and the shell
+ * answers. Going on to another document is no closing.
+ */
+export function askBeforeClosing() {
+  let lastDeparture = -Infinity
+  navigation.addEventListener('navigate', ({ destination, downloadRequest, defaultPrevented }) => {
+    if (!destination.sameDocument && downloadRequest === null && !defaultPrevented) {
+      lastDeparture = performance.now()
+    }
+  })
+  addEventListener('beforeunload', event => {
+    if (performance.now() - lastDeparture > 1000) event.preventDefault()
+  })
+}

@@ -1,0 +1,56 @@
+import type { PageStart, ViewPlace } from '#runtime/messageForm'
+import { layer } from '#runtime/page/layer'
+import type { Port } from '#runtime/page/port'
+import type { WebViews } from '#runtime/page/webViews'
+
+declare global {
+  interface Element {
+    /** What the runtime of an own view starts with. Set before its frame loads. */
+    runtimeStart?: PageStart
+  }
+}
+
+/** The views that the shell lays over this window. */
+export function offerViews(port: Port, webViews: WebViews) {
+  const views = new Map<string, HTMLElement>()
+
+  const place = (token: string, { bounds, stretch, visible, level }: ViewPlace) => {
+    const view = views.get(token)
+    if (!view) return
+    const { x, y, width, height } = bounds
+    // What stretches keeps its distance to the window's edge, without the shell's help at each step.
+    const right = innerWidth - x - width
+    const bottom = innerHeight - y - height
+    view.style.cssText = `position:absolute;border:0;pointer-events:auto;left:${x}px;top:${y}px;
+      width:${stretch.width ? `calc(100% - ${x + right}px)` : `${width}px`};
+      height:${stretch.height ? `calc(100% - ${y + bottom}px)` : `${height}px`};
+      z-index:${level};${visible ? '' : 'visibility:hidden;pointer-events:none'}`
+  }
+
+  const add = (token: string, view: HTMLElement, where: ViewPlace) => {
+    views.set(token, view)
+    place(token, where)
+    layer().append(view)
+  }
+
+  port.offer({
+    addWebView: (token: string, partition: string, where: ViewPlace) =>
+      add(token, webViews.make(token, partition), where),
+    addOwnView(token: string, start: PageStart, where: ViewPlace) {
+      const frame = document.createElement('iframe')
+      frame.name = token
+      frame.runtimeStart = start
+      add(token, frame, where)
+    },
+    loadOwnView(token: string, url: string, start: PageStart) {
+      const frame = views.get(token) as HTMLIFrameElement
+      frame.runtimeStart = start
+      frame.src = url
+    },
+    placeView: place,
+    removeView(token: string) {
+      views.get(token)?.remove()
+      views.delete(token)
+    },
+  })
+}

@@ -1,0 +1,143 @@
+import type { GuestEvents, GuestOptions, GuestView } from '#constant/pageRuntime'
+import { guestAddress } from '#runtime/messageForm'
+import type { Port } from '#runtime/page/port'
+
+/** The browser's element for a web page with a session of its own. */
+interface ControlledFrame extends HTMLElement {
+  src: string
+  partition: string
+  reload(): void
+  back(): Promise<boolean>
+  forward(): Promise<boolean>
+  stop(): void
+  print(): void
+  setZoom(factor: number): Promise<void>
+  setAudioMuted(on: boolean): void
+  clearData(since: object, types: Record<string, boolean>): Promise<void>
+}
+
+interface NewWindowEvent extends Event {
+  targetUrl: string
+  name: string
+  windowOpenDisposition: string
+  window: { discard(): void }
+}
+interface PermissionEvent extends Event {
+  permission: string
+  url: string
+  request: { allow(): void; deny(): void }
+}
+interface DialogEvent extends Event {
+  dialog: object
+}
+interface AbortEvent extends Event {
+  code: number
+  reason: string
+  url: string
+  isTopLevel: boolean
+}
+
+/** The web views of this page, by the token that the shell knows them by. */
+export class WebViews {
+  readonly #elements = new Map<string, ControlledFrame>()
+
+  constructor(private readonly port: Port) {
+    const of = (token: string) => this.#elements.get(token)
+    port.offer({
+      reload: (token: string) => of(token)?.reload(),
+      back: (token: string) => of(token)?.back(),
+      forward: (token: string) => of(token)?.forward(),
+      stop: (token: string) => of(token)?.stop(),
+      print: (token: string) => of(token)?.print(),
+      focus: (token: string) => of(token)?.focus(),
+      zoom: (token: string, factor: number) => of(token)?.setZoom(factor),
+      mute: (token: string, on: boolean) => of(token)?.setAudioMuted(on),
+      clearData: (token: string, types: Record<string, boolean>) => of(token)?.clearData({}, types),
+      remove: (token: string) => {
+        of(token)?.remove()
+        this.#elements.delete(token)
+      },
+    })
+  }
+
+  /** It begins to live once it stands in the document. */
+  make(token: string, partition: string) {
+    const element = document.createElement('controlledframe') as ControlledFrame
+    element.partition = partition
+    element.src = guestAddress(token)
+    this.#elements.set(token, element)
+    this.#answerRequests(token, element)
+    return element
+  }
+
+  #answerRequests(token: string, element: ControlledFrame) {
+    const { port } = this
+    const on = <Kind extends Event>(name: string, listener: (event: Kind) => void) =>
+      element.addEventListener(name, event => {
+        event.preventDefault()
+        listener(event as Kind)
+      })
+    on<NewWindowEvent>('newwindow', ({ targetUrl, name, windowOpenDisposition, window: opened }) =>
+      port
+        .invoke('runtime:newWindow', token, targetUrl, name, windowOpenDisposition)
+        .finally(() => opened.discard()),
+    )
+    on<PermissionEvent>('permissionrequest', ({ permission, url, request }) =>
+      port.invoke('runtime:permission', token, permission, url).then(
+        mayHave => (mayHave ? request.allow() : request.deny()),
+        () => request.deny(),
+      ),
+    )
+    // The shell answers the dialog. It counts as dismissed when nobody here holds it any more.
+    let held: object
+    on<DialogEvent>('dialog', ({ dialog }) => void (held = dialog))
+    on<AbortEvent>('loadabort', ({ code, reason, url, isTopLevel }) => {
+      void held
+      port.send('runtime:aborted', token, { code, description: reason, url, mainFrame: isTopLevel })
+    })
+  }
+
+  /** For page code. */
+  open({ partition, userAgent }: GuestOptions): GuestView {
+    const { port } = this
+    const token = crypto.randomUUID()
+    const element = this.make(token, partition)
+    const id = port.invoke('runtime:createGuest', token, { partition, userAgent }) as Promise<number>
+    const state = { url: '', canGoBack: false, canGoForward: false }
+    const listeners = new Map<string, Set<(...args: never[]) => void>>()
+    port.on(`runtime:guest ${token}`, (name, now, ...args) => {
+      Object.assign(state, now)
+      for (const listener of listeners.get(name as string) ?? []) listener(...(args as never[]))
+    })
+    const call = (method: string, ...args: unknown[]) =>
+      id.then(known => port.invoke('runtime:callGuest', known, method, ...args))
+    const tell = (method: string, ...args: unknown[]) => void call(method, ...args).catch(() => {})
+    return {
+      element,
+      id,
+      get url() {
+        return state.url
+      },
+      get canGoBack() {
+        return state.canGoBack
+      },
+      get canGoForward() {
+        return state.canGoForward
+      },
+      on<Name extends keyof GuestEvents>(event: Name, listener: (...args: GuestEvents[Name]) => void) {
+        const known = listeners.get(event) ?? new Set()
+        listeners.set(event, known.add(listener as (...args: never[]) => void))
+        return () => void known.delete(listener as (...args: never[]) => void)
+      },
+      load: url => tell('load', url),
+      reload: () => tell('reload'),
+      stop: () => tell('stop'),
+      back: () => tell('back'),
+      forward: () => tell('forward'),
+      focus: () => element.focus(),
+      evaluate: code => call('evaluate', code),
+      insertStyle: css => call('insertStyle', css) as Promise<void>,
+      send: (channel, ...args) => tell('send', channel, ...args),
+    }
+  }
+}

@@ -1,0 +1,33 @@
+import type { Core } from '#runtime/core'
+import { ShownPage } from '#runtime/page'
+import type { ContextMenu, OpenRequest, Page } from '#runtime/types'
+
+/** What the runtime inside the pages tells of them. */
+export function takeReports({ messages, downloads }: Core) {
+  const on = <Args extends unknown[]>(report: string, listener: (page: ShownPage, ...args: Args) => void) =>
+    messages.on(`runtime:${report}`, (from: Page, ...args: never[]) => {
+      if (from instanceof ShownPage) listener(from, ...(args as unknown as Args))
+    })
+
+  on('title', (page, title: string) => {
+    page.title = title
+    page.emit('titled', title)
+  })
+  on('icons', (page, urls: string[]) => page.emit('icons', urls))
+  on('fullScreen', (page, isOn: boolean) => page.emit('fullScreen', isOn))
+  on('contextMenu', (page, menu: ContextMenu) => page.emit('contextMenu', menu))
+  on('key', (page, key: string) => page.emit('key', key))
+  on('close', page => page.emit('closeRequested'))
+  on('leave', (page, url: string) => page.emit('leaveRefused', url))
+  on('download', (page, url: string) => downloads.start(page, url))
+  on('open', (page, { url, frameName, features }: Pick<OpenRequest, 'url' | 'frameName' | 'features'>) =>
+    page.emit('openRequested', {
+      url,
+      frameName,
+      features,
+      disposition: features ? 'new-window' : 'foreground-tab',
+      referrer: page.url,
+    }),
+  )
+  messages.handle('runtime:filePaths', (from: Page, count: number) => (from as ShownPage).filePaths(count))
+}

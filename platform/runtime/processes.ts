@@ -1,0 +1,73 @@
+import type { Core } from '#runtime/core'
+import type { ShownPage } from '#runtime/page'
+import type { ProcessInfo } from '#runtime/types'
+
+interface BrowserProcessInfo {
+  osProcessId: number
+  type: string
+  cpu?: number
+  privateMemory?: number
+  tasks: { title: string }[]
+}
+
+const types: Record<string, ProcessInfo['type']> = {
+  browser: 'Browser',
+  renderer: 'Tab',
+  extension: 'Tab',
+  gpu: 'GPU',
+  utility: 'Utility',
+  service_worker: 'Utility',
+}
+
+/** Figures of a first look would lack the processor's share, which is one between two looks. */
+const read = `() => new Promise(done => {
+  let looks = 0
+  const look = processes => {
+    if (++looks < 2) return
+    chrome.processes.onUpdatedWithMemory.removeListener(look)
+    done(Object.values(processes))
+  }
+  chrome.processes.onUpdatedWithMemory.addListener(look)
+})`
+const readOnce = `() => new Promise(done => chrome.processes.getProcessInfo([], true, found => done(Object.values(found))))`
+
+/** What the browser says before a page's title. */
+const prefixes = /^(App|Webview|Tab|Controlled Frame|Isolated Web App|Subframe): /
+
+export class Processes {
+  constructor(private readonly core: Core) {}
+
+  async all(): Promise<ProcessInfo[]> {
+    const found = await this.core.helper.call<BrowserProcessInfo[]>(read)
+    return found.map(({ osProcessId, type, cpu = 0, privateMemory = 0, tasks }) => {
+      const titles = tasks.map(({ title }) => title.replace(prefixes, ''))
+      return {
+        pid: osProcessId,
+        type: types[type] ?? 'Unknown',
+        title: titles.join(', '),
+        cpu,
+        memory: privateMemory,
+        pages: [...this.core.pages.values()].filter(page => titles.includes(page.title)).map(({ id }) => id),
+      }
+    })
+  }
+
+  /**
+   * The browser names processes by their pages' titles alone. So the page shows one of its own for a moment, of
+   * letters that take no room.
+   */
+  async idOf(page: ShownPage) {
+    const mark = page.id.toString(2).replaceAll('0', '\u200b').replaceAll('1', '\u200c')
+    await page.askPage('markTitle', mark)
+    try {
+      for (let turn = 0; turn < 20; turn++) {
+        const found = await this.core.helper.call<BrowserProcessInfo[]>(readOnce)
+        const process = found.find(({ tasks }) => tasks.some(({ title }) => title.endsWith(`\u2060${mark}`)))
+        if (process) return process.osProcessId
+      }
+      throw new Error('the browser tells of no process of the page')
+    } finally {
+      page.tellPage('markTitle', '')
+    }
+  }
+}

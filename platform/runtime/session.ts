@@ -1,0 +1,153 @@
+import type { Channel } from '#runtime/browser/connection'
+import type { Core } from '#runtime/core'
+import { Emitter } from '#runtime/emitter'
+import type { ShownPage } from '#runtime/page'
+import type {
+  Cookie,
+  CookieJar,
+  Download,
+  PageRequest,
+  PermissionRequest,
+  RequestAnswer,
+  RequestHook,
+  Session,
+} from '#runtime/types'
+import { WebPage } from '#runtime/webPage'
+
+type MayHave = (request: PermissionRequest) => boolean | Promise<boolean>
+
+/** Cookies, storage and rules of the pages of one partition. */
+export class BrowserSession extends Emitter<{ download: [Download] }> implements Session {
+  readonly cookies: CookieJar = new Cookies(async () => (await this.#page()).heldFrames.channel)
+  readonly #hooks = new Set<{ pattern: string; matches: RegExp; hook: RequestHook }>()
+  #mayHave: MayHave = () => false
+
+  constructor(
+    private readonly core: Core,
+    readonly partition: string,
+  ) {
+    super()
+  }
+
+  onRequest(pattern: string, hook: RequestHook) {
+    const entry = { pattern, matches: toExpression(pattern), hook }
+    this.#hooks.add(entry)
+    this.core.requests.hooksChanged(this)
+    return () => {
+      this.#hooks.delete(entry)
+      this.core.requests.hooksChanged(this)
+    }
+  }
+
+  get hookPatterns() {
+    return [...this.#hooks].map(({ pattern }) => pattern)
+  }
+
+  async askHooks(request: PageRequest): Promise<RequestAnswer | undefined> {
+    for (const { matches, hook } of this.#hooks) {
+      const answer = matches.test(request.url) ? await hook(request) : undefined
+      if (answer) return answer
+    }
+    return undefined
+  }
+
+  onPermission(mayHave: MayHave) {
+    this.#mayHave = mayHave
+  }
+  mayHave(request: PermissionRequest) {
+    return this.#mayHave(request)
+  }
+
+  async clear(what: readonly ('cache' | 'cookies' | 'storage')[] = ['cache', 'cookies', 'storage']) {
+    const page = await this.#page()
+    const wants = (name: (typeof what)[number]) => what.includes(name)
+    if (page instanceof WebPage) {
+      const storage = {
+        cacheStorage: true,
+        fileSystems: true,
+        indexedDB: true,
+        localStorage: true,
+        serviceWorkers: true,
+      }
+      await page.clearData({
+        ...(wants('cache') ? { cache: true } : {}),
+        ...(wants('cookies') ? { cookies: true, sessionCookies: true, persistentCookies: true } : {}),
+        ...(wants('storage') ? storage : {}),
+      })
+      return
+    }
+    const { channel } = page.heldFrames
+    if (wants('cache')) await channel.send('Network.clearBrowserCache')
+    if (wants('cookies')) await channel.send('Network.clearBrowserCookies')
+    if (wants('storage')) {
+      await channel.send('Storage.clearDataForOrigin', {
+        origin: this.core.origin,
+        storageTypes: storageTypes,
+      })
+    }
+  }
+
+  /** The browser reaches a session through its pages alone. */
+  async #page(): Promise<ShownPage> {
+    const own = await this.core.windows.anyPage()
+    if (this.partition === '') return own
+    const pages = [...this.core.pages.values()]
+    return pages.find(page => page.session === this && page.isAttached) ?? this.#openKeeper(own)
+  }
+
+  /** An empty page, while there is no other. It costs 20 MB, so it goes when it is not used. */
+  async #openKeeper(holder: ShownPage) {
+    const keeper = new WebPage(this.core, 'guest', this, undefined, holder)
+    await keeper.enter()
+    setTimeout(() => keeper.close(), 10_000).unref()
+    return keeper
+  }
+}
+
+const storageTypes = 'local_storage,indexeddb,cache_storage,file_systems,service_workers'
+
+const toExpression = (pattern: string) =>
+  new RegExp(
+    `^${pattern
+      .split('*')
+      .map(part => part.replace(/[.+?^${}()|[\]\\]/g, String.raw`\$&`))
+      .join('.*')}$`,
+  )
+
+class Cookies implements CookieJar {
+  constructor(private readonly access: () => Promise<Channel>) {}
+
+  async list(url?: string): Promise<Cookie[]> {
+    const channel = await this.access()
+    const { cookies } = await (url
+      ? channel.send('Network.getCookies', { urls: [url] })
+      : channel.send('Network.getAllCookies'))
+    return cookies.map(({ name, value, domain, path, secure, httpOnly, sameSite, session, expires }) => ({
+      name,
+      value,
+      domain,
+      path,
+      secure,
+      httpOnly,
+      sameSite,
+      ...(session ? {} : { expires }),
+    }))
+  }
+
+  async set(cookie: Partial<Cookie> & { name: string; value: string; url?: string }) {
+    const { success } = await (await this.access()).send('Network.setCookie', cookie)
+    if (!success) throw new Error(`the browser refuses the cookie ${cookie.name}`)
+  }
+
+  async remove(cookie: { name: string; url?: string; domain?: string; path?: string }) {
+    await (await this.access()).send('Network.deleteCookies', cookie)
+  }
+
+  async clear() {
+    const channel = await this.access()
+    const { cookies } = await channel.send('Network.getAllCookies')
+    await Promise.all(
+      cookies.map(({ name, domain, path }) => channel.send('Network.deleteCookies', { name, domain, path })),
+    )
+  }
+}

@@ -1,0 +1,174 @@
+import { inflate } from '#runtime/bounds'
+import type { Channel, Commands } from '#runtime/browser/connection'
+import { Emitter } from '#runtime/emitter'
+import type { Bounds, NativeWindow, Screens, WindowState } from '#runtime/types'
+
+export type SurfaceEvents = {
+  bounds: [Bounds]
+  state: [WindowState]
+  focus: []
+  blur: []
+}
+
+/** The place of a window on the screen. Bounds are those of its page, without the browser's thin edge. */
+export interface Surface extends Emitter<SurfaceEvents> {
+  readonly native: NativeWindow | undefined
+  place(bounds: Bounds): Promise<void>
+  setState(state: WindowState): Promise<void>
+  show(focus: boolean): Promise<void>
+  hide(): Promise<void>
+  focus(): Promise<void>
+  gone(): void
+}
+
+/** The browser keeps so much around a page for resizing, unless the window fills the screen. */
+const edge = 4
+const fills = (state: WindowState) => state === 'maximized' || state === 'fullScreen'
+
+/** The browser's own way to a window, which takes no hidden one and goes from 'minimized' to what was before. */
+export class BrowserWindow {
+  constructor(
+    private readonly browser: Channel,
+    private readonly windowId: number,
+  ) {}
+
+  async place(bounds: Bounds) {
+    const { x: left, y: top, width, height } = inflate(bounds, edge)
+    await this.#set({ left, top, width, height })
+  }
+
+  async setState(state: WindowState) {
+    const windowState = state === 'fullScreen' ? 'fullscreen' : state
+    for (let turn = 0; turn < 3; turn++) {
+      const { bounds } = await this.browser.send('Browser.getWindowBounds', { windowId: this.windowId })
+      if (bounds.windowState === windowState) return
+      // From one special state to another the way leads through the normal one.
+      const isDirect = windowState === 'normal' || bounds.windowState === 'normal'
+      await this.#set({ windowState: isDirect ? windowState : 'normal' })
+    }
+  }
+
+  async #set(bounds: Commands['Browser.setWindowBounds']['paramsType'][0]['bounds']) {
+    await this.browser.send('Browser.setWindowBounds', { windowId: this.windowId, bounds })
+  }
+}
+
+/** Without a screen: what is asked for holds at once. One window at a time has the focus, the last one shown. */
+export class MemorySurface extends Emitter<SurfaceEvents> implements Surface {
+  static readonly #order: MemorySurface[] = []
+  readonly native = undefined
+  #bounds: Bounds | undefined
+  #state: WindowState = 'normal'
+
+  constructor(
+    private readonly window: BrowserWindow,
+    private readonly screens: Screens,
+  ) {
+    super()
+  }
+
+  async place(bounds: Bounds) {
+    this.#bounds = bounds
+    if (this.#state !== 'normal') return
+    await this.window.place(bounds)
+    this.emit('bounds', bounds)
+  }
+
+  async setState(state: WindowState) {
+    await this.window.setState(state)
+    this.#state = state
+    this.emit('state', state)
+    if (state === 'minimized') return this.#leave()
+    const [display] = this.screens.all()
+    if (fills(state)) this.emit('bounds', state === 'maximized' ? display!.workArea : display!.bounds)
+    else if (this.#bounds) await this.place(this.#bounds)
+  }
+
+  async show(focus: boolean) {
+    if (focus) await this.focus()
+  }
+
+  async hide() {
+    this.#leave()
+  }
+
+  async focus() {
+    const order = MemorySurface.#order
+    const last = order.at(-1)
+    if (last === this) return
+    this.#forget()
+    last?.emit('blur')
+    order.push(this)
+    this.emit('focus')
+  }
+
+  #forget() {
+    const at = MemorySurface.#order.indexOf(this)
+    if (at >= 0) MemorySurface.#order.splice(at, 1)
+  }
+
+  #leave() {
+    const had = MemorySurface.#order.at(-1) === this
+    this.#forget()
+    if (!had) return
+    this.emit('blur')
+    MemorySurface.#order.at(-1)?.emit('focus')
+  }
+
+  gone() {
+    this.#leave()
+  }
+}
+
+/** On a screen the window manager has the last word; what it decides comes back as events. */
+export class ScreenSurface extends Emitter<SurfaceEvents> implements Surface {
+  #state: WindowState = 'normal'
+  /** What was asked of it meanwhile: the browser would show it at once. */
+  #hidden: { state?: WindowState } | undefined
+
+  constructor(
+    private readonly window: BrowserWindow,
+    readonly native: NativeWindow,
+  ) {
+    super()
+    native.on('bounds', bounds => this.emit('bounds', this.#inner(bounds)))
+    native.on('state', state => {
+      this.#state = state
+      this.emit('state', state)
+      this.emit('bounds', this.#inner(native.bounds))
+    })
+    native.on('focus', () => this.emit('focus'))
+    native.on('blur', () => this.emit('blur'))
+  }
+
+  #inner(bounds: Bounds) {
+    return fills(this.#state) ? bounds : inflate(bounds, -edge)
+  }
+
+  async place(bounds: Bounds) {
+    await this.native.setBounds(inflate(bounds, edge))
+  }
+
+  async setState(state: WindowState) {
+    if (this.#hidden) this.#hidden.state = state
+    else await this.window.setState(state)
+  }
+
+  async show(focus: boolean) {
+    const { state } = this.#hidden ?? {}
+    this.#hidden = undefined
+    await this.native.show({ focus })
+    if (state) await this.window.setState(state)
+  }
+
+  async hide() {
+    this.#hidden ??= {}
+    await this.native.hide()
+  }
+
+  async focus() {
+    await this.native.focus()
+  }
+
+  gone() {}
+}

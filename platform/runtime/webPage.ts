@@ -1,0 +1,83 @@
+import type { Core } from '#runtime/core'
+import { EmbeddedPage } from '#runtime/embeddedPage'
+import { Frames } from '#runtime/frames'
+import type { ShownPage } from '#runtime/page'
+import type { Target } from '#runtime/targets'
+import type { BrowserSession } from '#runtime/session'
+import type { PageEvents, PageKind } from '#runtime/types'
+
+/** A web page with a session of its own: in a view, or among the elements of an own page. */
+export class WebPage extends EmbeddedPage {
+  constructor(core: Core, kind: PageKind, session: BrowserSession, data: unknown, holder: ShownPage) {
+    super(core, kind, session, data, holder)
+  }
+
+  mayTalk() {
+    return true
+  }
+
+  async enter() {
+    const target = this.core.webViews.expect(this.token, this)
+    await this.holder.askPage('addWebView', this.token, this.session.partition, this.place)
+    await this.begin(await target)
+  }
+
+  /** The element lives and shows its first, empty page. */
+  async begin({ channel, info, gone }: Target) {
+    const frames = new Frames(channel, this.core.messages)
+    this.attach(frames, info.targetId)
+    this.core.requests.guard(channel, frames, this.session, gone)
+    this.prepare((method, params) => channel.tellBrowser(method, params))
+    // Answered only when all before it are.
+    await channel.send('Page.getFrameTree')
+    void gone.then(() => this.kind === 'guest' && this.ended())
+  }
+
+  #tellElement(task: string, ...args: unknown[]) {
+    this.holder.tellPage(task, this.token, ...args)
+  }
+  reload() {
+    this.#tellElement('reload')
+  }
+  stop() {
+    this.#tellElement('stop')
+  }
+  back() {
+    if (this.canGoBack) this.#tellElement('back')
+  }
+  forward() {
+    this.#tellElement('forward')
+  }
+  override setZoom(factor: number) {
+    this.zoom = factor
+    this.#tellElement('zoom', factor)
+  }
+  override setMuted(on: boolean) {
+    this.#tellElement('mute', on)
+  }
+  focus() {
+    this.#tellElement('focus')
+  }
+  print() {
+    if (!this.core.headless) this.#tellElement('print')
+  }
+  /** By a load that the answer turns into a download, so that it has the session's cookies. */
+  download(url: string) {
+    this.core.requests.saveNext(this.channel, url)
+    this.channel.tellBrowser('Page.navigate', { url, referrer: this.url })
+  }
+  clearData(types: Record<string, boolean>) {
+    return this.holder.askPage('clearData', this.token, types)
+  }
+
+  /** Pages hear of the web views among their elements as the shell does. */
+  reportTo(host: ShownPage, events: readonly (keyof PageEvents)[]) {
+    const channel = `runtime:guest ${this.token}`
+    this.tellHost = (name, ...args) => {
+      const { url, canGoBack, canGoForward } = this
+      host.send(channel, name, { url, canGoBack, canGoForward }, ...args)
+    }
+    for (const event of events) this.on(event, (...args) => this.tellHost(event, ...args))
+  }
+  tellHost: (name: string, ...args: unknown[]) => void = () => {}
+}

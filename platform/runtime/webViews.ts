@@ -1,0 +1,155 @@
+import { setTimeout as sleep } from 'node:timers/promises'
+import type { ProtocolEvents } from '#runtime/browser/connection'
+import type { Core } from '#runtime/core'
+import { guestAddress } from '#runtime/messageForm'
+import type { ShownPage } from '#runtime/page'
+import type { Target, TargetInfo } from '#runtime/targets'
+import type { LoadFailure, OpenRequest, Page } from '#runtime/types'
+import { WebPage } from '#runtime/webPage'
+
+type Request = ProtocolEvents['Fetch.requestPaused'][0]['request']
+
+/** What pages may do with their guests through the shell, and what they hear of them. */
+const guestMethods = ['load', 'reload', 'stop', 'back', 'forward', 'evaluate', 'insertStyle', 'send'] as const
+const guestEvents = [
+  'domReady',
+  'loaded',
+  'stopped',
+  'failed',
+  'navigated',
+  'titled',
+  'contextMenu',
+  'crashed',
+] as const
+
+const dispositions: Record<string, OpenRequest['disposition']> = {
+  new_foreground_tab: 'foreground-tab',
+  new_background_tab: 'background-tab',
+  new_window: 'new-window',
+  new_popup: 'new-window',
+  save_to_disk: 'save-to-disk',
+}
+
+const permissions = ['media', 'geolocation', 'fullscreen', 'pointerLock'] as const
+
+/**
+ * Web views as the browser tells of them. A new one arrives without a name; its first address holds a token, which
+ * says whose it is. One without is a window that a web page wants: it stops at its first request, which tells
+ * the shell what it must know, and never gets further.
+ */
+export class WebViews {
+  readonly #pages = new Map<string, WebPage>()
+  readonly #awaited = new Map<string, (target: Target) => void>()
+  readonly #nameless = new Map<string, Target>()
+  readonly #stopped = new Map<string, Request>()
+
+  constructor(private readonly core: Core) {
+    const { browser, messages } = core
+    browser.on('Target.targetInfoChanged', ({ targetInfo }) => this.#name(targetInfo))
+    messages.handle(
+      'runtime:createGuest',
+      (from, token: string, options: { partition: string; userAgent?: string }) =>
+        this.#createGuest(from, token, options),
+    )
+    messages.handle('runtime:callGuest', (from, id: number, method: string, ...args: unknown[]) =>
+      this.#callGuest(from, id, method, args),
+    )
+    messages.handle(
+      'runtime:newWindow',
+      (from, token: string, url: string, name: string, disposition: string) =>
+        this.#askForWindow(this.#of(from, token), url, name, disposition),
+    )
+    messages.handle('runtime:permission', (from, token: string, name: string, url: string) =>
+      this.#mayHave(this.#of(from, token), name, url),
+    )
+    messages.on('runtime:aborted', (from, token: string, failure: LoadFailure) =>
+      this.#of(from, token)?.emit('failed', failure),
+    )
+    messages.on('runtime:toHost', (from, channel: string, args: unknown[]) => {
+      if (from instanceof WebPage) from.tellHost('message', channel, ...args)
+    })
+  }
+
+  /** Only the page that holds a web view speaks for it. */
+  #of(from: Page, token: string) {
+    const page = this.#pages.get(token)
+    return page?.host === from ? page : undefined
+  }
+
+  /** The web view whose element has the token. */
+  expect(token: string, page: WebPage) {
+    this.#pages.set(token, page)
+    return new Promise<Target>(done => this.#awaited.set(guestAddress(token), done))
+  }
+
+  take(target: Target) {
+    const { channel, info, gone, run } = target
+    this.#nameless.set(info.targetId, target)
+    void gone.then(() => this.#nameless.delete(info.targetId))
+    channel.on('Fetch.requestPaused', ({ request, requestId }) => {
+      if (!this.#nameless.has(info.targetId)) return
+      this.#stopped.set(request.url, request)
+      void gone.then(() => this.#stopped.delete(request.url))
+      void requestId
+    })
+    run(send => {
+      send('Page.enable')
+      send('Runtime.enable')
+      send('Fetch.enable', { patterns: [{ urlPattern: '*' }] })
+    })
+  }
+
+  #name({ targetId, url }: TargetInfo) {
+    const target = this.#nameless.get(targetId)
+    const take = this.#awaited.get(url)
+    if (!target || !take) return
+    this.#nameless.delete(targetId)
+    this.#awaited.delete(url)
+    take(target)
+  }
+
+  async #createGuest(
+    from: Page,
+    token: string,
+    { partition, userAgent }: { partition: string; userAgent?: string },
+  ) {
+    const page = new WebPage(this.core, 'guest', this.core.session(partition), undefined, from as ShownPage)
+    if (userAgent) page.userAgent = userAgent
+    page.token = token
+    const target = this.expect(token, page)
+    page.reportTo(from as ShownPage, guestEvents)
+    await page.begin(await target)
+    ;(from as ShownPage).emit('guest', page)
+    return page.id
+  }
+
+  #callGuest(from: Page, id: number, method: string, args: unknown[]) {
+    const page = this.core.pages.get(id)
+    const known = guestMethods.find(name => name === method)
+    if (!known || page?.host !== from) throw new Error('this page holds no such web view')
+    return (page[known] as (...args: unknown[]) => unknown)(...args)
+  }
+
+  async #askForWindow(page: WebPage | undefined, url: string, frameName: string, disposition: string) {
+    for (let turn = 0; !this.#stopped.has(url) && turn < 20; turn++) await sleep(10)
+    const { headers = {}, postDataEntries } = this.#stopped.get(url) ?? {}
+    page?.emit('openRequested', {
+      url,
+      frameName,
+      features: '',
+      disposition: dispositions[disposition] ?? 'default',
+      referrer: headers.Referer ?? '',
+      postBody: postDataEntries && {
+        body: Buffer.concat(postDataEntries.map(({ bytes }) => Buffer.from(bytes ?? '', 'base64'))),
+        contentType: headers['Content-Type'] ?? '',
+      },
+    })
+  }
+
+  async #mayHave(page: WebPage | undefined, name: string, url: string) {
+    // Each download is asked about by itself, with its name and size.
+    if (name === 'download') return true
+    const permission = permissions.find(known => known === name) ?? 'other'
+    return Boolean(page && (await page.session.mayHave({ page, permission, name, url })))
+  }
+}

@@ -1,0 +1,106 @@
+import { appName, emptyPage, openAppWindow } from '#runtime/browser/isolatedApp'
+import type { Core } from '#runtime/core'
+import { Emitter } from '#runtime/emitter'
+import { Frames } from '#runtime/frames'
+import { BrowserWindow, MemorySurface, ScreenSurface, type Surface } from '#runtime/surface'
+import type { Target } from '#runtime/targets'
+import type { Window, WindowOptions, Windows } from '#runtime/types'
+import { ShownWindow } from '#runtime/window'
+
+const parkedBounds = { x: 0, y: 0, width: 100, height: 100 }
+
+export class ShownWindows extends Emitter<{ created: [Window]; allClosed: [] }> implements Windows {
+  readonly #windows = new Map<number, ShownWindow>()
+  /** A window that the browser was asked for. One at a time: nothing else tells them apart. */
+  #awaited: ((target: Target) => void) | undefined
+  #last: Promise<unknown> = Promise.resolve()
+  #spare: Promise<ShownWindow> | undefined
+
+  constructor(private readonly core: Core) {
+    super()
+  }
+
+  /** False for a page that nobody asked for. */
+  take(target: Target) {
+    const take = this.#awaited
+    this.#awaited = undefined
+    take?.(target)
+    return Boolean(take)
+  }
+
+  async create(options: WindowOptions = {}): Promise<Window> {
+    const window = new ShownWindow(this.core, options)
+    await this.#inTurn(() => this.#open(window))
+    this.#keep(window)
+    await window.page.ready
+    if (options.show !== false) void window.show()
+    return window
+  }
+
+  #inTurn(open: () => Promise<void>) {
+    const turn = this.#last.then(open)
+    this.#last = turn.catch(() => {})
+    return turn
+  }
+
+  async #open(window: ShownWindow) {
+    const { core } = this
+    const url = new URL(window.options.page ?? emptyPage, `${core.origin}/`).href
+    const arrived = new Promise<Target>(done => (this.#awaited = done))
+    await openAppWindow(core.browser, core.origin, url)
+    const target = await arrived
+    const { channel, info, gone, run } = target
+    void gone.then(() => window.gone())
+    await window.appear(await this.#surface(info.targetId))
+    const frames = new Frames(channel, core.messages)
+    window.page.attach(frames, info.targetId)
+    core.requests.guard(channel, frames, window.page.session, gone)
+    run(send => window.page.prepare(send))
+  }
+
+  /** On a screen the window is hidden before anything of it can be seen. */
+  async #surface(targetId: string): Promise<Surface> {
+    const { browser, desktop } = this.core
+    const [native, { windowId }] = await Promise.all([
+      desktop.nativeWindows.find(appName),
+      browser.send('Browser.getWindowForTarget', { targetId }),
+    ])
+    const window = new BrowserWindow(browser, windowId)
+    if (!native) return new MemorySurface(window, desktop.screens)
+    const surface = new ScreenSurface(window, native)
+    await surface.hide()
+    return surface
+  }
+
+  #keep(window: ShownWindow) {
+    this.#windows.set(window.id, window)
+    window.once('closed', () => {
+      this.#windows.delete(window.id)
+      if (!this.#windows.size) this.emit('allClosed')
+    })
+    this.emit('created', window)
+  }
+
+  /** The own page of some window, for what needs any page. Without a window a hidden one is made for it. */
+  async anyPage() {
+    const window = this.all().find(({ page }) => page.isAttached)
+    if (window) return window.page
+    this.#spare ??= this.#openSpare()
+    return (await this.#spare).page
+  }
+
+  async #openSpare() {
+    const window = new ShownWindow(this.core, { ...parkedBounds, taskbar: false })
+    window.once('closed', () => (this.#spare = undefined))
+    await this.#inTurn(() => this.#open(window))
+    await window.page.ready
+    return window
+  }
+
+  all = (): ShownWindow[] => [...this.#windows.values()]
+  get = (id: number) => this.#windows.get(id)
+  ofPage = (id: number) => this.core.pages.get(id)?.window
+  get focused() {
+    return this.all().find(window => window.focused)
+  }
+}
