@@ -247,18 +247,28 @@ export class Requests {
     })
   }
 
-  /** A page's own rules about where it may connect to must not cut its preload off. */
-  #letShellThrough(channel: Channel, { requestId, responseStatusCode, responseHeaders = [] }: Paused) {
-    const isPolicy = ({ name }: Header) => /^content-security-policy$/i.test(name)
-    if (responseStatusCode === undefined || !responseHeaders.some(isPolicy)) {
+  /**
+   * A page's own rules about where it may connect to must not cut its preload off. The browser has read the rules
+   * by now, and reads them again only in an answer that comes from here.
+   */
+  async #letShellThrough(channel: Channel, { requestId, responseStatusCode, responseHeaders = [] }: Paused) {
+    const valueOf = (name: string) =>
+      responseHeaders.find(header => header.name.toLowerCase() === name)?.value ?? ''
+    const isShown = valueOf('content-type').startsWith('text/html') && !valueOf('content-disposition')
+    if (!valueOf('content-security-policy') || !isShown || responseStatusCode === undefined) {
       return channel.tellBrowser('Fetch.continueResponse', { requestId })
     }
-    channel.tellBrowser('Fetch.continueResponse', {
+    const { body, base64Encoded } = await channel.send('Fetch.getResponseBody', { requestId })
+    channel.tellBrowser('Fetch.fulfillRequest', {
       requestId,
       responseCode: responseStatusCode,
-      responseHeaders: responseHeaders.map(header =>
-        isPolicy(header) ? { name: header.name, value: withShell(header.value) } : header,
-      ),
+      body: base64Encoded ? body : toBase64(body),
+      responseHeaders: responseHeaders
+        .filter(({ name }) => !/^(content-(encoding|length)|transfer-encoding)$/i.test(name))
+        .map(({ name, value }) => ({
+          name,
+          value: name.toLowerCase() === 'content-security-policy' ? withShell(value) : value,
+        })),
     })
   }
 }

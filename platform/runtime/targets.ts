@@ -45,6 +45,8 @@ export async function watchTargets(connection: Connection, take: (target: Target
     ends.delete(sessionId)
     connection.forget(sessionId)
   })
+  // Tells of addresses too, by which web views are known.
+  browser.tellBrowser('Target.setDiscoverTargets', { discover: true, filter: excluded })
   await browser.send('Target.setAutoAttach', {
     autoAttach: true,
     waitForDebuggerOnStart: true,

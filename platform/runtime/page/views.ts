@@ -36,10 +36,9 @@ export function offerViews(port: Port, webViews: WebViews) {
   port.offer({
     addWebView: (token: string, partition: string, where: ViewPlace) =>
       add(token, webViews.make(token, partition), where),
-    addOwnView(token: string, start: PageStart, where: ViewPlace) {
+    addOwnView(token: string, where: ViewPlace) {
       const frame = document.createElement('iframe')
       frame.name = token
-      frame.runtimeStart = start
       add(token, frame, where)
     },
     loadOwnView(token: string, url: string, start: PageStart) {
