@@ -13,7 +13,6 @@ import { environmentFiles, loadEnvironment } from '#main/settings/environment'
 import { createShell } from '#main/shell'
 import { readStartOptions } from '#main/startOptions'
 import { type Shell } from '#main/types'
-import { withMissingMembers } from '#main/unfinishedRuntime'
 import { startRuntime } from '#runtime'
 import { openDesktop } from '#runtime/desktop/openDesktop'
 
@@ -54,7 +53,7 @@ async function start() {
   loadEnvironment(environmentFiles(installation, profile), installation, logPath)
   await clearCaches(profile, `${version}-${buildVersion}`, logger)
   const preload = (name: string) => join(root, 'dist/preload', `${name}.js`)
-  const [started, deployment] = await Promise.all([
+  const [runtime, deployment] = await Promise.all([
     startRuntime({
       profile,
       headless,
@@ -72,7 +71,6 @@ async function start() {
     }),
     loadDeployment(service, profile, logger),
   ])
-  const runtime = withMissingMembers(started)
   const made = createShell({
     runtime,
     installation,

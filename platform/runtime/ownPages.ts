@@ -16,6 +16,7 @@ function ownAddress({ origin }: Core, url: string) {
 export class WindowPage extends ShownPage {
   readonly host = undefined
   #documents = 0
+  #departures = 0
 
   constructor(
     core: Core,
@@ -46,8 +47,17 @@ export class WindowPage extends ShownPage {
     if (this.#documents++) void this.window.restoreViews()
   }
 
+  /** The browser asks the same when the shell loads something else. */
   protected override mayLeave() {
-    return this.window.mayClose()
+    return this.#departures > 0 || this.window.mayClose()
+  }
+  async #depart(go: () => Promise<unknown>) {
+    this.#departures++
+    await go().finally(() => this.#departures--)
+  }
+
+  override load(url: string, options?: LoadOptions) {
+    return this.#depart(() => super.load(url, options))
   }
 
   /** '#rrggbb': seen before the page has drawn anything. */
@@ -58,7 +68,11 @@ export class WindowPage extends ShownPage {
   }
 
   reload({ ignoreCache = false } = {}) {
-    this.channel.tellBrowser('Page.reload', { ignoreCache })
+    const loaded = this.whenLoaded()
+    void this.#depart(async () => {
+      this.channel.tellBrowser('Page.reload', { ignoreCache })
+      await loaded
+    })
   }
   stop() {
     this.channel.tellBrowser('Page.stopLoading')
@@ -105,7 +119,7 @@ export class OwnView extends EmbeddedPage {
 
   override async load(url: string, _options: LoadOptions = {}) {
     const address = ownAddress(this.core, url)
-    const loaded = this.nextLoad()
+    const loaded = this.whenLoaded()
     await this.holder.askPage('loadOwnView', this.token, address, this.start)
     await loaded
   }

@@ -49,6 +49,7 @@ export abstract class ShownPage extends Emitter<PageEvents> implements Page {
   frameId = ''
   protected frames: Frames | undefined
   #loaderId = ''
+  #loadedId = ''
   #scriptId = ''
   #keys: readonly string[] = []
   /** Messages from before the first document; they wait for it. */
@@ -172,7 +173,9 @@ export abstract class ShownPage extends Emitter<PageEvents> implements Page {
   lived(name: string, loaderId: string) {
     if (loaderId !== this.#loaderId) return
     if (name === 'DOMContentLoaded') this.emit('domReady')
-    if (name === 'load') this.emit('loaded')
+    if (name !== 'load') return
+    this.#loadedId = loaderId
+    this.emit('loaded')
   }
 
   /** Alerts and questions of the page itself go to the user; going away is up to the shell. */
@@ -215,7 +218,6 @@ export abstract class ShownPage extends Emitter<PageEvents> implements Page {
     const address = this.addressOf(url)
     if (options.userAgent !== undefined) this.setUserAgent(options.userAgent)
     if (options.post) this.core.requests.postInstead(this.channel, { url: address, ...options.post })
-    const loaded = this.nextLoad()
     const { errorText, loaderId } = await this.channel.send('Page.navigate', {
       url: address,
       frameId: this.frameId,
@@ -225,13 +227,14 @@ export abstract class ShownPage extends Emitter<PageEvents> implements Page {
       const reason = { code: netErrorCode(errorText), description: errorText, url: address, mainFrame: true }
       throw Object.assign(new Error(errorText), reason satisfies LoadFailure)
     }
-    // A step within the document loads nothing.
-    if (loaderId) await loaded
+    // A step within the document loads nothing, and a quick page has loaded before this goes on.
+    if (loaderId && loaderId !== this.#loadedId) await this.whenLoaded()
   }
 
-  protected nextLoad() {
+  /** Also when it was stopped, or the page closed. */
+  protected whenLoaded() {
     return new Promise<void>(done => {
-      this.once('loaded', done)
+      this.once('stopped', done)
       this.once('closed', done)
     })
   }

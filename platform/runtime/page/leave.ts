@@ -2,10 +2,11 @@ import type { Port } from '#runtime/page/port'
 
 /** Own pages stay own pages: another address goes to the shell, which decides where it is shown. */
 export function stayAtHome(port: Port) {
+  // What the page itself has made may be saved. The scheme of own pages has no origin for the URL class.
+  const homes = [location.href.split('/').slice(0, 3).join('/'), 'blob:', 'data:']
   navigation.addEventListener('navigate', event => {
     const { destination, downloadRequest, cancelable } = event
-    const { origin, protocol } = new URL(destination.url)
-    if (!cancelable || origin === location.origin || protocol === 'blob:' || protocol === 'data:') return
+    if (!cancelable || homes.some(home => destination.url.startsWith(home))) return
     event.preventDefault()
     port.send(downloadRequest === null ? 'runtime:leave' : 'runtime:download', destination.url)
   })
