@@ -30,6 +30,9 @@ class LinuxNotice extends Emitter<{ click: []; closed: []; failed: [Error] }> im
   }
 }
 
+/** A click on the notice. Some desktops show a button for it, with this label. */
+const clickAction = ['default', '打开']
+
 /** Servers show the text as markup when they can, so what comes from outside is made plain. */
 const plain = (text: string) =>
   text.replace(/[&<>]/g, sign => ({ '&': '&amp;', '<': '&lt;', '>': '&gt;' })[sign]!)
@@ -69,7 +72,7 @@ export function createNotifications(session: () => Promise<Bus>): Notifications 
         const hints: Record<string, InstanceType<typeof Variant>> = {}
         if (silent) hints['suppress-sound'] = new Variant('b', true)
         if (icon) hints['image-data'] = await pictureHint(icon)
-        const values = ['Korvane', 0, '', title, text, ['default', ''], hints, -1] as const
+        const values = ['Korvane', 0, '', title, text, clickAction, hints, -1] as const
         const [number] = await found.call(service, 'Notify', ['susssasa{sv}i', ...values])
         return number as number
       })
