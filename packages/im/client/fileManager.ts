@@ -1,5 +1,5 @@
 import { envFlags } from '#common/appConfig'
-import { tenantAddresses } from './rest/address'
+import { imService } from './requests/imService'
 import type { KWIMChat } from './types'
 
 /** The file itself, or its small version. */
@@ -11,7 +11,7 @@ const attachmentOf = (address: string) =>
   URL.canParse(address) ? new URL(address).searchParams.get('attachId') : null
 
 export function createFileManager(chat: KWIMChat, isPrivate = envFlags.privateStage) {
-  const { resource } = tenantAddresses(chat)
+  const { resource } = imService(chat)
 
   /**
    * Where a stored file is downloaded, by its id or path. Web addresses stay as they are, but for those of a

@@ -1,4 +1,5 @@
 import { type FileManager, createFileManager } from './fileManager'
+import { type GroupManager, createGroupManager } from './groups'
 import type { KWIMChat } from './types'
 
 /**
@@ -7,6 +8,7 @@ import type { KWIMChat } from './types'
  */
 export interface ServiceManagers {
   file: FileManager
+  group: GroupManager
 }
 
 type Together<Union> = (Union extends unknown ? (one: Union) => void : never) extends (all: infer All) => void
@@ -20,5 +22,6 @@ export type ServiceOperations = Together<ServiceManagers[keyof ServiceManagers]>
 export function createManagers(chat: KWIMChat): ServiceManagers {
   return {
     file: createFileManager(chat),
+    group: createGroupManager(chat),
   }
 }

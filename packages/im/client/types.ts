@@ -2,6 +2,7 @@ import type { Clock } from '#common/clock'
 import type { Logger } from '#common/logger'
 import type { ChatType } from './constants'
 import type { JumpPacket } from './frame'
+import type { GroupRecord, GroupTransfer } from './groups'
 import type { KWIMJIDUtil } from './jidUtil'
 import type { ServiceManagers } from './managers'
 import type { OpenSocket } from './webSocket'
@@ -290,9 +291,10 @@ export interface IMEvents {
   onMessage(message: ParsedMessage, summary: DigestSummary): void
   onReceipts(receipt: Receipt): void
   onTransparentMessage(push: Push): void
-  onGroupUpdate(group: unknown): void
-  onTransferGroupOwner(transfer: unknown): void
-  onKickedOutGroup(change: unknown): void
+  onGroupUpdate(group: GroupRecord): void
+  onTransferGroupOwner(transfer: GroupTransfer): void
+  /** A member, `to`, is no longer in the group `from`. */
+  onKickedOutGroup(change: { id: string; from: string; to: string }): void
   onPubaccountUpdate(accounts: unknown): void
   onPresence(presence: unknown): void
   onSubscribe(subscription: unknown): void

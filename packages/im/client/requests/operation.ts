@@ -1,0 +1,28 @@
+import type { Callbacks } from '../types'
+
+type Nothing = undefined | null | false | '' | 0
+
+export const messageOf = (reason: unknown) => (reason instanceof Error ? reason.message : String(reason))
+
+/**
+ * An operation of the client. It takes its arguments and its callbacks in one record, and reports to these
+ * alone. `run` gives no request for arguments that it cannot use: `error` is then called without a reason.
+ */
+export function operation<Options, Result>(run: (options: Options) => Promise<Result> | Nothing) {
+  return (options: Options & Callbacks<Result>): void => {
+    const { success, error } = options
+    const fail = (reason: unknown) => {
+      // Of requests that ran side by side, each failure is told as it is.
+      if (reason instanceof AggregateError) for (const failure of reason.errors) error?.(failure)
+      else error?.(messageOf(reason))
+    }
+    let request
+    try {
+      request = run(options)
+    } catch (reason) {
+      return fail(reason)
+    }
+    if (request) void request.then(result => success?.(result), fail)
+    else error?.()
+  }
+}
