@@ -1,6 +1,15 @@
-import { copyFileSync, openSync, closeSync, statSync, truncateSync, writeFileSync, writeSync } from 'node:fs'
+import {
+  copyFileSync,
+  openSync,
+  readFileSync,
+  closeSync,
+  statSync,
+  truncateSync,
+  writeFileSync,
+  writeSync,
+} from 'node:fs'
 import Sqlite from 'better-sqlite3'
-import { afterEach, beforeEach, describe, expect, test } from 'vitest'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { type Table, dbSchema } from '#constant/dbSchema'
 import { databaseFolder, fileName } from './testing/engine'
 
@@ -153,8 +162,10 @@ describe('damage', () => {
     overwrite(size / 2, size / 4)
 
     const call = folder.engine()
+    expect(call.database.integrityCheck()).toBe(false)
     expect(call('all', 'SELECT * FROM friend')).toBeUndefined()
     expect(aside()).toHaveLength(1)
+    expect(call.database.integrityCheck()).toBe(true)
     call('insert', insertValue, { keyword: 'new', value: 1 })
     expect(call('all', 'SELECT value FROM cache ORDER BY keyword')).toEqual([{ value: '38' }, { value: '1' }])
 
@@ -183,6 +194,16 @@ describe('damage', () => {
     expect(call('get', readValue, 'new')).toEqual({ value: '1' })
     expect(aside()).toHaveLength(1)
     expect(folder.lines.some(line => line.includes('reconstruction succeeded'))).toBe(true)
+  })
+
+  test('of the whole write-ahead log costs nothing that was stored before a pause', async () => {
+    const call = folder.engine()
+    call('insert', insertValue, { keyword: 'a', value: 'kept' })
+    await vi.waitFor(() => {
+      // The two bytes say that the file has no log of its own.
+      const withoutLog = new Sqlite(readFileSync(folder.file).fill(1, 18, 20))
+      expect(withoutLog.prepare(readValue).get('a')).toEqual({ value: 'kept' })
+    }, 3000)
   })
 
   test('of the write-ahead log costs its torn end alone', () => {
