@@ -1,0 +1,65 @@
+import { spawn } from 'node:child_process'
+import { existsSync, mkdtempSync, readFileSync, readdirSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
+import puppeteer from 'puppeteer-core'
+import { report } from './report'
+
+// The client as `npm start` opens it, with its main page and the local service.
+
+const profile = mkdtempSync(join(tmpdir(), 'korvane-bench-'))
+const program = join(process.cwd(), 'scripts/start.js')
+
+async function open() {
+  const portFile = join(profile, 'DevToolsActivePort')
+  rmSync(portFile, { force: true })
+  const begin = performance.now()
+  const options = ['--headless', '--profile', profile, '--debug-port', '0']
+  const client = spawn(process.execPath, [program, ...options], { stdio: 'ignore' })
+  const ended = new Promise(done => client.once('exit', done))
+  while (!existsSync(portFile)) await sleep(5)
+  const browserURL = `http://127.0.0.1:${readFileSync(portFile, 'utf8').split('\n')[0]}`
+  const browser = await puppeteer.connect({ browserURL, defaultViewport: null })
+  const target = await browser.waitForTarget(found => found.url().includes('index.html'))
+  const page = await target.asPage()
+  await page.waitForFunction(() => document.body?.innerText.trim())
+  const took = performance.now() - begin
+  const close = async () => {
+    await browser.disconnect()
+    client.kill()
+    await ended
+  }
+  return { took, pid: client.pid!, close }
+}
+
+const numberIn = (text: string, name: string) =>
+  Number(new RegExp(`^${name}:\\s*(\\d+)`, 'm').exec(text)?.[1] ?? 0)
+
+/** Megabytes that the process and all below it have for themselves. */
+function memoryOf(pid: number): number {
+  const read = (name: string) => readFileSync(`/proc/${pid}/${name}`, 'utf8')
+  const own = read('smaps_rollup')
+  const children = readdirSync(`/proc/${pid}/task`)
+    .flatMap(task => read(`task/${task}/children`).trim().split(' '))
+    .filter(Boolean)
+  const kilobytes = numberIn(own, 'Private_Clean') + numberIn(own, 'Private_Dirty')
+  return kilobytes / 1024 + children.reduce((sum, child) => sum + memoryOf(Number(child)), 0)
+}
+
+const first = await open()
+report('first start of a profile, to something on the page', first.took, 5000)
+await first.close()
+const times: number[] = []
+for (let turn = 0; turn < 5; turn++) {
+  const client = await open()
+  times.push(client.took)
+  await client.close()
+}
+report('start, to something on the page', times.toSorted((a, b) => a - b)[2]!, 2000)
+
+const client = await open()
+await sleep(5000)
+report('memory of the idle client', memoryOf(client.pid), 400, 'MB')
+await client.close()
+rmSync(profile, { recursive: true, force: true, maxRetries: 5 })
