@@ -2,6 +2,7 @@ import { type PageLogger } from '#preload/bridge'
 
 export interface LogRecord {
   message: string
+  tag?: string
   extra?: unknown
   traceId?: string
 }

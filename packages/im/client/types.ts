@@ -5,6 +5,8 @@ import type { JumpPacket } from './frame'
 import type { GroupRecord, GroupTransfer } from './groups'
 import type { KWIMJIDUtil } from './jidUtil'
 import type { ServiceManagers } from './managers'
+import type { PubAccount } from './pubaccounts'
+import type { PresenceReport, RosterEntry, StarChange } from './roster'
 import type { OpenSocket } from './webSocket'
 
 // What the client is given
@@ -295,11 +297,12 @@ export interface IMEvents {
   onTransferGroupOwner(transfer: GroupTransfer): void
   /** A member, `to`, is no longer in the group `from`. */
   onKickedOutGroup(change: { id: string; from: string; to: string }): void
-  onPubaccountUpdate(accounts: unknown): void
-  onPresence(presence: unknown): void
-  onSubscribe(subscription: unknown): void
-  onRosterUpdated(entry: unknown): void
-  onRosterFavorited(change: unknown): void
+  onPubaccountUpdate(accounts: PubAccount[]): void
+  onPresence(presence: PresenceReport): void
+  /** Somebody asks to become a contact, agrees to, or is none any longer. */
+  onSubscribe(subscription: { from: string; type: string }): void
+  onRosterUpdated(entry: RosterEntry): void
+  onRosterFavorited(change: StarChange): void
 }
 
 export interface IMSessionHooks {
@@ -355,4 +358,6 @@ export interface KWIMChat extends IMEvents {
   getConnectStatus(): string
   isOnline(): boolean
   setBackhander(hooks: Backhanders): void
+  /** 0 error, 1 warning, from 2 on information. */
+  log(message: string, level?: number, ...values: unknown[]): void
 }

@@ -1,29 +1,30 @@
 import type { KWIMChat } from '../types'
 
-/** A value as one segment of a path. An "@" stays, so that addresses of people and groups can be read. */
+type Template<Result> = (texts: TemplateStringsArray, ...values: (string | number)[]) => Result
+
+/** An "@" stays, so that addresses of people and groups can be read. */
 const segment = (value: string | number) => encodeURIComponent(value).replaceAll('%40', '@')
 
-/**
- * What the managers need to ask the IM service. Its addresses are written as templates, own`room/info`, and no
- * value in them can add a segment or a query to the path.
- */
+/** A path, path`room/${id}/nickname`. No value in it can add a segment or a query. */
+export const path: Template<string> = (texts, ...values) => String.raw({ raw: texts }, ...values.map(segment))
+
+/** What the managers need to ask the IM service. Its addresses are templates like `path`. */
 export function imService(chat: KWIMChat) {
   const tenant =
-    (servlet: 'REST_USER_SERVLET' | 'REST_RESOURCE_SERVLET') =>
-    (texts: TemplateStringsArray, ...values: (string | number)[]) => {
+    (servlet: 'REST_USER_SERVLET' | 'REST_RESOURCE_SERVLET'): Template<string> =>
+    (...rest) => {
       const { ETP_KEY, APP_KEY } = chat.getConfig().MULTI_TENANCY
-      const path = String.raw({ raw: texts }, ...values.map(segment))
-      return `${chat.getServletPath()[servlet]}${ETP_KEY}/${APP_KEY}/${path}`
+      return `${chat.getServletPath()[servlet]}${ETP_KEY}/${APP_KEY}/${path(...rest)}`
     }
   const im = tenant('REST_USER_SERVLET')
+  const own: Template<string> = (...rest) => im`${chat.getUserID()}/` + path(...rest)
 
   return {
     http: chat.surroundings.httpIM,
     /** Below the tenant. */
     im,
     /** Below the signed-in user. */
-    own: (texts: TemplateStringsArray, ...values: (string | number)[]) =>
-      im`${chat.getUserID()}/` + String.raw({ raw: texts }, ...values.map(segment)),
+    own,
     /** Stored files. */
     resource: tenant('REST_RESOURCE_SERVLET'),
     /** Most of the service wants the IM token in the query, too. */

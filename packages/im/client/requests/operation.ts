@@ -4,11 +4,16 @@ type Nothing = undefined | null | false | '' | 0
 
 export const messageOf = (reason: unknown) => (reason instanceof Error ? reason.message : String(reason))
 
+/** What `run` resolves with when its answer says nothing: then no callback is called. */
+export const silence = Symbol('silence')
+
 /**
  * An operation of the client. It takes its arguments and its callbacks in one record, and reports to these
  * alone. `run` gives no request for arguments that it cannot use: `error` is then called without a reason.
  */
-export function operation<Options, Result>(run: (options: Options) => Promise<Result> | Nothing) {
+export function operation<Options, Result>(
+  run: (options: Options) => Promise<Result | typeof silence> | Nothing,
+) {
   return (options: Options & Callbacks<Result>): void => {
     const { success, error } = options
     const fail = (reason: unknown) => {
@@ -22,7 +27,10 @@ export function operation<Options, Result>(run: (options: Options) => Promise<Re
     } catch (reason) {
       return fail(reason)
     }
-    if (request) void request.then(result => success?.(result), fail)
+    if (request)
+      void request.then(result => {
+        if (result !== silence) success?.(result)
+      }, fail)
     else error?.()
   }
 }
