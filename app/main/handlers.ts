@@ -2,6 +2,7 @@ import { shellActions } from '#main/actions/index'
 import { registerFileChannels } from '#main/files/fileChannels'
 import { registerBrowserChannels } from '#main/messages/browserChannels'
 import { registerPageChannels } from '#main/messages/pageChannels'
+import { registerSessionStorages } from '#main/messages/sessionStorages'
 import { registerNotices } from '#main/notices'
 import { type Shell } from '#main/types'
 
@@ -10,6 +11,7 @@ export function registerHandlers(shell: Shell) {
   shell.router.registerActions(shellActions(shell))
   registerPageChannels(shell)
   registerBrowserChannels(shell)
+  registerSessionStorages(shell)
   registerFileChannels(shell)
   registerNotices(shell)
 }

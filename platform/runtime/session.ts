@@ -58,7 +58,9 @@ export class BrowserSession extends Emitter<{ download: [Download] }> implements
     return this.#mayHave(request)
   }
 
-  async clear(what: readonly ('cache' | 'cookies' | 'storage')[] = ['cache', 'cookies', 'storage']) {
+  async clear(
+    what: readonly ('cache' | 'cookies' | 'databases' | 'storage')[] = ['cache', 'cookies', 'storage'],
+  ) {
     const page = await this.#page()
     const wants = (name: (typeof what)[number]) => what.includes(name)
     if (page instanceof WebPage) {
@@ -72,6 +74,7 @@ export class BrowserSession extends Emitter<{ download: [Download] }> implements
       await page.clearData({
         ...(wants('cache') ? { cache: true } : {}),
         ...(wants('cookies') ? { cookies: true, sessionCookies: true, persistentCookies: true } : {}),
+        ...(wants('databases') ? { indexedDB: true } : {}),
         ...(wants('storage') ? storage : {}),
       })
       return
@@ -79,11 +82,9 @@ export class BrowserSession extends Emitter<{ download: [Download] }> implements
     const { channel } = page.heldFrames
     if (wants('cache')) await channel.send('Network.clearBrowserCache')
     if (wants('cookies')) await channel.send('Network.clearBrowserCookies')
-    if (wants('storage')) {
-      await channel.send('Storage.clearDataForOrigin', {
-        origin: this.core.origin,
-        storageTypes: storageTypes,
-      })
+    const types = wants('storage') ? storageTypes : wants('databases') ? 'indexeddb' : ''
+    if (types) {
+      await channel.send('Storage.clearDataForOrigin', { origin: this.core.origin, storageTypes: types })
     }
   }
 

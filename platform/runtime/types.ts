@@ -407,7 +407,8 @@ export interface Session extends Events<{ download: [Download] }> {
   /** '' for the own pages'. */
   readonly partition: string
   readonly cookies: CookieJar
-  clear(what?: readonly ('cache' | 'cookies' | 'storage')[]): Promise<void>
+  /** `storage` is all that pages keep, their databases too. Everything when missing. */
+  clear(what?: readonly ('cache' | 'cookies' | 'databases' | 'storage')[]): Promise<void>
   /**
    * Requests whose address matches ('https://a.example/*'). Hooks are asked in the order of adding until one
    * answers; the answered function removes the hook.

@@ -49,7 +49,10 @@ export function webViewActions(shell: Shell) {
     }
     clearing.add(partition)
     try {
-      await runtime.session(partition).clear()
+      const session = runtime.session(partition)
+      await session.clear(['cache', 'cookies', 'databases'])
+      const pages = runtime.pages().filter(page => page.session === session)
+      await Promise.all(pages.map(page => page.evaluate('try { sessionStorage.clear() } catch {}')))
     } catch (error) {
       logger.error('清理缓存失败', { partition, error })
     } finally {

@@ -208,6 +208,7 @@ export function fakeRuntime(profile: string) {
     ipc,
     session,
     page: (id: number) => pages.get(id)?.page,
+    pages: () => [...pages.values()].map(({ page }) => page),
     fileAddress: (path: string) => `${origin}/__file${path}`,
   } as unknown as Runtime & { session(partition?: string): Session }
   return {

@@ -1,0 +1,195 @@
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { type Page } from 'puppeteer-core'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { notBuilt } from '#constant/notBuilt'
+import { shellActions } from '#main/actions/index'
+import { fakeShell } from '#main/testing/fakeShell'
+import { startClient } from './client'
+
+let client: Awaited<ReturnType<typeof startClient>>
+let page: Page
+
+beforeAll(async () => {
+  client = await startClient()
+  page = await client.page('index.html')
+  await page.waitForFunction(() => 'korvane' in globalThis)
+})
+afterAll(() => client?.stop())
+
+type Reply = { code: number; result?: unknown; error?: string }
+
+/** Asks as page code does. */
+const command = (action: string, data?: unknown) =>
+  page.evaluate(
+    (name, given) =>
+      new Promise<Reply>(done => renderer.cmdAsync(name as never, given as never, done as never)),
+    action,
+    data,
+  )
+
+it('answers each action once, and says which are not built yet', async () => {
+  const folder = client.profile
+  /** Data, and what must come back where a page relies on it. */
+  const calls: Record<string, [data?: unknown, result?: unknown]> = {
+    'win-show': [{}],
+    'win-show-compensate': [],
+    'win-hide': [],
+    'win-focus': [],
+    'win-restore': [],
+    'win-minimize': [],
+    'win-maximize': [],
+    'win-isMaximized': [undefined, true],
+    'win-unmaximize': [],
+    'win-isFullScreen': [undefined, false],
+    'win-isFocused': [],
+    'win-setFullScreen': [{ flag: false }],
+    'win-flashFrame': [{ flag: true }],
+    'win-setAlwaysOnTop': [{ flag: false }],
+    'win-setResizable': [{ enable: true }],
+    'win-setBounds': [{ options: { width: 700, height: 500 } }],
+    'win-isResizable': [undefined, true],
+    'win-getBounds': [undefined, expect.objectContaining({ width: 700, height: 500 })],
+    'win-setMinimumSize': [{ width: 300, height: 200 }],
+    'win-setProgressBar': [{ progress: 0.5 }],
+    'win-openDevTools': [{}],
+    'win-paste': [],
+    'app-getPath': [{ name: 'userData' }, folder],
+    'app-getAppPath': [undefined, expect.any(String)],
+    'get-resource-path': [['a', 'b'], expect.stringMatching(/a.b$/)],
+    'get-url': [{ entryName: 'index.html' }, expect.stringMatching(/index\.html$/)],
+    'app-dock-setBadge': [{ text: '3' }],
+    'app-getLoginItemSettings': [undefined, expect.objectContaining({ openAtLogin: false })],
+    'app-setLoginItemSettings': [{ openAtLogin: false }],
+    'store-set': [{ key: 'story', value: { a: 1 } }],
+    'store-get': [{ key: 'story' }, { a: 1 }],
+    'store-remove': [{ key: 'story' }],
+    'set-file-cache': [{ key: 'story', value: 5 }],
+    'get-file-cache': [{ key: 'story' }, 5],
+    'update-dot-env': [[{ key: 'KORVANE_ENV', value: 'story' }], { status: 'success' }],
+    'get-client-info': [undefined, expect.objectContaining({ hostname: expect.any(String) })],
+    'request-directory-permission': [],
+    'get-screen-access-status': [undefined, 'granted'],
+    'get-bluetooth-access-status': [undefined, 'authorized'],
+    'open-privacy-preferences': ['Anything'],
+    'set-net-proxy': [{ useNetProxy: 0, address: '', port: '' }],
+    'get-net-proxy': [],
+    'seal-text': [{ text: '口令' }, expect.any(String)],
+    'unseal-text': [{ text: 'nonsense' }, ''],
+    'edit-regedit': [],
+    'shell-openExternal': [{ url: 'https://a.example' }, { ok: true, via: 'default' }],
+    'dataSync.languages': [{ 你好: 'Hello' }, true],
+    'emit-main': [{ event: 'new-window', data: { url: 'https://a.example' } }],
+    'emit-sub': [{ event: 'win-close' }],
+    'emit-cast': [{ event: 'win-stopAndDestroy' }],
+    'set-cookie': [{ cookies: [{ name: 'a', value: 'b', url: 'https://a.example' }] }, { success: true }],
+    'sync-cookies-to-partition': [{ partition: 'persist:webview' }],
+    'sync-cookies': [{ id: 0 }],
+    'clear-cookie': [],
+    'clear-webview-cache': [{ partition: 'persist:webview' }],
+    'listen-window-open': [{ id: 0 }],
+    'open-context-menu': [{ id: 0, partition: 'persist:webview', x: 0, y: 0 }],
+    'web-download': [{ showAlert: false, downloadPath: 'http://127.0.0.1:1/nothing' }],
+    'win-logon': [],
+    'win-logout': [],
+    'win-logout-compensate': [],
+  }
+  /** These end the client, or answer in the page. */
+  const apart = ['win-close', 'win-close-all', 'app-quit', 'app-quitAndRelaunch']
+  const inPage = [
+    'dialog-showOpenDialog',
+    'dialog-showSaveDialog',
+    'shell-openItem',
+    'shell-showItemInFolder',
+  ]
+  inPage.push('clipboard-writeText')
+  const all = Object.keys(shellActions(fakeShell().shell))
+  expect([...Object.keys(calls), ...apart, ...inPage].toSorted()).toEqual(all.toSorted())
+
+  const wrong: unknown[] = []
+  for (const [action, [data, result]] of Object.entries(calls)) {
+    const reply = await command(action, data)
+    if (reply.code !== 0) wrong.push([action, reply.error])
+    else if (result !== undefined) expect.soft([action, reply.result]).toEqual([action, result])
+  }
+  for (const action of notBuilt) {
+    const reply = await command(action)
+    if (reply.error !== `notBuilt: ${action}`) wrong.push([action, reply])
+  }
+  expect(wrong).toEqual([])
+  expect(await command('unheard-of')).toMatchObject({ code: 10002 })
+})
+
+it('works with files from the page', async () => {
+  const folder = join(client.profile, 'story')
+  mkdirSync(folder)
+  writeFileSync(join(folder, 'big'), Buffer.alloc(3_000_000, 7))
+  const found = await page.evaluate(async path => {
+    const { cmdAsync } = renderer
+    const ended = (start: (done: (value: unknown) => void) => unknown) => new Promise<unknown>(start)
+    let bytes = 0
+    cmdAsync('fs-ensureFileSync', { path: `${path}/docs/a.txt` })
+    return {
+      listed: cmdAsync('fs-readdirSync', { path }).result,
+      isFolder: cmdAsync('fs-statSync', { path: `${path}/docs` }).result?.isDirectory(),
+      missing: cmdAsync('fs-readFileSync', { path: `${path}/none` }).code,
+      written: await ended(done =>
+        cmdAsync('fs-writeFile', { path: `${path}/docs/a.txt`, data: '内容', callback: done }),
+      ),
+      text: cmdAsync('fs-readFileSync', { path: `${path}/docs/a.txt`, options: 'utf8' }).result,
+      read: await ended(done =>
+        cmdAsync('fs-createReadStream', {
+          path: `${path}/big`,
+          options: { start: 10, end: 2_000_009, highWaterMark: 700_000 },
+          data: piece => (bytes += piece.length),
+          end: () => done(bytes),
+          error: done,
+        }),
+      ),
+      zipped: await ended(done =>
+        cmdAsync('fs-zip', {
+          output: `${path}/all.zip`,
+          directorys: [{ path: `${path}/docs` }],
+          close: () => done('closed'),
+          error: done,
+        }),
+      ),
+      free: await ended(done => cmdAsync('fs-unique-location', { path: `${path}/big`, callback: done })),
+      removed: cmdAsync('fs-rm', { path: [`${path}/docs`, ''] }).code,
+      gone: cmdAsync('fs-existsSync', { path: `${path}/docs` }).result,
+    }
+  }, folder)
+  expect(found).toEqual({
+    listed: ['big', 'docs'],
+    isFolder: true,
+    missing: 10003,
+    written: null,
+    text: '内容',
+    read: 2_000_000,
+    zipped: 'closed',
+    free: join(folder, 'big(1)'),
+    removed: 0,
+    gone: false,
+  })
+})
+
+it('keeps its members, and takes new ones', async () => {
+  const outcome = await page.evaluate(() => {
+    const taken = (() => {
+      try {
+        korvane.namespace('invoke', 1)
+      } catch {
+        return 'taken'
+      }
+    })()
+    korvane.namespace('story', { a: 1 })
+    return [
+      taken,
+      typeof korvane.invoke,
+      (korvane as unknown as { story: object }).story,
+      korvane.browserInfo,
+    ]
+  })
+  expect(outcome).toMatchObject(['taken', 'function', { a: 1 }, { browserType: 1040, browserMode: 8837 }])
+  await expect(page.evaluate(() => korvane.invoke('nobody' as never))).rejects.toThrow('nobody')
+})

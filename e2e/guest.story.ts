@@ -1,0 +1,62 @@
+import { createServer, type Server } from 'node:http'
+import { type AddressInfo } from 'node:net'
+import { type Page } from 'puppeteer-core'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { startClient } from './client'
+
+let client: Awaited<ReturnType<typeof startClient>>
+let page: Page
+let site: Server
+let address: string
+
+beforeAll(async () => {
+  site = createServer((request, response) => {
+    response.setHeader('Content-Type', 'text/html')
+    response.end(`<title>${request.headers.cookie ?? ''}</title><p>${request.url}</p>`)
+  })
+  await new Promise<void>(done => site.listen(0, '127.0.0.1', done))
+  address = `http://127.0.0.1:${(site.address() as AddressInfo).port}`
+  client = await startClient()
+  page = await client.page('index.html')
+  await page.waitForFunction(() => 'korvane' in globalThis)
+})
+afterAll(async () => {
+  await client?.stop()
+  site.close()
+})
+
+it('lets a hosted page ask the page that shows it', async () => {
+  const outcome = await page.evaluate(async url => {
+    const heard: unknown[][] = []
+    const guest = korvane.createGuest({ partition: 'persist:webview' })
+    document.body.append(guest.element)
+    guest.on('message', (channel, ...args) => {
+      heard.push([channel, ...args])
+      const [{ messageId, module }] = args as [{ messageId: string; module?: string }]
+      const reply = { type: 'HOST_CALLBACK', messageSource: 'korvanePreload', messageId, value: module }
+      if (channel === 'call-host-module') void guest.evaluate(`postMessage(${JSON.stringify(reply)}, '*')`)
+    })
+    await korvane.invoke('set-cookie', { cookies: [{ name: 'session', value: 'kept', url }] })
+    await korvane.invoke('sync-cookies-to-partition', { partition: 'persist:webview' })
+    const loaded = new Promise<void>(done => guest.on('loaded', done))
+    guest.load(`${url}/hosted`)
+    await loaded
+    const answer = await guest.evaluate(`korvane.fs.existsSync('/tmp')`)
+    await guest.evaluate(`postMessage({ type: 'hello' }, '*')`)
+
+    const opened = new Promise(done => renderer.subscribeEvent('new-window', (_event, data) => done(data)))
+    await korvane.invoke('listen-window-open', { id: await guest.id, tenantId: 't1' })
+    await guest.evaluate(`void window.open('/next')`)
+    return { answer, heard, opened: await opened, title: await guest.evaluate('document.title') }
+  }, address)
+
+  expect(outcome).toMatchObject({
+    answer: 'fs-existsSync',
+    title: 'session=kept',
+    opened: { url: `${address}/next`, tenantId: 't1' },
+  })
+  expect(outcome.heard.map(([channel, record]) => [channel, (record as { type?: string }).type])).toEqual([
+    ['call-host-module', undefined],
+    ['ipc-message-from-webview', 'hello'],
+  ])
+})
