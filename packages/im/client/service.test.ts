@@ -1,10 +1,8 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { WebSocket } from 'ws'
 import { type Service, startService } from '#service'
 import { JumpPacket } from './frame'
 import { OPCODE } from './opcode'
-import { createTestClient } from './testing/testClient'
-import { socketOpener } from './webSocket'
+import { createMember } from './testing/member'
 
 let service: Service
 beforeAll(async () => {
@@ -12,23 +10,9 @@ beforeAll(async () => {
 })
 afterAll(() => service.stop())
 
-/** Member 1001 on the local service, over a real socket; only the time is played. */
-function createClient() {
-  const { hostname, port } = new URL(service.url)
-  const { imDomain } = service.settings
-  const client = createTestClient(
-    { onLine: (_, proceed) => proceed() },
-    { given: { openSocket: socketOpener(WebSocket), imDomain }, sdk: { wsurl: hostname, wsport: port } },
-  )
-  const { imToken, expiration } = service.control.tokens(1001)
-  client.chat.login({ username: '1001', token: imToken, expiration, appType: 8 })
-  const status = (expected: string) => vi.waitFor(() => expect(client.chat.getConnectStatus()).toBe(expected))
-  return { ...client, status }
-}
-
 test('signs in, and comes back after a cut and from a silent link', async () => {
-  const { chat, clock, status } = createClient()
-  await status('connected')
+  const { chat, clock, status, signIn } = createMember(service, 1001)
+  await signIn()
   expect(chat.getUserFullJID()).toBe(`1001.zeq.drumlet@${service.settings.imDomain}/pc-v2.8`)
 
   service.control.drop(1001)
@@ -56,9 +40,9 @@ test('signs in, and comes back after a cut and from a silent link', async () => 
 })
 
 test('gives way to a second login', async () => {
-  const first = createClient()
-  await first.status('connected')
-  const second = createClient()
+  const [first, second] = [createMember(service, 1001), createMember(service, 1001)]
+  await first.signIn()
+  await second.signIn()
   await first.status('conflict')
   first.clock.advance(60_000)
   await second.status('connected')
@@ -66,8 +50,8 @@ test('gives way to a second login', async () => {
 })
 
 test('hears that its token is no longer good', async () => {
-  const { chat, status } = createClient()
-  await status('connected')
+  const { chat, status, signIn } = createMember(service, 1001)
+  await signIn()
   chat.logout()
   chat.login({ username: '1001', token: 'forged' })
   await status('AuthError')

@@ -1,0 +1,57 @@
+import { expect, vi } from 'vitest'
+import { WebSocket } from 'ws'
+import { FakeClock } from '#common/testing/fakeClock'
+import { tenantSessionCache } from '#http/tenantSession'
+import { send } from '#http/transport'
+import type { Service } from '#service'
+import { createHttpIM } from '../requests/httpIM'
+import type { IMOptions } from '../types'
+import { socketOpener } from '../webSocket'
+import type { OperationName } from './serviceClient'
+import { createTestClient } from './testClient'
+
+/** The client of a member of the sample company, at the local service. Only the time is played. */
+export function createMember(service: Service, member: number, hooks: IMOptions = {}) {
+  const { hostname, port } = new URL(service.url)
+  const httpIM = createHttpIM({
+    transport: send,
+    sessions: tenantSessionCache,
+    clock: new FakeClock(),
+    logger: { debug() {}, info() {}, warn() {}, error() {} },
+  })
+  const client = createTestClient(
+    { onLine: (_, proceed) => proceed(), ...hooks },
+    {
+      given: { openSocket: socketOpener(WebSocket), httpIM, imDomain: service.settings.imDomain },
+      sdk: { wsurl: hostname, wsport: port, origin: { im: service.url, dovHost: service.url } },
+    },
+  )
+  const { chat, clock } = client
+
+  /** Waits until the connection has a status. */
+  const status = (expected: string) => vi.waitFor(() => expect(chat.getConnectStatus()).toBe(expected))
+
+  async function signIn() {
+    const { imToken, expiration } = service.control.tokens(member)
+    chat.login({ username: String(member), token: imToken, expiration, appType: 8 })
+    await status('connected')
+  }
+
+  /** Calls an operation and lets time pass until it has answered. Rejects with what `error` hears. */
+  async function ask<Result>(name: OperationName, options: object = {}): Promise<Result> {
+    const operation = chat[name] as (options: object) => void
+    const callback = vi.fn()
+    const tell = (kind: string) => (value?: unknown) => callback(kind, value)
+    operation({ ...options, success: tell('success'), error: tell('error') })
+    const pass = () => {
+      clock.advance(200)
+      expect(callback).toHaveBeenCalled()
+    }
+    await vi.waitFor(pass, { interval: 5 })
+    const [kind, value] = callback.mock.calls[0]!
+    if (kind === 'error') throw new Error(JSON.stringify(value))
+    return value as Result
+  }
+
+  return { ...client, httpIM, signIn, status, ask }
+}
