@@ -20,6 +20,8 @@ export default defineConfig({
         test: {
           name: 'web',
           environment: 'happy-dom',
+          // pages link style sheets that no test needs
+          environmentOptions: { happyDOM: { settings: { handleDisabledFileLoadingAsSuccess: true } } },
           include: ['packages/web/**/*.test.ts', 'app/renderer/**/*.test.ts'],
         },
       },

@@ -1,8 +1,9 @@
 import { setTimeout as sleep } from 'node:timers/promises'
+import { startClient } from '../e2e/client'
 import { messageSource, openMessageDatabase } from './messageDatabase'
 import { report, time } from './report'
 
-const { database, close } = await openMessageDatabase()
+const { database, profile, close, remove } = await openMessageDatabase()
 const { message } = database
 const messages = messageSource()
 for (let stored = 0; stored < 500_000; stored += 10_000) await message.insertMessage(messages(10_000))
@@ -50,5 +51,23 @@ for (let batch = 1; batch <= 20; batch++) {
 receiving = false
 report('storing the 10,000 messages of one second', writing, 1000)
 report('the longest wait for a page meanwhile', await pages, 50)
-
 await close()
+
+const client = await startClient({ profile })
+const window = await client.page('index.html')
+const times = await window.evaluate(async () => {
+  await korvane.invoke('korvane.setContext', { userInfo: { member_id: 1001 } })
+  const found: number[] = []
+  for (let version = 2000; version > 1000; version -= 5) {
+    const start = performance.now()
+    const sql = `SELECT * FROM newMessage WHERE oppositeId = 'group77' AND sessionVersion <= ?
+      ORDER BY sessionVersion DESC LIMIT 50`
+    const rows = await korvane.invoke('db.all', sql, version)
+    found.push(performance.now() - start)
+    if (rows?.length !== 50) throw new Error(`${rows?.length} messages on the page`)
+  }
+  return found.sort((a, b) => a - b)
+})
+report('a page of 50 messages, from a window of the client', times[100]!, 5)
+await client.stop()
+remove()

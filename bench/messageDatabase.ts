@@ -19,9 +19,9 @@ const dbLogger: Logger = {
 
 /** The pages' families on a member's file behind its worker: all of the way but the step from page to shell. */
 export async function openMessageDatabase() {
-  const folder = mkdtempSync(join(tmpdir(), 'korvane-bench-'))
+  const profile = mkdtempSync(join(tmpdir(), 'korvane-bench-'))
   const service = createDBService(1001, {
-    folder,
+    folder: join(profile, 'sqlite'),
     stage: 'production',
     scriptFile: join(process.cwd(), 'dist/node/database.js'),
     dbLogger,
@@ -41,10 +41,10 @@ export async function openMessageDatabase() {
   })
   return {
     database,
-    async close() {
-      await service.terminate()
-      rmSync(folder, { recursive: true })
-    },
+    /** The user-data folder of a client that has the file as member 1001's. */
+    profile,
+    close: () => service.terminate(),
+    remove: () => rmSync(profile, { recursive: true, maxRetries: 3 }),
   }
 }
 

@@ -2,6 +2,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { Worker } from 'node:worker_threads'
 import type { DatabaseHandle, Logger } from '#main/types'
 import { databaseName } from './databaseFiles'
+import { loggable } from './logParts'
 import type { DatabaseRequest, RequestMessage, WorkerMessage } from './messages'
 import type { MemberId } from './resolveDatabaseAction'
 
@@ -63,7 +64,9 @@ export function createDBService(memberId: MemberId, options: DBServiceOptions): 
       return
     }
     const { seq, error, response } = message
-    if (isLogOpen()) dbLogger.debug('DBService 收到响应', { seq, result: error ?? response ?? '' })
+    if (isLogOpen()) {
+      dbLogger.debug('DBService 收到响应', { seq, result: loggable(error ?? response ?? '') })
+    }
     const request = pending.get(seq)
     if (!request) return dbLogger.error('DBService 响应超时', { seq })
     pending.delete(seq)

@@ -1,5 +1,5 @@
 import { logger } from '#common/logger'
-import { askShell } from '#common/shell'
+import { type Korvane } from '#preload/bridge'
 
 interface DefaultSize {
   defaultWidth?: number
@@ -11,14 +11,12 @@ interface Zoom extends DefaultSize {
   zoomFactor?: number | string
 }
 
+type Bridge = Pick<Korvane, 'invoke' | 'browserInfo'>
+
 let isFirst = true
 
 /** A window that the user cannot resize grows with its page, the first time. */
-async function fitWindow(
-  zoom: number,
-  { defaultWidth, defaultHeight }: DefaultSize,
-  invoke: typeof askShell,
-) {
+async function fitWindow(zoom: number, { defaultWidth, defaultHeight }: DefaultSize, { invoke }: Bridge) {
   if (!isFirst || !defaultWidth || !defaultHeight) return
   isFirst = false
   if (await invoke('win-isResizable')) return
@@ -27,13 +25,15 @@ async function fitWindow(
 }
 
 /** Shows the page larger or smaller. Without a shell it stays as it is. */
-export async function applyZoomFactor({ zoomFactor, ...size }: Zoom, invoke = askShell) {
-  const zoom = Number(zoomFactor) || 1
-  const { korvane } = globalThis
+export async function applyZoomFactor(
+  { zoomFactor, ...size }: Zoom,
+  korvane: Bridge | undefined = globalThis.korvane,
+) {
   if (!korvane) return
+  const zoom = Number(zoomFactor) || 1
   try {
-    await invoke('browser.zoomFactor', korvane.browserInfo.webContentsId, { zoomFactor: zoom })
-    await fitWindow(zoom, size, invoke)
+    await korvane.invoke('browser.zoomFactor', korvane.browserInfo.webContentsId, { zoomFactor: zoom })
+    await fitWindow(zoom, size, korvane)
   } catch (error) {
     logger.error({ message: '设置窗口缩放失败', extra: { zoom, error } })
   }

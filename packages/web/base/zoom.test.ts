@@ -1,0 +1,21 @@
+import { expect, it } from 'vitest'
+import { fakeShell } from '#common/testing/fakeShell'
+import { applyZoomFactor } from './zoom'
+
+const size = { defaultWidth: 1050, defaultHeight: 630 }
+
+it('zooms the page, and the first time also a window that the user cannot resize', async () => {
+  const shell = fakeShell({
+    'browser.zoomFactor': () => undefined,
+    'win-isResizable': () => false,
+    'win-setBounds': async () => undefined,
+  })
+  await applyZoomFactor({ zoomFactor: '1.25', ...size }, shell.korvane)
+  await applyZoomFactor({ zoomFactor: '', ...size }, shell.korvane)
+  expect(shell.calls.map(({ name, args }) => [name, ...args])).toEqual([
+    ['browser.zoomFactor', 1, { zoomFactor: 1.25 }],
+    ['win-isResizable'],
+    ['win-setBounds', { options: { width: 1313, height: 788 } }],
+    ['browser.zoomFactor', 1, { zoomFactor: 1 }],
+  ])
+})
