@@ -19,6 +19,7 @@ function start(closeAll = async () => void steps.push('files')) {
     windows: Object.assign(windows, { all: () => Array.from({ length: open }) }),
     windowManager: { mainWindow: { webContents: { id: 1 } }, destroyAll: closeWindows },
     bus: { isSubscribed: () => isListening, emit: (event: string) => void steps.push(event) },
+    browserGone: new Promise(() => {}),
     closeAll,
     relaunch: () => void steps.push('relaunch'),
     exit: (code: number) => void steps.push(`exit ${code}`),

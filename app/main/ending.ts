@@ -9,6 +9,8 @@ const sleep = (time: number) => new Promise<void>(done => setTimeout(done, time)
 interface Parts {
   logger: Logger
   windows: Shell['runtime']['windows']
+  /** Ends when the browser does, and its windows with it. */
+  browserGone: Promise<unknown>
   windowManager: Pick<Shell['windowManager'], 'mainWindow' | 'destroyAll'>
   bus: Shell['bus']
   /** After the windows are closed; what is still written has to be whole. */
@@ -41,7 +43,7 @@ export function createEnding(parts: Parts) {
     if (asksPage && main && bus.isSubscribed(main.id, 'app-before-quit')) {
       bus.emit('app-before-quit', undefined)
     } else windowManager.destroyAll()
-    await closed
+    await Promise.race([closed, parts.browserGone])
   }
 
   async function end(asksPage: boolean) {

@@ -24,6 +24,9 @@ const logPath = join(profile, 'log')
 const relaunchMark = '--relaunch'
 const startCommand = [process.execPath, ...process.argv.slice(1).filter(word => word !== relaunchMark)]
 
+/** Seconds. A browser that ends sooner would only end again. */
+const steadyTime = 60
+
 let shell: Shell | undefined
 const loggers = createLoggers(logPath, () => shell?.ctx.logLevel ?? 2)
 const { logger } = loggers
@@ -86,8 +89,11 @@ async function start() {
   shell = made
   catchUnhandled(loggers, made.ctx.statistics)
   runtime.once('browserGone', how => {
+    // At the end of a session the system ends both.
+    if (made.isEnding) return
     logger.fatal('浏览器进程意外退出', how)
-    made.quit()
+    if (process.uptime() > steadyTime) made.quitAndRelaunch()
+    else made.quit(1)
   })
   for (const signal of ['SIGINT', 'SIGTERM'] as const) process.once(signal, () => made.quit())
 

@@ -106,6 +106,7 @@ export function createShell(parts: Parts): Shell {
   const ending = createEnding({
     logger,
     windows: runtime.windows,
+    browserGone: new Promise(done => runtime.once('browserGone', done)),
     windowManager: shell.windowManager,
     bus: shell.bus,
     async closeAll() {
@@ -117,7 +118,8 @@ export function createShell(parts: Parts): Shell {
     relaunch: () => runtime.desktop.application.launch(parts.startCommand),
     exit: parts.exit,
   })
-  shell.quit = () => void ending.quit()
+  Object.defineProperty(shell, 'isEnding', { get: () => ending.hasBegun })
+  shell.quit = code => void ending.quit(code)
   shell.quitAndRelaunch = () => void ending.quitAndRelaunch()
   shell.beforeQuit = ending.before
   shell.beforeQuit('badge', () => runtime.desktop.application.setBadge(0))

@@ -56,8 +56,10 @@ export interface Shell {
   /** The table's entry for the text, else the text. */
   getLang(text: string): string
   setLang(table: LanguageTable): void
-  quit(): void
+  quit(code?: number): void
   quitAndRelaunch(): void
+  /** The client is on its way out: closed windows are not hidden but gone. */
+  readonly isEnding: boolean
   /** Done before the windows close, in the order of adding. A step that fails is logged, and the next one runs. */
   beforeQuit(name: string, step: () => unknown): void
 }

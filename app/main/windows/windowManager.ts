@@ -41,7 +41,6 @@ export function createWindowManager(shell: Shell): WindowManager {
   const windows = new Map<number, ShellWindow>()
   const making = new Map<WindowKind, Promise<ShellWindow>>()
   const parts: Partial<Record<WindowKind, WindowKindPart>> = {}
-  let isEnding = false
 
   const every = () => [...windows.values()]
   const ofKind = (kind: number) => every().filter(window => kindOf(window.browserType) === kindOf(kind))
@@ -85,7 +84,7 @@ export function createWindowManager(shell: Shell): WindowManager {
     const { nativeWindow, webContents: page } = window
     const isMain = window.kind === 'MessagerWindow'
     nativeWindow.on('close', event => {
-      if (isEnding || !window.staysAfterClosing) return
+      if (shell.isEnding || !window.staysAfterClosing) return
       event.prevent()
       void window.hide()
     })
@@ -203,7 +202,6 @@ export function createWindowManager(shell: Shell): WindowManager {
     every,
     destroy: kind => ofKind(kind).forEach(window => void window.nativeWindow.destroy()),
     destroyAll() {
-      isEnding = true
       pool.end()
       for (const window of runtime.windows.all()) void window.destroy()
     },
