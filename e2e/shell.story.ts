@@ -62,3 +62,20 @@ it('keeps preferences and logs whole, whenever it is killed', async () => {
   expect(lines.length).toBeGreaterThan(3)
   for (const line of lines) expect(JSON.parse(line.replace(/^\[\S+] \[WARN] /, ''))).toHaveProperty('message')
 })
+it('brings the main window back where it was left, once somebody signs in', async () => {
+  const profile = newProfile()
+  const place = { x: 40, y: 30, width: 1100, height: 650 }
+  const first = run({ profile })
+  const left = await mainPage(first)
+  await left.evaluate(async options => {
+    await korvane.invoke('win-logon')
+    await korvane.invoke('win-setBounds', { options })
+  }, place)
+  await first.stop()
+
+  const page = await mainPage(run({ profile }))
+  const bounds = () => page.evaluate(() => korvane.invoke('win-getBounds'))
+  expect(await bounds()).toMatchObject({ width: 1050, height: 630 })
+  await page.evaluate(() => korvane.invoke('win-logon'))
+  expect(await bounds()).toEqual(place)
+})

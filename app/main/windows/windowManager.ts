@@ -63,7 +63,6 @@ export function createWindowManager(shell: Shell): WindowManager {
       ...kindOptions[kind],
       ...part?.options,
       ...toWindowOptions(nativeArgs),
-      data: pageStart(shell),
     }
     const native = await pool.take(place(given, modes), (modes & BrowserMode.NotPreset) !== 0)
     const memory = createBoundsMemory({
