@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process'
-import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
@@ -29,7 +29,13 @@ interface Options {
 export function runClient({ profile: given, service, args = [] }: Options = {}) {
   const profile = given ?? newProfile()
   const portFile = join(profile, 'DevToolsActivePort')
-  const readPort = () => (existsSync(portFile) ? readFileSync(portFile, 'utf8') : '')
+  const readPort = () => {
+    try {
+      return readFileSync(portFile, 'utf8')
+    } catch {
+      return ''
+    }
+  }
   /** Left behind by a client that was killed. */
   const stale = readPort()
   const options = ['--headless', '--profile', profile, '--debug-port', '0']

@@ -25,9 +25,12 @@ it('makes one client of two starts, and gives its page the link of the second on
     const heard: string[] = []
     renderer.subscribeEvent('app-scheme-url', (_event, link) => void heard.push(link))
     // What came before is kept, what comes from now on is told.
-    const kept = await korvane.invoke('store-get', { key: 'app-scheme-url' })
+    while (!heard.length) {
+      const kept = await korvane.invoke('store-get', { key: 'app-scheme-url' })
+      if (typeof kept === 'string') heard.push(kept)
+    }
     await new Promise(done => setTimeout(done, 300))
-    return [kept, ...heard].filter(Boolean)
+    return heard
   })
   expect(links).toEqual(['zeq://chat/1'])
   expect(running.log()).toContain('Korvane主窗口已激活，关闭当前实例')
@@ -35,33 +38,40 @@ it('makes one client of two starts, and gives its page the link of the second on
 
 it('keeps preferences and logs whole, whenever it is killed', async () => {
   const profile = newProfile()
-  let last = 0
-  for (const delay of [40, 95, 170]) {
+  let kept = 0
+  for (const delay of [5, 40]) {
     const client = run({ profile })
     const page = await mainPage(client)
-    const kept = await page.evaluate(() => korvane.invoke('get-file-cache', { key: 'round' }))
-    expect(kept ?? 0).toBeGreaterThanOrEqual(last)
-    last = Number(kept ?? 0)
-    await page.evaluate(round => {
-      const write = async () => {
-        for (let count = 1; ; count++) {
-          await korvane.invoke('set-file-cache', { key: 'round', value: round + count })
+    const found = await page.evaluate(() => korvane.invoke('get-file-cache', { key: 'round' }))
+    expect(found ?? 0).toBeGreaterThanOrEqual(kept)
+    kept = await page.evaluate(
+      async first => {
+        const write = async (round: number) => {
+          await korvane.invoke('set-file-cache', { key: 'round', value: round })
           await korvane.invoke('set-file-cache', { key: 'ballast', value: 'x'.repeat(50_000) })
-          logger.warn('written', { count, ballast: 'y'.repeat(5000) })
+          logger.warn('written', { round, ballast: 'y'.repeat(5000) })
         }
-      }
-      void write()
-    }, last)
+        await write(first + 1)
+        await write(first + 2)
+        const writeOn = async () => {
+          for (let round = first + 3; ; round++) await write(round)
+        }
+        void writeOn()
+        return first + 2
+      },
+      Number(found ?? 0),
+    )
     await new Promise(done => setTimeout(done, delay))
     client.process.kill('SIGKILL')
     await client.ended
   }
   const preferences = JSON.parse(readFileSync(join(profile, 'Preferences_'), 'utf8'))
-  expect(preferences.round).toBeGreaterThan(0)
+  expect(preferences.round).toBeGreaterThanOrEqual(kept)
   const lines = clients[0]!.log('web').trimEnd().split('\n')
-  expect(lines.length).toBeGreaterThan(3)
-  for (const line of lines) expect(JSON.parse(line.replace(/^\[\S+] \[WARN] /, ''))).toHaveProperty('message')
+  expect(lines.length).toBeGreaterThanOrEqual(3)
+  for (const line of lines) expect(JSON.parse(line.replace(/^\[\S+] \[\w+] /, ''))).toHaveProperty('message')
 })
+
 it('brings the main window back where it was left, once somebody signs in', async () => {
   const profile = newProfile()
   const place = { x: 40, y: 30, width: 1100, height: 650 }

@@ -110,8 +110,8 @@ async function start() {
   )
   // The page is still starting, so it finds the link in the store.
   await handleSchemeLink(made, process.argv.at(-1))
-  await opened
   tellReady(made)
+  await opened
   await later('scheme', async () => {
     if (!isLinux) await application.registerScheme(schemeOf(made.ctx.pcStage), startCommand)
   })

@@ -63,8 +63,8 @@ export function createBoundsMemory({ window, key, modes, configuration, screens,
       if (!(modes & (BrowserMode.ResetAll | BrowserMode.ResetMaximize)) || listening.length) return
       await restore()
       listening = [
-        window.on('moved', writeLater),
-        window.on('resized', writeLater),
+        window.on('move', writeLater),
+        window.on('resize', writeLater),
         window.on('state', writeLater),
         window.once('closed', () => timer && void write()),
       ]
