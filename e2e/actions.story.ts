@@ -43,7 +43,7 @@ it('answers every action, and refuses by name what is not built yet', async () =
       const found: string[] = []
       for (const [action, content] of requests) {
         await new Promise<void>(done =>
-          renderer.cmdAsync(action as 'win-isFocused', content as undefined, ({ code, error }) => {
+          renderer.cmdAsync(action as 'store-get', content as { key: string }, ({ code, error }) => {
             found.push(`${action}: ${code} ${error ?? ''}`.trim())
             done()
           }),
