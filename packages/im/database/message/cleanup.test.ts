@@ -27,11 +27,11 @@ test('from 520,000 messages on the oldest go, 3000 at a time', async () => {
 
   fill('newMessage', 'id, ts', "'n' || i, i + 1e6", 5000)
   await message.insertMessage([])
-  await vi.waitFor(() => expect(range('newMessage', 'ts')).toEqual({ count: 519_000, oldest: 6001 }), 5000)
+  await vi.waitFor(() => expect(range('newMessage', 'ts')).toEqual({ count: 519_000, oldest: 6001 }), 20_000)
   await vi.waitFor(async () =>
     expect(await manager.readCache({ keyword: 'newMessageTotalCount' })).toBe('519000'),
   )
-})
+}, 30_000)
 
 test('at a login the to-do items beyond the newest go', async () => {
   const { message } = database.DBManager

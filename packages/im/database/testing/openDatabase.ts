@@ -35,11 +35,14 @@ export function openDatabase(given: Partial<DatabaseHost> = {}) {
   const log = { debug: () => {}, info: () => {}, error: (...parts: unknown[]) => void errors.push(parts) }
   const engine = new DataBase({ folder, name: 'KWIMDB_1001_zeq.db', log })
   const calls: Call[] = []
+  let closed = false
 
   const invoke = (channel: keyof DatabaseInvokes, ...sent: unknown[]) => {
     const [sql, ...args] = sent.map(copy).filter(value => value !== undefined) as [string, ...unknown[]]
     calls.push({ channel, sql, args })
     return Promise.resolve().then(() => {
+      // What nobody waited for would open the file again.
+      if (closed) return new Promise(() => {})
       if (channel === 'db.execSqlTimes') return calls.length
       const method = channelMethods[channel]
       return copy(operations[method](engine, sql, args))
@@ -68,6 +71,7 @@ export function openDatabase(given: Partial<DatabaseHost> = {}) {
     /** Reads the file directly, past the code under test. */
     rows: (sql: string, ...args: unknown[]) => engine.connection.prepare(sql).all(...args),
     close() {
+      closed = true
       engine.disconnect()
       rmSync(folder, { recursive: true, force: true })
     },
