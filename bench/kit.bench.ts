@@ -1,7 +1,7 @@
 import { openKitPage } from '../e2e/kitPage'
 import { report } from './report'
 
-const kit = await openKitPage()
+const kit = await openKitPage({ production: true })
 await kit.show({ section: 'Lists' })
 
 /** Scrolls through all rows in 300 frames, and counts those that had to wait for a second turn of the screen. */
@@ -21,8 +21,29 @@ const countSlowFrames = () =>
     return slow
   })
 
-// the middle of five runs: what else the machine does in one of them does not count
-const counts: number[] = []
-while (counts.length < 5) counts.push(await countSlowFrames())
+/** The time from a click until the frame with 500 avatars is drawn, every fifth of them a group of four. */
+const drawAvatars = () =>
+  kit.page.$eval('[data-show=many]', async button => {
+    const frame = () => new Promise<number>(requestAnimationFrame)
+    const drawn = async () => (await frame(), await new Promise(done => setTimeout(done)))
+    await frame()
+    const begin = performance.now()
+    ;(button as HTMLElement).click()
+    await drawn()
+    const took = performance.now() - begin
+    ;(button as HTMLElement).click()
+    await drawn()
+    return took
+  })
+
+/** The middle of five runs: what else the machine does in one of them does not count. */
+async function middle(run: () => Promise<number>) {
+  const figures: number[] = []
+  while (figures.length < 5) figures.push(await run())
+  return figures.sort((a, b) => a - b)[2]!
+}
+
+report('slow frames of 300 through 10,000 rows', await middle(countSlowFrames), 0, 'frames')
+await kit.show({ section: 'Avatars' })
+report('drawing 500 avatars', await middle(drawAvatars), 100)
 await kit.close()
-report('slow frames of 300 through 10,000 rows', counts.sort((a, b) => a - b)[2]!, 0, 'frames')

@@ -5,11 +5,15 @@ import { findChromium } from '../scripts/setup.js'
 
 const root = join(import.meta.dirname, '..')
 
-/** The sample page of the UI kit in a browser without a window. `close` ends all that was started. */
-export async function openKitPage({ scale = 1 } = {}) {
+/**
+ * The sample page of the UI kit in a browser without a window. `close` ends all that was started. Measurements ask
+ * for the libraries as users get them, without their checks for developers.
+ */
+export async function openKitPage({ scale = 1, production = false } = {}) {
+  if (production) process.env.NODE_ENV = 'production'
   const server = await createServer({
     configFile: join(root, 'vite.config.ts'),
-    cacheDir: join(root, '.cache/vite-kit'),
+    cacheDir: join(root, `.cache/vite-kit${production ? '-production' : ''}`),
     logLevel: 'error',
     // found before the first request: later finds would have to load the page anew
     optimizeDeps: { entries: ['kit.html'] },

@@ -1,7 +1,8 @@
+import { createPinia } from 'pinia'
 import { createApp } from 'vue'
 import { createMemoryHistory, createRouter } from 'vue-router'
 import { $eventbus } from '#common/eventbus'
-import { kit } from '#web/base'
+import { connectStore, kit } from '#web/base'
 import SamplePage from '#web/base/sample/SamplePage.vue'
 
 // The page opens in any browser: nobody answers its window buttons there.
@@ -19,4 +20,6 @@ const router = createRouter({
   routes: [{ path: '/main/im', component: SamplePage }],
 })
 await router.push('/main/im')
-createApp(SamplePage).use(router).use(kit).mount('#app')
+const app = createApp(SamplePage).use(createPinia()).use(router).use(kit)
+connectStore()
+app.mount('#app')

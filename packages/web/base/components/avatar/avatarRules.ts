@@ -1,4 +1,5 @@
 import { logger } from '#common/logger'
+import { type AvatarMember } from './avatarCache'
 
 /** The fill behind the initials, and their colour. */
 export interface AvatarColors {
@@ -57,3 +58,10 @@ export function thumbnailAddress(address = '', { original = false } = {}) {
   const full = photo.replace(/\.thumb\.jpg$/, '')
   return original ? full : `${full}.thumb.jpg`
 }
+
+/** The address of the picture that a group has before anybody chose one. */
+export const isDefaultGroupPhoto = (address: string) => /default_?group/i.test(address)
+
+/** The first members who are people: a group's avatar shows no more. */
+export const firstPeople = (members: readonly AvatarMember[] = []) =>
+  members.filter(({ id }) => !id.includes('robot')).slice(0, 4)

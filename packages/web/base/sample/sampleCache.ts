@@ -1,0 +1,82 @@
+import { type AvatarCache, type AvatarGroup, type AvatarRecord } from '../components/avatar/avatarCache'
+
+/** A photo that needs no service. Its address may be lengthened like that of a file. */
+export function portrait(color: string) {
+  const canvas = document.createElement('canvas')
+  canvas.width = canvas.height = 96
+  const pen = canvas.getContext('2d')!
+  pen.fillStyle = color
+  pen.fillRect(0, 0, 96, 96)
+  pen.fillStyle = '#fff'
+  pen.arc(48, 38, 18, 0, 7)
+  pen.ellipse(48, 96, 36, 30, 0, 0, 7)
+  pen.fill()
+  return `${canvas.toDataURL()}#photo.jpg`
+}
+
+export const wreath = `data:image/svg+xml,${encodeURIComponent(
+  '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 48 48"><circle cx="24" cy="24" r="22" fill="none" stroke="#b35c00" stroke-width="4" stroke-dasharray="7 4"/></svg>',
+)}`
+
+const people: Record<string, AvatarRecord> = {
+  zhang: { name: '张伟' },
+  li: { name: '李思雨' },
+  chen: { name: '陈晓明' },
+  anna: { name: 'Anna Keller' },
+  wang: { name: '王浩', photo: portrait('#8fb3a7') },
+  broken: { name: '赵一帆', photo: 'data:image/png,broken' },
+}
+
+function group(name: string, ids: string[], isInnerGroup = false, photo = ''): AvatarGroup {
+  return {
+    name,
+    photo,
+    array: ids.map(id => ({ id, roster: people[id] })),
+    isInnerGroup: () => isInnerGroup,
+  }
+}
+
+export const groups: Record<string, AvatarGroup> = {
+  five: group('移动端产品研发群', ['zhang', 'li', 'wang', 'anna', 'chen']),
+  three: group('季度复盘', ['robot1', 'li', 'chen', 'wang']),
+  two: group('羽毛球', ['zhang', 'anna']),
+  one: group('新群', ['wang', 'robot1']),
+  none: group('空群', []),
+  team: group('产品研发部', ['chen', 'li', 'zhang'], true),
+  teamPhoto: group('行政部', ['chen', 'li'], true, portrait('#8d9fc4')),
+}
+
+const accounts = {
+  news: { photo: portrait('#c48d8d') },
+  system: { notifyType: 'system', photo: portrait('#7c86a8') },
+  app: { notifyType: 'app', photo: portrait('#7c86a8') },
+}
+
+const messages = {
+  approved: { notify: { author: { id: 'li' }, photo: 'own', getPhotoUrl: () => portrait('#a88fc4') } },
+  reminder: { notify: { getPhotoUrl: () => portrait('#a88fc4') } },
+}
+
+const inTable = <Value extends object>(table: Record<string, Value>) => ({
+  get: (id: string) => table[id],
+  updateCache: ({ id }: { id: string }) => table[id],
+})
+
+/** Stands in for the cache of the main window. */
+export const sampleCache: AvatarCache = {
+  getRosterManager: () => inTable(people),
+  getGroupManager: () => ({ getById: async id => groups[id] }),
+  getPubAccountManager: () =>
+    inTable(
+      Object.fromEntries(
+        Object.entries(accounts).map(([id, account]) => [
+          id,
+          { ...account, getPhotoUrl: () => account.photo },
+        ]),
+      ),
+    ),
+  getMessageManager: () => inTable(messages),
+  getAssistantManager: () =>
+    inTable({ files: { name: '文件传输助手' }, pilot: { name: '智能助理', photo: portrait('#a88fc4') } }),
+  getDevicerManager: () => inTable({ mobile: { name: 'MOBILE' } }),
+}
