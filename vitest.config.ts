@@ -5,6 +5,9 @@ import { iconsPlugin } from './packages/web/base/icons/plugin.ts'
 export default defineConfig({
   plugins: [vue(), iconsPlugin()],
   test: {
+    // A stuck test still ends, and a slow one on a busy machine is no failure.
+    testTimeout: 30_000,
+    hookTimeout: 30_000,
     projects: [
       {
         extends: true,

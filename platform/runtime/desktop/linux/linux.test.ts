@@ -1,12 +1,13 @@
 import { execFileSync } from 'node:child_process'
-import { mkdtemp, readFile, readdir, rm, writeFile } from 'node:fs/promises'
+import { mkdir, mkdtemp, readFile, readdir, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
 import { createClipboard } from '#runtime/desktop/linux/clipboard'
 import { createDialogs } from '#runtime/desktop/linux/dialogs'
 import { createShortcuts } from '#runtime/desktop/linux/shortcuts'
 import { openXServer, type XServer } from '#runtime/desktop/linux/xserver'
+import { decodePng } from '#runtime/desktop/picture'
 import { openDesktop } from '#runtime/desktop/openDesktop'
 import { startSession, type TestSession } from '#runtime/testing/session'
 import type { Desktop, NativeWindow, WindowState } from '#runtime/types'
@@ -167,6 +168,49 @@ test('tells when a display changes its size', async () => {
   tool('xrandr', '--output', 'screen', '--mode', 'small')
   await vi.waitFor(() => expect(changed).toHaveBeenCalled())
   expect(desktop.screens.all()[0]!.bounds).toEqual({ x: 0, y: 0, width: 1024, height: 768 })
+})
+
+test('takes pictures in the colours of the screen, and smaller ones for a choice', async () => {
+  const { client, root } = other
+  const id = client.AllocID()
+  client.CreateWindow(id, root, 0, 0, 200, 200, 0, 0, 0, 0, {
+    overrideRedirect: 1,
+    backgroundPixel: 0xff3c00,
+  })
+  client.MapWindow(id)
+  const { screens } = desktop
+  const display = screens.all()[0]!
+  const colourAt = async (file: Uint8Array, x: number, y: number) => {
+    const { width, height, pixels } = await decodePng(file)
+    return { width, height, colour: [...pixels.subarray((y * width + x) * 4).subarray(0, 4)] }
+  }
+  const colour = [0xff, 0x3c, 0, 0xff]
+  await vi.waitFor(async () => {
+    const { width, height } = display.bounds
+    expect(await colourAt(await screens.capture(display.id), 100, 100)).toEqual({ width, height, colour })
+  })
+  const [source] = await screens.sources(['screen'], { width: 160, height: 160 })
+  expect(await colourAt(source!.thumbnail, 10, 10)).toEqual({ width: 160, height: 120, colour })
+  client.DestroyWindow(id)
+})
+
+test('opens addresses and files with the user’s programs, and says why not', async () => {
+  const opener = join(folder, 'bin/xdg-open')
+  await mkdir(dirname(opener))
+  const answer = (code: number) =>
+    writeFile(opener, `#!/bin/sh\nprintf '%s\\n' "$@" > '${folder}/opened'\nexit ${code}\n`, { mode: 0o755 })
+  vi.stubEnv('PATH', `${dirname(opener)}:${process.env.PATH}`)
+  const { files } = desktop
+  await answer(0)
+  expect(await files.openExternal('https://a.example/?q=$(id) "x"')).toBe(true)
+  expect(await readFile(join(folder, 'opened'), 'utf8')).toBe('https://a.example/?q=$(id) "x"\n')
+  expect(await files.openExternal('--help')).toBe(false)
+  // No file manager is there to point at the file, so its folder opens.
+  await files.showInFolder(join(folder, 'a b/c.txt'))
+  expect(await readFile(join(folder, 'opened'), 'utf8')).toBe(`${folder}/a b\n`)
+  await answer(3)
+  expect(await files.openExternal('unknown:x')).toBe(false)
+  await expect(files.open('/tmp/x.unknown')).rejects.toThrow('no program opens it')
 })
 
 test('registers a scheme with its command', async () => {
