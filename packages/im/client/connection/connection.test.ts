@@ -179,6 +179,7 @@ test('incoming packets reach the handlers by the name of their code, whatever ca
     OPCODE.ON_GROUP_UPDATE,
     OPCODE.EXIT_GROUP,
     OPCODE.KICKED_GROUP,
+    OPCODE.COLLECT_GROUP,
   ]) {
     connection.registerHandler(KEY, packet => void heard.push([KEY, packet]))
   }
@@ -188,11 +189,13 @@ test('incoming packets reach the handlers by the name of their code, whatever ca
   server.link.deliver(OPCODE.PRESENCE.RECV, {})
   server.link.deliverBytes(Uint8Array.of(0, 0x23, 0x34, 0, 0, 0, 1, 1, 0, 0, 0, 0, 0, 0x7b))
   server.link.deliver(9012, { id: 'g' })
-  server.link.deliver(9013)
+  server.link.deliver(9013, { id: 'k' })
+  server.link.deliver(9527)
   server.link.deliver(9999, { id: 'unknown' })
   expect(heard).toEqual([
     ['groupUpdate', { id: 'g' }],
-    ['kickedByGroup', undefined],
+    ['kickedByGroup', { id: 'k' }],
+    ['collectGroup', undefined],
   ])
   expect(lines.filter(({ level }) => level === 'error')).toHaveLength(2)
 })

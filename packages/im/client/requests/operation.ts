@@ -27,10 +27,9 @@ export function operation<Options, Result>(
     } catch (reason) {
       return fail(reason)
     }
-    if (request)
-      void request.then(result => {
-        if (result !== silence) success?.(result)
-      }, fail)
-    else error?.()
+    if (!request) return error?.()
+    void request.then(result => {
+      if (result !== silence) success?.(result)
+    }, fail)
   }
 }
