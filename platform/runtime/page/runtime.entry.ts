@@ -1,5 +1,6 @@
 import type { PageRuntime } from '#constant/pageRuntime'
 import type { PageStart } from '#runtime/messageForm'
+import { matchBorder } from '#runtime/page/border'
 import { catchNewWindows, offerEdits, replaceWindowCalls, watchDocument } from '#runtime/page/document'
 import { learnPaths } from '#runtime/page/filePaths'
 import { offerFind } from '#runtime/page/find'
@@ -52,6 +53,7 @@ export default function start(
     offerViews(port, webViews)
     offerMenus(port)
     offerPictures(port)
+    matchBorder()
     askBeforeClosing()
   }
   return {

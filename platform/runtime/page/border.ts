@@ -1,0 +1,20 @@
+/**
+ * The browser leaves a thin border around frameless windows, at which the user resizes them. It takes the colour
+ * of the page, and follows it when the look changes.
+ */
+export function matchBorder() {
+  const meta = document.createElement('meta')
+  meta.name = 'theme-color'
+  const match = () => {
+    const { backgroundColor } = getComputedStyle(document.body)
+    if (meta.content !== backgroundColor) meta.content = backgroundColor
+    if (!meta.isConnected) document.head.append(meta)
+  }
+  const start = () => {
+    match()
+    new MutationObserver(match).observe(document.body, { attributes: true })
+    // Style sheets bring their colours when they have come in.
+    document.addEventListener('load', match, true)
+  }
+  document.addEventListener('DOMContentLoaded', start, { once: true })
+}
