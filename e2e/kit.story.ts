@@ -69,3 +69,20 @@ it('leaves the dialog open when Escape closes a drop-down in it', async () => {
   await kit.page.keyboard.press('Escape')
   await kit.page.waitForSelector('[role=dialog] .el-select', { hidden: true })
 })
+
+it('keeps an error box open that an Enter in a field has raised, until the next Enter', async () => {
+  await kit.show({ section: 'Dialogs' })
+  await kit.page.evaluate(() => {
+    const field = document.body.appendChild(document.createElement('input'))
+    field.addEventListener('keydown', () =>
+      document.querySelector<HTMLElement>('[data-show=failure]')!.click(),
+    )
+    field.focus()
+  })
+  await kit.page.keyboard.press('Enter')
+  await kit.page.waitForSelector('[role=alertdialog] button:focus')
+  await new Promise(done => setTimeout(done, 500))
+  expect(await kit.page.$$('[role=alertdialog]')).toHaveLength(1)
+  await kit.page.keyboard.press('Enter')
+  await kit.page.waitForSelector('[role=alertdialog]', { hidden: true })
+})

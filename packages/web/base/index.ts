@@ -30,6 +30,7 @@ export { hasPendant, refreshPendants, refreshPendantsIfStale } from './component
 
 export { Toast, type ToastOptions } from './components/toast/toast'
 export { confirm, type ConfirmOptions } from './components/confirm/confirm'
+export { cleanCacheConfirm, type ErrorBoxOptions } from './components/cleanCacheConfirm/cleanCacheConfirm'
 export { type ContextMenuOptions, showContextMenu } from './components/contextMenu/contextMenu'
 export { type MenuItem, secondaryMenus } from './components/contextMenu/menuItem'
 export { loadingControl } from './components/loadingControl/loadingControl'

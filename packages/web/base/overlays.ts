@@ -59,6 +59,20 @@ function keepTabInside(event: KeyboardEvent, box: HTMLElement) {
   ;(event.shiftKey ? last : first)?.focus()
 }
 
+/**
+ * The key press that opened an overlay goes on after the focus has moved into it, and would press a button or write
+ * there. Only the next one is for the overlay.
+ */
+function ignoreOpeningKeyPress() {
+  const over = new AbortController()
+  const options = { capture: true, signal: over.signal }
+  const isNext = (event: KeyboardEvent) => event.type === 'keydown' && !event.repeat
+  const onKey = (event: KeyboardEvent) => (isNext(event) ? over.abort() : event.preventDefault())
+  document.addEventListener('keydown', onKey, options)
+  document.addEventListener('keypress', onKey, options)
+  document.addEventListener('keyup', () => over.abort(), options)
+}
+
 export interface OverlayOptions {
   layer: number
   /** The element that takes the focus; a child with the attribute "data-autofocus" takes it instead. */
@@ -89,6 +103,7 @@ export function useOverlay({ layer, box, escape, shown = () => true }: OverlayOp
     if (!box.value || box.value.contains(document.activeElement)) return
     const first = box.value.querySelector<HTMLElement>('[data-autofocus]') ?? box.value
     first.focus({ preventScroll: true })
+    ignoreOpeningKeyPress()
   }
 
   function leave() {

@@ -1,6 +1,7 @@
 import { flushPromises } from '@vue/test-utils'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { $eventbus } from '#common/eventbus'
+import { cleanCacheConfirm } from './cleanCacheConfirm/cleanCacheConfirm'
 import { confirm } from './confirm/confirm'
 import { menuPosition, showContextMenu } from './contextMenu/contextMenu'
 import { loadingControl } from './loadingControl/loadingControl'
@@ -93,6 +94,42 @@ describe('confirm', () => {
     document.body.removeEventListener('click', listen)
     document.body.removeEventListener('keydown', listen)
     expect(heard).toEqual([])
+  })
+})
+
+describe('cleanCacheConfirm', () => {
+  const told: string[] = []
+  const answers = { success: () => told.push('success'), error: () => told.push('error') }
+  beforeEach(() => void (told.length = 0))
+
+  it.each([
+    ['确定', ['success']],
+    ['取消', ['error']],
+    ['', []],
+  ])('answers %j once, and closes itself alone', async (text, answer) => {
+    cleanCacheConfirm({ title: '提示', message: '无权限', errorCode: '错误码：7', ...answers })
+    expect(find('[role=alertdialog]')!.textContent).toMatch(/提示.*无权限.*错误码：7/)
+    const target = text ? button(text) : find('.confirm-wrapper')!
+    confirm('另一个问题')
+    target.click()
+    target.click()
+    await vi.advanceTimersByTimeAsync(500)
+    expect(told).toEqual(answer)
+    expect(document.querySelectorAll('.confirm-wrapper')).toHaveLength(1)
+  })
+
+  it('closes after its time without an answer, but takes no later question away', async () => {
+    cleanCacheConfirm({ message: '一', timer: 1000, ...answers })
+    await vi.advanceTimersByTimeAsync(1100)
+    expect(find('.confirm-wrapper')).toBeNull()
+    cleanCacheConfirm({ message: '二', noCancel: true, timer: 1000, ...answers })
+    expect(document.querySelectorAll('.confirm-wrapper button')).toHaveLength(1)
+    button('确定').click()
+    await vi.advanceTimersByTimeAsync(500)
+    confirm('后来的问题')
+    await vi.advanceTimersByTimeAsync(1000)
+    expect(told).toEqual(['success'])
+    expect(document.body.textContent).toContain('后来的问题')
   })
 })
 
