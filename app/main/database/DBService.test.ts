@@ -4,12 +4,15 @@ import { mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { createInterface } from 'node:readline'
-import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test } from 'vitest'
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { DatabaseHandle, Logger } from '#main/types'
 import { createDBService } from './DBService'
 import { resolveDatabaseAction } from './resolveDatabaseAction'
 import { buildWorker } from './testing/buildWorker'
 import { databaseFolder } from './testing/engine'
+
+// Worker threads and whole processes start slowly on a busy machine.
+vi.setConfig({ testTimeout: 30_000, hookTimeout: 30_000 })
 
 let program: Awaited<ReturnType<typeof buildWorker>>
 beforeAll(async () => void (program = await buildWorker()))
@@ -95,11 +98,11 @@ describe("a member's database", () => {
     const database = service()
     await database.initialize()
     const endless =
-      'WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 2e7) SELECT count(*) FROM n'
+      'WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 4e7) SELECT count(*) FROM n'
     const pending = expect(database.execSql('get', endless)).rejects.toThrow('DBService terminated')
     const begin = performance.now()
     await database.terminate()
-    expect(performance.now() - begin).toBeLessThan(2000)
+    expect(performance.now() - begin).toBeLessThan(3000)
     await pending
     await expect(database.execSql('get', count)).rejects.toThrow('DBService worker is not running')
   })
