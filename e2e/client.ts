@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import puppeteer, { type Page } from 'puppeteer-core'
+import { stageOf } from './stage'
 
 const program = join(import.meta.dirname, '../dist/node/main.js')
 
@@ -42,16 +43,17 @@ export function runClient({ profile: given, service, args = [] }: Options = {}) 
   const child = spawn(
     process.execPath,
     [program, ...options, ...(service ? ['--service', service] : []), ...args],
-    { cwd: profile, stdio: ['ignore', 'pipe', 'pipe'] },
+    { cwd: profile, stdio: ['ignore', 'pipe', 'pipe', 'ipc'], serialization: 'advanced' },
   )
   const output: string[] = []
-  child.stdout.on('data', text => output.push(String(text)))
-  child.stderr.on('data', text => output.push(String(text)))
+  child.stdout!.on('data', text => output.push(String(text)))
+  child.stderr!.on('data', text => output.push(String(text)))
   const ended = new Promise<void>(done => child.once('exit', () => done()))
 
   return {
     profile,
     process: child,
+    stage: stageOf(child),
     ended,
     output: () => output.join(''),
     log: (name = 'main') => readFileSync(join(profile, 'log', `${name}.log`), 'utf8'),

@@ -1,10 +1,15 @@
 import { HeadlessDesktop } from '#runtime/desktop/headless'
+import { obeyParent } from '#runtime/desktop/stageCalls'
 import { RuntimeError } from '#runtime/errors'
 import type { Desktop } from '#runtime/types'
 
 /** The services of this system, or their stand-in for tests and machines without a display. */
 export async function openDesktop(options: { profile: string; headless: boolean }): Promise<Desktop> {
-  if (options.headless) return new HeadlessDesktop(options.profile)
+  if (options.headless) {
+    const desktop = new HeadlessDesktop(options.profile)
+    obeyParent(desktop.stage)
+    return desktop
+  }
   if (process.platform !== 'linux') {
     throw new RuntimeError('NotSupported', `no desktop services for ${process.platform} yet: use --headless`)
   }
