@@ -1,3 +1,4 @@
+import { fromJson } from '#common/json'
 import { CHAT_TYPE, type ChatType } from './constants'
 import { imService } from './requests/imService'
 import { messageOf, operation } from './requests/operation'
@@ -52,17 +53,9 @@ const removedKinds: Partial<Record<ChatType, string>> = {
   [CHAT_TYPE.PUB_ACCOUNT]: 'pub',
 }
 
-function fromJSON(text: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return undefined
-  }
-}
-
 /** A failure may bring what the service said of it, as JSON text. Any other text is of no use to the caller. */
 function tellReason(cause: unknown): never {
-  throw new AggregateError([fromJSON(messageOf(cause))])
+  throw new AggregateError([fromJson(messageOf(cause))])
 }
 
 const authorOf = ({ from }: ParsedMessage) => (typeof from === 'string' ? from : from.roster)
@@ -87,7 +80,7 @@ export function createDigestManager(chat: KWIMChat) {
     const type = jidUtil.getChatTypeByJid(wire.jid)
     const digest: RecentDigest = { ...rest, id: jidUtil.getID(wire.jid) ?? '', type }
     if (!lastMsg) return digest
-    const message = fromJSON(lastMsg)
+    const message = fromJson(lastMsg)
     if (message === undefined) return { ...digest, lastMsg, lastMessage: lastMsg }
     const parsed = readMessage(message, type)
     if (!parsed) return { ...digest, lastMsg }

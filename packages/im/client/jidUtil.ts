@@ -81,6 +81,13 @@ export class KWIMJIDUtil {
     return this.build(id, this.book.domain())
   }
 
+  /** The address of a member, group or account, by its id, node or address. */
+  buildConversationJID(id: string | number, type?: ChatType): string {
+    const node = this.getNode(id)
+    if (type === CHAT_TYPE.GROUP_CHAT) return this.buildChatGroupJID(node)
+    return type === CHAT_TYPE.PUB_ACCOUNT ? this.buildPubAccountJID(node) : this.buildUserJID(node)
+  }
+
   getChatTypeByJid(address: string): ChatType
   getChatTypeByJid(address: string | null | undefined): ChatType | undefined
   getChatTypeByJid(address: string | null | undefined): ChatType | undefined {

@@ -34,15 +34,8 @@ export function createProfileManager(chat: KWIMChat) {
   const { http, own, withToken } = imService(chat)
   const jidUtil = chat.getJIDUtil()
 
-  function addressOf({ to, type }: Conversation): string {
-    const node = jidUtil.getNode(to)
-    if (type === CHAT_TYPE.GROUP_CHAT) return jidUtil.buildChatGroupJID(node)
-    if (type === CHAT_TYPE.PUB_ACCOUNT) return jidUtil.buildPubAccountJID(node)
-    return jidUtil.buildUserJID(node)
-  }
-
-  const post = (path: string, conversation: Conversation) =>
-    http.post(path, { bareJID: addressOf(conversation) }, withToken())
+  const post = (path: string, { to, type }: Conversation) =>
+    http.post(path, { bareJID: jidUtil.buildConversationJID(to, type) }, withToken())
 
   const set = (handle: Handle) =>
     operation(

@@ -21,19 +21,6 @@ export function numberOf(value: unknown) {
   return Number.isFinite(number) ? number : 0
 }
 
-/** Nothing for a text that is no JSON. */
-export function fromJson(text: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return undefined
-  }
-}
-
-/** Its fields, or none. */
-export const fieldsOf = (value: unknown) =>
-  (typeof value === 'object' && value !== null ? value : {}) as Readonly<Record<string, unknown>>
-
 /** One record or a list of them, as a list. */
 export const listOf = <Item>(value: Item | readonly Item[]) =>
   (Array.isArray(value) ? value : [value]) as readonly Item[]

@@ -27,8 +27,5 @@ export class Addresses {
 
   typeOf = (address: string): ChatType => this.util.getChatTypeByJid(address) ?? 'chat'
 
-  conversation(type: ChatType, id: string): string {
-    if (type === 'groupchat') return this.group(id)
-    return type === 'pubaccount' ? this.account(id) : this.user(id)
-  }
+  conversation = (type: ChatType, id: string): string => this.util.buildConversationJID(id, type)
 }

@@ -1,5 +1,6 @@
+import { fieldsOf, fromJson } from '#common/json'
 import { withoutTokens } from '#im/client/connection/secrets'
-import { fieldsOf, fromJson, numberOf, textOf, toJson } from '../values'
+import { numberOf, textOf, toJson } from '../values'
 import type { MessageRecord, StoredMessage } from './records'
 
 const textKinds = [2, 18]

@@ -1,4 +1,5 @@
-import { fieldsOf, fromJson, numberOf, textOf } from '../values'
+import { fieldsOf, fromJson } from '#common/json'
+import { numberOf, textOf } from '../values'
 import type { NoticeCategoryRecord, NoticeRecord } from './records'
 
 export function toNotifyRow(notice: NoticeRecord) {
