@@ -1,10 +1,13 @@
-import { notBuiltError } from '#constant/notBuilt'
-import type { KWIMChat, ParseMessageBody } from '../types'
+import type { KWIMChat } from '../types'
+import { receiveMessages } from './incoming'
+import { messageParser } from './messageParser'
 
-export function createMessageManager(_chat: KWIMChat) {
-  const parseMessageBody: ParseMessageBody = () => {
-    throw notBuiltError('parseMessageBody')
-  }
+export { getMatchText } from './matchText'
+
+/** Everything about messages: those that arrive, those that the user sends, and their history. */
+export function createMessageManager(chat: KWIMChat) {
+  const parseMessageBody = messageParser(chat)
+  receiveMessages(chat, parseMessageBody)
   return { parseMessageBody }
 }
 
