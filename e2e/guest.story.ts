@@ -1,5 +1,7 @@
+import { readFileSync, rmSync } from 'node:fs'
 import { createServer, type Server } from 'node:http'
 import { type AddressInfo } from 'node:net'
+import { dirname } from 'node:path'
 import { type Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { startClient } from './client'
@@ -11,6 +13,10 @@ let address: string
 
 beforeAll(async () => {
   site = createServer((request, response) => {
+    if (request.url === '/report') {
+      response.setHeader('Content-Disposition', 'attachment; filename="../report.txt"')
+      return response.end('内容')
+    }
     response.setHeader('Content-Type', 'text/html')
     response.end(`<title>${request.headers.cookie ?? ''}</title><p>${request.url}</p>`)
   })
@@ -59,4 +65,29 @@ it('lets a hosted page ask the page that shows it', async () => {
     ['call-host-module', undefined],
     ['ipc-message-from-webview', 'hello'],
   ])
+})
+
+it('downloads quietly when the page asks so, under a free name', async () => {
+  const download = (from: string) =>
+    page.evaluate(
+      url =>
+        new Promise<{ state: string; savePath: string; remote: string }>(done => {
+          renderer.unSubscribeEvent('done')
+          renderer.subscribeEvent('done', (_event, record) => done(record))
+          void korvane.invoke('web-download', { showAlert: false, downloadPath: url })
+        }),
+      from,
+    )
+  const files = [await download(`${address}/report`), await download(`${address}/report`)]
+  const paths = files.map(({ savePath }) => savePath)
+  const contents = paths.map(path => readFileSync(path, 'utf8'))
+  paths.forEach(path => rmSync(path))
+  expect(files).toMatchObject(Array(2).fill({ state: 'completed', remote: `${address}/report` }))
+  expect(contents).toEqual(['内容', '内容'])
+  expect(new Set(paths.map(path => dirname(path))).size).toBe(1)
+  expect(new Set(paths).size).toBe(2)
+
+  for (const nowhere of ['http://127.0.0.1:9/none', 'http://:none']) {
+    expect(await download(nowhere)).toMatchObject({ state: 'interrupted' })
+  }
 })

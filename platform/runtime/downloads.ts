@@ -7,6 +7,7 @@ import type { Core } from '#runtime/core'
 import { Emitter } from '#runtime/emitter'
 import type { ShownPage } from '#runtime/page'
 import type { Download, DownloadState } from '#runtime/types'
+import { WebPage } from '#runtime/webPage'
 
 type Progress = ProtocolEvents['Browser.downloadProgress'][0]
 
@@ -73,7 +74,7 @@ class ShownDownload extends Emitter<{ progress: []; done: [DownloadState] }> imp
   #end(state: DownloadState) {
     if (this.state !== 'progressing') return
     this.state = state
-    if (state !== 'completed') void rm(this.file, { force: true })
+    if (state !== 'completed' && this.file) void rm(this.file, { force: true })
     this.emit('done', state)
   }
 
@@ -117,8 +118,8 @@ export class Downloads {
   readonly #running = new Map<string, ShownDownload>()
   /** What happened while the details of a new one were being asked for. */
   readonly #early = new Map<string, Progress>()
-  /** Those that the shell began itself have no page for the browser. */
-  readonly #started = new Map<string, ShownPage>()
+  /** Own pages never leave the client, not even for a file: an empty page goes there for them. */
+  readonly #sentBy = new Map<ShownPage, ShownPage>()
 
   constructor(private readonly core: Core) {
     this.#folder = join(core.profile, 'Downloads')
@@ -139,12 +140,31 @@ export class Downloads {
     })
   }
 
-  /** With the cookies of the own pages. */
+  /** For an own page, with its cookies. */
   start(page: ShownPage, url: string) {
-    this.#started.set(url, page)
-    this.core.helper
-      .call('url => chrome.downloads.download({ url })', url)
-      .catch(() => this.#started.delete(url))
+    this.#sendFor(page, url).catch(() => this.#tellUnreachable(page, url))
+  }
+
+  async #sendFor(page: ShownPage, url: string) {
+    const session = this.core.session('download')
+    session.onPermission(() => true)
+    const envoy = new WebPage(this.core, 'guest', session, undefined, page)
+    this.#sentBy.set(envoy, page)
+    envoy.once('closed', () => this.#sentBy.delete(envoy))
+    await envoy.enter()
+    const cookies = await page.session.cookies.list(url)
+    await Promise.all(cookies.map(cookie => session.cookies.set({ ...cookie, url })))
+    if (await envoy.save(url)) return
+    envoy.close()
+    throw new Error(`nothing to download at ${url}`)
+  }
+
+  /** Whoever asked for the file hears of its end, also when it never began. */
+  #tellUnreachable(page: ShownPage, url: string) {
+    const name = basename(URL.canParse(url) ? new URL(url).pathname : '') || 'download'
+    const download = new ShownDownload(this.core, randomUUID(), page, name, [url], '', '', undefined)
+    page.session.emit('download', download)
+    download.progressed({ guid: download.id, totalBytes: 0, receivedBytes: 0, state: 'canceled' })
   }
 
   #pageOf(frameId: string) {
@@ -157,8 +177,10 @@ export class Downloads {
       .catch(() => [])
     const first = details?.url ?? url
     const last = details?.finalUrl || url
-    const page = this.#pageOf(frameId) ?? this.#started.get(first)
-    this.#started.delete(first)
+    const begun = this.#pageOf(frameId)
+    const sender = begun && this.#sentBy.get(begun)
+    const page = sender ?? begun
+    if (sender) setTimeout(() => begun.close(), 0)
     const download = new ShownDownload(
       this.core,
       guid,

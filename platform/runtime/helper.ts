@@ -21,6 +21,7 @@ chrome.webRequest.onAuthRequired.addListener((details, answer) => {
   logins.set(details.requestId, answer)
   tellShell(JSON.stringify({ requestId: details.requestId, ...details.challenger }))
 }, { urls: ['<all_urls>'] }, ['asyncBlocking'])
+globalThis.tellShell?.('started')
 `
 
 interface Fetched {
@@ -65,11 +66,18 @@ export class Helper {
     await this.browser.send('Extensions.loadUnpacked', { path: folder })
     const { channel, gone, run } = await arrived
     void gone.then(() => (this.#worker = undefined))
-    channel.on('Runtime.bindingCalled', ({ payload }) => void this.#logIn(channel, payload))
+    // Code that comes earlier finds no `chrome` yet.
+    const started = new Promise<void>(done =>
+      channel.on('Runtime.bindingCalled', ({ payload }) => {
+        if (payload === 'started') done()
+        else void this.#logIn(channel, payload)
+      }),
+    )
     run(send => {
       send('Runtime.enable')
       send('Runtime.addBinding', { name: 'tellShell' })
     })
+    await started
     return channel
   }
 

@@ -235,6 +235,7 @@ export class Requests {
   }
 
   #makeDownload(channel: Channel, { requestId, responseStatusCode, responseHeaders = [] }: Paused) {
+    if (responseStatusCode === undefined) return channel.tellBrowser('Fetch.continueResponse', { requestId })
     const isPlace = ({ name }: Header) => /^content-disposition$/i.test(name)
     const place = responseHeaders.find(isPlace)?.value.replace(/^\s*inline/i, 'attachment') ?? 'attachment'
     channel.tellBrowser('Fetch.continueResponse', {

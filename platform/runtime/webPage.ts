@@ -61,10 +61,14 @@ export class WebPage extends EmbeddedPage {
   print() {
     if (!this.core.headless) this.#tellElement('print')
   }
-  /** By a load that the answer turns into a download, so that it has the session's cookies. */
   download(url: string) {
+    void this.save(url).catch(() => {})
+  }
+  /** By a load that the answer turns into a download, so that it has the session's cookies. False when it fails. */
+  async save(url: string) {
     this.core.requests.saveNext(this.channel, url)
-    this.channel.tellBrowser('Page.navigate', { url, referrer: this.url })
+    const { errorText } = await this.channel.send('Page.navigate', { url, referrer: this.url })
+    return errorText === 'net::ERR_ABORTED'
   }
   clearData(types: Record<string, boolean>) {
     return this.holder.askPage('clearData', this.token, types)

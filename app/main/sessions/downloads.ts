@@ -17,6 +17,9 @@ export function createDownloads(shell: Parts, redownloads: Redownloads, now: () 
 
   /** Asks the user; closing the dialog ends the download. */
   async function askWhere(download: Download, window: BrelWindow | undefined) {
+    // One that never began ends in the same moment.
+    await Promise.resolve()
+    if (download.state !== 'progressing') return
     const name = plainFileName(download.name)
     const extension = extname(name).slice(1) || name
     const path = await desktop.dialogs.save({
