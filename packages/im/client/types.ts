@@ -1,5 +1,6 @@
 import type { Clock } from '#common/clock'
 import type { Logger } from '#common/logger'
+import type { PlainHttp } from '#http/plainHttp'
 import type { ChatType } from './constants'
 import type { JumpPacket } from './frame'
 import type { GroupRecord, GroupTransfer } from './groups'
@@ -37,6 +38,8 @@ export type CompletionMap = Record<string, CompleteContent>
 export interface IMSurroundings {
   openSocket: OpenSocket
   httpIM: HttpIM
+  /** Takes the texts that are too long for a message. */
+  plainHttp: Pick<PlainHttp, 'post'>
   clock: Clock
   logger: Logger
   socketLogger: Logger

@@ -40,6 +40,7 @@ function connectMessages() {
   connectChat({
     openSocket: socketOpener(WebSocket),
     httpIM,
+    plainHttp,
     clock: systemClock,
     logger,
     socketLogger,

@@ -33,3 +33,8 @@ export function operation<Options, Result>(
     }, fail)
   }
 }
+
+/** For operations whose callers want the whole error, not its message alone. */
+export const tellWholeError = (reason: unknown): never => {
+  throw new AggregateError([reason])
+}

@@ -75,6 +75,7 @@ export function createTestClient(
   const chat = createChat({
     openSocket: server.openSocket,
     httpIM: http,
+    plainHttp: { post: () => Promise.reject(new Error('no network')) },
     clock,
     logger,
     socketLogger: logger,
