@@ -1,13 +1,20 @@
 import type { KWIMChat } from '../types'
 import { acknowledging } from './acknowledging'
+import { messageChanges } from './changes'
+import { messageHistory } from './history'
 import { receiveMessages } from './incoming'
 import { largeContents } from './largeContent'
 import { messageParser } from './messageParser'
 import { outgoingMessages } from './outgoing'
+import { portalMessages } from './portal'
+import { readStatistics } from './readStatistics'
 import { messageSender } from './sending'
+import { urgentMessages } from './urgent'
 import { uploadProgressManager } from './uploadProgress'
 
 export { getMatchText } from './matchText'
+export type { ChangedMessages, History } from './history'
+export type { ReadFigures } from './readStatistics'
 export type { Draft, ForwardedMessage, SentMessage } from './records'
 
 /** Everything about messages: those that arrive, those that the user sends, and their history. */
@@ -16,11 +23,17 @@ export function createMessageManager(chat: KWIMChat) {
   receiveMessages(chat, parseMessageBody)
   const contents = largeContents(chat)
   const send = messageSender(chat, { ...contents, parseMessageBody })
+  const { loadReadFigures, ...statistics } = readStatistics(chat)
   return {
     parseMessageBody,
     ...contents,
     ...outgoingMessages(chat, send),
     ...acknowledging(chat),
+    ...messageHistory(chat, { parseMessageBody, loadReadFigures }),
+    ...statistics,
+    ...messageChanges(chat),
+    ...urgentMessages(chat),
+    ...portalMessages(chat),
     uploadProgressManager,
   }
 }

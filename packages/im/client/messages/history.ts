@@ -1,0 +1,252 @@
+import { isRecord } from '#common/json'
+import { CHAT_TYPE, type ChatType, MESSAGE_CONTENT_TYPE } from '../constants'
+import { imService } from '../requests/imService'
+import { messageOf, operation } from '../requests/operation'
+import type { KWIMChat, MessageRow, ParsedMessage, ParseMessageBody, WireMessage } from '../types'
+import type { ReadFigures } from './readStatistics'
+import { completionsOf, toRow } from './rows'
+
+/** Versions above `startVersion` up to `endVersion`; -1 is the newest. Of those, newest first, some are skipped. */
+interface Window {
+  startVersion?: number
+  endVersion?: number
+  start?: number
+  size?: number
+}
+
+export interface History {
+  /** Nothing where a message could not be read. */
+  list: (ParsedMessage | undefined)[]
+  [field: string]: unknown
+}
+
+interface HistoryQuery extends Window {
+  id: string
+  type?: ChatType
+  /** Single chats: only messages of this kind. */
+  contentType?: number
+  /** How far the user has read. */
+  readedVersion?: number
+  /** Leaves stored messages as they are, but for their kind and searchable text. */
+  updateMode?: boolean
+  needStatRead?: boolean
+  /** Gets the read figures of a group's messages. */
+  statRead?: (figures: ReadFigures[]) => void
+  /** Gets the messages, and as they came. */
+  success?: (history: History, items: WireMessage[]) => void
+  /** The messages are stored. */
+  saveFinish?: (history: History) => void
+  error?: (reason?: unknown) => void
+}
+
+interface BatchQuery {
+  /** Conversations, by their addresses. */
+  list: { chatId: string; type?: ChatType; startVersion?: number; endVersion?: number }[]
+  readedVersions?: Record<string, number>
+}
+
+export type ChangedMessages = Record<string, ((ParsedMessage & { read: 1 }) | undefined)[]>
+
+interface ChangesQuery {
+  list: { chatId: string; packetIds: string[]; msgType?: unknown; unread?: number }[]
+  /** 1: for urgent messages. Then the newest of their versions is told, too. */
+  type?: number
+  success?: (messages: ChangedMessages, versions?: Record<string, number>) => void
+  error?: (reason?: unknown) => void
+}
+
+type Items = Record<string, WireMessage[]>
+
+const contentTypes: (number | undefined)[] = Object.values(MESSAGE_CONTENT_TYPE)
+
+const kinds: Record<ChatType, string> = {
+  [CHAT_TYPE.CHAT]: 'user',
+  [CHAT_TYPE.GROUP_CHAT]: 'groupchat',
+  [CHAT_TYPE.PUB_ACCOUNT]: 'pubaccount',
+}
+
+/** A gateway may answer with a page of its own. */
+function recordOf<Reply>(reply: Reply): Reply {
+  if (!isRecord(reply)) throw new Error('返回内容异常')
+  return reply
+}
+
+const versionOf = ({ sessionVersion = 0 }: WireMessage) => sessionVersion
+
+/** The versions whose read figures belong to a page of history. */
+function figuresWindow(
+  { startVersion = 0, endVersion = -1, start = 0, size = 100 }: Window,
+  items: WireMessage[],
+) {
+  if (startVersion === 0 && endVersion === -1 && items.length) {
+    const versions = items.map(versionOf)
+    return [Math.min(...versions) - 1, Math.max(...versions)] as const
+  }
+  return [startVersion + start, Math.min(endVersion, startVersion + start + size)] as const
+}
+
+interface Tools {
+  parseMessageBody: ParseMessageBody
+  loadReadFigures: (group: string, startVersion: number, endVersion: number) => Promise<ReadFigures[]>
+}
+
+/** Messages that the server keeps. Whatever is fetched is stored in the local table, too. */
+export function messageHistory(chat: KWIMChat, { parseMessageBody, loadReadFigures }: Tools) {
+  const { http, im, own, withToken } = imService(chat)
+  const { logger, insertMessage, insertOrUpdateMsg } = chat.surroundings
+  const jidUtil = chat.getJIDUtil()
+
+  /** A message that cannot be read leaves the others as they are. */
+  function parse(item: WireMessage, type?: ChatType): ParsedMessage | undefined {
+    try {
+      return parseMessageBody(item, type)
+    } catch (err) {
+      logger.error({ message: '解析消息异常', extra: { messageId: item.packetId, err } })
+    }
+  }
+
+  /** In the history of an account, its address stands before that of the member who wrote. */
+  function readItem(item: WireMessage, type: ChatType) {
+    const id = item.id || item.packetId
+    if (!item.sender) logger.error({ message: '获取历史记录无sender异常', extra: { messageId: id } })
+    const [account, member] = type === CHAT_TYPE.PUB_ACCOUNT ? (item.sender ?? '').split('/') : []
+    const sender = member ?? item.sender
+    const packet: WireMessage = { ...item, ...(member && { mucid: account }), id, sender, senderId: sender }
+    return { packet, message: parse(packet, type) }
+  }
+
+  async function save(rows: MessageRow[], messages: ParsedMessage[], write = insertMessage): Promise<void> {
+    try {
+      await write(rows, completionsOf(messages))
+    } catch (err) {
+      logger.error({ message: '保存消息失败', extra: { err } })
+    }
+  }
+
+  /** Reads items of a conversation, and starts to store them. */
+  function take(
+    items: WireMessage[],
+    conversation: { id: string; type: ChatType; storedType?: ChatType | '' },
+    isRead: (version: number) => boolean,
+    write = insertMessage,
+  ) {
+    const { id: oppositeId, type, storedType = type } = conversation
+    const read = items.map(item => readItem(item, type))
+    const readable = read.flatMap(({ packet, message }) => (message ? [{ packet, message }] : []))
+    const rows = readable.map(({ packet, message }) => {
+      const isOwn = jidUtil.getID(packet.sender) === chat.getUserID()
+      const isAnswered = type === CHAT_TYPE.PUB_ACCOUNT && isOwn && oppositeId.includes('ipa')
+      return toRow(packet, message, {
+        type: storedType,
+        oppositeId,
+        read: isRead(versionOf(packet)) ? 1 : 0,
+        ...(isAnswered && { sendState: 'success' }),
+      })
+    })
+    const saved = save(
+      rows,
+      readable.map(({ message }) => message),
+      write,
+    )
+    return { messages: read.map(({ message }) => message), rows, saved }
+  }
+
+  async function load(query: HistoryQuery): Promise<[History, WireMessage[]]> {
+    const { id, type = CHAT_TYPE.CHAT, contentType, startVersion = 0, endVersion = -1 } = query
+    const start = Number(query.start) || 0
+    const size = Number(query.size) || 100
+    const kind = type === CHAT_TYPE.CHAT && contentTypes.includes(contentType) ? contentType : undefined
+    const url = own`msghistory/${kinds[type]}/${id}/version/${startVersion}/${endVersion}`
+    const reply = recordOf(
+      await http.get<{ list?: WireMessage[] }>(url, withToken({ start, size, contentType: kind })),
+    )
+    const items = reply.list ?? []
+    const { readedVersion = 0, updateMode } = query
+    const { messages, saved } = take(
+      items,
+      { id, type },
+      version => version <= readedVersion,
+      updateMode ? insertOrUpdateMsg : insertMessage,
+    )
+    const history: History = { ...reply, list: messages }
+    void saved.then(() => query.saveFinish?.(history))
+    if (type === CHAT_TYPE.GROUP_CHAT && query.needStatRead !== false) {
+      const window = figuresWindow({ startVersion, endVersion, start, size }, items)
+      loadReadFigures(id, ...window).then(query.statRead, (err: unknown) =>
+        logger.error({ message: '获取消息已读统计失败', extra: { err } }),
+      )
+    }
+    return [history, items]
+  }
+
+  /** Several conversations in one request. The result has their rows by id, the oldest first. */
+  const batch = (kind: 'unread' | 'today') =>
+    operation(async ({ list, readedVersions = {} }: BatchQuery) => {
+      const reply = recordOf(
+        await http.post<Items>(own`msghistory/batch/chat/${kind}`, { list }, withToken()),
+      )
+      const conversations = Object.entries(reply).map(([address, items]) => {
+        const id = jidUtil.getID(address) ?? ''
+        const type = jidUtil.getChatTypeByJid(address)
+        const storedType = list.find(({ chatId }) => chatId === address)?.type ?? ''
+        const readVersion = readedVersions[address] ?? 0
+        const { rows } = take(items, { id, type, storedType }, version => version <= readVersion)
+        return [id, rows.sort((one, other) => Number(one.dateline) - Number(other.dateline))]
+      })
+      return Object.fromEntries(conversations) as Record<string, MessageRow[]>
+    })
+
+  async function loadChanges({ list, type }: ChangesQuery) {
+    const query = { params: { userid: chat.getUserID() } }
+    const reply = recordOf(await http.post<Items>(im`msghistory/query/packetId`, { list }, query))
+    const messages: ChangedMessages = {}
+    const versions: Record<string, number> = {}
+    const read = new Set(list.filter(({ unread }) => unread === 0).map(({ chatId }) => chatId))
+    for (const [address, items] of Object.entries(reply)) {
+      const conversation = { id: jidUtil.getID(address) ?? '', type: jidUtil.getChatTypeByJid(address) }
+      const taken = take(items, conversation, () => true)
+      messages[address] = taken.messages.map(message => message && { ...message, read: 1 })
+      versions[address] = read.has(address) ? 0 : Math.max(0, ...items.map(versionOf))
+      await taken.saved
+    }
+    return [messages, type === 1 ? versions : undefined] as const
+  }
+
+  return {
+    getHistoryMessage(query: HistoryQuery): void {
+      void load(query).then(
+        result => query.success?.(...result),
+        (err: unknown) => {
+          logger.error({ message: '获取历史消息失败', extra: { err } })
+          query.error?.(messageOf(err))
+        },
+      )
+    },
+    getRemoteMsgByBatch: batch('unread'),
+    getRemoteTodayMsgByBatch: batch('today'),
+    /** Fetches messages again that have changed. */
+    getUpdateMessages(query: ChangesQuery): void {
+      void loadChanges(query).then(
+        result => query.success?.(...result),
+        (reason: unknown) => query.error?.(messageOf(reason)),
+      )
+    },
+    /** Messages that were forwarded together. `realUser` is who may see them. They are not stored. */
+    getMessageByIdsFromServer: operation(async (query: { packetIds: string[]; realUser?: string }) => {
+      const { packetIds, realUser } = query
+      const url = im`msghistory/${chat.getUserID()}/query/combine/packetId`
+      const reply = recordOf(await http.post<{ list?: WireMessage[] }>(url, { packetIds, realUser }))
+      return (reply.list ?? []).map(item => {
+        const { isLargeText, largeTextUrl } = parse(item) ?? {}
+        return isLargeText === undefined ? item : { ...item, isLargeText, largeTextUrl }
+      })
+    }),
+    /** Which messages of groups are for some members alone. */
+    getGroupMsgVisibles: operation(({ list }: { list: object[] }) =>
+      http.post<Record<string, { packetId: string; sessionVersion: number; visibles: string[] }[]>>(
+        own`msghistory/visibles/groupchat`,
+        { list },
+      ),
+    ),
+  }
+}
