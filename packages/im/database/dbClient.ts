@@ -82,6 +82,13 @@ export function createDbClient({ invoke }: Pick<DatabaseHost, 'invoke'>) {
     all: async <Result extends object>(sql: string, ...args: StatementArgument[]) =>
       ((await invoke('db.all', sql, ...args)) ?? []) as Result[],
 
+    /** The rows, for whoever must not take a failure for an empty table. */
+    async allOrFail<Result extends object>(sql: string, ...args: StatementArgument[]) {
+      const rows = await invoke('db.all', sql, ...args)
+      if (!rows) throw new Error('the local database could not be read')
+      return rows as Result[]
+    },
+
     /** The first row, if there is one. */
     get: async <Result extends object>(sql: string, ...args: StatementArgument[]) =>
       ((await invoke('db.get', sql, ...args)) ?? undefined) as Result | undefined,

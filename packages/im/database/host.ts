@@ -1,4 +1,5 @@
 import type { Clock } from '#common/clock'
+import type { UserInfo } from '#common/userInfo'
 import type { plainHttp } from '#http'
 import type { Invoke } from '#preload/signatures'
 import type { DbClient } from './dbClient'
@@ -11,6 +12,9 @@ export interface DatabaseHost {
   clock: Clock
   /** The signed-in member's id. */
   getUserID(): string
+  getLogonUser(): UserInfo | undefined
+  /** Tells the cached group how many robots it has. */
+  updateCachedGroup?(change: { id: string; robotNum: number }): void
   /** A member's id as it stands before the domain of an address. */
   getNode(memberId: string): string
   /** Where a stored file is downloaded. */

@@ -1,5 +1,7 @@
 export { connectDatabase, createDBManager, DBManager } from './DBManager'
 export type { DatabaseHost } from './host'
 export { escapeLike } from './statements'
+export type * from './digest'
+export type { GroupBusinessRecord } from './groupDBManager'
 export type * from './message'
 export type * from './notify'

@@ -25,3 +25,11 @@ export async function report<Result>(
   success?.(result)
   return result
 }
+
+/** Takes a failure that belongs in the log as an error, and hands it on. */
+export const logged =
+  ({ message, extra }: LogRecord, error?: Outcome['error']) =>
+  (err: unknown) => {
+    logger.error({ message, extra: { ...(extra as object), err } })
+    error?.(err)
+  }

@@ -1,3 +1,6 @@
+import type { BindValue } from '#constant/channels/database'
+import { withoutTokens } from '#im/client/connection/secrets'
+
 /** How records from outside become column values. */
 
 /** The empty text for whatever is empty, JSON for records. */
@@ -15,6 +18,9 @@ export function toJson(value: unknown): string {
   }
 }
 
+/** 0 is an id like any other. */
+export const isGiven = (value: unknown) => value !== undefined && value !== null && value !== ''
+
 /** 0 for whatever is no number. */
 export function numberOf(value: unknown) {
   const number = Number(value)
@@ -24,3 +30,27 @@ export function numberOf(value: unknown) {
 /** One record or a list of them, as a list. */
 export const listOf = <Item>(value: Item | readonly Item[]) =>
   (Array.isArray(value) ? value : [value]) as readonly Item[]
+
+/** Messages to robots carry the user's access token, which must not lie in the file. */
+export function contentText(content: unknown) {
+  if (content == null) return ''
+  return withoutTokens(typeof content === 'object' ? toJson(content) : String(content))
+}
+
+/**
+ * The fields of an update record. Lists and records become JSON text, callbacks stay out, and what no column can hold
+ * becomes null.
+ */
+export function columnValues(record: object): Record<string, BindValue> {
+  const columns = Object.entries(record).filter(
+    ([key, value]) => key !== 'success' && key !== 'error' && typeof value !== 'function',
+  )
+  return Object.fromEntries(columns.map(([key, value]) => [key, columnValue(value)]))
+}
+
+function columnValue(value: unknown): BindValue {
+  if (typeof value === 'string' || value instanceof Uint8Array) return value
+  if (typeof value === 'boolean') return Number(value)
+  if (typeof value === 'number') return Number.isFinite(value) ? value : null
+  return value ? toJson(value) || null : null
+}

@@ -24,6 +24,7 @@ const connectMemberDatabase = () =>
     invoke: askShell,
     clock: systemClock,
     getUserID: () => vuexBridge.getLogonUser()?.member_id ?? '',
+    getLogonUser: vuexBridge.getLogonUser,
     getNode: memberId => KWIMChat.getJIDUtil().getNode(memberId),
     getFileUrl: path => KWIMChat.getFileUrl(path),
     http: plainHttp,

@@ -1,6 +1,5 @@
 import { fieldsOf, fromJson } from '#common/json'
-import { withoutTokens } from '#im/client/connection/secrets'
-import { numberOf, textOf, toJson } from '../values'
+import { contentText, numberOf, textOf } from '../values'
 import type { MessageRecord, StoredMessage } from './records'
 
 const textKinds = [2, 18]
@@ -35,12 +34,6 @@ export function changeToMsg(message: MessageRecord, userId: string): StoredMessa
     ...visibility(message.visibles, content, userId),
     atMe: mentions(content, contentType, userId) && sender !== userId ? 1 : 0,
   }
-}
-
-/** Messages to robots carry the user's access token, which must not lie in the file. */
-export function contentText(content: unknown) {
-  if (content == null) return ''
-  return withoutTokens(typeof content === 'object' ? toJson(content) : String(content))
 }
 
 /** Without a list, or with an empty one, everybody sees the message; with one that cannot be read, nobody. */

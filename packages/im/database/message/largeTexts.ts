@@ -2,7 +2,7 @@ import { $eventbus } from '#common/eventbus'
 import { logger } from '#common/logger'
 import type { DatabaseTools } from '../host'
 import { selectByIds } from '../selectByIds'
-import { contentText } from './changeToMsg'
+import { contentText } from '../values'
 import type { CompleteContent, CompletionMap, StoredMessage } from './records'
 
 export type PendingContents = Record<string, CompleteContent & { needDownload: boolean }>

@@ -53,6 +53,7 @@ export function openDatabase(given: Partial<DatabaseHost> = {}) {
     invoke: invoke as Invoke,
     clock: systemClock,
     getUserID: () => '1001',
+    getLogonUser: () => ({ member_id: '1001', tenant_id: 't1', vlt_user_id: 'v1', qz_id: 'q1' }),
     getNode: memberId => `${memberId}.zeq.drumlet`,
     getFileUrl: path => path,
     http: { get: () => Promise.reject(new Error('no network')) },

@@ -1,0 +1,142 @@
+import { fieldsOf } from '#common/json'
+import type { RunResult } from '#constant/channels/database'
+import type { DatabaseTools } from '../host'
+import { type Outcome, logged, report } from '../outcome'
+import { updateRow } from '../updateRow'
+import { contentText, listOf } from '../values'
+import type { ConversationRecord, StoredConversation } from './records'
+
+export function conversations({ dbClient, manager }: DatabaseTools) {
+  return {
+    /** Replaces whole rows. `success` gets the first one, once all are stored. */
+    async insertDigest(
+      given: ConversationRecord | readonly ConversationRecord[],
+      success?: (first?: object) => void,
+      error?: Outcome['error'],
+    ) {
+      if (!given) return
+      const data = listOf(given).filter(hasId).map(toDigestRow)
+      const store = async () => {
+        await manager.insert({ tableName: 'digest', data })
+        return data[0]
+      }
+      await report(store, { success, error })
+    },
+
+    /** The conversations that the list shows, the latest first. */
+    getDigest: (outcome: Outcome<StoredConversation[]>) =>
+      report(
+        () =>
+          dbClient.allOrFail<StoredConversation>(
+            `SELECT * FROM digest WHERE state IS NOT 'remove' AND lastMessage <> '' ORDER BY lastContactTime DESC`,
+          ),
+        outcome,
+        { message: '读取本地数据库失败' },
+      ),
+
+    /** Another last message. */
+    async updateDigest({
+      room,
+      content,
+      sessionVersion,
+      dateline,
+      contentType,
+      success,
+      error,
+    }: {
+      room: string
+      content: unknown
+      sessionVersion: number
+      dateline: number
+      contentType: number
+    } & Outcome<RunResult>) {
+      const values = { room, lastMessage: contentText(content), sessionVersion, dateline, contentType }
+      const update = () =>
+        dbClient.execUpdate(
+          `UPDATE digest SET lastMessage = @lastMessage, sessionVersion = @sessionVersion, dateline = @dateline,
+             contentType = @contentType WHERE id = @room`,
+          values,
+        )
+      const failed = logged({ message: '更新摘要消息到数据库失败', extra: { room } }, error)
+      return report(update, { success, error: failed })
+    },
+
+    async deleteDigest({ id, ...outcome }: { id: string } & Outcome<RunResult>) {
+      if (!id) return outcome.error?.('ID 不能为空')
+      await report(() => dbClient.execDelete('DELETE FROM digest WHERE id = @id', { id }), outcome)
+    },
+
+    /** Never moves back, in whatever order the calls come. */
+    async updateReadVersion({
+      room,
+      readedVersion,
+      success,
+      error,
+    }: { room: string; readedVersion: number } & Outcome<RunResult>) {
+      const sql =
+        'UPDATE digest SET readedVersion = @readedVersion WHERE id = @room AND readedVersion < @readedVersion'
+      const failed = logged({ message: '更新摘要已读版本失败', extra: { room } }, error)
+      return report(() => dbClient.execUpdate(sql, { room, readedVersion }), { success, error: failed })
+    },
+
+    /** A conversation that is stored already takes only the last message, with its version, time and kind. */
+    async insertOrUpdateDigest(conversation: ConversationRecord) {
+      if (!hasId(conversation)) return
+      const updateColumn = ['lastMessage', 'sessionVersion', 'dateline', 'contentType']
+      await report(() =>
+        manager.insert({ tableName: 'digest', data: toDigestRow(conversation), updateColumn }),
+      )
+    },
+
+    /** Sets the given columns of one conversation. */
+    updateDigestInfo: (
+      conversation: Partial<Record<keyof StoredConversation, unknown>> & Outcome<RunResult>,
+    ) =>
+      updateRow(dbClient, 'digest', withMessageText(conversation), { failure: '更新摘要信息到数据库失败' }),
+
+    /** The unread messages that the user does not see, as message id → session version. */
+    async updateDigestUnreadNotVisibleMsgIds({
+      room,
+      unreadNotVisibleMsgIds,
+      success,
+      error,
+    }: { room: string; unreadNotVisibleMsgIds: object } & Outcome<RunResult>) {
+      const sql = 'UPDATE digest SET unreadNotVisibleMsgIds = @ids WHERE id = @room'
+      const ids = JSON.stringify(unreadNotVisibleMsgIds ?? {})
+      const failed = logged({ message: '更新摘要未读不可见消息失败', extra: { room } }, error)
+      return report(() => dbClient.execUpdate(sql, { room, ids }), { success, error: failed })
+    },
+
+    /** The conversations with assistants. */
+    getSecretaryDigestList: async () =>
+      (await report(
+        () => dbClient.all<StoredConversation>("SELECT * FROM digest WHERE id GLOB 'ipa*'"),
+        {},
+        { message: 'Sekretta本地摘要查询失败' },
+      )) ?? [],
+  }
+}
+
+/** The summary of a message that is not stored has none. */
+const hasId = (conversation?: ConversationRecord) => Boolean(conversation?.id)
+
+const toDigestRow = (conversation: ConversationRecord) => ({
+  id: conversation.id,
+  jid: conversation.jid,
+  lastMessage: contentText(conversation.lastMsg),
+  type: conversation.type,
+  state: conversation.state,
+  contentType: conversation.contentType,
+  lastContactTime: conversation.lastContactTime,
+  sessionVersion: conversation.sessionVersion,
+  readedVersion: conversation.readedVersion,
+  contactReadedVersion: conversation.contactReadedVersion,
+  rosterId: conversation.rosterId,
+  dateline: fieldsOf(conversation.lastMessage).dateline ?? conversation.dateline ?? 0,
+  unreadNotVisibleMsgIds: JSON.stringify(conversation.unreadNotVisibleMsgIds ?? {}),
+})
+
+const withMessageText = <Record extends { lastMessage?: unknown }>(conversation: Record) =>
+  conversation?.lastMessage
+    ? { ...conversation, lastMessage: contentText(conversation.lastMessage) }
+    : conversation
