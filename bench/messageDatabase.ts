@@ -34,6 +34,7 @@ export async function openMessageDatabase() {
     invoke: invoke as Invoke,
     clock: systemClock,
     getUserID: () => '1001',
+    getLogonUser: () => undefined,
     getNode: memberId => `${memberId}.zeq.drumlet`,
     getFileUrl: path => path,
     http: { get: () => Promise.reject(new Error('no network')) },
