@@ -35,6 +35,9 @@ export const internal = 'runtime:'
 /** Where own pages read local files: `<origin>/__file/<path>`. */
 export const filePath = '/__file/'
 
+/** What a window shows until it is given a page: nothing, and no preload runs there. */
+export const emptyPage = '/empty.html'
+
 /** The first address of a web view says which one it is. */
 export const guestAddress = (token: string) => `about:blank#${token}`
 

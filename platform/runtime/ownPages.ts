@@ -129,7 +129,7 @@ export class OwnView extends EmbeddedPage {
   }
 
   /** Its frame carries the data. */
-  override async installPreload() {}
+  override async installPreload(_isFirst?: boolean) {}
 
   reload() {
     this.tellPage('reload')

@@ -50,7 +50,9 @@ export abstract class ShownPage extends Emitter<PageEvents> implements Page {
   protected frames: Frames | undefined
   #loaderId = ''
   #loadedId = ''
-  #scriptId = ''
+  /** The number that the browser gave the preload, once it has told it. */
+  #preload: Promise<string | undefined> = Promise.resolve(undefined)
+  #preloadChange: Promise<void> = Promise.resolve()
   #keys: readonly string[] = []
   /** Messages from before the first document; they wait for it. */
   #early: ToPage[] | undefined = []
@@ -113,7 +115,7 @@ export abstract class ShownPage extends Emitter<PageEvents> implements Page {
     send('Page.setLifecycleEventsEnabled', { enabled: true })
     send('Runtime.addBinding', { name: lineNames.send })
     send('Network.setUserAgentOverride', { userAgent: this.userAgent })
-    this.installPreload().catch(() => {})
+    this.installPreload(true).catch(() => {})
   }
 
   // What the browser tells.
@@ -218,6 +220,8 @@ export abstract class ShownPage extends Emitter<PageEvents> implements Page {
     const address = this.addressOf(url)
     if (options.userAgent !== undefined) this.setUserAgent(options.userAgent)
     if (options.post) this.core.requests.postInstead(this.channel, { url: address, ...options.post })
+    // Of two preloads the older one would run.
+    await this.#preloadChange
     const { errorText, loaderId } = await this.channel.send('Page.navigate', {
       url: address,
       frameId: this.frameId,
@@ -241,17 +245,24 @@ export abstract class ShownPage extends Emitter<PageEvents> implements Page {
 
   setData(data: unknown) {
     this.data = data
-    this.installPreload().catch(() => {})
+    this.#preloadChange = this.installPreload().catch(() => {})
   }
 
   /** Before the code of every further document. The command is on its way when this returns. */
-  async installPreload() {
+  async installPreload(isFirst = false) {
     const { channel } = this
-    const source = this.core.preloads.source(this.start)
-    const last = this.#scriptId
-    if (last) channel.tellBrowser('Page.removeScriptToEvaluateOnNewDocument', { identifier: last })
-    const { identifier } = await channel.send('Page.addScriptToEvaluateOnNewDocument', { source })
-    this.#scriptId = identifier
+    const last = this.#preload
+    const added = channel.send('Page.addScriptToEvaluateOnNewDocument', {
+      source: this.core.preloads.source(this.start),
+      // A busy machine may have made the first document before the browser told of it.
+      runImmediately: isFirst,
+    })
+    this.#preload = added.then(
+      ({ identifier }) => identifier,
+      () => undefined,
+    )
+    const identifier = await last
+    if (identifier) channel.tellBrowser('Page.removeScriptToEvaluateOnNewDocument', { identifier })
   }
 
   send(channel: string, ...args: unknown[]) {

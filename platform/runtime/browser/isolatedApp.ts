@@ -6,6 +6,7 @@ import type { Channel } from '#runtime/browser/connection'
 import type { FixedFiles } from '#runtime/browser/pageServer'
 import { type BrowserOptions, startBrowser } from '#runtime/browser/process'
 import { RuntimeError } from '#runtime/errors'
+import { emptyPage } from '#runtime/messageForm'
 
 /**
  * The client's pages run as an installed "isolated web app": that gives frameless windows, web views with
@@ -84,9 +85,6 @@ function icon(size: number) {
     chunk('IEND', Buffer.alloc(0)),
   ])
 }
-
-/** What a window without a page of its own shows. */
-export const emptyPage = '/empty.html'
 
 export const isolatedAppFiles: FixedFiles = new Map([
   [

@@ -1,5 +1,5 @@
 import type { PageRuntime } from '#constant/pageRuntime'
-import type { PageStart } from '#runtime/messageForm'
+import { emptyPage, type PageStart } from '#runtime/messageForm'
 import { matchBorder } from '#runtime/page/border'
 import { catchNewWindows, offerEdits, replaceWindowCalls, watchDocument } from '#runtime/page/document'
 import { learnPaths } from '#runtime/page/filePaths'
@@ -56,6 +56,7 @@ export default function start(
     matchBorder()
     askBeforeClosing()
   }
+  if (location.pathname === emptyPage) return
   return {
     ...common,
     sendToHost: refuse,
