@@ -1,17 +1,23 @@
 import { expect, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import { FakeClock } from '#common/testing/fakeClock'
+import { plainHttp } from '#http/plainHttp'
 import { tenantSessionCache } from '#http/tenantSession'
 import { send } from '#http/transport'
 import type { Service } from '#service'
 import { createHttpIM } from '../requests/httpIM'
-import type { IMOptions } from '../types'
+import type { IMOptions, IMSurroundings } from '../types'
 import { socketOpener } from '../webSocket'
 import type { OperationName } from './serviceClient'
 import { createTestClient } from './testClient'
 
-/** The client of a member of the sample company, at the local service. Only the time is played. */
-export function createMember(service: Service, member: number, hooks: IMOptions = {}) {
+/** The client of a member of the sample company, at the local service. Without a clock of its own, time is played. */
+export function createMember(
+  service: Service,
+  member: number,
+  hooks: IMOptions = {},
+  given: Partial<IMSurroundings> = {},
+) {
   const { hostname, port } = new URL(service.url)
   const httpIM = createHttpIM({
     transport: send,
@@ -22,7 +28,13 @@ export function createMember(service: Service, member: number, hooks: IMOptions 
   const client = createTestClient(
     { onLine: (_, proceed) => proceed(), ...hooks },
     {
-      given: { openSocket: socketOpener(WebSocket), httpIM, imDomain: service.settings.imDomain },
+      given: {
+        openSocket: socketOpener(WebSocket),
+        httpIM,
+        plainHttp,
+        imDomain: service.settings.imDomain,
+        ...given,
+      },
       sdk: { wsurl: hostname, wsport: port, origin: { im: service.url, dovHost: service.url } },
     },
   )
