@@ -91,3 +91,33 @@ it('downloads quietly when the page asks so, under a free name', async () => {
     expect(await download(nowhere)).toMatchObject({ state: 'interrupted' })
   }
 })
+
+it('gives the web page of a widget what it needs and no more', async () => {
+  await page.evaluate(async url => {
+    korvane.dataSync.receive('dataSync.scheduleData', data => Object.assign(globalThis, { schedule: data }))
+    await korvane.invoke('browser.createWindow', 32768, {}, { location: { href: `${url}/widget` } })
+  }, address)
+  const widget = await client.page('/widget')
+  const outcome = await widget.evaluate(async () => {
+    const refused = (channel: 'win-hide' | 'korvane.getContext', ...args: unknown[]) =>
+      korvane.invoke(channel, ...(args as [])).then(
+        () => 'answered',
+        (error: Error) => error.message,
+      )
+    korvane.dataSync.sendToMessager('dataSync.scheduleData', { today: 3 })
+    return {
+      kind: korvane.browserInfo.browserType,
+      locale: await korvane.context.getLocale(),
+      others: [await refused('win-hide'), await refused('korvane.getContext', 'userInfo')],
+      renderer: typeof globalThis.renderer,
+    }
+  })
+  expect(outcome).toEqual({
+    kind: 32784,
+    locale: 'zh_CN',
+    others: [expect.stringContaining('win-hide'), expect.stringContaining('getContext')],
+    renderer: 'undefined',
+  })
+  await page.waitForFunction(() => 'schedule' in globalThis)
+  expect(await page.evaluate('schedule')).toEqual({ today: 3 })
+})

@@ -80,7 +80,7 @@ beforeAll(async () => {
     preloads: { own: preload('own'), tab: preload('tab') },
     desktop: new HeadlessDesktop(profile),
   })
-  window = await runtime.windows.create({ data: start })
+  window = await runtime.windows.create({ page: 'index.html', data: start })
   connect()
 })
 afterAll(async () => {
