@@ -59,7 +59,7 @@ export interface ErrorBoxOptions {
 /** Loads the function of the feature that owns an action. */
 type Owner<Options, Result> = () => Promise<(options: Options) => Result | Promise<Result>>
 
-function action<Options, Result = void>(name: string) {
+export function action<Options, Result = void>(name: string) {
   let load: Owner<Options, Result> | undefined
   const run = async (options: Options): Promise<Result> => {
     if (!load) return notBuilt(name)

@@ -28,13 +28,18 @@ function settingsOf(settings: CallSettings): RequestSettings {
 }
 
 /** A failure is a result here: callers test it with `isError` and never catch. */
-async function settle<Data>(path: string, send: () => Promise<Data | ServiceError>) {
-  if (!path) return new ServiceError({ code: 'NO_PATH', message: '未配置服务地址' })
+export async function settle<Data>(send: () => Promise<Data | ServiceError>) {
   try {
     return await send()
   } catch (error) {
     return isError(error) ? error : new ServiceError({ code: 'ERR_REQUEST', message: String(error) })
   }
+}
+
+/** A path that the deployment has not chosen yet is asked for nowhere. */
+async function request<Data>(path: string, send: () => Promise<Data | ServiceError>) {
+  if (!path) return new ServiceError({ code: 'NO_PATH', message: '未配置服务地址' })
+  return settle(send)
 }
 
 const fieldsOf = (body: object = {}) => (Array.isArray(body) ? {} : { ...body })
@@ -43,7 +48,7 @@ const fieldsOf = (body: object = {}) => (Array.isArray(body) ? {} : { ...body })
 export const call = {
   get<Data = unknown>(path: string, query: object = {}, settings: CallSettings = {}) {
     const fields = { ...query }
-    return settle(path, () =>
+    return request(path, () =>
       settings.signed
         ? http.get<Data>(signServiceUrl(path, fields, fields), settingsOf(settings))
         : http.get<Data>(path, { ...settingsOf(settings), params: fields }),
@@ -51,6 +56,6 @@ export const call = {
   },
   post<Data = unknown>(path: string, body: object = {}, settings: CallSettings = {}) {
     const address = () => (settings.signed ? signServiceUrl(path, fieldsOf(body)) : path)
-    return settle(path, () => http.post<Data>(address(), body, settingsOf(settings)))
+    return request(path, () => http.post<Data>(address(), body, settingsOf(settings)))
   },
 }

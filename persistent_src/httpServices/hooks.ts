@@ -1,3 +1,4 @@
+import { type KnownRecords } from './knownRecords'
 import { type ServiceError } from './serviceError'
 
 /** What the service layer tells the page. */
@@ -7,6 +8,8 @@ export interface ServiceHooks {
   /** A request got no usable answer. */
   onError?: (error: ServiceError) => void
   toast: (text: string) => void
+  /** Pages without a cache leave it out. */
+  known?: KnownRecords
 }
 
 let hooks: ServiceHooks | undefined

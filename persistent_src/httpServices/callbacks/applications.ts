@@ -1,0 +1,221 @@
+import { vuexBridge } from '#common/vuexBridge'
+import { call } from '../call'
+import { type Callbacks, answer, asItIs } from './answer'
+import { builtInBanner } from './builtInBanner'
+
+interface Token {
+  token?: string
+}
+
+export interface AppDetail {
+  id?: string
+  serviceCode: string
+  pcUrl?: string
+  pcOpenType?: number
+  appType?: number
+  [field: string]: unknown
+}
+
+/** An application of the application centre. */
+export interface AppItem {
+  serviceCode: string
+  serviceName: string
+  /** Names by language, or their JSON text. */
+  serviceNameMultiLangText?: Record<string, string> | string
+  serviceIcon?: string
+  serviceType?: number
+  tqeId?: string
+  url?: string
+  newApp?: number
+}
+
+export interface AppCategory {
+  id: string
+  name: string
+  code: string
+  type: number | string
+  sub?: AppItem[]
+}
+
+export interface AppBanner {
+  id: string
+  filePath: string
+  url?: string
+  title?: string
+}
+
+/** The new list, in its order. */
+type AppOrder = { serviceCode: string }[]
+
+export interface PortalTheme {
+  pcEnable?: boolean | string
+  currentTheme?: string
+  themeContent?: unknown
+  theme?: string
+  textColor?: string
+}
+
+const app = '/ombra-vortl-portal/apply/pc/api/v1/app'
+
+/** A GET whose callers give nothing but the token. */
+const read =
+  <Result>(path: string) =>
+  ({ token, ...callbacks }: Token & Callbacks<Result>) =>
+    answer(call.get<Result>(path, { access_token: token }), callbacks, asItIs)
+
+export const getServiceInfo = ({
+  token,
+  serviceCode,
+  tenantId,
+  ...callbacks
+}: Token & { serviceCode: string; tenantId?: string } & Callbacks<AppDetail>) =>
+  answer(
+    call.get<AppDetail>(`${app}/serviceVO`, { access_token: token, serviceCode, tenantId }, { tenantId }),
+    callbacks,
+    asItIs,
+  )
+
+export const applyApp = ({
+  token,
+  appId,
+  tenantId,
+  qz_id,
+  ...callbacks
+}: Token & { appId: string; tenantId?: string; qz_id?: string | number } & Callbacks<AppDetail>) =>
+  answer(
+    call.get<AppDetail>(
+      `${app}/apply`,
+      { access_token: token, tenantId: tenantId || undefined, appId },
+      { headers: { qz_id } },
+    ),
+    callbacks,
+    asItIs,
+  )
+
+export const getAppOauth = ({
+  token,
+  serviceCode,
+  ...callbacks
+}: Token & { serviceCode: string } & Callbacks<{ pcUrl: string }>) =>
+  answer(
+    call.get<{ pcUrl: string }>('/ombra-vortl-portal/apply/pc/api/v2/app/oauth', {
+      access_token: token,
+      serviceCode,
+    }),
+    callbacks,
+    asItIs,
+  )
+
+/** `auth` 1: what the user may use; 0: all of the tenant's. */
+export const getAllApplications = ({
+  token,
+  auth,
+  ...callbacks
+}: Token & { auth: 0 | 1 } & Callbacks<{ content?: { domain?: AppCategory[] } }>) =>
+  answer(
+    call.get<{ content?: { domain?: AppCategory[] } }>(`${app}/all/application`, {
+      access_token: token,
+      auth,
+    }),
+    callbacks,
+    asItIs,
+  )
+
+export const getCommonServices = read<AppItem[]>(`${app}/common/serviceVO`)
+export const getTenantServices = read<AppItem[]>(`${app}/tenant/serviceVO`)
+export const getTenantVersion = read<{ hasNew?: boolean }>(`${app}/tenant/version`)
+/** Whether the user looks after the tenant's applications. */
+export const isSuperAdmin = read<boolean>('/ombra-vortl-portal/pc/api/v1/common/is/superAdmin')
+
+export const setCommonServiceType = ({
+  token,
+  type,
+  serviceCode,
+  ...callbacks
+}: Token & { type: 'add' | 'remove'; serviceCode: string } & Callbacks<unknown>) =>
+  answer(
+    call.post(
+      `${app}/common/type/serviceCode`,
+      { type, serviceCode, timeStamp: Date.now() },
+      { params: { access_token: token } },
+    ),
+    callbacks,
+    asItIs,
+  )
+
+export const orderCommonServices = ({
+  token,
+  array,
+  ...callbacks
+}: Token & { array: AppOrder } & Callbacks<unknown>) =>
+  answer(
+    call.post(`${app}/common/order/serviceCode`, array, { params: { access_token: token } }),
+    callbacks,
+    asItIs,
+  )
+
+export const saveTenantServices = ({
+  token,
+  array,
+  ...callbacks
+}: Token & { array: AppOrder } & Callbacks<unknown>) =>
+  answer(
+    call.post(`${app}/tenant/serviceVO`, array, { params: { access_token: token, timeStamp: Date.now() } }),
+    callbacks,
+    asItIs,
+  )
+
+export function cancelTenantApply({ token, ...callbacks }: Token & Callbacks<unknown>) {
+  const timeStamp = Date.now()
+  return answer(
+    call.post(`${app}/tenant/cancel`, { timeStamp }, { params: { access_token: token, timeStamp } }),
+    callbacks,
+    asItIs,
+  )
+}
+
+export const recordPersonalUse = ({
+  token,
+  serviceCode,
+  ...callbacks
+}: Token & { serviceCode: string } & Callbacks<unknown>) =>
+  answer(
+    call.post(`${app}/person/use`, { serviceCode }, { params: { access_token: token } }),
+    callbacks,
+    asItIs,
+  )
+
+const banners = '/ombra-vortl-portal/apply/pc/api/v1/apply'
+
+/** Banners without a picture of their own get the client's. */
+export const getAppCenterBanners = ({ token, ...callbacks }: Token & Callbacks<AppBanner[]>) =>
+  answer(call.get<AppBanner[]>(`${banners}/banner`, { access_token: token }), callbacks, list =>
+    (Array.isArray(list) ? list : []).map(banner => ({
+      ...banner,
+      filePath: banner.filePath?.startsWith('http')
+        ? banner.filePath
+        : builtInBanner(vuexBridge.getLanguage().id),
+    })),
+  )
+
+export const setBannerType = ({
+  token,
+  type,
+  id,
+  url,
+  filePath,
+  title,
+  ...callbacks
+}: Token & { type: 'add' | 'update' | 'remove' } & Partial<AppBanner> & Callbacks<unknown>) =>
+  answer(
+    call.post(
+      `${banners}/type/banner`,
+      { type, id, url, filePath, title },
+      { params: { access_token: token } },
+    ),
+    callbacks,
+    asItIs,
+  )
+
+export const getWebTheme = ({ token }: Token) =>
+  call.get<PortalTheme>('/ombra-vortl-portal/pc/api/v1/common/web/theme', { access_token: token })

@@ -1,0 +1,24 @@
+import { action } from '#common/pageActions'
+import { type CenterReply, type NotifyRecord, type ToDoRecord } from './messageCenterRecords'
+import { type ServiceError } from './serviceError'
+
+/**
+ * Pulls that remember in the local database how far they came. They live with the feature that shows their
+ * records, behind this room: the page's composition file names their owner (`ownedBy`), and the first call
+ * loads them.
+ */
+export const todoCenterCache = {
+  getTodoIncrease: action<
+    { userId?: string },
+    CenterReply<{ clearAll?: boolean; data?: ToDoRecord[]; nextTs?: number }> | ServiceError
+  >('todoCenterCache.getTodoIncrease'),
+  categoryInitiate: action<{ userId?: string }>('todoCenterCache.categoryInitiate'),
+}
+
+export const notifyCenterCache = {
+  /** Nothing after a failed request. */
+  notifyIncrease: action<
+    { userId?: string; notifyType: 'NOTIFY' | 'ALARM'; room: 'notify_app' | 'notify_alarm' },
+    { data?: NotifyRecord[]; nextTs?: number } | undefined
+  >('notifyCenterCache.notifyIncrease'),
+}

@@ -1,0 +1,84 @@
+import { type EntityScope } from './requestParts'
+
+/** Where an upload goes to, as its record keeps it. */
+export interface UploadTarget extends EntityScope {
+  sourceType?: 'library' | 'IM' | 'WEB' | 'SYNC'
+  /** "ec_social" is the user's own space. */
+  ytenantId?: string
+  /** The bytes go to the storage itself, not through the file service. */
+  directBucket?: boolean
+  privateBucketFlag?: boolean
+  /** The application for which the file service keeps the file. */
+  authId?: string
+  qzId?: string | number
+  spaceId?: string | number
+  memberId?: string
+  groupId?: string
+  dataFrom?: number
+  dirId?: string | number
+  fromId?: string
+  orgId?: string | number
+  yorgId?: string | number
+  /** The conversation that a chat file is for. */
+  to?: string
+  type?: string
+  /** Synced folders alone. */
+  rootFid?: string
+  conflictPolicy?: number | string
+  cloudVersionId?: string
+  uploadNewVersion?: boolean
+  [field: string]: unknown
+}
+
+/** What the file service knows of bytes that it has. */
+export interface StoredFile {
+  id: string
+  name?: string
+  fileName?: string
+  fileKey?: string
+  fileSize?: number
+}
+
+/** A file or folder on its way up, as far as the file service is asked about it. */
+export interface UploadRecord {
+  name: string
+  /** Without the point. */
+  extension?: string
+  size: number
+  path?: string
+  /** From the folder that the user chose. */
+  relativePath?: string
+  bindInfo: UploadTarget
+  taskId?: string
+  businessId?: string
+  /** The number of parts; later the parts themselves. */
+  chunks?: number | object[]
+  chunkIndex?: number
+  cacheId?: string
+  uploadId?: string
+  /** The stored file, by the way that its bytes took. */
+  onlineFile?: StoredFile
+  mergeRes?: StoredFile
+  fid?: string
+  /** Synced folders alone: ids of the cloud and of the disk. */
+  bid?: string
+  rootId?: string
+  uniqueId?: string
+  parentPath?: string
+  parentNamePath?: string
+}
+
+/** How a step of a synced folder went. */
+export interface SyncReply {
+  success?: boolean
+  fid?: string
+  errorMessage?: string
+  message?: string
+  /** What the user can do about a failure: 1 retry, 2 replace, 3 keep both, 4 go on. */
+  availableActions?: number[]
+}
+
+/** A stored file at its place. */
+export interface BoundFile extends SyncReply {
+  cloudVersionId?: string
+}
