@@ -1,9 +1,8 @@
 import { type AvatarCache, type AvatarGroup, type AvatarRecord } from '../components/avatar/avatarCache'
 
 /** A photo that needs no service. Its address may be lengthened like that of a file. */
-export function portrait(color: string) {
-  const canvas = document.createElement('canvas')
-  canvas.width = canvas.height = 96
+async function portrait(color: string) {
+  const canvas = new OffscreenCanvas(96, 96)
   const pen = canvas.getContext('2d')!
   pen.fillStyle = color
   pen.fillRect(0, 0, 96, 96)
@@ -11,7 +10,15 @@ export function portrait(color: string) {
   pen.arc(48, 38, 18, 0, 7)
   pen.ellipse(48, 96, 36, 30, 0, 0, 7)
   pen.fill()
-  return `${canvas.toDataURL()}#photo.jpg`
+  return `${URL.createObjectURL(await canvas.convertToBlob())}#photo.jpg`
+}
+
+export const photos = {
+  green: await portrait('#8fb3a7'),
+  blue: await portrait('#8d9fc4'),
+  red: await portrait('#c48d8d'),
+  grey: await portrait('#7c86a8'),
+  violet: await portrait('#a88fc4'),
 }
 
 export const wreath = `data:image/svg+xml,${encodeURIComponent(
@@ -23,7 +30,7 @@ const people: Record<string, AvatarRecord> = {
   li: { name: '李思雨' },
   chen: { name: '陈晓明' },
   anna: { name: 'Anna Keller' },
-  wang: { name: '王浩', photo: portrait('#8fb3a7') },
+  wang: { name: '王浩', photo: photos.green },
   broken: { name: '赵一帆', photo: 'data:image/png,broken' },
 }
 
@@ -43,18 +50,18 @@ export const groups: Record<string, AvatarGroup> = {
   one: group('新群', ['wang', 'robot1']),
   none: group('空群', []),
   team: group('产品研发部', ['chen', 'li', 'zhang'], true),
-  teamPhoto: group('行政部', ['chen', 'li'], true, portrait('#8d9fc4')),
+  teamPhoto: group('行政部', ['chen', 'li'], true, photos.blue),
 }
 
 const accounts = {
-  news: { photo: portrait('#c48d8d') },
-  system: { notifyType: 'system', photo: portrait('#7c86a8') },
-  app: { notifyType: 'app', photo: portrait('#7c86a8') },
+  news: { photo: photos.red },
+  system: { notifyType: 'system', photo: photos.grey },
+  app: { notifyType: 'app', photo: photos.grey },
 }
 
 const messages = {
-  approved: { notify: { author: { id: 'li' }, photo: 'own', getPhotoUrl: () => portrait('#a88fc4') } },
-  reminder: { notify: { getPhotoUrl: () => portrait('#a88fc4') } },
+  approved: { notify: { author: { id: 'li' }, photo: 'own', getPhotoUrl: () => photos.violet } },
+  reminder: { notify: { getPhotoUrl: () => photos.violet } },
 }
 
 const inTable = <Value extends object>(table: Record<string, Value>) => ({
@@ -77,6 +84,6 @@ export const sampleCache: AvatarCache = {
     ),
   getMessageManager: () => inTable(messages),
   getAssistantManager: () =>
-    inTable({ files: { name: '文件传输助手' }, pilot: { name: '智能助理', photo: portrait('#a88fc4') } }),
+    inTable({ files: { name: '文件传输助手' }, pilot: { name: '智能助理', photo: photos.violet } }),
   getDevicerManager: () => inTable({ mobile: { name: 'MOBILE' } }),
 }
