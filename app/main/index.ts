@@ -1,6 +1,7 @@
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { BrowserType, LoadingMode } from '#constant/browserKinds'
+import { sendCrashReports } from '#main/diagnostics/crashReports'
 import { findInstallation } from '#main/installation'
 import { handleSchemeLink, schemeOf, showMainWindow } from '#main/links/schemeLinks'
 import { createLoggers } from '#main/logs/loggers'
@@ -8,12 +9,13 @@ import { catchUnhandled } from '#main/logs/sources'
 import { isLinux, isMac } from '#main/platform'
 import { clearCaches } from '#main/settings/clearCaches'
 import { createConfigurations } from '#main/settings/configuration'
-import { loadDeployment } from '#main/settings/deployment'
+import { loadDeployment, stageSettings } from '#main/settings/deployment'
 import { environmentFiles, loadEnvironment } from '#main/settings/environment'
 import { createShell } from '#main/shell'
 import { readStartOptions } from '#main/startOptions'
 import { type Shell } from '#main/types'
 import { startRuntime } from '#runtime'
+import { crashFolder } from '#runtime/browser/storage'
 import { openDesktop } from '#runtime/desktop/openDesktop'
 
 const installation = findInstallation()
@@ -115,6 +117,14 @@ async function start() {
   await later('scheme', async () => {
     if (!isLinux) await application.registerScheme(schemeOf(made.ctx.pcStage), startCommand)
   })
+  await later('crash reports', () =>
+    sendCrashReports({
+      folder: crashFolder(profile),
+      address: stageSettings(deployment, made.ctx.pcStage).crashReportUrl,
+      version: `${version}-${buildVersion}`,
+      logger,
+    }),
+  )
   await later('dock', () => isMac && application.bounce())
 }
 

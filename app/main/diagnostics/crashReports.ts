@@ -1,4 +1,3 @@
-import { existsSync } from 'node:fs'
 import { readdir, readFile, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { type Logger } from '#main/types'
@@ -8,7 +7,7 @@ const mostKept = 10
 
 interface Parts {
   /** Where the browser leaves a dump for each process that crashed. */
-  folder: string
+  folder: string | undefined
   /** Without an address the dumps stay where they are. */
   address: string
   version: string
@@ -16,7 +15,6 @@ interface Parts {
 }
 
 async function dumpsIn(folder: string) {
-  if (!existsSync(folder)) return []
   const names = (await readdir(folder)).filter(name => name.endsWith('.dmp'))
   const dumps = await Promise.all(
     names.map(async name => ({ path: join(folder, name), time: (await stat(join(folder, name))).mtimeMs })),
@@ -29,7 +27,7 @@ const forget = (dump: string) =>
 
 /** Sends what crashed in earlier runs. What cannot be sent waits for the next one. */
 export async function sendCrashReports({ folder, address, version, logger }: Parts) {
-  const dumps = await dumpsIn(folder)
+  const dumps = folder ? await dumpsIn(folder) : []
   await Promise.all(dumps.splice(mostKept).map(forget))
   if (!address) return
   for (const dump of dumps) {

@@ -1,28 +1,33 @@
 import { existsSync } from 'node:fs'
-import { rm } from 'node:fs/promises'
+import { readdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { writeWhole } from '#main/files/writeWhole'
 import { type Logger } from '#main/types'
+import { clearableFolders, partitionFolder } from '#runtime/browser/storage'
 
 const flag = 'cleanCacheFlag'
-/** Everything that comes back by itself, the browser's folders among it. The flag goes last: an interrupted clearing is repeated. */
-const cleared = [
-  'sqlite',
-  'update',
-  'Preferences_',
-  'light-app',
-  'Default/Cache',
-  'Default/Code Cache',
-  'Default/Storage/ext',
-  flag,
-]
+const ownFolders = ['sqlite', 'update', 'Preferences_', 'light-app']
+/** Web applications of the workbench begin each run signed out, with the data that they stored. */
+const workPartition = 'persist:work'
+const keptOfWork = ['Local Storage', 'IndexedDB']
 
-/** Before the browser starts, for nobody may hold the files. */
+const remove = (path: string) => rm(path, { recursive: true, force: true })
+
+async function clearWork(userData: string) {
+  const folder = partitionFolder(userData, workPartition)
+  if (!folder) return
+  for (const name of await readdir(folder)) if (!keptOfWork.includes(name)) await remove(join(folder, name))
+}
+
+/** Before the browser starts, for it holds the files. */
 export async function clearCaches(userData: string, version: string, logger: Logger) {
   try {
     if (existsSync(join(userData, flag))) {
-      for (const name of cleared) await rm(join(userData, name), { recursive: true, force: true })
-    }
+      for (const path of clearableFolders(userData)) await remove(path)
+      for (const name of ownFolders) await remove(join(userData, name))
+      // Last: a clearing that was interrupted is done again.
+      await remove(join(userData, flag))
+    } else await clearWork(userData)
     await writeWhole(join(userData, 'version'), version)
   } catch (err) {
     logger.error('清理缓存异常', { err })

@@ -1,7 +1,8 @@
-import { mkdtempSync, readFileSync, readdirSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readFileSync, readdirSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { dirname, join, relative } from 'node:path'
 import { expect, it } from 'vitest'
+import { clearCaches } from '#main/settings/clearCaches'
 import { createConfigurations } from '#main/settings/configuration'
 import { loadEnvironment, updateDotEnv } from '#main/settings/environment'
 
@@ -47,4 +48,44 @@ it("lets the user's environment win", async () => {
     status: 'failed',
     path: unwritable.own,
   })
+})
+
+it('clears what comes back by itself, and never what the own pages stored', async () => {
+  const folder = newFolder()
+  const storage = 'Default/Storage/ext/client'
+  const [own, work, other] = ['def', '00E13ED7AF55', '3E23E8160039'].map(name => `${storage}/${name}`)
+  const files = [
+    ...[
+      `${own}/Local Storage/a`,
+      `${own}/Cache/a`,
+      'Default/Cookies',
+      'Default/Cache/a',
+      'sqlite/a',
+      'app-origin',
+    ],
+    ...[
+      `${work}/Local Storage/a`,
+      `${work}/IndexedDB/a`,
+      `${work}/Cookies`,
+      `${other}/Cookies`,
+      'Preferences_',
+    ],
+  ]
+  const left = () =>
+    readdirSync(folder, { recursive: true, withFileTypes: true })
+      .filter(entry => entry.isFile())
+      .map(entry => relative(folder, join(entry.parentPath, entry.name)))
+      .toSorted()
+  for (const file of files) {
+    mkdirSync(dirname(join(folder, file)), { recursive: true })
+    writeFileSync(join(folder, file), 'a')
+  }
+  const logger = { error: (_text: string, values: unknown) => expect(values).toBeUndefined() } as never
+
+  await clearCaches(folder, '8.5.2-11', logger)
+  expect(left()).toEqual([...files.filter(file => file !== `${work}/Cookies`), 'version'].toSorted())
+
+  writeFileSync(join(folder, 'cleanCacheFlag'), '')
+  await clearCaches(folder, '8.5.2-11', logger)
+  expect(left()).toEqual([`${own}/Local Storage/a`, 'Default/Cookies', 'app-origin', 'version'].toSorted())
 })
