@@ -26,19 +26,43 @@ interface Options {
   args?: string[]
 }
 
+function readPort(profile: string) {
+  try {
+    return readFileSync(join(profile, 'DevToolsActivePort'), 'utf8')
+  } catch {
+    return ''
+  }
+}
+
+/** A test driver at the windows of the client that runs with the profile. `stale`: what an earlier one left there. */
+export async function attachTo(profile: string, stale = '', check = () => {}) {
+  const browser = await until('the debugging port', () => {
+    check()
+    const port = readPort(profile)
+    if (!port || port === stale) return undefined
+    const browserURL = `http://127.0.0.1:${port.split('\n')[0]}`
+    return puppeteer.connect({ browserURL, defaultViewport: null }).catch(() => undefined)
+  })
+  return {
+    detach: () => browser.disconnect(),
+    /** The page of a window, by a piece of its address, once it has its bridge. */
+    page: (address: string): Promise<Page> =>
+      until(`a page at ${address}`, async () => {
+        const page = await browser
+          .targets()
+          .find(target => target.url().includes(address))
+          ?.asPage()
+        const isReady = await page?.evaluate(() => 'korvane' in globalThis).catch(() => false)
+        return isReady && page
+      }),
+  }
+}
+
 /** The built client as a process of its own, without a display. */
 export function runClient({ profile: given, service, args = [] }: Options = {}) {
   const profile = given ?? newProfile()
-  const portFile = join(profile, 'DevToolsActivePort')
-  const readPort = () => {
-    try {
-      return readFileSync(portFile, 'utf8')
-    } catch {
-      return ''
-    }
-  }
   /** Left behind by a client that was killed. */
-  const stale = readPort()
+  const stale = readPort(profile)
   const options = ['--headless', '--profile', profile, '--debug-port', '0']
   const child = spawn(
     process.execPath,
@@ -60,26 +84,11 @@ export function runClient({ profile: given, service, args = [] }: Options = {}) 
 
     /** A test driver at its windows. */
     async attach() {
-      const browser = await until('the debugging port', () => {
+      const driver = await attachTo(profile, stale, () => {
         if (child.exitCode !== null) throw new Error(`the client ended:\n${output.join('')}`)
-        const port = readPort()
-        if (!port || port === stale) return undefined
-        const browserURL = `http://127.0.0.1:${port.split('\n')[0]}`
-        return puppeteer.connect({ browserURL, defaultViewport: null }).catch(() => undefined)
       })
-      child.once('exit', () => void browser.disconnect())
-      return {
-        /** The page of a window, by a piece of its address, once it has its bridge. */
-        page: (address: string): Promise<Page> =>
-          until(`a page at ${address}`, async () => {
-            const page = await browser
-              .targets()
-              .find(target => target.url().includes(address))
-              ?.asPage()
-            const isReady = await page?.evaluate(() => 'korvane' in globalThis).catch(() => false)
-            return isReady && page
-          }),
-      }
+      child.once('exit', () => void driver.detach())
+      return driver
     },
 
     async stop() {

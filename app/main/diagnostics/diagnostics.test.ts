@@ -59,7 +59,7 @@ it('answers what became of packed logs', async () => {
   const files = [join(folder, 'main.log')]
   expect(await toZORP(files, folder, 'login', { address, logger })).toBe('stored')
   expect(forms[0]?.get('source')).toBe('login')
-  expect((forms[0]?.get('file') as File).size).toBeGreaterThan(100)
+  expect(forms[0]?.get('file')).toMatchObject({ name: 'logs.zip', type: 'application/zip' })
   expect(await toZORP([join(folder, 'missing')], folder, 'login', { address, logger })).toBe(false)
   expect(await toZORP(files, folder, 'login', { address: 'http://127.0.0.1:1/', logger })).toEqual({})
 })

@@ -55,21 +55,17 @@ it('clears what comes back by itself, and never what the own pages stored', asyn
   const storage = 'Default/Storage/ext/client'
   const [own, work, other] = ['def', '00E13ED7AF55', '3E23E8160039'].map(name => `${storage}/${name}`)
   const files = [
-    ...[
-      `${own}/Local Storage/a`,
-      `${own}/Cache/a`,
-      'Default/Cookies',
-      'Default/Cache/a',
-      'sqlite/a',
-      'app-origin',
-    ],
-    ...[
-      `${work}/Local Storage/a`,
-      `${work}/IndexedDB/a`,
-      `${work}/Cookies`,
-      `${other}/Cookies`,
-      'Preferences_',
-    ],
+    `${own}/Local Storage/a`,
+    `${own}/Cache/a`,
+    `${work}/Local Storage/a`,
+    `${work}/IndexedDB/a`,
+    `${work}/Cookies`,
+    `${other}/Cookies`,
+    'Default/Cookies',
+    'Default/Cache/a',
+    'Preferences_',
+    'sqlite/a',
+    'app-origin',
   ]
   const left = () =>
     readdirSync(folder, { recursive: true, withFileTypes: true })
