@@ -75,3 +75,21 @@ export function allOf(conditions: readonly (Statement | string | false | undefin
     values: Object.assign({}, ...given.map(({ values }) => values)),
   }
 }
+
+export interface TimeRange {
+  startTime?: number
+  endTime?: number
+}
+
+/** Within the given times; `before` is where the page before ended, and then the end. */
+export function isWithin(
+  column: string,
+  { startTime = 0, endTime = 0 }: TimeRange = {},
+  before = 0,
+): Statement | false {
+  const end = before > startTime ? before : endTime
+  if (startTime > 0 && end > 0)
+    return { sql: `${column} BETWEEN @startTime AND @end`, values: { startTime, end } }
+  if (startTime > 0) return { sql: `${column} > @startTime`, values: { startTime } }
+  return !endTime && before > 0 && { sql: `${column} < @before`, values: { before } }
+}

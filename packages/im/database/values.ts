@@ -18,6 +18,10 @@ export function toJson(value: unknown): string {
   }
 }
 
+/** Some senders give a record, some its JSON text. */
+export const jsonOf = (value: unknown) =>
+  typeof value === 'string' || !value ? value : JSON.stringify(value)
+
 /** 0 is an id like any other. */
 export const isGiven = (value: unknown) => value !== undefined && value !== null && value !== ''
 

@@ -1,7 +1,17 @@
+import {
+  type CountChange,
+  type SortedCategory,
+  categoryReader,
+  countItem,
+  firstLevel,
+  ofEntry,
+  toSortedRow,
+  visible,
+} from '../categoryTable'
 import type { DatabaseTools } from '../host'
 import { report } from '../outcome'
-import { type Statement, allOf, isOneOf } from '../statements'
-import { listOf, numberOf } from '../values'
+import { type Statement, isOneOf } from '../statements'
+import { listOf } from '../values'
 import type { NoticeCategoryGroup, NoticeCategoryRecord, NoticeRoom, StoredNoticeCategory } from './records'
 import { toNotifyCategoryRow } from './rows'
 
@@ -11,26 +21,11 @@ interface CodeAndSource {
   room?: NoticeRoom
 }
 
-const inOrder = 'ORDER BY sortNum DESC, createTs'
-const firstLevel = "pcid = '0'"
-const visible = 'visible = 1'
 const ofRoom = (room: NoticeRoom): Statement => ({ sql: 'room = @room', values: { room } })
-const ofCode = (code: string, source: string): Statement => ({
-  sql: 'code = @code AND source = @source',
-  values: { code, source },
-})
 
 export function categories({ dbClient, manager }: DatabaseTools) {
-  function select<Row extends object = StoredNoticeCategory>(
-    conditions: Parameters<typeof allOf>[0],
-    { columns = '*', groupBy = '' } = {},
-  ) {
-    const { sql, values } = allOf(conditions)
-    const group = groupBy && `GROUP BY ${groupBy}`
-    return dbClient.all<Row>(`SELECT ${columns} FROM notifyCategory WHERE ${sql} ${group} ${inOrder}`, values)
-  }
-
-  const menu = (conditions: Parameters<typeof allOf>[0]) =>
+  const select = categoryReader<StoredNoticeCategory>(dbClient, 'notifyCategory')
+  const menu = (conditions: Parameters<typeof select>[0]) =>
     select<NoticeCategoryGroup>(conditions, { columns: '*, count(*) AS num', groupBy: 'code, source' })
 
   return {
@@ -46,24 +41,12 @@ export function categories({ dbClient, manager }: DatabaseTools) {
 
     /** Keeps the user's order, and what is shown. */
     async updateNotifyCate(given: SortedCategory | readonly SortedCategory[]) {
-      const data = listOf(given).map(({ id, sortNum, visible }) => ({
-        id,
-        sortNum,
-        visible: numberOf(visible),
-      }))
+      const data = listOf(given).map(toSortedRow)
       return manager.update({ tableName: 'notifyCategory', primaryId: 'id', data })
     },
 
     /** Counts one notice more or less. */
-    async updateCateCount({
-      cid = 0,
-      type = 'plus',
-    }: { cid?: string | number; type?: 'plus' | 'minus' } = {}) {
-      return dbClient.execUpdate(
-        'UPDATE notifyCategory SET totalCount = max(ifnull(totalCount, 0) + @step, 0) WHERE cid = @cid',
-        { cid, step: type === 'minus' ? -1 : 1 },
-      )
-    },
+    updateCateCount: (change: CountChange) => countItem(dbClient, 'notifyCategory', change),
 
     resetCateCount: async ({ cid = 0 }: { cid?: string | number } = {}) =>
       dbClient.execUpdate('UPDATE notifyCategory SET totalCount = 0 WHERE cid = @cid', { cid }),
@@ -98,12 +81,12 @@ export function categories({ dbClient, manager }: DatabaseTools) {
       select([
         ofRoom(room),
         visible,
-        ofCode(code, source),
+        ofEntry(code, source),
         pcids ? isOneOf('pcid', 'pcid', pcids) : firstLevel,
       ]),
 
     getFirstCate: ({ code, source, room = 'notify_app' }: CodeAndSource) =>
-      select([ofRoom(room), firstLevel, ofCode(code, source)]),
+      select([ofRoom(room), firstLevel, ofEntry(code, source)]),
 
     /** The category and those below it. */
     getCateByCid: (cid: string) => select([{ sql: '(cid = @cid OR pcid = @cid)', values: { cid } }]),
@@ -135,10 +118,4 @@ export function categories({ dbClient, manager }: DatabaseTools) {
 
     getAllCateCids: async () => (await select([])).map(({ cid }) => cid),
   }
-}
-
-interface SortedCategory {
-  id: string
-  sortNum?: number
-  visible?: number | boolean
 }

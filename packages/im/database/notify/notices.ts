@@ -1,15 +1,10 @@
 import type { DatabaseTools } from '../host'
 import { type Outcome, report } from '../outcome'
 import { selectByIds } from '../selectByIds'
-import { type Statement, allOf, contains, isOneOf } from '../statements'
+import { type Statement, type TimeRange, allOf, contains, isOneOf, isWithin } from '../statements'
 import { listOf } from '../values'
 import type { NoticeRecord, NoticeRoom, StoredNotice } from './records'
 import { toNotifyRow } from './rows'
-
-interface TimeRange {
-  startTime?: number
-  endTime?: number
-}
 
 interface Pending {
   id: string
@@ -30,7 +25,7 @@ const at = (sql: string, values: Statement['values']): Statement => ({ sql, valu
 
 export function notices({ dbClient, manager }: DatabaseTools) {
   /** Notices with their pending flags, latest first. */
-  function list(conditions: Statement[], order: string, size: number, offset = 0) {
+  function list(conditions: Parameters<typeof allOf>[0], order: string, size: number, offset = 0) {
     const { sql, values } = allOf(conditions)
     return dbClient.all<PendingNotice>(
       `SELECT n.*, p.pending FROM notifyMessage n LEFT JOIN schedulePending p ON p.id = n.id
@@ -139,15 +134,9 @@ export function notices({ dbClient, manager }: DatabaseTools) {
       },
     ) {
       if (!given) return
-      const { catid, size = 10, room = 'notify_app', filterTime = {}, ts = 0 } = given
-      const { startTime = 0, endTime = 0 } = filterTime
-      const end = ts > startTime ? ts : endTime
-      const time = () => {
-        if (startTime > 0 && end > 0) return [at('n.ctime BETWEEN @startTime AND @end', { startTime, end })]
-        if (startTime > 0) return [at('n.ctime > @startTime', { startTime })]
-        return !endTime && ts > 0 ? [at('n.ctime < @ts', { ts })] : []
-      }
-      return list([...ofRoom(room, 'UNREAD', catid), ...time()], 'ctime', size)
+      const { catid, size = 10, room = 'notify_app', filterTime, ts } = given
+      const conditions = [...ofRoom(room, 'UNREAD', catid), isWithin('n.ctime', filterTime, ts)]
+      return list(conditions, 'ctime', size)
     },
 
     async getNotifyReadList({
@@ -156,14 +145,10 @@ export function notices({ dbClient, manager }: DatabaseTools) {
       timeMode = 'ctime',
       offset = 0,
       room = 'notify_app',
-      filterTime = {},
+      filterTime,
     }: NoticeList & { timeMode?: 'ctime' | 'utime'; offset?: number }) {
       const column = timeMode === 'utime' ? 'utime' : 'ctime'
-      const { startTime = 0, endTime = 0 } = filterTime
-      const conditions = ofRoom(room, 'READ', catid)
-      if (startTime > 0 && endTime > 0)
-        conditions.push(at(`n.${column} BETWEEN @startTime AND @endTime`, { startTime, endTime }))
-      else if (startTime > 0) conditions.push(at(`n.${column} > @startTime`, { startTime }))
+      const conditions = [...ofRoom(room, 'READ', catid), isWithin(`n.${column}`, filterTime)]
       return list(conditions, column, size, offset)
     },
 

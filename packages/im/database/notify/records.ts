@@ -1,3 +1,5 @@
+import type { CategoryRecord } from '../categoryTable'
+
 /** Work notices and alert notices. */
 export type NoticeRoom = 'notify_app' | 'notify_alarm'
 export type NoticeStatus = 'UNREAD' | 'READ' | 'EXPIRED' | 'DELETED'
@@ -51,24 +53,7 @@ export interface StoredNotice {
   utime: number
 }
 
-export interface NoticeCategoryRecord {
-  id: string
-  cid: string | number
-  /** The parent's cid; without one it is a category of the first level. */
-  pcid?: string | number
-  ytenantId?: string
-  /** Names by language. */
-  i18n?: unknown
-  defName?: string
-  visible?: number | boolean
-  sortNum?: number
-  code?: string
-  source?: string
-  deleted?: number | boolean
-  createTs?: number
-  updateTs?: number
-  totalCount?: number
-}
+export type NoticeCategoryRecord = CategoryRecord
 
 /** A row of `notifyCategory`. */
 export interface StoredNoticeCategory {

@@ -1,5 +1,6 @@
 import { fieldsOf, fromJson } from '#common/json'
-import { numberOf, textOf } from '../values'
+import { toCategoryRow } from '../categoryTable'
+import { jsonOf, numberOf, textOf } from '../values'
 import type { NoticeCategoryRecord, NoticeRecord } from './records'
 
 export function toNotifyRow(notice: NoticeRecord) {
@@ -25,27 +26,11 @@ export function toNotifyRow(notice: NoticeRecord) {
   }
 }
 
-export function toNotifyCategoryRow(category: NoticeCategoryRecord, room: string) {
-  if (category.cid == null) throw new Error('a notice category has no cid')
-  return {
-    id: category.id,
-    cid: String(category.cid),
-    pcid: category.pcid || 0,
-    ytenantId: category.ytenantId,
-    i18n: jsonOf(category.i18n),
-    visible: numberOf(category.visible),
-    updateTs: category.updateTs,
-    sortNum: category.sortNum,
-    defName: category.defName,
-    code: textOf(category.code),
-    createTs: numberOf(category.createTs),
-    deleted: numberOf(category.deleted),
-    room,
-    totalCount: numberOf(category.totalCount),
-    source: textOf(category.source),
-  }
-}
+export const toNotifyCategoryRow = (category: NoticeCategoryRecord, room: string) => ({
+  ...toCategoryRow(category),
+  room,
+  totalCount: numberOf(category.totalCount),
+  source: textOf(category.source),
+})
 
-/** Some senders give the record, some its JSON text. */
 const recordOf = (value: unknown) => fieldsOf(typeof value === 'string' ? fromJson(value) : value)
-const jsonOf = (value: unknown) => (typeof value === 'string' || !value ? value : JSON.stringify(value))
