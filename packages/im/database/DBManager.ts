@@ -6,29 +6,34 @@ import { groupDBManager } from './groupDBManager'
 import { message } from './message'
 import { messageGroupDBManager } from './messageGroupDBManager'
 import { notify } from './notify'
+import { recentUse } from './recentUse'
 import { robot } from './robot'
 import { roster } from './roster'
 import { template } from './template'
 import { todoMessage } from './todoMessage'
 import { urgent } from './urgent'
 import { createDbClient } from './dbClient'
-import type { DatabaseHost } from './host'
+import type { DatabaseHost, DatabaseTools } from './host'
 import { createManager } from './manager'
 
 /** All that pages read from and write to the signed-in member's database, by family. */
 export type DBManager = ReturnType<typeof createDBManager>
 
-export function createDBManager(host: DatabaseHost) {
+export const createDBManager = (host: DatabaseHost) => families(createTools(host))
+
+function createTools(host: DatabaseHost): DatabaseTools {
   const dbClient = createDbClient(host)
-  const manager = createManager(dbClient)
-  const tools = { ...host, dbClient, manager }
+  return { ...host, dbClient, manager: createManager(dbClient) }
+}
+
+function families(tools: DatabaseTools) {
   return {
     application: application(tools),
     digest: digest(tools),
     digital: digital(tools),
     file: file(tools),
     groupDBManager: groupDBManager(tools),
-    manager,
+    manager: tools.manager,
     message: message(tools),
     messageGroupDBManager: messageGroupDBManager(tools),
     notify: notify(tools),
@@ -40,11 +45,14 @@ export function createDBManager(host: DatabaseHost) {
   }
 }
 
-/** The page's own one, from `connectDatabase` on. */
+/** The page's own ones, from `connectDatabase` on. */
 export let DBManager: DBManager
+export let recentUseDao: ReturnType<typeof recentUse>
 
 /** Called once by the page's entry, before its first view. */
 export function connectDatabase(host: DatabaseHost) {
-  DBManager = createDBManager(host)
+  const tools = createTools(host)
+  DBManager = families(tools)
+  recentUseDao = recentUse(tools)
   return DBManager
 }

@@ -6,17 +6,16 @@ import { type TableName, tableOf } from '#constant/dbSchema'
  * outside: only the table's own columns pass.
  */
 export function assignments(tableName: TableName, columns: readonly string[]) {
-  const { indexs } = tableOf(tableName)
-  const unknown = columns.find(column => !Object.hasOwn(indexs, column))
+  const unknown = columns.find(column => !isColumn(tableName, column))
   if (unknown !== undefined) throw new Error(`table ${tableName} has no column named ${unknown}`)
   return columns.map(column => `${column} = @${column}`).join(',')
 }
 
+export const isColumn = (tableName: TableName, name: string) => Object.hasOwn(tableOf(tableName).indexs, name)
+
 /** The record's keys that are columns of the table, in the record's order. */
-export function knownColumns(tableName: TableName, record: object) {
-  const { indexs } = tableOf(tableName)
-  return Object.keys(record).filter(key => Object.hasOwn(indexs, key))
-}
+export const knownColumns = (tableName: TableName, record: object) =>
+  Object.keys(record).filter(key => isColumn(tableName, key))
 
 export function insertStatement(
   tableName: TableName,

@@ -1,4 +1,59 @@
+import type { Row, TableName } from '#constant/dbSchema'
 import type { DatabaseTools } from './host'
+import { report } from './outcome'
+import { selectByIds } from './selectByIds'
+import { jsonOf, listOf, numberOf, rowOf } from './values'
 
-/** Templates of messages and notices. */
-export const template = (_tools: DatabaseTools) => ({})
+export interface NoticeTemplate {
+  id: string
+  /** Texts by language. */
+  template?: unknown
+  tabType?: string
+}
+
+export interface MessageTemplate extends NoticeTemplate {
+  category?: string
+  ctime?: number
+  utime?: number
+  enable?: number | boolean
+  name?: string
+  origin?: string
+  type?: string
+}
+
+/** `template` is JSON text. */
+export type StoredNoticeTemplate = Row<'notifyTemplate'> & { id: string; template: string }
+export type StoredMessageTemplate = Row<'messageTemplate'> & { id: string; template: string }
+
+/** Notice and message templates. Whoever inserts one replaces the whole row. */
+export function template({ dbClient, manager }: DatabaseTools) {
+  async function insert(tableName: TableName, given: object, toRow: (record: MessageTemplate) => object) {
+    if (!given) return
+    const data = listOf(given as MessageTemplate).map(toRow)
+    await report(() => manager.insert({ tableName, data }))
+  }
+
+  return {
+    insertNotifyTPL: (given: NoticeTemplate | readonly NoticeTemplate[]) =>
+      insert('notifyTemplate', given, toNoticeRow),
+    getNotifyTPLList: () => dbClient.all<StoredNoticeTemplate>('SELECT * FROM notifyTemplate'),
+
+    insertMsgTPL: (given: MessageTemplate | readonly MessageTemplate[]) =>
+      insert('messageTemplate', given, toMessageRow),
+    getMsgTPLList: () => dbClient.all<StoredMessageTemplate>('SELECT * FROM messageTemplate'),
+    getMsgTPLsByIds: ({ ids }: { ids: readonly string[] }) =>
+      selectByIds<StoredMessageTemplate>(dbClient, 'messageTemplate', ids ?? []),
+  }
+}
+
+const toNoticeRow = ({ id, template, tabType }: NoticeTemplate) => ({
+  id,
+  template: jsonOf(template || {}),
+  tabType: tabType || '',
+})
+
+const toMessageRow = (record: MessageTemplate) => ({
+  ...rowOf('messageTemplate', record),
+  ...toNoticeRow(record),
+  enable: numberOf(record.enable),
+})

@@ -1,4 +1,6 @@
 import type { BindValue } from '#constant/channels/database'
+import { type ColumnName, type TableName, tableOf } from '#constant/dbSchema'
+import type { Fields } from '#common/json'
 import { withoutTokens } from '#im/client/connection/secrets'
 
 /** How records from outside become column values. */
@@ -34,6 +36,12 @@ export function numberOf(value: unknown) {
 /** One record or a list of them, as a list. */
 export const listOf = <Item>(value: Item | readonly Item[]) =>
   (Array.isArray(value) ? value : [value]) as readonly Item[]
+
+/** A whole row of the table, from the record's fields of the same names. */
+export const rowOf = <Name extends TableName>(tableName: Name, record: object) =>
+  Object.fromEntries(
+    Object.keys(tableOf(tableName).indexs).map(column => [column, (record as Fields)[column]]),
+  ) as Record<ColumnName<Name>, unknown>
 
 /** Messages to robots carry the user's access token, which must not lie in the file. */
 export function contentText(content: unknown) {

@@ -3,7 +3,7 @@ import type { RunResult } from '#constant/channels/database'
 import type { DatabaseTools } from '../host'
 import { type Outcome, logged, report } from '../outcome'
 import { updateRow } from '../updateRow'
-import { contentText, listOf } from '../values'
+import { contentText, listOf, rowOf } from '../values'
 import type { ConversationRecord, StoredConversation } from './records'
 
 export function conversations({ dbClient, manager }: DatabaseTools) {
@@ -121,17 +121,8 @@ export function conversations({ dbClient, manager }: DatabaseTools) {
 const hasId = (conversation?: ConversationRecord) => Boolean(conversation?.id)
 
 const toDigestRow = (conversation: ConversationRecord) => ({
-  id: conversation.id,
-  jid: conversation.jid,
+  ...rowOf('digest', conversation),
   lastMessage: contentText(conversation.lastMsg),
-  type: conversation.type,
-  state: conversation.state,
-  contentType: conversation.contentType,
-  lastContactTime: conversation.lastContactTime,
-  sessionVersion: conversation.sessionVersion,
-  readedVersion: conversation.readedVersion,
-  contactReadedVersion: conversation.contactReadedVersion,
-  rosterId: conversation.rosterId,
   dateline: fieldsOf(conversation.lastMessage).dateline ?? conversation.dateline ?? 0,
   unreadNotVisibleMsgIds: JSON.stringify(conversation.unreadNotVisibleMsgIds ?? {}),
 })

@@ -3,7 +3,7 @@ import type { DatabaseTools } from '../host'
 import { type Outcome, report } from '../outcome'
 import { type TimeRange, allOf, contains, isOneOf, isWithin } from '../statements'
 import { updateRow } from '../updateRow'
-import { jsonOf, listOf } from '../values'
+import { jsonOf, listOf, rowOf } from '../values'
 import type { StoredTodo, TodoRecord, TodoView } from './records'
 import { inView } from './views'
 
@@ -109,36 +109,17 @@ export function items({ dbClient, manager }: DatabaseTools) {
   }
 }
 
-function toTodoRow({ primaryId, ...todo }: TodoRecord) {
-  if (primaryId == null) throw new Error('a to-do item has no id')
+function toTodoRow(todo: TodoRecord) {
+  if (todo.primaryId == null) throw new Error('a to-do item has no id')
   return {
-    primaryId: String(primaryId),
-    appId: todo.appId,
-    businessKey: todo.businessKey,
+    ...rowOf('todoMessage', todo),
+    primaryId: String(todo.primaryId),
     businessData: jsonOf(todo.businessData || {}),
     i18nData: jsonOf(todo.i18nData || {}),
+    buttonConfig: jsonOf(todo.buttonConfig || {}),
     buttons: jsonOf(todo.buttons),
-    commitTsLong: todo.commitTsLong,
     commitUser: jsonOf(todo.commitUser),
-    commitUserId: todo.commitUserId,
-    serviceCode: todo.serviceCode,
-    content: todo.content,
-    createTsLong: todo.createTsLong,
-    finishTsLong: todo.finishTsLong,
-    doneStatus: todo.doneStatus,
-    mUrl: todo.mUrl,
-    readTs: todo.readTs,
-    richText: todo.richText,
-    tenantId: todo.tenantId,
-    title: todo.title,
-    updateTsLong: todo.updateTsLong,
     userId: todo.userId || '',
     webUrl: todo.webUrl || '',
-    catid1st: todo.catid1st,
-    catid2nd: todo.catid2nd,
-    catid: todo.catid,
-    innerType: todo.innerType,
-    templateId: todo.templateId,
-    buttonConfig: jsonOf(todo.buttonConfig || {}),
   }
 }

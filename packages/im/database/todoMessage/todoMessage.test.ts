@@ -201,16 +201,18 @@ describe('to-do categories', () => {
 
   test('count their items, never below none, and keep the order of the user', async () => {
     const { todoMessage } = database.DBManager
-    const counts = () =>
-      database.rows('SELECT totalCount FROM todoCategory ORDER BY cid + 0').map(Object.values)
+    const counts = () => {
+      const rows = database.rows('SELECT totalCount FROM todoCategory ORDER BY cid + 0')
+      return (rows as { totalCount: number }[]).map(({ totalCount }) => totalCount)
+    }
     await todoMessage.caluInitiateCate({ cid: '1', type: 'minus' })
     await todoMessage.caluInitiateCate({ cid: 2 })
     await todoMessage.caluInitiateCate({ cid: '3', type: 'minus' })
     await todoMessage.updateInitiateCate({ cid: '4', totalCount: 8 })
     await todoMessage.updateCateTodoCount([{ id: 'id21', totalCount: 6 }])
-    expect(counts()).toEqual([[0], [1], [1], [8], [3], [6]])
+    expect(counts()).toEqual([0, 1, 1, 8, 3, 6])
     await todoMessage.updateAllCateCount()
-    expect(counts().flat()).toEqual([0, 0, 0, 0, 0, 0])
+    expect(counts()).toEqual([0, 0, 0, 0, 0, 0])
 
     await todoMessage.updateTodoCate([
       { id: 'id4', sortNum: 10, visible: true },
