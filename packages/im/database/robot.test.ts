@@ -15,14 +15,16 @@ test("a group's robots are replaced, changed and dropped, and their webhooks nev
   await robot.updateRobot([{ id: '3', logo: 'new.png', ...secret }])
   await robot.deleteRobot({ oppositeId: 'g1', robotUserId: 'u4' })
   await robot.deleteRobot({ oppositeId: 'g1', robotUserId: '' })
-  expect(await robot.queryAllRobot({ oppositeId: 'g1' })).toEqual([
-    {
-      ...{ id: '3', oppositeId: 'g1', robotUserId: 'u3', name: '助手', replyFlag: 1, robotType: 3 },
-      ...{ logo: 'new.png', accessToken: '', callbackUrl: null, enableFlag: null, h5WebHook: null },
-      ...{ isPredefine: null, receiveGroupFlag: null, robotExplain: null, robotId: null, robotName: null },
-      ...{ standFlag: null, ytenantId: null },
-    },
-  ])
+  const given = { name: '助手', logo: 'new.png', replyFlag: 1, robotType: 3 }
+  const [stored, ...others] = (await robot.queryAllRobot({ oppositeId: 'g1' })) ?? []
+  expect(others).toEqual([])
+  expect(Object.fromEntries(Object.entries(stored!).filter(([, value]) => value !== null))).toEqual({
+    ...given,
+    id: '3',
+    oppositeId: 'g1',
+    robotUserId: 'u3',
+    accessToken: '',
+  })
   expect(await robot.queryAllRobot({ oppositeId: 'g2' })).toHaveLength(1)
   expect(await robot.queryAllRobot({ oppositeId: '' })).toBeUndefined()
 })
