@@ -59,7 +59,7 @@ export function createEnding(parts: Parts) {
       return hasBegun
     },
     async quit(code = 0) {
-      if (hasBegun) return
+      if (hasBegun || isRelaunching) return
       hasBegun = true
       await Promise.race([end(true), sleep(patience)])
       parts.exit(code)

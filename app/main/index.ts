@@ -7,6 +7,7 @@ import { handleSchemeLink, schemeOf, showMainWindow } from '#main/links/schemeLi
 import { createLoggers } from '#main/logs/loggers'
 import { catchUnhandled } from '#main/logs/sources'
 import { isLinux, isMac } from '#main/platform'
+import { isAccelerationOff, turnAccelerationOff } from '#main/settings/acceleration'
 import { clearCaches } from '#main/settings/clearCaches'
 import { createConfigurations } from '#main/settings/configuration'
 import { loadDeployment, stageSettings } from '#main/settings/deployment'
@@ -71,6 +72,8 @@ async function start() {
         web: preload('web'),
         guest: preload('webview'),
       },
+      product: `korvane/${version}`,
+      withoutAcceleration: isAccelerationOff(profile),
       chromium: process.env.KORVANE_CHROMIUM,
       mayReadFile: (_path, from) => from.kind === 'own',
     }),
@@ -94,7 +97,9 @@ async function start() {
     // At the end of a session the system ends both.
     if (made.isEnding) return
     logger.fatal('浏览器进程意外退出', how)
-    if (process.uptime() > steadyTime) made.quitAndRelaunch()
+    const isNew = how.byGraphics && !isAccelerationOff(profile)
+    if (isNew) turnAccelerationOff(profile)
+    if (isNew || process.uptime() > steadyTime) made.quitAndRelaunch()
     else made.quit(1)
   })
   for (const signal of ['SIGINT', 'SIGTERM'] as const) process.once(signal, () => made.quit())

@@ -23,7 +23,7 @@ import { Requests } from '#runtime/requests'
 import { BrowserSession } from '#runtime/session'
 import { watchTargets } from '#runtime/targets'
 import { startTrace } from '#runtime/trace'
-import type { Runtime, StartOptions } from '#runtime/types'
+import type { BrowserEnd, Runtime, StartOptions } from '#runtime/types'
 import { WebViews } from '#runtime/webViews'
 import { ShownWindows } from '#runtime/windows'
 
@@ -40,7 +40,11 @@ export async function startRuntime(options: StartOptions): Promise<Runtime> {
       profile,
       headless,
       debugPort,
-      switches: ['--no-startup-window', ...isolatedAppSwitches(server.port)],
+      switches: [
+        '--no-startup-window',
+        ...(options.withoutAcceleration ? ['--disable-gpu'] : []),
+        ...isolatedAppSwitches(server.port),
+      ],
     })
     void browser.exited.then(() => server.close())
     return await compose(options, browser, origin)
@@ -96,11 +100,11 @@ async function compose(
   })
   await allowFrameless(browser, origin)
 
-  const events = new Emitter<{ browserGone: [{ code: number | null; signal: string | null }] }>()
+  const events = new Emitter<{ browserGone: [BrowserEnd] }>()
   let stops = false
   void browserProcess.exited.then(how => {
-    for (const window of core.windows.all()) window.gone()
     if (!stops) events.emit('browserGone', how)
+    for (const window of core.windows.all()) window.gone()
   })
   return Object.assign(events, {
     desktop,

@@ -42,6 +42,8 @@ export interface StartOptions {
   desktop: Desktop
   /** Stands in every user agent: 'korvane/8.5.2'. */
   product?: string
+  /** Draws without the graphics card. */
+  withoutAcceleration?: boolean
   /** The browser's program, when it is not `chromium` on the PATH. */
   chromium?: string
   /** Which local files own pages may read by address (`fileAddress`). Nothing when missing. */
@@ -50,7 +52,15 @@ export interface StartOptions {
   serviceHosts?: readonly string[]
 }
 
-export interface Runtime extends Events<{ browserGone: [{ code: number | null; signal: string | null }] }> {
+/** How the browser ended that nobody had asked to. */
+export interface BrowserEnd {
+  code: number | null
+  signal: string | null
+  /** The graphics card's part had crashed again and again: without acceleration it would have gone on. */
+  byGraphics: boolean
+}
+
+export interface Runtime extends Events<{ browserGone: [BrowserEnd] }> {
   readonly desktop: Desktop
   readonly windows: Windows
   readonly ipc: Ipc
