@@ -2,6 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { systemClock } from '#common/clock'
+import { randomNumbers } from '#common/testing/random'
 import { type DBManager, createDBManager } from '#im/database/DBManager'
 import { channelMethods } from '#main/database/channels'
 import { createDBService } from '#main/database/DBService'
@@ -56,12 +57,8 @@ const words =
 
 /** Texts of 1 to 60 words in 200 conversations, one every 30 seconds, the same in every run. */
 export function messageSource() {
-  let state = 1
   let stored = 0
-  const random = (below: number) => {
-    state = (Math.imul(state, 1_103_515_245) + 12_345) & 0x7fffffff
-    return Math.floor((state / 0x80000000) * below)
-  }
+  const random = randomNumbers()
   const versions = new Map<string, number>()
 
   function next() {

@@ -2,22 +2,13 @@ import { spawn } from 'node:child_process'
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { setTimeout as sleep } from 'node:timers/promises'
 import puppeteer, { type Page } from 'puppeteer-core'
+import { until } from '#common/testing/until'
 import { stageOf } from './stage'
 
 const program = join(import.meta.dirname, '../dist/node/main.js')
 
 export const newProfile = (): string => mkdtempSync(join(tmpdir(), 'client-'))
-
-/** Asks again and again: for what tells itself in no other way. */
-export async function until<Found>(what: string, find: () => Found | Promise<Found>) {
-  for (const end = Date.now() + 50_000; Date.now() < end; await sleep(20)) {
-    const found = await find()
-    if (found) return found as Exclude<Found, undefined | null | false | '' | 0>
-  }
-  throw new Error(`waited in vain for ${what}`)
-}
 
 interface Options {
   /** A new one when missing, which goes with the client. */

@@ -1,7 +1,8 @@
 import { expect, it } from 'vitest'
 import type { HttpIM } from '#im/client'
 import { startService } from '#service'
-import { startClient, until } from './client'
+import { until } from '#common/testing/until'
+import { startClient } from './client'
 
 it('reaches the IM service from a page', async () => {
   const service = await startService()

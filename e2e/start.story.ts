@@ -2,7 +2,8 @@ import { spawn } from 'node:child_process'
 import { rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, expect, it } from 'vitest'
-import { newProfile, until } from './client'
+import { until } from '#common/testing/until'
+import { newProfile } from './client'
 
 const started: { client: ReturnType<typeof start>; profile: string }[] = []
 

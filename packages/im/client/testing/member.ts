@@ -1,6 +1,6 @@
-import { expect, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import { FakeClock } from '#common/testing/fakeClock'
+import { until } from '#common/testing/until'
 import { plainHttp } from '#http/plainHttp'
 import { tenantSessionCache } from '#http/tenantSession'
 import { send } from '#http/transport'
@@ -41,7 +41,8 @@ export function createMember(
   const { chat, clock } = client
 
   /** Waits until the connection has a status. */
-  const status = (expected: string) => vi.waitFor(() => expect(chat.getConnectStatus()).toBe(expected))
+  const status = (expected: string) =>
+    until(`the status ${expected}`, () => chat.getConnectStatus() === expected)
 
   async function signIn() {
     const { imToken, expiration } = service.control.tokens(member)
@@ -52,17 +53,23 @@ export function createMember(
   /** Calls an operation and lets time pass until it has answered. Rejects with what `error` hears. */
   async function ask<Result>(name: OperationName, options: object = {}): Promise<Result> {
     const operation = chat[name] as (options: object) => void
-    const callback = vi.fn()
-    const tell = (kind: string) => (value?: unknown) => callback(kind, value)
-    operation({ ...options, success: tell('success'), error: tell('error') })
-    const pass = () => {
+    let answer: (() => Result) | undefined
+    operation({
+      ...options,
+      success(result: Result) {
+        answer = () => result
+      },
+      error(reason: unknown) {
+        answer = () => {
+          throw new Error(JSON.stringify(reason))
+        }
+      },
+    })
+    const read = await until(name, () => {
       clock.advance(200)
-      expect(callback).toHaveBeenCalled()
-    }
-    await vi.waitFor(pass, { interval: 5 })
-    const [kind, value] = callback.mock.calls[0]!
-    if (kind === 'error') throw new Error(JSON.stringify(value))
-    return value as Result
+      return answer
+    })
+    return read()
   }
 
   return { ...client, httpIM, signIn, status, ask }
