@@ -43,6 +43,18 @@ export function highlightText(markup: string, highlights: { text?: string; color
   }, markup)
 }
 
+/** Markup that shows a text as it is, with the keyword coloured wherever it stands, in capitals or not. */
+export function markKeyword(text: string, keyword: string): string {
+  if (!keyword) return htmlEscape(text)
+  const literally = keyword.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')
+  return text
+    .split(new RegExp(`(${literally})`, 'gi'))
+    .map((part, index) =>
+      index % 2 ? `<span style="color: #588CE9;">${htmlEscape(part)}</span>` : htmlEscape(part),
+    )
+    .join('')
+}
+
 /** One to three runs of digits with short separators between them. */
 export const isPhoneNumber = (text: string) =>
   /^[/.\-\s]?[-\s]{0,3}\d+(?:(?=\D)[/.\-\s]?[-\s]{0,3}\d+){0,2}$/.test(text) &&

@@ -72,9 +72,11 @@ export function createDbClient({ invoke }: Pick<DatabaseHost, 'invoke'>) {
       }
     },
 
-    /** Runs the statement once for each record, in one transaction. */
+    /** Both run the statement once for each record, in one transaction. */
     updateBatch: (sql: string, rows: readonly object[]) =>
       invoke('db.batchUpdate', sql, rows.map(filled) as object[]),
+    deleteBatch: (sql: string, rows: readonly object[]) =>
+      invoke('db.batchDelete', sql, rows.map(filled) as object[]),
     execUpdate: (sql: string, ...args: StatementArgument[]) => invoke('db.update', sql, ...args.map(filled)),
     execDelete: (sql: string, ...args: StatementArgument[]) => invoke('db.delete', sql, ...args.map(filled)),
 
