@@ -11,6 +11,11 @@ afterAll(() => service.stop())
 
 it.each([
   ['its texts', 'langJsonpCallback({"UID:1":"Messages"});', { 'UID:1': 'Messages' }],
+  [
+    'its texts behind a number',
+    'langJsonpCallback({"code":0,"data":{"UID:1":"Messages"}})',
+    { 'UID:1': 'Messages' },
+  ],
   ['nothing of a script that does more', 'alert(1);langJsonpCallback({})', undefined],
   ['nothing of a broken one', 'langJsonpCallback({"UID:1":)', undefined],
   ['nothing of an error page', '<html></html>', undefined],

@@ -1,3 +1,4 @@
+import { fromJson, isRecord } from '#common/json'
 import { logger } from '#common/logger'
 import { type CookieReply } from './authCookies'
 import { call, servicePath } from './call'
@@ -15,14 +16,15 @@ export interface LanguagePack {
   data?: Record<string, string>
 }
 
-/** Packs are scripts that call one function with their texts. They are read, never run. */
+/**
+ * Packs are scripts that call one function with their texts, or with a record that has them as `data`. They
+ * are read, never run.
+ */
 function readPack(script: unknown): LanguagePack['data'] {
   const json = /^\s*langJsonpCallback\((.*)\)\s*;?\s*$/s.exec(String(script))?.[1]
-  try {
-    return json && JSON.parse(json)
-  } catch {
-    return undefined
-  }
+  const pack = fromJson(json ?? '')
+  if (!isRecord(pack)) return undefined
+  return (isRecord(pack.data) ? pack.data : pack) as LanguagePack['data']
 }
 
 async function getLangCDN({ lang: language }: { lang: string }) {

@@ -120,9 +120,9 @@ export const todoCenter = {
       primaryId: ids,
     }),
 
-  /** Nobody waits for this one. */
-  sendTodoRead({ primaryId }: { primaryId: string }) {
-    void call.get('/ombra-apcom-messagecenter/client/mobile/todo/items/read', { primaryId })
+  /** Nobody hears whether it worked. */
+  async sendTodoRead({ primaryId }: { primaryId: string }) {
+    await call.get('/ombra-apcom-messagecenter/client/mobile/todo/items/read', { primaryId })
   },
 
   categoryTodoCount: ({ userId }: { userId?: string }) =>
