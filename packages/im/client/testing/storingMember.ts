@@ -27,7 +27,8 @@ export function createStoringMember(service: Service, id: number, hooks: IMOptio
     getFileUrl: path => member.chat.getFileUrl(path),
     http: plainHttp,
   })
-  const { message } = database.DBManager
+  const { DBManager } = database
+  const { message } = DBManager
   const member = createMember(service, id, hooks, {
     clock: fastClock(speed),
     insertMessage: (...stored) => message.insertMessage(...stored),
@@ -35,6 +36,8 @@ export function createStoringMember(service: Service, id: number, hooks: IMOptio
   })
   return {
     ...member,
+    DBManager,
+    rows: database.rows,
     /** The stored messages of a conversation, in their order. */
     messagesWith: (peer: string) =>
       database.rows(

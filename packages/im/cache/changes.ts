@@ -1,0 +1,49 @@
+import type { Clock } from '#common/clock'
+
+/** How the page hears that something it may be showing has changed. */
+export interface ChangeHooks {
+  /** A record: a message, a conversation's entry, a group, a person … */
+  changed(record: object): void
+  /** A list: what it holds, or its order. */
+  changedList(list: object): void
+}
+
+/** About a frame: sooner nobody could see it. */
+const PAUSE = 16
+
+/** Gathers what changes within a moment, so that a burst draws every record and every list once. */
+export class Changes implements ChangeHooks {
+  private readonly records = new Set<object>()
+  private readonly lists = new Set<object>()
+  private isPlanned = false
+
+  constructor(
+    private readonly clock: Clock,
+    private readonly page: ChangeHooks,
+  ) {}
+
+  changed(record: object): void {
+    this.records.add(record)
+    this.plan()
+  }
+
+  changedList(list: object): void {
+    this.lists.add(list)
+    this.plan()
+  }
+
+  private plan(): void {
+    if (this.isPlanned) return
+    this.isPlanned = true
+    this.clock.after(PAUSE, () => this.tell())
+  }
+
+  private tell(): void {
+    this.isPlanned = false
+    const [records, lists] = [[...this.records], [...this.lists]]
+    this.records.clear()
+    this.lists.clear()
+    for (const record of records) this.page.changed(record)
+    for (const list of lists) this.page.changedList(list)
+  }
+}

@@ -1,0 +1,62 @@
+import type { Callbacks, ChatType, ParsedMessage } from '#im/client'
+import type { DigestVersions, RecentDigests } from '#im/client/digestManager'
+import type { Digest } from '../types'
+
+/** What the service knows of a conversation. */
+export interface VersionSummary {
+  id: string
+  type: ChatType | string
+  sessionVersion: number
+  readedVersion: number
+}
+
+export type DigestVersion = DigestVersions[string]
+
+export interface DigestStart {
+  localLoaded?: () => void
+  todoLoaded?: () => void
+  /** The whole list is there. */
+  allDigestLoaded?: () => void
+  /** The service's changes, and the ids of the conversations that they brought. */
+  remoteLoaded?: (changes: RecentDigests, ids: string[]) => void
+  urgentLoaded?: (urgent: object) => void
+  error?: Callbacks['error']
+}
+
+/** Fills the list at every sign-in. */
+export interface DigestLoading {
+  initCache(options?: DigestStart): Promise<void>
+  getRemote(
+    options: Pick<DigestStart, 'urgentLoaded' | 'error'> & {
+      timeStamp?: number
+      /** Leaves out the messages that are missing. */
+      noOffline?: boolean
+      success?: (changes: RecentDigests, ids: string[]) => void
+    },
+  ): void
+  getRemoteTodo(options?: Callbacks<Digest | undefined>): void
+  /** Conversation → the newest of its unread urgent messages. */
+  getUrgentVersions(): Promise<Record<string, number>>
+  getLocalDigest(id: string): Promise<void>
+  getLocalDigestByVisibles(id: string): Promise<void>
+}
+
+/** Keeps the stored messages in step with the service. */
+export interface DigestSync {
+  /** `removed` says that the newest message was deleted. The callback gets the newest message, or nothing. */
+  offlineMessages(
+    summary: VersionSummary,
+    removed?: number | boolean,
+    callback?: (newest?: ParsedMessage) => void,
+  ): Promise<void>
+  getDigestVersion(
+    options: { oppositeId: string; type: ChatType | string } & Callbacks<DigestVersion | undefined>,
+  ): void
+  checkloclaDigestIsNeedUpdate(options: { remoteExistDigestIds?: string[] }): Promise<void>
+  getVersionsByBatch(options: {
+    localDigestIds?: string[]
+  }): Promise<{ versions: DigestVersions; requestError: boolean } | undefined>
+  requestDigestVisible(options: {
+    list: { chatId: string; startVersion: number; endVersion: number }[]
+  }): void
+}

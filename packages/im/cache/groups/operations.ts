@@ -1,0 +1,37 @@
+import { notBuiltOperations } from '../notBuilt'
+import type { GroupOperations } from './records'
+
+export const groupOperations = (): GroupOperations =>
+  notBuiltOperations<GroupOperations>('GroupCache', [
+    'setSafeModel',
+    'cancelSafeModel',
+    'setMemAtAll',
+    'cancelMemAtAll',
+    'setIsolateMode',
+    'addToBackList',
+    'removeFromBlackList',
+    'switchBanned',
+    'createChatGroup',
+    'joinChatGroup',
+    'transferChatGroup',
+    'dismissChatGroup',
+    'modifyChatGroupInfo',
+    'getQRCodeCode',
+    'modifyGroupNickName',
+    'assignmentAdministrator',
+    'cancelAdministrator',
+    'setGroupAnnouncement',
+    'topPublishAnnounce',
+    'topAnnounce',
+    'cancelTopAnnounce',
+    'queryAnnouncePage',
+    'delAnnounce',
+    'addAnnounce',
+    'updAnnounce',
+    'kickGroupMember',
+    'exitChatGroup',
+    'setAdmins',
+    'cancelAdmins',
+    'getGroupMembers',
+    'getRemoteMember',
+  ])

@@ -1,0 +1,12 @@
+import { KWIMCache, setCache } from './cache'
+import { CacheRoot } from './root'
+import type { CacheSurroundings } from './surroundings'
+
+/** Called once by the page's entry, before its first view. */
+export const connectCache = (surroundings: CacheSurroundings) => setCache(new CacheRoot(surroundings))
+
+export { KWIMCache }
+export type { CacheRoot }
+export type * from './pageHooks'
+export type { CacheSurroundings, Idle } from './surroundings'
+export type * from './types'
