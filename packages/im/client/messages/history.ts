@@ -3,8 +3,8 @@ import { CHAT_TYPE, type ChatType, MESSAGE_CONTENT_TYPE } from '../constants'
 import { imService } from '../requests/imService'
 import { messageOf, operation } from '../requests/operation'
 import type { KWIMChat, MessageRow, ParsedMessage, ParseMessageBody, WireMessage } from '../types'
+import { historyItems, versionOf } from './historyItems'
 import type { ReadFigures } from './readStatistics'
-import { completionsOf, toRow } from './rows'
 
 /** Versions above `startVersion` up to `endVersion`; -1 is the newest. Of those, newest first, some are skipped. */
 interface Window {
@@ -71,8 +71,6 @@ function recordOf<Reply>(reply: Reply): Reply {
   return reply
 }
 
-const versionOf = ({ sessionVersion = 0 }: WireMessage) => sessionVersion
-
 /** The versions whose read figures belong to a page of history. */
 function figuresWindow(
   { startVersion = 0, endVersion = -1, start = 0, size = 100 }: Window,
@@ -95,61 +93,7 @@ export function messageHistory(chat: KWIMChat, { parseMessageBody, loadReadFigur
   const { http, im, own, withToken } = imService(chat)
   const { logger, insertMessage, insertOrUpdateMsg } = chat.surroundings
   const jidUtil = chat.getJIDUtil()
-
-  /** A message that cannot be read leaves the others as they are. */
-  function parse(item: WireMessage, type?: ChatType): ParsedMessage | undefined {
-    try {
-      return parseMessageBody(item, type)
-    } catch (err) {
-      logger.error({ message: '解析消息异常', extra: { messageId: item.packetId, err } })
-    }
-  }
-
-  /** In the history of an account, its address stands before that of the member who wrote. */
-  function readItem(item: WireMessage, type: ChatType) {
-    const id = item.id || item.packetId
-    if (!item.sender) logger.error({ message: '获取历史记录无sender异常', extra: { messageId: id } })
-    const [account, member] = type === CHAT_TYPE.PUB_ACCOUNT ? (item.sender ?? '').split('/') : []
-    const sender = member ?? item.sender
-    const packet: WireMessage = { ...item, ...(member && { mucid: account }), id, sender, senderId: sender }
-    return { packet, message: parse(packet, type) }
-  }
-
-  async function save(rows: MessageRow[], messages: ParsedMessage[], write = insertMessage): Promise<void> {
-    try {
-      await write(rows, completionsOf(messages))
-    } catch (err) {
-      logger.error({ message: '保存消息失败', extra: { err } })
-    }
-  }
-
-  /** Reads items of a conversation, and starts to store them. */
-  function take(
-    items: WireMessage[],
-    conversation: { id: string; type: ChatType; storedType?: ChatType | '' },
-    isRead: (version: number) => boolean,
-    write = insertMessage,
-  ) {
-    const { id: oppositeId, type, storedType = type } = conversation
-    const read = items.map(item => readItem(item, type))
-    const readable = read.flatMap(({ packet, message }) => (message ? [{ packet, message }] : []))
-    const rows = readable.map(({ packet, message }) => {
-      const isOwn = jidUtil.getID(packet.sender) === chat.getUserID()
-      const isAnswered = type === CHAT_TYPE.PUB_ACCOUNT && isOwn && oppositeId.includes('ipa')
-      return toRow(packet, message, {
-        type: storedType,
-        oppositeId,
-        read: isRead(versionOf(packet)) ? 1 : 0,
-        ...(isAnswered && { sendState: 'success' }),
-      })
-    })
-    const saved = save(
-      rows,
-      readable.map(({ message }) => message),
-      write,
-    )
-    return { messages: read.map(({ message }) => message), rows, saved }
-  }
+  const { parse, take } = historyItems(chat, parseMessageBody)
 
   async function load(query: HistoryQuery): Promise<[History, WireMessage[]]> {
     const { id, type = CHAT_TYPE.CHAT, contentType, startVersion = 0, endVersion = -1 } = query
@@ -169,7 +113,7 @@ export function messageHistory(chat: KWIMChat, { parseMessageBody, loadReadFigur
       updateMode ? insertOrUpdateMsg : insertMessage,
     )
     const history: History = { ...reply, list: messages }
-    void saved.then(() => query.saveFinish?.(history))
+    void saved.then(isSaved => isSaved && query.saveFinish?.(history))
     if (type === CHAT_TYPE.GROUP_CHAT && query.needStatRead !== false) {
       const window = figuresWindow({ startVersion, endVersion, start, size }, items)
       loadReadFigures(id, ...window).then(query.statRead, (err: unknown) =>

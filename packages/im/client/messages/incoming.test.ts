@@ -56,7 +56,7 @@ test.each([
     sender: senderId,
     sessionVersion: 7,
     ts: 1000,
-    ...(id === 'g1' && { mucid: 'g1.zeq.drumlet' }),
+    ...(message.type !== 'chat' && { mucid: `${id}.zeq.drumlet` }),
   })
 })
 

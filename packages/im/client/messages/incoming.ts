@@ -59,20 +59,17 @@ export function receiveMessages(chat: KWIMChat, parseMessageBody: ParseMessageBo
   function summarize(packet: WireMessage, message: ParsedMessage, id: string): DigestSummary {
     const { content, contentType = 0, visibles, senderId, from = '', to } = packet
     const { dateline, sessionVersion } = message
-    const inGroup = message.type === CHAT_TYPE.GROUP_CHAT && {
-      mucid: from.split('@', 1)[0] || jidUtil.getNode(id),
-      receiver: chat.getUserNode(),
-    }
+    const room = message.type !== CHAT_TYPE.CHAT && { mucid: from.split('@', 1)[0] || jidUtil.getNode(id) }
     const lastMessage = {
       content: typeof content === 'string' ? withoutTokens(content) : content,
       contentType,
       packetId: message.id,
-      receiver: to,
+      receiver: message.type === CHAT_TYPE.GROUP_CHAT ? chat.getUserNode() : to,
       sender: senderId,
       sessionVersion,
       ts: dateline,
       visibles,
-      ...inGroup,
+      ...room,
     }
     return { id, lastMsg: JSON.stringify(lastMessage), contentType, sessionVersion, dateline }
   }

@@ -92,10 +92,10 @@ export function messageSender(chat: KWIMChat, { processLargeContentIfNeeded, par
   }
 
   async function queue(draft: Draft): Promise<[SentMessage, MessageRow]> {
-    const { id = crypto.randomUUID(), to, spaceId, contentType = TEXT, dateline = clock.now() } = draft
-    const type = draft.type && draft.type in opcodes ? draft.type : CHAT_TYPE.CHAT
+    const { id = crypto.randomUUID(), to, type = CHAT_TYPE.CHAT, spaceId, contentType = TEXT } = draft
     const body = withTextExtend(draft.body ?? {})
     const content = isAssistant(to) ? body.content : JSON.stringify(body)
+    const dateline = draft.dateline ?? clock.now()
     const packet: MessagePacket = { id, spaceId, type, contentType, dateline, content }
     const address = addressOf(draft, type)
     await processLargeContentIfNeeded(packet, body, draft)
