@@ -9,6 +9,7 @@ import { globalsearch } from './globalsearch'
 import { group } from './group'
 import { notifyCenterCache, todoCenterCache } from './incrementCaches'
 import { lang } from './lang'
+import { login } from './login'
 import { meetingCenter } from './meetingCenter'
 import { msgGroupCategory } from './msgGroupCategory'
 import { navigation } from './navigation'
@@ -34,6 +35,7 @@ export const serviceApi = {
   globalsearch,
   group,
   lang,
+  login,
   meetingCenter,
   msgGroupCategory,
   navigation,

@@ -1,0 +1,60 @@
+import { deploymentSettings } from '#common/deployment'
+import { getLang } from '#common/language'
+import { logger } from '#common/logger'
+import { vuexBridge } from '#common/vuexBridge'
+import { getClientInfo } from './clientInfo'
+import { hybridEncrypt } from './hybridEncrypt'
+import { type LoginReply } from './loginRecords'
+import { rsaEncrypt } from './rsa'
+import { ServiceError, isError } from './serviceError'
+
+const notSealed = (message: string) => new ServiceError({ code: 'NOT_SEALED', message: getLang(message) })
+
+/** A client that never reached its service has no keys yet; nothing leaves it unsealed. */
+function keyOf(name: 'identityPublicKey' | 'devicePublicKey') {
+  const key = deploymentSettings[name]
+  if (!key) throw notSealed('未获取到服务配置，请检查网络后重启客户端')
+  return key
+}
+
+/** Seals a password or a device id. The key is short, and so is what it can take. */
+export function sealShort(text: string) {
+  const key = keyOf('devicePublicKey')
+  if (new TextEncoder().encode(text).length > 53) throw notSealed('密码过长，请检查后重新输入')
+  return rsaEncrypt(text, key)
+}
+
+/** Seals an account name; the service seals the mobile number of its answer with the same key. */
+export function sealName(name = '') {
+  const { data, encryptedKey, decrypt } = hybridEncrypt(name, keyOf('identityPublicKey'))
+
+  function openMobile(reply: LoginReply | ServiceError) {
+    const user = isError(reply) ? undefined : reply?.baseUserInfo
+    if (!user?.userMobile) return reply
+    try {
+      user.userMobile = decrypt(user.userMobile)
+    } catch (error) {
+      // the user is signed in all the same
+      user.userMobile = ''
+      logger.error({ message: '手机号解密失败', extra: { error } })
+    }
+    return reply
+  }
+
+  return { name: data, key: encryptedKey, openMobile }
+}
+
+/** The computer, as requests of signing in and out name it. */
+export async function deviceFields() {
+  const { mac, hostname, osversion, osname } = await getClientInfo()
+  return {
+    encryptDeviceId: sealShort(mac),
+    systemModel: osversion,
+    deviceModel: '',
+    deviceName: hostname,
+    env: '',
+    phoneName: osname,
+  }
+}
+
+export const pageLanguage = () => vuexBridge.getLanguage().alias || 'zh_CN'
