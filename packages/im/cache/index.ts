@@ -7,6 +7,7 @@ export const connectCache = (surroundings: CacheSurroundings) => setCache(new Ca
 
 export { KWIMCache }
 export type { CacheRoot }
-export type * from './pageHooks'
+export type * from './pageCallbacks'
+export type { PageHooks } from './pageLink'
 export type { CacheSurroundings, Idle } from './surroundings'
 export type * from './types'

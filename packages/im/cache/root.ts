@@ -1,3 +1,5 @@
+import { type LanguageTable, translate } from '#common/translate'
+import type { KWIMChat } from '#im/client'
 import type { CacheSurroundings } from './surroundings'
 import { PubAccountCache } from './accounts/pubAccountCache'
 import { Changes } from './changes'
@@ -7,54 +9,42 @@ import { type DigestCache, createDigestCache } from './digests/digestCache'
 import { FileCache } from './files/fileCache'
 import { type GroupCache, createGroupCache } from './groups/groupCache'
 import { type MessageCache, createMessageCache } from './messages/messageCache'
-import { notBuilt } from './notBuilt'
+import { eventHandlers } from './intake/events'
+import { onTransparentMessage } from './intake/pushes'
 import { NotifyCache } from './notices/notifyCache'
-import type { CacheOptions, PageHooks } from './pageHooks'
+import type { CacheOptions } from './pageCallbacks'
+import { PageLink } from './pageLink'
 import { AssistantCache } from './profiles/assistants'
 import { DeviceCache } from './profiles/devices'
 import { ProfileManager } from './profiles/profileManager'
 import { RosterCache } from './rosters/rosterCache'
 import { spellUtil } from './spelling'
+import { loadModules } from './start/loadModules'
+import { checkLocalCache } from './start/localCache'
+import { sessionHandlers } from './start/session'
 import { MsgTplCache } from './templates/msgTplCache'
 import { NotifyTplCache } from './templates/notifyTplCache'
 import { TodoTypeCache } from './templates/todoTypeCache'
 import { TodoCache } from './todos/todoCache'
 
-const nothing = () => undefined
-
-/** The hooks until the page has brought its own. */
-const noHooks: PageHooks = {
-  getCurSpaceId: nothing,
-  getTenantIdWithQzId: nothing,
-  getAccessToken: nothing,
-  getSessionId: nothing,
-  getZeqSign: nothing,
-  getZeqToken: nothing,
-  getStaticAddress: nothing,
-  onUnReadedNumChanged: nothing,
-  getSpaceList: nothing,
-  onRevokeStatedChanged: nothing,
-  onDigestUpdated: nothing,
-  checkHasCommonTenant: nothing,
-}
-
 /** Everything that the page knows of messaging: the managers, and what they share. */
-export class CacheRoot {
+export class CacheRoot extends PageLink {
   readonly chat: CacheSurroundings['chat']
   readonly database: CacheSurroundings['database']
   readonly clock: CacheSurroundings['clock']
   readonly idle: CacheSurroundings['idle']
   readonly storage: CacheSurroundings['storage']
-  /** What the managers ask and tell the page. */
-  hooks: PageHooks = noHooks
-  /** What the page wants to hear of. */
+  /** What `init` was given: what the page wants to hear of. An absent callback is not called. */
   callbacks: CacheOptions = {}
+  /** Ends the poll of who is online, while it runs. */
+  AutoPresencesTimer?: () => void
 
   private readonly changes: Changes
   private readonly config: CacheConfig
   private readonly managers
 
   constructor({ chat, database, clock, idle, storage, page, pictures }: CacheSurroundings) {
+    super()
     this.chat = chat
     this.database = database
     this.clock = clock
@@ -158,7 +148,71 @@ export class CacheRoot {
     return this.managers.profile
   }
 
-  init(_options?: CacheOptions): void {
-    notBuilt('KWIMCache.init')
+  /** Starts the IM client with the cache's handlers. Everything is loaded at the login. */
+  init(options: CacheOptions = {}): void {
+    this.callbacks = options
+    this.config.RESET_BY_CONFIG(options)
+    this.initCallbacks(options)
+    this.chat.initSDK(options.initSDK)
+    this.chat.init({ ...sessionHandlers(this), ...eventHandlers(), onTransparentMessage })
+  }
+
+  initLoadModules(): void {
+    loadModules(this)
+  }
+
+  checkLocalCache(): void {
+    checkLocalCache(this)
+  }
+
+  /** Puts the chat with oneself in its place. */
+  initCache(): void {
+    this.managers.assistant.initCache()
+  }
+
+  /** The page speaks another language now. */
+  updateLanguage(texts: LanguageTable): void {
+    const name = translate(texts, this.config.FILE_ASSISTANT.name)
+    this.managers.assistant.updateCache({ id: this.chat.getUserID(), name })
+  }
+
+  clearTimeout(): void {
+    this.managers.roster.clearTimeout()
+  }
+
+  login(...login: Parameters<KWIMChat['login']>): void {
+    this.chat.login(...login)
+  }
+
+  logout(...status: Parameters<KWIMChat['logout']>): void {
+    this.AutoPresencesTimer?.()
+    this.AutoPresencesTimer = undefined
+    this.destory()
+    this.chat.logout(...status)
+  }
+
+  /** Forgets what belongs to the user. Files, devices and templates stay. */
+  destory(): void {
+    const { roster, message, group, digest, pubAccount, assistant, profile, todo, notify } = this.managers
+    for (const manager of [roster, message, group, digest, pubAccount, assistant, profile, todo, notify]) {
+      manager.destory()
+    }
+    this.clearTimeout()
+  }
+
+  log(...line: Parameters<KWIMChat['log']>): void {
+    this.chat.log(...line)
+  }
+
+  logEnable(): void {
+    this.chat.logEnable()
+  }
+
+  getConnectStatus(): string {
+    return this.chat.getConnectStatus()
+  }
+
+  isOnline(): boolean {
+    return this.chat.isOnline()
   }
 }

@@ -2,7 +2,7 @@ import { PageStorage, memoryStore } from '#common/storage'
 import { createStoringMember } from '#im/client/testing/storingMember'
 import type { Service } from '#service'
 import { connectCache } from '..'
-import type { CacheOptions } from '../pageHooks'
+import type { CacheOptions } from '../pageCallbacks'
 
 /**
  * A member of the sample company at the real local service, with a database file and the cache. A process has one

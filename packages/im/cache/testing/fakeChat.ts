@@ -34,8 +34,8 @@ export function fakeChat(answers: Partial<KWIMChat> = {}) {
     },
   })
   return {
+    ...client,
     chat,
-    clock: client.clock,
     answers,
     asked,
     /** The first arguments of the calls of an operation. */

@@ -8,26 +8,8 @@ import type { IMMessage } from './messages/message'
 import type { UrgentUpdate } from './messages/parts/urgentInfo'
 import type { IMRoster } from './rosters/roster'
 import type { IMTodo } from './todos/todo'
-import type { Digest, GetTemplates, GivenSpace, Peer } from './types'
-
-/** What the managers ask the page, or tell it. Each does nothing until `init` has brought the page's own. */
-export interface PageHooks {
-  getCurSpaceId(): string | undefined
-  /** Without a space that of the current one. */
-  getTenantIdWithQzId(spaceId?: string): string | undefined
-  getAccessToken(): string | undefined
-  getSessionId(): string | undefined
-  getZeqSign(): string | undefined
-  getZeqToken(): string | undefined
-  /** The base address of static files. */
-  getStaticAddress(): string | undefined
-  onUnReadedNumChanged(totals: { unreadTotalNum: number; unreadAiTotalNum: number }): void
-  getSpaceList(done: (spaces: GivenSpace[]) => void): void
-  /** The message can be taken back now, or no longer. */
-  onRevokeStatedChanged(message: IMMessage): void
-  onDigestUpdated(entry: Digest): void
-  checkHasCommonTenant(userId: string): Promise<boolean | undefined> | undefined
-}
+import type { PageHooks } from './pageLink'
+import type { Digest, GetTemplates, Peer } from './types'
 
 type Attributes = Push['attributes']
 type Tell = () => void
@@ -53,6 +35,8 @@ interface StartCallbacks {
   allDigestLoaded: Tell
   onGetActualOwnness: Tell
   onUrgentLoaded(urgent: object): void
+  onPresenceLoaded(online: IMRoster[]): void
+  onFavoriteRostersLoaded(rosters: IMRoster[]): void
   onClosed: Tell
   onConflicted: Tell
   onClientKickout: Tell

@@ -1,0 +1,70 @@
+import { logger } from '#common/logger'
+import { CONNECT_STATUS, type IMSessionHooks } from '#im/client'
+import type { CacheRoot } from '../root'
+
+/** A connection that opens so soon after the login finds everything being loaded. */
+const FRESH = 5000
+
+/** What the cache does when the user signs in, the connection opens, closes or fails. */
+export function sessionHandlers(cache: CacheRoot): Partial<IMSessionHooks> {
+  const { chat, clock, callbacks: page, database } = cache
+  let loginTime: number | undefined
+
+  function load() {
+    cache.clearTimeout()
+    cache.initLoadModules()
+    cache.initCache()
+  }
+
+  async function onLogin() {
+    const started = (loginTime = clock.now())
+    page.onOpenDB?.()
+    try {
+      await database.message.deleteMessages()
+    } catch (err) {
+      logger.warn({ message: '消息清理任务失败', extra: { err } })
+    }
+    // Meanwhile the user may have signed out, or in again.
+    if (loginTime === started && chat.getConnectStatus() !== CONNECT_STATUS.INIT) load()
+  }
+
+  function loadRosters() {
+    try {
+      cache.getRosterManager().getRosters({ success: () => page.onRostersLoaded?.() })
+    } catch (err) {
+      chat.log('Init_load_Rosters Error.', 0, err)
+    }
+  }
+
+  function onOpened() {
+    if (loginTime === undefined || clock.now() - loginTime > FRESH) load()
+    if (cache.getConfig().INIT_LOAD_MODULE.ROSTERS) loadRosters()
+    page.onOpened?.()
+    cache.getRosterManager().getRosterInfo({
+      force: true,
+      success: roster => page.onCurrentUserLoaded?.(roster),
+    })
+  }
+
+  /** Nothing waits for a contact any longer. */
+  const ended =
+    <Values extends unknown[]>(tell?: (...values: Values) => void) =>
+    (...values: Values) => {
+      cache.clearTimeout()
+      tell?.(...values)
+    }
+
+  return {
+    onLogin: () => void onLogin(),
+    onOpened,
+    onClosed: ended(page.onClosed),
+    onConflicted: ended(page.onConflicted),
+    onClientKickout: ended(page.onClientKickout),
+    onUpdatePassword: ended(page.onUpdatePassword),
+    onAuthError: ended(page.onAuthError),
+    onServerError: ended(page.onServerError),
+    onConnectError: ended(page.onConnectError),
+    onLine: page.onLine,
+    onExpiration: page.onExpiration,
+  }
+}
