@@ -3,13 +3,11 @@ import { vuexBridge } from '#common/vuexBridge'
 import { type RequestSettings, http } from './http'
 import { ServiceError, isError } from './serviceError'
 import { signServiceUrl } from './signing'
+import { type SpaceScope, type TenantScope } from './requestParts'
 
-export interface CallSettings extends RequestSettings {
+export interface CallSettings extends RequestSettings, TenantScope, SpaceScope {
   /** The service checks a signature over the query, or over the body of a POST. */
   signed?: boolean
-  /** For whom the request is made: a tenant, or a space that stands for its tenant. */
-  tenantId?: string
-  qzId?: string | number
   /** Straight to the portal, whatever the tenant's data centre. */
   notMultiple?: boolean
 }

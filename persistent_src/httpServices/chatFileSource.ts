@@ -1,9 +1,10 @@
 import { knownRecords } from './knownRecords'
 import { type UploadTarget } from './uploadRecords'
+import { type Id } from './requestParts'
 
 /** How the file service names the conversation that a file belongs to. */
 export interface FileSource {
-  qzId?: string | number
+  qzId?: Id
   fromId: string | number
   fromType?: number
   dataFrom: number

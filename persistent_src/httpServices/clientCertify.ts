@@ -2,6 +2,7 @@ import { parseUrlQuery } from '#common/text'
 import { vuexBridge } from '#common/vuexBridge'
 import { call } from './call'
 import { isError } from './serviceError'
+import { type Id } from './requestParts'
 
 /** What an address may ask for. Much of it comes from the signed-in user when it is left out. */
 export interface AddressValues {
@@ -11,8 +12,8 @@ export interface AddressValues {
   tenantId?: string
   vltUserId?: string
   memberId?: string
-  qzId?: string | number
-  gid?: string | number
+  qzId?: Id
+  gid?: Id
   teamName?: string
   imGroupId?: string
   locale?: string

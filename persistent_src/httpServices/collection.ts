@@ -1,5 +1,5 @@
 import { call } from './call'
-import { type SpaceScope } from './requestParts'
+import { type Id, type SpaceScope } from './requestParts'
 
 /** Kinds: 1 dynamics, 2 picture, 3 voice, 4 video, 5 link, 6 text, 7 file, 8 merged record, 9 name card, 10 place. */
 type CollectionKind = number | string
@@ -15,7 +15,7 @@ export interface CollectionRecord {
   favName: string
   favAvatar: string
   /** Who saved it. */
-  memberId: string
+  memberId: Id
   content: string
   /** The saved message as JSON text. */
   extra: string

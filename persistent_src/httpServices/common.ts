@@ -3,12 +3,12 @@ import { type CookieReply } from './authCookies'
 import { call, servicePath } from './call'
 import { plainHttp } from './plainHttp'
 import { ContentTypes, contentTypeHeader } from './requestBody'
-import { type TenantScope } from './requestParts'
+import { type Id, type TenantScope } from './requestParts'
 import { signServiceUrl } from './signing'
 
 /** A space of the user, as lists of spaces name it. */
 export interface SpaceEntry {
-  qzId: string
+  qzId: Id
   qzName: string
   shortName?: string
   plovikType?: number | string
@@ -60,7 +60,7 @@ export const common = {
 
   getQzList: () => call.get<SpaceEntry[]>('/sorrel-ec-base/tenant/pc/qz/list', {}, { signed: true }),
 
-  getSpaceInfo: (query: { qzId: string | number }) =>
+  getSpaceInfo: (query: { qzId: Id }) =>
     call.get<SpaceInfo>(servicePath('spaceInfo'), query, { signed: true }),
 
   /** The reply's text as it came, and an empty record when none did. */
@@ -71,7 +71,7 @@ export const common = {
   },
 
   switchSpace: (query: {
-    qzId: string | number
+    qzId: Id
     identity?: string | number
     accessToken?: string
     systemLanguage?: string

@@ -1,12 +1,12 @@
-import { type PersonEntry } from './requestParts'
+import { type Id, type PersonEntry } from './requestParts'
 
 /** What the service keeps of a group besides the group chat itself. */
 export interface GroupBusinessInfo {
   imGroupId: string
-  gid: string
+  gid: Id
   groupType: number | string
   groupLabelId?: string
-  qzId: string
+  qzId: Id
   ytenantId: string
   businessId?: string
   superFlag?: boolean | number
@@ -36,13 +36,13 @@ export interface ExecutiveRules {
 }
 
 export interface OwnSpace {
-  qzId: string
+  qzId: Id
   ytenantId: string
   name: string
 }
 
 export interface MemberTenant {
-  qzId: string
+  qzId: Id
   tenantName: string
   ytenantId: string
 }
@@ -63,7 +63,7 @@ export interface InformationRow {
 }
 
 export interface StaffInfo {
-  memberId: string | number
+  memberId: Id
   vltUserId?: string
   userName?: string
   name?: string
@@ -86,8 +86,8 @@ export interface DigitalStaffInfo {
   labelName?: string
   deptName?: string
   adminName?: string
-  adminId?: string
-  memberId?: string
+  adminId?: Id
+  memberId?: Id
   digitalChildListSize?: number
   isCommonDigital?: number
   isFirst?: boolean | number
@@ -111,7 +111,7 @@ export interface MobilePermission {
 
 /** A colleague in a list of the organisation; `extendName` is the post. */
 export interface Colleague {
-  memberId: string
+  memberId: Id
   vltUserId: string
   avatar?: string
   name?: string
@@ -137,7 +137,7 @@ export interface AgentPage {
 }
 
 export interface Department {
-  deptId: string
+  deptId: Id
   name: string
   shortName?: string
   isMyDept?: boolean
@@ -150,7 +150,7 @@ export interface Department {
 export interface DepartmentPage {
   content?: Department[]
   total?: number
-  breadCrumbs?: { deptId: string; deptName: string }[]
+  breadCrumbs?: { deptId: Id; deptName: string }[]
 }
 
 export interface OuterType {

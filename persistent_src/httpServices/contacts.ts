@@ -20,7 +20,7 @@ import {
 } from './contactRecords'
 import { groupFiles } from './groupFiles'
 import { http } from './http'
-import { type Paging, type PersonEntry, type TenantScope, filled } from './requestParts'
+import { type Id, type Paging, type PersonEntry, type TenantScope, filled } from './requestParts'
 import { getSealed } from './sealedReply'
 
 /** People are listed with the attributes of this client's own contacts. */
@@ -94,7 +94,7 @@ const people = {
 
 const specialFollows = {
   /** Follows the member, or no longer when that was so. */
-  interestOrCancel: ({ memberId }: { memberId: string }) =>
+  interestOrCancel: ({ memberId }: { memberId: Id }) =>
     call.post(
       '/sorrel-ec-link/especialFollow/pc/interestOrCancel',
       { memberId },
@@ -123,7 +123,7 @@ const organisation = {
       memberFirstInSelectMember?: boolean | number
     }>('/sorrel-ec-contacts/contacts/web/global/config', { v: 1 }, { tenantId }),
 
-  getDeptList: (query: TenantScope & Paging & { parentId: string | number; breadcrumbs?: number }) =>
+  getDeptList: (query: TenantScope & Paging & { parentId: Id; breadcrumbs?: number }) =>
     call.get<DepartmentPage>(
       '/sorrel-ec-contacts/contacts/dept/pc/list',
       { ...query, orgType: 0 },
@@ -137,7 +137,7 @@ const organisation = {
       tenantId: query.tenantId,
     }),
 
-  getUserList: (query: TenantScope & Paging & { deptId: string | number }) =>
+  getUserList: (query: TenantScope & Paging & { deptId: Id }) =>
     call.get<ColleaguePage>(
       '/sorrel-ec-contacts/contacts/user/pc/list',
       { ...query, zeqAttr },
@@ -186,7 +186,7 @@ const agents = {
       { signed, tenantId },
     ),
 
-  getDeptAgent: ({ tenantId, ...body }: TenantScope & Paging & { deptId: string | number }) =>
+  getDeptAgent: ({ tenantId, ...body }: TenantScope & Paging & { deptId: Id }) =>
     call.post<AgentPage>('/sorrel-ec-contacts/contacts/pc/ipauser/getList', body, { signed, tenantId }),
 
   getUnAllocationDeptAgent: ({ tenantId, ...paging }: TenantScope & Paging) =>
@@ -257,7 +257,7 @@ const groups = {
   getStaffList: (query: Paging & { groupId: string }) =>
     call.get<GroupStaff[]>('/sorrel-ec-contacts/contacts/group/pc/getStaffList', query, { signed }),
 
-  async getGroupInfo({ gid, token }: { gid?: string | number; token?: string }) {
+  async getGroupInfo({ gid, token }: { gid?: Id; token?: string }) {
     if (!gid) return undefined
     const path = `/sorrel-ec-link/group/pc/getInfo/${encodeURIComponent(gid)}`
     return call.get<GroupDetails>(path, { access_token: token }, { signed })

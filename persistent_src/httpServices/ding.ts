@@ -1,9 +1,9 @@
 import { call } from './call'
-import { type TenantScope } from './requestParts'
+import { type Id, type TenantScope } from './requestParts'
 import { isError } from './serviceError'
 
 interface AskedGroup {
-  gid?: string | number
+  gid?: Id
   imGroupId?: string
 }
 

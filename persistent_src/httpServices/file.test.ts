@@ -204,9 +204,18 @@ describe('requests', () =>
       },
     ],
     syncRenameFolder: [
-      [{ ...synced, fid: 'x' }],
+      [{ ...synced, fid: 'x', name: 'release 1.2', extension: 'folder' }],
       `POST ${sync}/rename`,
-      { body: { fid: 'x', fileName: 'plan.v1', fileExt: 'txt', ...syncedPlace, syncId: 'root', ...device } },
+      {
+        body: {
+          fid: 'x',
+          fileName: 'release 1.2',
+          fileExt: 'folder',
+          ...syncedPlace,
+          syncId: 'root',
+          ...device,
+        },
+      },
     ],
     cancelSyncFile: [[{ fileId: 'root' }], `POST ${sync}/cancel`, { body: { syncId: 'root' } }],
   }))

@@ -3,7 +3,7 @@ import { call } from './call'
 import { apiDomains, resolveUrlWithDomains } from './domains'
 import { fileUpload } from './fileUpload'
 import { folderSync } from './folderSync'
-import { type EntityScope, type TenantScope, ofEntity } from './requestParts'
+import { type Id, type EntityScope, type TenantScope, ofEntity } from './requestParts'
 import { ContentTypes, contentTypeHeader } from './requestBody'
 
 export interface LibraryConfig {
@@ -72,14 +72,14 @@ const library = {
     fileList,
     dataFrom,
     bid,
-    yorgId = '0',
+    yorgId,
     groupId,
     ytenantId,
   }: {
     fileList: { name: string }[]
     dataFrom?: number | string
-    bid?: string | number
-    yorgId?: string | number
+    bid?: Id
+    yorgId?: Id
     groupId?: string
     ytenantId?: string
   }) =>
@@ -95,7 +95,7 @@ const library = {
       {
         dataFrom,
         bid,
-        yorgId,
+        yorgId: yorgId || '0',
         groupId,
         fileNameList: fileList.map(({ name }) => name).filter(name => name.includes('.')),
       },

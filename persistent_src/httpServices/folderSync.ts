@@ -1,6 +1,6 @@
 import { call } from './call'
 import { getClientInfo } from './clientInfo'
-import { ofEntity } from './requestParts'
+import { type Id, ofEntity } from './requestParts'
 import { type BoundFile, type SyncReply, type UploadRecord } from './uploadRecords'
 
 const sync = '/sorrel-ec-file/rest/v3/pc/local/sync/up'
@@ -10,7 +10,9 @@ async function device() {
   return { deviceId: mac, deviceName: hostname }
 }
 
-const withoutExtension = (name: string) => (name.includes('.') ? name.slice(0, name.lastIndexOf('.')) : name)
+/** The name without its extension; folders have none, whatever their name looks like. */
+const titleOf = ({ name, extension }: Pick<UploadRecord, 'name' | 'extension'>) =>
+  extension === 'folder' || !name.includes('.') ? name : name.slice(0, name.lastIndexOf('.'))
 
 /** A file that the cloud has already becomes a new version of it. */
 function versionOf({ fid, bindInfo }: UploadRecord) {
@@ -22,11 +24,11 @@ function versionOf({ fid, bindInfo }: UploadRecord) {
 }
 
 export async function checkFileValidate(record: UploadRecord) {
-  const { name, extension, size, bid, parentPath, parentNamePath, bindInfo, rootId } = record
+  const { extension, size, bid, parentPath, parentNamePath, bindInfo, rootId } = record
   const { step, version } = versionOf(record)
   const { deviceId } = await device()
   const body = {
-    fileName: withoutExtension(name),
+    fileName: titleOf(record),
     fileExt: extension,
     fileSize: size,
     bid,
@@ -77,7 +79,7 @@ interface SyncedFolder {
   fileName: string
   dataFrom?: number
   fileId: string
-  yorgId?: string | number
+  yorgId?: Id
   localFileIdentity?: string
   localFilePath: string
 }
@@ -106,20 +108,12 @@ export const folderSync = {
     })
   },
 
-  async syncRenameFolder({
-    fid,
-    bid,
-    name,
-    extension,
-    parentPath,
-    parentNamePath,
-    rootId,
-    bindInfo,
-  }: UploadRecord) {
+  async syncRenameFolder(record: UploadRecord) {
+    const { fid, bid, extension, parentPath, parentNamePath, rootId, bindInfo } = record
     return call.post<SyncReply>(`${sync}/rename`, {
       fid,
       bid,
-      fileName: withoutExtension(name),
+      fileName: titleOf(record),
       fileExt: extension,
       parentPath,
       parentNamePath,

@@ -1,14 +1,14 @@
 import { call } from './call'
 import { type Department } from './contactRecords'
 import { http } from './http'
-import { type Paging } from './requestParts'
+import { type Id, type Paging } from './requestParts'
 import { isError } from './serviceError'
 import { signServiceUrl } from './signing'
 
 const signed = true
 
 export interface FoundMember {
-  memberId: string
+  memberId: Id
   name?: string
   avatar?: string
   extendName?: string

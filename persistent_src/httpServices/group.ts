@@ -1,7 +1,7 @@
 import { vuexBridge } from '#common/vuexBridge'
 import { call } from './call'
 import { type GroupDetails } from './contactRecords'
-import { type SpaceScope, type TenantScope } from './requestParts'
+import { type Id, type SpaceScope, type TenantScope } from './requestParts'
 
 export interface GroupLimits {
   /** The most members of a new group. */
@@ -11,9 +11,9 @@ export interface GroupLimits {
 }
 
 export interface GroupChange {
-  qzId: string | number
+  qzId: Id
   imGroupId: string
-  gid: string | number
+  gid: Id
   token?: string
   name?: string
   groupLogo?: string
@@ -47,13 +47,13 @@ export const group = {
     ...body
   }: SpaceScope & {
     scene: string
-    gid?: string | number
+    gid?: Id
     memberIdList?: string[]
     addVltUserIdList?: string[]
   }) => call.post<{ needPopup: boolean }>('/sorrel-ec-link/group/pc/checkSecurityPopup', body, { qzId }),
 
   updateGroupInfo({ qzId, token, name, public: pub, ...body }: GroupChange) {
-    const tenantId = vuexBridge.getTenantIdBySpaceId(qzId)
+    const tenantId = vuexBridge.getTenantIdBySpaceId(qzId) || undefined
     return call.post<GroupDetails>(
       '/sorrel-ec-link/group/pc/update',
       { ...body, qzId: Number(qzId), groupName: name, pub, tenantId },
@@ -61,11 +61,9 @@ export const group = {
     )
   },
 
-  upgradeSuper: ({ gid }: { gid: string | number }) =>
-    call.post('/sorrel-ec-link/group/mobile/upgradeSuper', { gid }),
+  upgradeSuper: ({ gid }: { gid: Id }) => call.post('/sorrel-ec-link/group/mobile/upgradeSuper', { gid }),
 
-  downgradeSuper: ({ gid }: { gid: string | number }) =>
-    call.post('/sorrel-ec-link/group/mobile/downgradeSuper', { gid }),
+  downgradeSuper: ({ gid }: { gid: Id }) => call.post('/sorrel-ec-link/group/mobile/downgradeSuper', { gid }),
 
   /** Applies for more members (`status` 1), or takes the application back (0). */
   upgradeGroupMembers: ({
@@ -73,8 +71,8 @@ export const group = {
     fromId = '',
     ...body
   }: {
-    gid: string | number
-    qzId: string | number
+    gid: Id
+    qzId: Id
     status: number
     applyReason?: string
     maxNum?: number
@@ -86,7 +84,7 @@ export const group = {
       { qzId: body.qzId },
     ),
 
-  getGroupStickCardList: ({ groupId, qzId }: SpaceScope & { groupId: string | number }) =>
+  getGroupStickCardList: ({ groupId, qzId }: SpaceScope & { groupId: Id }) =>
     call.get<{ groupId: string; cardList?: StickCard[] }>(
       '/sorrel-ec-link/groupCard/pc/getList',
       { groupId },
@@ -96,6 +94,6 @@ export const group = {
   getStickCardInfo: ({ url, qzId }: SpaceScope & { url: string }) =>
     call.get<StickCardContent>(url, {}, { qzId }),
 
-  getGroupAssistantSkill: ({ groupId, tenantId }: TenantScope & { groupId: string | number }) =>
+  getGroupAssistantSkill: ({ groupId, tenantId }: TenantScope & { groupId: Id }) =>
     call.get('/sorrel-ec-link/digitalConfig/mobile/getInfo', { groupId }, { tenantId }),
 }

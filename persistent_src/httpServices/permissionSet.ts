@@ -1,11 +1,11 @@
 import { call } from './call'
-import { type EntityScope, type SpaceScope, ofEntity } from './requestParts'
+import { type Id, type EntityScope, type SpaceScope, ofEntity } from './requestParts'
 
 type DocumentScope = SpaceScope & EntityScope
 
 /** Levels: 17 preview, 18 download, 19 change, 20 manage. */
 export interface FilePermission {
-  id?: string | number
+  id?: Id
   roleId: number
   /** The right comes from the folder of this name. */
   authPositionFlag?: boolean | number
@@ -13,7 +13,7 @@ export interface FilePermission {
 }
 
 export interface MemberPermission extends FilePermission {
-  memberId: string
+  memberId: Id
   memberName: string
   avatar?: string
   /** What the member falls back to without a right of their own. */
@@ -23,17 +23,17 @@ export interface MemberPermission extends FilePermission {
 
 export interface PermissionChange extends DocumentScope {
   fid: string
-  groupId: string | number
-  authGroup?: { roleId: number; operation: number; id?: string | number }
+  groupId: Id
+  authGroup?: { roleId: number; operation: number; id?: Id }
   authMember?: {
     addAuthList?: { roleId: number; authObjectIdList: string[] }[]
-    modifyAuthList?: { roleId: number; idList: (string | number)[] }[]
-    delAuthList?: (string | number)[]
+    modifyAuthList?: { roleId: number; idList: Id[] }[]
+    delAuthList?: Id[]
   }
 }
 
 interface GroupDocuments {
-  groupId: string | number
+  groupId: Id
   /** 1 internal, 2 project, 3 and 4 other groups. */
   groupType?: number
 }
@@ -50,12 +50,8 @@ export const permissionSet = {
     ),
 
   /** Those who may always manage a file: owner, administrators and creator. */
-  getManagerOnAuthTarget: ({
-    fid,
-    groupId,
-    ...scope
-  }: DocumentScope & { fid: string; groupId: string | number }) =>
-    call.get<{ list?: { memberId: string; name: string; affiliation: string }[] }>(
+  getManagerOnAuthTarget: ({ fid, groupId, ...scope }: DocumentScope & { fid: string; groupId: Id }) =>
+    call.get<{ list?: { memberId: Id; name: string; affiliation: string }[] }>(
       '/sorrel-ec-file/rest/pc/auth/group/managerOnAuthTarget',
       { fid, groupId },
       scopeOf(scope),

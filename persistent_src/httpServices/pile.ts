@@ -3,7 +3,7 @@ import { call, servicePath } from './call'
 import { cardRequests } from './cardRequests'
 import { commonAgents } from './commonAgents'
 import { linkSafety } from './linkSafety'
-import { type Paging, type SpaceScope, type TenantScope } from './requestParts'
+import { type Id, type Paging, type SpaceScope, type TenantScope } from './requestParts'
 import { isError } from './serviceError'
 
 const signed = true
@@ -56,8 +56,8 @@ export interface OwnGroupInfo {
 }
 
 interface GroupApplicant {
-  gid: string | number
-  memberId: string | number
+  gid: Id
+  memberId: Id
 }
 
 export interface VersionIntroduction {
@@ -73,7 +73,7 @@ export const pile = {
     call.get('/sorrel-ec-base/nluser/pc/getEcAccessToken', query, { signed }),
 
   getMyfollowMembers: (_ignored?: object) =>
-    call.get<{ dataList?: { memberId: string }[] }>(
+    call.get<{ dataList?: { memberId: Id }[] }>(
       '/sorrel-ec-link/especialFollow/pc/getAllEspecialFollowLists',
     ),
 
@@ -93,7 +93,7 @@ export const pile = {
   setDigitalAiAssistant: (body: TenantScope & Pick<DigitalAiAssistant, 'sysid' | 'isTop' | 'isNoDisturb'>) =>
     call.post(servicePath('copilotSetting'), body, { tenantId: body.tenantId }),
 
-  getServiceCodeList: (query: { gid: string | number; hash?: string }) =>
+  getServiceCodeList: (query: { gid: Id; hash?: string }) =>
     call.get<GroupServices>('/sorrel-ec-link/groupService/pc/getList', query, { signed }),
 
   getShortcut: ({ tenantId }: TenantScope) =>

@@ -8,6 +8,8 @@ type Reply = Record<string, unknown>
 const isRecord = (value: unknown): value is Reply =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
 
+export const isSuccessCode = (code: unknown) => code !== undefined && successCodes.has(Number(code))
+
 /** A proxy or a login page answered in the service's place. */
 export const isMarkup = (body: unknown) => typeof body === 'string' && /^\s*<(!doctype html|html)/i.test(body)
 
@@ -30,7 +32,7 @@ export function readReply(body: unknown, status: number, request: FailedRequest)
   const code = Number(body.code)
   const expired = expiryCodes.has(code)
   if (!expired && code !== 0 && Object.keys(body).length === 1) return { result: body }
-  if (successCodes.has(code)) return { result: body.data }
+  if (isSuccessCode(code)) return { result: body.data }
   const error = new ServiceError({
     code: body.code as string | number,
     message: firstText(body.message, body.msg),

@@ -1,5 +1,8 @@
 import { YesNo } from '#common/constants'
 
+/** The service writes one and the same id as a text here and as a number there: compare ids as texts. */
+export type Id = string | number
+
 /** For whom a request is made. Left out, it is made for the signed-in tenant. */
 export interface TenantScope {
   tenantId?: string
@@ -7,7 +10,7 @@ export interface TenantScope {
 
 /** The same by one of the tenant's spaces. */
 export interface SpaceScope {
-  qzId?: string | number
+  qzId?: Id
 }
 
 /** Social entities belong to no tenant: the portal alone knows them. */
@@ -24,7 +27,7 @@ export interface Paging {
 
 /** A member as lists of people show one. */
 export interface PersonEntry {
-  memberId: string
+  memberId: Id
   vltUserId?: string
   avatar?: string
   userName?: string

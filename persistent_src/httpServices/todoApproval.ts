@@ -2,7 +2,7 @@ import { joinAddress } from './address'
 import { call } from './call'
 import { getDomainByTenantId } from './domains'
 import { type CenterReply } from './messageCenterRecords'
-import { type TenantScope } from './requestParts'
+import { type Id, type TenantScope } from './requestParts'
 
 const signed = true
 
@@ -88,7 +88,7 @@ export const todoApproval = {
       { signed },
     ),
 
-  getDocCheckResult: ({ id = '' }: { id?: string | number }) =>
+  getDocCheckResult: ({ id = '' }: { id?: Id }) =>
     call.get<CenterReply<{ id: string; name?: string; resultDesc?: string; hasWarning?: number }[]>>(
       `/ombra-apcom-messagecenter/rest/docCheckResult/${encodeURIComponent(id)}`,
     ),

@@ -7,7 +7,7 @@ import {
   type QueryPlan,
   type ToDoRecord,
 } from './messageCenterRecords'
-import { type TenantScope } from './requestParts'
+import { type Id, type TenantScope } from './requestParts'
 import { todoApproval } from './todoApproval'
 
 const signed = true
@@ -40,7 +40,7 @@ export interface ServiceIcon {
 }
 
 export interface ToDoTag {
-  id: string | number
+  id: Id
   tagName: string
   tagColor?: string
   count?: number

@@ -1,4 +1,4 @@
-import { type EntityScope } from './requestParts'
+import { type Id, type EntityScope } from './requestParts'
 
 /** Where an upload goes to, as its record keeps it. */
 export interface UploadTarget extends EntityScope {
@@ -10,15 +10,15 @@ export interface UploadTarget extends EntityScope {
   privateBucketFlag?: boolean
   /** The application for which the file service keeps the file. */
   authId?: string
-  qzId?: string | number
-  spaceId?: string | number
+  qzId?: Id
+  spaceId?: Id
   memberId?: string
   groupId?: string
   dataFrom?: number
-  dirId?: string | number
+  dirId?: Id
   fromId?: string
-  orgId?: string | number
-  yorgId?: string | number
+  orgId?: Id
+  yorgId?: Id
   /** The conversation that a chat file is for. */
   to?: string
   type?: string

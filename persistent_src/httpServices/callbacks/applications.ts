@@ -2,6 +2,7 @@ import { vuexBridge } from '#common/vuexBridge'
 import { call } from '../call'
 import { type Callbacks, answer, asItIs } from './answer'
 import { builtInBanner } from './builtInBanner'
+import { type Id } from '../requestParts'
 
 interface Token {
   token?: string
@@ -81,7 +82,7 @@ export const applyApp = ({
   tenantId,
   qz_id,
   ...callbacks
-}: Token & { appId: string; tenantId?: string; qz_id?: string | number } & Callbacks<AppDetail>) =>
+}: Token & { appId: string; tenantId?: string; qz_id?: Id } & Callbacks<AppDetail>) =>
   answer(
     call.get<AppDetail>(
       `${app}/apply`,

@@ -37,7 +37,9 @@ export async function picUpload({
   form.append('isCooperateGroup', 'false')
   form.append('file', file)
   const reply = await call.post<StoredPicture>('/ombra-apcom-file/rest/pc/file/upload', form, { timeout: 0 })
-  if (!isError(reply)) return run(() => success?.(reply))
+  // a reply without an envelope code comes whole
+  const picture = fieldsOf(reply).data ?? reply
+  if (!isError(reply)) return run(() => success?.(picture as StoredPicture))
   const failure = failureOf(reply)
   logger.error({ message: '文件上传失败', extra: { code: failure.code, message: failure.msg } })
   run(() => error?.(failure))

@@ -2,9 +2,9 @@ import { fieldsOf } from '#common/json'
 import { call } from '../call'
 import { reportTokenExpired } from '../hooks'
 import { type FullResponse } from '../plainHttp'
-import { readReply } from '../reply'
+import { isSuccessCode, readReply } from '../reply'
 import { filled } from '../requestParts'
-import { type ServiceError, isError } from '../serviceError'
+import { ServiceError, isError } from '../serviceError'
 import { type Callbacks, answer, asItIs, refuse } from './answer'
 import { type GroupReference, groupFields, sessionQuery } from './groupReference'
 
@@ -28,16 +28,20 @@ export interface InvitationReply {
 
 const group = '/sorrel-ec-link/group/pc'
 
-/** Some replies lie in an envelope of their own inside the common one. */
+/** Some replies lie in an envelope of their own inside the common one. What has no code is no reply. */
 function readInvitation({ data, status }: FullResponse): InvitationReply | ServiceError {
   const request = { url: `${group}/addMembers`, method: 'POST' }
-  const { result, expired } = readReply(data, status, request)
-  if (expired) reportTokenExpired({ data, url: request.url })
-  if (isError(result)) return result
-  const inner = fieldsOf(result)
-  if (inner.code === undefined) return fieldsOf(data)
-  const { result: refusal } = readReply(inner, status, request)
-  return isError(refusal) ? refusal : inner
+  if (readReply(data, status, request).expired) reportTokenExpired({ data, url: request.url })
+  const envelope: InvitationReply = fieldsOf(data)
+  const inner: InvitationReply = fieldsOf(envelope.data)
+  const reply = isSuccessCode(envelope.code) && inner.code !== undefined ? inner : envelope
+  if (isSuccessCode(reply.code)) return reply
+  return new ServiceError({
+    code: reply.code ?? status,
+    message: String(reply.message || reply.msg || ''),
+    response: { ...reply, status },
+    request,
+  })
 }
 
 export async function addGroupMembers(options: Invitation & Callbacks<InvitationReply>) {

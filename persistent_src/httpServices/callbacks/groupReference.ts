@@ -1,5 +1,5 @@
 import { vuexBridge } from '#common/vuexBridge'
-import { filled } from '../requestParts'
+import { type Id, filled } from '../requestParts'
 
 export interface Session {
   token?: string
@@ -9,8 +9,8 @@ export interface Session {
 /** A group by its messaging id, its number and its space. */
 export interface GroupReference extends Session {
   to?: string
-  gid?: string | number
-  qz_id?: string | number
+  gid?: Id
+  qz_id?: Id
   /** Neither an internal nor a project group: it has no number and no space. */
   isGeneralGroup?: boolean
 }

@@ -3,7 +3,7 @@ import { getVersions } from '#common/environment'
 import { fieldsOf } from '#common/json'
 import { vuexBridge } from '#common/vuexBridge'
 import { call } from '../call'
-import { filled } from '../requestParts'
+import { type Id, filled } from '../requestParts'
 import { isError } from '../serviceError'
 import { type Callbacks, answer, asItIs } from './answer'
 import { type Session, sessionQuery } from './groupReference'
@@ -22,7 +22,7 @@ export interface GroupApp {
 export const getGroupAppList = ({
   groupId,
   ...options
-}: { groupId: string | number } & Callbacks<{ groupAppList?: GroupApp[] }>) =>
+}: { groupId: Id } & Callbacks<{ groupAppList?: GroupApp[] }>) =>
   answer(
     call.get<{ groupAppList?: GroupApp[] }>('/sorrel-ec-link/group/pc/appList', {
       groupId,
@@ -35,7 +35,7 @@ export const getGroupAppList = ({
 
 export interface GroupRobots {
   digitalUserInfoList?: {
-    memberId: string
+    memberId: Id
     digitalId: string
     assistantType?: number | string
     deactivate?: boolean | number
@@ -56,9 +56,9 @@ export const getGroupDigital = ({
 }: {
   accessToken?: string
   sign?: string
-  gid: string | number
+  gid: Id
   groupType?: number | string
-  qzId?: string | number
+  qzId?: Id
 } & Callbacks<GroupRobots>) =>
   answer(
     call.get<GroupRobots>('/sorrel-ec-link/group/pc/getDigital', filled({ groupId: gid, sign, accessToken })),

@@ -1,6 +1,6 @@
 import { call } from '../call'
 import { type GroupDetails } from '../contactRecords'
-import { filled } from '../requestParts'
+import { type Id, filled } from '../requestParts'
 import { type Callbacks, answer, asItIs, refuse } from './answer'
 import { type GroupReference, type Session, groupFields, sessionQuery } from './groupReference'
 
@@ -9,7 +9,7 @@ const group = '/sorrel-ec-link/group/pc'
 export const getGroupInfoById = ({
   gid,
   ...options
-}: Session & { gid: string | number } & Callbacks<GroupDetails & { imGroupId: string }>) =>
+}: Session & { gid: Id } & Callbacks<GroupDetails & { imGroupId: string }>) =>
   answer(
     call.get<GroupDetails & { imGroupId: string }>(
       `${group}/getInfo/${encodeURIComponent(gid)}`,
@@ -25,7 +25,7 @@ interface NewGroup extends Session {
   groupLogo?: string
   fid?: string
   groupType?: number | string
-  qz_id?: string | number
+  qz_id?: Id
   description?: string
   /** 0: new members need an approval. */
   grade?: number
@@ -42,10 +42,10 @@ export interface CreatedGroup {
   public?: boolean | number
   photo?: string
   description?: string
-  gid?: string | number
+  gid?: Id
   groupType?: number | string
   imGroupId: string
-  qzId?: string | number
+  qzId?: Id
   ytenantId?: string
   superFlag?: boolean | number
 }
@@ -134,7 +134,7 @@ export async function exitGroup(options: GroupReference & Callbacks<{ from: stri
 }
 
 export async function transferGroupOwner(
-  options: GroupReference & { newOwner?: string | number } & Callbacks<{ id: string }>,
+  options: GroupReference & { newOwner?: Id } & Callbacks<{ id: string }>,
 ) {
   const { to, newOwner, qz_id: qzId } = options
   if (!to || !newOwner) return refuse(options)
@@ -164,7 +164,7 @@ export interface UpgradeStatus {
 export const getGroupUpgradeStatus = ({
   gid,
   ...options
-}: Session & { gid: string | number } & Callbacks<UpgradeStatus>) =>
+}: Session & { gid: Id } & Callbacks<UpgradeStatus>) =>
   answer(
     call.get<UpgradeStatus>(`${group}/upgradeStatus/${encodeURIComponent(gid)}`, sessionQuery(options)),
     options,

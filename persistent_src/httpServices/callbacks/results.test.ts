@@ -79,6 +79,13 @@ describe('addGroupMembers', () => {
     expect(silent).not.toHaveBeenCalled()
   })
 
+  it.each([['<html>login</html>'], [{ code: 5 }], [{ data: {} }]])('takes %o for no success', async body => {
+    const [success, error] = [vi.fn(), vi.fn()]
+    service.say(body)
+    await operations.addGroupMembers({ ...reference, vltUserIdList: ['u7'], success, error })
+    expect([success.mock.calls.length, error.mock.calls.length]).toEqual([0, 1])
+  })
+
   it('reports an expired session', async () => {
     const onTokenExpired = vi.fn()
     init({ onTokenExpired, toast: () => {} })
