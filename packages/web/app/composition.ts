@@ -52,7 +52,7 @@ function connectMessages() {
     secure: location.protocol === 'https:',
     events: window,
   }).initSDK(appConfig.initSDK)
-  korvane.namespace('httpIM', httpIM)
+  globalThis.korvane?.namespace('httpIM', httpIM)
 }
 
 /**
