@@ -1,4 +1,5 @@
-import { type WindowKind } from '#constant/browserKinds'
+import { browserTypeTitles, type WindowKind } from '#constant/browserKinds'
+import { appName } from '#constant/product'
 import { type NativeArguments, type Size } from '#constant/records'
 import { type WindowOptions } from '#runtime/types'
 
@@ -13,7 +14,11 @@ export const kindOptions: Partial<Record<WindowKind, WindowOptions>> = {
   ImageWindow: { width: 800, height: 600, minSize: { width: 800, height: 500 }, center: true },
   VideoWindow: { ...atLeast(900, 600), center: true },
   TabBrowserWindow: { width: 1280, height: 768, minSize: { width: 720, height: 516 } },
-  TaskMangerWindow: { ...atLeast(1200, 640), center: true },
+  TaskMangerWindow: {
+    ...atLeast(1200, 640),
+    center: true,
+    title: `${appName} ${browserTypeTitles.TaskMangerWindow}`,
+  },
   NotificationWindow: {
     width: 344,
     height: 78,

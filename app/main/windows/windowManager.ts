@@ -136,8 +136,13 @@ export function createWindowManager(shell: Shell): WindowManager {
       if (kind !== 'MessagerWindow') await window.rememberBounds(true)
       if (modes & BrowserMode.SyncCookies) await shell.sessions.sendCookiesToBrelWindow(mainWindow(), window)
       const showsItself = (modes & BrowserMode.Immediate) !== 0 && options.show !== false
+      const begun = new Promise<void>(done => window.webContents.once('navigated', () => done()))
       const loaded = load(window).catch((error: unknown) => logger.error('窗口页面加载失败', { kind, error }))
-      if (showsItself && options.showLoading) await window.show()
+      if (showsItself && options.showLoading) {
+        // The new document draws its cover first. Before that the window would be blank.
+        await Promise.race([begun, loaded])
+        await window.show()
+      }
       const slow = sleep(loadPatience, 'slow' as const, { ref: false })
       if ((await Promise.race([loaded, slow])) === 'slow') logger.warn('窗口页面加载超时', { kind })
       if (showsItself && !options.showLoading && !window.isDestroyed()) await window.show()
