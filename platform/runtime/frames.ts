@@ -169,6 +169,11 @@ export class Frames {
     })
   }
 
+  /** Nothing is answered any more. */
+  close() {
+    for (const id of [...this.#lines.keys()]) this.#drop(id)
+  }
+
   #drop(contextId: number) {
     const line = this.#lines.get(contextId)
     if (!line) return

@@ -48,6 +48,7 @@ export abstract class ShownPage extends Emitter<PageEvents> implements Page {
   userAgent: string
   frameId = ''
   protected frames: Frames | undefined
+  #begun = false
   #loaderId = ''
   #loadedId = ''
   /** The number that the browser gave the preload, once it has told it. */
@@ -130,15 +131,19 @@ export abstract class ShownPage extends Emitter<PageEvents> implements Page {
   }
 
   startedLoading() {
+    this.#begun = true
     this.loading = true
   }
 
   stoppedLoading() {
+    // The empty document before the first page ends too.
+    if (!this.#begun) return
     this.loading = false
     this.emit('stopped')
   }
 
   navigated({ url, urlFragment = '', loaderId, unreachableUrl }: Frame) {
+    this.#begun = true
     this.#loaderId = loaderId
     this.crashed = false
     this.url = unreachableUrl ?? url + urlFragment
@@ -206,6 +211,7 @@ export abstract class ShownPage extends Emitter<PageEvents> implements Page {
     if (this.closed) return
     this.closed = true
     this.frames?.remove(this.frameId)
+    if (this.host === undefined || this.kind !== 'own') this.frames?.close()
     this.core.pages.delete(this.id)
     this.emit('closed')
   }

@@ -180,7 +180,7 @@ export class Requests {
     const file =
       page &&
       this.mayReadFile(path, page) &&
-      (await readLocalFile(path, request.headers.Range).catch(() => undefined))
+      (await readLocalFile(path, rangeOf(request.headers)).catch(() => undefined))
     if (file) this.#fulfil(channel, requestId, file.status, file.body, file.headers)
     else this.#fulfil(channel, requestId, 404, '', {})
   }
@@ -190,7 +190,7 @@ export class Requests {
    * shown. So the shell gets it, with the session's cookies and cache, and says so for it.
    */
   async #fetchFor(channel: Channel, { requestId, request }: Paused) {
-    const { status, headers, body } = await this.core.helper.fetch(request.url, request.headers.Range)
+    const { status, headers, body } = await this.core.helper.fetch(request.url, rangeOf(request.headers))
     this.#fulfil(channel, requestId, status, body, {
       ...headers,
       'Cross-Origin-Resource-Policy': 'cross-origin',
@@ -209,7 +209,7 @@ export class Requests {
         'Access-Control-Max-Age': '7200',
       })
     }
-    const { cookies } = await channel.send('Network.getCookies', { urls: [url] })
+    const cookies = await this.core.session().cookies.list(url)
     const Cookie = cookies.map(({ name, value }) => `${name}=${value}`).join('; ')
     channel.tellBrowser('Fetch.continueRequest', {
       requestId,
@@ -273,6 +273,9 @@ export class Requests {
     })
   }
 }
+
+/** Page code may write it small. */
+const rangeOf = (headers: Record<string, string>) => headers.Range ?? headers.range
 
 const isResponse = ({ responseStatusCode, responseErrorReason }: Paused) =>
   responseStatusCode !== undefined || responseErrorReason !== undefined

@@ -92,10 +92,11 @@ async function compose(
   takeReports(core)
 
   await watchTargets(browserProcess.connection, target => {
+    // The browser may know more of a new page already: a window is a 'page' first, then an 'app'.
     const { type } = target.info
     if (core.helper.take(target) || core.devTools.take(target)) return
-    if (type === 'other') return core.webViews.take(target)
-    if (type === 'page' && core.windows.take(target)) return
+    if (type === 'other' || type === 'webview') return core.webViews.take(target)
+    if ((type === 'page' || type === 'app') && core.windows.take(target)) return
     target.run(() => {})
   })
   await allowFrameless(browser, origin)

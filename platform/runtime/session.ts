@@ -1,9 +1,8 @@
-import type { Channel } from '#runtime/browser/connection'
+import { OwnCookies, PartitionCookies } from '#runtime/cookies'
 import type { Core } from '#runtime/core'
 import { Emitter } from '#runtime/emitter'
 import type { ShownPage } from '#runtime/page'
 import type {
-  Cookie,
   CookieJar,
   Download,
   PageRequest,
@@ -18,7 +17,7 @@ type MayHave = (request: PermissionRequest) => boolean | Promise<boolean>
 
 /** Cookies, storage and rules of the pages of one partition. */
 export class BrowserSession extends Emitter<{ download: [Download] }> implements Session {
-  readonly cookies: CookieJar = new Cookies(async () => (await this.#page()).heldFrames.channel)
+  readonly cookies: CookieJar
   readonly #hooks = new Set<{ pattern: string; matches: RegExp; hook: RequestHook }>()
   #mayHave: MayHave = () => false
 
@@ -27,6 +26,10 @@ export class BrowserSession extends Emitter<{ download: [Download] }> implements
     readonly partition: string,
   ) {
     super()
+    this.cookies =
+      partition === ''
+        ? new OwnCookies(core.browser)
+        : new PartitionCookies(async () => (await this.#page()).heldFrames.channel)
   }
 
   onRequest(pattern: string, hook: RequestHook) {
@@ -81,7 +84,7 @@ export class BrowserSession extends Emitter<{ download: [Download] }> implements
     }
     const { channel } = page.heldFrames
     if (wants('cache')) await channel.send('Network.clearBrowserCache')
-    if (wants('cookies')) await channel.send('Network.clearBrowserCookies')
+    if (wants('cookies')) await this.cookies.clear()
     const types = wants('storage') ? storageTypes : wants('databases') ? 'indexeddb' : ''
     if (types) {
       await channel.send('Storage.clearDataForOrigin', { origin: this.core.origin, storageTypes: types })
@@ -114,41 +117,3 @@ const toExpression = (pattern: string) =>
       .map(part => part.replace(/[.+?^${}()|[\]\\]/g, String.raw`\$&`))
       .join('.*')}$`,
   )
-
-class Cookies implements CookieJar {
-  constructor(private readonly access: () => Promise<Channel>) {}
-
-  async list(url?: string): Promise<Cookie[]> {
-    const channel = await this.access()
-    const { cookies } = await (url
-      ? channel.send('Network.getCookies', { urls: [url] })
-      : channel.send('Network.getAllCookies'))
-    return cookies.map(({ name, value, domain, path, secure, httpOnly, sameSite, session, expires }) => ({
-      name,
-      value,
-      domain,
-      path,
-      secure,
-      httpOnly,
-      sameSite,
-      ...(session ? {} : { expires }),
-    }))
-  }
-
-  async set(cookie: Partial<Cookie> & { name: string; value: string; url?: string }) {
-    const { success } = await (await this.access()).send('Network.setCookie', cookie)
-    if (!success) throw new Error(`the browser refuses the cookie ${cookie.name}`)
-  }
-
-  async remove(cookie: { name: string; url?: string; domain?: string; path?: string }) {
-    await (await this.access()).send('Network.deleteCookies', cookie)
-  }
-
-  async clear() {
-    const channel = await this.access()
-    const { cookies } = await channel.send('Network.getAllCookies')
-    await Promise.all(
-      cookies.map(({ name, domain, path }) => channel.send('Network.deleteCookies', { name, domain, path })),
-    )
-  }
-}

@@ -145,8 +145,15 @@ export class ScreenSurface extends Emitter<SurfaceEvents> implements Surface {
     return fills(this.#state) ? bounds : inflate(bounds, -edge)
   }
 
-  async place(bounds: Bounds) {
-    await this.native.setBounds(inflate(bounds, edge))
+  /** Asked of a window that is closing, the display answers with an error; nobody misses the answer then. */
+  async #whileThere(run: () => Promise<void>) {
+    await run().catch(error => {
+      if (!String(error).includes('Bad window')) throw error
+    })
+  }
+
+  place(bounds: Bounds) {
+    return this.#whileThere(() => this.native.setBounds(inflate(bounds, edge)))
   }
 
   async setState(state: WindowState) {
@@ -157,17 +164,17 @@ export class ScreenSurface extends Emitter<SurfaceEvents> implements Surface {
   async show(focus: boolean) {
     const { state } = this.#hidden ?? {}
     this.#hidden = undefined
-    await this.native.show({ focus })
+    await this.#whileThere(() => this.native.show({ focus }))
     if (state) await this.window.setState(state)
   }
 
-  async hide() {
+  hide() {
     this.#hidden ??= {}
-    await this.native.hide()
+    return this.#whileThere(() => this.native.hide())
   }
 
-  async focus() {
-    await this.native.focus()
+  focus() {
+    return this.#whileThere(() => this.native.focus())
   }
 
   gone() {}

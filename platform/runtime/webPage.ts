@@ -34,7 +34,7 @@ export class WebPage extends EmbeddedPage {
   }
 
   #tellElement(task: string, ...args: unknown[]) {
-    this.holder.tellPage(task, this.token, ...args)
+    this.holder.tellPage(`element:${task}`, this.token, ...args)
   }
   reload() {
     this.#tellElement('reload')
@@ -71,7 +71,7 @@ export class WebPage extends EmbeddedPage {
     return errorText === 'net::ERR_ABORTED'
   }
   clearData(types: Record<string, boolean>) {
-    return this.holder.askPage('clearData', this.token, types)
+    return this.holder.askPage('element:clearData', this.token, types)
   }
 
   /** Pages hear of the web views among their elements as the shell does. */

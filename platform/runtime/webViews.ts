@@ -97,6 +97,7 @@ export class WebViews {
       send('Runtime.enable')
       send('Fetch.enable', { patterns: [{ urlPattern: '*' }] })
     })
+    this.#name(info)
   }
 
   #name({ targetId, url }: TargetInfo) {

@@ -80,7 +80,8 @@ export class ShownWindow extends Emitter<WindowEvents> implements Window {
     surface.on('blur', () => this.#focusChanged(false))
     this.change(this.options)
     if (this.options.frame) surface.native?.change({ frame: true })
-    await surface.place(this.bounds)
+    this.#tellTitle()
+    await surface.place(this.normalBounds)
   }
 
   // What happens to it.

@@ -45,21 +45,29 @@ export class ShownWindows extends Emitter<{ created: [Window]; allClosed: [] }> 
   }
 
   async #open(window: ShownWindow) {
-    const { core } = this
-    const url = new URL(window.options.page ?? emptyPage, `${core.origin}/`).href
-    const arrived = new Promise<Target>(done => (this.#awaited = done))
-    await openAppWindow(core.browser, core.origin, url)
-    const target = await arrived
-    const { channel, info, gone, run } = target
-    void gone.then(() => window.gone())
-    await window.appear(await this.#surface(info.targetId))
-    const frames = new Frames(channel, core.messages)
-    window.page.attach(frames, info.targetId)
-    core.requests.guard(channel, frames, window.page.session, gone)
-    run(send => window.page.prepare(send))
+    const { browser, origin } = this.core
+    const url = new URL(window.options.page ?? emptyPage, `${origin}/`).href
+    const arrived = new Promise<Target>(done => {
+      this.#awaited = target => {
+        this.#begin(window, target)
+        done(target)
+      }
+    })
+    await openAppWindow(browser, origin, url)
+    await window.appear(await this.#surface((await arrived).info.targetId))
   }
 
-  /** On a screen the window is hidden before anything of it can be seen. */
+  /** At once: a page that has waited for longer than a moment sometimes never begins. */
+  #begin(window: ShownWindow, { channel, info, gone, run }: Target) {
+    const { messages, requests } = this.core
+    const frames = new Frames(channel, messages)
+    window.page.attach(frames, info.targetId)
+    requests.guard(channel, frames, window.page.session, gone)
+    run(send => window.page.prepare(send))
+    void gone.then(() => window.gone())
+  }
+
+  /** On a screen the window is hidden until its place is right. */
   async #surface(targetId: string): Promise<Surface> {
     const { browser, desktop } = this.core
     const [native, { windowId }] = await Promise.all([

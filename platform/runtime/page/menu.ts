@@ -30,8 +30,9 @@ const style = `
 export function offerMenus(port: Port) {
   let dismiss = () => {}
   port.offer({
-    popUpMenu: (items: Item[], at: { x: number; y: number }) =>
-      new Promise<string | undefined>(done => {
+    async popUpMenu(items: Item[], at: { x: number; y: number }) {
+      const root = await layer()
+      return new Promise<string | undefined>(done => {
         dismiss()
         const before = document.activeElement
         const back = document.createElement('div')
@@ -51,9 +52,10 @@ export function offerMenus(port: Port) {
           event.preventDefault()
           event.stopPropagation()
         })
-        layer().append(back)
+        root.append(back)
         open(back, items, at, choose)
-      }),
+      })
+    },
   })
   addEventListener('blur', () => dismiss())
 }

@@ -27,10 +27,11 @@ export function offerViews(port: Port, webViews: WebViews) {
       z-index:${level};${visible ? '' : 'visibility:hidden;pointer-events:none'}`
   }
 
-  const add = (token: string, view: HTMLElement, where: ViewPlace) => {
+  const add = async (token: string, view: HTMLElement, where: ViewPlace) => {
     views.set(token, view)
     place(token, where)
-    layer().append(view)
+    const root = await layer()
+    root.append(view)
   }
 
   port.offer({
@@ -39,7 +40,7 @@ export function offerViews(port: Port, webViews: WebViews) {
     addOwnView(token: string, where: ViewPlace) {
       const frame = document.createElement('iframe')
       frame.name = token
-      add(token, frame, where)
+      return add(token, frame, where)
     },
     loadOwnView(token: string, url: string, start: PageStart) {
       const frame = views.get(token) as HTMLIFrameElement

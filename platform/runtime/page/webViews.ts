@@ -44,19 +44,15 @@ export class WebViews {
   constructor(private readonly port: Port) {
     const of = (token: string) => this.#elements.get(token)
     port.offer({
-      reload: (token: string) => of(token)?.reload(),
-      back: (token: string) => of(token)?.back(),
-      forward: (token: string) => of(token)?.forward(),
-      stop: (token: string) => of(token)?.stop(),
-      print: (token: string) => of(token)?.print(),
-      focus: (token: string) => of(token)?.focus(),
-      zoom: (token: string, factor: number) => of(token)?.setZoom(factor),
-      mute: (token: string, on: boolean) => of(token)?.setAudioMuted(on),
-      clearData: (token: string, types: Record<string, boolean>) => of(token)?.clearData({}, types),
-      remove: (token: string) => {
-        of(token)?.remove()
-        this.#elements.delete(token)
-      },
+      'element:reload': (token: string) => of(token)?.reload(),
+      'element:back': (token: string) => of(token)?.back(),
+      'element:forward': (token: string) => of(token)?.forward(),
+      'element:stop': (token: string) => of(token)?.stop(),
+      'element:print': (token: string) => of(token)?.print(),
+      'element:focus': (token: string) => of(token)?.focus(),
+      'element:zoom': (token: string, factor: number) => of(token)?.setZoom(factor),
+      'element:mute': (token: string, on: boolean) => of(token)?.setAudioMuted(on),
+      'element:clearData': (token: string, types: Record<string, boolean>) => of(token)?.clearData({}, types),
     })
   }
 

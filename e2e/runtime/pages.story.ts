@@ -1,0 +1,220 @@
+import { beforeAll, expect, it } from 'vitest'
+import type { Page, Runtime, Window } from '#runtime'
+import { loaded, next, onEverySurface, until } from './stage'
+
+onEverySurface(stage => {
+  let runtime: Runtime
+  let window: Window
+
+  beforeAll(async () => {
+    runtime = await stage().start({
+      serviceHosts: [stage().site.host],
+      mayReadFile: path => path.endsWith('index.html'),
+    })
+    runtime.ipc.handle('echo', (_from, ...args: unknown[]) => args)
+    runtime.ipc.handleSync('echo', (from, ...args: unknown[]) => [from.id, ...args])
+    window = await runtime.windows.create({ page: 'index.html' })
+  })
+
+  const addWeb = async (path: string, partition = 'persist:web') =>
+    loaded(await window.addView({ session: runtime.session(partition), url: stage().site.url + path }))
+  const addGuest = async (path: string, partition = 'persist:guest') => {
+    const arrived = next<[Page]>(window.page, 'guest')
+    await window.page.evaluate(`{
+      globalThis.heard = []
+      globalThis.guest = bridge.createGuest({ partition: '${partition}' })
+      guest.on('message', (...message) => heard.push(message))
+      document.body.append(guest.element)
+      guest.load('${stage().site.url + path}')
+    }`)
+    return loaded((await arrived)[0])
+  }
+
+  it('runs the preload before the page in every kind of page, after each load, but not in frames of web pages', async () => {
+    const early = (page: Page) => page.evaluate('[early, bridge.kind, bridge.id]')
+    const web = await addWeb('/web')
+    const own = await loaded(await window.addView({ url: 'other.html' }))
+    const guest = await addGuest('/guest')
+    const inFrame = await web.evaluate(`new Promise(done => {
+      const frame = document.createElement('iframe')
+      frame.onload = () => done([frame.contentWindow.early, Object.keys(frame.contentWindow).filter(name => name.startsWith('__'))])
+      frame.src = '/inner'
+      document.body.append(frame)
+    })`)
+    expect(inFrame).toEqual(['undefined', []])
+    for (const page of [web, own, guest, window.page]) {
+      const expected = ['object', page.kind, page.id]
+      expect(await early(page)).toEqual(expected)
+      await page.load(page.kind === 'own' ? 'index.html?again' : `${stage().site.url}/again`)
+      expect(await early(page)).toEqual(expected)
+      const reloaded = next(page, 'loaded')
+      page.reload()
+      await reloaded
+      expect(await early(page)).toEqual(expected)
+    }
+    web.close()
+    own.close()
+  })
+
+  it('carries messages in order, with their sender, as copies of plain data', async () => {
+    const heard: unknown[] = []
+    const end = runtime.ipc.on('tell', (from, ...args: unknown[]) => void heard.push([from.id, ...args]))
+    const web = await addWeb('/messages')
+    for (const page of [window.page, web]) {
+      heard.length = 0
+      const [answer, error, inTurn] = await page.evaluate<unknown[]>(`(async () => {
+        const answer = bridge.invoke('echo', { date: new Date(5), bytes: new Uint8Array([1, 2]), call() {}, text: '中' }, undefined)
+        for (let count = 0; count < 50; count++) bridge.send('tell', count)
+        const inTurn = bridge.sendSync('echo', 'sync')
+        const error = await bridge.invoke('nobody').catch(error => error.message)
+        const [{ date, bytes, text, call }, missing] = await answer
+        return [[date.getTime(), [...bytes], text, typeof call, typeof missing], error, inTurn]
+      })()`)
+      expect(answer).toEqual([5, [1, 2], '中', 'undefined', 'undefined'])
+      expect(error).toContain('nobody')
+      expect(inTurn).toEqual([page.id, 'sync'])
+      expect(heard).toEqual(Array.from({ length: 50 }, (_, count) => [page.id, count]))
+    }
+    end()
+    const fresh = await runtime.windows.create({ page: 'other.html', data: { first: 1 } })
+    fresh.page.send('tell', 'word')
+    await until(() => fresh.page.evaluate('told.length'))
+    expect(await fresh.page.evaluate('[told, bridge.data]')).toEqual([['word'], { first: 1 }])
+    await fresh.destroy()
+    web.close()
+  })
+
+  it('refuses what the guard refuses, and lets a guest speak with its own page alone', async () => {
+    const guest = await addGuest('/speaks')
+    runtime.ipc.guard((from, channel) => from.kind === 'own' || channel === 'open')
+    runtime.ipc.handle('open', () => 'yes')
+    expect(
+      await guest.evaluate(`(async () => {
+        bridge.sendToHost('hello', { from: 'guest' })
+        return [await bridge.invoke('open'), await bridge.invoke('echo').catch(() => 'refused')]
+      })()`),
+    ).toEqual(['yes', 'refused'])
+    runtime.ipc.guard(() => true)
+    await until(() => window.page.evaluate('heard.length'))
+    expect(await window.page.evaluate('heard')).toEqual([['hello', { from: 'guest' }]])
+    await window.page.evaluate('guest.element.remove()')
+    await until(() => guest.closed)
+  })
+
+  it('gives own pages their services, pictures of other hosts and the permitted local files', async () => {
+    const { site, folder } = stage()
+    const calls: unknown[] = []
+    site.answers['/api'] = (request, response) => {
+      calls.push([request.method, request.headers.cookie, request.headers['x-own']])
+      response.writeHead(201, { 'content-type': 'application/json', 'x-answer': '7' }).end('{"done":true}')
+    }
+    site.answers['/dot'] = (_request, response) => {
+      response.writeHead(200, { 'content-type': 'image/svg+xml' })
+      response.end('<svg xmlns="http://www.w3.org/2000/svg" width="7" height="5"/>')
+    }
+    await runtime.session().cookies.set({ name: 'token', value: 'a', url: site.url })
+    const called = await window.page.evaluate(`(async () => {
+      const answer = await fetch('${site.url}/api', { method: 'PUT', headers: { 'x-own': '1' }, body: '{}' })
+      return [answer.status, answer.headers.get('x-answer'), await answer.json()]
+    })()`)
+    expect(called).toEqual([201, '7', { done: true }])
+    expect(calls).toEqual([['PUT', 'token=a', '1']])
+
+    const width = `new Promise(done => {
+      const picture = new Image()
+      picture.onload = () => done(picture.naturalWidth)
+      picture.onerror = () => done('failed')
+      picture.src = '${site.url}/dot'
+    })`
+    expect(await window.page.evaluate(width)).toBe(7)
+
+    const read = (name: string, range: string) =>
+      window.page
+        .evaluate(`fetch('${runtime.fileAddress(`${folder}/${name}`)}', { headers: { range: '${range}' } })
+        .then(async answer => [answer.status, await answer.text()])`)
+    expect(await read('index.html', 'bytes=2-8')).toEqual([206, 'doctype'])
+    expect(await read('preload.js', 'bytes=2-8')).toEqual([404, ''])
+  })
+
+  it('asks the shell for windows, and tells it keys, menus, titles and failures', async () => {
+    const { site } = stage()
+    const web = await addWeb('/asks')
+    const asked = async (code: string) => {
+      const request = next<[{ url: string; features: string; disposition: string }]>(web, 'openRequested')
+      await web.evaluate(code, { userGesture: true })
+      const [{ url, features, disposition }] = await request
+      return [url.replace(site.url, ''), features, disposition]
+    }
+    const link = `{ const link = document.createElement('a'); link.href = '/link'; link.target = '_blank'; link.click() }`
+    expect(await asked(`window.open('/opened', 'name', 'width=300')`)).toEqual([
+      '/opened',
+      'width=300',
+      'new-window',
+    ])
+    expect(await asked(link)).toEqual(['/link', '', 'foreground-tab'])
+    expect(runtime.windows.all()).toHaveLength(1)
+
+    const left = next(window.page, 'leaveRefused')
+    await window.page.evaluate(`location.href = '${site.url}/away'`)
+    expect(await left).toEqual([`${site.url}/away`])
+
+    web.claimKeys(['Ctrl+K'])
+    const key = next(web, 'key')
+    await web.evaluate(`{
+      const event = new KeyboardEvent('keydown', { key: 'k', ctrlKey: true, cancelable: true, bubbles: true })
+      globalThis.went = document.body.dispatchEvent(event)
+    }`)
+    expect([await key, await web.evaluate('went')]).toEqual([['Ctrl+K'], false])
+
+    const menu = next<[{ selection: string; editable: boolean }]>(web, 'contextMenu')
+    await web.evaluate(`{
+      getSelection().selectAllChildren(document.querySelector('p'))
+      document.querySelector('p').dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, cancelable: true }))
+    }`)
+    expect((await menu)[0]).toMatchObject({ selection: 'Text on /asks', editable: false })
+
+    const titled = next(web, 'titled')
+    await web.evaluate(`document.title = 'new'`)
+    expect([await titled, web.title]).toEqual([['new'], 'new'])
+
+    await expect(web.load('http://127.0.0.1:1/')).rejects.toMatchObject({ code: -312, mainFrame: true })
+    await web.load(`${site.url}/asks`)
+    web.close()
+  })
+
+  it('finds, styles, zooms and pictures a page', async () => {
+    const { page } = window
+    expect(await page.find('OWN')).toEqual({ count: 2, current: 1 })
+    expect(await page.find('OWN', { backwards: true })).toEqual({ count: 2, current: 2 })
+    expect(await page.find('Own', { matchCase: true })).toEqual({ count: 1, current: 1 })
+    page.stopFinding()
+    const color = () => page.evaluate('getComputedStyle(document.body).color')
+    const remove = await page.insertStyle('body { color: rgb(1, 2, 3) }')
+    expect(await color()).toBe('rgb(1, 2, 3)')
+    await remove()
+    expect(await color()).toBe('rgb(0, 0, 0)')
+    const picture = await page.capture({ x: 0, y: 0, width: 60, height: 40 })
+    expect(await runtime.images.size(picture)).toEqual({ width: 60, height: 40 })
+    const small = await runtime.images.convert(picture, { width: 30, type: 'jpeg' })
+    expect([await runtime.images.size(small), small[0]]).toEqual([{ width: 30, height: 20 }, 0xff])
+    expect(Buffer.from(await page.pdf()).toString('latin1', 0, 5)).toBe('%PDF-')
+  })
+
+  it("keeps a view when the window's page is loaded anew, and brings back a page that crashed", async () => {
+    const web = await addWeb('/stays')
+    const own = await loaded(await window.addView({ url: 'other.html', data: 'kept' }))
+    const back = [next(web, 'loaded'), next(own, 'loaded')]
+    window.page.reload()
+    await Promise.all(back)
+    expect(await web.evaluate('[early, bridge.id, location.pathname]')).toEqual(['object', web.id, '/stays'])
+    expect(await own.evaluate('[bridge.id, bridge.data]')).toEqual([own.id, 'kept'])
+
+    const crashed = next(web, 'crashed')
+    process.kill(await web.processId(), 'SIGKILL')
+    await crashed
+    expect(web.crashed).toBe(true)
+    web.reload()
+    await next(web, 'loaded')
+    expect(await web.evaluate('bridge.id')).toBe(web.id)
+  })
+})

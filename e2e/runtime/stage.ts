@@ -1,0 +1,114 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { afterAll, beforeAll, describe } from 'vitest'
+import { type Page, type Runtime, type StartOptions, startRuntime } from '#runtime'
+import { openDesktop } from '#runtime/desktop/openDesktop'
+import { startSession } from '#runtime/testing/session'
+
+/** Each page notes whether its preload was there before its own code. */
+const document = (body: string) =>
+  `<!doctype html><meta charset="utf-8"><script>var early = typeof bridge</script>${body}`
+
+type Answer = (request: IncomingMessage, response: ServerResponse) => void
+
+/** A web site on loopback. What a test does not answer itself is a page with its path as the title. */
+async function openSite() {
+  const answers: Record<string, Answer> = {}
+  const server = createServer((request, response) => {
+    const { pathname } = new URL(request.url ?? '/', 'http://site')
+    const answer = answers[pathname]
+    if (answer) return answer(request, response)
+    response.writeHead(200, {
+      'content-type': 'text/html',
+      'content-security-policy': "default-src 'self' 'unsafe-inline'",
+    })
+    response.end(document(`<title>${pathname}</title><p>Text on ${pathname}</p>`))
+  })
+  await new Promise<void>(done => server.listen(0, '127.0.0.1', done))
+  const { port } = server.address() as AddressInfo
+  return {
+    host: `127.0.0.1:${port}`,
+    url: `http://127.0.0.1:${port}`,
+    answers,
+    close() {
+      server.close()
+      server.closeAllConnections()
+    },
+  }
+}
+
+/** A folder with pages and profiles, a web site, and a display where there is to be one. */
+async function openStage(surface: 'headless' | 'screen') {
+  const folder = mkdtempSync(join(tmpdir(), 'runtime-'))
+  writeFileSync(join(folder, 'index.html'), document('<title>first</title><p>Own text, own words'))
+  writeFileSync(join(folder, 'other.html'), document('<title>other</title>'))
+  const preload = join(folder, 'preload.js')
+  writeFileSync(
+    preload,
+    'globalThis.bridge = runtime; globalThis.told = []; runtime.on("tell", word => told.push(word))',
+  )
+  const [session, site] = await Promise.all([surface === 'screen' ? startSession() : undefined, openSite()])
+  if (session) {
+    process.env.DISPLAY = session.display
+    process.env.DBUS_SESSION_BUS_ADDRESS = session.busAddress
+  }
+  const running = new Set<Runtime>()
+
+  return {
+    folder,
+    site,
+    async start(options: Partial<StartOptions> = {}) {
+      const profile = options.profile ?? join(folder, 'profile')
+      const headless = surface === 'headless'
+      const desktop = await openDesktop({ profile, headless })
+      const preloads = { own: preload, tab: preload, web: preload, guest: preload }
+      const runtime = await startRuntime({ profile, headless, pages: folder, preloads, desktop, ...options })
+      running.add(runtime)
+      return runtime
+    },
+    async stop(runtime: Runtime) {
+      running.delete(runtime)
+      await runtime.stop()
+      await runtime.desktop.close()
+    },
+    async close() {
+      for (const runtime of running) await this.stop(runtime)
+      await session?.stop()
+      site.close()
+      rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
+    },
+  }
+}
+type Stage = Awaited<ReturnType<typeof openStage>>
+
+/** The same stories without a display and on one. */
+export function onEverySurface(tell: (stage: () => Stage) => void) {
+  describe.each(['headless', 'screen'] as const)('%s', surface => {
+    let stage: Stage
+    beforeAll(async () => {
+      stage = await openStage(surface)
+    })
+    afterAll(() => stage.close())
+    tell(() => stage)
+  })
+}
+
+/** The next event of the name, as its arguments. */
+export function next<Args extends unknown[]>(target: object, event: string): Promise<Args> {
+  const { once } = target as { once(event: string, listener: (...args: Args) => void): void }
+  return new Promise(done => once.call(target, event, (...args) => done(args)))
+}
+
+export const loaded = async (page: Page) => {
+  if (page.loading) await next(page, 'stopped')
+  return page
+}
+
+export async function until(test: () => unknown) {
+  for (const limit = Date.now() + 10_000; Date.now() < limit; await sleep(10)) if (await test()) return
+  throw new Error(`waited in vain until ${test}`)
+}
