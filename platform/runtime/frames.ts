@@ -171,7 +171,7 @@ export class Frames {
 
   /** Nothing is answered any more. */
   close() {
-    for (const id of [...this.#lines.keys()]) this.#drop(id)
+    for (const id of this.#lines.keys()) this.#drop(id)
   }
 
   #drop(contextId: number) {

@@ -257,7 +257,8 @@ export abstract class ShownPage extends Emitter<PageEvents> implements Page {
   /** Before the code of every further document. The command is on its way when this returns. */
   async installPreload(isFirst = false) {
     const { channel } = this
-    const last = this.#preload
+    // A page that moved to another element left its preloads behind.
+    const last = isFirst ? undefined : this.#preload
     const added = channel.send('Page.addScriptToEvaluateOnNewDocument', {
       source: this.core.preloads.source(this.start),
       // A busy machine may have made the first document before the browser told of it.
