@@ -17,29 +17,39 @@ const surnames: Record<string, string> = {
   曾: 'zeng',
 }
 
-/** Letters and digits stay; every character that is read becomes its syllable; anything else parts a name. */
-export function syllablesOf(text: unknown): string[] {
+/** Names come by the thousand, and share their characters. */
+const known = new Map<string, string>()
+
+/** Nothing for a character that has no reading. */
+function readingOf(character: string): string {
+  let reading = known.get(character)
+  if (reading === undefined) {
+    reading = pinyin(character, { toneType: 'none', nonZh: 'removed' })
+    known.set(character, reading)
+  }
+  return reading
+}
+
+/** Letters and digits stay together, every other character is a syllable of its own; signs and blanks part them. */
+function syllablesOf(text: unknown): string[] {
   const characters = [...String(text ?? '').trim()]
   const read = characters.map((character, position) => {
     if (character < '\u0080') return /[a-z\d]/i.test(character) ? character : ' '
-    const syllable = (position === 0 && surnames[character]) || pinyin(character, { toneType: 'none' })
-    return syllable === character ? '' : `${syllable} `
+    const reading = (position === 0 && surnames[character]) || readingOf(character)
+    return reading && `${reading} `
   })
   return read.join('').split(' ').filter(Boolean)
 }
 
 const cased = (text: string, upper?: boolean) => (upper ? text.toUpperCase() : text.toLowerCase())
 
-/** Latin letters by which names are found. */
+/** Latin letters by which Chinese names are found. */
 export const spellUtil = {
   /** "张三" → "zs" */
-  getInitial: (text?: unknown, upper?: boolean): string =>
-    cased(
-      syllablesOf(text)
-        .map(syllable => syllable[0])
-        .join(''),
-      upper,
-    ),
+  getInitial(text?: unknown, upper?: boolean): string {
+    const letters = syllablesOf(text).map(syllable => syllable[0])
+    return cased(letters.join(''), upper)
+  },
   /** "张三" → "zhangsan" */
   getIntegrated: (text?: unknown, upper?: boolean): string => cased(syllablesOf(text).join(''), upper),
 }

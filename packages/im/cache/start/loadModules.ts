@@ -1,24 +1,15 @@
 import { repeat } from '#common/clock'
 import type { CacheRoot } from '../root'
+import { attempt } from './attempt'
 import { storeGroupChanges } from './groupChanges'
 import { checkLocalCache } from './localCache'
 
-/**
- * Fills the managers, from the local database and from the service. Everything begins at once and ends in any order.
- * What fails is logged, and costs the others nothing.
- */
+/** Fills the managers, from the local database and from the service. Everything begins at once and ends in any order. */
 export function loadModules(cache: CacheRoot): void {
   const { chat, callbacks: page } = cache
   const { INIT_LOAD_MODULE: wanted } = cache.getConfig()
 
-  function load(name: string, start: () => unknown) {
-    const fail = (err: unknown) => chat.log(`${name} Error.`, 0, err)
-    try {
-      void Promise.resolve(start()).catch(fail)
-    } catch (err) {
-      fail(err)
-    }
-  }
+  const load = (name: string, start: () => unknown) => attempt(chat, name, start)
 
   load('Init_load_Storage', () => checkLocalCache(cache))
   load('Init_load_Spaces', () => cache.getDigestManager().updateSpaceCache())

@@ -1,6 +1,7 @@
 import { logger } from '#common/logger'
 import { CONNECT_STATUS, type IMSessionHooks } from '#im/client'
 import type { CacheRoot } from '../root'
+import { attempt } from './attempt'
 
 /** A connection that opens so soon after the login finds everything being loaded. */
 const FRESH = 5000
@@ -13,7 +14,7 @@ export function sessionHandlers(cache: CacheRoot): Partial<IMSessionHooks> {
   function load() {
     cache.clearTimeout()
     cache.initLoadModules()
-    cache.initCache()
+    attempt(chat, 'Init_load_Assistants', () => cache.initCache())
   }
 
   async function onLogin() {
@@ -28,22 +29,16 @@ export function sessionHandlers(cache: CacheRoot): Partial<IMSessionHooks> {
     if (loginTime === started && chat.getConnectStatus() !== CONNECT_STATUS.INIT) load()
   }
 
-  function loadRosters() {
-    try {
-      cache.getRosterManager().getRosters({ success: () => page.onRostersLoaded?.() })
-    } catch (err) {
-      chat.log('Init_load_Rosters Error.', 0, err)
-    }
-  }
-
   function onOpened() {
     if (loginTime === undefined || clock.now() - loginTime > FRESH) load()
-    if (cache.getConfig().INIT_LOAD_MODULE.ROSTERS) loadRosters()
+    const rosters = cache.getRosterManager()
+    if (cache.getConfig().INIT_LOAD_MODULE.ROSTERS) {
+      attempt(chat, 'Init_load_Rosters', () =>
+        rosters.getRosters({ success: () => page.onRostersLoaded?.() }),
+      )
+    }
     page.onOpened?.()
-    cache.getRosterManager().getRosterInfo({
-      force: true,
-      success: roster => page.onCurrentUserLoaded?.(roster),
-    })
+    rosters.getRosterInfo({ force: true, success: roster => page.onCurrentUserLoaded?.(roster) })
   }
 
   /** Nothing waits for a contact any longer. */

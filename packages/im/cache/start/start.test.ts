@@ -1,0 +1,90 @@
+import { expect, test, vi } from 'vitest'
+import { KWIMCache } from '..'
+import type { CacheOptions } from '../pageCallbacks'
+import { createTestCache } from '../testing/testCache'
+import { storeGroupChanges } from './groupChanges'
+
+/** A member who is about to sign in. `loads` counts how often everything was loaded. */
+function createStart(given: Parameters<typeof createTestCache>[0], page: CacheOptions = {}) {
+  const test = createTestCache(given)
+  const { cache, chat, clock, server } = test
+  chat.logout()
+  cache.init({ onLine: (_, proceed) => proceed(), ...page })
+  return {
+    ...test,
+    loads: () => test.askedFor('getBatchInfosWhileOnline').length,
+    signIn: () =>
+      cache.login({ username: '1001', token: 'im-token', expiration: clock.now() + 86_400_000, appType: 8 }),
+    accept: () => server.link.accept(),
+  }
+}
+
+test('loads everything once for a login, and again for a later connection', async () => {
+  const heard: string[] = []
+  const start = createStart(
+    { database: { message: { deleteMessages: async () => void heard.push('trim') } } },
+    { onOpenDB: () => heard.push('onOpenDB'), onOpened: () => heard.push('onOpened') },
+  )
+  start.signIn()
+  await start.pass(3000)
+  start.accept()
+  expect([heard, start.loads()]).toEqual([['onOpenDB', 'trim', 'onOpened'], 1])
+
+  await start.pass(3000)
+  start.server.link.cut()
+  start.chat.connect()
+  start.accept()
+  expect([heard.length, start.loads()]).toEqual([4, 2])
+})
+
+test('loads even when the messages cannot be trimmed, but nothing for a user who has left', async () => {
+  const deleteMessages = vi.fn(() => Promise.reject(new Error('disk full')))
+  const start = createStart({ database: { message: { deleteMessages } } })
+  start.signIn()
+  start.cache.logout()
+  await start.pass()
+  expect([deleteMessages.mock.calls.length, start.loads()]).toEqual([1, 0])
+  start.signIn()
+  await start.pass()
+  expect([deleteMessages.mock.calls.length, start.loads()]).toEqual([2, 1])
+})
+
+test('keeps what the storage holds of two users, in this version', () => {
+  const { cache, chat, clock } = createTestCache()
+  const { storage } = cache
+  const usersKey = 'TQE_CACHE_RECORDS_zeq.drumlet'
+  const user = chat.getUserNode()
+  const entry = (id: string, dateline: unknown) => ({ [id]: { id, dateline } })
+  storage.set(usersKey, { ...entry('old', 1), ...entry('new', 2), ...entry(user, 0) })
+  for (const key of ['TQE_ROSTER_old', 'TQE_ROSTER_new', `TQE_ROSTER_${user}`]) storage.set(key, 'kept')
+
+  cache.checkLocalCache()
+  expect(storage.get(usersKey)).toEqual({ ...entry(user, clock.now()), ...entry('new', 2) })
+  const left = () => ['old', 'new', user].map(id => storage.get(`TQE_ROSTER_${id}`))
+  expect(left()).toEqual([undefined, 'kept', undefined])
+
+  storage.set(`TQE_ROSTER_${user}`, 'kept')
+  storage.set(usersKey, 'no record')
+  cache.checkLocalCache()
+  expect([left()[2], storage.get(usersKey)]).toEqual(['kept', entry(user, clock.now())])
+})
+
+test('stores changed groups before it says how far they were told', async () => {
+  let finish = () => {}
+  const insertGropinfo = async (_groups: unknown, outcome?: { success?: () => void }) =>
+    void (finish = outcome!.success!)
+  const { cache, callsOf } = createTestCache({ database: { digest: { insertGropinfo } } })
+  const page = { onRemoteGroupLoaded: vi.fn(), onGetGroupInfoByImGroupId: vi.fn() }
+  cache.callbacks = page
+  const group = { id: 'g1', creater: '', members: [{ jid: '1002.zeq.drumlet@im.test' }] }
+
+  storeGroupChanges(KWIMCache, { roomItems: [group], ts: 7 })
+  expect(callsOf('digest.deleteGroupMembers')).toEqual([{ groupId: 'g1' }])
+  expect(callsOf('manager.saveCache')).toEqual([])
+  finish()
+  expect(callsOf('manager.saveCache')).toEqual([{ keyword: 'groupTs', value: '7' }])
+  expect(Object.values(page).map(callback => callback.mock.calls)).toEqual([[[['g1']]], [[['g1']]]])
+
+  storeGroupChanges(KWIMCache, { ts: 8 })
+  expect(callsOf('manager.saveCache')[1]).toEqual({ keyword: 'groupTs', value: '8' })
+})
