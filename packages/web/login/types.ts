@@ -1,4 +1,6 @@
 import { type DisplaySet } from '#common/userInfo'
+import { type ServiceError } from '#http'
+import { type LoginReply } from '#http/loginRecords'
 
 /** What the user typed into the account form. */
 export interface AccountFormRecord {
@@ -15,11 +17,21 @@ export interface AccountFormRecord {
   isAutoLogin?: boolean
 }
 
-/** What every way in hands over with a failure. */
-export interface FailedAttempt {
+/** Sends a sign-in again that the service held up, once the reason is gone. */
+export type RepeatSignIn = () => Promise<LoginReply | ServiceError>
+
+/** What every way in hands over with its outcome. */
+export interface Attempt {
   displaySet: DisplaySet
   /** Only the account form has one. */
   form?: AccountFormRecord
+  repeat?: RepeatSignIn
+}
+
+/** How a way in reports to the login page. */
+export interface WayInEvents {
+  loginSuccessCallback: [reply: LoginReply, displaySet: DisplaySet, repeat?: RepeatSignIn]
+  errorCallback: [error: ServiceError, attempt: Attempt]
 }
 
 /** What the device check knows of the sign-in that asked for it. */
