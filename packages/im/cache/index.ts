@@ -6,8 +6,9 @@ import type { CacheSurroundings } from './surroundings'
 export const connectCache = (surroundings: CacheSurroundings) => setCache(new CacheRoot(surroundings))
 
 export { KWIMCache }
+export { spellUtil } from './spelling'
 export type { CacheRoot }
 export type * from './pageCallbacks'
 export type { PageHooks } from './pageLink'
-export type { CacheSurroundings, Idle } from './surroundings'
+export type { CacheSurroundings } from './surroundings'
 export type * from './types'

@@ -1,12 +1,10 @@
 import type { Clock } from '#common/clock'
+import type { Idle } from '#common/idle'
 import type { PageStorage } from '#common/storage'
 import type { KWIMChat } from '#im/client'
 import type { DBManager } from '#im/database'
 import type { ChangeHooks } from './changes'
 import type { CachePictures } from './config/pictures'
-
-/** Calls back when the page has nothing else to do; `hasTime` says for how long. What it returns cancels the call. */
-export type Idle = (run: (hasTime: () => boolean) => void) => () => void
 
 /** What the cache stands on. The page's composition puts it together. */
 export interface CacheSurroundings {

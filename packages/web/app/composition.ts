@@ -2,22 +2,22 @@ import { appConfig } from '#common/appConfig'
 import { systemClock } from '#common/clock'
 import { deploymentSettings } from '#common/deployment'
 import { $eventbus } from '#common/eventbus'
+import { whenIdle } from '#common/idle'
 import { logger, socketLogger } from '#common/logger'
 import { tellUserBy } from '#common/notBuilt'
-import { toPinyin } from '#common/pinyin'
 import { askShell } from '#common/shell'
+import { storage } from '#common/storage'
 import { vuexBridge } from '#common/vuexBridge'
 import { init, plainHttp } from '#http'
+import { KWIMCache, connectCache, spellUtil } from '#im/cache'
 import { KWIMChat, connectChat, httpIM, socketOpener } from '#im/client'
 import { DBManager, connectDatabase } from '#im/database'
-import { Toast } from '#web/base'
+import { Toast, connectAvatars, recordChanged, recordPictures } from '#web/base'
 
 function connectServices() {
   tellUserBy(Toast)
   init({ onTokenExpired: () => $eventbus.$emit('onValidTokenRequest'), toast: Toast })
 }
-
-const syllables = (name: string) => toPinyin(name, { surname: true }).split(' ')
 
 const connectMemberDatabase = () =>
   connectDatabase({
@@ -28,13 +28,8 @@ const connectMemberDatabase = () =>
     getNode: memberId => KWIMChat.getJIDUtil().getNode(memberId),
     getFileUrl: path => KWIMChat.getFileUrl(path),
     http: plainHttp,
-    spelling: {
-      getInitial: name =>
-        syllables(name)
-          .map(syllable => syllable.charAt(0))
-          .join(''),
-      getIntegrated: name => syllables(name).join(''),
-    },
+    updateCachedGroup: change => void KWIMCache.getGroupManager().updateCache(change),
+    spelling: spellUtil,
   })
 
 function connectMessages() {
@@ -55,12 +50,25 @@ function connectMessages() {
   globalThis.korvane?.namespace('httpIM', httpIM)
 }
 
+function connectConversations() {
+  const cache = connectCache({
+    chat: KWIMChat,
+    database: DBManager,
+    clock: systemClock,
+    idle: whenIdle,
+    storage,
+    page: { changed: recordChanged, changedList: recordChanged },
+    pictures: recordPictures,
+  })
+  connectAvatars(cache)
+}
+
 /**
  * Puts the page's real parts together, before anything is drawn. What one feature offers to the others is named here
  * too, once it is built: `pageActions.openLink.ownedBy(async () => (await import('#web/…')).openLink)`.
  */
 export function compose() {
-  for (const connect of [connectServices, connectMemberDatabase, connectMessages]) {
+  for (const connect of [connectServices, connectMemberDatabase, connectMessages, connectConversations]) {
     try {
       connect()
     } catch (error) {

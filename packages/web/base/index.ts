@@ -16,6 +16,7 @@ export { isControlPopup } from './theme/controls'
 export { type IconName, icons } from './icons/table'
 export { default as IconSymbol } from './icons/IconSymbol.vue'
 export { pictures } from './pictures'
+export { recordPictures } from './recordPictures'
 export { xssFilter } from '#common/xssFilter'
 
 export { type Launched, type LaunchOptions, launch } from './launch'
