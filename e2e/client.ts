@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process'
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { cpSync, existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import puppeteer, { type Page } from 'puppeteer-core'
@@ -8,7 +8,13 @@ import { stageOf } from './stage'
 
 const program = join(import.meta.dirname, '../dist/node/main.js')
 
-export const newProfile = (): string => mkdtempSync(join(tmpdir(), 'client-'))
+/** In which a client has run before: that makes the start quick. */
+export function newProfile(): string {
+  const profile = mkdtempSync(join(tmpdir(), 'client-'))
+  const used = process.env.KORVANE_USED_PROFILE
+  if (used && existsSync(used)) cpSync(used, profile, { recursive: true, verbatimSymlinks: true })
+  return profile
+}
 
 interface Options {
   /** A new one when missing, which goes with the client. */

@@ -5,6 +5,7 @@ export default defineConfig({
   test: {
     root: import.meta.dirname,
     include: ['**/*.story.ts'],
+    globalSetup: './usedProfile.ts',
     environment: 'node',
     fileParallelism: false,
     testTimeout: 60_000,
