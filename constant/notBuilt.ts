@@ -36,7 +36,6 @@ export const notBuilt: ReadonlySet<string> = new Set([
   'tencent-getUserConfiguration',
   'browser.createView',
   'browser.closeView',
-  'browser.startFollowCursor',
   'browser.moveTabToExistBrowserWindow',
   'browser.moveTabToNewBrowserWindow',
   'browser.showView',

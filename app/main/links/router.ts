@@ -2,6 +2,7 @@ import { BrowserType } from '#constant/browserKinds'
 import { type CreateOptions, type NativeArguments } from '#constant/records'
 import { isMac, ohos } from '#main/platform'
 import { type BrelWindow, type Configuration, type Shell } from '#main/types'
+import { lastFocused } from '#main/windows/lastFocused'
 
 const widgetSize = { width: 344, height: 354 }
 const paneWidgetSize = { width: 464, height: 408 }
@@ -53,10 +54,7 @@ export function createLinkRouter(shell: () => Shell, savedWidgets: () => Configu
 
   const routes: Record<string, (query: URLSearchParams) => Promise<BrelWindow>> = {
     async '/browser'(query) {
-      const { windowManager } = shell()
-      const [latest] = windowManager
-        .get(BrowserType.TabBrowserWindow)
-        .toSorted((a, b) => b.lastFocusedTime - a.lastFocusedTime)
+      const latest = lastFocused(shell().windowManager.get(BrowserType.TabBrowserWindow))
       const window = latest ?? (await create(BrowserType.TabBrowserWindow))
       if (latest) await latest.show()
       const url = query.get('url')

@@ -1,5 +1,7 @@
 import { BrowserType } from '#constant/browserKinds'
 import { type Shell } from '#main/types'
+import { followCursor } from '#main/windows/followCursor'
+import { lastFocused } from '#main/windows/lastFocused'
 
 /** Windows and tabs that pages make, find and bring forward. Pages and views are named by page id. */
 export function registerBrowserChannels({
@@ -18,16 +20,23 @@ export function registerBrowserChannels({
     if (id !== undefined) windowManager.fromId(id)?.close()
     else if (browserType !== undefined) windowManager.ofKind(browserType).forEach(window => window.close())
   })
-  router.handle('browser.getLastFocusedWindow', () => {
-    const [latest] = windowManager
-      .get(BrowserType.TabBrowserWindow)
-      .toSorted((a, b) => b.lastFocusedTime - a.lastFocusedTime)
-    return latest?.webContents.id ?? 0
-  })
+  router.handle(
+    'browser.getLastFocusedWindow',
+    () => lastFocused(windowManager.get(BrowserType.TabBrowserWindow))?.webContents.id ?? 0,
+  )
   router.handle('browser.setWindowFocus', async (_from, id) => {
     const native = windowManager.fromWebContentsId(id)?.nativeWindow
     if (!native || native.focused) return
     await (native.state === 'minimized' ? native.setState('normal') : native.show())
+  })
+  router.handle('browser.startFollowCursor', (_from, windowId) => {
+    const window = windowManager.fromId(windowId)
+    if (!window) throw new Error(`there is no window ${windowId}`)
+    const stop = followCursor(window, runtime.desktop.screens)
+    const end = router.on('window.stopFollowCusor', () => {
+      stop()
+      end()
+    })
   })
   router.handle('browser.getWidgetWebContentsId', (_from, kind, bzid) => {
     const window = windowManager.ofKind(kind).find(widget => widget.bzid === bzid && !widget.isDestroyed())

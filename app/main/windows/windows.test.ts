@@ -265,3 +265,24 @@ it('tells the window of a view what happens in it, and asks it for new windows',
   tab.emit('closed')
   expect(viewManager.get()).toEqual([])
 })
+
+it('moves a window with the mouse until the page lets go', async () => {
+  const { windowManager } = start()
+  const { id, nativeWindow } = await windowManager.create(TabBrowserWindow)
+  const { played: page } = played.made[0]!
+  const { x, y } = nativeWindow.bounds
+  played.stage.cursor = { x: 500, y: 300 }
+  await played.ipc.invoke(page, 'browser.startFollowCursor', id)
+  await vi.waitFor(() => {
+    played.stage.cursor = { x: played.stage.cursor.x + 10, y: 320 }
+    expect(nativeWindow.bounds.x).toBeGreaterThan(x)
+  })
+  await played.ipc.send(page, 'window.stopFollowCusor')
+  await new Promise(done => setTimeout(done, 50))
+  const stopped = { ...nativeWindow.bounds }
+  played.stage.cursor = { x: 0, y: 0 }
+  await new Promise(done => setTimeout(done, 50))
+  expect(nativeWindow.bounds).toEqual(stopped)
+  expect(stopped.y).toBe(y + 20)
+  await expect(played.ipc.invoke(page, 'browser.startFollowCursor', 99)).rejects.toThrow('no window')
+})
