@@ -39,3 +39,25 @@ test('items leave by id, or from either end', () => {
   list.clear()
   expect([array, list.keys(), list.length]).toEqual([[], [], 0])
 })
+
+test('one item moves to where sorting would put it', () => {
+  const [sorted, moved] = [new BaseList<Item>(), new BaseList<Item>()]
+  const steps: [id: string, rank: number][] = [
+    ['a', 2],
+    ['b', 1],
+    ['c', 2],
+    ['d', 3],
+    ['b', 3],
+    ['d', 2],
+    ['e', 2],
+    ['a', 3],
+    ['c', 0],
+  ]
+  for (const [id, rank] of steps) {
+    const changed = { id, rank }
+    sorted.set(id, changed, byRank)
+    moved.setInOrder(id, changed, byRank)
+    expect(moved.array).toEqual(sorted.array)
+  }
+  expect([moved.length, moved.setInOrder('', item(1), byRank)]).toEqual([5, undefined])
+})

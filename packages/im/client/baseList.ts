@@ -25,6 +25,36 @@ export class BaseList<Item> {
     return this.set(id, item, compare)
   }
 
+  /**
+   * `set` for a long list that is in order but for this item, which alone moves. What comes out is the same as after
+   * sorting, at a small part of the cost.
+   */
+  setInOrder(id: string, item: Item, compare: Compare<Item>): Item | undefined {
+    if (!id || !item) return
+    const { array } = this
+    const present = this.list.get(id)
+    const found = present === undefined ? -1 : array.lastIndexOf(present)
+    const position = found < 0 ? array.length : found
+    array[position] = item
+    this.list.set(id, item)
+    this.length = array.length
+
+    const isEarly = position > 0 && compare(array[position - 1]!, item) > 0
+    const isLate = position + 1 < array.length && compare(item, array[position + 1]!) > 0
+    if (!isEarly && !isLate) return item
+    array.splice(position, 1)
+    // Equal items stay on the side on which they were.
+    const isBefore = (other: Item) => (isEarly ? compare(other, item) <= 0 : compare(other, item) < 0)
+    let [start, end] = isEarly ? [0, position] : [position, array.length]
+    while (start < end) {
+      const middle = (start + end) >> 1
+      if (isBefore(array[middle]!)) start = middle + 1
+      else end = middle
+    }
+    array.splice(start, 0, item)
+    return item
+  }
+
   get(id: string): Item | undefined {
     return this.list.get(id)
   }

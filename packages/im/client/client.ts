@@ -77,6 +77,7 @@ export class KWIMManager implements KWIMChat, ConnectionOwner {
   private consoleLogger?: KWIMConsoleLogger
   private connection?: KWIMConnection
   private options: IMOptions = {}
+  private isFollowingNetwork = false
   private user?: JSJaCJID
   private connectStatus: string = CONNECT_STATUS.INIT
   private stopReconnecting?: () => void
@@ -115,17 +116,22 @@ export class KWIMManager implements KWIMChat, ConnectionOwner {
     this.config = createConfiguration(options, this.keptOptions, this.surroundings)
   }
 
-  /** Takes the caller's hooks, and follows the network from here on. Runs once for each page. */
+  /** Takes the caller's hooks. After signing out, the next session may bring its own. */
   init(options: IMOptions): void {
     this.options = options
     this.backhanders.run('initCallback', options)
-    const { events, httpIM } = this.surroundings
-    events.addEventListener('offline', () => this.leave(options.onOffline))
-    events.addEventListener('pagehide', () => this.leave(options.onUnload))
+    this.surroundings.httpIM.init({ onTokenExpired: () => this.getToken() })
+    if (!this.isFollowingNetwork) this.followNetwork()
+  }
+
+  private followNetwork(): void {
+    this.isFollowingNetwork = true
+    const { events } = this.surroundings
+    events.addEventListener('offline', () => this.leave(this.options.onOffline))
+    events.addEventListener('pagehide', () => this.leave(this.options.onUnload))
     events.addEventListener('online', () => {
       if (!final.includes(this.connectStatus)) this.connect()
     })
-    httpIM.init({ onTokenExpired: () => this.getToken() })
   }
 
   login({ username, token, expiration, appType, identify }: LoginOptions): void {
