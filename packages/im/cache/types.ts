@@ -36,7 +36,6 @@ export interface WorkStatus {
   icon?: string
   description?: string
   endTime?: number
-  [field: string]: unknown
 }
 
 /** A space of the user's. */
@@ -53,7 +52,6 @@ export type GivenSpace = Partial<Space> & {
   qz_id?: string
   qz_name?: string
   short_name?: string
-  [field: string]: unknown
 }
 
 export interface Announcement {
@@ -62,10 +60,12 @@ export interface Announcement {
   ts?: number
   showTop?: number | boolean
   operateUser?: string
-  [field: string]: unknown
 }
 
 // What changes records. Every field is optional but the id, and what is absent leaves the record as it was.
+
+/** Rows of the local database have null for what is absent. */
+type Stored<Fields> = { [Name in keyof Fields]: Name extends 'id' ? Fields[Name] : Fields[Name] | null }
 
 /** Once a record is loaded, only a `strong` update changes what describes it. */
 interface Update {
@@ -75,41 +75,42 @@ interface Update {
   force?: boolean
 }
 
-export interface RosterUpdate extends Update {
-  name?: string
-  nickname?: string
-  nameColor?: string
-  photo?: string
-  rosterRemark?: string
-  dateline?: number
-  vltUserId?: string
-  isDigitalStaff?: number
-  ask?: number | string
-  recv?: number | string
-  subscription?: string
-  rosterType?: string
-  favoriteType?: string
-  online?: boolean
-  friendReqReaded?: boolean
-  isFollow?: boolean
-  lastMessageDateline?: number
-  mute?: boolean
-  stick?: boolean
-  workStatus?: WorkStatus
-  isAiAssistant?: boolean
-  digitalId?: string
-  callbackUrl?: string
-  deactivate?: number
-  /** The card is there. */
-  infoLoaded?: (roster: IMRoster) => void
-  /** Stores the card. */
-  updateDB?: boolean
-  /** Leaves out the stored card. */
-  vcard?: boolean
-  [field: string]: unknown
-}
+export type RosterUpdate = Stored<
+  Update & {
+    name?: string
+    nickname?: string
+    nameColor?: string
+    photo?: string
+    rosterRemark?: string
+    dateline?: number
+    vltUserId?: string
+    isDigitalStaff?: number
+    ask?: number | string
+    recv?: number | string
+    subscription?: string
+    rosterType?: string
+    favoriteType?: string
+    online?: boolean
+    friendReqReaded?: boolean
+    isFollow?: boolean
+    lastMessageDateline?: number
+    mute?: boolean
+    stick?: boolean
+    workStatus?: WorkStatus
+    isAiAssistant?: boolean
+    digitalId?: string
+    callbackUrl?: string
+    deactivate?: number
+    /** The card is there. */
+    infoLoaded?: (roster: IMRoster) => void
+    /** Stores the card. */
+    updateDB?: boolean
+    /** Leaves out the stored card. */
+    vcard?: boolean
+  }
+>
 
-export interface MemberUpdate {
+export type MemberUpdate = Stored<{
   id?: string
   jid?: string
   name?: string
@@ -122,67 +123,68 @@ export interface MemberUpdate {
   nickname?: string
   isEmptyNick?: boolean
   assignAdminTime?: number | string
-  [field: string]: unknown
-}
+}>
 
-export interface GroupUpdate extends Update {
-  name?: string
-  description?: string
-  photo?: string
-  creater?: string
-  numberOfMembers?: number | string
-  maxUsers?: number | string
-  superFlag?: number | string | boolean
-  ts?: number
-  dateline?: number
-  lastMessageDateline?: number
-  gid?: string
-  /** 1 inner group, 2 cooperation, 3 project. */
-  groupType?: number | string
-  groupLabelId?: string
-  spaceId?: string
-  ytenantId?: string
-  businessId?: string
-  announcement?: unknown
-  whiteList?: unknown
-  blackList?: unknown
-  banned?: boolean | number
-  memberAtAll?: boolean | number
-  safeModel?: boolean | number
-  public?: boolean
-  grade?: boolean
-  collected?: boolean | number
-  mute?: boolean
-  stick?: boolean
-  groupAssistant?: boolean
-  robotNum?: number | string
-  manualCustomer?: string
-  roomSetting?: unknown
-  assistantSkill?: object
-  members?: readonly MemberUpdate[] | Record<string, MemberUpdate> | null
-  removeMember?: { id: string }
-  /** The members come from the local table. */
-  loadDB?: boolean
-  loadedMember?: boolean
-  loadMemberTime?: number
-  infoLoaded?: (group: IMGroup) => void
-  /** `build` is done when the information is there. */
-  sync?: boolean
-  [field: string]: unknown
-}
+export type GroupUpdate = Stored<
+  Update & {
+    name?: string
+    description?: string
+    photo?: string
+    creater?: string
+    numberOfMembers?: number | string
+    maxUsers?: number | string
+    superFlag?: number | string | boolean
+    ts?: number
+    dateline?: number
+    lastMessageDateline?: number
+    gid?: string
+    /** 1 inner group, 2 cooperation, 3 project. */
+    groupType?: number | string
+    groupLabelId?: string
+    spaceId?: string
+    ytenantId?: string
+    businessId?: string
+    announcement?: unknown
+    whiteList?: unknown
+    blackList?: unknown
+    banned?: boolean | number
+    memberAtAll?: boolean | number
+    safeModel?: boolean | number
+    public?: boolean
+    grade?: boolean
+    collected?: boolean | number
+    mute?: boolean
+    stick?: boolean
+    groupAssistant?: boolean
+    robotNum?: number | string
+    manualCustomer?: string
+    roomSetting?: unknown
+    assistantSkill?: object
+    members?: readonly MemberUpdate[] | Record<string, MemberUpdate> | null
+    removeMember?: { id: string }
+    /** The members come from the local table. */
+    loadDB?: boolean
+    loadedMember?: boolean
+    loadMemberTime?: number
+    infoLoaded?: (group: IMGroup) => void
+    /** `build` is done when the information is there. */
+    sync?: boolean
+  }
+>
 
-export interface AccountUpdate extends Update {
-  name?: string
-  photo?: string
-  group?: string | null
-  description?: string
-  messageModel?: number | string | null
-  lastMessageDateline?: number
-  mute?: boolean
-  stick?: boolean
-  infoLoaded?: (account: IMPubAccount) => void
-  [field: string]: unknown
-}
+export type AccountUpdate = Stored<
+  Update & {
+    name?: string
+    photo?: string
+    group?: string | null
+    description?: string
+    messageModel?: number | string | null
+    lastMessageDateline?: number
+    mute?: boolean
+    stick?: boolean
+    infoLoaded?: (account: IMPubAccount) => void
+  }
+>
 
 export interface AssistantUpdate {
   id?: string
@@ -196,7 +198,6 @@ export interface AssistantUpdate {
   stick?: boolean
   spaceInfo?: IMDigitalAiAssistant['spaceInfo']
   isDigitalAiAssistant?: boolean
-  [field: string]: unknown
 }
 
 export interface FileUpdate {
@@ -221,10 +222,9 @@ export interface FileUpdate {
   fileEdit?: boolean
   /** The conversation, or both of its sides. */
   owner?: { id: string; type?: string }[]
-  [field: string]: unknown
 }
 
-export interface TemplateUpdate {
+export type TemplateUpdate = Stored<{
   id?: string
   /** The texts, by language and field. */
   template?: Record<string, Record<string, string>>
@@ -237,11 +237,10 @@ export interface TemplateUpdate {
   utime?: number
   tabType?: string
   icon?: string
-  [field: string]: unknown
-}
+}>
 
 /** A to-do as the to-do centre gives it. */
-export interface TodoUpdate {
+export type TodoUpdate = Stored<{
   id?: string
   primaryId?: string
   typeName?: string
@@ -252,8 +251,7 @@ export interface TodoUpdate {
   businessKey?: string
   /** Does not belong to the list of its status. */
   isUpdateByTypeName?: boolean
-  [field: string]: unknown
-}
+}>
 
 /** A message that arrived, one that was sent, or some fields of one. */
 export interface MessageUpdate {
@@ -308,62 +306,62 @@ export interface MessageUpdate {
   catid?: string
   status?: string
   httpUrl?: string
-  [field: string]: unknown
 }
 
 /** What a message, a receipt, the service or the local table says of a conversation. */
-export interface DigestUpdate extends Update {
-  type?: string
-  state?: string
-  digest?: unknown
-  highlight?: string
-  unreadNum?: number
-  draft?: Draft
-  current?: boolean
-  mobileFocus?: number
-  dateline?: number
-  /** Versions only grow. */
-  sessionVersion?: number
-  readedVersion?: number
-  contactReadedVersion?: number
-  atVersion?: number
-  followVersion?: number
-  /** 0 takes the mark away. */
-  urgentVersion?: number
-  revokedCount?: number
-  minVersion?: number
-  maxVersion?: number
-  msgNum?: number
-  searchFlag?: boolean
-  /** The version of a message that was just taken back. */
-  revokeVersion?: number
-  revoker?: { id: string; sessionVersion?: number; sender?: string }
-  talker?: { id: string; sessionVersion?: number }
-  replyer?: { id: string; sessionVersion?: number }
-  /** The newest message: as it was parsed, or from the cache. */
-  lastMessage?: ParsedMessage | MessageUpdate | string
-  message?: AnyMessage
-  lastVisibleMsg?: IMMessage
-  removeMsg?: IMMessage
-  unreadNotVisibleMsgIds?: Record<string, number> | string
-  lastReqSize?: number
-  lastSerMsgTime?: number
-  notSave?: boolean
-  mute?: boolean
-  // To-dos
-  todoCount?: number
-  unReadCount?: number
-  latestReadTs?: number
-  updateByNet?: boolean
-  // Digital assistants
-  plainContent?: string
-  name?: string
-  avatar?: string
-  labels?: AssistantUpdate['labels']
-  stick?: boolean
-  spaceInfo?: AssistantUpdate['spaceInfo']
-  [field: string]: unknown
-}
+export type DigestUpdate = Stored<
+  Update & {
+    type?: string
+    state?: string
+    digest?: unknown
+    highlight?: string
+    unreadNum?: number
+    draft?: Draft
+    current?: boolean
+    mobileFocus?: number
+    dateline?: number
+    /** Versions only grow. */
+    sessionVersion?: number
+    readedVersion?: number
+    contactReadedVersion?: number
+    atVersion?: number
+    followVersion?: number
+    /** 0 takes the mark away. */
+    urgentVersion?: number
+    revokedCount?: number
+    minVersion?: number
+    maxVersion?: number
+    msgNum?: number
+    searchFlag?: boolean
+    /** The version of a message that was just taken back. */
+    revokeVersion?: number
+    revoker?: { id: string; sessionVersion?: number; sender?: string }
+    talker?: { id: string; sessionVersion?: number }
+    replyer?: { id: string; sessionVersion?: number }
+    /** The newest message: as it was parsed, or from the cache. */
+    lastMessage?: ParsedMessage | MessageUpdate | string
+    message?: AnyMessage
+    lastVisibleMsg?: IMMessage
+    removeMsg?: IMMessage
+    unreadNotVisibleMsgIds?: Record<string, number> | string
+    lastReqSize?: number
+    lastSerMsgTime?: number
+    notSave?: boolean
+    mute?: boolean
+    // To-dos
+    todoCount?: number
+    unReadCount?: number
+    latestReadTs?: number
+    updateByNet?: boolean
+    // Digital assistants
+    plainContent?: string
+    name?: string
+    avatar?: string
+    labels?: AssistantUpdate['labels']
+    stick?: boolean
+    spaceInfo?: AssistantUpdate['spaceInfo']
+  }
+>
 
 export type { StoredConversation }
 export type GetTemplates = (ids: string[], done: (templates: TemplateUpdate[]) => void) => void
