@@ -2,7 +2,7 @@ import type { CacheRoot } from './root'
 
 /**
  * The page's own cache, from `connectCache` on. The managers and their records reach each other through it, when they
- * are called and never by import.
+ * are called and never by import: while the managers are being made, it is not there yet.
  */
 export let KWIMCache: CacheRoot
 
