@@ -77,7 +77,6 @@ export const notBuilt: ReadonlySet<string> = new Set([
 
 /** Pages without a screen yet, with their titles: they say so. Whoever builds one takes its line out. */
 export const notBuiltPages = {
-  Login: '登录',
   IM: '消息',
   AiAgent: '智能体',
   Application: '应用',

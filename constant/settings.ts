@@ -41,6 +41,8 @@ export interface CommonSettings {
   signSuffix: string
   legacySignSalt: string
   appDomainsPath: string
+  /** Addresses that hold one of these names belong to the service's web applications. */
+  ssoDomains: string[]
   /** Paths that a deployment chooses itself, by the name of the request. */
   servicePaths: Record<string, string>
   identityPublicKey: string
@@ -89,6 +91,7 @@ export const defaultSettings = (): DeploymentSettings => ({
   signSuffix: '',
   legacySignSalt: '',
   appDomainsPath: '',
+  ssoDomains: [],
   servicePaths: {},
   identityPublicKey: '',
   devicePublicKey: '',

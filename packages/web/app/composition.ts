@@ -5,6 +5,7 @@ import { $eventbus } from '#common/eventbus'
 import { whenIdle } from '#common/idle'
 import { logger, socketLogger } from '#common/logger'
 import { tellUserBy } from '#common/notBuilt'
+import { pageActions } from '#common/pageActions'
 import { askShell } from '#common/shell'
 import { storage } from '#common/storage'
 import { vuexBridge } from '#common/vuexBridge'
@@ -13,6 +14,7 @@ import { KWIMCache, connectCache, spellUtil } from '#im/cache'
 import { KWIMChat, connectChat, httpIM, socketOpener } from '#im/client'
 import { DBManager, connectDatabase } from '#im/database'
 import { Toast, connectAvatars, recordChanged, recordPictures } from '#web/base'
+import { type Router } from 'vue-router'
 
 function connectServices() {
   tellUserBy(Toast)
@@ -63,14 +65,23 @@ function connectConversations() {
   connectAvatars(cache)
 }
 
-/**
- * Puts the page's real parts together, before anything is drawn. What one feature offers to the others is named here
- * too, once it is built: `pageActions.openLink.ownedBy(async () => (await import('#web/…')).openLink)`.
- */
-export function compose() {
-  for (const connect of [connectServices, connectMemberDatabase, connectMessages, connectConversations]) {
+/** What one feature offers to the others. */
+function connectActions(router: Router) {
+  pageActions.openLink.ownedBy(async () => (await import('#web/web-apps/openLink')).openLink)
+  pageActions.openNavMenu.ownedBy(async () => (await import('./frame/openNavMenu')).openNavMenu(router))
+}
+
+/** Puts the page's real parts together, before anything is drawn. */
+export function compose(router: Router) {
+  for (const connect of [
+    connectServices,
+    connectMemberDatabase,
+    connectMessages,
+    connectConversations,
+    connectActions,
+  ]) {
     try {
-      connect()
+      connect(router)
     } catch (error) {
       // the user can at least get to the login page
       logger.error({ message: '页面模块启动失败', extra: { module: connect.name, error } })

@@ -10,8 +10,9 @@ async function start() {
   await clientSession.restore()
   const app = createApp(App).use(createPinia())
   connectStore()
-  compose()
-  app.use(kit).use(createPageRouter())
+  const router = createPageRouter()
+  compose(router)
+  app.use(kit).use(router)
   followSavedTheme()
   app.mount('#app')
 }

@@ -5,7 +5,9 @@ import { notBuiltPage } from '#web/base'
 type Screen = () => Promise<{ default: Component }>
 
 /** The screens behind the routes, each loaded when it is first shown. */
-const screens = {} satisfies Record<string, Screen>
+const screens = {
+  Login: () => import('#web/login/LoginView.vue'),
+} satisfies Record<string, Screen>
 
 type NotBuilt = keyof typeof notBuiltPages
 const isNotBuilt = (name: string): name is NotBuilt => Object.hasOwn(notBuiltPages, name)

@@ -3,6 +3,7 @@ import defaultPerson from './pictures/default-person.svg'
 import defaultTeam from './pictures/default-team.svg'
 import groupAssistant from './pictures/group-assistant.svg'
 import joinSpace from './pictures/join-space.svg'
+import logo from './pictures/logo.svg'
 import noData from './pictures/no-data.svg'
 import noSearch from './pictures/no-search.svg'
 import notice from './pictures/notice.svg'
@@ -13,6 +14,8 @@ import warning from './pictures/warning.svg'
 
 /** Addresses of the pictures that several screens share. */
 export const pictures = {
+  /** The client's own mark. */
+  logo,
   /** Avatars of what has no photo. */
   defaultPerson,
   defaultGroup,

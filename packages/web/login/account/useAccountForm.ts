@@ -1,0 +1,174 @@
+import { computed, reactive, ref, watch } from 'vue'
+import { clientSession } from '#common/clientSession'
+import { lang } from '#common/language'
+import { logger } from '#common/logger'
+import { productConstants } from '#common/product'
+import { isEmail, isPhoneNumber } from '#common/text'
+import { isError, serviceApi } from '#http'
+import { type DoubleType } from '#http/loginRecords'
+import { Toast } from '#web/base'
+import { failureText } from '../parts/failureText'
+import { useCodeCountdown } from '../parts/useCodeCountdown'
+import { type AccountFormRecord } from '../types'
+
+export interface AccountFormOptions {
+  loading: boolean
+  enableEditUsername: boolean
+  doubleToken: string
+  doubleType: DoubleType
+  msgForm?: { username: string; countryCodeCur: string; usernameMobileModel: boolean }
+  verifyType: string
+}
+
+/** Which ways the build offers. */
+const offers = {
+  password: !!productConstants.loginWayPwd,
+  phone: !!productConstants.loginWayPhone,
+  code: !!productConstants.loginWayMsg,
+}
+
+const looksLikeEmail = (name: string) => /@.*\./.test(name)
+/** Codes always go to phones first. */
+const offersMobile = (isCodeMode: boolean) => isCodeMode || offers.phone
+
+function startRecord({ msgForm, verifyType }: AccountFormOptions): AccountFormRecord {
+  const saved = clientSession.getLogonUser() ?? {}
+  const needsCode = verifyType === '9' || (offers.code && !offers.password && !offers.phone)
+  const isCodeMode = needsCode || (offers.code && saved.showVerificationCode === true)
+  const isMobile = saved.usernameMobileModel !== false && offersMobile(isCodeMode)
+  return {
+    username: (isMobile ? saved.mobile : saved.email) ?? '',
+    countryCodeCur: saved.country_code ?? '',
+    usernameMobileModel: isMobile,
+    ...msgForm,
+    password: '',
+    verifCode: '',
+    sessid: '',
+    showVerificationCode: isCodeMode,
+  }
+}
+
+/** State and rules of the form that asks for a name with a password or a code. */
+export function useAccountForm(
+  options: AccountFormOptions,
+  emit: { submit: (form: AccountFormRecord) => void; updateAvatar: (username: string) => void },
+) {
+  const form = reactive(startRecord(options))
+  const countries = ref<{ code: string; name: string }[]>([])
+  const code = useCodeCountdown()
+  /** Counts what was asked for: an answer to an earlier name or request is no longer of use. */
+  let codeRequests = 0
+
+  function initGetCode() {
+    codeRequests += 1
+    code.reset()
+  }
+
+  function initLoginMethods() {
+    if (!options.enableEditUsername) return
+    form.usernameMobileModel = offersMobile(form.showVerificationCode) && !looksLikeEmail(form.username)
+  }
+
+  watch(
+    () => form.username,
+    username => {
+      if (looksLikeEmail(username)) form.usernameMobileModel = false
+      initGetCode()
+      emit.updateAvatar(username)
+    },
+    { flush: 'sync', immediate: true },
+  )
+  watch(
+    () => form.showVerificationCode,
+    () => {
+      initGetCode()
+      initLoginMethods()
+    },
+    { flush: 'sync' },
+  )
+
+  async function initCountryCodeList() {
+    const reply = await serviceApi.login.getCountryCode()
+    if (isError(reply)) return Toast(failureText(reply))
+    countries.value = (reply ?? []).flatMap(record =>
+      Object.entries(record).map(([code, name]) => ({ code, name })),
+    )
+    form.countryCodeCur ||= countries.value[0]?.code ?? ''
+  }
+
+  function onChangeUsernameModel() {
+    form.usernameMobileModel = !form.usernameMobileModel
+    form.username = ''
+    initGetCode()
+  }
+
+  function clearName() {
+    Object.assign(form, { username: '', password: '', verifCode: '' })
+  }
+
+  function nameProblem() {
+    const { username, usernameMobileModel: isMobile } = form
+    if (!username) return isMobile ? '请输入手机号' : '请输入邮箱'
+    if (isMobile && !isPhoneNumber(username)) return '请输入正确的手机号'
+    if (!isMobile && !isEmail(username)) return '请输入正确的邮箱'
+  }
+
+  function requestCode() {
+    const { username, countryCodeCur: countryCode, usernameMobileModel: isMobile } = form
+    const { verifyType: type, doubleToken, doubleType } = options
+    if (!isMobile) return serviceApi.login.sendEmailVerifyCode({ username, type })
+    return serviceApi.login.sendMobileVerifyCode({ username, countryCode, type, doubleToken, doubleType })
+  }
+
+  async function getCode() {
+    const problem = nameProblem()
+    if (problem) return Toast(lang(problem))
+    if (code.isGettingCode.value) return
+    const request = ++codeRequests
+    code.start()
+    const reply = await requestCode()
+    if (request !== codeRequests) return
+    if (isError(reply)) {
+      initGetCode()
+      return Toast(failureText(reply))
+    }
+    form.sessid = reply?.sessionId ?? ''
+    const account = `${form.username.slice(0, 3)}****`
+    logger.info({ message: '获取验证码', extra: { account, sessid: form.sessid } })
+  }
+
+  const secret = computed(() => (form.showVerificationCode ? form.verifCode : form.password))
+
+  function submitProblem() {
+    if (!form.username.trim()) return '请填写手机号或邮箱'
+    if (!secret.value) return '请填写密码或验证码'
+    if (!form.showVerificationCode) return undefined
+    if (code.firstGetCode.value) return '请先获取验证码'
+    if (!form.sessid) return '验证码错误'
+  }
+
+  function submitForm() {
+    if (options.loading) return
+    const problem = submitProblem()
+    if (problem) Toast(lang(problem))
+    else emit.submit({ ...form })
+  }
+
+  if (options.enableEditUsername) void initCountryCodeList()
+
+  return {
+    form,
+    countries,
+    code,
+    changeModelVisible: computed(
+      () => options.enableEditUsername && !form.showVerificationCode && offers.password && offers.phone,
+    ),
+    showChangeMsgModel: offers.code && (offers.password || offers.phone),
+    canSubmit: computed(() => !!form.username.trim() && !!secret.value),
+    onChangeUsernameModel,
+    onSwitchAccountCode: () => void (form.showVerificationCode = !form.showVerificationCode),
+    clearName,
+    getCode,
+    submitForm,
+  }
+}

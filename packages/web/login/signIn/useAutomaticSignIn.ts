@@ -1,0 +1,98 @@
+import { onBeforeUnmount, onMounted, ref } from 'vue'
+import { clientSession } from '#common/clientSession'
+import { $eventbus } from '#common/eventbus'
+import { askShell } from '#common/shell'
+import { signInTokenOf } from '#common/signInLink'
+import { type DisplaySet } from '#common/userInfo'
+import { isError, serviceApi } from '#http'
+import { closeLoadingView } from './completeSignIn'
+import { showRefusal } from './errorBox'
+import { type LoginPage, type useSignIn } from './useSignIn'
+
+type SignIn = Pick<ReturnType<typeof useSignIn>, 'currentPage' | 'settle'>
+
+const linkKey = { key: 'app-scheme-url' }
+const formPage = (page: LoginPage) => (page === 'qrcode' ? page : 'account')
+
+/** Signs in without the user: with the token of a link, else with the one that the last sign-in left. */
+export function useAutomaticSignIn({ currentPage, settle }: SignIn, focusForm: () => void) {
+  /** "failed": the service could not be reached, and the same may work later. */
+  const state = ref<'' | 'running' | 'failed'>('')
+  let newest = 0
+  let tokenAtWork = ''
+
+  function savedDisplaySet(): DisplaySet {
+    const { isAutoLogin, showVerificationCode, usernameMobileModel } = clientSession.getLogonUser() ?? {}
+    return {
+      isAutoLogin,
+      showVerificationCode,
+      usernameMobileModel,
+      currentPage: formPage(currentPage.value),
+    }
+  }
+
+  /** Only the newest attempt counts: a link that comes meanwhile wins. */
+  function begin() {
+    const attempt = ++newest
+    state.value = 'running'
+    return () => attempt === newest
+  }
+
+  function giveUp() {
+    newest += 1
+    state.value = ''
+  }
+
+  async function automaticLogin(accessToken: string) {
+    const isNewest = begin()
+    const repeat = () => serviceApi.login.autoLogin({ accessToken })
+    const answer = await repeat()
+    if (!isNewest()) return
+    await settle(answer, { displaySet: savedDisplaySet(), repeat })
+    const gotNoAnswer = isError(answer) && answer.response.status === undefined
+    if (isNewest()) state.value = gotNoAnswer ? 'failed' : ''
+  }
+
+  /** Two readers may find the same link; its token starts one sign-in. */
+  async function onLoginByToken(shortVltAccessToken: string) {
+    if (shortVltAccessToken === tokenAtWork) return
+    tokenAtWork = shortVltAccessToken
+    const isNewest = begin()
+    await askShell('store-remove', linkKey).catch(() => {})
+    const repeat = () => serviceApi.login.shortTokenLogin({ shortVltAccessToken })
+    const answer = await repeat()
+    tokenAtWork = ''
+    if (!isNewest()) return
+    if (isError(answer)) {
+      closeLoadingView()
+      showRefusal(answer, focusForm)
+    } else await settle(answer, { displaySet: savedDisplaySet(), repeat })
+    if (isNewest()) state.value = ''
+  }
+
+  async function signInWithSavedToken() {
+    const { isAutoLogin, token } = clientSession.getLogonUser() ?? {}
+    if (isAutoLogin && token) return automaticLogin(token)
+    giveUp()
+    closeLoadingView()
+  }
+
+  async function judgeAutoLogin() {
+    const link = await askShell('store-get', linkKey).catch(() => undefined)
+    const token = signInTokenOf(link)
+    if (token) return onLoginByToken(token)
+    // a link may have come by the other road meanwhile
+    if (!state.value) await signInWithSavedToken()
+  }
+
+  onMounted(() => {
+    $eventbus.$on('onLoginByToken', onLoginByToken)
+    void judgeAutoLogin()
+  })
+  onBeforeUnmount(() => {
+    giveUp()
+    $eventbus.$off('onLoginByToken', onLoginByToken)
+  })
+
+  return { state, retry: signInWithSavedToken, giveUp }
+}

@@ -1,0 +1,16 @@
+import { clientSession } from '#common/clientSession'
+import { isRecord } from '#common/json'
+import { logger } from '#common/logger'
+import { contacts } from './contacts'
+import { isError } from './serviceError'
+
+/** Keeps the rules about members whom not everybody may write to, so that screens can ask them at once. */
+export async function fetchExecutiveInfo() {
+  const result = await contacts.allConf()
+  if (isError(result)) {
+    const { code, message } = result
+    return logger.error({ message: '获取高管信息失败', extra: { code, message } })
+  }
+  if (isRecord(result)) return void clientSession.executiveInfo(JSON.stringify(result))
+  logger.error({ message: '获取高管信息返回数据异常，跳过存储', extra: { result } })
+}

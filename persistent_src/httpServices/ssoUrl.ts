@@ -1,0 +1,67 @@
+import { appConfig, envFlags } from '#common/appConfig'
+import { deploymentSettings } from '#common/deployment'
+import { logger } from '#common/logger'
+import { parseUrlQuery } from '#common/text'
+import { vuexBridge } from '#common/vuexBridge'
+import { withoutQuery } from './address'
+import { clientCertify } from './clientCertify'
+import { common } from './common'
+import { getDomainByTenantId, getDomainUrl } from './domains'
+import { isError } from './serviceError'
+
+/** An address that signs its visitor in already. */
+export const isSsoAddress = (address: string) => /\/login\/pc\/forward|\/cas\/login/i.test(address)
+
+/** Whether an address belongs to the service's web applications, which know their visitors by a token. */
+export function needsSsoLogin(address: string) {
+  if (!address.startsWith('http')) return false
+  if (envFlags.privateStage) return true
+  if (address.includes('noCasLogin')) return false
+  return [...deploymentSettings.ssoDomains, 'dovCasTag'].some(mark => mark && address.includes(mark))
+}
+
+const encoder = new TextEncoder()
+const percent = (text: string) =>
+  Array.from(encoder.encode(text), byte => `%${byte.toString(16).padStart(2, '0')}`).join('')
+
+/** The portal reads the target's address as it stands, so every other sign is encoded once before. */
+const safeForPortal = (address: string) =>
+  address.replace(/[^A-Za-z\d_\-.?&=#%:/@]/gu, sign => (/\p{Surrogate}/u.test(sign) ? '_' : percent(sign)))
+
+export interface SsoOptions {
+  url: string
+  tenant_id?: string
+  /** The unified identity's own form in place of the portal's. */
+  useCasLogin?: boolean
+}
+
+/** The address that opens a page of the service signed in; the address itself when it needs no sign-in, or none can be had. */
+export async function buildSsoUrl({ url, tenant_id, useCasLogin = false }: SsoOptions): Promise<string> {
+  if (!needsSsoLogin(url)) return url
+  const user = vuexBridge.getLogonUser() ?? {}
+  const named = url.includes('useUrlTenant=true') ? parseUrlQuery(url).tenantId : ''
+  const tenant = String(named || tenant_id || user.tenant_id || '')
+  const reply = await common.getVltTempToken({ token: user.token, tenant_id: tenant })
+  if (isError(reply) || !reply?.vltTmpToken || reply.userExistVlt === false) return url
+
+  const token = reply.vltTmpToken
+  const locale = vuexBridge.getLanguage().alias ?? 'zh_CN'
+  const address = await signedAddress()
+  logger.info({ message: '单点登录地址', extra: { ssoURL: withoutQuery(address) } })
+  return address
+
+  async function signedAddress() {
+    if (/\$\{vlttmptoken\}/i.test(url)) {
+      return (await clientCertify.replaceSomeParams(url, { vltTmpToken: token })) ?? url
+    }
+    const identity = user.identityId ?? ''
+    if (useCasLogin) {
+      const home = getDomainByTenantId(tenant) || getDomainUrl() || appConfig.dovHost
+      const login = `${home}/login?tenantId=${tenant}&locale=${locale}&identityId=${identity}&service=${encodeURIComponent(url)}`
+      return `${appConfig.vltSsoHost}/cas/login?ignoreCycle=1&token=${token}&service=${encodeURIComponent(login)}`
+    }
+    const fields = `vltTempToken=${token}&locale=${locale}&tenantId=${tenant}&vltUserId=${user.vlt_user_id ?? ''}&identityId=${identity}`
+    const target = encodeURIComponent(safeForPortal(url))
+    return `${appConfig.dovHost}/sorrel-ec-base/login/pc/forward?${fields}&service=${target}`
+  }
+}
