@@ -9,17 +9,17 @@ const toCookie = (cookie: BrowserCookie): Cookie => {
   return { name, value, domain, path, secure, httpOnly, sameSite, ...(session ? {} : { expires }) }
 }
 
+/** Nobody reads along on the way to this computer itself, so browsers send it their secure cookies too. */
+const isPrivateWay = ({ protocol, hostname }: URL) =>
+  protocol === 'https:' || /^(localhost|127(\.\d+){3}|\[::1\])$/.test(hostname)
+
 /** Whether a request to the address carries the cookie. */
 export function isSent({ domain, path, secure }: Cookie, url: URL) {
   const hosts = domain.startsWith('.')
     ? url.hostname === domain.slice(1) || url.hostname.endsWith(domain)
     : url.hostname === domain
   const below = path.endsWith('/') ? path : `${path}/`
-  return (
-    hosts &&
-    (url.pathname === path || url.pathname.startsWith(below)) &&
-    (!secure || url.protocol === 'https:')
-  )
+  return hosts && (url.pathname === path || url.pathname.startsWith(below)) && (!secure || isPrivateWay(url))
 }
 
 /**
