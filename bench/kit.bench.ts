@@ -36,11 +36,11 @@ const drawAvatars = () =>
     return took
   })
 
-/** The middle of five runs: what else the machine does in one of them does not count. */
+/** The middle of nine runs: neither the first ones count, cold as they are, nor what else the machine does. */
 async function middle(run: () => Promise<number>) {
   const figures: number[] = []
-  while (figures.length < 5) figures.push(await run())
-  return figures.sort((a, b) => a - b)[2]!
+  while (figures.length < 9) figures.push(await run())
+  return figures.sort((a, b) => a - b)[4]!
 }
 
 report('slow frames of 300 through 10,000 rows', await middle(countSlowFrames), 0, 'frames')
