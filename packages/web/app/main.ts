@@ -1,15 +1,15 @@
 import { createPinia } from 'pinia'
 import { createApp } from 'vue'
-import { clientSession } from '#common/clientSession'
 import { connectStore, followSavedTheme, kit } from '#web/base'
 import App from './App.vue'
 import { compose } from './composition'
+import { restoreSession } from './restoreSession'
 import { createPageRouter } from './router'
 
 async function start() {
-  await clientSession.restore()
   const app = createApp(App).use(createPinia())
   connectStore()
+  await restoreSession()
   const router = createPageRouter()
   compose(router)
   app.use(kit).use(router)

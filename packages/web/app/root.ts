@@ -2,7 +2,7 @@ import { logger } from '#common/logger'
 import { askShell, tellWindows } from '#common/shell'
 import { updateAppDomains } from '#http/domainUpdates'
 import { mergeApiDomains } from '#http/domains'
-import { languageService, useCommonStore } from '#web/base'
+import { languageService, useCommonStore, useTenantStore, useUserStore } from '#web/base'
 
 /** Nobody is signed in yet, so the texts are those that came with the client. The shell labels its menus with them. */
 async function initLanguage() {
@@ -24,4 +24,5 @@ export function startRoot() {
   mergeApiDomains()
   void updateAppDomains()
   void initLanguage()
+  if (useUserStore().userInfo.member_id) void useTenantStore().redirectNavRoute()
 }

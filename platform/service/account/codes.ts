@@ -15,10 +15,16 @@ export function sendCode({ tickets, announce }: Backend, receiver: string): stri
 }
 
 /** Refuses a code that is wrong, used, too old, or was sent to somebody else. */
-export function checkCode({ tickets }: Backend, id: string, receiver: string, code: string): void {
+export function checkCode(
+  { tickets }: Backend,
+  id: string,
+  receiver: string,
+  code: string,
+  { keep = false } = {},
+): void {
   const ticket = tickets.find('code', id)
   if (ticket?.receiver === receiver && ticket.code === code) {
-    tickets.take('code', id)
+    if (!keep) tickets.take('code', id)
     return
   }
   if (ticket && ticket.tries + 1 < triesAllowed)

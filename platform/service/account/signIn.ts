@@ -5,6 +5,7 @@ import { loginCodes } from './loginCodes'
 import { type Member, type Space } from './people'
 import { askSecondFactor } from './secondFactor'
 import { sessionCookie } from './sessions'
+import { type TicketData } from './tickets'
 
 /** The device that a request comes from: sealed by some requests, plain in others. */
 export function deviceOf(call: Call): string {
@@ -34,8 +35,14 @@ export const cookieHosts = (url: string) => [new URL(url).hostname]
 
 export const identityOf = (member: Member, space: Space) => `${space.tenant}-${member.id}`
 
+interface Proof {
+  secondFactorPassed?: boolean
+  /** Proves it once. A sign-in that only waits for its device to be confirmed comes again with it. */
+  ticket?: [kind: keyof TicketData, id: string]
+}
+
 /** Signs a member in who has proved who he is, unless the account asks for more. */
-export function signIn(call: Call, member: Member, { secondFactorPassed = false } = {}) {
+export function signIn(call: Call, member: Member, { secondFactorPassed = false, ticket }: Proof = {}) {
   const { backend } = call
   if (member.locked) throw new Refusal(loginCodes.locked, '账号已被锁定，请联系管理员')
   if (member.secondFactor && !secondFactorPassed) throw askSecondFactor(backend, member)
@@ -49,6 +56,7 @@ export function signIn(call: Call, member: Member, { secondFactorPassed = false 
     { member: member.id, space: space.id, device },
     isKnown,
   )
+  if (isKnown && ticket) backend.tickets.take(...ticket)
   const locale = call.text('systemLanguage') || 'zh_CN'
   const mobile = cipherOf(call)?.encrypt(member.mobile) ?? member.mobile
   return {

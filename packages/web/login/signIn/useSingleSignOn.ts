@@ -26,7 +26,6 @@ export function useSingleSignOn({
   const setting: string = productConstants.h5LoginURL
   const useH5Login = !!setting
   const ssoURL = ref(useH5Login ? webLoginAddress(setting) : '')
-  const h5LoadFailed = ref(false)
 
   async function handleUseSSO() {
     const reply = await serviceApi.login.getSSOLoginUrl()
@@ -62,7 +61,6 @@ export function useSingleSignOn({
   return {
     ssoURL,
     useH5Login,
-    h5LoadFailed,
     /** The pages that a sign-in leads to lie over the web page. */
     isShown: computed(
       () => !!ssoURL.value && currentPage.value !== 'newequipment' && currentPage.value !== 'safeVerify',

@@ -16,10 +16,11 @@ export function sealedText(call: Call, name: string): string {
 
 /** Signs the bearer of a link's or a page's one-time token in. */
 function tokenLogin(call: Call) {
-  const ticket = call.backend.tickets.take('link', call.text('shortVltAccessToken'))
+  const token = call.text('shortVltAccessToken')
+  const ticket = call.backend.tickets.find('link', token)
   const member = ticket && call.backend.people.get(ticket.member)
   if (!member) throw new Refusal(loginCodes.expired, '登录链接已失效')
-  return signIn(call, member)
+  return signIn(call, member, { ticket: ['link', token] })
 }
 
 export const loginRoutes: Routes = {
@@ -48,10 +49,11 @@ export const loginRoutes: Routes = {
   }),
   'POST /login/pc/login/verifCodeLogin': openSigned('query and body', call => {
     const receiver = sealedText(call, 'username')
-    checkCode(call.backend, call.text('sessid'), receiver, call.text('verifCode'))
+    const sessid = call.text('sessid')
+    checkCode(call.backend, sessid, receiver, call.text('verifCode'), { keep: true })
     const member = call.backend.people.named(receiver)
     if (!member) throw new Refusal(loginCodes.unknownAccount, '账号不存在')
-    return signIn(call, member)
+    return signIn(call, member, { ticket: ['code', sessid] })
   }),
   'POST /login/pc/login/autoLogin': openSigned('query and body', call => {
     const session = call.backend.sessions.find(call.text('accessToken'))

@@ -29,8 +29,7 @@ export const qrRoutes: Routes = {
     return {}
   }),
   'POST /login/pc/login/ecQRLogin': openSigned('query and body', call => {
-    const member = confirmed(call, call.text('qrCode'))
-    call.backend.tickets.take('qr', call.text('qrCode'))
-    return signIn(call, member)
+    const code = call.text('qrCode')
+    return signIn(call, confirmed(call, code), { ticket: ['qr', code] })
   }),
 }

@@ -1,0 +1,264 @@
+import { type Ref, computed, onBeforeUnmount, onMounted, ref, watch } from 'vue'
+import { type GuestEvents, type GuestView } from '#constant/pageRuntime'
+import { appConfig, envFlags } from '#common/appConfig'
+import { logger } from '#common/logger'
+import { askShell } from '#common/shell'
+import { withoutQuery } from '#http/address'
+import { buildSsoUrl, isSsoAddress } from '#http/ssoUrl'
+import { useCommonStore } from '../../store/common'
+import { useUserStore } from '../../store/user'
+import { guestAgent } from './guestAgent'
+import { themeScript } from './themeScript'
+
+export interface WebContainerProps {
+  src?: string
+  /** In place of the page's own user agent. */
+  specifiedUA?: string
+  /** The session whose cookies and storage the page has. */
+  partition?: string
+  /** Gives the page the tenant's style sheet. */
+  injectTheme?: boolean
+  /** Called when the hosted page closes itself. */
+  close?: () => void
+  /** Goes with every window that the page wants to open. */
+  windowOpenArgs?: { refererPage?: string; component?: string; tenantId?: string }
+  /** Covers the view while it loads, in place of the moving dots. */
+  loadingImg?: string
+  /** The page is signed in as the client is. */
+  syncCookies?: boolean
+  loadingType?: string
+}
+
+export interface WebContainerEvents {
+  mounted: [place: { url?: string }]
+  domReady: []
+  loadingHide: []
+  didFinishLoad: []
+  didFailedLoad: []
+  /** A record that the hosted page sent. */
+  message: [record: unknown]
+}
+
+type Emit = <Name extends keyof WebContainerEvents>(event: Name, ...values: WebContainerEvents[Name]) => void
+type Props = WebContainerProps & Required<Pick<WebContainerProps, 'injectTheme' | 'syncCookies'>>
+
+const firstCoverLasts = 5000
+const coverStaysAfterStop = 500
+const replacedLoad = -3
+
+function fullyDecoded(text: string): string {
+  try {
+    const decoded = decodeURIComponent(text)
+    return decoded === text ? text : fullyDecoded(decoded)
+  } catch {
+    return text
+  }
+}
+
+/** Hosts a page of the service in a web view of its own session, inside `place`. */
+export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement | null>) {
+  const common = useCommonStore()
+  const user = useUserStore()
+  const loading = ref(true)
+  const isErrorPage = ref(false)
+  const webPartition = props.partition || 'persist:webview'
+  const currentTenantId = computed(() => user.userInfo.tenant_id ?? '')
+  const themeLink = computed(() => user.userSetting.themeLink ?? '')
+  let guest: GuestView | undefined
+  let isReady = false
+  let newestLoad = 0
+  const timers = new Set<ReturnType<typeof setTimeout>>()
+
+  const hideCoverAfter = (time: number) => void timers.add(setTimeout(() => (loading.value = false), time))
+
+  watch(loading, shown => shown || emit('loadingHide'))
+
+  async function loadURL(address = props.src) {
+    loading.value = true
+    if (!address) return
+    const load = ++newestLoad
+    const targetUrl = withoutQuery(address)
+    if (props.syncCookies) {
+      await askShell('sync-cookies-to-partition', { partition: webPartition }).catch((error: unknown) =>
+        logger.error({ message: '同步cookie失败', extra: { error } }),
+      )
+    }
+    if (!guest) return logger.info({ message: 'webview组件被销毁,无法刷新', extra: { targetUrl } })
+    if (load !== newestLoad) return
+    logger.info({ message: 'webview加载页面', extra: { targetUrl } })
+    isErrorPage.value = false
+    guest.load(address)
+  }
+
+  /** The address to load again. Its sign-in token may have run out, so it gets a new one. */
+  async function getSSOUrl() {
+    const address = props.src ?? ''
+    if (!isSsoAddress(address)) return address
+    const target = fullyDecoded(address).split('service=').at(-1) ?? ''
+    return buildSsoUrl({ url: target, tenant_id: currentTenantId.value })
+  }
+
+  const reload = async () => loadURL(await getSSOUrl())
+
+  async function handleExecuteScript(script: string) {
+    // what fails in there is the page's own affair
+    if (script) await guest?.evaluate(script).catch(() => {})
+  }
+
+  /** Marked, so that the page's bridge does not send it back. */
+  const postMessage = (record: object) =>
+    handleExecuteScript(`postMessage(${JSON.stringify({ ...record, messageSource: 'korvanePreload' })}, '*')`)
+
+  const callbackValue = (messageId: string, { result, error }: { result?: unknown; error?: unknown }) =>
+    postMessage({
+      type: 'HOST_CALLBACK',
+      value: result === undefined ? error : result,
+      messageId,
+      isError: error,
+    })
+
+  const injectTheme = () => {
+    if (props.injectTheme && themeLink.value) void handleExecuteScript(themeScript(themeLink.value))
+  }
+
+  async function listenWindowOpen() {
+    const id = await guest?.id
+    if (id === undefined) return
+    await askShell('listen-window-open', {
+      id,
+      partition: webPartition,
+      userAgent: props.specifiedUA ? userAgent() : '',
+      zoomFactor: user.userSetting.zoomFactor,
+      ...props.windowOpenArgs,
+      tenantId: props.windowOpenArgs?.tenantId || currentTenantId.value,
+    })
+  }
+
+  const userAgent = () =>
+    guestAgent({
+      specified: props.specifiedUA,
+      own: navigator.userAgent,
+      version: appConfig.version,
+      locale: common.language.alias || 'zh_CN',
+      syncCookies: props.syncCookies,
+      isPrivate: envFlags.privateStage,
+    })
+
+  function onDomReady() {
+    emit('domReady')
+    injectTheme()
+    logger.info({ message: '触发domReady', extra: { domReady: isReady } })
+    if (isReady) return
+    isReady = true
+    void listenWindowOpen()
+  }
+
+  function onLoaded() {
+    loading.value = false
+    if (isErrorPage.value) return
+    logger.info({ message: 'webview加载完成：onDidFinishLoad' })
+    emit('didFinishLoad')
+  }
+
+  function onFailed({ code, description, url, mainFrame }: GuestEvents['failed'][0]) {
+    logger.warn({
+      message: 'webview加载失败',
+      extra: {
+        errorCode: code,
+        errorDescription: description,
+        isMainFrame: mainFrame,
+        validatedURL: withoutQuery(url),
+      },
+    })
+    if (code === replacedLoad || !mainFrame) return
+    isErrorPage.value = true
+    emit('didFailedLoad')
+  }
+
+  function onMessage(channel: string, record: unknown) {
+    if (channel === 'ipc-message-from-webview') return emit('message', record)
+    const { messageId, module } = (record ?? {}) as { messageId?: string; module?: string }
+    // a page that asks for something must not wait for ever
+    if (channel === 'call-host-module' && messageId) {
+      void callbackValue(messageId, { error: `notBuilt: ${module}` })
+    }
+  }
+
+  async function onClearedCache() {
+    const id = await guest?.id
+    if (props.syncCookies && id !== undefined) await askShell('sync-cookies', { id }).catch(() => {})
+    await reload()
+  }
+
+  async function onContextMenu(menu: GuestEvents['contextMenu'][0]) {
+    const id = await guest?.id
+    if (id === undefined) return
+    // only the view whose menu was opened last is loaded anew
+    korvane.messaging.removeAllListeners('deep-clear-cache')
+    korvane.messaging.on('deep-clear-cache', onClearedCache)
+    const { x, y, mediaType, selection, editable } = menu
+    await askShell('open-context-menu', {
+      id,
+      partition: webPartition,
+      x,
+      y,
+      mediaType,
+      canCopy: !!selection,
+      canPaste: editable,
+    })
+  }
+
+  onMounted(() => {
+    hideCoverAfter(firstCoverLasts)
+    if (globalThis.korvane && place.value) {
+      guest = korvane.createGuest({ partition: webPartition, userAgent: userAgent() })
+      guest.on('domReady', onDomReady)
+      guest.on('loaded', onLoaded)
+      guest.on('failed', onFailed)
+      guest.on('stopped', () => hideCoverAfter(coverStaysAfterStop))
+      guest.on('message', onMessage)
+      guest.on('contextMenu', onContextMenu)
+      guest.on('close', () => props.close?.())
+      place.value.append(guest.element)
+      void loadURL()
+    }
+    emit('mounted', { url: props.src })
+  })
+
+  onBeforeUnmount(() => {
+    timers.forEach(clearTimeout)
+    globalThis.korvane?.messaging.removeListener('deep-clear-cache', onClearedCache)
+    guest?.element.remove()
+    guest = undefined
+  })
+
+  watch(
+    () => props.src,
+    () => void loadURL(),
+  )
+  watch(themeLink, injectTheme)
+  watch(currentTenantId, () => isReady && listenWindowOpen())
+  watch(
+    () => common.onLine,
+    online => {
+      logger.info({ message: 'webview网络发生变化', extra: { online } })
+      if (!online || !guest) return
+      const isPortal = guest.url.includes('portal/customPage/portal.html')
+      if (isErrorPage.value || isPortal) void reload()
+    },
+  )
+
+  return {
+    loading,
+    isErrorPage,
+    loadURL,
+    reload,
+    getSSOUrl,
+    handleExecuteScript,
+    postMessage,
+    callbackValue,
+    getWebview: () => guest,
+    goBack: () => guest?.canGoBack && guest.back(),
+    goForward: () => guest?.canGoForward && guest.forward(),
+  }
+}
