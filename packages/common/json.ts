@@ -16,3 +16,24 @@ export const isRecord = (value: unknown): value is Fields =>
 
 /** Its fields, or none. */
 export const fieldsOf = (value: unknown): Fields => (isRecord(value) ? value : {})
+
+/** The fields of a record, or of the JSON text of one. */
+export const readFields = (value: unknown): Fields =>
+  fieldsOf(typeof value === 'string' ? fromJson(value) : value)
+
+/** The fields of each part of a list. */
+export const recordsOf = (value: unknown): Fields[] => (Array.isArray(value) ? value.map(fieldsOf) : [])
+
+/** Empty for whatever is no text and no number. */
+export const textOf = (value: unknown): string =>
+  typeof value === 'string' || typeof value === 'number' ? String(value) : ''
+
+/** A copy that shares nothing with its source. Meant for JSON data, which `structuredClone` copies far slower. */
+export function copyOf<Value>(value: Value): Value
+export function copyOf(value: unknown): unknown {
+  if (typeof value !== 'object' || value === null) return value
+  if (Array.isArray(value)) return value.map(copyOf)
+  const copy: Record<string, unknown> = {}
+  for (const [key, part] of Object.entries(value)) copy[key] = copyOf(part)
+  return copy
+}
