@@ -1,21 +1,40 @@
-import type { ChatType, MessageData } from '#im/client'
-import { notBuilt } from '../notBuilt'
+import { copyOf } from '#common/json'
+import { CHAT_TYPE, type ChatType, MESSAGE_CONTENT_TYPE, type ReceiptTarget } from '#im/client'
+import { KWIMCache } from '../cache'
+import { SEND_STATE } from '../config/vocabulary'
 import type { IMRoster } from '../rosters/roster'
 import type { MessageUpdate, Peer, SendState } from '../types'
+import { analysisAi, analysisLocation, completeFile, readBody, readFileSummary } from './body'
+import { analysisExtend } from './extend'
 import type { IMAiAnswer } from './parts/aiAnswer'
 import type { IMAppNotice } from './parts/appNotice'
 import type { IMI18n } from './parts/i18n'
-import type { IMLiveCard } from './parts/liveCard'
-import type { IMReadStatus } from './parts/readStatus'
-import type { IMReplyInfo } from './parts/replyInfo'
+import { IMLiveCard } from './parts/liveCard'
+import { merged } from './parts/merged'
+import { IMReadStatus } from './parts/readStatus'
+import { IMReplyInfo } from './parts/replyInfo'
 import type { IMReplyMessage } from './parts/replyMessage'
-import type { IMUrgentInfo } from './parts/urgentInfo'
+import { IMUrgentInfo } from './parts/urgentInfo'
+import { readParties, readSelfChat } from './parties'
+import * as rights from './rights'
+
+const chatTypes = Object.values(CHAT_TYPE)
 
 /** What a message says. `extend` is a record here. */
-export type CachedMessageData = Partial<Omit<MessageData, 'extend'>> & {
+export interface CachedMessageData {
+  content?: unknown
+  contentType?: number
+  dateline?: number
+  /** Who may see the message; nobody is named when everybody may. */
+  visibles?: string[]
   extend?: Record<string, unknown>
+  atuser?: string[]
+  receipt?: ReceiptTarget
   supply?: { visibleType?: number; [field: string]: unknown }
+  /** Written by a digital assistant. */
   digiAgent?: unknown
+  /** Every other field of the body. */
+  [field: string]: unknown
 }
 
 /** A message as every screen sees it. */
@@ -72,25 +91,78 @@ export class IMMessage {
     if (update) this.build(update)
   }
 
+  /** Takes over what the update knows. The rest stays as it is. */
   build(update: MessageUpdate = {}): void {
-    Object.assign(this, update)
+    this.baseInfo(update)
+    this.sysInfo(update)
+    if (!this.original && this.data.contentType) this.original = copyOf(this.data)
+    KWIMCache.changed(this)
   }
 
-  isCanReEditAfterRevoke(): boolean {
-    return notBuilt('IMMessage.isCanReEditAfterRevoke')
-  }
-
-  /** Who the user is when taking it back: its writer, or the owner of the group. */
   isCanRevoked(): 'myself' | 'owner' | false {
-    return notBuilt('IMMessage.isCanRevoked')
+    return rights.isCanRevoked(this)
   }
 
   /** How long after its sending it can be taken back. */
   getRevokeInterval(): number {
-    return notBuilt('IMMessage.getRevokeInterval')
+    return rights.getRevokeInterval(this)
+  }
+
+  isCanReEditAfterRevoke(): boolean {
+    return rights.isCanReEditAfterRevoke(this)
   }
 
   isCanDelete(): boolean {
-    return notBuilt('IMMessage.isCanDelete')
+    return rights.isCanDelete(this)
+  }
+
+  private baseInfo(update: MessageUpdate): void {
+    this.id ||= update.id ?? ''
+    if (update.type) this.type ??= chatTypes.find(type => type === update.type) ?? CHAT_TYPE.CHAT
+    this.revoker = update.revoker ?? this.revoker
+    this.liveCardLoadState = update.liveCardLoadState ?? this.liveCardLoadState
+    this.deleteMsg ||= Boolean(update.deleteMsg)
+    readBody(this, update)
+    this.dateline = update.dateline || this.data.dateline || this.dateline
+    this.sessionVersion ||= Number(update.sessionVersion) || 0
+    this.temped = this.sessionVersion === 0 && (update.temped ?? this.temped)
+    this.readed = update.readed ?? this.readed
+    this.showInterval = update.showInterval ?? this.showInterval
+  }
+
+  private sysInfo(update: MessageUpdate): void {
+    const { data } = this
+    completeFile(data)
+    if (update.supply) data.supply = update.supply
+    this.isVisible = KWIMCache.getMessageManager().messageIsVisible(this)
+    if (update.messages && data.contentType === MESSAGE_CONTENT_TYPE.MERGEFORWARD) {
+      this.messages ??= update.messages.map(inner => new IMMessage(inner))
+    }
+    if (this.dateline) data.dateline = this.dateline
+    readParties(this, update)
+    this.readParts(update)
+    readFileSummary(this, update)
+    readSelfChat(this)
+    this.readSendState(update)
+    analysisExtend(this)
+    analysisLocation(data)
+    analysisAi(this, update)
+  }
+
+  private readParts({ readStatus, replyInfo, liveCardInfo, urgentInfo }: MessageUpdate): void {
+    const { id, opposite: from } = this
+    if (readStatus && !this.received) {
+      this.readStatus = merged(IMReadStatus, this.readStatus, { ...readStatus, id, from })
+    }
+    if (replyInfo) this.replyInfo = merged(IMReplyInfo, this.replyInfo, { ...replyInfo, id })
+    if (liveCardInfo) this.liveCardInfo = merged(IMLiveCard, this.liveCardInfo, liveCardInfo)
+    if (urgentInfo) this.urgentInfo = merged(IMUrgentInfo, this.urgentInfo, urgentInfo)
+  }
+
+  private readSendState({ sendState, errorMessage }: MessageUpdate): void {
+    if (this.received) return
+    this.readed ||= !this.data.digiAgent
+    this.sendState = sendState ?? this.sendState
+    this.errorMessage = this.sendState === SEND_STATE.UPLOADERROR ? (errorMessage ?? this.errorMessage) : ''
   }
 }

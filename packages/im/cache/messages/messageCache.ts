@@ -1,13 +1,29 @@
+import { updateDigest } from './entry'
 import { messageHistory } from './history'
 import { laterMessages } from './later'
 import { MessageStore } from './messageList'
+import { reading } from './reading'
 import type { LaterMessages, MessageHistory, MessageSending, MessageUpdates, UrgentMessages } from './records'
+import { removal } from './removal'
+import { revoking } from './revoking'
 import { messageSending } from './sending'
+import { sendStates } from './sendStates'
+import { separators } from './separators'
 import { messageUpdates } from './updates'
 import { urgentMessages } from './urgent'
 
+const operations = () => ({
+  updateDigest,
+  ...sendStates(),
+  ...revoking(),
+  ...separators(),
+  ...reading(),
+  ...removal(),
+})
+
 /** All messages, and what can be done with them. */
 export type MessageCache = MessageStore &
+  ReturnType<typeof operations> &
   MessageHistory &
   MessageSending &
   MessageUpdates &
@@ -17,6 +33,7 @@ export type MessageCache = MessageStore &
 export const createMessageCache = (): MessageCache =>
   Object.assign(
     new MessageStore(),
+    operations(),
     messageHistory(),
     messageSending(),
     messageUpdates(),

@@ -1,146 +1,150 @@
-import { BaseList, type Callbacks, type KWIMChat } from '#im/client'
+import { BaseList, type ChatType, MESSAGE_CONTENT_TYPE, type WireMessage } from '#im/client'
+import { fieldsOf, textOf } from '#common/json'
 import type { StoredMessage } from '#im/database'
-import { notBuilt } from '../notBuilt'
+import { KWIMCache } from '../cache'
+import type { IMFileRecord } from '../files/fileRecord'
+import { IMNotifyMessage } from '../notices/notifyMessage'
 import type { MessageUpdate } from '../types'
 import { IMMessage } from './message'
-import type { HistoryRecord, SendTracking } from './records'
+import type { HistoryRecord } from './records'
+import { MessageSequence } from './sequence'
 
-/** Every cached message by its id, and the messages of each conversation in their order. */
-export class MessageStore extends BaseList<IMMessage> {
-  /** By conversation. */
-  readonly messageList = new BaseList<BaseList<IMMessage>>()
+const roomOf = ({ from }: MessageUpdate) => (typeof from === 'string' ? from : from?.room)
+
+/** Every cached message by its id, and the messages of each conversation. Notifications go by their own id. */
+export class MessageStore extends MessageSequence {
+  /** By conversation. The lists stay the same while the user is signed in. */
+  readonly messageList = new BaseList<MessageSequence>()
   /** File messages by the id of their file. */
-  readonly filesList = new BaseList<IMMessage>()
-  /** What waits for the service to accept a message. */
-  readonly sendingList = new Map<string, SendTracking>()
-  readonly revokingList = new BaseList<{ id: string; now: number; expiration: number }>()
+  readonly filesList = new MessageSequence()
   /** How far the history of a conversation is loaded. */
   readonly records = new Map<string, HistoryRecord>()
   readonly streamingViewRequestRecords = new Set<string>()
 
-  newMessage(_update: MessageUpdate): IMMessage | undefined {
-    return notBuilt('MessageCache.newMessage')
+  /** The cached message, else one that is not cached. */
+  newMessage(update: MessageUpdate): IMMessage {
+    return (update.id && this.get(update.id)) || new IMMessage(update)
   }
 
+  /** Caches a message or takes over what is new about it, and keeps in step what depends on it. */
   updateCache(update: MessageUpdate): IMMessage | undefined {
-    if (!update.id) return
-    const message = this.get(update.id) ?? this.set(update.id, new IMMessage())
-    message?.build(update)
+    const { id } = update
+    if (!id) return
+    const message = this.get(id)
+    if (!message) return this.add(id, update)
+    message.build(update)
+    this.place(id, message)
+    // What was cached outside of its conversation stays there until it arrives as a whole.
+    const isListed = update.from || (message.opposite && this.listOf(message.opposite.id).get(id))
+    this.follow(id, message, { ...update, isJustCache: update.isJustCache || !isListed })
     return message
   }
 
-  /** Deletes the stored messages of a conversation. */
-  deleteMsgById(_conversationId: string): void {
-    notBuilt('MessageCache.deleteMsgById')
+  private add(id: string, update: MessageUpdate): IMMessage | undefined {
+    const isNotification = KWIMCache.getConfig().isNotifyMessage(roomOf(update))
+    const message = isNotification ? new IMNotifyMessage() : new IMMessage()
+    message.build(update)
+    if (update.repeated && this.isBeforeCached(message)) return message
+    const ownId = (message instanceof IMNotifyMessage && message.notifyId) || id
+    if (this.get(ownId)) return this.updateCache({ ...update, id: ownId })
+    this.place(ownId, message)
+    this.follow(ownId, message, update)
+    return message
   }
 
-  updateNotifyMessageCache(_id: string, _isJustCache: boolean): void {
-    notBuilt('MessageCache.updateNotifyMessageCache')
+  /** Group messages that are delivered again belong to the history that is not loaded. */
+  private isBeforeCached({ type, from, sessionVersion }: IMMessage): boolean {
+    const first = type === 'groupchat' && this.array.find(message => message.from === from)
+    return Boolean(first && first.sessionVersion > sessionVersion)
   }
 
-  updateFileCache(_id: string): void {
-    notBuilt('MessageCache.updateFileCache')
+  private follow(id: string, message: IMMessage, { isJustCache, sendState }: MessageUpdate): void {
+    const messages = KWIMCache.getMessageManager()
+    const { opposite, received, data } = message
+    if (isJustCache) return this.updateNotifyMessageCache(id, true)
+    if (opposite) {
+      const list = this.listOf(opposite.id)
+      if (list.place(id, message)) KWIMCache.changedList(list)
+    }
+    if (sendState === 'readed' || (received && !data.digiAgent)) messages.clearSendState(id)
+    messages.getShowInterval(id)
+    this.updateNotifyMessageCache(id, false)
+    const isOutside = message instanceof IMNotifyMessage && message.updateFlag
+    if (!isOutside) void messages.updateDigest(id)
+    messages.updateSendState(id)
+    messages.updateRevokeState(id)
+    this.updateFileCache(id)
   }
 
-  updateSendState(_id: string): void {
-    notBuilt('MessageCache.updateSendState')
+  /** The messages of a conversation in their order, hidden and deleted ones included. */
+  listOf(conversationId: string): MessageSequence {
+    return (
+      this.messageList.get(conversationId) ?? this.messageList.set(conversationId, new MessageSequence())!
+    )
   }
 
-  updateRevokingTask(): void {
-    notBuilt('MessageCache.updateRevokingTask')
+  /** Of the notification accounts, those of a status. */
+  getMessageList(conversationId?: string, status?: string): IMMessage[] {
+    if (!conversationId) return []
+    return KWIMCache.getConfig().isNotifyMessage(conversationId)
+      ? KWIMCache.getNotifyManager().getMessageList(conversationId, status)
+      : this.listOf(conversationId).getAll()
   }
 
-  updateRevokeState(_id: string): void {
-    notBuilt('MessageCache.updateRevokeState')
+  /** The position among the visible messages of the conversation, or -1. */
+  getMessageIndex(id: string): number {
+    const message = this.get(id)
+    const list = message?.opposite ? this.listOf(message.opposite.id).getAll() : []
+    const position = list.indexOf(message!)
+    return position < 0 ? -1 : list.slice(0, position + 1).filter(({ isVisible }) => isVisible).length - 1
   }
 
-  revokeMessageByOther(_options: { id: string } & Callbacks<IMMessage>): void {
-    notBuilt('MessageCache.revokeMessageByOther')
+  /** Some group messages name those who may see them. Some show the others that there is one. */
+  messageIsVisible({ data: { visibles, supply } }: Pick<IMMessage, 'data'>): boolean {
+    return (
+      !visibles || visibles.map(String).includes(KWIMCache.chat.getUserID()) || Boolean(supply?.visibleType)
+    )
   }
 
-  revokeMessage(_options: { id: string } & Callbacks<IMMessage>): void {
-    notBuilt('MessageCache.revokeMessage')
+  updateNotifyMessageCache(id: string, isJustCache: boolean): void {
+    const isNotification = KWIMCache.getConfig().isNotifyMessage(this.get(id)?.opposite?.id)
+    if (isNotification) KWIMCache.getNotifyManager().updateCache({ id, isJustCache })
   }
 
-  removeMessage(
-    _options: { chatId: string; packetIds: { packetId: string; version: number }[] } & Callbacks,
-  ): void {
-    notBuilt('MessageCache.removeMessage')
-  }
-
-  updateRemoveMessage(_conversationId: string): void {
-    notBuilt('MessageCache.updateRemoveMessage')
-  }
-
-  updateRevokeMessage(_id: string, _revokerId?: string): IMMessage | undefined {
-    return notBuilt('MessageCache.updateRevokeMessage')
-  }
-
-  removeCache(id: string): void {
-    this.remove(id)
-  }
-
-  updateDigest(_id: string): void {
-    notBuilt('MessageCache.updateDigest')
-  }
-
-  messageIsVisible(_message: Pick<IMMessage, 'data'>): boolean {
-    return notBuilt('MessageCache.messageIsVisible')
-  }
-
-  clearSendState(_id: string): void {
-    notBuilt('MessageCache.clearSendState')
-  }
-
-  getRemoveInterval(_list: IMMessage[]): void {
-    notBuilt('MessageCache.getRemoveInterval')
-  }
-
-  getShowInterval(_id: string, _reset?: boolean): void {
-    notBuilt('MessageCache.getShowInterval')
-  }
-
-  removeMessageListExcept(_conversationId?: string, _keep?: number): void {
-    notBuilt('MessageCache.removeMessageListExcept')
-  }
-
-  removeMessageList(_conversationId: string, _keep?: number): void {
-    notBuilt('MessageCache.removeMessageList')
-  }
-
-  syncMessageReadStatus(_conversationId: string): void {}
-
-  getMessageIndex(_id: string): number {
-    return notBuilt('MessageCache.getMessageIndex')
-  }
-
-  getMessageList(_conversationId?: string, _status?: string): IMMessage[] {
-    return notBuilt('MessageCache.getMessageList')
-  }
-
-  /** Marks the conversation as read. */
-  renderMessageList(_conversationId: string, _status?: string): IMMessage[] {
-    return notBuilt('MessageCache.renderMessageList')
-  }
-
-  getLastReceivedValid(_conversationId: string): IMMessage | undefined {
-    return notBuilt('MessageCache.getLastReceivedValid')
-  }
-
-  getLastMyChatBotMsg(_conversationId: string): IMMessage | undefined {
-    return notBuilt('MessageCache.getLastMyChatBotMsg')
+  /** A file in a message is a file of its conversation. */
+  updateFileCache(id: string): IMFileRecord | undefined {
+    const message = this.get(id)
+    if (!message?.opposite || message.temped || message.data.contentType !== MESSAGE_CONTENT_TYPE.FILE) return
+    const { opposite, type, dateline, data } = message
+    const { fid, path, name, size, from } = fieldsOf(data.content)
+    if (fid) this.filesList.set(textOf(fid), message)
+    const file = { path: textOf(path), name: textOf(name), size: Number(size) || 0, from }
+    const owner = [{ id: opposite.id, type }]
+    return KWIMCache.getFileManager().updateCache({ id, ...file, owner, dateline })
   }
 
   /** Caches a stored message. */
-  parseDBmessage(_row?: Partial<StoredMessage>): IMMessage | undefined {
-    return notBuilt('MessageCache.parseDBmessage')
+  parseDBmessage(row?: Partial<StoredMessage>): IMMessage | undefined {
+    if (!row) return
+    const { mucid, oppositeId, sender, senderId = '', revoker, type } = row
+    const me = KWIMCache.chat.getUserID()
+    const isFromOther = type !== 'chat' || senderId.split('.', 1)[0] === oppositeId
+    const packet = {
+      ...row,
+      type: type as ChatType,
+      mucid: mucid || oppositeId,
+      sender: sender || senderId,
+      revokeUser: revoker,
+      to: isFromOther ? me : oppositeId,
+    }
+    const message = KWIMCache.chat.parseMessageBody(packet, packet.type)
+    return message && this.updateCache(message)
   }
 
-  processLiveCard(_request: Parameters<KWIMChat['processLiveCard']>[0]): void {
-    notBuilt('MessageCache.processLiveCard')
-  }
-
-  destory(): void {
-    this.clear()
+  /** Caches a message of a chat record, outside of any conversation. */
+  turnMessageByPacket(packet: WireMessage): IMMessage | undefined {
+    if (!packet.id || !packet.contentType) return
+    const message = KWIMCache.chat.parseMessageBody(packet, packet.type)
+    return message && this.updateCache({ ...message, isJustCache: true })
   }
 }

@@ -309,7 +309,6 @@ export interface MessageUpdates {
     callback?: (messages: UpdatedMessages) => void,
     type?: 0 | 1,
   ): void
-  turnMessageByPacket(packet: WireMessage): IMMessage | undefined
 }
 
 // Urgent messages, and those to handle later

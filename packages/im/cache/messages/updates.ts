@@ -6,5 +6,4 @@ export const messageUpdates = (): MessageUpdates =>
     'mergeMessages',
     'sendMergeFowardMessage',
     'getUpdateMessages',
-    'turnMessageByPacket',
   ])

@@ -1,13 +1,140 @@
-import { notBuiltOperations } from '../notBuilt'
-import type { UrgentMessages } from './records'
+import { fromJson } from '#common/json'
+import { logger } from '#common/logger'
+import type { ChatType, WireMessage } from '#im/client'
+import { KWIMCache } from '../cache'
+import { IMMessage } from './message'
+import type { UrgentUpdate } from './parts/urgentInfo'
+import type { UpdateRequest, UrgentEntry, UrgentMessages } from './records'
 
-export const urgentMessages = (): UrgentMessages =>
-  notBuiltOperations<UrgentMessages>('MessageCache', [
-    'filterUrgentMsg',
-    'processUrgentInfo',
-    'urgentMessage',
-    'markUrgentMessageRead',
-    'getUrgentMessageReadState',
-    'getUrgents',
-    'getUrgentCount',
-  ])
+/** The service tells who has read so many of the user's demands at once. */
+const ASKED_AT_ONCE = 100
+
+const URGENT = 1
+
+const listIn = (text: string) => (fromJson(text) ?? text) as string[] | string
+
+/** What others urge the user to read: one request for each conversation. */
+function requestsFor(entries: readonly UrgentEntry[]): UpdateRequest[] {
+  const requests = new Map<string, UpdateRequest & { unread: number }>()
+  for (const { chatId, packetId, unread = 0 } of entries) {
+    const request = requests.get(chatId) ?? { chatId, packetIds: [], msgType: URGENT, unread: 0 }
+    request.packetIds.push(packetId)
+    request.unread = Math.max(request.unread, unread)
+    requests.set(chatId, request)
+  }
+  return [...requests.values()]
+}
+
+/** Messages that somebody is urged to read: by the user ("ding"), or the user by others ("beding"). */
+export function urgentMessages(): UrgentMessages {
+  const addressOf = (chatId: string, type: ChatType) =>
+    KWIMCache.chat.getJIDUtil().buildConversationJID(chatId, type === 'groupchat' ? type : 'chat')
+
+  function rowsOf(entries: readonly UrgentEntry[], flag: 'ding' | 'beding') {
+    const addresses = KWIMCache.chat.getJIDUtil()
+    return entries.map(({ chatId, packetId: id, unread: unreadNum, dingTs: urgentTs }) => ({
+      id,
+      oppositeId: addresses.getID(chatId) ?? '',
+      type: addresses.getChatTypeByJid(chatId),
+      flag,
+      unreadNum,
+      urgentTs,
+    }))
+  }
+
+  const operations: UrgentMessages = {
+    async processUrgentInfo({ dingMsg = [], bedingMsg = [] }, callback) {
+      const rows = [...rowsOf(dingMsg, 'ding'), ...rowsOf(bedingMsg, 'beding')]
+      await KWIMCache.database.urgent.insertUrgent(rows)
+      const requests = requestsFor(bedingMsg)
+      if (requests.length) KWIMCache.getMessageManager().getUpdateMessages(requests, callback, URGENT)
+    },
+
+    async filterUrgentMsg(ids) {
+      const rows = (await KWIMCache.database.urgent.queryUrgentByIds(ids)) ?? []
+      for (const row of rows) {
+        const lists = { readList: listIn(row.readList), unreadList: listIn(row.unreadList) }
+        const urgentInfo = { ...(row as UrgentUpdate), ...lists }
+        KWIMCache.getMessageManager().updateCache({ id: row.id, urgentInfo })
+      }
+      const own = rows.filter(({ flag }) => flag === 'ding').map(({ id }) => id)
+      if (own.length) operations.getUrgentMessageReadState({ dingPackets: own.slice(0, ASKED_AT_ONCE) })
+    },
+
+    urgentMessage({ reqParams, success, error }) {
+      const { type, chatId } = reqParams
+      if (!type || !chatId) return
+      const fail = (extra: object, reason: unknown) => {
+        logger.error({ message: '消息加急失败', extra })
+        error?.(reason)
+      }
+      KWIMCache.chat.urgentMessage({
+        ...reqParams,
+        chatId: addressOf(chatId, type),
+        success(answer) {
+          if (answer.result !== 'success') return fail({ result: answer.result }, answer)
+          logger.info({ message: '消息加急成功', extra: { id: reqParams.packetId } })
+          success?.(answer)
+        },
+        error: err => fail({ err }, err),
+      })
+    },
+
+    async markUrgentMessageRead({ type, chatId, success }) {
+      if (!type || !chatId) return
+      const { urgent } = KWIMCache.database
+      const rows = (await urgent.queryDigestUrgent({ oppositeId: chatId })) ?? []
+      if (!rows.length) return
+      KWIMCache.chat.markUrgentMessageRead({
+        chatId: addressOf(chatId, type),
+        dingPackets: rows.map(({ id }) => id),
+        success(answer) {
+          logger.info({ message: '消息加急已读成功', extra: { chatId } })
+          void urgent.updateWithOppositeId({ oppositeId: chatId, unreadNum: 0 })
+          KWIMCache.getDigestManager().getConversation(chatId)?.resetUrgentVersion(0)
+          success?.(answer)
+        },
+        error: err => logger.error({ message: '消息加急已读失败', extra: { err } }),
+      })
+    },
+
+    getUrgentMessageReadState({ dingPackets, success, error }) {
+      const addresses = KWIMCache.chat.getJIDUtil()
+      const idsOf = (members: string[] = []) => members.flatMap(member => addresses.getID(member) ?? [])
+      KWIMCache.chat.getUrgentMessageReadState({
+        dingPackets,
+        success(answer) {
+          const rows = (answer.list ?? []).map(({ packetId: id, unread, read }) => {
+            const [unreadList, readList] = [idsOf(unread), idsOf(read)]
+            const message = KWIMCache.getMessageManager().get(id)
+            if (message?.urgentInfo) message.build({ urgentInfo: { id, unreadList, readList } })
+            return { id, unreadList, readList, unreadNum: unreadList.length }
+          })
+          void KWIMCache.database.urgent.updateUrgent(rows)
+          success?.(answer)
+        },
+        error(err) {
+          logger.error({ message: '查询加急消息已读未读人员失败', extra: { err } })
+          error?.()
+        },
+      })
+    },
+
+    async getUrgents() {
+      const rows = await KWIMCache.database.urgent.queryAllUrgent()
+      const messages = rows.flatMap(row => {
+        const { content, contentType, oppositeId, sender, senderId, unreadNum } = row
+        if (!content || !contentType) return []
+        const packet = { ...row, mucid: oppositeId, sender: sender || senderId } as WireMessage
+        const parsed = KWIMCache.chat.parseMessageBody(packet, row.type as ChatType)
+        return parsed ? { message: new IMMessage(parsed), isRead: !unreadNum } : []
+      })
+      const those = (read: boolean) =>
+        messages.filter(({ isRead }) => isRead === read).map(({ message }) => message)
+      return { read: those(true), unread: those(false) }
+    },
+
+    getUrgentCount: async () => (await KWIMCache.database.urgent.queryCount())?.count ?? 0,
+  }
+  return operations
+}

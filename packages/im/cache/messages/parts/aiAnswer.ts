@@ -1,4 +1,8 @@
+import { fromJson, isRecord } from '#common/json'
+
 export type AiAnswerUpdate = Record<string, unknown>
+
+const fields = ['chatlogcol', 'chatlogid', 'contextid', 'text', 'answers', 'entity', 'attributes'] as const
 
 /** The structured answer of the built-in assistant. */
 export class IMAiAnswer {
@@ -6,6 +10,7 @@ export class IMAiAnswer {
   chatlogcol?: unknown
   chatlogid?: unknown
   contextid?: unknown
+  /** A record, or plain text. */
   text?: unknown
   answers?: { text?: string }[]
   entity?: unknown
@@ -15,7 +20,10 @@ export class IMAiAnswer {
     if (update) this.build(update)
   }
 
-  build(update: AiAnswerUpdate): void {
-    Object.assign(this, update)
+  build({ id, ...update }: AiAnswerUpdate): void {
+    this.id ||= String(id ?? '')
+    for (const field of fields) if (update[field]) Object.assign(this, { [field]: update[field] })
+    const text = typeof this.text === 'string' ? fromJson(this.text) : undefined
+    if (isRecord(text)) this.text = text
   }
 }

@@ -1,4 +1,26 @@
+import { readFields } from '#common/json'
+
 export type LiveCardUpdate = Record<string, unknown>
+
+const fields = [
+  'id',
+  'title',
+  'content',
+  'state',
+  'stateDefault',
+  'mobileUrl',
+  'webUrl',
+  'tenantId',
+  'createTs',
+  'updateTs',
+  'receiver',
+  'source',
+  'serviceCode',
+  'targetUser',
+  'buttons',
+] as const
+
+const cardFields = ['title', 'content', 'state', 'stateDefault', 'url'] as const
 
 /** A card whose content the service keeps current. */
 export class IMLiveCard {
@@ -24,6 +46,11 @@ export class IMLiveCard {
   }
 
   build(update: LiveCardUpdate): void {
-    Object.assign(this, update)
+    this.take(fields, update)
+    this.take(cardFields, readFields(update.cardMessage ?? update.card_message))
+  }
+
+  private take(names: readonly string[], update: LiveCardUpdate): void {
+    for (const name of names) if (update[name]) Object.assign(this, { [name]: update[name] })
   }
 }

@@ -1,3 +1,6 @@
+import { fromJson, isRecord, readFields } from '#common/json'
+import { cardText } from '#im/client'
+import { KWIMCache } from '../../cache'
 import type { IMRoster } from '../../rosters/roster'
 
 export interface QuotedMessage {
@@ -12,6 +15,8 @@ export interface QuotedMessage {
   content?: string
 }
 
+type QuotedContent = { content?: unknown; [field: string]: unknown }
+
 /** The message that another one answers. */
 export class IMReplyMessage {
   id = ''
@@ -19,13 +24,35 @@ export class IMReplyMessage {
   contentType?: number
   /** Nobody when the user quoted a message of their own. */
   from?: IMRoster
-  content: { content?: unknown; [field: string]: unknown } = {}
+  content: QuotedContent = {}
 
   constructor(update?: QuotedMessage) {
     if (update) this.build(update)
   }
 
-  build({ id, date, dateline, contentType }: QuotedMessage): void {
-    Object.assign(this, { id, dateline: dateline || date, contentType })
+  build({ id, date, dateline, contentType, from, replySelf, content }: QuotedMessage): void {
+    this.id ||= id ?? ''
+    this.dateline = dateline || date || this.dateline
+    this.contentType = contentType || this.contentType
+    if (replySelf === true) this.from = undefined
+    else if (from) this.from = KWIMCache.getRosterManager().updateCache({ id: from })
+    this.content = quotedContent(content)
   }
+}
+
+function quotedContent(text = ''): QuotedContent {
+  const quoted = fromJson(text)
+  if (typeof quoted === 'string') return { content: quoted }
+  if (!isRecord(quoted)) return { content: quoted === null ? '' : text }
+  if (quoted.content) return { content: quoted.content }
+  if (quoted.extend) return quotedCard(quoted)
+  return { content: 'content' in quoted ? '' : text }
+}
+
+function quotedCard(quoted: QuotedContent): QuotedContent {
+  const { extend_type: kind, customData } = readFields(quoted.extend)
+  if (kind !== 'robotMessage' && kind !== 'universalMessage') return quoted
+  const text = cardText(customData)
+  if (text.trim()) return { content: text }
+  return Array.isArray(readFields(customData).contentZone) ? { content: '' } : quoted
 }

@@ -1,3 +1,5 @@
+import { logger } from '#common/logger'
+
 export interface UrgentUpdate {
   id?: string
   packetId?: string
@@ -30,6 +32,16 @@ export class IMUrgentInfo {
   }
 
   build(update: UrgentUpdate): void {
-    Object.assign(this, update)
+    const { unreadList, readList, unreadNum } = update
+    const dingType = update.dingType || update.flag
+    this.id = update.id || update.packetId || this.id
+    this.chatId = update.chatId || update.oppositeId || this.chatId
+    this.dingTs = update.dingTs || update.urgentTs || this.dingTs
+    this.senderId = update.senderId || this.senderId
+    if (dingType === 'ding' || dingType === 'beding') this.dingType = dingType
+    if (this.dingType === 'ding') logger.info({ message: '加急消息更新', extra: { ...update } })
+    if (Array.isArray(readList)) this.readList = readList
+    if (Array.isArray(unreadList)) this.unreadList = unreadList
+    this.unreadNum = Array.isArray(unreadList) ? unreadList.length : (unreadNum ?? this.unreadNum)
   }
 }

@@ -1,0 +1,101 @@
+import type { ChatType } from '#im/client'
+import { KWIMCache } from '../cache'
+import type { IMMessage } from './message'
+
+/** The receipt for a digital assistant follows the other one after a moment. */
+const PAUSE = 300
+
+const receiptOf = ({ id, type, sessionVersion }: IMMessage, to: string) => ({
+  id,
+  to,
+  type: type as ChatType,
+  sessionVersion,
+})
+
+const listOf = (conversationId: string) => KWIMCache.getMessageManager().listOf(conversationId)
+
+/** The newest message that somebody else wrote and that can be reported as read. */
+const getLastReceivedValid = (conversationId: string): IMMessage | undefined =>
+  listOf(conversationId)
+    .getAll()
+    .findLast(
+      ({ id, received, sessionVersion, data, isAssistant }) =>
+        id && received && sessionVersion && (data.receipt || isAssistant),
+    )
+
+/** The newest message, when the user's own digital assistant wrote it. */
+function getLastMyChatBotMsg(conversationId: string): IMMessage | undefined {
+  const last = listOf(conversationId).getLast()
+  return last && !last.received && last.data.digiAgent ? last : undefined
+}
+
+/** What the user has read, and who has read the user's messages. */
+export function reading() {
+  /** Conversation → what was last reported of it. Screens ask whenever they are drawn, and nothing is told twice. */
+  const reported = new Map<string, string>()
+
+  function report(conversationId: string, message: IMMessage, readedVersion: number): void {
+    const { chat, clock, database } = KWIMCache
+    const digests = KWIMCache.getDigestManager()
+    const ownAssistants = getLastMyChatBotMsg(conversationId)
+    const news = `${readedVersion} ${ownAssistants?.id}`
+    const knownVersion = digests.getConversation(conversationId)?.readedVersion ?? 0
+    if (reported.get(conversationId) === news && knownVersion >= readedVersion) return
+    reported.set(conversationId, news)
+
+    const { sessionVersion, data } = message
+    chat.sendReadedReceiptsPacket(data.receipt ?? receiptOf(message, conversationId))
+    if (ownAssistants) {
+      const receipt = receiptOf(ownAssistants, conversationId)
+      clock.after(PAUSE, () => chat.sendMyChatBotReadedReceiptsPacket(receipt))
+    }
+    void database.message.updateMessgeState({ oppositeId: conversationId, sessionVersion })
+    digests.updateCache({ id: conversationId, message, sessionVersion: readedVersion, readedVersion })
+    void database.digest.updateReadVersion({ readedVersion, room: conversationId })
+  }
+
+  function markRead(conversationId: string, readedVersion: number): void {
+    for (const message of listOf(conversationId).getAll()) {
+      if (message.readed || message.sessionVersion > readedVersion) continue
+      message.readed = true
+      KWIMCache.changed(message)
+    }
+  }
+
+  return {
+    reported,
+    getLastReceivedValid,
+    getLastMyChatBotMsg,
+
+    /** The messages of a conversation that is on the screen now: the user reads them. */
+    renderMessageList(conversationId: string, status?: string): IMMessage[] {
+      const messages = KWIMCache.getMessageManager()
+      const last = getLastReceivedValid(conversationId)
+      if (last) {
+        const entry = KWIMCache.getDigestManager().getConversation(conversationId)
+        const readedVersion = Math.max(last.sessionVersion, entry?.sessionVersion ?? 0)
+        report(conversationId, last, readedVersion)
+        markRead(conversationId, readedVersion)
+      }
+      messages.updateRemoveMessage(conversationId)
+      return messages.getMessageList(conversationId, status)
+    },
+
+    /** Asks again who has read the messages of the open conversation, since its members have changed. */
+    syncMessageReadStatus(conversationId: string): void {
+      const digests = KWIMCache.getDigestManager()
+      const entry = digests.getConversation(conversationId)
+      if (digests.currentId !== conversationId || !entry || !listOf(conversationId).length) return
+      KWIMCache.chat.getMessageStatRead({
+        id: conversationId,
+        startVersion: Math.max(entry.minVersion - 1, 0),
+        endVersion: entry.maxVersion,
+        success: figures => {
+          for (const readStatus of figures) {
+            KWIMCache.getMessageManager().get(readStatus.id)?.build({ readStatus })
+          }
+        },
+      })
+    },
+  }
+}

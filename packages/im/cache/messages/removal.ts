@@ -1,0 +1,89 @@
+import { fieldsOf, textOf } from '#common/json'
+import { KWIMCache } from '../cache'
+import type { IMMessage } from './message'
+
+/** The lowest that is not 0, or else 0. */
+const lowest = (values: number[]) =>
+  values.reduce((least, value) => (least && value ? Math.min(least, value) : least || value), 0)
+
+/** The messages of a chat record that were cached for that alone. */
+function innerMessages({ messages = [] }: IMMessage): IMMessage[] {
+  const cache = KWIMCache.getMessageManager()
+  return messages.flatMap(({ id }) => {
+    const cached = cache.get(id)
+    const list = cached?.opposite && cache.messageList.get(cached.opposite.id)
+    return cached && !list?.get(id) ? cached : []
+  })
+}
+
+/** Messages leave the cache when their conversation is no longer shown. Stored ones stay stored. */
+export const removal = () => ({
+  removeCache(id: string): void {
+    const messages = KWIMCache.getMessageManager()
+    const message = messages.get(id)
+    if (!message) return
+    const list = message.opposite && messages.messageList.get(message.opposite.id)
+    if (list?.get(id)) {
+      list.remove(id)
+      KWIMCache.changedList(list)
+    }
+    messages.forgetFile(message)
+    messages.stopWaiting(id)
+    KWIMCache.getNotifyManager().removeCache(id)
+    messages.remove(id)
+  },
+
+  /** Takes the message out of the files, unless its file has come again since. */
+  forgetFile(message: IMMessage): void {
+    const { filesList } = KWIMCache.getMessageManager()
+    const fid = textOf(fieldsOf(message.data.content).fid)
+    if (filesList.get(fid) === message) filesList.remove(fid)
+  },
+
+  /** Keeps the newest ones, and those that the service has not accepted yet. */
+  removeMessageList(conversationId: string, keep?: number): void {
+    const messages = KWIMCache.getMessageManager()
+    const list = messages.listOf(conversationId)
+    const newest = Math.max(Number(keep) || 0, 0)
+    const removed = list.filter(({ temped }, position) => !temped && position < list.length - newest)
+    KWIMCache.getFileManager().removeFileList(conversationId)
+    if (newest) removed.forEach(messages.forgetFile)
+    else messages.filesList.clear()
+    messages.removeAll([...removed, ...removed.flatMap(innerMessages)])
+    list.removeAll(removed)
+    if (removed.length) KWIMCache.changedList(list)
+
+    const [minVersion, minDateline] = [
+      lowest(list.map(({ sessionVersion }) => sessionVersion)),
+      lowest(list.map(({ dateline }) => dateline)),
+    ]
+    KWIMCache.getDigestManager().resetVersionCache(conversationId, minVersion, minDateline)
+    messages.records.delete(conversationId)
+    if (KWIMCache.getConfig().isNotifyMessage(conversationId)) {
+      KWIMCache.getNotifyManager().removeMessageList(conversationId, newest)
+    }
+  },
+
+  /** Of all conversations but this one; without it of all. */
+  removeMessageListExcept(conversationId?: string, keep?: number): void {
+    const messages = KWIMCache.getMessageManager()
+    for (const id of messages.messageList.keys()) {
+      if (id !== conversationId) messages.removeMessageList(id, keep)
+    }
+  },
+
+  /** Deletes the stored messages of a conversation. */
+  deleteMsgById(conversationId: string): void {
+    void KWIMCache.database.message.deleteMsgWithId({ id: conversationId })
+  },
+
+  destory(): void {
+    const messages = KWIMCache.getMessageManager()
+    for (const id of messages.sendingList.keys()) messages.stopWaiting(id)
+    messages.revokingList.clear()
+    messages.updateRevokingTask()
+    for (const list of [messages, messages.messageList, messages.filesList]) list.clear()
+    for (const map of [messages.records, messages.laterEvents, messages.laterMessages]) map.clear()
+    messages.streamingViewRequestRecords.clear()
+  },
+})

@@ -1,0 +1,133 @@
+import { BaseList, type Callbacks, CHAT_TYPE, MESSAGE_CONTENT_TYPE } from '#im/client'
+import { KWIMCache } from '../cache'
+import type { IMMessage } from './message'
+
+interface OpenWindow {
+  id: string
+  now: number
+  /** When the message can be taken back no longer. */
+  expiration: number
+}
+
+type Revocation = { id: string } & Callbacks<IMMessage>
+
+const { REVOCATION } = MESSAGE_CONTENT_TYPE
+
+/** Longer timers than about 24 days end at once. */
+const LONGEST_WAIT = 24 * 60 * 60 * 1000
+
+function offer(message: IMMessage, isRevoke: boolean): void {
+  if (message.isRevoke === isRevoke) return
+  message.isRevoke = isRevoke
+  KWIMCache.changed(message)
+  KWIMCache.onRevokeStatedChanged(message)
+}
+
+/** Messages are taken back by their writer for a while, and by the owner of a group at any time. */
+export function revoking() {
+  /** The first to expire stands first. */
+  const revokingList = new BaseList<OpenWindow>()
+  let stopTimer = () => {}
+
+  function close(message: IMMessage): void {
+    offer(message, false)
+    if (!revokingList.get(message.id)) return
+    revokingList.remove(message.id)
+    updateRevokingTask()
+  }
+
+  /** One timer serves all messages: it waits for the first that can be taken back no longer. */
+  function updateRevokingTask(): void {
+    stopTimer()
+    for (;;) {
+      const next = revokingList.getFirst()
+      if (!next) return
+      const message = KWIMCache.getMessageManager().get(next.id)
+      const rest = next.expiration - KWIMCache.clock.now()
+      if (message && rest > 0) {
+        stopTimer = KWIMCache.clock.after(Math.min(rest, LONGEST_WAIT), updateRevokingTask)
+        return
+      }
+      revokingList.remove(next.id)
+      if (message) offer(message, false)
+    }
+  }
+
+  /** The conversation's row keeps the notice, which mentions nobody and is found by no search. */
+  function store(id: string): void {
+    const revoker = KWIMCache.chat.getUserNode()
+    const row = { id, contentType: REVOCATION, revoker, atMe: 0, matchText: '' }
+    void KWIMCache.database.message.updateMessageInfo(row)
+  }
+
+  type Outcome = Required<Pick<Callbacks<{ id: string }>, 'success' | 'error'>>
+
+  function revoke({ id, success, error }: Revocation, ask: (message: IMMessage, outcome: Outcome) => void) {
+    const message = KWIMCache.getMessageManager().get(id)
+    if (!message?.opposite) return error?.()
+    ask(message, {
+      success() {
+        success?.(updateRevokeMessage(id) ?? message)
+        store(id)
+      },
+      error() {
+        close(message)
+        error?.(message)
+      },
+    })
+  }
+
+  /** Turns a cached message into the notice that somebody, by default the user, has taken it back. */
+  function updateRevokeMessage(id: string, revokerId = KWIMCache.chat.getUserID()): IMMessage | undefined {
+    const messages = KWIMCache.getMessageManager()
+    const message = messages.get(id)
+    if (!message) return
+    KWIMCache.getFileManager().removeCache(id)
+    messages.forgetFile(message)
+    message.data.contentType = REVOCATION
+    const revoker = KWIMCache.getRosterManager().updateCache({ id: revokerId })
+    return messages.updateCache({ id, revoker })
+  }
+
+  return {
+    revokingList,
+    updateRevokingTask,
+    updateRevokeMessage,
+
+    /** Offers to take the message back as long as that is possible. */
+    updateRevokeState(id: string): void {
+      const message = KWIMCache.getMessageManager().get(id)
+      if (!message || message.temped) return
+      if (message.received || message.type !== CHAT_TYPE.CHAT) {
+        message.isRevoke ||= message.type === CHAT_TYPE.GROUP_CHAT
+        return
+      }
+      const now = KWIMCache.clock.now()
+      const expiration = message.dateline + message.getRevokeInterval()
+      if (message.revoker || expiration <= now) return close(message)
+      offer(message, true)
+      revokingList.set(id, { id, now, expiration }, (one, other) => one.expiration - other.expiration)
+      updateRevokingTask()
+    },
+
+    revokeMessage(revocation: Revocation): void {
+      revoke(revocation, ({ id, opposite, type }, outcome) =>
+        KWIMCache.chat.revokeMessage({ id, to: opposite!.id, type, ...outcome }),
+      )
+    },
+
+    /** In groups, where the owner takes back what others wrote. */
+    revokeMessageByOther(revocation: Revocation): void {
+      const message = KWIMCache.getMessageManager().get(revocation.id)
+      if (message?.type !== CHAT_TYPE.GROUP_CHAT) return revocation.error?.()
+      revoke(revocation, ({ id, opposite, fromRoster }, outcome) =>
+        KWIMCache.chat.revokeMessageByOther({
+          id,
+          to: opposite!.id,
+          sender: fromRoster?.id ?? '',
+          ...outcome,
+        }),
+      )
+    },
+  }
+}
