@@ -33,7 +33,7 @@ export class MessageStore extends MessageSequence {
     const message = this.get(id)
     if (!message) return this.add(id, update)
     message.build(update)
-    this.place(id, message)
+    this.set(id, message)
     // What was cached outside of its conversation stays there until it arrives as a whole.
     const isListed = update.from || (message.opposite && this.listOf(message.opposite.id).get(id))
     this.follow(id, message, { ...update, isJustCache: update.isJustCache || !isListed })
@@ -47,7 +47,7 @@ export class MessageStore extends MessageSequence {
     if (update.repeated && this.isBeforeCached(message)) return message
     const ownId = (message instanceof IMNotifyMessage && message.notifyId) || id
     if (this.get(ownId)) return this.updateCache({ ...update, id: ownId })
-    this.place(ownId, message)
+    this.set(ownId, message)
     this.follow(ownId, message, update)
     return message
   }
@@ -58,15 +58,17 @@ export class MessageStore extends MessageSequence {
     return Boolean(first && first.sessionVersion > sessionVersion)
   }
 
-  private follow(id: string, message: IMMessage, { isJustCache, sendState }: MessageUpdate): void {
+  private follow(id: string, message: IMMessage, update: MessageUpdate): void {
     const messages = KWIMCache.getMessageManager()
     const { opposite, received, data } = message
-    if (isJustCache) return this.updateNotifyMessageCache(id, true)
+    if (update.isJustCache) return this.updateNotifyMessageCache(id, true)
     if (opposite) {
       const list = this.listOf(opposite.id)
-      if (list.place(id, message)) KWIMCache.changedList(list)
+      const isInPlace = list.get(id) && !update.dateline && !update.sessionVersion
+      list.set(id, message)
+      if (!isInPlace) KWIMCache.changedList(list)
     }
-    if (sendState === 'readed' || (received && !data.digiAgent)) messages.clearSendState(id)
+    if (update.sendState === 'readed' || (received && !data.digiAgent)) messages.clearSendState(id)
     messages.getShowInterval(id)
     this.updateNotifyMessageCache(id, false)
     const isOutside = message instanceof IMNotifyMessage && message.updateFlag
