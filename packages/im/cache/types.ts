@@ -8,7 +8,7 @@ import type { IMFoldDigest } from './digests/foldDigest'
 import type { IMNotifyDigest } from './digests/notifyDigest'
 import type { IMTodoDigest } from './digests/todoDigest'
 import type { IMGroup } from './groups/group'
-import type { CachedMessageData, IMMessage } from './messages/message'
+import type { CachedMessageData, GivenMessageData, IMMessage } from './messages/message'
 import type { AiAnswerUpdate } from './messages/parts/aiAnswer'
 import type { LiveCardUpdate } from './messages/parts/liveCard'
 import type { ReadStatusUpdate } from './messages/parts/readStatus'
@@ -264,7 +264,7 @@ export interface MessageUpdate {
   dateline?: number
   sessionVersion?: number
   /** A record, or its JSON text. */
-  data?: ParsedMessage['data'] | CachedMessageData | string
+  data?: GivenMessageData | string
   messages?: MessageUpdate[]
   isLargeText?: number | string
   largeTextUrl?: string

@@ -20,14 +20,15 @@ import * as rights from './rights'
 
 const chatTypes = Object.values(CHAT_TYPE)
 
-/** What a message says. `extend` is a record here. */
-export interface CachedMessageData {
+/** What a message says. */
+export interface GivenMessageData {
   content?: unknown
   contentType?: number
   dateline?: number
   /** Who may see the message; nobody is named when everybody may. */
   visibles?: string[]
-  extend?: Record<string, unknown>
+  /** A record, or its JSON text. */
+  extend?: unknown
   atuser?: string[]
   receipt?: ReceiptTarget
   supply?: { visibleType?: number; [field: string]: unknown }
@@ -35,6 +36,10 @@ export interface CachedMessageData {
   digiAgent?: unknown
   /** Every other field of the body. */
   [field: string]: unknown
+}
+
+export interface CachedMessageData extends GivenMessageData {
+  extend?: Record<string, unknown>
 }
 
 /** A message as every screen sees it. */
