@@ -18,8 +18,9 @@ async function open() {
   const options = ['--headless', '--profile', profile, '--debug-port', '0']
   const client = spawn(process.execPath, [program, ...options], { stdio: 'ignore' })
   const ended = new Promise(done => client.once('exit', done))
-  while (!existsSync(portFile)) await sleep(5)
-  const browserURL = `http://127.0.0.1:${readFileSync(portFile, 'utf8').split('\n')[0]}`
+  const readPort = () => (existsSync(portFile) ? readFileSync(portFile, 'utf8').split('\n')[0] : '')
+  while (!readPort()) await sleep(5)
+  const browserURL = `http://127.0.0.1:${readPort()}`
   const browser = await puppeteer.connect({ browserURL, defaultViewport: null })
   const target = await browser.waitForTarget(found => found.url().includes('index.html'))
   const page = await target.asPage()
@@ -36,15 +37,28 @@ async function open() {
 const numberIn = (text: string, name: string) =>
   Number(new RegExp(`^${name}:\\s*(\\d+)`, 'm').exec(text)?.[1] ?? 0)
 
-/** Megabytes that the process and all below it have for themselves. */
-function memoryOf(pid: number): number {
-  const read = (name: string) => readFileSync(`/proc/${pid}/${name}`, 'utf8')
-  const own = read('smaps_rollup')
+const read = (pid: number, name: string) => readFileSync(`/proc/${pid}/${name}`, 'utf8')
+
+/** The process and all below it. */
+function family(pid: number): number[] {
   const children = readdirSync(`/proc/${pid}/task`)
-    .flatMap(task => read(`task/${task}/children`).trim().split(' '))
+    .flatMap(task => read(pid, `task/${task}/children`).trim().split(' '))
     .filter(Boolean)
-  const kilobytes = numberIn(own, 'Private_Clean') + numberIn(own, 'Private_Dirty')
-  return kilobytes / 1024 + children.reduce((sum, child) => sum + memoryOf(Number(child)), 0)
+  return [pid, ...children.flatMap(child => family(Number(child)))]
+}
+const sumOver = (pid: number, figure: (pid: number) => number) =>
+  family(pid).reduce((sum, each) => sum + figure(each), 0)
+
+/** Megabytes that a process has for itself. */
+function memoryOf(pid: number) {
+  const own = read(pid, 'smaps_rollup')
+  return (numberIn(own, 'Private_Clean') + numberIn(own, 'Private_Dirty')) / 1024
+}
+
+/** Hundredths of a second that a process has computed. */
+function workOf(pid: number) {
+  const fields = read(pid, 'stat').split(') ')[1]!.split(' ')
+  return Number(fields[11]) + Number(fields[12])
 }
 
 const first = await open()
@@ -60,6 +74,11 @@ report('start, to something on the page', times.toSorted((a, b) => a - b)[2]!, 2
 
 const client = await open()
 await sleep(5000)
-report('memory of the idle client', memoryOf(client.pid), 400, 'MB')
+report('memory of the idle client', sumOver(client.pid, memoryOf), 400, 'MB')
+const before = sumOver(client.pid, workOf)
+const seconds = 20
+await sleep(seconds * 1000)
+const worked = sumOver(client.pid, workOf) - before
+report('work of the idle client, of one core', worked / seconds, 1, '%')
 await client.close()
 rmSync(profile, { recursive: true, force: true, maxRetries: 5 })
