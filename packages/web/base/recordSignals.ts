@@ -16,8 +16,11 @@ export function follow<Value extends object | undefined>(record: Value): Value {
   return record
 }
 
-/** What the cache calls after it has changed a record or a list. */
+/** Draws again whoever follows a record or a list. */
 export function recordChanged(record: object) {
   const signal = signals.get(toRaw(record))
   if (signal) triggerRef(signal)
 }
+
+/** What the conversations' cache takes as its `page`. */
+export const recordSignals = { changed: recordChanged, changedList: recordChanged }

@@ -1,8 +1,9 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { createTestCache } from '#im/cache/testing/testCache'
 import { pictures } from '../../pictures'
-import { recordChanged } from '../../recordSignals'
+import { recordChanged, recordSignals } from '../../recordSignals'
 import { useCommonStore } from '../../store/common'
 import { type AvatarCache, type AvatarGroup, type AvatarMessage, connectAvatars } from './avatarCache'
 import FsAvatar from './FsAvatar.vue'
@@ -149,4 +150,16 @@ it('a to-do tries its own picture once', async () => {
   expect(avatar.get('img').attributes('src')).toBe(pictures.todoCentre)
   await avatar.get('img').trigger('error')
   expect(avatar.findAll('img')).toHaveLength(1)
+})
+
+it('draws people of the conversations’ cache, and follows it', async () => {
+  const { cache, pass } = createTestCache({ surroundings: { page: recordSignals } })
+  connectAvatars(cache)
+  const person = cache.getRosterManager().updateCache({ id: '7', name: '张伟' })!
+  const avatar = mount(FsAvatar, { props: { id: '7', type: 'chat' } })
+  expect(avatar.text()).toBe('张伟')
+  person.name = '张晓伟'
+  cache.changed(person)
+  await pass(20)
+  expect(avatar.text()).toBe('晓伟')
 })
