@@ -1,0 +1,121 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { openDatabase } from '#im/database/testing/openDatabase'
+import { KWIMCache } from '..'
+import { createTestCache } from '../testing/testCache'
+
+const group = 'g1.zeq.drumlet@conference.im.test'
+const day = 86_400_000
+
+let world: ReturnType<typeof createTestCache>
+let file: ReturnType<typeof openDatabase>
+let messages: ReturnType<typeof KWIMCache.getMessageManager>
+
+beforeEach(() => {
+  file = openDatabase()
+  world = createTestCache({ DBManager: file.DBManager })
+  messages = KWIMCache.getMessageManager()
+})
+afterEach(() => file.close())
+
+const now = Date.now()
+const entry = (packetId: string, unread = 1, dingTs = now) => ({ chatId: group, packetId, unread, dingTs })
+const store = (id: string, given: object = {}) =>
+  file.DBManager.message.insertMessage({
+    id,
+    type: 'groupchat',
+    oppositeId: 'g1',
+    sender: '1002',
+    content: JSON.stringify({ content: id }),
+    contentType: 2,
+    ts: now,
+    sessionVersion: 1,
+    ...given,
+  })
+
+test('what others urge the user to read is stored, and asked for once for each conversation', async () => {
+  const getUpdateMessages = vi.spyOn(messages, 'getUpdateMessages').mockImplementation(() => {})
+  const callback = () => {}
+  await messages.processUrgentInfo({ dingMsg: [entry('own')] }, callback)
+  expect(getUpdateMessages).not.toHaveBeenCalled()
+  await messages.processUrgentInfo({ bedingMsg: [entry('a', 2), entry('b', 0)] }, callback)
+  const request = { chatId: group, packetIds: ['a', 'b'], msgType: 1, unread: 2 }
+  expect(getUpdateMessages).toHaveBeenCalledWith([request], callback, 1)
+  expect(file.rows('SELECT id, oppositeId, type, flag, unreadNum FROM messageUrgent ORDER BY id')).toEqual([
+    { id: 'a', oppositeId: 'g1', type: 'groupchat', flag: 'beding', unreadNum: 2 },
+    { id: 'b', oppositeId: 'g1', type: 'groupchat', flag: 'beding', unreadNum: 0 },
+    { id: 'own', oppositeId: 'g1', type: 'groupchat', flag: 'ding', unreadNum: 1 },
+  ])
+})
+
+test('urgent messages are listed until they are read, revoked or a week old', async () => {
+  vi.spyOn(messages, 'getUpdateMessages').mockImplementation(() => {})
+  await Promise.all([store('read'), store('unread'), store('revoked', { contentType: 13 }), store('old')])
+  const urgent = [
+    entry('read', 0),
+    entry('unread'),
+    entry('revoked'),
+    entry('old', 1, now - 8 * day),
+    entry('gone'),
+  ]
+  await messages.processUrgentInfo({ bedingMsg: urgent })
+  const { read, unread } = await messages.getUrgents()
+  expect([read.map(({ id }) => id), unread.map(({ id }) => id)]).toEqual([['read'], ['unread']])
+  expect([await messages.getUrgentCount(), messages.length]).toEqual([1, 0])
+})
+
+test('opening a conversation reports its urgent messages as read', async () => {
+  vi.spyOn(messages, 'getUpdateMessages').mockImplementation(() => {})
+  world.answers.chat.markUrgentMessageRead = ({ success }) => success?.({})
+  await messages.markUrgentMessageRead({ type: 'groupchat', chatId: 'g1' })
+  expect(world.askedFor('markUrgentMessageRead')).toEqual([])
+
+  await store('a')
+  await messages.processUrgentInfo({ bedingMsg: [entry('a')] })
+  const conversation = KWIMCache.getDigestManager().updateCache({
+    id: 'g1',
+    type: 'groupchat',
+    urgentVersion: 1,
+  })
+  const resetUrgentVersion = vi.spyOn(
+    conversation as { resetUrgentVersion(version: number): void },
+    'resetUrgentVersion',
+  )
+  resetUrgentVersion.mockImplementation(() => {})
+  const success = vi.fn()
+  await messages.markUrgentMessageRead({ type: 'groupchat', chatId: 'g1', success })
+  expect(world.askedFor('markUrgentMessageRead')).toMatchObject([{ chatId: group, dingPackets: ['a'] }])
+  expect(resetUrgentVersion).toHaveBeenCalledWith(0)
+  expect([success.mock.calls, await messages.getUrgentCount()]).toEqual([[[{}]], 0])
+})
+
+test('loaded messages learn who has read what the user urged', async () => {
+  const ids = Array.from({ length: 150 }, (_, n) => `m${n}`)
+  await messages.processUrgentInfo({ dingMsg: ids.map(id => entry(id, 3)) })
+  world.answers.chat.getUrgentMessageReadState = ({ success }) =>
+    success?.({ list: [{ packetId: 'm0', unread: ['1002.zeq.drumlet@im.test'], read: [] }] })
+  await messages.filterUrgentMsg(ids)
+  expect(world.askedFor('getUrgentMessageReadState')[0]?.dingPackets).toHaveLength(100)
+  expect(messages.get('m0')?.urgentInfo).toMatchObject({
+    dingType: 'ding',
+    unreadList: ['1002'],
+    unreadNum: 1,
+  })
+  await world.pass()
+  expect(file.rows("SELECT unreadNum, unreadList FROM messageUrgent WHERE id = 'm0'")).toEqual([
+    { unreadNum: 1, unreadList: '["1002"]' },
+  ])
+})
+
+test.each([
+  ['success', ['success']],
+  ['fail', ['error']],
+])('an urge that the service answers with %s is told so', (result, told) => {
+  const heard: string[] = []
+  world.answers.chat.urgentMessage = ({ success }) => success?.({ result })
+  messages.urgentMessage({
+    reqParams: { type: 'chat', chatId: '1002', packetId: 'm1', sessionVersion: 1 },
+    success: () => void heard.push('success'),
+    error: answer => void (answer && heard.push('error')),
+  })
+  expect([heard, world.askedFor('urgentMessage')[0]?.chatId]).toEqual([told, '1002.zeq.drumlet@im.test'])
+})
