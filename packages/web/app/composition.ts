@@ -13,7 +13,7 @@ import { init, plainHttp } from '#http'
 import { KWIMCache, connectCache, spellUtil } from '#im/cache'
 import { KWIMChat, connectChat, httpIM, socketOpener } from '#im/client'
 import { DBManager, connectDatabase } from '#im/database'
-import { Toast, connectAvatars, recordChanged, recordPictures } from '#web/base'
+import { Toast, cleanCacheConfirm, connectAvatars, recordChanged, recordPictures } from '#web/base'
 import { type Router } from 'vue-router'
 
 function connectServices() {
@@ -68,6 +68,7 @@ function connectConversations() {
 /** What one feature offers to the others. */
 function connectActions(router: Router) {
   pageActions.openLink.ownedBy(async () => (await import('#web/web-apps/openLink')).openLink)
+  pageActions.showErrorBox.ownedBy(async () => options => void cleanCacheConfirm(options))
   pageActions.openNavMenu.ownedBy(async () => (await import('./frame/openNavMenu')).openNavMenu(router))
 }
 

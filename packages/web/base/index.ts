@@ -22,7 +22,7 @@ export { xssFilter } from '#common/xssFilter'
 export { type Launched, type LaunchOptions, launch } from './launch'
 export { layers } from './layers'
 export { type OutsideClickOptions, useOutsideClick } from './outsideClick'
-export { follow, recordChanged, recordSignals } from './recordSignals'
+export { follow, recordChanged } from './recordSignals'
 export { escapeTopOverlay, type OverlayOptions, useOverlay } from './overlays'
 
 export { type AvatarCache, connectAvatars } from './components/avatar/avatarCache'

@@ -16,11 +16,8 @@ export function follow<Value extends object | undefined>(record: Value): Value {
   return record
 }
 
-/** Draws again whoever follows a record or a list. */
+/** Draws again whoever follows a record or a list; the cache calls it after each change. */
 export function recordChanged(record: object) {
   const signal = signals.get(toRaw(record))
   if (signal) triggerRef(signal)
 }
-
-/** What the conversations' cache takes as its `page`. */
-export const recordSignals = { changed: recordChanged, changedList: recordChanged }

@@ -3,7 +3,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { createTestCache } from '#im/cache/testing/testCache'
 import { pictures } from '../../pictures'
-import { recordChanged, recordSignals } from '../../recordSignals'
+import { recordChanged } from '../../recordSignals'
 import { useCommonStore } from '../../store/common'
 import { type AvatarCache, type AvatarGroup, type AvatarMessage, connectAvatars } from './avatarCache'
 import FsAvatar from './FsAvatar.vue'
@@ -153,7 +153,8 @@ it('a to-do tries its own picture once', async () => {
 })
 
 it('draws people of the conversations’ cache, and follows it', async () => {
-  const { cache, pass } = createTestCache({ surroundings: { page: recordSignals } })
+  const page = { changed: recordChanged, changedList: recordChanged }
+  const { cache, pass } = createTestCache({ surroundings: { page } })
   connectAvatars(cache)
   const person = cache.getRosterManager().updateCache({ id: '7', name: '张伟' })!
   const avatar = mount(FsAvatar, { props: { id: '7', type: 'chat' } })
