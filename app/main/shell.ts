@@ -22,7 +22,7 @@ import { serviceHosts } from '#main/settings/serviceHosts'
 import { type Loggers, type Shell } from '#main/types'
 import { createViewManager } from '#main/views/viewManager'
 import { pageAddress } from '#main/windows/pageAddress'
-import { changeThemes } from '#main/windows/theme'
+import { wearTheme } from '#main/windows/theme'
 import { createWindowManager } from '#main/windows/windowManager'
 import { type Runtime } from '#runtime/types'
 
@@ -78,7 +78,9 @@ export function createShell(parts: Parts): Shell {
   function contextChanged(fields: ReadonlySet<keyof SharedContext>) {
     if (fields.has('apiDomains') || fields.has('appDomains'))
       runtime.setServiceHosts(serviceHosts(stage, ctx))
-    if (fields.has('themeLink')) changeThemes(shell)
+    if (fields.has('themeLink')) {
+      for (const window of shell.windowManager.every()) void wearTheme(window, shell)
+    }
   }
 
   Object.assign(shell, {

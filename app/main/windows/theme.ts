@@ -13,16 +13,13 @@ export const injectTheme = (page: Page, address: string): Promise<void> =>
     document.head.append(link)
   }) && undefined`)
 
-const pagesOf = ({ webContents, nativeWindow }: BrelWindow) => [webContents, ...nativeWindow.views]
-
-/** Windows that wear the user's theme, now that it changed. */
-export function changeThemes({ windowManager, ctx, loggers }: Shell) {
-  for (const window of windowManager.every()) {
-    if (!(window.browserMode & BrowserMode.ChangeTheme) || !ctx.themeLink) continue
-    for (const page of pagesOf(window)) {
-      injectTheme(page, ctx.themeLink).catch((err: unknown) =>
-        loggers.logger.error('浏览器切换皮肤失败', { err }),
-      )
-    }
+/** Gives the window's pages the theme that the user has now, where its kind wears one. */
+export async function wearTheme(window: BrelWindow, { ctx, loggers }: Pick<Shell, 'ctx' | 'loggers'>) {
+  if (!(window.browserMode & BrowserMode.ChangeTheme) || !ctx.themeLink) return
+  const pages = [window.webContents, ...window.nativeWindow.views]
+  try {
+    await Promise.all(pages.map(page => injectTheme(page, ctx.themeLink)))
+  } catch (err) {
+    loggers.logger.error('浏览器切换皮肤失败', { err })
   }
 }

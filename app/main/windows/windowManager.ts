@@ -1,4 +1,3 @@
-import { setTimeout as sleep } from 'node:timers/promises'
 import {
   BrowserMode,
   BrowserType,
@@ -9,23 +8,13 @@ import {
   windowKinds,
 } from '#constant/browserKinds'
 import { type NativeArguments } from '#constant/records'
-import { pageStart } from '#main/pageStart'
 import { type BrelWindow, type Shell, type WindowKindPart, type WindowManager } from '#main/types'
-import { kindOptions, toWindowOptions } from '#main/windows/kindOptions'
-import { isWebAddress } from '#main/windows/pageAddress'
-import { keepAlive } from '#main/windows/pageHealth'
-import { centredIn, displayOf, reachable } from '#main/windows/placement'
-import { createBoundsMemory } from '#main/windows/rememberedBounds'
-import { ShellWindow } from '#main/windows/shellWindow'
-import { tellPage } from '#main/windows/windowMessages'
+import { createWindowMaker } from '#main/windows/makeWindow'
+import { reachable } from '#main/windows/placement'
+import { type ShellWindow } from '#main/windows/shellWindow'
 import { createWindowPool } from '#main/windows/windowPool'
-import { type WindowOptions } from '#runtime/types'
 
 type Options = BrelWindow['options']
-
-/** A page that has not told its end by then counts as ready. */
-const loadPatience = 10_000
-const widgetPartition = 'persist:widget'
 
 const isWindowKind = (name: string | undefined): name is WindowKind =>
   name !== undefined && Object.hasOwn(windowKinds, name)
@@ -35,9 +24,8 @@ const waitsHidden: readonly WindowKind[] = ['NotificationWindow', 'WidgetPaneWin
 
 export function createWindowManager(shell: Shell): WindowManager {
   const { runtime } = shell
-  const { logger } = shell.loggers
   const { screens } = runtime.desktop
-  const pool = createWindowPool(runtime, logger)
+  const pool = createWindowPool(runtime, shell.loggers.logger)
   const windows = new Map<number, ShellWindow>()
   const making = new Map<WindowKind, Promise<ShellWindow>>()
   const parts: Partial<Record<WindowKind, WindowKindPart>> = {}
@@ -46,114 +34,15 @@ export function createWindowManager(shell: Shell): WindowManager {
   const ofKind = (kind: number) => every().filter(window => kindOf(window.browserType) === kindOf(kind))
   const mainWindow = () => ofKind(BrowserType.MessagerWindow)[0]
 
-  /** In the middle of its display, unless the maker says where. */
-  function place(options: WindowOptions, modes: number): WindowOptions {
-    const { x, y, width = 1050, height = 630, center } = options
-    if (!center && x !== undefined && y !== undefined) return options
-    const displays = screens.all()
-    const main = modes & BrowserMode.FollowMainWindow ? mainWindow()?.getBounds() : undefined
-    const display = main ? displayOf(main, displays) : displays[0]!
-    return { ...options, ...centredIn(display.workArea, { width, height }) }
-  }
-
-  async function open(kind: WindowKind, nativeArgs: NativeArguments, options: Options) {
-    const { modes } = windowKinds[kind]
-    const part = parts[kind]
-    const given = {
-      ...kindOptions[kind],
-      ...part?.options,
-      ...toWindowOptions(nativeArgs),
-    }
-    const native = await pool.take(place(given, modes), (modes & BrowserMode.NotPreset) !== 0)
-    const memory = createBoundsMemory({
-      window: native,
-      key: `bounds_${kind}`,
-      modes,
-      configuration: shell.configuration(),
-      screens,
-      logger,
-    })
-    const window = new ShellWindow(kind, native, options, memory, !part?.showsWithoutFocus)
+  const make = createWindowMaker(shell, pool, window => {
     windows.set(window.id, window)
-    watch(window, part)
-    return window
-  }
-
-  function watch(window: ShellWindow, part: WindowKindPart | undefined) {
-    const { nativeWindow, webContents: page } = window
-    const isMain = window.kind === 'MessagerWindow'
-    nativeWindow.on('close', event => {
-      if (shell.isEnding || !window.staysAfterClosing) return
-      event.prevent()
-      void window.hide()
-    })
-    nativeWindow.once('closed', () => {
+    window.nativeWindow.once('closed', () => {
       windows.delete(window.id)
       const keepsRunning = (other: ShellWindow) =>
         other.nativeWindow.visible || !waitsHidden.includes(other.kind)
       if (!every().some(keepsRunning) && !making.size) shell.quit()
     })
-    if (!part?.hasOwnKeys) {
-      page.claimKeys([process.platform === 'darwin' ? 'Cmd+W' : 'Ctrl+W'])
-      page.on('key', () => window.close())
-    }
-    const closeLoading = `browser(${page.id}).closeLoading` as const
-    nativeWindow.once(
-      'closed',
-      shell.router.on(closeLoading, () => page.send(closeLoading)),
-    )
-    shell.sessions.watchWindow(window)
-    keepAlive(window, logger)
-    tellPage(window, shell.bus, isMain)
-    part?.setUp?.(window)
-  }
-
-  async function load(window: ShellWindow) {
-    const { nativeWindow, webContents: page, options } = window
-    const { entry = '', hash } = kindRecord(window.browserType)!
-    const location = { hash, ...parts[window.kind]?.location, ...options.location }
-    if (location.href && isWebAddress(location.href)) {
-      const { width, height } = nativeWindow.bounds
-      const view = await nativeWindow.addView({
-        session: runtime.session(widgetPartition),
-        kind: 'web',
-        data: { versionInfo: pageStart(shell).versionInfo },
-      })
-      view.setBounds({ x: 0, y: 0, width, height }, { width: true, height: true })
-      await shell.sessions.sendCookiesToWebContents(mainWindow()?.webContents, view)
-      return view.load(location.href)
-    }
-    if (entry === 'about:blank') return
-    page.setData({ ...pageStart(shell), loading: options.showLoading })
-    return page.load(shell.getURL(entry, location))
-  }
-
-  async function make(kind: WindowKind, nativeArgs: NativeArguments, options: Options) {
-    const { modes } = windowKinds[kind]
-    const window = await open(kind, nativeArgs, options)
-    try {
-      // The main window is remembered only while somebody is signed in.
-      if (kind !== 'MessagerWindow') await window.rememberBounds(true)
-      if (modes & BrowserMode.SyncCookies) await shell.sessions.sendCookiesToBrelWindow(mainWindow(), window)
-      const showsItself = (modes & BrowserMode.Immediate) !== 0 && options.show !== false
-      const begun = new Promise<void>(done => window.webContents.once('navigated', () => done()))
-      const loaded = load(window).catch((error: unknown) => logger.error('窗口页面加载失败', { kind, error }))
-      if (showsItself && options.showLoading) {
-        // The new document draws its cover first. Before that the window would be blank.
-        await Promise.race([begun, loaded])
-        await window.show()
-      }
-      const slow = sleep(loadPatience, 'slow' as const, { ref: false })
-      if ((await Promise.race([loaded, slow])) === 'slow') logger.warn('窗口页面加载超时', { kind })
-      if (showsItself && !options.showLoading && !window.isDestroyed()) await window.show()
-      return window
-    } catch (error) {
-      await window.nativeWindow.destroy()
-      throw error
-    } finally {
-      pool.fill()
-    }
-  }
+  })
 
   /** Of several requests for the one window of a kind the first makes it; the others wait, or try after it. */
   async function makeOne(
@@ -175,7 +64,7 @@ export function createWindowManager(shell: Shell): WindowManager {
       }
       return existing
     }
-    const made = make(kind, nativeArgs, options)
+    const made = make(kind, nativeArgs, options, parts[kind])
     making.set(kind, made)
     try {
       return await made
@@ -199,7 +88,7 @@ export function createWindowManager(shell: Shell): WindowManager {
       const name = kindName(kind)
       if (!isWindowKind(name)) throw new Error(`not a kind of window: ${kind}`)
       const isSingle = (windowKinds[name].modes & BrowserMode.Singleton) !== 0
-      return (isSingle ? makeOne : make)(name, nativeArgs, options)
+      return isSingle ? makeOne(name, nativeArgs, options) : make(name, nativeArgs, options, parts[name])
     },
     get: get as WindowManager['get'],
     ofKind,

@@ -1,3 +1,4 @@
+import { BrowserType, kindOf } from '#constant/browserKinds'
 import { type WindowPlacement } from '#constant/records'
 import { type BrelWindow, type EventBus } from '#main/types'
 
@@ -5,13 +6,14 @@ import { type BrelWindow, type EventBus } from '#main/types'
 const settleTime = 100
 
 /** Tells a window's page what happens to the window. */
-export function tellPage(window: BrelWindow, bus: EventBus, isMain: boolean) {
+export function tellPage(window: BrelWindow, bus: EventBus) {
   const { nativeWindow, webContents } = window
   const placement = (): WindowPlacement => ({
     maximize: nativeWindow.state === 'maximized',
     bounds: nativeWindow.bounds,
   })
   const tell = (channel: string) => () => webContents.send(channel, placement())
+  const isMain = kindOf(window.browserType) === BrowserType.MessagerWindow
   const timeChanged = () => isMain && webContents.send('schedule-update-time')
   let maximizing: NodeJS.Timeout | undefined
 

@@ -39,3 +39,4 @@ export function createWindowPool({ windows }: Pick<Runtime, 'windows'>, logger: 
     },
   }
 }
+export type WindowPool = ReturnType<typeof createWindowPool>

@@ -266,6 +266,24 @@ it('tells the window of a view what happens in it, and asks it for new windows',
   expect(viewManager.get()).toEqual([])
 })
 
+it('keeps widgets in the theme of the user', async () => {
+  const { ctx, windowManager } = start()
+  await windowManager.create(MessagerWindow)
+  await windowManager.create(WidgetWindow, {}, { location: { href: 'https://a.example/widget' } })
+  const [main, widget] = [played.made[0]!, played.made[1]!]
+  const themesOf = ({ calls }: typeof main.played) =>
+    calls
+      .filter(({ name }) => name === 'evaluate')
+      .map(({ args }) => /href = "(.*)"/.exec(String(args[0]))?.[1])
+
+  await ctx.update({ themeLink: 'https://a.example/one.css' })
+  await ctx.update({ themeLink: 'https://a.example/two.css' })
+  widget.playedViews[0]!.emit('domReady')
+  const addresses = ['one', 'two', 'two'].map(name => `https://a.example/${name}.css`)
+  expect(themesOf(widget.playedViews[0]!)).toEqual(addresses)
+  expect(themesOf(main.played)).toEqual([])
+})
+
 it('moves a window with the mouse until the page lets go', async () => {
   const { windowManager } = start()
   const { id, nativeWindow } = await windowManager.create(TabBrowserWindow)

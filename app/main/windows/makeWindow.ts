@@ -1,0 +1,142 @@
+import { setTimeout as sleep } from 'node:timers/promises'
+import { BrowserMode, type WindowKind, windowKinds } from '#constant/browserKinds'
+import { type NativeArguments } from '#constant/records'
+import { pageStart } from '#main/pageStart'
+import { type BrelWindow, type Shell, type WindowKindPart } from '#main/types'
+import { kindOptions, toWindowOptions } from '#main/windows/kindOptions'
+import { isWebAddress } from '#main/windows/pageAddress'
+import { keepAlive } from '#main/windows/pageHealth'
+import { centredIn, displayOf } from '#main/windows/placement'
+import { createBoundsMemory } from '#main/windows/rememberedBounds'
+import { ShellWindow } from '#main/windows/shellWindow'
+import { wearTheme } from '#main/windows/theme'
+import { tellPage } from '#main/windows/windowMessages'
+import { type WindowPool } from '#main/windows/windowPool'
+import { type WindowOptions } from '#runtime/types'
+
+type Options = BrelWindow['options']
+
+/** A page that has not told its end by then counts as ready. */
+const loadPatience = 10_000
+const widgetPartition = 'persist:widget'
+
+/** Makes a window of a kind: out of the pool, in its place, with its page loaded. */
+export function createWindowMaker(
+  shell: Shell,
+  pool: WindowPool,
+  /** The window can be found from now on. */
+  register: (window: ShellWindow) => void,
+) {
+  const { runtime } = shell
+  const { logger } = shell.loggers
+  const { screens } = runtime.desktop
+  const mainWindow = () => shell.windowManager.mainWindow
+
+  /** In the middle of its display, unless the maker says where. */
+  function place(options: WindowOptions, modes: number): WindowOptions {
+    const { x, y, width = 1050, height = 630, center } = options
+    if (!center && x !== undefined && y !== undefined) return options
+    const displays = screens.all()
+    const main = modes & BrowserMode.FollowMainWindow ? mainWindow()?.getBounds() : undefined
+    const display = main ? displayOf(main, displays) : displays[0]!
+    return { ...options, ...centredIn(display.workArea, { width, height }) }
+  }
+
+  async function open(kind: WindowKind, given: WindowOptions, options: Options, part: WindowKindPart) {
+    const { modes } = windowKinds[kind]
+    const native = await pool.take(place(given, modes), (modes & BrowserMode.NotPreset) !== 0)
+    const memory = createBoundsMemory({
+      window: native,
+      key: `bounds_${kind}`,
+      modes,
+      configuration: shell.configuration(),
+      screens,
+      logger,
+    })
+    const window = new ShellWindow(kind, native, options, memory, !part.showsWithoutFocus)
+    register(window)
+    watch(window, part)
+    return window
+  }
+
+  function watch(window: ShellWindow, part: WindowKindPart) {
+    const { nativeWindow, webContents: page } = window
+    nativeWindow.on('close', event => {
+      if (shell.isEnding || !window.staysAfterClosing) return
+      event.prevent()
+      void window.hide()
+    })
+    if (!part.hasOwnKeys) {
+      page.claimKeys([process.platform === 'darwin' ? 'Cmd+W' : 'Ctrl+W'])
+      page.on('key', () => window.close())
+    }
+    const closeLoading = `browser(${page.id}).closeLoading` as const
+    const unhear = shell.router.on(closeLoading, () => page.send(closeLoading))
+    nativeWindow.once('closed', unhear)
+    page.on('domReady', () => void wearTheme(window, shell))
+    shell.sessions.watchWindow(window)
+    keepAlive(window, logger)
+    tellPage(window, shell.bus)
+    part.setUp?.(window)
+  }
+
+  /** A widget may show a web page: it fills the window. */
+  async function loadWebPage(window: ShellWindow, address: string) {
+    const { nativeWindow } = window
+    const { width, height } = nativeWindow.bounds
+    const view = await nativeWindow.addView({
+      session: runtime.session(widgetPartition),
+      kind: 'web',
+      data: { versionInfo: pageStart(shell).versionInfo },
+    })
+    view.setBounds({ x: 0, y: 0, width, height }, { width: true, height: true })
+    view.on('domReady', () => void wearTheme(window, shell))
+    await shell.sessions.sendCookiesToWebContents(mainWindow()?.webContents, view)
+    await view.load(address)
+  }
+
+  async function load(window: ShellWindow, part: WindowKindPart) {
+    const { webContents: page, options, kind } = window
+    const { entry, ...own } = windowKinds[kind]
+    const location = { hash: 'hash' in own ? own.hash : undefined, ...part.location, ...options.location }
+    if (location.href && isWebAddress(location.href)) return loadWebPage(window, location.href)
+    if (entry === 'about:blank') return
+    page.setData({ ...pageStart(shell), loading: options.showLoading })
+    await page.load(shell.getURL(entry, location))
+  }
+
+  return async (
+    kind: WindowKind,
+    nativeArgs: NativeArguments,
+    options: Options,
+    part: WindowKindPart = {},
+  ): Promise<ShellWindow> => {
+    const { modes } = windowKinds[kind]
+    const given = { ...kindOptions[kind], ...part.options, ...toWindowOptions(nativeArgs) }
+    const window = await open(kind, given, options, part)
+    try {
+      // The main window is remembered only while somebody is signed in.
+      if (kind !== 'MessagerWindow') await window.rememberBounds(true)
+      if (modes & BrowserMode.SyncCookies) await shell.sessions.sendCookiesToBrelWindow(mainWindow(), window)
+      const showsItself = (modes & BrowserMode.Immediate) !== 0 && options.show !== false
+      const begun = new Promise<void>(done => window.webContents.once('navigated', () => done()))
+      const loaded = load(window, part).catch((error: unknown) =>
+        logger.error('窗口页面加载失败', { kind, error }),
+      )
+      if (showsItself && options.showLoading) {
+        // The new document draws its cover first. Before that the window would be blank.
+        await Promise.race([begun, loaded])
+        await window.show()
+      }
+      const slow = sleep(loadPatience, 'slow' as const, { ref: false })
+      if ((await Promise.race([loaded, slow])) === 'slow') logger.warn('窗口页面加载超时', { kind })
+      if (showsItself && !options.showLoading && !window.isDestroyed()) await window.show()
+      return window
+    } catch (error) {
+      await window.nativeWindow.destroy()
+      throw error
+    } finally {
+      pool.fill()
+    }
+  }
+}
