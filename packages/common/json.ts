@@ -37,3 +37,12 @@ export function copyOf(value: unknown): unknown {
   for (const [key, part] of Object.entries(value)) copy[key] = copyOf(part)
   return copy
 }
+
+/** A number, or the text of one. Nothing for whatever is neither. */
+export function numberIn(value: unknown): number | undefined {
+  if (typeof value === 'number') return Number.isFinite(value) ? value : undefined
+  return typeof value === 'string' && value.trim() ? numberIn(Number(value)) : undefined
+}
+
+export const flagIn = (value: unknown): boolean | undefined =>
+  typeof value === 'boolean' ? value : undefined

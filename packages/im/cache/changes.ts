@@ -1,4 +1,5 @@
 import type { Clock } from '#common/clock'
+import { KWIMCache } from './cache'
 
 /** How the page hears that something it may be showing has changed. */
 export interface ChangeHooks {
@@ -45,5 +46,20 @@ export class Changes implements ChangeHooks {
     this.lists.clear()
     for (const record of records) this.page.changed(record)
     for (const list of lists) this.page.changedList(list)
+  }
+}
+
+/** No screen shows how a record is loaded. */
+const unseen = new Set(['querying', 'loadedInfo', 'infoLoadedList', 'loadMemberTime', 'dateline'])
+
+/**
+ * Changes a record, and says so if it is different then. Screens look records up by merging an id into them: were
+ * that a change, they would be drawn again and again.
+ */
+export function changeRecord<Rec extends object>(record: Rec, change: () => void): void {
+  const before = { ...record }
+  change()
+  for (const name in before) {
+    if (record[name] !== before[name] && !unseen.has(name)) return KWIMCache.changed(record)
   }
 }

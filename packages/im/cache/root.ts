@@ -16,7 +16,7 @@ import { PageLink } from './pageLink'
 import { AssistantCache } from './profiles/assistants'
 import { DeviceCache } from './profiles/devices'
 import { ProfileManager } from './profiles/profileManager'
-import { RosterCache } from './rosters/rosterCache'
+import { type RosterCache, createRosterCache } from './rosters/rosterCache'
 import { spellUtil } from './spelling'
 import { loadModules } from './start/loadModules'
 import { checkLocalCache } from './start/localCache'
@@ -54,7 +54,7 @@ export class CacheRoot extends PageLink {
     this.config = createConfig(pictures, () => chat.getResource())
     this.managers = {
       todo: new TodoCache(),
-      roster: new RosterCache(),
+      roster: createRosterCache(),
       message: createMessageCache(),
       group: createGroupCache(),
       digest: createDigestCache(),

@@ -18,6 +18,11 @@ test('tells where files are downloaded', () => {
     stored,
   ])
   expect(chat.getFileUrl('a b&c', 2)).toBe(download('a+b%26c', 2))
+  expect([`${download('a+b%26c')}.thumb.jpg`, stored, ''].map(chat.getFilePath)).toEqual([
+    'a b&c',
+    stored,
+    '',
+  ])
 
   const onPrivateStage = createFileManager(chat, true)
   expect(onPrivateStage.getFileUrl(stored)).toBe(download('f%2F1'))

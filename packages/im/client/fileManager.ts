@@ -28,7 +28,12 @@ export function createFileManager(chat: KWIMChat, isPrivate = envFlags.privateSt
     return `${resource`download`}?${new URLSearchParams(query).toString()}`
   }
 
-  return { getFileUrl }
+  /** What to store of an address that `getFileUrl` made: such an address holds the user's token. */
+  function getFilePath(address: string): string {
+    return (address.startsWith(resource`download`) && attachmentOf(address)) || address
+  }
+
+  return { getFileUrl, getFilePath }
 }
 
 export type FileManager = ReturnType<typeof createFileManager>

@@ -6,7 +6,7 @@ type Operation = (...args: never[]) => unknown
 type Name = keyof KWIMChat & string
 
 /** Needs no service. */
-const real = ['parseMessageBody', 'getFileUrl', 'surroundings', 'managers']
+const real = ['parseMessageBody', 'getFileUrl', 'getFilePath', 'surroundings', 'managers']
 
 /**
  * The client of member 1001, signed in, on a connection that leads nowhere. Addresses, ids and the reading of messages

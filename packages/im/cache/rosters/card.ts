@@ -1,0 +1,79 @@
+import { type Fields, readFields } from '#common/json'
+import { logger } from '#common/logger'
+import type { StoredContact } from '#im/database'
+import { KWIMCache } from '../cache'
+import { changeRecord } from '../changes'
+import type { RosterUpdate } from '../types'
+import type { IMRoster } from './roster'
+
+export type CardOptions = Pick<RosterUpdate, 'force' | 'infoLoaded' | 'updateDB' | 'vcard'>
+
+const isNamed = ({ id, name }: IMRoster) => Boolean(name) && name !== id
+
+/** Looks the card up in the local table, and asks the service when there is none or an old one. */
+export async function loadCard(
+  roster: IMRoster,
+  { force, infoLoaded, updateDB, vcard }: CardOptions = {},
+): Promise<void> {
+  const isLoaded = roster.loadedInfo && !roster.isExpires() && isNamed(roster)
+  if (roster.isBuiltIn || (isLoaded && !force)) {
+    if (updateDB) roster.save()
+    else infoLoaded?.(roster)
+    return
+  }
+  if (infoLoaded) roster.infoLoadedList.push(infoLoaded)
+  roster.needsCard ||= Boolean(force) || roster.id === KWIMCache.chat.getUserID()
+  if (roster.querying) return
+  roster.querying = true
+  const row = vcard ? undefined : await storedCard(roster.id)
+  if (row) readStored(roster, row)
+  if (roster.needsCard || roster.isExpires() || !(row || isNamed(roster))) return requestCard(roster)
+  keepCard(roster, {})
+  if (updateDB) roster.save()
+  answer(roster)
+}
+
+async function storedCard(id: string): Promise<StoredContact | undefined> {
+  try {
+    return await KWIMCache.database.roster.getRosterInfo(id)
+  } catch (err) {
+    logger.warn({ message: '读取本地人员信息失败', extra: { id, err } })
+  }
+}
+
+function readStored(roster: IMRoster, row: StoredContact): void {
+  changeRecord(roster, () => {
+    roster.baseInfo(row)
+    // What has been heard since is newer.
+    if (!Object.keys(roster.workStatus).length) roster.workStatus = readFields(row.workStatus)
+  })
+}
+
+function requestCard(roster: IMRoster): void {
+  /** Whoever waits is told when the next look-up succeeds. */
+  function fail() {
+    roster.loadedInfo = roster.querying = false
+  }
+  KWIMCache.chat.getBatchVCards({
+    id: roster.id,
+    success(card) {
+      if (!card) return fail()
+      keepCard(roster, { ...card, dateline: KWIMCache.clock.now() })
+      roster.save()
+      answer(roster)
+    },
+    error: fail,
+  })
+}
+
+function keepCard(roster: IMRoster, card: Fields): void {
+  changeRecord(roster, () => {
+    Object.assign(roster, { loadedInfo: true, querying: false, needsCard: false })
+    roster.baseInfo(card)
+    roster.syncInfo()
+  })
+}
+
+const answer = (roster: IMRoster) => {
+  for (const tell of roster.infoLoadedList.splice(0)) tell(roster)
+}
