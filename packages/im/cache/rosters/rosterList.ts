@@ -1,4 +1,6 @@
+import { logger } from '#common/logger'
 import { BaseList } from '#im/client'
+import type { StoredContact } from '#im/database'
 import { KWIMCache } from '../cache'
 import { ROSTER_TYPE } from '../config/vocabulary'
 import type { RosterType, RosterUpdate, WorkStatus } from '../types'
@@ -21,7 +23,7 @@ export class RosterStore extends BaseList<IMRoster> {
   )
   readonly follows = new BaseList<IMRoster>()
   aiAssist?: TenantAssistant[]
-  storaged?: Promise<object>
+  storaged?: Promise<StoredContact[]>
   /** Cancels the retry of cards that have not come. */
   getLocaler?: () => void
 
@@ -109,15 +111,13 @@ export class RosterStore extends BaseList<IMRoster> {
   }
 
   /** Every stored contact. The table is read once. */
-  getStoraged(done: (answer: { storaged: object }) => void): void {
-    this.storaged ??= KWIMCache.database.roster.getAllRoster().then(
-      rows => rows ?? {},
-      () => {
-        this.storaged = undefined
-        return {}
-      },
-    )
-    void this.storaged.then(storaged => done({ storaged }))
+  async getStoraged(done: (answer: { storaged: object }) => void): Promise<void> {
+    this.storaged ??= KWIMCache.database.roster.getAllRoster()
+    const rows = await this.storaged.catch((err: unknown) => {
+      logger.warn({ message: '读取本地人员信息失败', extra: { err } })
+      this.storaged = undefined
+    })
+    done({ storaged: rows ?? {} })
   }
 
   saveWorkStatus(change?: { id: string; workStatus: WorkStatus }): void {
