@@ -56,6 +56,15 @@ export interface ErrorBoxOptions {
   noCancel?: boolean
 }
 
+/** A sensitive action that the user has to confirm on the phone before the service carries it out. */
+export interface SafeGuardConfig {
+  businessScene: 'CREATE' | 'ADD_MEMBER' | 'GROUP_MUTE' | 'UNKNOWN_RISK_SESSION'
+  /** Runs once, after the confirmation. The action sends the key with its own request. */
+  callback: (proof: { securityKey: string }) => void | Promise<void>
+  /** The dialog closed by itself: by its close button, or after `callback`. */
+  closed?: () => void
+}
+
 /** Loads the function of the feature that owns an action. */
 type Owner<Options, Result> = () => Promise<(options: Options) => Result | Promise<Result>>
 
@@ -77,4 +86,5 @@ export const pageActions = {
   showNameCard: action<NameCardOptions>('showNameCard'),
   openNavMenu: action<MenuEntry>('openNavMenu'),
   showErrorBox: action<ErrorBoxOptions>('showErrorBox'),
+  openSafeGuardDialog: action<SafeGuardConfig, { close: () => void }>('openSafeGuardDialog'),
 }

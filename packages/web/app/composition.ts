@@ -69,6 +69,9 @@ function connectConversations() {
 function connectActions(router: Router) {
   pageActions.openLink.ownedBy(async () => (await import('#web/web-apps/openLink')).openLink)
   pageActions.showErrorBox.ownedBy(async () => options => void cleanCacheConfirm(options))
+  pageActions.openSafeGuardDialog.ownedBy(
+    async () => (await import('#web/login/safeGuard/openSafeGuardDialog')).openSafeGuardDialog,
+  )
   pageActions.openNavMenu.ownedBy(async () => (await import('./frame/openNavMenu')).openNavMenu(router))
 }
 

@@ -1,10 +1,8 @@
 import { computed, onScopeDispose, ref } from 'vue'
 import { lang } from '#common/language'
 
-const seconds = 60
-
-/** After a code was asked for, the next request has to wait a minute. */
-export function useCodeCountdown() {
+/** After a code was asked for, the next request has to wait. */
+export function useCodeCountdown(seconds = 60) {
   /** No code has been asked for since the start or the last reset. */
   const firstGetCode = ref(true)
   const countdown = ref(seconds)
