@@ -8,9 +8,10 @@ import { stageOf } from './stage'
 
 const program = join(import.meta.dirname, '../dist/node/main.js')
 
-/** In which a client has run before: that makes the start quick. */
+/** In which a client has run before: that makes the start quick. It goes with the test process. */
 export function newProfile(): string {
   const profile = mkdtempSync(join(tmpdir(), 'client-'))
+  process.once('exit', () => rmSync(profile, { recursive: true, force: true, maxRetries: 3 }))
   const used = process.env.KORVANE_USED_PROFILE
   if (used && existsSync(used)) cpSync(used, profile, { recursive: true, verbatimSymlinks: true })
   return profile

@@ -3,7 +3,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { BrowserType, LoadingMode } from '#constant/browserKinds'
 import { sendCrashReports } from '#main/diagnostics/crashReports'
 import { findInstallation } from '#main/installation'
-import { handleSchemeLink, schemeOf, showMainWindow } from '#main/links/schemeLinks'
+import { handleSchemeLink, isSchemeLink, schemeOf, showMainWindow } from '#main/links/schemeLinks'
 import { createLoggers } from '#main/logs/loggers'
 import { catchUnhandled } from '#main/logs/sources'
 import { isLinux, isMac } from '#main/platform'
@@ -23,9 +23,8 @@ const installation = findInstallation()
 const { root, version, buildVersion } = installation
 const { profile, headless, debugPort, service, pages } = readStartOptions(root)
 const logPath = join(profile, 'log')
-/** Marks a client that starts itself again: a link that it was first started with is not opened once more. */
-const relaunchMark = '--relaunch'
-const startCommand = [process.execPath, ...process.argv.slice(1).filter(word => word !== relaunchMark)]
+/** Without the link that this start was to open. */
+const startCommand = [process.execPath, ...process.argv.slice(1).filter(word => !isSchemeLink(word))]
 
 /** Seconds. A browser that ends sooner would only end again. */
 const steadyTime = 60
@@ -88,7 +87,7 @@ async function start() {
     configurations: createConfigurations(profile),
     deployment,
     development: pages.startsWith('http'),
-    startCommand: [...startCommand, relaunchMark],
+    startCommand,
     exit: code => process.exit(code),
   })
   shell = made
@@ -102,7 +101,7 @@ async function start() {
     if (isNew || process.uptime() > steadyTime) made.quitAndRelaunch()
     else made.quit(1)
   })
-  for (const signal of ['SIGINT', 'SIGTERM'] as const) process.once(signal, () => made.quit())
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.once(signal, () => made.quit())
 
   await made.netProxy.apply(runtime)
   if (process.env.KORVANE_UPGRADING) {

@@ -3,6 +3,8 @@ import { type Shell } from '#main/types'
 
 const testStages = ['daily', 'test', 'pre']
 export const schemeOf = (stage: string): string => (testStages.includes(stage) ? 'zeq-alpha' : 'zeq')
+/** Of whatever stage. */
+export const isSchemeLink = (text: string): boolean => /^zeq(-alpha)?:\/\//i.test(text)
 
 /** Links to this host name a place of the client, any other goes to the main page. */
 export const routerHost = 'desktop'
