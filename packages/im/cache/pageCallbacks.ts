@@ -2,7 +2,7 @@ import type { IMSessionHooks, ParsedMessage, Push, Receipt, SDKOptions } from '#
 import type { GroupRecord, GroupTransfer } from '#im/client'
 import type { RosterEntry, StarChange } from '#im/client/roster/index'
 import type { IMPubAccount } from './accounts/pubAccount'
-import type { RemovedDigest } from './digests/digestList'
+import type { RemovedDigest } from './digests/records'
 import type { IMGroup } from './groups/group'
 import type { IMMessage } from './messages/message'
 import type { UrgentUpdate } from './messages/parts/urgentInfo'

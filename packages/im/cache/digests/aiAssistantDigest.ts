@@ -1,7 +1,11 @@
+import { numberIn } from '#common/json'
+import { KWIMCache } from '../cache'
 import type { IMDigitalAiAssistant } from '../profiles/assistants'
-import { notBuilt } from '../notBuilt'
-import type { DigestUpdate } from '../types'
+import type { AssistantUpdate, DigestUpdate } from '../types'
 import { DigestEntry } from './entry'
+
+/** Later than any message: a pinned assistant leads the list. */
+const FIRST = Number.MAX_SAFE_INTEGER
 
 /** The conversation with a tenant's digital assistant. */
 export class IMAiAssistantDigest extends DigestEntry {
@@ -10,11 +14,29 @@ export class IMAiAssistantDigest extends DigestEntry {
   tenantId?: string
   spaceName?: string
 
-  build(_update: DigestUpdate): void {
-    notBuilt('IMAiAssistantDigest.build')
+  build(update: DigestUpdate): void {
+    this.unreadNum = numberIn(update.unreadNum) ?? this.unreadNum
+    this.type = (update.type || this.type) as this['type']
+    this.id = update.id || this.id
+    const { plainContent, digest } = update
+    this.digest = plainContent || (typeof digest === 'string' && digest) || this.digest
+    this.dateline = update.dateline || this.dateline
+    this.sysInfo(update)
+    this.sortTime = this.from?.stick ? FIRST : this.dateline
+    KWIMCache.changed(this)
   }
 
-  sysInfo(_update: DigestUpdate): void {
-    notBuilt('IMAiAssistantDigest.sysInfo')
+  /** The same update describes the assistant, whose type is another one. */
+  sysInfo({ type: _type, ...update }: DigestUpdate): void {
+    if (!update.id) return
+    const assistant = KWIMCache.getAssistantManager().updateCache({
+      ...(update as AssistantUpdate),
+      isDigitalAiAssistant: true,
+    }) as IMDigitalAiAssistant | undefined
+    const isNew = !this.from
+    this.from = assistant
+    if (!isNew || !assistant?.spaceId) return
+    const { spaceId, tenantId, spaceName } = assistant
+    Object.assign(this, { spaceId, tenantId, spaceName })
   }
 }

@@ -1,16 +1,16 @@
-import { notBuilt } from '../notBuilt'
+import { numberIn } from '#common/json'
+import { logger } from '#common/logger'
+import { CHAT_TYPE } from '#im/client'
+import { KWIMCache } from '../cache'
+import { IMGroup } from '../groups/group'
 import type { IMMessage } from '../messages/message'
-import type { IMRoster } from '../rosters/roster'
 import type { DigestUpdate, Peer } from '../types'
+import { countMessages, readHidden, readVersions } from './counters'
 import { DigestEntry } from './entry'
+import { readMessages, updatePreview } from './lastMessage'
+import { type Doer, readMarks } from './marks'
 
-/** Who did something to the newest message. Holds only for that version. */
-export interface Doer {
-  id: string
-  sessionVersion: number
-  roster?: IMRoster
-  sender?: IMRoster
-}
+export type { Doer }
 
 export interface Draft {
   dateline: number
@@ -39,6 +39,8 @@ export class IMDigest extends DigestEntry {
   followVersion = 0
   urgentVersion = 0
   revokedCount = 0
+  /** Those of them whose versions are known. */
+  readonly revokedVersions = new Set<number>()
   /** The versions that are loaded. */
   minVersion = 0
   maxVersion = 0
@@ -53,31 +55,90 @@ export class IMDigest extends DigestEntry {
   lastReqSize?: number
   lastSerMsgTime?: number
 
+  /** Takes over what the update knows. Only the draft goes when an update comes without it. */
   build(update: DigestUpdate): void {
-    Object.assign(this, update)
+    this.id ||= String(update.id ?? '')
+    this.type ||= (update.type ?? '') as this['type']
+    this.state = (update.state as this['state']) || this.state
+    if (typeof update.digest === 'string') this.digest = update.digest
+    this.highlight = update.highlight ?? this.highlight
+    this.draft = update.draft ?? undefined
+    this.current = Boolean(update.current)
+    this.mobileFocus = update.mobileFocus || this.mobileFocus
+    this.readTimes(update)
+    readVersions(this, update)
+    this.updateSortTime()
+    if (update.lastReqSize && update.lastSerMsgTime) {
+      this.lastReqSize = update.lastReqSize
+      this.lastSerMsgTime = update.lastSerMsgTime
+    }
+    readHidden(this, update)
+    this.syncInfo(update)
   }
 
-  resetVersion(_minVersion: number, _minDateline: number): void {
-    notBuilt('IMDigest.resetVersion')
+  /** What follows from the update and from what is known already. */
+  syncInfo(update: DigestUpdate): void {
+    this.readPeer(update)
+    readMessages(this, update)
+    readMarks(this, update)
+    countMessages(this, update)
+    this.updateDigestText()
+    KWIMCache.changed(this)
   }
 
-  updateUrgentVersion(_update: { urgentVersion: number }): void {
-    notBuilt('IMDigest.updateUrgentVersion')
+  /** Fewer messages are loaded now. */
+  resetVersion(minVersion: number, minDateline: number): void {
+    this.minVersion = numberIn(minVersion) ?? 0
+    this.minDateline = numberIn(minDateline) ?? 0
+    this.maxVersion = this.sessionVersion
+    this.syncInfo({})
   }
 
-  resetUrgentVersion(_version: number): void {
-    notBuilt('IMDigest.resetUrgentVersion')
+  updateUrgentVersion({ urgentVersion }: { urgentVersion: number }): void {
+    this.resetUrgentVersion(Math.max(this.urgentVersion, urgentVersion))
   }
 
-  syncInfo(_update: DigestUpdate): void {
-    notBuilt('IMDigest.syncInfo')
+  resetUrgentVersion(version: number): void {
+    this.urgentVersion = version
+    KWIMCache.changed(this)
   }
 
-  updateUniversalInfo(_message: IMMessage): void {
-    notBuilt('IMDigest.updateUniversalInfo')
+  /** A card may be sent anew under its id. */
+  updateUniversalInfo({ data }: IMMessage): void {
+    const held = this.message
+    if (held?.data.extend?.extend_type !== 'universalMessage' || held.data.content === data.content) return
+    held.data = data
+    KWIMCache.changed(held)
   }
 
   updateDigestText(): void {
-    notBuilt('IMDigest.updateDigestText')
+    updatePreview(this)
+  }
+
+  updateSortTime(): void {
+    this.sortTime = Math.max(this.dateline, this.mobileFocus, this.draft?.dateline ?? 0)
+  }
+
+  private readTimes(update: DigestUpdate): void {
+    const dateline = numberIn(update.dateline)
+    this.dateline = Math.max(this.dateline, dateline ?? 0) || this.mobileFocus
+    if (dateline) this.minDateline = Math.min(dateline, this.minDateline || this.dateline)
+  }
+
+  private readPeer({ loadedInfo, force }: DigestUpdate): void {
+    this.isAssistant = this.id === KWIMCache.chat.getUserID()
+    this.from ??= this.findPeer(loadedInfo)
+    const { from } = this
+    if (from instanceof IMGroup && !from.name) void from.initInfo({ force })
+    if (from && 'spaceId' in from) this.spaceId ||= from.spaceId
+  }
+
+  private findPeer(loadedInfo: DigestUpdate['loadedInfo']): Peer | undefined {
+    const { id, type } = this
+    if (this.isAssistant) return KWIMCache.getAssistantManager().updateCache({ id })
+    if (type === CHAT_TYPE.GROUP_CHAT) return KWIMCache.getGroupManager().updateCache({ id, loadedInfo })
+    if (type === CHAT_TYPE.PUB_ACCOUNT) return KWIMCache.getPubAccountManager().updateCache({ id })
+    if (!type) logger.warn({ message: '摘要属性from对象可能异常', extra: { id } })
+    return KWIMCache.getRosterManager().updateCache({ id })
   }
 }

@@ -1,55 +1,88 @@
-import { BaseList, type Callbacks, type ChatType } from '#im/client'
-import { notBuilt } from '../notBuilt'
+import { textOf } from '#common/json'
+import { logger } from '#common/logger'
+import { BaseList } from '#im/client'
+import { KWIMCache } from '../cache'
+import { IMGroup } from '../groups/group'
 import type { Digest, DigestUpdate, GivenSpace, Space } from '../types'
+import { IMAiAssistantDigest } from './aiAssistantDigest'
 import { IMDigest } from './digest'
+import { GROUP_ASSISTANT, IMFoldDigest, foldIdOf } from './foldDigest'
+import { IMNotifyDigest } from './notifyDigest'
+import { placeEntry, placeInOrder, removeEntry, stickPeer } from './order'
+import type { AgentRobotEntry, CommonSecretary, GroupLabel } from './records'
+import { IMTodoDigest } from './todoDigest'
 
-/** A label by which groups are listed. */
-export interface GroupLabel {
-  id: string
-  categoryCode: string
-  [field: string]: unknown
-}
+/** These lead the list, in this order. */
+const leading = ['notify_alarm', 'notify_app', 'todo_digest']
 
-export interface CommonSecretary {
-  staffId: string
-  [field: string]: unknown
-}
+const isTodo = (id: string) => id === KWIMCache.getConfig().TODO_CONFIG.id
 
-export interface AgentRobotEntry {
-  name?: string
-  spellName?: string
-  initial?: string
-  [field: string]: unknown
-}
+/** Accounts of one group stand together under its name. */
+export const groupNameOf = ({ from }: Digest) => (from && 'group' in from ? textOf(from.group) : '')
 
-export interface RemovedDigest {
-  id: string
-  type?: string
-  removed?: Digest
-  /** What to show instead. */
-  target?: Digest
-}
-
-/** Every conversation, by its id; the display order is `digestList`. */
+/** Every conversation by its id, inside and outside of folds; `digestList` has them as they are displayed. */
 export class DigestStore extends BaseList<Digest> {
   readonly stickList = new BaseList<Digest>()
   readonly normalList = new BaseList<Digest>()
-  digestList: Digest[] = []
+  /** Removed by the service before they were loaded. */
+  readonly needToRemove = new Set<string>()
+  /** Another one after every sign-out. */
+  session: object = {}
+  /** The conversation that is open. */
+  currentId?: string
+  /** When times of day were last written anew. */
+  lastUpdateDateTime = Date.now()
   unreadTotalNum = 0
   unreadAiTotalNum = 0
+  /** The user's spaces, and as they were given, by their tenants. */
   readonly spaceList = new BaseList<Space>()
-  /** Each space as it was given, by its tenant. */
-  spaceObject: Record<string, GivenSpace> = {}
+  readonly spaceObject = new Map<string, GivenSpace>()
   /** By category code. */
   groupLabels: Record<string, GroupLabel> = {}
+  /** The AI secretaries that the user may use, those of the tenant, and the agents' robots. */
   secretaryList: string[] = []
   commonSecretaryList: CommonSecretary[] = []
   robotList: AgentRobotEntry[] = []
-  lastUpdateDateTime = 0
-  /** Removed by the service before they were loaded. */
-  needToRemove = new Map<string, string>()
-  /** The conversation that is open. */
-  currentId?: string
+
+  private displayed?: Digest[]
+
+  /** Put together when somebody looks, since a burst of messages moves one entry after the other. */
+  get digestList(): Digest[] {
+    this.displayed ??= [
+      ...leading.flatMap(id => this.get(id) ?? []),
+      ...this.stickList.getAll(),
+      ...this.normalList.getAll(),
+    ]
+    return this.displayed
+  }
+
+  updateListCache(): void {
+    this.displayed = undefined
+    KWIMCache.changedList(this)
+  }
+
+  /** What the list shows: folds, and the conversations outside of them. */
+  override getAll(): Digest[] {
+    return this.digestList.filter(
+      entry => entry instanceof IMFoldDigest || (entry.from && !entry.parent && !groupNameOf(entry)),
+    )
+  }
+
+  override getPrev(id: string): Digest | undefined {
+    return this.neighbour(id, -1)
+  }
+
+  override getNext(id: string): Digest | undefined {
+    return this.neighbour(id, 1)
+  }
+
+  private neighbour(id: string, step: number): Digest | undefined {
+    const entry = this.get(id)
+    if (!entry) return
+    const list = (entry.parent ?? this).getAll()
+    const position = list.indexOf(entry)
+    return position < 0 ? undefined : list[position + step]
+  }
 
   /** The entry when it is an ordinary conversation, with versions. */
   getConversation(id: string): IMDigest | undefined {
@@ -57,134 +90,146 @@ export class DigestStore extends BaseList<Digest> {
     return entry instanceof IMDigest ? entry : undefined
   }
 
+  getTodoDigest(): Digest | undefined {
+    return this.get(KWIMCache.getConfig().TODO_CONFIG.id)
+  }
+
+  getFoldCache(id: string): Digest[] | undefined {
+    const entry = this.get(id)
+    return entry instanceof IMFoldDigest ? entry.getAll() : undefined
+  }
+
+  updateDateTime({ lastUpdateDateTime }: { lastUpdateDateTime?: number }): void {
+    this.lastUpdateDateTime = lastUpdateDateTime || this.lastUpdateDateTime
+  }
+
+  /** Tells the list of a conversation, known or new. */
   updateCache(update: DigestUpdate): Digest | undefined {
-    if (!update.id) return
-    const entry = this.get(update.id) ?? this.set(update.id, new IMDigest())
-    if (entry instanceof IMDigest) entry.build(update)
+    const { AI, TODO_CONFIG } = KWIMCache.getConfig()
+    const id = update.id || (update.type === 'todo' ? TODO_CONFIG.id : '')
+    if (!id || (id === AI.id && !AI.on) || this.isRemoved(id, update)) return
+    const entry = this.get(id) ?? newEntry(id, update)
+    if (entry instanceof IMFoldDigest) return entry
+    entry.build({ ...update, id })
+    if (!this.list.has(id)) this.set(id, entry)
+    this.updateFoldCache(id)
+    this.updateStickCache(id)
+    KWIMCache.getDigestManager().getUnreadNum()
     return entry
   }
 
-  async updateGroupLabel(): Promise<Record<string, GroupLabel>> {
-    return notBuilt('DigestCache.updateGroupLabel')
+  /** The service has removed the conversation, and the update comes out of its stored row. A new message brings it back. */
+  private isRemoved(id: string, { message }: DigestUpdate): boolean {
+    if (!this.needToRemove.delete(id) || message) return false
+    void KWIMCache.database.digest.deleteDigest({ id })
+    logger.info({ message: '不再生成此摘要，且从本地数据库中移除此摘要', extra: { id } })
+    return true
   }
 
-  getLabelCate(): Record<string, GroupLabel> {
-    return this.groupLabels
+  /** Puts the entry into the fold where it belongs, or takes it out. */
+  updateFoldCache(id: string): void {
+    const entry = this.get(id)
+    if (!entry?.from) return
+    const name = groupNameOf(entry)
+    if (name) this.fold(entry, name)
+    else if (entry.from instanceof IMGroup) {
+      if (entry.from.groupAssistant) this.fold(entry, GROUP_ASSISTANT)
+      else this.unfold(entry)
+    }
+    this.updateListCache()
   }
 
-  updateDateTime(_time: { lastUpdateDateTime?: number }): void {
-    notBuilt('DigestCache.updateDateTime')
+  private fold(entry: Digest, name: string): void {
+    const id = foldIdOf(name)
+    const known = this.get(id)
+    const fold = known instanceof IMFoldDigest ? known : new IMFoldDigest()
+    entry.parent = fold
+    fold.build({ id, name, digest: entry })
+    if (fold !== known) this.set(id, fold)
+    placeInOrder(this.normalList, id, fold)
   }
 
-  updateListCache(): void {
-    notBuilt('DigestCache.updateListCache')
+  private unfold(entry: Digest): void {
+    const fold = this.get(foldIdOf(GROUP_ASSISTANT))
+    if (!(fold instanceof IMFoldDigest) || !fold.get(entry.id)) return
+    entry.parent = undefined
+    logger.info({ message: '删除摘要入口 5', extra: { id: entry.id } })
+    this.removeMember(fold, entry.id)
   }
 
-  getFoldCache(_id: string): Digest[] | undefined {
-    return notBuilt('DigestCache.getFoldCache')
+  private removeMember(fold: IMFoldDigest, id: string): void {
+    fold.removeCache(id)
+    if (fold.length) return
+    this.normalList.remove(fold.id)
+    this.remove(fold.id)
   }
 
-  updateFoldCache(_id: string): void {
-    notBuilt('DigestCache.updateFoldCache')
+  /** The time of a fold follows its members. */
+  placeFold(fold: IMFoldDigest): void {
+    if (this.get(fold.id) !== fold) return
+    placeInOrder(this.normalList, fold.id, fold)
+    this.updateListCache()
   }
 
-  getSpace(id: string): Space | undefined {
-    return this.spaceList.get(id)
+  /** Puts the entry on top of the list or among the others. */
+  updateStickCache(id: string, stick?: boolean): void {
+    const entry = this.get(id)
+    if (!entry?.from || isTodo(id)) return
+    stickPeer(entry, stick)
+    placeEntry(this, id, entry)
+    this.updateListCache()
+    entry.parent?.updateStickCache(id)
   }
 
-  getSpaceByTenantId(tenantId?: string): GivenSpace | undefined {
-    return tenantId ? this.spaceObject[tenantId] : {}
+  resetVersionCache(id: string, minVersion: number, minDateline: number): void {
+    try {
+      this.getConversation(id)?.resetVersion(minVersion, minDateline)
+    } catch (err) {
+      logger.error({ message: '摘要版本号重置异常', extra: { err, digestId: id } })
+    }
   }
 
-  /** Without a list the page is asked for it. */
-  updateSpaceCache(_spaces?: GivenSpace[]): void {
-    notBuilt('DigestCache.updateSpaceCache')
-  }
-
-  updateNotifyDigest(_account: { oppositeId?: string }): void {
-    notBuilt('DigestCache.updateNotifyDigest')
-  }
-
-  updateNotifyUnreadNumCache(_id: string, _count: unknown, _force?: boolean): Digest | undefined {
-    return notBuilt('DigestCache.updateNotifyUnreadNumCache')
-  }
-
-  getAllList(): Digest[] {
-    return notBuilt('DigestCache.getAllList')
-  }
-
-  getChatList(): Digest[] {
-    return notBuilt('DigestCache.getChatList')
-  }
-
-  getCustomList(_ids: Record<string, unknown>): Digest[] {
-    return notBuilt('DigestCache.getCustomList')
-  }
-
-  getPubaccountList(): Digest[] {
-    return notBuilt('DigestCache.getPubaccountList')
-  }
-
-  getUnreadByLabels(_labelId: string): number {
-    return notBuilt('DigestCache.getUnreadByLabels')
-  }
-
-  getListByLabel(_labelId: string): Digest[] {
-    return notBuilt('DigestCache.getListByLabel')
-  }
-
-  isShowPubAccount(_entry: Digest): boolean {
-    return notBuilt('DigestCache.isShowPubAccount')
-  }
-
-  getUnreadList(): Digest[] {
-    return notBuilt('DigestCache.getUnreadList')
-  }
-
-  getUnreadListNum(): number {
-    return notBuilt('DigestCache.getUnreadListNum')
-  }
-
-  /** Counts again after `delay` ms. */
-  getUnreadNum(_delay?: number): void {}
-
-  updateSecretaryList(_ids: string[]): void {
-    notBuilt('DigestCache.updateSecretaryList')
-  }
-
-  updateCommonSecretaryList(_secretaries: CommonSecretary[]): void {
-    notBuilt('DigestCache.updateCommonSecretaryList')
-  }
-
-  updateRobotList(_robots?: AgentRobotEntry[]): void {
-    notBuilt('DigestCache.updateRobotList')
-  }
-
-  updateStickCache(_id: string, _stick?: boolean): void {
-    notBuilt('DigestCache.updateStickCache')
+  /** Takes a conversation off the list. The callback hears of one that is not there. */
+  removeCache(id: string, { callback }: { callback?: (id: string) => void } = {}): Digest | undefined {
+    const entry = this.get(id)
+    if (!entry) {
+      callback?.(id)
+      return
+    }
+    if (entry instanceof IMFoldDigest) return
+    logger.info({ message: '即将移除摘要', extra: { id } })
+    void KWIMCache.database.digest.deleteDigest({ id })
+    if (entry.parent) this.removeMember(entry.parent, id)
+    removeEntry(this, id)
+    this.remove(id)
+    this.updateListCache()
+    KWIMCache.getDigestManager().getUnreadNum()
+    return entry
   }
 
   removeCachedDeletedDIgestIds(): void {
-    notBuilt('DigestCache.removeCachedDeletedDIgestIds')
+    for (const id of this.needToRemove) {
+      logger.info({ message: '移除摘要入口6', extra: { id } })
+      this.removeCache(id)
+    }
+    this.needToRemove.clear()
   }
 
-  removeCache(id: string, _options?: { callback?: (id: string) => void }): Digest | undefined {
-    const entry = this.get(id)
-    this.remove(id)
-    return entry
-  }
-
-  resetVersionCache(_id: string, _minVersion: number, _minDateline: number): void {}
-
-  removeRecentDigest(_digest: { id: string; type?: ChatType | string } & Callbacks<RemovedDigest>): void {
-    notBuilt('DigestCache.removeRecentDigest')
-  }
-
-  getTodoDigest(): Digest | undefined {
-    return this.get('todo_digest')
-  }
-
+  /** Forgets the user's conversations. */
   destory(): void {
+    this.session = {}
+    this.unreadTotalNum = 0
     this.clear()
+    this.stickList.clear()
+    this.normalList.clear()
+    this.spaceList.clear()
+    this.groupLabels = {}
+    this.updateListCache()
   }
+}
+
+function newEntry(id: string, { type }: DigestUpdate): Digest {
+  if (isTodo(id)) return new IMTodoDigest()
+  if (KWIMCache.getConfig().isNotifyMessage(id)) return new IMNotifyDigest()
+  return type === 'digitalAiAssistantDigest' ? new IMAiAssistantDigest() : new IMDigest()
 }

@@ -1,6 +1,15 @@
 import { BaseList } from '#im/client'
-import { notBuilt } from '../notBuilt'
+import { KWIMCache } from '../cache'
 import type { Digest } from '../types'
+import { placeEntry, removeEntry, stickPeer } from './order'
+
+/** The fold of the groups that the user put aside. */
+export const GROUP_ASSISTANT = '群助手'
+
+export const foldIdOf = (name: string) => encodeURIComponent(name)
+
+/** A burst of messages costs one count. */
+const PAUSE = 100
 
 export interface FoldUpdate {
   id?: string
@@ -33,35 +42,94 @@ export class IMFoldDigest extends BaseList<Digest> {
   declare parent?: undefined
   declare message?: undefined
 
+  private cancelCount?: () => void
+
+  /** Nothing is counted yet. */
   init(): void {
-    notBuilt('IMFoldDigest.init')
+    this.unreadNum = 0
+    this.unreadItem = 0
+    this.dateline = 0
+    this.recent = undefined
+    this.digest = ''
+    this.highlight = ''
   }
 
-  build(_update: FoldUpdate): void {
-    notBuilt('IMFoldDigest.build')
+  build({ id, name, digest }: FoldUpdate): void {
+    this.id ||= id ?? ''
+    this.name = name ?? this.name
+    this.updateCache({ digest })
   }
 
-  updateCache(_update: { digest: Digest }): void {
-    notBuilt('IMFoldDigest.updateCache')
+  updateCache({ digest }: { digest: Digest }): void {
+    if (!this.list.has(digest.id)) this.set(digest.id, digest)
+    this.updateStickCache(digest.id)
+    this.dateline = Math.max(this.dateline, digest.dateline)
+    this.sortTime = this.dateline
+    this.getUnreadNum()
   }
 
   updateListCache(): void {
-    notBuilt('IMFoldDigest.updateListCache')
+    this.digestList = [...this.stickList.getAll(), ...this.normalList.getAll()]
+    KWIMCache.changedList(this)
   }
 
+  /** The members in their order. */
+  override getAll(): Digest[] {
+    return this.digestList
+  }
+
+  /** The user has opened the fold: its number comes back with the next message. */
   resetReadedVersion(): void {
-    notBuilt('IMFoldDigest.resetReadedVersion')
+    if (!this.recent) return
+    this.readDateline = this.recent.dateline
+    this.unreadNum = 0
+    KWIMCache.changed(this)
   }
 
+  /** Counts again in a moment. */
   getUnreadNum(): void {
-    notBuilt('IMFoldDigest.getUnreadNum')
+    this.cancelCount?.()
+    this.cancelCount = KWIMCache.clock.after(PAUSE, () => this.count())
   }
 
-  updateStickCache(_id: string, _stick?: boolean): void {
-    notBuilt('IMFoldDigest.updateStickCache')
+  updateStickCache(id: string, stick?: boolean): void {
+    const member = this.get(id)
+    if (!member) return
+    stickPeer(member, stick)
+    placeEntry(this, id, member)
+    this.updateListCache()
   }
 
-  removeCache(_id: string): Digest | undefined {
-    return notBuilt('IMFoldDigest.removeCache')
+  removeCache(id: string): Digest | undefined {
+    const member = this.get(id)
+    if (!member) return
+    removeEntry(this, id)
+    this.remove(id)
+    this.updateListCache()
+    this.getUnreadNum()
+    return member
+  }
+
+  private count(): void {
+    this.init()
+    const countsMuted = this.name === GROUP_ASSISTANT
+    for (const member of this.digestList) {
+      const { from, parent, unreadNum, dateline } = member
+      if (from && parent && unreadNum && (countsMuted || !from.mute)) {
+        this.unreadItem++
+        this.unreadNum += unreadNum
+      }
+      if (!this.recent || dateline >= this.recent.dateline) this.recent = member
+    }
+    const { recent } = this
+    if (recent) {
+      this.digest = recent.digest
+      this.highlight = recent.highlight
+      this.dateline = recent.dateline
+    }
+    if (this.dateline <= this.readDateline) this.unreadNum = this.unreadItem = 0
+    this.sortTime = this.dateline
+    KWIMCache.getDigestManager().placeFold(this)
+    KWIMCache.changed(this)
   }
 }

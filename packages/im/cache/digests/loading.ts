@@ -1,12 +1,158 @@
-import { notBuiltOperations } from '../notBuilt'
-import type { DigestLoading } from './records'
+import { logger } from '#common/logger'
+import { KWIMCache } from '../cache'
+import { IMTodo } from '../todos/todo'
+import type { Digest, StoredConversation, TodoUpdate } from '../types'
+import { localDigests } from './localDigests'
+import type { DigestLoading, DigestStart } from './records'
+import { getRemote } from './remoteDigests'
+import { currentSession } from './session'
+import { showStoredRow } from './storedRows'
 
-export const digestLoading = (): DigestLoading =>
-  notBuiltOperations<DigestLoading>('DigestCache', [
-    'initCache',
-    'getRemote',
-    'getRemoteTodo',
-    'getUrgentVersions',
-    'getLocalDigest',
-    'getLocalDigestByVisibles',
-  ])
+/** So many conversations fill the screen. */
+const FIRST = 20
+
+const notifications = { id: 'notify_app', type: 'pubaccount', force: true }
+
+const readRows = () =>
+  new Promise<StoredConversation[]>(
+    (success, error) => void KWIMCache.database.digest.getDigest({ success, error }),
+  )
+
+/** Only who has alarms has an entry for them. */
+function showAlarms(): void {
+  const isCurrent = currentSession()
+  void KWIMCache.database.notify.getAlarmCount({
+    success({ count }) {
+      if (count > 0 && isCurrent()) {
+        KWIMCache.getDigestManager().updateCache({ ...notifications, id: 'notify_alarm' })
+      }
+    },
+  })
+}
+
+async function readTime(): Promise<number> {
+  try {
+    return Number(await KWIMCache.database.manager.readCache({ keyword: 'digestTs' })) || 0
+  } catch (err) {
+    logger.warn({ message: '查询本地摘要时间戳异常, 会导致摘要更新失败', extra: { err } })
+    return 0
+  }
+}
+
+async function getUrgentVersions(): Promise<Record<string, number>> {
+  const versions: Record<string, number> = {}
+  for (const row of (await KWIMCache.database.urgent.queryUreadUrgent()) ?? []) {
+    const { oppositeId, sessionVersion, unreadNum } = row
+    if (!oppositeId || !unreadNum) continue
+    versions[oppositeId] = Math.max(versions[oppositeId] ?? 0, sessionVersion || 1)
+  }
+  return versions
+}
+
+async function readUrgentVersions(): Promise<Record<string, number>> {
+  try {
+    return await getUrgentVersions()
+  } catch (err) {
+    logger.warn({ message: '数据库查询失败，可能导致摘要更新失败', extra: { err } })
+    return {}
+  }
+}
+
+function getRemoteTodo(options?: Parameters<DigestLoading['getRemoteTodo']>[0]): void {
+  if (!options) return
+  const isCurrent = currentSession()
+  KWIMCache.chat.getTodoDigest({
+    accessToken: KWIMCache.getAccessToken(),
+    sessionId: KWIMCache.getSessionId(),
+    success(summary) {
+      if (!isCurrent()) return
+      options.success?.(summary && showTodos(summary))
+    },
+    error: options.error,
+  })
+}
+
+function showTodos({ todoCount, unReadCount, abstractItem }: {
+  todoCount?: number
+  unReadCount?: number
+  abstractItem: TodoUpdate
+}): Digest | undefined {
+  let message: IMTodo | undefined
+  if (Object.keys(abstractItem).length) {
+    message = new IMTodo()
+    message.build(abstractItem)
+  }
+  const todos = { type: 'todo', id: 'todo_digest', todoCount, unReadCount, message, updateByNet: true }
+  return KWIMCache.getDigestManager().updateCache(todos)
+}
+
+/** Fills the list: from the stored rows first, then with what has changed since. */
+export function digestLoading(): DigestLoading {
+  /** The rows that wait for an idle moment. */
+  let waiting: (() => void)[] = []
+
+  /** The newest rows at once, each further one in an idle moment. Done when all are in the list. */
+  async function showRows(rows: StoredConversation[], urgentVersions: Record<string, number>) {
+    const isCurrent = currentSession()
+    const show = async (row: StoredConversation) => {
+      try {
+        if (isCurrent()) await showStoredRow(row, urgentVersions[row.id])
+      } catch (err) {
+        logger.error({ message: '本地摘要数据处理失败', extra: { id: row.id, err } })
+      }
+    }
+    const first = Promise.all(rows.slice(0, FIRST).map(show))
+    const others = rows.slice(FIRST).map(
+      row =>
+        new Promise<void>(done => {
+          waiting.push(KWIMCache.idle(() => void show(row).then(done)))
+        }),
+    )
+    await first
+    await Promise.all(others)
+    waiting = []
+    logger.info({ message: '本地摘要数据处理完毕' })
+  }
+
+  const loadRemote = (timeStamp: number, { remoteLoaded, urgentLoaded, error }: DigestStart) =>
+    new Promise<void>(done =>
+      getRemote({
+        timeStamp,
+        urgentLoaded,
+        error,
+        success(changes, ids) {
+          const { updateMessageIds } = changes
+          if (updateMessageIds) KWIMCache.getMessageManager().getUpdateMessages(updateMessageIds)
+          remoteLoaded?.(changes, ids)
+          done()
+        },
+      }),
+    )
+
+  async function initCache(page: DigestStart = {}): Promise<void> {
+    const digests = KWIMCache.getDigestManager()
+    const isCurrent = currentSession()
+    for (const cancel of waiting) cancel()
+    waiting = []
+    let rows: StoredConversation[] = []
+    let timeStamp = 0
+    let urgentVersions = {}
+    try {
+      rows = await readRows()
+      showAlarms()
+      ;[urgentVersions, timeStamp] = await Promise.all([readUrgentVersions(), readTime()])
+    } catch (err) {
+      logger.warn({ message: '本地摘要读取失败', extra: { err } })
+    }
+    if (!isCurrent()) return
+    digests.updateCache(notifications)
+    const local = showRows(rows, urgentVersions)
+    logger.info({ message: '开始加载远端摘要', extra: { timeStamp } })
+    const remote = loadRemote(timeStamp, page)
+    getRemoteTodo({ success: page.todoLoaded })
+    await Promise.all([local, remote])
+    if (isCurrent()) page.allDigestLoaded?.()
+  }
+
+  return { initCache, getRemote, getRemoteTodo, getUrgentVersions, ...localDigests() }
+}

@@ -1,24 +1,76 @@
+import { fieldsOf, numberIn, textOf } from '#common/json'
+import { lang } from '#common/language'
+import { logger } from '#common/logger'
+import { KWIMCache } from '../cache'
 import type { IMNotifyMessage } from '../notices/notifyMessage'
-import { notBuilt } from '../notBuilt'
-import type { DigestUpdate } from '../types'
+import type { DigestUpdate, MessageUpdate } from '../types'
 import { DigestEntry } from './entry'
 
-/** The entry of work or alarm notifications. */
+/** The entry of work or alarm notifications. It shows the newest one that is unread. */
 export class IMNotifyDigest extends DigestEntry {
   mute = false
   declare message?: IMNotifyMessage
   notify?: IMNotifyMessage
   querying = false
 
-  build(_update: DigestUpdate): void {
-    notBuilt('IMNotifyDigest.build')
+  build(update: DigestUpdate): void {
+    this.id = update.id || this.id
+    this.type = (update.type || this.type) as this['type']
+    this.unreadNum = numberIn(update.unreadNum) ?? this.unreadNum
+    if (typeof update.digest === 'string') this.digest = update.digest
+    this.dateline = update.dateline || this.dateline
+    this.sortTime = this.dateline
+    this.mute = update.mute ?? KWIMCache.getProfileManager().isMute(this.id)
+    this.sysInfo(update)
   }
 
-  sysInfo(_update: DigestUpdate): void {
-    notBuilt('IMNotifyDigest.sysInfo')
+  sysInfo(update: DigestUpdate): void {
+    const message = update.message as IMNotifyMessage | undefined | null
+    if (message && message.id !== this.message?.id) this.message = this.notify = message
+    this.analysisNotifyMessage({ force: Boolean(update.force) })
+    KWIMCache.changed(this)
   }
 
-  analysisNotifyMessage(_update?: { force?: boolean }): void {
-    notBuilt('IMNotifyDigest.analysisNotifyMessage')
+  /** Asks for the newest unread notification, unless it is known. */
+  analysisNotifyMessage({ force = false }: { force?: boolean } = {}): void {
+    if (!force && this.notify?.status === 'unread') return this.show(this.notify)
+    if (this.querying) return
+    this.querying = true
+    const { chat, clock } = KWIMCache
+    chat.getNotifyHistoryByTs({
+      id: this.id,
+      start: 0,
+      size: 1,
+      alarm: this.id.endsWith('alarm'),
+      status: 'unread',
+      ts: clock.now(),
+      sessionId: KWIMCache.getSessionId(),
+      accessToken: KWIMCache.getAccessToken(),
+      success: ({ list }) => {
+        this.querying = false
+        // the user may have signed out meanwhile
+        if (KWIMCache.getDigestManager().get(this.id) === this) this.take(list[0])
+      },
+      error: err => {
+        this.querying = false
+        logger.info({ message: 'notify error(flag_730)', extra: { err } })
+      },
+    })
+  }
+
+  private take(newest?: MessageUpdate): void {
+    const messages = KWIMCache.getMessageManager()
+    const notify = newest && messages.updateCache({ ...newest, isJustCache: true })
+    this.show(notify as IMNotifyMessage | undefined)
+    const { unreadNum, digest } = this
+    logger.info({ message: 'notify message(flag_730)', extra: { unreadNum, digest } })
+    KWIMCache.changed(this)
+  }
+
+  private show(notify?: IMNotifyMessage): void {
+    this.message = this.notify = notify
+    const { content, extend } = notify?.data ?? {}
+    const text = textOf(fieldsOf(extend).displayText) || notify?.content || textOf(content)
+    this.digest = notify ? text : lang('还没有未读通知～')
   }
 }

@@ -2,6 +2,33 @@ import type { Callbacks, ChatType, ParsedMessage } from '#im/client'
 import type { DigestVersions, RecentDigests } from '#im/client/digestManager'
 import type { Digest } from '../types'
 
+/** A label by which groups are listed. */
+export interface GroupLabel {
+  id: string
+  categoryCode: string
+  [field: string]: unknown
+}
+
+export interface CommonSecretary {
+  staffId: string
+  [field: string]: unknown
+}
+
+export interface AgentRobotEntry {
+  name?: string
+  spellName?: string
+  initial?: string
+  [field: string]: unknown
+}
+
+export interface RemovedDigest {
+  id: string
+  type?: string
+  removed?: Digest
+  /** What to show instead. */
+  target?: Digest
+}
+
 /** What the service knows of a conversation. */
 export interface VersionSummary {
   id: string

@@ -1,11 +1,129 @@
-import { notBuiltOperations } from '../notBuilt'
+import { logger } from '#common/logger'
+import type { ChatType } from '#im/client'
+import type { DigestVersions } from '#im/client/digestManager'
+import { KWIMCache } from '../cache'
+import type { Digest } from '../types'
+import { IMFoldDigest } from './foldDigest'
+import { missingMessages } from './missingMessages'
 import type { DigestSync } from './records'
 
-export const digestSync = (): DigestSync =>
-  notBuiltOperations<DigestSync>('DigestCache', [
-    'offlineMessages',
-    'getDigestVersion',
-    'checkloclaDigestIsNeedUpdate',
-    'getVersionsByBatch',
-    'requestDigestVisible',
-  ])
+/** So many conversations are compared with the service at a sign-in, the newest ones. */
+const COMPARED = 500
+const ADDRESSES = 100
+
+const FAILED = '获取摘要版本号失败'
+
+const slicesOf = <Item>(list: readonly Item[], size: number) =>
+  Array.from({ length: Math.ceil(list.length / size) }, (_, slice) =>
+    list.slice(slice * size, (slice + 1) * size),
+  )
+
+function addressOf({ id, type }: Digest): string[] {
+  const jidUtil = KWIMCache.chat.getJIDUtil()
+  try {
+    return [type === 'digitalAiAssistantDigest' ? jidUtil.getNode(id) : jidUtil.buildConversationJID(id, type as ChatType)]
+  } catch {
+    logger.error({ message: '摘要ID解析失败, 请检查ID格式是否正确', extra: { id, type } })
+    return []
+  }
+}
+
+/** Keeps the stored messages in step with the service. */
+export function digestSync(): DigestSync {
+  const offlineMessages = missingMessages()
+
+  const askVersions = (ids: string[]) =>
+    new Promise<DigestVersions>((success, error) =>
+      KWIMCache.chat.getDigestVersion({ ids, success, error }),
+    )
+
+  async function getVersionsByBatch({ localDigestIds = [] }: { localDigestIds?: string[] }) {
+    if (!localDigestIds.length) return
+    const jidUtil = KWIMCache.chat.getJIDUtil()
+    let requestError = false
+    const answers = await Promise.all(
+      slicesOf(localDigestIds, ADDRESSES).map(async ids => {
+        try {
+          return Object.entries(await askVersions(ids))
+        } catch (err) {
+          requestError = true
+          logger.error({ message: FAILED, extra: { err, ids } })
+          return []
+        }
+      }),
+    )
+    const versions = answers.flat().map(([address, version]) => [jidUtil.getID(address), version] as const)
+    return { versions: Object.fromEntries(versions) as DigestVersions, requestError }
+  }
+
+  /** Takes over how far a conversation has come, and its newest message. */
+  function compare(address: string, { readVersion, sessionVersion }: DigestVersions[string]): void {
+    const jidUtil = KWIMCache.chat.getJIDUtil()
+    const id = jidUtil.getID(address) ?? ''
+    const summary = { id, type: jidUtil.getChatTypeByJid(address), readedVersion: readVersion, sessionVersion }
+    void offlineMessages(summary, false, newest => {
+      if (newest) logger.info({ message: '有消息更新', extra: { digestId: id, msgId: newest.id } })
+      const update = newest ? { ...summary, lastMessage: newest } : summary
+      KWIMCache.getDigestManager().updateCache(update)
+      void KWIMCache.database.digest.updateDigestInfo(update)
+    })
+  }
+
+  return {
+    offlineMessages,
+    getVersionsByBatch,
+
+    getDigestVersion({ oppositeId, type, success, error }) {
+      if (!oppositeId || !type) return error?.()
+      const address = KWIMCache.chat.getJIDUtil().buildConversationJID(oppositeId, type as ChatType)
+      KWIMCache.chat.getDigestVersion({
+        ids: [address],
+        success: (versions: DigestVersions) => success?.(versions[address]),
+        error,
+      })
+    },
+
+    /** Conversations may have changed without being in the service's list of changes. */
+    async checkloclaDigestIsNeedUpdate({ remoteExistDigestIds = [] }) {
+      const left = COMPARED - remoteExistDigestIds.length
+      if (left <= 0) return
+      const known = new Set([...remoteExistDigestIds, 'notify_app', 'notify_alarm', 'todo_digest'])
+      const addresses = KWIMCache.getDigestManager()
+        .filter(entry => !(entry instanceof IMFoldDigest) && !known.has(entry.id))
+        .toSorted((one, other) => other.dateline - one.dateline)
+        .slice(0, left)
+        .flatMap(addressOf)
+      const answer = await getVersionsByBatch({ localDigestIds: addresses })
+      if (!answer || !Object.keys(answer.versions).length) return
+      for (const address of addresses) {
+        const id = KWIMCache.chat.getJIDUtil().getID(address) ?? ''
+        const version = answer.versions[id]
+        if (version) compare(address, version)
+        else if (!answer.requestError) {
+          logger.info({ message: '服务端未返回对应摘要数据', extra: { baseId: id } })
+        }
+      }
+    },
+
+    requestDigestVisible({ list }) {
+      if (!list.length) return
+      const { chat, database } = KWIMCache
+      chat.getGroupMsgVisibles({
+        list,
+        success(groups) {
+          const me = chat.getUserID()
+          for (const [address, messages] of Object.entries(groups ?? {})) {
+            const id = chat.getJIDUtil().getID(address) ?? ''
+            const hidden = messages.filter(({ visibles }) => !visibles?.map(String).includes(me))
+            const unreadNotVisibleMsgIds = Object.fromEntries(
+              hidden.map(({ packetId, sessionVersion }) => [packetId, sessionVersion]),
+            )
+            KWIMCache.getDigestManager().updateCache({ id, unreadNotVisibleMsgIds, type: 'groupchat' })
+            void database.digest.updateDigestUnreadNotVisibleMsgIds({ room: id, unreadNotVisibleMsgIds })
+          }
+        },
+        error: err => logger.error({ message: '获取摘要消息可见性失败', extra: { err } }),
+      })
+    },
+  }
+}

@@ -1,30 +1,82 @@
-import { notBuilt } from '../notBuilt'
+import { numberIn } from '#common/json'
+import { lang } from '#common/language'
+import { logger } from '#common/logger'
+import { KWIMCache } from '../cache'
 import type { IMTodo } from '../todos/todo'
-import type { DigestUpdate } from '../types'
+import type { DigestUpdate, TodoUpdate } from '../types'
 import { DigestEntry, type TodoCentre } from './entry'
 
-/** The entry of the to-do centre. */
+const isOpen = (todo?: IMTodo): todo is IMTodo => todo?.doneStatus === 0
+
+/** The entry of the to-do centre. It shows the newest open to-do. */
 export class IMTodoDigest extends DigestEntry {
   readonly state = 'exists'
-  declare from?: TodoCentre
+  declare from: TodoCentre
   declare message?: IMTodo
   mute = false
   todoCount = 0
   latestReadTs = 0
 
-  build(_update: DigestUpdate): void {
-    notBuilt('IMTodoDigest.build')
+  constructor() {
+    super()
+    const { id, name, photo } = KWIMCache.getConfig().TODO_CONFIG
+    this.id = id
+    this.type = 'todo'
+    this.from = { name, photo, loadedInfo: true, getPhotoUrl: () => photo }
   }
 
+  build(update: DigestUpdate): void {
+    const before = this.todoCount
+    this.mute = update.mute ?? this.mute
+    this.todoCount = Math.max(0, numberIn(update.todoCount) ?? before)
+    this.unreadNum = Math.max(0, numberIn(update.unReadCount) ?? this.unreadNum)
+    this.latestReadTs = Math.max(this.latestReadTs, update.latestReadTs ?? 0)
+    this.sysInfo(update)
+    if (this.todoCount && this.todoCount !== before) this.onTodoCountChanged()
+    KWIMCache.changed(this)
+  }
+
+  sysInfo(update: DigestUpdate): void {
+    const todo = update.message as IMTodo | undefined
+    if (update.updateByNet) this.sysInfoByNet(update)
+    else if (isOpen(todo) ? todo.createTime >= this.dateline : todo && todo.id === this.message?.id) {
+      this.show(todo)
+    }
+    if (!isOpen(this.message)) this.show()
+    this.sortTime = this.dateline
+  }
+
+  /** The service knows which one is the newest. */
+  sysInfoByNet({ message }: DigestUpdate): void {
+    this.show(message as IMTodo | undefined)
+  }
+
+  /** There are others than the one that was shown. */
   onTodoCountChanged(): void {
-    notBuilt('IMTodoDigest.onTodoCountChanged')
+    if (this.message) return
+    KWIMCache.chat.getHistoryTodo2({
+      status: 'todo',
+      skip: 0,
+      limit: 1,
+      success: answer => {
+        if (KWIMCache.getDigestManager().get(this.id) !== this) return
+        const [newest] = (Array.isArray(answer) ? answer : (answer.list ?? [])) as TodoUpdate[]
+        const message = newest && KWIMCache.getTodoManager().updateCache(newest)
+        if (message) KWIMCache.getDigestManager().updateCache({ id: this.id, message })
+      },
+      error: err => logger.info({ message: 'tododigest onTodoCountChanged', extra: { err } }),
+    })
   }
 
-  sysInfo(_update: DigestUpdate): void {
-    notBuilt('IMTodoDigest.sysInfo')
-  }
-
-  sysInfoByNet(_update: DigestUpdate): void {
-    notBuilt('IMTodoDigest.sysInfoByNet')
+  private show(todo?: IMTodo): void {
+    if (!isOpen(todo)) {
+      this.message = undefined
+      this.dateline = 0
+      this.digest = lang('还没有待处理通知～')
+      return
+    }
+    this.message = todo
+    this.dateline = Math.max(todo.createTime, this.dateline)
+    this.digest = todo.title || this.digest
   }
 }

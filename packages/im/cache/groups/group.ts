@@ -77,9 +77,7 @@ export class IMGroup extends BaseList<IMGroupMember> {
     notBuilt('IMGroup.applyGroupInfoAndNotifyDigest')
   }
 
-  async initInfo(_options?: Pick<GroupUpdate, 'force' | 'infoLoaded' | 'sync'>): Promise<void> {
-    notBuilt('IMGroup.initInfo')
-  }
+  async initInfo(_options?: Pick<GroupUpdate, 'force' | 'infoLoaded' | 'sync'>): Promise<void> {}
 
   /** What to call a group without a name. */
   getJointName(): string {

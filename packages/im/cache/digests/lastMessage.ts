@@ -1,0 +1,107 @@
+import { isRecord } from '#common/json'
+import { lang } from '#common/language'
+import { CHAT_TYPE, MESSAGE_CONTENT_TYPE } from '#im/client'
+import { KWIMCache } from '../cache'
+import { IMMessage } from '../messages/message'
+import type { DigestUpdate, MessageUpdate } from '../types'
+import { hideMessage } from './counters'
+import type { IMDigest } from './digest'
+import { previewOf } from './preview'
+
+const isRevoked = ({ data }: IMMessage) => data.contentType === MESSAGE_CONTENT_TYPE.REVOCATION
+
+/** A mention of everybody. */
+const ALL = 'im_atall'
+
+/** Takes over the newest message, and what the row shows when the user may not see it or has deleted it. */
+export function readMessages(entry: IMDigest, update: DigestUpdate): void {
+  const { lastVisibleMsg, removeMsg } = update
+  if (lastVisibleMsg && entry.type === CHAT_TYPE.GROUP_CHAT) {
+    entry.lastVisibleMsg = lastVisibleMsg
+    entry.dateline = lastVisibleMsg.dateline
+  }
+  if (removeMsg && entry.type === CHAT_TYPE.CHAT) {
+    entry.removeMsg = removeMsg
+    entry.dateline = removeMsg.dateline
+  }
+  takeMessage(entry, update)
+  followMessage(entry)
+  const { message } = entry
+  if (message && !message.isVisible && entry.lastVisibleMsg) {
+    entry.dateline = entry.lastVisibleMsg.dateline
+    hideMessage(entry, message.id, message.sessionVersion)
+  }
+  if (message?.deleteMsg && entry.removeMsg) entry.dateline = entry.removeMsg.dateline
+}
+
+/** An older message than the newest one changes nothing. */
+function takeMessage(entry: IMDigest, { message: cached, lastMessage }: DigestUpdate): void {
+  const parsed = isRecord(lastMessage) ? new IMMessage(lastMessage as MessageUpdate) : undefined
+  const message = parsed ?? (cached instanceof IMMessage ? cached : undefined)
+  if (!message || message.sessionVersion < entry.sessionVersion) return
+  const held = entry.message
+  // Of two records of one message the cached one is better: what becomes of the message is written there.
+  const isBetter = !parsed && held && !isRevoked(held)
+  if (!held || held.id !== message.id || isBetter || (isRevoked(message) && message.revoker)) {
+    entry.message = message
+  } else held.deleteMsg ||= message.deleteMsg
+  entry.updateUniversalInfo(message)
+}
+
+/** What the newest message says of the conversation. One that is no longer the newest is dropped. */
+function followMessage(entry: IMDigest): void {
+  const { message } = entry
+  if (!message) return
+  const { dateline, sessionVersion, data } = message
+  entry.sessionVersion = Math.max(entry.sessionVersion, sessionVersion)
+  entry.dateline = Math.max(entry.dateline, dateline)
+  entry.updateSortTime()
+  entry.minDateline = Math.min(dateline, entry.minDateline || entry.dateline)
+  if (dateline > (entry.lastSerMsgTime ?? Infinity)) entry.lastReqSize = entry.lastSerMsgTime = undefined
+  if (sessionVersion < entry.sessionVersion) {
+    entry.message = undefined
+    return
+  }
+  const mentioned = data.atuser?.some(id => id === ALL || id === KWIMCache.chat.getUserID())
+  if (mentioned && !message.isRevoke && !isRevoked(message)) entry.atVersion = sessionVersion
+  if (message.fromRoster?.isFollow) entry.followVersion = sessionVersion
+}
+
+/** The line of the row. It stays as it is while there is nothing better to show. */
+export function updatePreview(entry: IMDigest): void {
+  const { message } = entry
+  if (message && !message.isVisible && !entry.lastVisibleMsg) {
+    entry.digest = ''
+    return
+  }
+  const readers = message?.isVisible ? (message.data.visibles ?? []).map(String) : []
+  if (readers.length && !readers.includes(KWIMCache.chat.getUserID())) {
+    entry.digest = hiddenText(readers)
+    return
+  }
+  const shown = shownMessage(entry)
+  if (shown) Object.assign(entry, isRevoked(shown) ? revocation(entry, shown) : previewOf(shown))
+}
+
+function shownMessage({ message, lastVisibleMsg, removeMsg }: IMDigest): IMMessage | undefined {
+  if (message && !message.isVisible) return lastVisibleMsg
+  return message?.deleteMsg ? removeMsg : message
+}
+
+function hiddenText(readers: string[]): string {
+  const [id, ...others] = readers as [string]
+  if (others.length) return lang('不可见消息')
+  const name = KWIMCache.getRosterManager().get(id)?.name || id
+  return lang('该消息仅对<%=name%>可见', { name })
+}
+
+/** The screens write their own line, from the record of who took the message back. */
+function revocation(entry: IMDigest, message: IMMessage) {
+  const { sessionVersion, fromRoster, from, revoker: roster } = message
+  const sender = fromRoster ?? KWIMCache.getRosterManager().get(from?.id ?? '')
+  const revoker = roster && { id: roster.id, sessionVersion, roster, sender }
+  const isOwn = roster?.id === KWIMCache.chat.getUserID()
+  const who = entry.type === CHAT_TYPE.PUB_ACCOUNT ? entry.from : roster
+  const digest = isOwn ? lang('你撤回了一条消息') : `${who?.name ?? ''}${lang('撤回了一条消息')}`
+  return { digest, highlight: '', revoker: revoker ?? entry.revoker }
+}

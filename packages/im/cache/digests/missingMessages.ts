@@ -1,0 +1,100 @@
+import { logger } from '#common/logger'
+import { CHAT_TYPE, type ParsedMessage } from '#im/client'
+import { KWIMCache } from '../cache'
+import { type Pull, createPullQueue } from './pullQueue'
+import type { VersionSummary } from './records'
+import { currentSession } from './session'
+
+const SLICE = 200
+/** More than this is not pulled: older messages come when the user scrolls back to them. */
+const LARGEST_GAP = 500
+const NEWEST = 20
+
+const chatTypes: string[] = Object.values(CHAT_TYPE)
+
+type Slice = Pick<Pull, 'startVersion' | 'endVersion'>
+
+/** The versions above the first one up to the other, the newest slice first. */
+function slicesOf(pulled: number, newest: number): Slice[] {
+  const slices: Slice[] = []
+  for (let endVersion = newest; endVersion > pulled; endVersion -= SLICE) {
+    slices.push({ startVersion: Math.max(pulled, endVersion - SLICE), endVersion })
+  }
+  return slices
+}
+
+/** Up to which version the messages of a conversation were pulled. */
+const markOf = (id: string) => `${id}_1`
+
+async function readMark(id: string): Promise<number> {
+  try {
+    return Number(await KWIMCache.database.manager.readCache({ keyword: markOf(id) })) || 0
+  } catch {
+    return 0
+  }
+}
+
+const saveMark = (id: string, version: number) =>
+  void KWIMCache.database.manager
+    .saveCache({ keyword: markOf(id), value: String(version) })
+    .catch((err: unknown) => logger.warn({ message: '保存消息版本号失败', extra: { id, err } }))
+
+/** Brings the stored messages of a conversation up to its newest version. */
+export function missingMessages() {
+  const pull = createPullQueue()
+
+  /** `removed`: the newest message was deleted, and the list shows another one. */
+  return async function offlineMessages(
+    { id, type, sessionVersion, readedVersion }: VersionSummary,
+    removed?: number | boolean,
+    callback?: (newest?: ParsedMessage) => void,
+  ): Promise<void> {
+    if (!chatTypes.includes(type)) return
+    const isCurrent = currentSession()
+    const pulled = await readMark(id)
+    if (!isCurrent()) return
+    const showOther = () => {
+      if (removed && type === CHAT_TYPE.CHAT) void KWIMCache.getDigestManager().getLocalDigest(id)
+    }
+    if (sessionVersion === pulled) {
+      showOther()
+      return callback?.()
+    }
+
+    const isTooFar = sessionVersion - pulled > LARGEST_GAP
+    const startVersion = sessionVersion - NEWEST
+    if (isTooFar) {
+      const cut = { oppositeId: id, startVersion: 1, endVersion: startVersion }
+      void KWIMCache.database.message.deleteMessageByRangeVersion(cut)
+      logger.info({ message: '消息差超过500条，移除最新20条之前的消息', extra: { id, startVersion } })
+    }
+    const slices = isTooFar
+      ? [{ startVersion, endVersion: sessionVersion }]
+      : slicesOf(pulled, sessionVersion)
+    logger.info({ message: '处理离线消息请求队列', extra: { id, taskCount: slices.length } })
+
+    function takeNewest(list: readonly (ParsedMessage | undefined)[] = []) {
+      saveMark(id, sessionVersion)
+      const newest = list.find(message => message?.sessionVersion === sessionVersion)
+      if (!newest) {
+        const message = '未找到最新消息, 摘要显示的内容可能不是最新'
+        logger.warn({ message, extra: { id, sessionVersion } })
+      }
+      callback?.(newest)
+    }
+
+    pull(
+      slices.map(slice => ({
+        ...slice,
+        id,
+        type,
+        readedVersion,
+        success: ({ list }) => {
+          if (slice.endVersion === sessionVersion) takeNewest(list)
+        },
+        error: () => logger.warn({ message: '离线消息请求失败', extra: slice }),
+        saveFinish: showOther,
+      })),
+    )
+  }
+}

@@ -1,0 +1,121 @@
+import { logger } from '#common/logger'
+import { CHAT_TYPE } from '#im/client'
+import type { RecentDigest, RecentDigests } from '#im/client/digestManager'
+import { KWIMCache } from '../cache'
+import type { UrgentEntry } from '../messages/records'
+import type { NotifyAccount } from '../types'
+import type { DigestLoading } from './records'
+import { currentSession } from './session'
+
+type Options = Parameters<DigestLoading['getRemote']>[0]
+
+/** The next pull begins where this one ended, once its changes are stored. */
+function store({ list, ts }: RecentDigests): void {
+  const { digest, manager } = KWIMCache.database
+  const saveTime = () =>
+    void manager
+      .saveCache({ keyword: 'digestTs', value: String(ts ?? 0) })
+      .catch((err: unknown) => logger.warn({ message: '保存摘要时间戳失败', extra: { err } }))
+  if (list.length) void digest.insertDigest(list, saveTime)
+  else saveTime()
+}
+
+/** Whether there was something to take over. */
+function takeExisting(digest: RecentDigest, removal: number | undefined, noOffline?: boolean): boolean {
+  const digests = KWIMCache.getDigestManager()
+  const { id, type, sessionVersion = 0, readedVersion = 0 } = digest
+  const lastMessage = typeof digest.lastMessage === 'object' ? digest.lastMessage : undefined
+  if (!lastMessage && !KWIMCache.getConfig().isNotifyMessage(id)) return false
+  if (lastMessage && !noOffline) {
+    void digests.offlineMessages({ id, type, sessionVersion, readedVersion }, removal)
+    lastMessage.deleteMsg = Boolean(removal)
+  }
+  digests.updateCache({ ...digest, lastMessage })
+  if (readedVersion) {
+    void KWIMCache.database.message.updateMessgeState({ oppositeId: id, sessionVersion: readedVersion })
+  }
+  return true
+}
+
+/** A conversation that is not there yet may still wait in its stored row. */
+function takeRemoved({ id, type }: RecentDigest): void {
+  const digests = KWIMCache.getDigestManager()
+  logger.info({ message: '删除摘要入口 0', extra: { id } })
+  digests.removeCache(id, { callback: missing => void digests.needToRemove.add(missing) })
+  if (type === CHAT_TYPE.GROUP_CHAT) KWIMCache.getGroupManager().removeCache(id)
+}
+
+/** Which of the unread messages of a group are for others alone. */
+const hiddenRange = ({ id, type, state, readedVersion = 0, sessionVersion = 0 }: RecentDigest) => {
+  if (state !== 'exists' || type !== CHAT_TYPE.GROUP_CHAT || sessionVersion <= readedVersion) return []
+  const chatId = KWIMCache.chat.getJIDUtil().buildConversationJID(id, type)
+  return [{ chatId, startVersion: readedVersion, endVersion: sessionVersion }]
+}
+
+function takeUrgent({ map }: RecentDigests, urgentLoaded: Options['urgentLoaded']): void {
+  const urgent = map as { dingMsg?: UrgentEntry[]; bedingMsg?: UrgentEntry[] } | undefined
+  if (urgent?.dingMsg || urgent?.bedingMsg) {
+    void KWIMCache.getMessageManager().processUrgentInfo(urgent, urgentLoaded)
+  } else urgentLoaded?.({})
+}
+
+function countNotifications(notifyId: NotifyAccount): void {
+  const digests = KWIMCache.getDigestManager()
+  const isCurrent = currentSession()
+  KWIMCache.chat.getNotifyUnread({
+    alarm: notifyId.endsWith('alarm'),
+    sessionId: KWIMCache.getSessionId(),
+    accessToken: KWIMCache.getAccessToken(),
+    success({ unread }) {
+      if (!isCurrent()) return
+      const unreadNum = Number(unread) || 0
+      // Few have alarms: their entry comes with the first one.
+      const isFirst = notifyId === 'notify_alarm' && unreadNum > 0 && !digests.get(notifyId)
+      if (isFirst) digests.updateCache({ id: notifyId, type: CHAT_TYPE.PUB_ACCOUNT, unreadNum, force: true })
+      else digests.updateNotifyUnreadNumCache(notifyId, unreadNum, false)
+      logger.info({ message: '获取通知未读数', extra: { notifyId, unreadNum } })
+    },
+    error(err) {
+      const unreadNum = digests.get(notifyId)?.unreadNum
+      logger.info({ message: '获取通知未读数失败', extra: { notifyId, err, unreadNum } })
+    },
+  })
+}
+
+/** Takes over what the service says has changed since the last time. */
+function takeChanges(changes: RecentDigests, { noOffline, urgentLoaded, success }: Options): void {
+  const { list, map } = changes
+  const removed = map?.removePacketIds ?? []
+  const removals = new Map(removed.map((id, position) => [id, position + 1]))
+  store(changes)
+  takeUrgent(changes, urgentLoaded)
+
+  const ids: string[] = []
+  for (const digest of list) {
+    const { id, state, lastMessage } = digest
+    const removal = typeof lastMessage === 'object' ? removals.get(lastMessage.id) : undefined
+    if (state === 'remove') takeRemoved(digest)
+    else if (state === 'exists' && takeExisting(digest, removal, noOffline)) ids.push(id)
+  }
+  const hidden = list.flatMap(hiddenRange)
+  if (hidden.length) KWIMCache.getDigestManager().requestDigestVisible({ list: hidden })
+  logger.info({ message: '网络数据更新摘要', extra: { ids } })
+  if (removed.length) void KWIMCache.database.message.insertDeleteMsg(removed)
+  for (const id of KWIMCache.getConfig().getNotifyIds()) countNotifications(id)
+  success?.(changes, ids)
+}
+
+export function getRemote(options: Options): void {
+  const { timeStamp = 0, error } = options
+  const isCurrent = currentSession()
+  KWIMCache.chat.getRecentDigest({
+    startDate: timeStamp,
+    success(changes) {
+      if (isCurrent()) takeChanges(changes, options)
+    },
+    error(err) {
+      error?.(err)
+      logger.error({ message: '拉取远端摘要失败', extra: { err, arg: { timeStamp } } })
+    },
+  })
+}
