@@ -12,14 +12,13 @@ import { unreadTotals } from './unreadTotals'
 export type DigestCache = ReturnType<typeof createDigestCache>
 
 export const createDigestCache = () =>
-  Object.assign(
-    new DigestStore(),
-    { removeRecentDigest },
-    digestFilters(),
-    unreadTotals(),
-    secretaryLists(),
-    spacesAndLabels(),
-    notificationEntries(),
-    digestLoading(),
-    digestSync(),
-  )
+  Object.assign(new DigestStore(), {
+    removeRecentDigest,
+    ...digestFilters(),
+    ...unreadTotals(),
+    ...secretaryLists(),
+    ...spacesAndLabels(),
+    ...notificationEntries(),
+    ...digestLoading(),
+    ...digestSync(),
+  })

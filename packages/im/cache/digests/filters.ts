@@ -3,11 +3,11 @@ import { KWIMCache } from '../cache'
 import { IMGroup } from '../groups/group'
 import type { Digest } from '../types'
 import { GROUP_ASSISTANT, foldIdOf } from './foldDigest'
+import { isMuted } from './order'
 
 const { CHAT, GROUP_CHAT, PUB_ACCOUNT } = CHAT_TYPE
 
 const isNotification = ({ id }: Digest) => KWIMCache.getConfig().isNotifyMessage(id)
-const isMuted = ({ from }: Digest) => Boolean(from?.mute)
 const unreadOf = (entries: readonly Digest[]) => entries.reduce((sum, { unreadNum }) => sum + unreadNum, 0)
 
 /** The list of conversations as each tab shows it. */
@@ -56,9 +56,7 @@ export function digestFilters() {
       [...(digests().getFoldCache(foldIdOf(GROUP_ASSISTANT)) ?? []), ...digests().getAll()].filter(entry => {
         if (!ids[entry.id]) return false
         return (
-          entry.type === CHAT ||
-          entry.type === GROUP_CHAT ||
-          (entry.type === PUB_ACCOUNT && isAllowed(entry))
+          entry.type === CHAT || entry.type === GROUP_CHAT || (entry.type === PUB_ACCOUNT && isAllowed(entry))
         )
       }),
 

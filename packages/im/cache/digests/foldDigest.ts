@@ -1,7 +1,7 @@
 import { BaseList } from '#im/client'
 import { KWIMCache } from '../cache'
 import type { Digest } from '../types'
-import { placeEntry, removeEntry, stickPeer } from './order'
+import { isMuted, placeEntry, removeEntry, stickPeer } from './order'
 
 /** The fold of the groups that the user put aside. */
 export const GROUP_ASSISTANT = '群助手'
@@ -115,7 +115,7 @@ export class IMFoldDigest extends BaseList<Digest> {
     const countsMuted = this.name === GROUP_ASSISTANT
     for (const member of this.digestList) {
       const { from, parent, unreadNum, dateline } = member
-      if (from && parent && unreadNum && (countsMuted || !from.mute)) {
+      if (from && parent && unreadNum && (countsMuted || !isMuted(member))) {
         this.unreadItem++
         this.unreadNum += unreadNum
       }

@@ -72,7 +72,11 @@ function getRemoteTodo(options?: Parameters<DigestLoading['getRemoteTodo']>[0]):
   })
 }
 
-function showTodos({ todoCount, unReadCount, abstractItem }: {
+function showTodos({
+  todoCount,
+  unReadCount,
+  abstractItem,
+}: {
   todoCount?: number
   unReadCount?: number
   abstractItem: TodoUpdate
@@ -105,7 +109,7 @@ export function digestLoading(): DigestLoading {
     const others = rows.slice(FIRST).map(
       row =>
         new Promise<void>(done => {
-          waiting.push(KWIMCache.idle(() => void show(row).then(done)))
+          waiting.push(KWIMCache.idle(() => done(show(row))))
         }),
     )
     await first

@@ -38,7 +38,6 @@ export class IMNotifyDigest extends DigestEntry {
     this.querying = true
     const { chat, clock } = KWIMCache
     chat.getNotifyHistoryByTs({
-      id: this.id,
       start: 0,
       size: 1,
       alarm: this.id.endsWith('alarm'),
@@ -46,10 +45,11 @@ export class IMNotifyDigest extends DigestEntry {
       ts: clock.now(),
       sessionId: KWIMCache.getSessionId(),
       accessToken: KWIMCache.getAccessToken(),
-      success: ({ list }) => {
+      success: ({ list = [] }) => {
         this.querying = false
         // the user may have signed out meanwhile
-        if (KWIMCache.getDigestManager().get(this.id) === this) this.take(list[0])
+        if (KWIMCache.getDigestManager().get(this.id) === this)
+          this.take(list[0] as MessageUpdate | null | undefined)
       },
       error: err => {
         this.querying = false
@@ -58,9 +58,9 @@ export class IMNotifyDigest extends DigestEntry {
     })
   }
 
-  private take(newest?: MessageUpdate): void {
+  private take(newest?: MessageUpdate | null): void {
     const messages = KWIMCache.getMessageManager()
-    const notify = newest && messages.updateCache({ ...newest, isJustCache: true })
+    const notify = newest ? messages.updateCache({ ...newest, isJustCache: true }) : undefined
     this.show(notify as IMNotifyMessage | undefined)
     const { unreadNum, digest } = this
     logger.info({ message: 'notify message(flag_730)', extra: { unreadNum, digest } })

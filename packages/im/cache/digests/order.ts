@@ -8,6 +8,10 @@ const byTime = (one: Digest, other: Digest) => other.sortTime - one.sortTime
 export const placeInOrder = (list: BaseList<Digest>, id: string, entry: Digest) =>
   list.setInOrder(id, entry, byTime)
 
+/** A device that is the other side of a conversation can be neither. */
+export const isMuted = ({ from }: Digest) => Boolean(from && 'mute' in from && from.mute)
+const isStuck = ({ from }: Digest) => Boolean(from && 'stick' in from && from.stick)
+
 /** Entries on top of a list, and the others. */
 export interface Halves {
   readonly stickList: BaseList<Digest>
@@ -16,7 +20,7 @@ export interface Halves {
 
 /** Puts the entry into its half. */
 export function placeEntry({ stickList, normalList }: Halves, id: string, entry: Digest): void {
-  const [half, other] = entry.from?.stick ? [stickList, normalList] : [normalList, stickList]
+  const [half, other] = isStuck(entry) ? [stickList, normalList] : [normalList, stickList]
   placeInOrder(half, id, entry)
   other.remove(id)
 }

@@ -15,7 +15,8 @@ const line = (digest: string): Preview => ({ digest, highlight: '' })
 const own = <Value>(table: Record<string, Value>, kind: unknown): Value | undefined =>
   Object.hasOwn(table, textOf(kind)) ? table[textOf(kind)] : undefined
 const titled = ({ title }: Fields, otherwise = '') => textOf(title) || otherwise
-const { TEXT, FILE, IMAGE, REDPACKET, SMALLVIDEO, MERGEFORWARD, SINGLEGRAPHIC, SHAREFILE } = MESSAGE_CONTENT_TYPE
+const { TEXT, FILE, IMAGE, REDPACKET, SMALLVIDEO, MERGEFORWARD, SINGLEGRAPHIC, SHAREFILE } =
+  MESSAGE_CONTENT_TYPE
 const { UNIVERSAL, UNREAL, MOREGRAPHIC, AUDO, LOCATION, SHARE } = MESSAGE_CONTENT_TYPE
 
 /** By the kind of the content. */
@@ -23,8 +24,7 @@ const contentLines: Record<number, (content: Fields, message: IMMessage) => Line
   [TEXT]: (_, message) => textLine(message),
   [UNIVERSAL]: (_, message) => textLine(message),
   [FILE]: ({ name }) => `[文件]${textOf(name)}`,
-  [IMAGE]: ({ isSticker, stickerName }) =>
-    isSticker ? `[${textOf(stickerName) || '动画表情'}]` : '[图片]',
+  [IMAGE]: ({ isSticker, stickerName }) => (isSticker ? `[${textOf(stickerName) || '动画表情'}]` : '[图片]'),
   [REDPACKET]: ({ message }) => ({ digest: textOf(message), highlight: '[红包]' }),
   [SMALLVIDEO]: () => '[视频]',
   [MERGEFORWARD]: () => '[聊天记录]',
@@ -53,9 +53,10 @@ function plainText({ from, data: { content } }: IMMessage): string {
 const objectTags: Record<string, string> = { 25: '[日程]', 1002: '[会议]', 1046: '[任务]' }
 
 const link = (extend: Fields) => `[链接]${titled(extend)}`
-const card = ({ customData }: Fields, content: unknown) =>
-  (customData && withText(cardText(customData))) || textOf(content) || '发来一条消息'
-const withText = (text: string) => (text.replaceAll('\n', '') ? text : '')
+const card = ({ customData }: Fields, content: unknown) => {
+  const text = cardText(customData)
+  return (text.replaceAll('\n', '') && text) || textOf(content) || '发来一条消息'
+}
 
 /** Praise with gold beans. */
 const honour = (highlight: string) => (extend: Fields) => ({

@@ -4,7 +4,10 @@ import { currentSession } from './session'
 
 const TRIES = 3
 
-export type Pull = Pick<VersionSlice, 'id' | 'type' | 'readedVersion' | 'success' | 'error' | 'saveFinish'> & {
+export type Pull = Pick<
+  VersionSlice,
+  'id' | 'type' | 'readedVersion' | 'success' | 'error' | 'saveFinish'
+> & {
   startVersion: number
   endVersion: number
 }

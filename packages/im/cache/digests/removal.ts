@@ -13,7 +13,9 @@ export function removeRecentDigest({ id, type, success, error }: Removal): void 
     id,
     type: type as ChatType | undefined,
     success: isRemoved => {
-      if (isRemoved) success?.(removeHere(id, type))
+      if (!isRemoved) return
+      const removal = removeHere(id, type)
+      success?.(removal)
     },
     error,
   })
@@ -31,7 +33,7 @@ function removeHere(id: string, type?: string): RemovedDigest {
 }
 
 function removeMembers(fold: IMFoldDigest): void {
-  for (const member of [...fold.getAll()]) {
+  for (const member of fold.getAll()) {
     const { id } = member
     logger.info({ message: '删除摘要入口2', extra: { id } })
     removeRecentDigest({ id, type: member.type })

@@ -15,7 +15,7 @@ function takeSpaces(spaces: unknown): void {
   const tenants = new Map<string, string | undefined>()
   spaceList.clear()
   spaceObject.clear()
-  for (const space of (spaces as GivenSpace[]).filter(isRecord)) {
+  for (const space of (spaces as GivenSpace[]).filter(Boolean)) {
     const { plovikType, qz_role_type, tenantId } = space
     const id = String(space.id || space.qz_id || '')
     const name = space.short_name || space.name || space.qz_name

@@ -6,7 +6,11 @@ import type { StoredConversation } from '../types'
 import { currentSession } from './session'
 
 /** The last message of a stored row: as it was parsed, or as the service sent it. */
-function readLastMessage({ id, type: given, lastMessage: text }: StoredConversation): ParsedMessage | undefined {
+function readLastMessage({
+  id,
+  type: given,
+  lastMessage: text,
+}: StoredConversation): ParsedMessage | undefined {
   const type = given as ParsedMessage['type']
   const message = fromJson(text ?? '')
   if (message === undefined) {

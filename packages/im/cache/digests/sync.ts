@@ -21,7 +21,11 @@ const slicesOf = <Item>(list: readonly Item[], size: number) =>
 function addressOf({ id, type }: Digest): string[] {
   const jidUtil = KWIMCache.chat.getJIDUtil()
   try {
-    return [type === 'digitalAiAssistantDigest' ? jidUtil.getNode(id) : jidUtil.buildConversationJID(id, type as ChatType)]
+    return [
+      type === 'digitalAiAssistantDigest'
+        ? jidUtil.getNode(id)
+        : jidUtil.buildConversationJID(id, type as ChatType),
+    ]
   } catch {
     logger.error({ message: '摘要ID解析失败, 请检查ID格式是否正确', extra: { id, type } })
     return []
@@ -33,9 +37,7 @@ export function digestSync(): DigestSync {
   const offlineMessages = missingMessages()
 
   const askVersions = (ids: string[]) =>
-    new Promise<DigestVersions>((success, error) =>
-      KWIMCache.chat.getDigestVersion({ ids, success, error }),
-    )
+    new Promise<DigestVersions>((success, error) => KWIMCache.chat.getDigestVersion({ ids, success, error }))
 
   async function getVersionsByBatch({ localDigestIds = [] }: { localDigestIds?: string[] }) {
     if (!localDigestIds.length) return
@@ -60,7 +62,12 @@ export function digestSync(): DigestSync {
   function compare(address: string, { readVersion, sessionVersion }: DigestVersions[string]): void {
     const jidUtil = KWIMCache.chat.getJIDUtil()
     const id = jidUtil.getID(address) ?? ''
-    const summary = { id, type: jidUtil.getChatTypeByJid(address), readedVersion: readVersion, sessionVersion }
+    const summary = {
+      id,
+      type: jidUtil.getChatTypeByJid(address),
+      readedVersion: readVersion,
+      sessionVersion,
+    }
     void offlineMessages(summary, false, newest => {
       if (newest) logger.info({ message: '有消息更新', extra: { digestId: id, msgId: newest.id } })
       const update = newest ? { ...summary, lastMessage: newest } : summary

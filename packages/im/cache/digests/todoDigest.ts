@@ -6,7 +6,7 @@ import type { IMTodo } from '../todos/todo'
 import type { DigestUpdate, TodoUpdate } from '../types'
 import { DigestEntry, type TodoCentre } from './entry'
 
-const isOpen = (todo?: IMTodo): todo is IMTodo => todo?.doneStatus === 0
+const isOpen = (todo: IMTodo) => todo.doneStatus === 0
 
 /** The entry of the to-do centre. It shows the newest open to-do. */
 export class IMTodoDigest extends DigestEntry {
@@ -39,10 +39,10 @@ export class IMTodoDigest extends DigestEntry {
   sysInfo(update: DigestUpdate): void {
     const todo = update.message as IMTodo | undefined
     if (update.updateByNet) this.sysInfoByNet(update)
-    else if (isOpen(todo) ? todo.createTime >= this.dateline : todo && todo.id === this.message?.id) {
+    else if (todo && (isOpen(todo) ? todo.createTime >= this.dateline : todo.id === this.message?.id)) {
       this.show(todo)
     }
-    if (!isOpen(this.message)) this.show()
+    if (!this.message || !isOpen(this.message)) this.show()
     this.sortTime = this.dateline
   }
 
@@ -69,7 +69,7 @@ export class IMTodoDigest extends DigestEntry {
   }
 
   private show(todo?: IMTodo): void {
-    if (!isOpen(todo)) {
+    if (!todo || !isOpen(todo)) {
       this.message = undefined
       this.dateline = 0
       this.digest = lang('还没有待处理通知～')

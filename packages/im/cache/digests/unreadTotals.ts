@@ -3,6 +3,7 @@ import type { Digest } from '../types'
 import { groupNameOf } from './digestList'
 import { IMFoldDigest } from './foldDigest'
 import { IMNotifyDigest } from './notifyDigest'
+import { isMuted } from './order'
 import { IMTodoDigest } from './todoDigest'
 
 const PAUSE = 500
@@ -13,7 +14,7 @@ const SILENT = 'EC'
 /** Whether what is unread here concerns the user outside of the list. */
 function counts(entry: Digest): boolean {
   if (entry instanceof IMTodoDigest || entry instanceof IMNotifyDigest) return !entry.mute
-  if (entry instanceof IMFoldDigest || !entry.from || entry.from.mute) return false
+  if (entry instanceof IMFoldDigest || !entry.from || isMuted(entry)) return false
   const { id } = entry
   if (id.startsWith('ipa_')) return KWIMCache.getDigestManager().secretaryList.includes(id)
   return id !== KWIMCache.getConfig().AI.id && id !== SILENT && !entry.parent && !groupNameOf(entry)
@@ -31,7 +32,7 @@ export function unreadTotals() {
     const entries = KWIMCache.getProfileManager().getMuteInfo() ? digests.digestList : []
     for (const entry of entries) {
       if (counts(entry)) unreadTotalNum += entry.unreadNum
-      if (common.has(entry.id) && entry.from && !entry.from.mute) unreadAiTotalNum += entry.unreadNum
+      if (common.has(entry.id) && entry.from && !isMuted(entry)) unreadAiTotalNum += entry.unreadNum
     }
     Object.assign(digests, { unreadTotalNum, unreadAiTotalNum })
     KWIMCache.onUnReadedNumChanged({ unreadTotalNum, unreadAiTotalNum })

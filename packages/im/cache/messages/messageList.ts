@@ -5,7 +5,7 @@ import { KWIMCache } from '../cache'
 import type { IMFileRecord } from '../files/fileRecord'
 import { IMNotifyMessage } from '../notices/notifyMessage'
 import type { MessageUpdate } from '../types'
-import { IMMessage } from './message'
+import { type GivenMessageData, IMMessage } from './message'
 import type { HistoryRecord } from './records'
 import { MessageSequence } from './sequence'
 
@@ -102,7 +102,7 @@ export class MessageStore extends MessageSequence {
   }
 
   /** Some group messages name those who may see them. Some show the others that there is one. */
-  messageIsVisible({ data: { visibles, supply } }: Pick<IMMessage, 'data'>): boolean {
+  messageIsVisible({ data: { visibles, supply } }: { data: GivenMessageData }): boolean {
     return (
       !visibles || visibles.map(String).includes(KWIMCache.chat.getUserID()) || Boolean(supply?.visibleType)
     )

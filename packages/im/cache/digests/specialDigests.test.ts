@@ -1,0 +1,83 @@
+import { beforeEach, expect, test } from 'vitest'
+import { KWIMCache } from '..'
+import { createTestCache } from '../testing/testCache'
+import type { IMTodo } from '../todos/todo'
+import type { IMNotifyDigest } from './notifyDigest'
+import type { IMTodoDigest } from './todoDigest'
+
+let world: ReturnType<typeof createTestCache>
+let digests: ReturnType<typeof KWIMCache.getDigestManager>
+beforeEach(() => {
+  world = createTestCache()
+  digests = KWIMCache.getDigestManager()
+})
+
+test('the notifications show the newest unread one, and ask for it once at a time', () => {
+  const notice = (id: string, extend?: object) => ({
+    id,
+    type: 'pubaccount' as const,
+    from: { room: 'notify_app', roster: '1002' },
+    to: '1001',
+    status: 'unread',
+    data: { content: `通知${id}`, contentType: 2, dateline: 1, extend: extend as never },
+  })
+  const entry = digests.updateCache({ id: 'notify_app', unreadNum: 2, dateline: 7 }) as IMNotifyDigest
+  digests.updateCache({ id: 'notify_app', force: true })
+  const asked = world.askedFor('getNotifyHistoryByTs')
+  expect(asked).toMatchObject([{ size: 1, status: 'unread', alarm: false }])
+  asked[0]!.success!({ list: [notice('1')] })
+  expect(entry).toMatchObject({ digest: '通知1', unreadNum: 2, sortTime: 7, notify: { id: '1' } })
+
+  digests.updateNotifyDigest({})
+  expect(world.askedFor('getNotifyHistoryByTs')).toHaveLength(1)
+  digests.updateNotifyUnreadNumCache('notify_app', '-3', true)
+  world.askedFor('getNotifyHistoryByTs')[1]!.error!('offline')
+  expect(entry).toMatchObject({ digest: '通知1', unreadNum: 0, querying: false })
+  digests.updateCache({ id: 'notify_app', force: true })
+  world.askedFor('getNotifyHistoryByTs')[2]!.success!({ list: [] })
+  expect(entry).toMatchObject({ digest: '还没有未读通知～', message: undefined })
+
+  digests.updateCache({ id: 'notify_app', force: true })
+  digests.destory()
+  world.askedFor('getNotifyHistoryByTs')[3]!.success!({ list: [notice('4')] })
+  expect(KWIMCache.getMessageManager().get('4')).toBeUndefined()
+})
+
+test('a pinned digital assistant leads the list', () => {
+  const assistant = { type: 'digitalAiAssistantDigest', dateline: 1, plainContent: '答案', digest: 'x' }
+  digests.updateCache({ id: '1002', type: 'chat', dateline: 9 })
+  digests.updateStickCache('1002', true)
+  digests.updateCache({ id: 'ai1', ...assistant, stick: true, name: '小助' })
+  digests.updateCache({ id: 'ai2', ...assistant })
+  expect(digests.getAll()).toMatchObject([
+    { id: 'ai1', digest: '答案', from: { name: '小助', type: 'digitalAiAssistant' } },
+    { id: '1002' },
+    { id: 'ai2', sortTime: 1 },
+  ])
+  digests.updateCache({ id: 'ai1', type: 'digitalAiAssistantDigest', stick: false })
+  expect(digests.get('ai1')).toMatchObject({ sortTime: 1, digest: '答案' })
+})
+
+test('the to-do centre shows its newest open item', () => {
+  const todo = (id: string, createTime: number, doneStatus = 0) =>
+    ({ id, createTime, doneStatus, title: `待办${id}` }) as IMTodo
+  const update = (given: object) => digests.updateCache({ id: 'todo_digest', ...given }) as IMTodoDigest
+  const nothing = { message: undefined, sortTime: 0, digest: '还没有待处理通知～' }
+
+  const entry = update({ mute: true })
+  expect(entry).toMatchObject({ ...nothing, mute: true, type: 'todo', from: { name: '待办通知' } })
+  expect(update({ message: todo('1', 5), todoCount: 1, unReadCount: -1 })).toMatchObject({
+    digest: '待办1',
+    sortTime: 5,
+    unreadNum: 0,
+    mute: true,
+  })
+  expect(update({ message: todo('2', 4) }).digest).toBe('待办1')
+  expect(update({ message: todo('3', 9, 1) }).digest).toBe('待办1')
+  expect(update({ message: todo('1', 5, 1) })).toMatchObject(nothing)
+  expect(update({ message: todo('4', 3), updateByNet: true })).toMatchObject({ digest: '待办4', sortTime: 3 })
+  expect(update({ updateByNet: true })).toMatchObject(nothing)
+  expect(world.askedFor('getHistoryTodo2')).toEqual([])
+  update({ todoCount: 2 })
+  expect(world.askedFor('getHistoryTodo2')).toMatchObject([{ status: 'todo', skip: 0, limit: 1 }])
+})
