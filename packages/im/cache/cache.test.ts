@@ -4,8 +4,7 @@ import { createTestCache } from './testing/testCache'
 
 test('tells the page of a burst of changes once for each record and list', () => {
   const { clock, changed, changedLists } = createTestCache()
-  const record = KWIMCache.getRosterManager().updateCache({ id: '1002', name: '王小美' })!
-  const list = KWIMCache.getDigestManager()
+  const [record, list] = [{}, {}]
   for (let change = 0; change < 1000; change++) {
     KWIMCache.changed(record)
     KWIMCache.changedList(list)

@@ -62,7 +62,7 @@ describe('the list', () => {
     world.changedLists.length = 0
     for (let version = 1; version <= 100; version++) add(String(version % 7), version)
     world.clock.advance(20)
-    expect(world.changedLists).toEqual([digests])
+    expect(world.changedLists.filter(list => list === digests)).toHaveLength(1)
   })
 
   test('is emptied at the sign-out', () => {

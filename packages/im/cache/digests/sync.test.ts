@@ -1,0 +1,190 @@
+import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { KWIMCache } from '..'
+import type { VersionSlice } from '../messages/records'
+import { createTestCache } from '../testing/testCache'
+
+let world: ReturnType<typeof createTestCache>
+let digests: ReturnType<typeof KWIMCache.getDigestManager>
+/** Conversation → up to which version its messages are here. */
+let marks: Record<string, string>
+/** The pulls that the service was asked for. */
+let pulls: VersionSlice[]
+
+beforeEach(() => {
+  marks = {}
+  pulls = []
+  world = createTestCache({
+    database: {
+      manager: {
+        readCache: async ({ keyword }) => marks[keyword],
+        saveCache: async ({ keyword, value }) => void (marks[keyword] = String(value)),
+      },
+    },
+  })
+  digests = KWIMCache.getDigestManager()
+  vi.spyOn(KWIMCache.getMessageManager(), 'getRemoteMessage').mockImplementation(
+    pull => void pulls.push(pull),
+  )
+})
+
+const ranges = () => pulls.map(({ startVersion, endVersion }) => [startVersion, endVersion])
+const deleted = () => world.callsOf('message.deleteMessageByRangeVersion')
+const parsed = (sessionVersion: number) => ({ id: `m${sessionVersion}`, sessionVersion }) as never
+
+describe('missing messages', () => {
+  const summary = (sessionVersion: number, type = 'chat') => ({
+    id: '1002',
+    type,
+    sessionVersion,
+    readedVersion: 1,
+  })
+  async function bring(pulled: number, newest: number, removed?: number) {
+    marks['1002_1'] = String(pulled)
+    const callback = vi.fn()
+    await digests.offlineMessages(summary(newest), removed, callback)
+    await world.pass(10)
+    return callback
+  }
+
+  test.each([
+    [
+      0,
+      450,
+      [
+        [250, 450],
+        [50, 250],
+        [0, 50],
+      ],
+    ],
+    [
+      100,
+      600,
+      [
+        [400, 600],
+        [200, 400],
+        [100, 200],
+      ],
+    ],
+    [100, 601, [[581, 601]]],
+    [5, 5, []],
+    [6, 5, []],
+  ])('from %s to %s come in slices, the newest first, unless they are too many', async (from, to, slices) => {
+    const callback = await bring(from, to)
+    expect(ranges()).toEqual(slices)
+    expect(callback).toHaveBeenCalledTimes(from === to ? 1 : 0)
+    const cut = { oppositeId: '1002', startVersion: 1, endVersion: 581 }
+    expect(deleted()).toEqual(to - from > 500 ? [cut] : [])
+  })
+
+  test('are known to be here once the newest slice is', async () => {
+    const callback = await bring(0, 300)
+    pulls[1]!.success!({ list: [parsed(100)] })
+    expect([callback.mock.calls, marks['1002_1']]).toEqual([[], '0'])
+    pulls[0]!.success!({ list: [parsed(300), undefined] })
+    expect([callback.mock.calls, marks['1002_1']]).toEqual([[[parsed(300)]], '300'])
+  })
+
+  test('are tried three times, and then cut off with all before them', async () => {
+    await bring(10, 20)
+    for (let time = 0; time < 2; time++) {
+      await digests.offlineMessages(summary(20))
+      pulls.at(-1)!.error!('offline')
+      pulls.at(-1)!.error!('told twice')
+      await world.pass(10)
+    }
+    expect([pulls.length, deleted()]).toEqual([3, []])
+    pulls[2]!.error!('offline')
+    expect(deleted()).toEqual([{ oppositeId: '1002', startVersion: 1, endVersion: 10 }])
+    await bring(10, 20)
+    expect(pulls).toHaveLength(4)
+  })
+
+  test('give the row another text when the newest one was deleted', async () => {
+    const shown = vi.spyOn(digests, 'getLocalDigest').mockResolvedValue()
+    await bring(5, 5, 1)
+    expect(shown).toHaveBeenCalledTimes(1)
+    await bring(4, 5, 1)
+    pulls[0]!.saveFinish!({ list: [] })
+    expect(shown).toHaveBeenCalledTimes(2)
+  })
+
+  test('of a user who has left are nobody’s', async () => {
+    const callback = await bring(0, 300)
+    digests.destory()
+    pulls[0]!.success!({ list: [parsed(300)] })
+    pulls[1]!.error!('signed out')
+    await world.pass(10)
+    expect([callback.mock.calls, marks['1002_1'], pulls.length]).toEqual([[], '0', 2])
+    await bring(0, 300)
+    expect(pulls).toHaveLength(4)
+  })
+})
+
+describe('versions', () => {
+  const address = (id: string, type?: 'groupchat' | 'pubaccount') =>
+    KWIMCache.chat.getJIDUtil().buildConversationJID(id, type)
+
+  test('are asked for by the address of the conversation', () => {
+    const [success, error] = [vi.fn(), vi.fn()]
+    digests.getDigestVersion({ oppositeId: 'p1', type: 'pubaccount', success })
+    const [asked] = world.askedFor('getDigestVersion')
+    expect(asked!.ids).toEqual([address('p1', 'pubaccount')])
+    const version = { readVersion: 1, sessionVersion: 2 }
+    asked!.success!({ [asked!.ids[0]!]: version })
+    expect(success).toHaveBeenCalledExactlyOnceWith(version)
+    digests.getDigestVersion({ oppositeId: '', type: 'chat', error })
+    expect(error).toHaveBeenCalledExactlyOnceWith()
+  })
+
+  test('are compared for the newest conversations that the service did not name', async () => {
+    KWIMCache.getGroupManager().updateCache({ id: 'g1', name: '群', groupAssistant: true })
+    digests.updateCache({ id: 'g1', type: 'groupchat', dateline: 5, sessionVersion: 2 })
+    for (const [dateline, id] of ['1002', '1003', 'named'].entries()) {
+      digests.updateCache({ id, type: 'chat', dateline })
+    }
+    digests.updateCache({ id: 'notify_app', type: 'pubaccount' })
+    await digests.checkloclaDigestIsNeedUpdate({ remoteExistDigestIds: Array(500).fill('named') })
+    expect(world.askedFor('getDigestVersion')).toEqual([])
+
+    void digests.checkloclaDigestIsNeedUpdate({ remoteExistDigestIds: Array(498).fill('named') })
+    const [asked] = world.askedFor('getDigestVersion')
+    expect(asked!.ids).toEqual([address('g1', 'groupchat'), address('1003')])
+    asked!.success!({ [asked!.ids[0]!]: { readVersion: 2, sessionVersion: 4 } })
+    await world.pass(10)
+    expect(pulls).toMatchObject([{ id: 'g1', type: 'groupchat', readedVersion: 2, endVersion: 4 }])
+    pulls[0]!.success!({ list: [] })
+    expect(digests.get('g1')).toMatchObject({ sessionVersion: 4, readedVersion: 2, unreadNum: 2 })
+    expect(world.callsOf('digest.updateDigestInfo')).toMatchObject([{ id: 'g1', sessionVersion: 4 }])
+  })
+
+  test('are asked for in slices, of which one may fail', async () => {
+    const ids = Array.from({ length: 150 }, (_, id) => address(String(id)))
+    const answer = digests.getVersionsByBatch({ localDigestIds: ids })
+    const asked = world.askedFor('getDigestVersion')
+    expect(asked.map(query => query.ids.length)).toEqual([100, 50])
+    asked[0]!.error!('offline')
+    asked[1]!.success!({ [ids[100]!]: { readVersion: 1, sessionVersion: 2 } })
+    expect(await answer).toEqual({
+      versions: { 100: { readVersion: 1, sessionVersion: 2 } },
+      requestError: true,
+    })
+    expect(await digests.getVersionsByBatch({})).toBeUndefined()
+  })
+})
+
+test('messages for other members alone are not unread', () => {
+  KWIMCache.getGroupManager().updateCache({ id: 'g1', name: '群' })
+  digests.updateCache({ id: 'g1', type: 'groupchat', sessionVersion: 4, readedVersion: 1 })
+  digests.requestDigestVisible({ list: [] })
+  const range = { chatId: 'g1.zeq.drumlet@conference.im.test', startVersion: 1, endVersion: 4 }
+  digests.requestDigestVisible({ list: [range] })
+  const [asked, ...others] = world.askedFor('getGroupMsgVisibles')
+  expect([asked!.list, others]).toEqual([[range], []])
+  const messages = [{ visibles: ['1001'] }, { visibles: ['1002'] }, {}].map((given, n) => ({
+    packetId: `m${n + 2}`,
+    sessionVersion: n + 2,
+    ...given,
+  }))
+  asked!.success!({ [range.chatId]: messages as never })
+  expect(digests.get('g1')).toMatchObject({ unreadNum: 1, unreadNotVisibleMsgIds: { m3: 3, m4: 4 } })
+})
