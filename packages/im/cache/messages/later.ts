@@ -76,9 +76,10 @@ export function laterMessages(): LaterMessages {
         token,
         error,
         success(answer) {
-          const items = recordsOf(fieldsOf(answer.data).allIdList)
-          if (!items.length) return clear()
-          for (const { id, messageId } of items) {
+          const { allIdList } = fieldsOf(answer.data)
+          if (!Array.isArray(allIdList)) return
+          if (!allIdList.length) clear()
+          for (const { id, messageId } of recordsOf(allIdList)) {
             operations.updateLaterEvents({ id: textOf(id), messageId: textOf(messageId) })
           }
         },

@@ -1,3 +1,5 @@
+import type { KWIMChat } from '#im/client'
+import { KWIMCache } from '../cache'
 import { updateDigest } from './entry'
 import { messageHistory } from './history'
 import { laterMessages } from './later'
@@ -14,6 +16,8 @@ import { urgentMessages } from './urgent'
 
 const operations = () => ({
   updateDigest,
+  processLiveCard: (...request: Parameters<KWIMChat['processLiveCard']>) =>
+    KWIMCache.chat.processLiveCard(...request),
   ...sendStates(),
   ...revoking(),
   ...separators(),

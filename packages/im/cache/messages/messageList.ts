@@ -7,7 +7,7 @@ import { IMNotifyMessage } from '../notices/notifyMessage'
 import type { MessageUpdate } from '../types'
 import { type GivenMessageData, IMMessage } from './message'
 import type { HistoryRecord } from './records'
-import { MessageSequence } from './sequence'
+import { MessageSequence, keyOf } from './sequence'
 
 const roomOf = ({ from }: MessageUpdate) => (typeof from === 'string' ? from : from?.room)
 
@@ -23,7 +23,7 @@ export class MessageStore extends MessageSequence {
 
   /** The cached message, else one that is not cached. */
   newMessage(update: MessageUpdate): IMMessage {
-    return (update.id && this.get(update.id)) || new IMMessage(update)
+    return update.id ? (this.get(update.id) ?? new IMMessage(update)) : new IMMessage()
   }
 
   /** Caches a message or takes over what is new about it, and keeps in step what depends on it. */
@@ -32,11 +32,14 @@ export class MessageStore extends MessageSequence {
     if (!id) return
     const message = this.get(id)
     if (!message) return this.add(id, update)
+    const { dateline, sessionVersion } = message
     message.build(update)
-    this.set(id, message)
+    const hasMoved = message.dateline !== dateline || message.sessionVersion !== sessionVersion
+    if (hasMoved) this.set(id, message)
     // What was cached outside of its conversation stays there until it arrives as a whole.
     const isListed = update.from || (message.opposite && this.listOf(message.opposite.id).get(id))
-    this.follow(id, message, { ...update, isJustCache: update.isJustCache || !isListed })
+    const isJustCache = update.isJustCache || !isListed
+    this.follow(id, message, { ...update, isJustCache }, hasMoved)
     return message
   }
 
@@ -45,10 +48,10 @@ export class MessageStore extends MessageSequence {
     const message = isNotification ? new IMNotifyMessage() : new IMMessage()
     message.build(update)
     if (update.repeated && this.isBeforeCached(message)) return message
-    const ownId = (message instanceof IMNotifyMessage && message.notifyId) || id
-    if (this.get(ownId)) return this.updateCache({ ...update, id: ownId })
-    this.set(ownId, message)
-    this.follow(ownId, message, update)
+    const key = keyOf(message)
+    if (this.get(key)) return this.updateCache({ ...update, id: key })
+    this.set(key, message)
+    this.follow(key, message, update, true)
     return message
   }
 
@@ -58,15 +61,16 @@ export class MessageStore extends MessageSequence {
     return Boolean(first && first.sessionVersion > sessionVersion)
   }
 
-  private follow(id: string, message: IMMessage, update: MessageUpdate): void {
+  private follow(id: string, message: IMMessage, update: MessageUpdate, hasMoved: boolean): void {
     const messages = KWIMCache.getMessageManager()
     const { opposite, received, data } = message
     if (update.isJustCache) return this.updateNotifyMessageCache(id, true)
     if (opposite) {
       const list = this.listOf(opposite.id)
-      const isInPlace = list.get(id) && !update.dateline && !update.sessionVersion
-      list.set(id, message)
-      if (!isInPlace) KWIMCache.changedList(list)
+      if (hasMoved || !list.get(id)) {
+        list.set(id, message)
+        KWIMCache.changedList(list)
+      }
     }
     if (update.sendState === 'readed' || (received && !data.digiAgent)) messages.clearSendState(id)
     messages.getShowInterval(id)

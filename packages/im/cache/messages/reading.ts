@@ -39,8 +39,9 @@ export function reading() {
     const digests = KWIMCache.getDigestManager()
     const ownAssistants = getLastMyChatBotMsg(conversationId)
     const news = `${readedVersion} ${ownAssistants?.id}`
-    const knownVersion = digests.getConversation(conversationId)?.readedVersion ?? 0
-    if (reported.get(conversationId) === news && knownVersion >= readedVersion) return
+    const entry = digests.getConversation(conversationId)
+    const isKnown = !entry || entry.readedVersion >= readedVersion
+    if (isKnown && reported.get(conversationId) === news) return
     reported.set(conversationId, news)
 
     const { sessionVersion, data } = message

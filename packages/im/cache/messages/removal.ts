@@ -1,4 +1,6 @@
 import { fieldsOf, textOf } from '#common/json'
+import type { Callbacks } from '#im/client'
+import type { DeletedMessages } from '#im/client/messages/changes'
 import { KWIMCache } from '../cache'
 import type { IMMessage } from './message'
 
@@ -14,6 +16,35 @@ function innerMessages({ messages = [] }: IMMessage): IMMessage[] {
     const list = cached?.opposite && cache.messageList.get(cached.opposite.id)
     return cached && !list?.get(id) ? cached : []
   })
+}
+
+/** Lets go of the messages of conversations, but for the newest ones and those that are still on their way. */
+function trim(conversationIds: string[], keep?: number): void {
+  const messages = KWIMCache.getMessageManager()
+  const newest = Math.max(Number(keep) || 0, 0)
+  const removed = conversationIds.flatMap(id => trimList(id, newest))
+  if (newest) removed.forEach(messages.forgetFile)
+  else messages.filesList.clear()
+  messages.removeAll([...removed, ...removed.flatMap(innerMessages)])
+}
+
+function trimList(conversationId: string, newest: number): IMMessage[] {
+  const messages = KWIMCache.getMessageManager()
+  const list = messages.listOf(conversationId)
+  const removed = list.filter(({ temped }, position) => !temped && position < list.length - newest)
+  list.removeAll(removed)
+  if (removed.length) KWIMCache.changedList(list)
+
+  const minVersion = lowest(list.map(({ sessionVersion }) => sessionVersion))
+  const minDateline = lowest(list.map(({ dateline }) => dateline))
+  KWIMCache.getDigestManager().resetVersionCache(conversationId, minVersion, minDateline)
+  KWIMCache.getFileManager().removeFileList(conversationId)
+  messages.records.delete(conversationId)
+  messages.reported.delete(conversationId)
+  if (KWIMCache.getConfig().isNotifyMessage(conversationId)) {
+    KWIMCache.getNotifyManager().removeMessageList(conversationId, newest)
+  }
+  return removed
 }
 
 /** Messages leave the cache when their conversation is no longer shown. Stored ones stay stored. */
@@ -42,34 +73,23 @@ export const removal = () => ({
 
   /** Keeps the newest ones, and those that the service has not accepted yet. */
   removeMessageList(conversationId: string, keep?: number): void {
-    const messages = KWIMCache.getMessageManager()
-    const list = messages.listOf(conversationId)
-    const newest = Math.max(Number(keep) || 0, 0)
-    const removed = list.filter(({ temped }, position) => !temped && position < list.length - newest)
-    KWIMCache.getFileManager().removeFileList(conversationId)
-    if (newest) removed.forEach(messages.forgetFile)
-    else messages.filesList.clear()
-    messages.removeAll([...removed, ...removed.flatMap(innerMessages)])
-    list.removeAll(removed)
-    if (removed.length) KWIMCache.changedList(list)
-
-    const [minVersion, minDateline] = [
-      lowest(list.map(({ sessionVersion }) => sessionVersion)),
-      lowest(list.map(({ dateline }) => dateline)),
-    ]
-    KWIMCache.getDigestManager().resetVersionCache(conversationId, minVersion, minDateline)
-    messages.records.delete(conversationId)
-    if (KWIMCache.getConfig().isNotifyMessage(conversationId)) {
-      KWIMCache.getNotifyManager().removeMessageList(conversationId, newest)
-    }
+    trim([conversationId], keep)
   },
 
   /** Of all conversations but this one; without it of all. */
   removeMessageListExcept(conversationId?: string, keep?: number): void {
-    const messages = KWIMCache.getMessageManager()
-    for (const id of messages.messageList.keys()) {
-      if (id !== conversationId) messages.removeMessageList(id, keep)
-    }
+    const { messageList, records } = KWIMCache.getMessageManager()
+    const others = messageList.keys().filter(id => id !== conversationId)
+    trim(
+      others.filter(id => messageList.get(id)?.length || records.has(id)),
+      keep,
+    )
+  },
+
+  /** Deletes messages for the user on all devices. The service's push then marks them here. */
+  removeMessage({ chatId, packetIds, success, error }: Partial<DeletedMessages> & Callbacks): void {
+    if (!chatId || !packetIds?.length) return error?.()
+    KWIMCache.chat.removeMessage({ chatId, packetIds, success, error })
   },
 
   /** Deletes the stored messages of a conversation. */
@@ -83,7 +103,8 @@ export const removal = () => ({
     messages.revokingList.clear()
     messages.updateRevokingTask()
     for (const list of [messages, messages.messageList, messages.filesList]) list.clear()
-    for (const map of [messages.records, messages.laterEvents, messages.laterMessages]) map.clear()
-    messages.streamingViewRequestRecords.clear()
+    const { records, reported, laterEvents, laterMessages, streamingViewRequestRecords } = messages
+    for (const one of [records, reported, laterEvents, laterMessages, streamingViewRequestRecords])
+      one.clear()
   },
 })

@@ -106,7 +106,7 @@ export function revoking() {
       const expiration = message.dateline + message.getRevokeInterval()
       if (message.revoker || expiration <= now) return close(message)
       offer(message, true)
-      revokingList.set(id, { id, now, expiration }, (one, other) => one.expiration - other.expiration)
+      revokingList.setInOrder(id, { id, now, expiration }, (one, other) => one.expiration - other.expiration)
       updateRevokingTask()
     },
 

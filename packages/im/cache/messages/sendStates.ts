@@ -1,3 +1,4 @@
+import { CHAT_TYPE } from '#im/client'
 import { KWIMCache } from '../cache'
 import { SEND_STATE } from '../config/vocabulary'
 import type { IMMessage } from './message'
@@ -49,7 +50,7 @@ export function sendStates() {
     clearSendState(id: string): void {
       const messages = KWIMCache.getMessageManager()
       const message = messages.get(id)
-      if (!message?.opposite) return
+      if (!message?.opposite || message.type !== CHAT_TYPE.CHAT) return
       const { opposite, type, sessionVersion } = message
       let contactReadedVersion = 0
       for (const earlier of messages.listOf(opposite.id).getAll()) {

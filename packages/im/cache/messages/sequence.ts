@@ -1,8 +1,13 @@
 import { BaseList } from '#im/client'
+import type { IMNotifyMessage } from '../notices/notifyMessage'
 import type { IMMessage } from './message'
 
 const compare = (one: IMMessage, other: IMMessage) =>
   one.dateline - other.dateline || one.sessionVersion - other.sessionVersion
+
+/** Notifications go by an id of their own. */
+export const keyOf = (message: IMMessage): string =>
+  (message as Partial<IMNotifyMessage>).notifyId || message.id
 
 /** Messages in the order of their time. One that is set again moves when its time has changed. */
 export class MessageSequence extends BaseList<IMMessage> {
@@ -14,7 +19,7 @@ export class MessageSequence extends BaseList<IMMessage> {
   removeAll(messages: readonly IMMessage[]): void {
     if (!messages.length) return
     const removed = new Set(messages)
-    for (const [id, message] of this.list) if (removed.has(message)) this.list.delete(id)
+    for (const message of removed) this.list.delete(keyOf(message))
     let kept = 0
     for (const message of this.array) if (!removed.has(message)) this.array[kept++] = message
     this.length = this.array.length = kept

@@ -9,6 +9,12 @@ interface StoredMessage {
   to: string
 }
 
+/** What the user deletes of a conversation, which is named by its address. */
+export interface DeletedMessages {
+  chatId: string
+  packetIds: { packetId: string; version: number }[]
+}
+
 interface FailedMessage extends StoredMessage {
   from: string
   /** JSON text of the body. */
@@ -43,7 +49,7 @@ export function messageChanges(chat: KWIMChat) {
       return revoke(im`revokeservice/${chat.getUserID()}/groupmessage/${id}`, id, params)
     }),
     /** For the user alone. `chatId` is the conversation's address. */
-    removeMessage: operation(({ chatId, packetIds }: { chatId: string; packetIds: string[] }) =>
+    removeMessage: operation(({ chatId, packetIds }: DeletedMessages) =>
       http.post<unknown>(own`remove/userChat/message`, { chatId, packetIds }, withToken()),
     ),
     /** Sends a message over HTTP that got no answer over the connection. */

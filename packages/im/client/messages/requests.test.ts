@@ -66,8 +66,8 @@ test.each<[OperationName, object, string]>([
   ],
   [
     'removeMessage',
-    { chatId: person, packetIds: ['m1'] },
-    'POST ~/remove/userChat/message?token {"chatId":"2003@user","packetIds":["m1"]}',
+    { chatId: person, packetIds: [{ packetId: 'm1', version: 7 }] },
+    'POST ~/remove/userChat/message?token {"chatId":"2003@user","packetIds":[{"packetId":"m1","version":7}]}',
   ],
   [
     'urgentMessage',

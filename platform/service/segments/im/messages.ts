@@ -1,5 +1,5 @@
 import { type ChatType } from '#im/client/constants'
-import { type Call } from '../../http/call'
+import { type Call, isFields, listOfTexts } from '../../http/call'
 import { Refusal, badRequest } from '../../http/reply'
 import { type Routes } from '../../http/routes'
 import { readFigures, readersOf } from '../../im/readStatistics'
@@ -66,7 +66,10 @@ export const messageRoutes: Routes = {
   'POST /:me/remove/userChat/message': call => {
     const { messenger } = call.backend
     const reader = readerOf(call)
-    const [chatId, packetIds] = [call.text('chatId'), call.texts('packetIds')]
+    const chatId = call.text('chatId')
+    const packetIds = listOfTexts(
+      [call.fields.packetIds].flat().map(one => (isFields(one) ? one.packetId : one)),
+    )
     messenger.chats.deleteFor(chatAt(call, chatId).id, reader, packetIds)
     messenger.push([reader], { category: 'removeMessage', from: reader, attributes: { chatId, packetIds } })
     return {}
