@@ -15,7 +15,6 @@ export abstract class EmbeddedPage extends ShownPage implements View {
   protected holder: ShownPage
   protected readonly place: ViewPlace = {
     bounds: { x: 0, y: 0, width: 0, height: 0 },
-    stretch: {},
     visible: true,
     level: ++topLevel,
   }
@@ -62,7 +61,12 @@ export abstract class EmbeddedPage extends ShownPage implements View {
     this.holder.tellPage('placeView', this.token, this.place)
   }
   setBounds(bounds: Bounds, stretch: { width?: boolean; height?: boolean } = {}) {
-    this.#change({ bounds, stretch })
+    const { width, height } = this.window?.bounds ?? bounds
+    this.#change({
+      bounds,
+      right: stretch.width ? width - bounds.x - bounds.width : undefined,
+      bottom: stretch.height ? height - bounds.y - bounds.height : undefined,
+    })
   }
   setVisible(visible: boolean) {
     this.#change({ visible })

@@ -100,6 +100,7 @@ export class Frames {
         ?.dialogOpened(dialog)
         .then(answer => channel.tellBrowser('Page.handleJavaScriptDialog', answer))
     })
+    channel.on('Page.javascriptDialogClosed', () => this.#pages.forEach(page => page.dialogClosed()))
     channel.on('Inspector.targetCrashed', () => this.#pages.forEach(page => page.ranAground()))
   }
 

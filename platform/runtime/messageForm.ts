@@ -44,7 +44,9 @@ export const guestAddress = (token: string) => `about:blank#${token}`
 /** Where a view lies in its window. */
 export interface ViewPlace {
   bounds: { x: number; y: number; width: number; height: number }
-  stretch: { width?: boolean; height?: boolean }
+  /** Kept distances to the window's edges: the view stretches with it, without the shell's help at each step. */
+  right?: number
+  bottom?: number
   visible: boolean
   level: number
 }

@@ -16,7 +16,6 @@ function ownAddress({ origin }: Core, url: string) {
 export class WindowPage extends ShownPage {
   readonly host = undefined
   #documents = 0
-  #departures = 0
 
   constructor(
     core: Core,
@@ -47,19 +46,23 @@ export class WindowPage extends ShownPage {
     if (this.#documents++) void this.window.restoreViews()
   }
 
-  /** The browser asks the same when the shell loads something else. */
   protected override mayLeave() {
-    return this.#departures > 0 || this.window.mayClose()
+    return this.window.mayClose()
   }
-  async #depart(go: () => Promise<unknown>) {
-    this.#departures++
-    await go().finally(() => this.#departures--)
-  }
-
-  override load(url: string, options?: LoadOptions) {
-    return this.#depart(() => super.load(url, options))
+  /** Otherwise the page would take it for the closing of its window. */
+  async #depart() {
+    await this.undisturbed
+    await this.askPage('depart').catch(() => {})
   }
 
+  override async load(url: string, options?: LoadOptions) {
+    await this.#depart()
+    await super.load(url, options)
+  }
+
+  reload({ ignoreCache = false } = {}) {
+    void this.#depart().then(() => this.channel.tellBrowser('Page.reload', { ignoreCache }))
+  }
   /** '#rrggbb': seen before the page has drawn anything. */
   setBackground(color: string) {
     const [r, g, b] = (/^#(..)(..)(..)/.exec(color)?.slice(1) ?? []).map(part => Number.parseInt(part, 16))
@@ -67,13 +70,6 @@ export class WindowPage extends ShownPage {
     this.channel.tellBrowser('Emulation.setDefaultBackgroundColorOverride', { color: { r, g, b, a: 1 } })
   }
 
-  reload({ ignoreCache = false } = {}) {
-    const loaded = this.whenLoaded()
-    void this.#depart(async () => {
-      this.channel.tellBrowser('Page.reload', { ignoreCache })
-      await loaded
-    })
-  }
   stop() {
     this.channel.tellBrowser('Page.stopLoading')
   }

@@ -185,8 +185,13 @@ export abstract class ShownPage extends Emitter<PageEvents> implements Page {
     this.emit('loaded')
   }
 
+  /** While a page is asked something, the browser loads nothing there. */
+  protected undisturbed: Promise<void> = Promise.resolve()
+  dialogClosed = () => {}
+
   /** Alerts and questions of the page itself go to the user; going away is up to the shell. */
   async dialogOpened({ type, message }: Dialog): Promise<DialogAnswer> {
+    this.undisturbed = new Promise(done => (this.dialogClosed = done))
     if (type === 'beforeunload') return { accept: await this.mayLeave() }
     const buttons = type === 'alert' ? ['确定'] : ['确定', '取消']
     const pressed = await this.core.desktop.dialogs
@@ -227,7 +232,7 @@ export abstract class ShownPage extends Emitter<PageEvents> implements Page {
     if (options.userAgent !== undefined) this.setUserAgent(options.userAgent)
     if (options.post) this.core.requests.postInstead(this.channel, { url: address, ...options.post })
     // Of two preloads the older one would run.
-    await this.#preloadChange
+    await Promise.all([this.#preloadChange, this.undisturbed])
     const { errorText, loaderId } = await this.channel.send('Page.navigate', {
       url: address,
       frameId: this.frameId,

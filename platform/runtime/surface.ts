@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises'
 import { inflate } from '#runtime/bounds'
 import type { Channel, Commands } from '#runtime/browser/connection'
 import { Emitter } from '#runtime/emitter'
@@ -23,6 +24,12 @@ export interface Surface extends Emitter<SurfaceEvents> {
 
 /** The browser keeps so much around a page for resizing, unless the window fills the screen. */
 const edge = 4
+const browserStates = {
+  normal: 'normal',
+  minimized: 'minimized',
+  maximized: 'maximized',
+  fullScreen: 'fullscreen',
+} as const
 const fills = (state: WindowState) => state === 'maximized' || state === 'fullScreen'
 
 /** The browser's own way to a window, which takes no hidden one and goes from 'minimized' to what was before. */
@@ -37,15 +44,26 @@ export class BrowserWindow {
     await this.#set({ left, top, width, height })
   }
 
+  /**
+   * The way to another state may lead over one or two others: from full screen only the normal one is allowed,
+   * and restored from 'minimized' a window is what it was before.
+   */
   async setState(state: WindowState) {
-    const windowState = state === 'fullScreen' ? 'fullscreen' : state
-    for (let turn = 0; turn < 3; turn++) {
-      const { bounds } = await this.browser.send('Browser.getWindowBounds', { windowId: this.windowId })
-      if (bounds.windowState === windowState) return
-      // From one special state to another the way leads through the normal one.
-      const isDirect = windowState === 'normal' || bounds.windowState === 'normal'
-      await this.#set({ windowState: isDirect ? windowState : 'normal' })
+    const wanted = browserStates[state]
+    let now = await this.#state()
+    for (let step = 0; now !== wanted && step < 5; step++) {
+      const before = now
+      await this.#set({ windowState: now === 'fullscreen' ? 'normal' : wanted })
+      for (let look = 0; now === before && look < 50; look++) {
+        if (look) await sleep(10)
+        now = await this.#state()
+      }
     }
+  }
+
+  async #state() {
+    const { bounds } = await this.browser.send('Browser.getWindowBounds', { windowId: this.windowId })
+    return bounds.windowState
   }
 
   async #set(bounds: Commands['Browser.setWindowBounds']['paramsType'][0]['bounds']) {

@@ -89,7 +89,6 @@ export class ShownWindow extends Emitter<WindowEvents> implements Window {
   #placed(bounds: Bounds) {
     const before = this.bounds
     this.bounds = bounds
-    if (this.state === 'normal') this.normalBounds = bounds
     const moved = !isSamePlace(before, bounds)
     const resized = !isSameSize(before, bounds)
     if (moved) this.emit('move', bounds)
@@ -102,6 +101,8 @@ export class ShownWindow extends Emitter<WindowEvents> implements Window {
     unrest.timer = setTimeout(() => {
       this.#unrest = { moved: false, resized: false }
       if (this.closed) return
+      // Only now: the bounds of a maximised window are told before its state.
+      if (this.state === 'normal') this.normalBounds = this.bounds
       if (unrest.moved) this.emit('moved', this.bounds)
       if (unrest.resized) this.emit('resized', this.bounds)
     }, restAfter)

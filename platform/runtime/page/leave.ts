@@ -16,14 +16,15 @@ export function stayAtHome(port: Port) {
  * Lets the shell stop a window from closing: the browser then asks whether the page may be left, and the shell
  * answers. Going on to another document is no closing.
  */
-export function askBeforeClosing() {
+export function askBeforeClosing(port: Port) {
   let lastDeparture = -Infinity
+  const depart = () => void (lastDeparture = performance.now())
+  // What the shell loads comes without a word to the page.
+  port.offer({ depart })
   navigation.addEventListener('navigate', ({ destination, downloadRequest, defaultPrevented }) => {
-    if (!destination.sameDocument && downloadRequest === null && !defaultPrevented) {
-      lastDeparture = performance.now()
-    }
+    if (!destination.sameDocument && downloadRequest === null && !defaultPrevented) depart()
   })
   addEventListener('beforeunload', event => {
-    if (performance.now() - lastDeparture > 1000) event.preventDefault()
+    if (performance.now() - lastDeparture > 2000) event.preventDefault()
   })
 }

@@ -54,7 +54,7 @@ export default function start(
     offerMenus(port)
     offerPictures(port)
     matchBorder()
-    askBeforeClosing()
+    askBeforeClosing(port)
   }
   if (location.pathname === emptyPage) return
   return {

@@ -14,16 +14,13 @@ declare global {
 export function offerViews(port: Port, webViews: WebViews) {
   const views = new Map<string, HTMLElement>()
 
-  const place = (token: string, { bounds, stretch, visible, level }: ViewPlace) => {
+  const place = (token: string, { bounds, right, bottom, visible, level }: ViewPlace) => {
     const view = views.get(token)
     if (!view) return
     const { x, y, width, height } = bounds
-    // What stretches keeps its distance to the window's edge, without the shell's help at each step.
-    const right = innerWidth - x - width
-    const bottom = innerHeight - y - height
     view.style.cssText = `position:absolute;border:0;pointer-events:auto;left:${x}px;top:${y}px;
-      width:${stretch.width ? `calc(100% - ${x + right}px)` : `${width}px`};
-      height:${stretch.height ? `calc(100% - ${y + bottom}px)` : `${height}px`};
+      width:${right === undefined ? `${width}px` : `calc(100% - ${x + right}px)`};
+      height:${bottom === undefined ? `${height}px` : `calc(100% - ${y + bottom}px)`};
       z-index:${level};${visible ? '' : 'visibility:hidden;pointer-events:none'}`
   }
 
