@@ -37,7 +37,8 @@ interface Fetched {
 export class Helper {
   #worker: Promise<Channel> | undefined
   #arrived: ((target: Target) => void) | undefined
-  #login: (proxy: { host: string; port: number }) => Login | undefined = () => undefined
+  /** The name and password that the user has given for the proxy. */
+  loginFor: (proxy: { host: string; port: number }) => Login | undefined = () => undefined
 
   constructor(
     private readonly browser: Channel,
@@ -133,13 +134,9 @@ export class Helper {
     )
   }
 
-  onProxyLogin(answer: (proxy: { host: string; port: number }) => Login | undefined) {
-    this.#login = answer
-  }
-
   async #logIn(channel: Channel, payload: string) {
     const { requestId, host, port } = JSON.parse(payload) as { requestId: string; host: string; port: number }
-    const login = this.#login({ host, port })
+    const login = this.loginFor({ host, port })
     const answer = login ? { authCredentials: login } : {}
     channel.tellBrowser('Runtime.evaluate', {
       expression: `logins.get(${JSON.stringify(requestId)})?.(${JSON.stringify(answer)}); logins.delete(${JSON.stringify(requestId)})`,

@@ -56,6 +56,22 @@ export class Requests {
         channel.tellBrowser('Fetch.failRequest', { requestId: request.requestId, errorReason: 'Failed' }),
       )
     })
+    const asked = new Set<string>()
+    channel.on('Fetch.authRequired', ({ requestId, authChallenge: { source, origin } }) => {
+      const { hostname, port } = new URL(origin)
+      const login =
+        source === 'Proxy' ? this.core.helper.loginFor({ host: hostname, port: Number(port) }) : undefined
+      // What was refused once is wrong; another try would go on for ever.
+      const isNew = !asked.has(requestId)
+      asked.add(requestId)
+      channel.tellBrowser('Fetch.continueWithAuth', {
+        requestId,
+        authChallengeResponse:
+          login && isNew
+            ? { response: 'ProvideCredentials', ...login }
+            : { response: source === 'Proxy' ? 'CancelAuth' : 'Default' },
+      })
+    })
     this.#watch(guarded)
     void gone.then(() => this.#guarded.delete(guarded))
   }
@@ -86,11 +102,11 @@ export class Requests {
       }
       for (const host of this.#serviceHosts) patterns.push({ urlPattern: `http*://${host}/*` })
     } else {
-      patterns.push({ urlPattern: 'http*', resourceType: 'Document', requestStage: 'Response' })
+      patterns.push({ urlPattern: 'http*', resourceType: 'Document' })
     }
     if (post) patterns.push({ urlPattern: '*', resourceType: 'Document' })
     for (const urlPattern of session.hookPatterns) patterns.push({ urlPattern })
-    channel.tellBrowser('Fetch.enable', { patterns })
+    channel.tellBrowser('Fetch.enable', { patterns, handleAuthRequests: true })
   }
 
   async #answer(guarded: Guarded, paused: Paused) {
@@ -124,7 +140,11 @@ export class Requests {
       })
       return this.#watch(guarded)
     }
-    if (!isOwn) return channel.tellBrowser('Fetch.continueRequest', { requestId })
+    if (!isOwn)
+      return channel.tellBrowser('Fetch.continueRequest', {
+        requestId,
+        interceptResponse: resourceType === 'Document',
+      })
     if (request.url.startsWith(this.core.origin)) return this.#answerFile(channel, paused, page)
     if (['Image', 'Media', 'Font', 'Stylesheet'].includes(resourceType))
       return this.#fetchFor(channel, paused)

@@ -122,7 +122,7 @@ async function compose(
     fileAddress: (path: string) => fileAddress(origin, path),
     setServiceHosts: (hosts: readonly string[]) => core.requests.setServiceHosts(hosts),
     setProxy: (rules: Parameters<Runtime['setProxy']>[0]) => core.helper.setProxy(rules),
-    onProxyLogin: (answer: Parameters<Runtime['onProxyLogin']>[0]) => core.helper.onProxyLogin(answer),
+    onProxyLogin: (answer: Parameters<Runtime['onProxyLogin']>[0]) => void (core.helper.loginFor = answer),
     processes: () => core.processes.all(),
     trace: (file: string) => startTrace(browser, file),
     async stop() {

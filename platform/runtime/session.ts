@@ -68,11 +68,9 @@ export class BrowserSession extends Emitter<{ download: [Download] }> implements
     const wants = (name: (typeof what)[number]) => what.includes(name)
     if (page instanceof WebPage) {
       const storage = {
-        cacheStorage: true,
         fileSystems: true,
         indexedDB: true,
         localStorage: true,
-        serviceWorkers: true,
       }
       await page.clearData({
         ...(wants('cache') ? { cache: true } : {}),

@@ -30,6 +30,9 @@ const dispositions: Record<string, OpenRequest['disposition']> = {
   save_to_disk: 'save-to-disk',
 }
 
+/** Another load came first, or the answer was a download. */
+const aborted = -3
+
 const permissions = ['media', 'geolocation', 'fullscreen', 'pointerLock'] as const
 
 /**
@@ -62,9 +65,10 @@ export class WebViews {
     messages.handle('runtime:permission', (from, token: string, name: string, url: string) =>
       this.#mayHave(this.#of(from, token), name, url),
     )
-    messages.on('runtime:aborted', (from, token: string, failure: LoadFailure) =>
-      this.#of(from, token)?.emit('failed', failure),
-    )
+    messages.on('runtime:aborted', (from, token: string, failure: LoadFailure) => {
+      // Failures of the page itself are told with their error page.
+      if (!failure.mainFrame || failure.code === aborted) this.#of(from, token)?.emit('failed', failure)
+    })
     messages.on('runtime:toHost', (from, channel: string, args: unknown[]) => {
       if (from instanceof WebPage) from.tellHost('message', channel, ...args)
     })
