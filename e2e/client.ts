@@ -8,14 +8,24 @@ import { stageOf } from './stage'
 
 const program = join(import.meta.dirname, '../dist/node/main.js')
 
-/** In which a client has run before: that makes the start quick. It goes with the test process. */
+/** In which a client has run before: that makes the start quick. */
 export function newProfile(): string {
   const profile = mkdtempSync(join(tmpdir(), 'client-'))
-  process.once('exit', () => rmSync(profile, { recursive: true, force: true, maxRetries: 3 }))
   const used = process.env.KORVANE_USED_PROFILE
   if (used && existsSync(used)) cpSync(used, profile, { recursive: true, verbatimSymlinks: true })
   return profile
 }
+
+/** A browser whose client was killed still writes for a moment. */
+export const removeProfile = (profile: string) =>
+  until('the profile to be free', () => {
+    try {
+      rmSync(profile, { recursive: true, force: true })
+      return true
+    } catch {
+      return false
+    }
+  })
 
 interface Options {
   /** A new one when missing, which goes with the client. */
@@ -92,7 +102,7 @@ export function runClient({ profile: given, service, args = [] }: Options = {}) 
     async stop() {
       child.kill()
       await ended
-      if (!given) rmSync(profile, { recursive: true, force: true, maxRetries: 3 })
+      if (!given) await removeProfile(profile)
     },
   }
 }

@@ -3,7 +3,7 @@ import { cpSync, existsSync, mkdtempSync, readFileSync, renameSync, rmSync, stat
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { findChromium } from '../scripts/setup.js'
-import { runClient } from './client'
+import { removeProfile, runClient } from './client'
 
 const root = join(import.meta.dirname, '..')
 
@@ -30,5 +30,5 @@ export default async function prepare() {
   cpSync(profile, `${folder}.${process.pid}`, { recursive: true, verbatimSymlinks: true })
   if (!existsSync(folder)) renameSync(`${folder}.${process.pid}`, folder)
   rmSync(`${folder}.${process.pid}`, { recursive: true, force: true })
-  rmSync(profile, { recursive: true, force: true, maxRetries: 3 })
+  await removeProfile(profile)
 }
