@@ -1,13 +1,23 @@
+import { type Fields, flagIn, numberIn, textOf } from '#common/json'
+import { logger } from '#common/logger'
 import { BaseList } from '#im/client'
-import { notBuilt } from '../notBuilt'
-import type { Announcement, GroupUpdate, MemberUpdate, Space } from '../types'
+import { KWIMCache } from '../cache'
+import { changeRecord } from '../changes'
+import { photoAddress } from '../photos'
+import { spellUtil } from '../spelling'
+import type { Announcement, GroupUpdate, Space } from '../types'
+import { describeGroup, readFlags } from './description'
 import type { IMGroupMember } from './groupMember'
+import { type InfoOptions, applyInfo, loadInfo } from './information'
+import { gidIn, readGroupId, spaceIdIn } from './kind'
+import { type MemberChange, changeMembers, firstNames, jointName } from './members'
 
 /** A group, and the list of its members by their ids. The first who joined stands first. */
 export class IMGroup extends BaseList<IMGroupMember> {
   id = ''
   name = ''
   description = ''
+  /** Where the photo is downloaded. */
   photo = ''
   spellName = ''
   initial = ''
@@ -15,6 +25,8 @@ export class IMGroup extends BaseList<IMGroupMember> {
   nameColor = ''
   /** The names of up to five other members. */
   memberName = ''
+  /** The user's own name in the group. */
+  nickName?: string
   numberOfMembers = 0
   maxUsers = 500
   creater?: string
@@ -34,6 +46,7 @@ export class IMGroup extends BaseList<IMGroupMember> {
   businessId?: string
   space?: Space
   spaceName = ''
+  /** Who may speak while the whole group is muted, and who may not while it is not. */
   whiteList: string[] = []
   blackList: string[] = []
   /** The whole group is muted. */
@@ -64,115 +77,196 @@ export class IMGroup extends BaseList<IMGroupMember> {
   containMemberName?: string
   searchType?: string
 
-  async build(update: GroupUpdate = {}): Promise<void> {
-    const { members: _members, length: _length, ...fields } = update as GroupUpdate & { length?: number }
-    Object.assign(this, fields)
+  /** Takes over what the update knows at once, and then looks up what is missing. */
+  build(update: GroupUpdate = {}): Promise<void> {
+    changeRecord(this, () => {
+      this.id ||= textOf(update.id)
+      if (!this.loadedInfo || update.strong) describeGroup(this, update)
+      readFlags(this, update)
+      this.syncInfo(update)
+    })
+    const loaded = this.initInfo(update)
+    return update.sync ? loaded : Promise.resolve()
   }
 
+  /** The muted may not speak, but for the owner and those on the white list. */
   getBanned(): void {
-    notBuilt('IMGroup.getBanned')
+    const me = KWIMCache.chat.getUserID()
+    const isMuted = this.banned ? !this.whiteList.includes(me) : this.blackList.includes(me)
+    this.isBanned = isMuted && !this.isMyselfOwner()
   }
 
-  async applyGroupInfoAndNotifyDigest(_info: GroupUpdate): Promise<void> {
-    notBuilt('IMGroup.applyGroupInfoAndNotifyDigest')
+  /** Keeps what the service says of the group, and shows it in the list of conversations. */
+  async applyGroupInfoAndNotifyDigest(info: GroupUpdate): Promise<void> {
+    applyInfo(this, info)
   }
 
-  async initInfo(_options?: Pick<GroupUpdate, 'force' | 'infoLoaded' | 'sync'>): Promise<void> {}
+  /** Loads what is known of the group, unless it is there. `infoLoaded` hears of it when that has succeeded. */
+  async initInfo(options?: InfoOptions): Promise<void> {
+    await loadInfo(this, options)
+  }
 
   /** What to call a group without a name. */
   getJointName(): string {
-    return notBuilt('IMGroup.getJointName')
+    if (this.name && this.name !== '群聊') return this.name
+    return jointName(this.array).slice(0, 200) || this.name
   }
 
   getSpaceId(): string {
-    return notBuilt('IMGroup.getSpaceId')
+    return String(this.spaceId || this.space?.id || spaceIdIn(this.id))
   }
 
+  /** The id that the business services know; empty when there is none. */
   getGid(): string {
-    return notBuilt('IMGroup.getGid')
+    const gid = String(this.gid || gidIn(this.id))
+    return /^\d+$/.test(gid) ? gid : ''
   }
 
   isInnerGroup(): boolean {
-    return this.groupType === 'group'
+    return this.groupType === KWIMCache.getConfig().GROUP_TYPE_VAL.GROUP
   }
 
   isCoopGroup(): boolean {
-    return this.groupType === 'cooperation'
+    return this.groupType === KWIMCache.getConfig().GROUP_TYPE_VAL.COOPERATION
   }
 
   isProjectGroup(): boolean {
-    return this.groupType === 'project'
+    return this.groupType === KWIMCache.getConfig().GROUP_TYPE_VAL.PROJECT
   }
 
+  /** The tab of member pickers that shows such groups. */
   getGroupTypeForSelect(): string {
-    return notBuilt('IMGroup.getGroupTypeForSelect')
+    const { GROUP_TYPE_FOR_SELECT: tabs, GROUP_TYPE_VAL } = KWIMCache.getConfig()
+    const kind = this.groupType ?? ''
+    return tabs[Object.hasOwn(tabs, kind) ? kind : GROUP_TYPE_VAL.COOPERATION]!
   }
 
   isMyselfAdmin(): boolean {
-    return notBuilt('IMGroup.isMyselfAdmin')
+    return Boolean(this.administrator?.get(KWIMCache.chat.getUserID()))
   }
 
   isMyselfOwner(): boolean {
-    return notBuilt('IMGroup.isMyselfOwner')
+    return this.owner?.id === KWIMCache.chat.getUserID()
   }
 
-  cancelAdmins(_ids: string[]): void {
-    notBuilt('IMGroup.cancelAdmins')
+  cancelAdmins(ids: string[]): void {
+    for (const id of ids) {
+      const member = this.administrator?.get(id)
+      if (!member) continue
+      member.affiliation = 'member'
+      this.administrator?.remove(id)
+    }
+    KWIMCache.changed(this)
   }
 
-  setAdmins(_ids: string[], _time?: number): void {
-    notBuilt('IMGroup.setAdmins')
+  setAdmins(ids: string[], time = 0): void {
+    if (!Array.isArray(ids)) return
+    for (const id of ids) {
+      const member = this.get(id)
+      if (!member || id === this.owner?.id || this.administrator?.get(id)) continue
+      Object.assign(member, { affiliation: 'admin', assignAdminTime: time })
+      this.administrator ??= new BaseList()
+      this.administrator.set(id, member)
+    }
+    KWIMCache.changed(this)
   }
 
-  updateMemberList(_change: {
-    members?: readonly MemberUpdate[] | Record<string, MemberUpdate>
-    loadDB?: boolean
-    removeMember?: { id: string }
-  }): void {
-    notBuilt('IMGroup.updateMemberList')
+  updateMemberList(change: MemberChange): void {
+    if (changeMembers(this, change)) KWIMCache.changedList(this)
   }
 
-  syncInfo(_update: GroupUpdate): void {
-    notBuilt('IMGroup.syncInfo')
+  /** What follows from the rest. */
+  syncInfo(update: GroupUpdate): void {
+    this.photo = photoAddress(this.photo, '.middle.jpg')
+    this.getProfileInfo(update)
+    this.getBanned()
+    if (this.length > 1) this.memberName = firstNames(this.array, 5).join(',')
+    const space = this.spaceId && KWIMCache.getDigestManager().getSpace(this.spaceId)
+    if (space) {
+      this.setSpace(space)
+      this.ytenantId = space.tenantId || this.ytenantId
+    }
+    this.numberOfMembers = Math.max(this.numberOfMembers, this.length)
+    this.spell()
   }
 
-  getProfileInfo(_update: GroupUpdate): void {
-    notBuilt('IMGroup.getProfileInfo')
+  /** By what the group is found. */
+  private spell(): void {
+    const text = this.name || this.memberName
+    if (!text) Object.assign(this, { initial: '', integrated: '', nameColor: '' })
+    else if (text !== this.spellName) {
+      this.initial = spellUtil.getInitial(text)
+      this.integrated = spellUtil.getIntegrated(text)
+      this.spellName = text
+    }
+  }
+
+  getProfileInfo(update: GroupUpdate): void {
+    const profiles = KWIMCache.getProfileManager()
+    this.mute = flagIn(update.mute) ?? profiles.isMute(this.id)
+    this.stick = flagIn(update.stick) ?? profiles.isStick(this.id)
+    this.groupAssistant = flagIn(update.groupAssistant) ?? profiles.isGroupAssistant(this.id)
   }
 
   getPhotoUrl(): string {
     return this.photo
   }
 
+  /** Takes from the id what nobody has told yet. */
   getAttributes(): void {
-    notBuilt('IMGroup.getAttributes')
+    if (!this.id || (this.spaceId && this.groupType)) return
+    const kind = readGroupId(this.id)
+    if (!kind) return
+    this.groupType ||= kind.groupType
+    this.spaceId ||= kind.spaceId
+    this.gid ||= kind.gid
+    this.businessId ||= kind.businessId
   }
 
   getAffiliation(id: string): string | undefined {
     return this.get(id)?.affiliation
   }
 
-  removeMember(_id: string): void {
-    notBuilt('IMGroup.removeMember')
+  removeMember(id: string): void {
+    this.remove(id)
+    this.administrator?.remove(id)
+    KWIMCache.changedList(this)
   }
 
+  /** The owner stays known. */
   clearMemberCache(): void {
-    notBuilt('IMGroup.clearMemberCache')
+    this.clear()
+    this.administrator?.clear()
+    KWIMCache.changedList(this)
   }
 
-  setSpace(_space?: Space): void {
-    notBuilt('IMGroup.setSpace')
+  setSpace(space?: Space): void {
+    if (!space) return
+    this.space = space
+    this.spaceName = space.name || ''
   }
 
-  setMaxUser(_change: { maxUsers?: number }): void {
-    notBuilt('IMGroup.setMaxUser')
+  setMaxUser({ maxUsers }: { maxUsers?: number }): void {
+    logger.info({ message: '设置群最大人数', extra: { maxUsers } })
+    this.maxUsers = maxUsers || this.maxUsers
+    KWIMCache.changed(this)
   }
 
-  setPartBaseInfo(_info: Record<string, unknown>): void {
-    notBuilt('IMGroup.setPartBaseInfo')
+  /** Takes over what the business service says of the group. */
+  setPartBaseInfo(info: Fields): void {
+    changeRecord(this, () => {
+      this.creater = textOf(info.creator) || this.creater
+      this.maxUsers = numberIn(info.maxNum) || this.maxUsers
+      this.grade = flagIn(info.grade) ?? this.grade
+      this.public = flagIn(info.pub) ?? this.public
+      if (info.description != null) this.description = textOf(info.description)
+      if (info.groupName != null) this.name = this.groupName = textOf(info.groupName)
+      if (info.groupLogo != null) this.photo = this.groupLogo = textOf(info.groupLogo)
+    })
   }
 
-  setAssistantSkill(_change: { assistantSkill?: object }): void {
-    notBuilt('IMGroup.setAssistantSkill')
+  setAssistantSkill({ assistantSkill }: { assistantSkill?: object }): void {
+    this.assistantSkill = assistantSkill || this.assistantSkill
+    KWIMCache.changed(this)
   }
 }

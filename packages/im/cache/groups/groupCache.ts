@@ -1,8 +1,13 @@
 import { GroupStore } from './groupList'
-import { groupOperations } from './operations'
+import { localGroups } from './localGroups'
+import { groupMembers } from './memberLoading'
+import { groupChanges } from './operations'
+import type { GroupChanges, GroupMembers, GroupSettings, GroupSync, LocalGroups } from './records'
+import { groupSettings } from './settings'
 import { groupSync } from './sync'
 
 /** All of the user's groups, and what can be done with them. */
-export type GroupCache = ReturnType<typeof createGroupCache>
+export type GroupCache = GroupStore & LocalGroups & GroupMembers & GroupChanges & GroupSettings & GroupSync
 
-export const createGroupCache = () => Object.assign(new GroupStore(), groupOperations(), groupSync())
+export const createGroupCache = (): GroupCache =>
+  Object.assign(new GroupStore(), localGroups(), groupMembers(), groupChanges(), groupSettings(), groupSync())

@@ -1,9 +1,10 @@
 import { BaseList } from '#im/client'
 import type { StoredGroup, StoredGroupRecord } from '#im/database'
-import { notBuilt } from '../notBuilt'
+import { KWIMCache } from '../cache'
 import type { GroupUpdate, MemberUpdate } from '../types'
 import { IMGroup } from './group'
-import type { FoundLocalGroup, ListedGroup } from './records'
+import { storedGroup } from './information'
+import { jointName } from './members'
 
 /** Here `getAll` reads the local table: a group is cached only once somebody has asked for it. */
 const CachedGroups = BaseList as new () => Omit<BaseList<IMGroup>, 'getAll'>
@@ -12,85 +13,104 @@ const CachedGroups = BaseList as new () => Omit<BaseList<IMGroup>, 'getAll'>
 export class GroupStore extends CachedGroups {
   /** By the id that the business services know. */
   readonly mapList = new Map<string, IMGroup>()
+  /** The groups that the user no longer belongs to. */
   leftRooms: string[] = []
 
-  async getById(_id: string): Promise<IMGroup | undefined> {
-    return notBuilt('GroupCache.getById')
-  }
-
-  async getGroupInfo(_id: string): Promise<Partial<StoredGroupRecord>> {
-    return notBuilt('GroupCache.getGroupInfo')
-  }
-
-  /** Every stored group. */
-  async getAll(): Promise<StoredGroup[]> {
-    return notBuilt('GroupCache.getAll')
-  }
-
-  updateCache(update: GroupUpdate): IMGroup | undefined {
-    if (!update.id) return
-    const group = this.get(update.id) ?? this.set(update.id, new IMGroup())
-    void group?.build(update)
+  /** The group at once, or as the local table has it. What the service knows comes later. */
+  async getById(id: string): Promise<IMGroup | undefined> {
+    if (!id) return
+    const known = this.get(id)
+    if (known?.name) return known
+    const stored = await storedGroup(id)
+    // Somebody else may have asked for it meanwhile.
+    const group = this.get(id)
+    if (!group) return this.updateCache(stored)
+    if (!group.name && stored.name) void group.build({ ...stored, strong: true })
+    else if (!group.name) void group.initInfo()
     return group
   }
 
+  /** An empty record for a group that is not stored. */
+  async getGroupInfo(id: string) {
+    return (await KWIMCache.database.digest.getGroupById({ id })) ?? {}
+  }
+
+  /** Every stored group. */
+  getAll(): Promise<StoredGroup[]> {
+    return KWIMCache.database.digest.getGroupList()
+  }
+
+  updateCache(update: GroupUpdate): IMGroup | undefined {
+    return this.merge(update)?.group
+  }
+
   /** Done when the group's information is there. */
-  async syncUpdateCache(_update: GroupUpdate): Promise<IMGroup | undefined> {
-    return notBuilt('GroupCache.syncUpdateCache')
+  async syncUpdateCache(update: GroupUpdate): Promise<IMGroup | undefined> {
+    const merged = this.merge({ ...update, sync: true })
+    await merged?.loaded
+    return merged?.group
   }
 
-  async getGroupByGid(_gid: string): Promise<IMGroup | Partial<StoredGroupRecord> | undefined> {
-    return notBuilt('GroupCache.getGroupByGid')
+  private merge(update: GroupUpdate) {
+    const { id } = update
+    if (!id) return
+    const known = this.get(id)
+    const group = known ?? new IMGroup()
+    const { numberOfMembers } = group
+    const loaded = group.build(update)
+    if (!known) {
+      this.set(id, group)
+      KWIMCache.changedList(this)
+    }
+    this.keepGid(group)
+    this.updateReadStatus(group, group.numberOfMembers !== numberOfMembers)
+    return { group, loaded }
   }
 
-  updateReadStatus(_group: IMGroup, _hasChanged: boolean): void {
-    notBuilt('GroupCache.updateReadStatus')
+  /** Makes a group known by the id of the business services, once it has one. */
+  keepGid(group: IMGroup): void {
+    if (group.gid) this.mapList.set(group.gid, group)
   }
 
-  async getGroupLabels(): Promise<string[]> {
-    return notBuilt('GroupCache.getGroupLabels')
+  /** A stored group when it is not cached. */
+  async getGroupByGid(gid: string): Promise<IMGroup | Partial<StoredGroupRecord> | undefined> {
+    if (!gid) return
+    return this.mapList.get(String(gid)) ?? (await KWIMCache.database.groupDBManager.getGroupByGid({ gid }))
   }
 
-  filterGroups(_rows: StoredGroup[], _kinds: (string | number)[]): ListedGroup[] {
-    return notBuilt('GroupCache.filterGroups')
-  }
-
-  async getGroups(): Promise<ListedGroup[]> {
-    return notBuilt('GroupCache.getGroups')
-  }
-
-  async getCommonGroupList(): Promise<ListedGroup[]> {
-    return notBuilt('GroupCache.getCommonGroupList')
-  }
-
-  async getProjects(): Promise<ListedGroup[]> {
-    return notBuilt('GroupCache.getProjects')
-  }
-
-  async queryInnerGroups(_keyword: string, _memberIds: string[]): Promise<FoundLocalGroup[]> {
-    return notBuilt('GroupCache.queryInnerGroups')
-  }
-
-  async queryCommonGroups(_keyword: string, _memberIds: string[]): Promise<FoundLocalGroup[]> {
-    return notBuilt('GroupCache.queryCommonGroups')
+  /** Who has read the messages is counted among the members. */
+  updateReadStatus({ id }: IMGroup, hasChanged: boolean): void {
+    if (hasChanged) KWIMCache.getMessageManager().syncMessageReadStatus(id)
   }
 
   removeCache(id: string): void {
+    const group = this.get(id)
+    if (!group) return
+    if (group.gid) this.mapList.delete(group.gid)
     this.remove(id)
+    KWIMCache.changedList(this)
   }
 
-  /** A name made of those of the members. */
-  getJoinName(_group: { members?: readonly MemberUpdate[] }): string {
-    return notBuilt('GroupCache.getJoinName')
+  /** What a new group without a name is called. */
+  getJoinName({ members }: { members?: readonly MemberUpdate[] }): string {
+    return jointName(members ?? []) || '群聊'
   }
 
   /** Somebody was removed: a member, or the user. */
-  KickedOutByGroup(_change: { from: string; to?: string }): IMGroup | undefined {
-    return notBuilt('GroupCache.KickedOutByGroup')
+  KickedOutByGroup({ from, to }: { from: string; to?: string }): IMGroup | undefined {
+    const group = this.get(from)
+    if (!group) return
+    if (to && to !== KWIMCache.chat.getUserID()) group.removeMember(to)
+    else {
+      this.removeCache(from)
+      if (!this.leftRooms.includes(from)) this.leftRooms.push(from)
+    }
+    return group
   }
 
   destory(): void {
     this.leftRooms = []
+    this.mapList.clear()
     this.clear()
   }
 }

@@ -1,5 +1,7 @@
+import { flagIn, numberIn } from '#common/json'
 import { KWIMCache } from '../cache'
 import type { IMRoster } from '../rosters/roster'
+import { spellUtil } from '../spelling'
 import type { MemberUpdate } from '../types'
 
 /** One member of a group. Name and photo are those of the contact. */
@@ -11,6 +13,7 @@ export class IMGroupMember {
   role?: string
   joinDate = 0
   messageVersionWhenJoin = 0
+  /** The name in this group. */
   nickname = ''
   nickInitial = ''
   nickIntegrated = ''
@@ -18,13 +21,37 @@ export class IMGroupMember {
   assignAdminTime = 0
   roster?: IMRoster
 
+  constructor(update?: MemberUpdate) {
+    if (update) this.build(update)
+  }
+
   build(update: MemberUpdate): void {
-    Object.assign(this, update)
+    this.id ||= update.id || ''
+    this.affiliation = update.affiliation || this.affiliation
+    this.hidden = flagIn(update.hidden) ?? this.hidden
+    this.messageVersionWhenJoin = update.messageVersionWhenJoin || this.messageVersionWhenJoin
+    this.joinDate = update.joinDate || this.joinDate
+    this.role = update.role || this.role
+    this.assignAdminTime = numberIn(update.assignAdminTime) ?? this.assignAdminTime
+    const nickname = update.isEmptyNick ? '' : update.nickname || this.nickname
+    if (nickname !== this.nickname) {
+      this.nickname = nickname
+      this.nickInitial = spellUtil.getInitial(nickname)
+      this.nickIntegrated = spellUtil.getIntegrated(nickname)
+    }
     this.syncInfo(update)
   }
 
-  syncInfo(_update: MemberUpdate): void {
-    this.roster = KWIMCache.getRosterManager().updateCache({ id: this.id })
+  /** Finds the contact. What the service says of a member is as good as their card, and saves asking for it. */
+  syncInfo({ id, name, photo }: MemberUpdate): void {
+    const rosters = KWIMCache.getRosterManager()
+    const known = rosters.get(this.id)
+    if (id && ((name && name !== id) || photo)) {
+      const card = { id, name, photo, loadedInfo: true, dateline: KWIMCache.clock.now(), strong: true }
+      this.roster = known?.hasCard ? known : rosters.updateCache(card)
+    } else if (this.id) {
+      this.roster = known?.name ? known : rosters.updateCache({ id: this.id })
+    }
   }
 
   getAffiliation(): string {

@@ -1,37 +1,154 @@
-import { notBuiltOperations } from '../notBuilt'
-import type { GroupOperations } from './records'
+import { logger } from '#common/logger'
+import type { Callbacks, KWIMChat } from '#im/client'
+import { KWIMCache } from '../cache'
+import type { Announcement, GroupUpdate } from '../types'
+import type { IMGroup } from './group'
+import type { GroupChanges, GroupRequest } from './records'
 
-export const groupOperations = (): GroupOperations =>
-  notBuiltOperations<GroupOperations>('GroupCache', [
-    'setSafeModel',
-    'cancelSafeModel',
-    'setMemAtAll',
-    'cancelMemAtAll',
-    'setIsolateMode',
-    'addToBackList',
-    'removeFromBlackList',
-    'switchBanned',
-    'createChatGroup',
-    'joinChatGroup',
+type Right = (group: IMGroup) => boolean
+
+const anyone: Right = () => true
+const owner: Right = group => group.isMyselfOwner()
+const administrator: Right = group => owner(group) || group.isMyselfAdmin()
+
+type Send = (options: object) => void
+
+const groups = () => KWIMCache.getGroupManager()
+
+const merge = (group: IMGroup, update: GroupUpdate) =>
+  groups().updateCache({ ...update, id: group.id, strong: true }) ?? group
+
+/**
+ * Something that the user does to a group. Whoever may not do it is told at once; else the service is asked, or
+ * `handleFun` in its place. What its reply changes, and what `success` hears, says `apply`.
+ */
+const change =
+  <Options extends GroupRequest, Result>(
+    request: keyof KWIMChat,
+    may: (group: IMGroup, options: Options) => boolean,
+    apply: (group: IMGroup, reply: GroupUpdate, options: Options) => Result,
+  ) =>
+  (options: Options & Callbacks<Result>): void => {
+    const { handleFun, ...sent } = options
+    const group = groups().get(options.to || options.id || '')
+    if (!group || !may(group, options)) return options.error?.()
+    const send = handleFun ?? (KWIMCache.chat[request] as Send)
+    send({
+      ...sent,
+      to: group.id,
+      success: (reply?: GroupUpdate) => options.success?.(apply(group, reply ?? {}, options)),
+      error: options.error,
+    })
+  }
+
+/** The group is no longer one of the user's. */
+function leave(group: IMGroup, message: string): string {
+  const { id } = group
+  groups().removeCache(id)
+  logger.info({ message, extra: { from: id } })
+  KWIMCache.getDigestManager().removeCache(id)
+  return id
+}
+
+const announced = (group: IMGroup, announcement: unknown) =>
+  merge(group, { announcement: announcement as Announcement })
+
+export const groupChanges = (): GroupChanges => ({
+  createChatGroup({ members = [], success, error, ...options }) {
+    if (!members.length && !options.name) return error?.()
+    KWIMCache.chat.createChatGroup({
+      ...options,
+      members,
+      success(reply) {
+        const update = { ...(reply as GroupUpdate), strong: true, loadedInfo: true }
+        const group = groups().updateCache(update)
+        if (group) success?.(group)
+        else error?.()
+      },
+      error,
+    })
+  },
+
+  joinChatGroup({ id, success, error }) {
+    if (!id) return error?.()
+    const known = groups().get(id)
+    if (known) return success?.(known)
+    KWIMCache.chat.joinChatGroup({
+      id,
+      success(reply) {
+        const group = groups().updateCache({ id: reply.id || id })
+        if (group) success?.(group)
+      },
+      error,
+    })
+  },
+
+  transferChatGroup: change(
     'transferChatGroup',
-    'dismissChatGroup',
-    'modifyChatGroupInfo',
-    'getQRCodeCode',
-    'modifyGroupNickName',
-    'assignmentAdministrator',
-    'cancelAdministrator',
-    'setGroupAnnouncement',
-    'topPublishAnnounce',
-    'topAnnounce',
-    'cancelTopAnnounce',
-    'queryAnnouncePage',
-    'delAnnounce',
-    'addAnnounce',
-    'updAnnounce',
-    'kickGroupMember',
-    'exitChatGroup',
-    'setAdmins',
-    'cancelAdmins',
-    'getGroupMembers',
-    'getRemoteMember',
-  ])
+    (group, { newOwner }) => owner(group) && Boolean(group.get(newOwner)),
+    (group, reply, { newOwner }) => {
+      const member = group.get(newOwner)
+      if (reply.members) return merge(group, reply)
+      if (member) Object.assign(group, { owner: Object.assign(member, { affiliation: 'owner' }) })
+      KWIMCache.changed(group)
+      return merge(group, {})
+    },
+  ),
+
+  dismissChatGroup: change('dismissChatGroup', owner, group => leave(group, '删除摘要入口 群解散')),
+
+  exitChatGroup: change('exitChatGroup', anyone, group => {
+    const id = leave(group, '删除摘要入口 退出群聊')
+    const { digest } = KWIMCache.database
+    KWIMCache.getMessageManager().deleteMsgById(id)
+    void digest.deleteGroupById({ id }, 'exitChatGroup')
+    void digest.deleteGroupMembers({ groupId: id })
+    return id
+  }),
+
+  modifyChatGroupInfo: change('modifyChatGroupInfo', administrator, (group, reply, { name }) =>
+    merge(group, { ...reply, name, loadedInfo: true }),
+  ),
+
+  modifyGroupNickName: change('modifyGroupNickName', anyone, (_group, _reply, { nickName }) => nickName),
+
+  assignmentAdministrator: change('assignmentAdministrator', owner, (_group, _reply, options) => options),
+  cancelAdministrator: change('cancelAdministrator', owner, (_group, _reply, options) => options),
+
+  kickGroupMember: change('kickGroupMember', administrator, (group, reply, { member }) => {
+    const { members, numberOfMembers } = reply
+    if (members) group.clearMemberCache()
+    group.removeMember(member)
+    void KWIMCache.database.digest.deleteMemberById({ groupId: group.id, memberId: member })
+    return merge(group, { members, numberOfMembers })
+  }),
+
+  // The announcement itself comes with a push.
+  setGroupAnnouncement: change('setGroupAnnouncement', administrator, merge),
+  topPublishAnnounce: change('topPublishAnnounce', administrator, merge),
+  topAnnounce: change('topAnnounce', administrator, merge),
+  cancelTopAnnounce: change('cancelTopAnnounce', administrator, merge),
+  delAnnounce: change('delAnnounce', administrator, group => group),
+  addAnnounce: change('addAnnounce', administrator, announced),
+  updAnnounce: change('updAnnounce', administrator, announced),
+  queryAnnouncePage: change('queryAnnouncePage', anyone, (_group, reply) => reply),
+
+  getQRCodeCode({ groupid, userid, success, error }) {
+    if (!groups().get(groupid)) return error?.()
+    KWIMCache.chat.getQRCodeCode({ mucid: groupid, userid, success, error })
+  },
+
+  setAdmins({ id, to, adminIds, assignAdminTime, success, error }) {
+    const group = groups().get(id || to || '')
+    if (!group || !Array.isArray(adminIds)) return error?.()
+    group.setAdmins(adminIds, assignAdminTime)
+    success?.(group)
+  },
+
+  cancelAdmins({ id, to, adminIds, success, error }) {
+    const group = groups().get(id || to || '')
+    if (!group || !Array.isArray(adminIds)) return error?.()
+    group.cancelAdmins(adminIds)
+    success?.(group)
+  },
+})

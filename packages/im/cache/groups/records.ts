@@ -1,13 +1,49 @@
 import type { Callbacks } from '#im/client'
 import type { GroupList, GroupRecord } from '#im/client'
-import type { FoundGroup, StoredGroupRecord } from '#im/database'
+import type { FoundGroup, StoredGroup } from '#im/database'
 import type { IMGroup } from './group'
 import type { IMGroupMember } from './groupMember'
 
-/** A stored group in a list, with the time of its newest message. */
-export type ListedGroup = StoredGroupRecord & { lastMessageDateline: number }
+/** A stored group in a list. Its kind is a number of the service, or the name that its id gives. */
+export type ListedGroup = Omit<StoredGroup, 'groupType'> & {
+  groupType: string | number | null | undefined
+  /** The time of its newest message. */
+  lastMessageDateline: number
+}
 
-export type FoundLocalGroup = (IMGroup | FoundGroup) & { searchType?: string }
+/** Why a group was found: by its own name, or by its members. */
+interface Match {
+  searchType?: string
+  containMemberName?: string
+}
+
+/** A group that was found, as the cache has it or else as it is stored. */
+export type FoundLocalGroup = Match &
+  (
+    | IMGroup
+    | (Omit<FoundGroup, 'groupType' | 'members' | 'containMemberName'> & {
+        groupType?: string
+        members: unknown
+        loadDB: true
+        lastMessageDateline: number
+      })
+  )
+
+export interface LocalGroups {
+  /** Those with members whose kind is unknown or not among `kinds`. */
+  filterGroups(rows: StoredGroup[], kinds: (string | number)[]): ListedGroup[]
+  /** Those that belong neither to a space nor to a project. */
+  getGroups(): Promise<ListedGroup[]>
+  /** The ordinary ones, which are of no kind. */
+  getCommonGroupList(): Promise<ListedGroup[]>
+  getProjects(): Promise<ListedGroup[]>
+  /** The labels that groups have. */
+  getGroupLabels(): Promise<string[]>
+  /** The groups of the user's spaces, by a part of their name or a member's. They hold all of `memberIds`. */
+  queryInnerGroups(keyword: string, memberIds: string[]): Promise<FoundLocalGroup[]>
+  /** All other groups. */
+  queryCommonGroups(keyword: string, memberIds: string[]): Promise<FoundLocalGroup[]>
+}
 
 /** The members as the local table or the group itself gives them. */
 export interface MemberResult {
@@ -36,15 +72,7 @@ export interface GroupRequest {
 type Change<Fields = unknown, Result = IMGroup> = (options: GroupRequest & Fields & Callbacks<Result>) => void
 
 /** What the user does to a group. The cache changes when the service has answered. */
-export interface GroupOperations {
-  setSafeModel: Change
-  cancelSafeModel: Change
-  setMemAtAll: Change
-  cancelMemAtAll: Change
-  setIsolateMode: Change<{ private: boolean }, unknown>
-  addToBackList: Change<{ mems: string[] }, unknown>
-  removeFromBlackList: Change<{ mems: string[] }, unknown>
-  switchBanned: Change<{ open: boolean }, unknown>
+export interface GroupChanges {
   createChatGroup: Change<{
     name?: string
     photo?: string
@@ -79,18 +107,36 @@ export interface GroupOperations {
   kickGroupMember: Change<{ member: string }>
   exitChatGroup: Change<{ complete?: () => void }, string>
   /** In the cache alone. */
-  setAdmins: (
-    options: { id: string; adminIds: string[]; assignAdminTime?: number } & Callbacks<IMGroup>,
-  ) => void
-  cancelAdmins: (options: { id: string; adminIds: string[] } & Callbacks<IMGroup>) => void
-  getGroupMembers: (
+  setAdmins: Change<{ adminIds: string[]; assignAdminTime?: number }>
+  cancelAdmins: Change<{ adminIds: string[] }>
+}
+
+/** What the members of a group may do. Nothing happens for a group that is not cached. */
+export interface GroupSettings {
+  setSafeModel: Change<unknown, void>
+  cancelSafeModel: Change<unknown, void>
+  setMemAtAll: Change<unknown, void>
+  cancelMemAtAll: Change<unknown, void>
+  /** `success` hears whether the members are hidden from each other now. */
+  setIsolateMode: Change<{ private: boolean }, unknown>
+  addToBackList: Change<{ mems: string[] }, unknown>
+  removeFromBlackList: Change<{ mems: string[] }, unknown>
+  switchBanned: Change<{ open: boolean }, unknown>
+}
+
+export interface GroupMembers {
+  /** From the local table when they are all there, else from the service. `strong` always asks the service. */
+  getGroupMembers(
     options: { id?: string; to?: string; strong?: boolean } & Callbacks<MemberResult | IMGroup>,
-  ) => void
-  getRemoteMember: (group: IMGroup, options: Callbacks<IMGroup>) => void
+  ): Promise<void>
+  getRemoteMember(group: IMGroup, options: Callbacks<IMGroup>): void
 }
 
 export interface GroupSync {
-  initCache(options: { remoteLoaded?: (answer: GroupList) => void; error?: Callbacks['error'] }): void
+  initCache(options: {
+    remoteLoaded?: (answer: GroupList) => void
+    error?: Callbacks['error']
+  }): Promise<void>
   getRemote(options?: { timeStamp?: number } & Callbacks<GroupList>): void
 }
 

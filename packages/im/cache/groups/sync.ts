@@ -1,5 +1,56 @@
-import { notBuiltOperations } from '../notBuilt'
+import { numberIn } from '#common/json'
+import { logger } from '#common/logger'
+import type { GroupRecord } from '#im/client'
+import { KWIMCache } from '../cache'
+import type { GroupUpdate } from '../types'
 import type { GroupSync } from './records'
 
-export const groupSync = (): GroupSync =>
-  notBuiltOperations<GroupSync>('GroupCache', ['initCache', 'getRemote'])
+/** A list names the first members of a group alone. */
+const MEMBERS = 30
+
+function forget(id: string): void {
+  const { digest } = KWIMCache.database
+  void digest.deleteGroupById({ id }, 'getRemote')
+  void digest.deleteGroupMembers({ groupId: id })
+  KWIMCache.getMessageManager().deleteMsgById(id)
+  KWIMCache.getGroupManager().removeCache(id)
+}
+
+/** Takes a changed group over when it is cached. When its members are not the same any more, they are loaded again. */
+function refresh(item: GroupRecord): void {
+  const { id, members } = item
+  const group = KWIMCache.getGroupManager().get(id)
+  if (!group) return
+  const [oldNum, newNum] = [group.numberOfMembers, numberIn(item.numberOfMembers)]
+  if (members && newNum !== undefined && newNum !== oldNum) {
+    group.clearMemberCache()
+    group.loadedMember = false
+    logger.info({ message: '人员数量有变化，清空内存中的成员', extra: { id, oldNum, newNum } })
+  }
+  KWIMCache.getGroupManager().updateCache({ ...(item as GroupUpdate), loadedInfo: true, strong: true })
+}
+
+/** What has become of the groups since the last start. */
+export const groupSync = (): GroupSync => ({
+  async initCache({ remoteLoaded, error }) {
+    const stored = await KWIMCache.database.manager.readCache({ keyword: 'groupTs' })
+    KWIMCache.getGroupManager().getRemote({ timeStamp: Number(stored) || 0, success: remoteLoaded, error })
+  },
+
+  getRemote(options) {
+    if (!options) return
+    const { timeStamp, success, error } = options
+    KWIMCache.chat.getChatGroups({
+      startDate: timeStamp,
+      membersLimit: MEMBERS,
+      success(answer) {
+        const groups = KWIMCache.getGroupManager()
+        groups.leftRooms = answer.leftRooms ?? groups.leftRooms
+        answer.leftRooms?.forEach(forget)
+        answer.roomItems?.forEach(refresh)
+        success?.(answer)
+      },
+      error,
+    })
+  },
+})

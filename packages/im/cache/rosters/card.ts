@@ -8,15 +8,12 @@ import type { IMRoster } from './roster'
 
 export type CardOptions = Pick<RosterUpdate, 'force' | 'infoLoaded' | 'updateDB' | 'vcard'>
 
-const isNamed = ({ id, name }: IMRoster) => Boolean(name) && name !== id
-
 /** Looks the card up in the local table, and asks the service when there is none or an old one. */
 export async function loadCard(
   roster: IMRoster,
   { force, infoLoaded, updateDB, vcard }: CardOptions = {},
 ): Promise<void> {
-  const isLoaded = roster.loadedInfo && !roster.isExpires() && isNamed(roster)
-  if (roster.isBuiltIn || (isLoaded && !force)) {
+  if (roster.isBuiltIn || (roster.hasCard && !force)) {
     if (updateDB) roster.save()
     else infoLoaded?.(roster)
     return
@@ -27,7 +24,7 @@ export async function loadCard(
   roster.querying = true
   const row = vcard ? undefined : await storedCard(roster.id)
   if (row) readStored(roster, row)
-  if (roster.needsCard || roster.isExpires() || !(row || isNamed(roster))) return requestCard(roster)
+  if (roster.needsCard || roster.isExpires() || !(row || roster.isNamed)) return requestCard(roster)
   keepCard(roster, {})
   if (updateDB) roster.save()
   answer(roster)

@@ -3,6 +3,7 @@ import { type Fields, flagIn, numberIn, textOf } from '#common/json'
 import { KWIMCache } from '../cache'
 import { changeRecord } from '../changes'
 import { FAVORITE_TYPE, ROSTER_SUBSCRIPTION_TYPE, ROSTER_TYPE } from '../config/vocabulary'
+import { photoAddress } from '../photos'
 import { spellUtil } from '../spelling'
 import type { RosterType, RosterUpdate, WorkStatus } from '../types'
 import { type CardOptions, loadCard } from './card'
@@ -10,9 +11,6 @@ import { type CardOptions, loadCard } from './card'
 const { BOTH, NONE } = ROSTER_SUBSCRIPTION_TYPE
 
 const cardTexts = ['nameColor', 'spellName', 'initial', 'integrated', 'rosterRemark', 'vltUserId'] as const
-
-/** The service keeps a small version of every photo beside it. */
-const SMALL = '.thumb.jpg'
 
 /** A person: a colleague, a friend, the user, a group's robot or an AI assistant. */
 export class IMRoster {
@@ -109,7 +107,8 @@ export class IMRoster {
 
   /** What follows from the card. */
   syncInfo(update: RosterUpdate = {}): void {
-    this.photo = this.photoAddress()
+    const hasSmall = !this.id.includes('robot') && !envFlags.privateStage
+    if (!this.isBuiltIn) this.photo = photoAddress(this.photo, hasSmall ? '.thumb.jpg' : '')
     this.spell()
     this.isAiAssistant ||= update.isAiAssistant === true
     if (update.isAiAssistant != null && this.isAiAssistant && (update.digitalId || update.callbackUrl)) {
@@ -119,13 +118,6 @@ export class IMRoster {
     }
     this.isDigitalStaff = numberIn(update.isDigitalStaff) || this.isDigitalStaff
     this.getProfileInfo(update)
-  }
-
-  private photoAddress(): string {
-    if (!this.photo || this.isBuiltIn) return this.photo
-    const address = KWIMCache.chat.getFileUrl(this.photo) ?? ''
-    const isWhole = address.startsWith('data:') || address.endsWith(SMALL)
-    return isWhole || this.id.includes('robot') || envFlags.privateStage ? address : address + SMALL
   }
 
   private spell(): void {
@@ -140,6 +132,15 @@ export class IMRoster {
     const profiles = KWIMCache.getProfileManager()
     this.mute = flagIn(update.mute) ?? profiles.isMute(this.id)
     this.stick = flagIn(update.stick) ?? profiles.isStick(this.id)
+  }
+
+  get isNamed(): boolean {
+    return Boolean(this.name) && this.name !== this.id
+  }
+
+  /** The card is there, and new enough. */
+  get hasCard(): boolean {
+    return this.loadedInfo && this.isNamed && !this.isExpires()
   }
 
   isExpires(): boolean {

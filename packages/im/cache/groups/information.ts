@@ -1,0 +1,91 @@
+import { fieldsOf, recordsOf } from '#common/json'
+import { logger } from '#common/logger'
+import type { GroupRecord } from '#im/client'
+import type { GroupInfoRecord } from '#im/database'
+import { KWIMCache } from '../cache'
+import type { GroupUpdate } from '../types'
+import type { IMGroup } from './group'
+
+export type InfoOptions = Pick<GroupUpdate, 'force' | 'infoLoaded' | 'sync'>
+
+/** The last load of each group. */
+const loads = new WeakMap<IMGroup, Promise<void>>()
+
+/** Loads what is known of the group, from the local table or else from the services. One load serves all who ask. */
+export async function loadInfo(group: IMGroup, { force, infoLoaded }: InfoOptions = {}): Promise<void> {
+  if (group.loadedInfo && group.name && !force) return infoLoaded?.(group)
+  if (infoLoaded) group.infoLoadedList.push(infoLoaded)
+  if (!group.querying) {
+    group.querying = group.loadedInfo = true
+    loads.set(group, load(group, Boolean(force)))
+  }
+  await loads.get(group)
+}
+
+async function load(group: IMGroup, force: boolean): Promise<void> {
+  const stored = force ? {} : await storedGroup(group.id)
+  if (stored.loadedInfo) {
+    void group.build({ ...stored, strong: true })
+    return answer(group)
+  }
+  const info = await askForInfo(group.id)
+  if (info) return group.applyGroupInfoAndNotifyDigest(info)
+  // Without the service, half of a group is better than none.
+  if (stored.name) void group.build({ ...stored, strong: true })
+  group.loadedInfo = group.querying = false
+}
+
+/** The row of the local table, or nothing but the id. With a name and members it needs no question to the service. */
+export async function storedGroup(id: string): Promise<GroupUpdate> {
+  try {
+    const row = await KWIMCache.database.digest.getGroupById({ id })
+    if (row?.id) return { ...row, loadDB: true, loadedInfo: Boolean(row.name) && row.members?.length !== 0 }
+  } catch (err) {
+    logger.warn({ message: '读取本地群组失败', extra: { id, err } })
+  }
+  return { id }
+}
+
+async function askForInfo(id: string): Promise<GroupUpdate | undefined> {
+  try {
+    const info = await new Promise<GroupRecord>((success, error) =>
+      KWIMCache.chat.getChatGroupInfo({ id, success, error }),
+    )
+    return { ...(info as GroupUpdate), ...(await askForBusiness(id)), id, strong: true }
+  } catch (err) {
+    logger.error({ message: '调用room/info失败', extra: { id, err } })
+  }
+}
+
+/** What the business service knows of the group: its kind, its space, its number there. */
+async function askForBusiness(id: string): Promise<GroupUpdate> {
+  const { chat } = KWIMCache
+  const address = `${chat.getServletPath().REST_DOV_HOST}sorrel-ec-link/group/mobile/getGroupInfoByImGroupId`
+  try {
+    const reply = await chat.surroundings.httpIM.post(address, { imGroupIdList: [id] })
+    const [business] = recordsOf(fieldsOf(reply).data)
+    if (!business) return {}
+    const { gid, groupType, groupLabelId, qzId: spaceId, ytenantId, businessId, superFlag } = business
+    return { gid, groupType, groupLabelId, spaceId, ytenantId, businessId, superFlag } as GroupUpdate
+  } catch (err) {
+    logger.error({ message: '请求接口getGroupInfoByImGroupId失败', extra: { id, err } })
+    return {}
+  }
+}
+
+/** Keeps what the service says of the group, and shows it in the list of conversations. */
+export function applyInfo(group: IMGroup, info: GroupUpdate): void {
+  const { id } = group
+  void group.build(info)
+  void KWIMCache.database.digest.insertGropinfo({ ...(info as GroupInfoRecord), id })
+  const digests = KWIMCache.getDigestManager()
+  const entry = digests.get(id) && digests.updateCache({ id, type: 'groupchat' })
+  if (entry) KWIMCache.onDigestUpdated(entry)
+  answer(group)
+}
+
+function answer(group: IMGroup): void {
+  group.querying = false
+  KWIMCache.getGroupManager().keepGid(group)
+  for (const tell of group.infoLoadedList.splice(0)) tell(group)
+}

@@ -1,0 +1,67 @@
+import { logger } from '#common/logger'
+import type { StoredGroupMember } from '#im/database'
+import { KWIMCache } from '../cache'
+import type { MemberUpdate } from '../types'
+import type { IMGroup } from './group'
+import { IMGroupMember } from './groupMember'
+import type { GroupMembers, MemberResult } from './records'
+
+/** The list of a large group is taken over while the page has nothing else to do. */
+const whenIdle = () => new Promise<void>(done => void KWIMCache.idle(() => done()))
+
+/** Names and photos are those of the contacts. */
+const memberOf = (row: StoredGroupMember) =>
+  new IMGroupMember({ ...(row as MemberUpdate), id: row.memberId ?? '', name: '', photo: '' })
+
+/** The stored members, when they are all there. */
+async function storedMembers({ id, numberOfMembers }: IMGroup): Promise<MemberResult | undefined> {
+  const rows = await KWIMCache.database.digest.getGroupMembers({ id }).catch((err: unknown) => {
+    logger.warn({ message: '读取本地群成员失败', extra: { id, err } })
+  })
+  if (rows?.length !== numberOfMembers) return
+  const array = rows.map(memberOf)
+  const list = new Map(array.map(member => [member.id, member]))
+  return { id, array, list, owner: array.find(({ affiliation }) => affiliation === 'owner') }
+}
+
+async function takeOver(group: IMGroup, members: MemberUpdate[]): Promise<void> {
+  const { digest } = KWIMCache.database
+  await whenIdle()
+  if (members.length) {
+    // One after the other in the same turn: of two lists the later one is stored as a whole.
+    void digest.deleteGroupMembers({ groupId: group.id })
+    void digest.insertGroupMemeber(members as Parameters<typeof digest.insertGroupMemeber>[0], group.id)
+  }
+  await whenIdle()
+  // A whole list says who has left, too.
+  if (members.length >= group.numberOfMembers) group.clearMemberCache()
+  const loadMemberTime = KWIMCache.clock.now()
+  void group.build({ loadMemberTime, loadedMember: true, strong: true, members })
+}
+
+export const groupMembers = (): GroupMembers => ({
+  async getGroupMembers({ id, to, strong, success, error }) {
+    const groups = KWIMCache.getGroupManager()
+    const wanted = id || to || ''
+    const group = groups.get(wanted) ?? (await groups.getById(wanted))
+    if (!group) return error?.()
+    if (group.loadedMember && !strong) {
+      const stored = await storedMembers(group)
+      if (stored) return success?.(stored)
+      group.loadedMember = false
+    }
+    groups.getRemoteMember(group, { success, error })
+  },
+
+  getRemoteMember(group, { success, error }) {
+    async function finish(members: MemberUpdate[]) {
+      await takeOver(group, members)
+      success?.(group)
+    }
+    KWIMCache.chat.getGroupMembers({
+      id: group.id,
+      success: members => void finish(members as MemberUpdate[]),
+      error,
+    })
+  },
+})
