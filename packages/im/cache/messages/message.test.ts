@@ -211,7 +211,7 @@ describe('what can be done with a message', () => {
       'myself',
       'owner',
     ])
-    group({ isBanned: true }, true)
+    group({ banned: true })
     expect(inGroup('1001').isCanRevoked()).toBe(false)
   })
 
