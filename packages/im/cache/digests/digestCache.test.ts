@@ -7,16 +7,22 @@ import type { IMFoldDigest } from './foldDigest'
 
 let world: ReturnType<typeof createTestCache>
 let digests: ReturnType<typeof KWIMCache.getDigestManager>
+/** The groups that the user has put aside. */
+const aside = new Set<string>()
 beforeEach(() => {
   world = createTestCache()
   digests = KWIMCache.getDigestManager()
+  aside.clear()
+  vi.spyOn(KWIMCache.getProfileManager(), 'isGroupAssistant').mockImplementation(id => aside.has(id))
 })
 
 const add = (id: string, dateline: number, given: DigestUpdate = {}) =>
   digests.updateCache({ id, type: 'chat', dateline, sessionVersion: 1, ...given }) as IMDigest
 
 function addGroup(id: string, dateline: number, groupAssistant = false) {
-  KWIMCache.getGroupManager().updateCache({ id, name: id, groupAssistant })
+  if (groupAssistant) aside.add(id)
+  else aside.delete(id)
+  KWIMCache.getGroupManager().updateCache({ id, name: id })
   return add(id, dateline, { type: 'groupchat' })
 }
 

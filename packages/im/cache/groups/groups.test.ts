@@ -1,10 +1,10 @@
 import { expect, test, vi } from 'vitest'
-import type { GroupRecord } from '#im/client'
+import type { GroupMember, GroupRecord } from '#im/client'
 import { createTestCache } from '../testing/testCache'
-import type { GroupUpdate, MemberUpdate } from '../types'
+import type { GroupUpdate } from '../types'
 
 const me = '1001'
-const member = (id: string, more: MemberUpdate = {}) => ({
+const member = (id: string, more: GroupMember = {}) => ({
   id,
   name: `名${id}`,
   joinDate: Number(id.replace('robot', '')),
