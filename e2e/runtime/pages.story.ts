@@ -1,3 +1,4 @@
+import puppeteer from 'puppeteer-core'
 import { beforeAll, expect, it } from 'vitest'
 import type { Page, Runtime, Window } from '#runtime'
 import { loaded, next, onEverySurface, until } from './stage'
@@ -8,12 +9,14 @@ onEverySurface(stage => {
 
   beforeAll(async () => {
     runtime = await stage().start({
+      debugPort: 0,
       serviceHosts: [stage().site.host],
       mayReadFile: path => path.endsWith('index.html'),
     })
     runtime.ipc.handle('echo', (_from, ...args: unknown[]) => args)
     runtime.ipc.handleSync('echo', (from, ...args: unknown[]) => [from.id, ...args])
     window = await runtime.windows.create({ page: 'index.html' })
+    await loaded(window.page)
   })
 
   const addWeb = async (path: string, partition = 'persist:web') =>
@@ -134,6 +137,37 @@ onEverySurface(stage => {
         .then(async answer => [answer.status, await answer.text()])`)
     expect(await read('index.html', 'bytes=2-8')).toEqual([206, 'doctype'])
     expect(await read('preload.js', 'bytes=2-8')).toEqual([404, ''])
+  })
+
+  it('tells own pages where a picked or dropped file lies, in time for their own handler', async () => {
+    const path = `${stage().folder}/index.html`
+    await window.page.evaluate(`{
+      globalThis.picked = []
+      const input = document.createElement('input')
+      input.type = 'file'
+      input.onchange = () => picked.push(bridge.pathOfFile(input.files[0]))
+      document.body.append(input)
+      document.body.ondrop = event => picked.push(event.dataTransfer.files[0].name, bridge.pathOfFile(event.dataTransfer.files[0]))
+    }`)
+    const driver = await puppeteer.connect({
+      browserURL: `http://127.0.0.1:${runtime.debugPort}`,
+      defaultViewport: null,
+    })
+    const target = await driver.waitForTarget(found => found.url().includes('index.html'))
+    const page = await target.asPage()
+    const [chooser] = await Promise.all([page.waitForFileChooser(), page.click('input')])
+    await chooser.accept([path])
+    await until(() => window.page.evaluate('picked.length'))
+    expect(await window.page.evaluate('picked')).toEqual([path])
+    // The same file, dropped.
+    await window.page.evaluate(`{
+      const transfer = new DataTransfer()
+      transfer.items.add(document.querySelector('input').files[0])
+      document.body.dispatchEvent(new DragEvent('drop', { dataTransfer: transfer, bubbles: true }))
+    }`)
+    await until(async () => (await window.page.evaluate('picked.length')) === 3)
+    expect(await window.page.evaluate('picked')).toEqual([path, 'index.html', path])
+    await driver.disconnect()
   })
 
   it('asks the shell for windows, and tells it keys, menus, titles and failures', async () => {

@@ -54,13 +54,13 @@ async function folder(path: string) {
   const root = await realpath(path)
   return async (url: URL, response: ServerResponse) => {
     const file = await realpath(join(root, decodeURIComponent(url.pathname)))
-    if (!file.startsWith(root + sep)) throw new Error('outside the folder')
-    const { size } = await stat(file)
+    const found = await stat(file)
+    if (!file.startsWith(root + sep) || !found.isFile()) throw new Error('no file of the folder')
     const body = createReadStream(file)
     await new Promise((done, fail) => body.once('open', done).once('error', fail))
     response.writeHead(200, {
       'content-type': mediaType(extname(file)),
-      'content-length': size,
+      'content-length': found.size,
       'cache-control': 'no-cache',
     })
     body.on('error', () => response.destroy()).pipe(response)

@@ -1,0 +1,28 @@
+import { expect, it } from 'vitest'
+import { isSent } from '#runtime/cookies'
+import { withShell } from '#runtime/requests'
+
+it.each([
+  ["default-src 'self'", "default-src 'self'; connect-src 'self' https://shell.invalid"],
+  ["connect-src 'none'; img-src *", 'connect-src  https://shell.invalid; img-src *'],
+  ["script-src 'self'", "script-src 'self'"],
+  [
+    'default-src a.example, connect-src b.example',
+    'default-src a.example; connect-src a.example https://shell.invalid, connect-src b.example https://shell.invalid',
+  ],
+])('lets the shell be called under the policy "%s"', (policy, opened) => {
+  expect(withShell(policy)).toBe(opened)
+})
+
+it.each([
+  ['its own host', {}, 'http://im.example/any', true],
+  ['a host below, for that host alone', {}, 'http://a.im.example/', false],
+  ['a host below, for a whole domain', { domain: '.im.example' }, 'http://a.im.example/', true],
+  ['a host that only ends alike', { domain: '.im.example' }, 'http://notim.example/', false],
+  ['a path below', { path: '/api' }, 'http://im.example/api/x', true],
+  ['a path that only begins alike', { path: '/api' }, 'http://im.example/apis', false],
+  ['an open connection, when it is a secure one', { secure: true }, 'http://im.example/', false],
+])('sends a cookie to %s', (_where, change, url, sent) => {
+  const cookie = { name: 'a', value: 'b', domain: 'im.example', path: '/', secure: false, httpOnly: false }
+  expect(isSent({ ...cookie, ...change }, new URL(url))).toBe(sent)
+})
