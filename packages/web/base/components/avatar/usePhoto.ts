@@ -1,30 +1,39 @@
 import { shallowRef } from 'vue'
 
+/** Photos that have been seen need no second wait: rows of lists come and go with every turn of the wheel. */
+const seen = new Set<string>()
+
 /**
  * A picture stays invisible until it has loaded. One that fails, or turns out not to be wanted, is given up, and the
  * avatar shows something else until there is another address.
  */
 export function usePhoto(address: () => string | undefined, isWanted = (_loaded: string) => true) {
   const outcome = shallowRef<{ of?: string; loaded?: boolean }>({})
-  const settled = () => (outcome.value.of === address() ? outcome.value.loaded : undefined)
-  const settle = (loaded: boolean) => void (outcome.value = { of: address(), loaded })
+
+  function settle(of: string, loaded: boolean) {
+    if (loaded) seen.add(of)
+    outcome.value = { of, loaded }
+  }
 
   return {
     /** What to load; '' when there is nothing, or nothing that loads. */
     get address() {
-      return settled() === false ? '' : (address() ?? '')
+      const wanted = address() ?? ''
+      return outcome.value.of === wanted && !outcome.value.loaded ? '' : wanted
     },
     get isShown() {
-      return settled() === true
+      const { address: wanted } = this
+      return seen.has(wanted) || outcome.value.of === wanted
     },
     /** The attributes of the image element. */
     get image() {
+      const { address: src, isShown } = this
       return {
-        class: ['photo', { shown: this.isShown }],
-        src: this.address,
+        class: ['photo', { shown: isShown }],
+        src,
         alt: '',
-        onLoad: () => settle(isWanted(this.address)),
-        onError: () => settle(false),
+        onLoad: () => isShown || settle(src, isWanted(src)),
+        onError: () => settle(src, false),
       }
     },
   }
