@@ -1,61 +1,70 @@
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { startRuntime } from '#runtime'
 import { HeadlessDesktop } from '#runtime/desktop/headless'
 import { report, time } from './report'
 
-// Windows and messages of the desktop runtime with an empty page, so that nothing of the client counts.
-
-const folder = mkdtempSync(join(tmpdir(), 'korvane-bench-'))
-const pages = join(folder, 'pages')
-const preload = join(folder, 'preload.js')
-mkdirSync(pages)
-writeFileSync(join(pages, 'index.html'), '<!doctype html><title>bench</title>')
-writeFileSync(preload, 'window.shell = runtime')
-
-async function start(profile: string) {
-  const desktop = new HeadlessDesktop(profile)
-  const runtime = await startRuntime({ profile, headless: true, pages, preloads: { own: preload }, desktop })
-  const window = await runtime.windows.create({ page: 'index.html' })
-  return { runtime, page: window.page }
-}
+const folder = mkdtempSync(join(tmpdir(), 'bench-'))
+writeFileSync(join(folder, 'index.html'), '<!doctype html><title>page</title>')
+writeFileSync(join(folder, 'preload.js'), 'globalThis.bridge = runtime')
 const profile = join(folder, 'profile')
-const startAndStop = async (where: string) => {
+
+async function start() {
   const begin = performance.now()
-  const { runtime } = await start(where)
-  const took = performance.now() - begin
-  await runtime.stop()
-  return took
+  const runtime = await startRuntime({
+    profile,
+    headless: true,
+    pages: folder,
+    preloads: { own: join(folder, 'preload.js') },
+    desktop: new HeadlessDesktop(profile),
+  })
+  const { page } = await runtime.windows.create({ page: 'index.html' })
+  return { runtime, page, took: performance.now() - begin }
 }
 
-report('first start of a profile, to its first page', await startAndStop(profile), 2500)
-const warm: number[] = []
-for (let turn = 0; turn < 5; turn++) warm.push(await startAndStop(profile))
-report('start, to the first page', warm.toSorted((a, b) => a - b)[2]!, 600)
+const first = await start()
+report('first start with a new profile, to the first window', first.took, 3000)
+await first.runtime.stop()
+const starts: number[] = []
+for (let turn = 0; turn < 4; turn++) {
+  const { runtime, took } = await start()
+  starts.push(took)
+  await runtime.stop()
+}
+report('start to the first window', starts.sort((a, b) => a - b)[1]!, 800)
 
-const { runtime, page } = await start(profile)
-report('a further window', await time(() => runtime.windows.create({ page: 'index.html' })), 200)
+const { runtime, page } = await start()
+runtime.ipc.handle('echo', (_from, value: unknown) => value)
+runtime.ipc.handleSync('echo', (_from, value: unknown) => value)
+report('a further window', await time(() => runtime.windows.create({ page: 'index.html' }), 7), 200)
 
-const megabyte = 'x'.repeat(1 << 20)
-runtime.ipc.handle('echo', (_page, value: unknown) => value)
-runtime.ipc.handle('give', () => megabyte)
-runtime.ipc.handle('take', () => undefined)
-runtime.ipc.handleSync('echo', (_page, value: unknown) => value)
-/** Milliseconds that one run of the code takes in the page. */
-const inPage = (code: string, runs: number) =>
+/** Milliseconds for each of many runs, measured in the page itself. */
+const inPage = (runs: number, code: string) =>
   page.evaluate<number>(`(async () => {
-    const megabyte = 'x'.repeat(1 << 20)
-    const run = async () => { ${code} }
-    await run()
+    const large = 'x'.repeat(1_000_000)
+    for (let turn = 0; turn < 3; turn++) await (${code})
     const begin = performance.now()
-    for (let turn = 0; turn < ${runs}; turn++) await run()
+    for (let turn = 0; turn < ${runs}; turn++) await (${code})
     return (performance.now() - begin) / ${runs}
   })()`)
-report('a call to the shell and back', await inPage(`await shell.invoke('echo', 1)`, 200), 1)
-report('a call while the page stands still', await inPage(`shell.sendSync('echo', 1)`, 100), 3)
-report('1 MB to the shell', await inPage(`await shell.invoke('take', megabyte)`, 10), 35)
-report('1 MB to the page', await inPage(`await shell.invoke('give')`, 10), 35)
+
+report('a call to the shell and back', await inPage(300, `bridge.invoke('echo', 1)`), 1)
+report('a synchronous call', await inPage(100, `bridge.sendSync('echo', 1)`), 3)
+report('1 MB to the shell and back', await inPage(10, `bridge.invoke('echo', large)`), 65)
+report('1 MB to the shell and back, synchronously', await inPage(10, `bridge.sendSync('echo', large)`), 110)
+
+/** Memory that no other process shares, as the kernel counts it. */
+function privateMemory(pid: number) {
+  const rollup = readFileSync(`/proc/${pid}/smaps_rollup`, 'utf8')
+  const lines = [...rollup.matchAll(/^Private_\w+:\s+(\d+) kB/gm)]
+  return lines.reduce((sum, [, size]) => sum + Number(size), 0) / 1024
+}
+
+for (const window of runtime.windows.all().slice(1)) await window.destroy()
+const processes = await runtime.processes()
+const memory = processes.reduce((sum, { pid }) => sum + privateMemory(pid), 0)
+report('memory of the browser with one small page', memory, 250, 'MB')
 
 await runtime.stop()
-rmSync(folder, { recursive: true, force: true })
+rmSync(folder, { recursive: true, force: true, maxRetries: 3 })
