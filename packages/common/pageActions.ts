@@ -1,4 +1,4 @@
-import { notBuilt } from './notBuilt'
+import { notBuilt, notBuiltWork } from './notBuilt'
 
 export interface OpenLinkOptions {
   url: string
@@ -68,16 +68,19 @@ export interface SafeGuardConfig {
 /** Loads the function of the feature that owns an action. */
 type Owner<Options, Result> = () => Promise<(options: Options) => Result | Promise<Result>>
 
-export function action<Options, Result = void>(name: string) {
+export function action<Options, Result = void>(name: string, missing = notBuilt) {
   let load: Owner<Options, Result> | undefined
   const run = async (options: Options): Promise<Result> => {
-    if (!load) return notBuilt(name)
+    if (!load) return missing(name)
     return (await load())(options)
   }
   /** The page's composition file names the owner once; it is loaded with the first call. */
   const ownedBy = (owner: Owner<Options, Result>) => void (load = owner)
   return Object.assign(run, { ownedBy })
 }
+
+/** What runs on its own: the user need not know that it is missing. */
+const work = <Options = void, Result = void>(name: string) => action<Options, Result>(name, notBuiltWork)
 
 /** What features ask of each other. Whoever needs a new call adds its line here. */
 export const pageActions = {
@@ -87,4 +90,16 @@ export const pageActions = {
   openNavMenu: action<MenuEntry>('openNavMenu'),
   showErrorBox: action<ErrorBoxOptions>('showErrorBox'),
   openSafeGuardDialog: action<SafeGuardConfig, { close: () => void }>('openSafeGuardDialog'),
+  /** Acts on what a link or another program asks of the client. */
+  dispatchCallParams: action<Record<string, unknown> | null>('dispatchCallParams'),
+  /** Asks the service what these members are doing; without ids, everyone with a single chat in the list. */
+  refreshWorkStatus: work<string[] | undefined>('refreshWorkStatus'),
+  /** The tenant's assistants. Nothing when the request was left out or failed. */
+  refreshSecretaryList: work<{ force?: boolean } | undefined, unknown[] | undefined>('refreshSecretaryList'),
+  refreshRobotList: work<{ force?: boolean } | undefined, unknown>('refreshRobotList'),
+  /** Looks for new robots now, and from then on at intervals. The reason is for the log. */
+  tryToGetRobotList: work<number>('tryToGetRobotList'),
+  /** The main window lost the focus: what is unread from now on makes the tray blink. */
+  snapshotUnreadForFlash: work('snapshotUnreadForFlash'),
+  clearTrayFlash: work('clearTrayFlash'),
 }

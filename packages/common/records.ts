@@ -60,3 +60,35 @@ export type Push = Readonly<Record<string, unknown>>
 
 /** The record inside a push that tells what changed. */
 export type Attributes = Readonly<Record<string, unknown>>
+
+/** A space of the user's: a company, with the tenant that its data belongs to. */
+export interface SpaceRecord {
+  id: string
+  name: string
+  plovikType?: unknown
+  /** The user's role there; a child space has none. */
+  qz_role_type?: unknown
+  tenantId: string
+  /** What the choice of a space adds: the user's identities there, and whether it wants a second factor. */
+  identityList?: SpaceIdentity[]
+  identity?: string
+  doubleCheckFlag?: boolean
+}
+
+export interface SpaceIdentity {
+  id: string
+  name?: string
+  current?: boolean
+  userType?: unknown
+  userTypeName?: string
+}
+
+/** What a member is doing. Shown with the end time, if there is one. */
+export interface MemberWorkStatus {
+  memberId: string
+  icon?: string
+  description?: string
+  /** Epoch milliseconds. */
+  endTime?: number
+  [field: string]: unknown
+}

@@ -73,6 +73,18 @@ function connectActions(router: Router) {
     async () => (await import('#web/login/safeGuard/openSafeGuardDialog')).openSafeGuardDialog,
   )
   pageActions.openNavMenu.ownedBy(async () => (await import('./frame/openNavMenu')).openNavMenu(router))
+  pageActions.dispatchCallParams.ownedBy(
+    async () => (await import('./requests/callParams')).dispatchCallParams,
+  )
+  pageActions.refreshWorkStatus.ownedBy(
+    async () => (await import('./workStatus/refreshWorkStatus')).refreshWorkStatus,
+  )
+  const assistants = () => import('./lists/assistants')
+  pageActions.refreshSecretaryList.ownedBy(async () => (await assistants()).refreshSecretaryList)
+  pageActions.refreshRobotList.ownedBy(async () => (await assistants()).refreshRobotList)
+  const trayFlash = () => import('./events/trayFlash')
+  pageActions.snapshotUnreadForFlash.ownedBy(async () => (await trayFlash()).snapshotUnreadForFlash)
+  pageActions.clearTrayFlash.ownedBy(async () => (await trayFlash()).clearTrayFlash)
 }
 
 /** Puts the page's real parts together, before anything is drawn. */

@@ -1,0 +1,19 @@
+import { notBuiltWork } from '#common/notBuilt'
+
+/** Whether the user may use the copilot; with it come the tenant's copilot entries. */
+export const getCopilotPermission = (): Promise<void> => notBuiltWork('getCopilotPermission')
+
+/** Takes the copilot entries of the space that the user leaves out of the list. */
+export const removeAssistant = (): Promise<void> => notBuiltWork('removeAssistant')
+
+/** Looks for new secretaries now, and from then on at intervals. */
+export const tryToGetSecretaryList = (_reason: number): Promise<void> => notBuiltWork('tryToGetSecretaryList')
+
+export const loadTenantAiAssistants = (): Promise<void> => notBuiltWork('loadTenantAiAssistants')
+
+/** The tenant's assistants. Nothing when the request was left out or failed. */
+export const refreshSecretaryList = (_options?: { force?: boolean }): Promise<unknown[] | undefined> =>
+  notBuiltWork('refreshSecretaryList')
+
+export const refreshRobotList = (_options?: { force?: boolean }): Promise<unknown> =>
+  notBuiltWork('refreshRobotList')

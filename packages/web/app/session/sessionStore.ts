@@ -1,0 +1,14 @@
+import { defineStore } from 'pinia'
+import { ref } from 'vue'
+
+/** What the main window's frame shows of the session. */
+export const useSessionStore = defineStore('session', () => {
+  /** The login at the message service has been asked for; the conversations can be shown. */
+  const imLoginFinished = ref(false)
+  const unreadTotalNum = ref(0)
+  const unreadAiTotalNum = ref(0)
+  /** The screen is being cast: notices may be unwelcome. */
+  const casting = ref(false)
+
+  return { imLoginFinished, unreadTotalNum, unreadAiTotalNum, casting }
+})

@@ -1,0 +1,4 @@
+import { notBuiltWork } from '#common/notBuilt'
+
+/** Draws the tenant's watermark over the main view, or takes it away. */
+export const drawWatermark = (): Promise<void> => notBuiltWork('drawWatermark')
