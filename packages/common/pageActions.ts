@@ -80,7 +80,8 @@ export function action<Options, Result = void>(name: string, missing = notBuilt)
 }
 
 /** What runs on its own: the user need not know that it is missing. */
-const work = <Options = void, Result = void>(name: string) => action<Options, Result>(name, notBuiltWork)
+export const work = <Options = void, Result = void>(name: string) =>
+  action<Options, Result>(name, notBuiltWork)
 
 /** What features ask of each other. Whoever needs a new call adds its line here. */
 export const pageActions = {

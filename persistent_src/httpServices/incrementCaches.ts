@@ -1,4 +1,4 @@
-import { action } from '#common/pageActions'
+import { work } from '#common/pageActions'
 import { type CenterReply, type NotifyRecord, type ToDoRecord } from './messageCenterRecords'
 import { type ServiceError } from './serviceError'
 
@@ -8,16 +8,16 @@ import { type ServiceError } from './serviceError'
  * loads them.
  */
 export const todoCenterCache = {
-  getTodoIncrease: action<
+  getTodoIncrease: work<
     { userId?: string },
     CenterReply<{ clearAll?: boolean; data?: ToDoRecord[]; nextTs?: number }> | ServiceError
   >('todoCenterCache.getTodoIncrease'),
-  categoryInitiate: action<{ userId?: string }>('todoCenterCache.categoryInitiate'),
+  categoryInitiate: work<{ userId?: string }>('todoCenterCache.categoryInitiate'),
 }
 
 export const notifyCenterCache = {
   /** Nothing after a failed request. */
-  notifyIncrease: action<
+  notifyIncrease: work<
     { userId?: string; notifyType: 'NOTIFY' | 'ALARM'; room: 'notify_app' | 'notify_alarm' },
     { data?: NotifyRecord[]; nextTs?: number } | undefined
   >('notifyCenterCache.notifyIncrease'),

@@ -51,7 +51,7 @@ type AppOrder = { serviceCode: string }[]
 export interface PortalTheme {
   pcEnable?: boolean | string
   currentTheme?: string
-  themeContent?: unknown
+  themeContent?: string
   theme?: string
   textColor?: string
 }

@@ -1,0 +1,15 @@
+import { $eventbus } from '#common/eventbus'
+import { KWIMCache } from '#im/cache'
+import { refreshWorkStatus } from '../workStatus/refreshWorkStatus'
+import { attempt } from './attempt'
+import { updateGlobalData } from './theme'
+
+/** The first message of a day brings up to date what only a new day changes. */
+export function updateFormateTime(now = new Date()) {
+  const digests = KWIMCache.getDigestManager()
+  if (digests.lastUpdateDateTime >= new Date(now).setHours(0, 0, 0, 0)) return
+  digests.updateDateTime({ lastUpdateDateTime: now.getTime() })
+  $eventbus.$emit('onUpdateFormateTime')
+  updateGlobalData()
+  void attempt('刷新工作状态', () => refreshWorkStatus())
+}

@@ -1,0 +1,31 @@
+import { debounceCall } from '#common/calls'
+import { type TodoWidgetMessage, WidgetId } from '#common/constants'
+import { $eventbus } from '#common/eventbus'
+import { logger } from '#common/logger'
+import { askShell } from '#common/shell'
+
+/** Brings the main window to the front. */
+export async function winShow() {
+  if (!globalThis.korvane) return
+  try {
+    await askShell('win-show')
+    await askShell('win-focus')
+  } catch (error) {
+    logger.error({ message: '显示主窗口失败', extra: { error } })
+  }
+}
+
+/** Tells the to-do widget on the desktop, if it is there. */
+export async function sendMsgToWidge(message: {
+  type: (typeof TodoWidgetMessage)[keyof typeof TodoWidgetMessage]
+  data?: unknown
+}) {
+  try {
+    await globalThis.korvane?.dataSync.sendToWidget(WidgetId.TODO_LIST, 'dataSync.todolistData', message)
+  } catch (error) {
+    logger.error({ message: '通知待办组件失败', extra: { type: message.type, error } })
+  }
+}
+
+/** A burst of changes draws the conversation list once. */
+export const debounceUpdateDigest = debounceCall(() => void $eventbus.$emit('updateDigestList'), 10, true)

@@ -1,0 +1,21 @@
+import { debounceCall } from '#common/calls'
+import { vuexBridge } from '#common/vuexBridge'
+import { isError } from '#http'
+import { getWebTheme } from '#http/callbacks/index'
+import { applyPortalTheme } from '#web/base'
+import { drawWatermark } from '../tenant/watermark'
+import { attempt } from './attempt'
+
+/** Shows the tenant's theme. When the service does not answer, the page stays as it is. */
+export async function requestStyleConfig(): Promise<void> {
+  const theme = await getWebTheme({ token: vuexBridge.getLogonUser()?.token })
+  if (!isError(theme)) applyPortalTheme(theme)
+}
+
+const debounceGetTheme = debounceCall(() => void attempt('请求租户主题', requestStyleConfig), 3000, true)
+
+/** Brings up to date what the tenant may have changed meanwhile: its theme and its watermark. */
+export function updateGlobalData() {
+  debounceGetTheme()
+  void attempt('绘制水印', drawWatermark)
+}
