@@ -23,8 +23,16 @@ export default defineConfig({
         test: {
           name: 'web',
           environment: 'happy-dom',
-          // pages link style sheets that no test needs
-          environmentOptions: { happyDOM: { settings: { handleDisabledFileLoadingAsSuccess: true } } },
+          environmentOptions: {
+            happyDOM: {
+              settings: {
+                // pages link style sheets that no test needs
+                handleDisabledFileLoadingAsSuccess: true,
+                // the shell lets the client's pages call the service
+                fetch: { disableSameOriginPolicy: true },
+              },
+            },
+          },
           include: ['packages/web/**/*.test.ts', 'app/renderer/**/*.test.ts'],
         },
       },

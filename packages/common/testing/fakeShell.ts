@@ -55,6 +55,7 @@ export function fakeShell(answers: Answers = {}) {
       getPathForFile: (file: File) => (file as File & { path?: string }).path ?? '',
     },
     uba: { reportUbaAnalys: () => {} },
+    context: { closeLoadingView: () => send('closeLoading') },
     browserInfo: {
       browserMode: 0,
       browserType: 1040,

@@ -49,8 +49,8 @@ export function useAutomaticSignIn({ currentPage, settle }: SignIn, focusForm: (
     const answer = await repeat()
     if (!isNewest()) return
     await settle(answer, { displaySet: savedDisplaySet(), repeat })
-    const gotNoAnswer = isError(answer) && answer.response.status === undefined
-    if (isNewest()) state.value = gotNoAnswer ? 'failed' : ''
+    const isDown = isError(answer) && (answer.response.status ?? 500) >= 500
+    if (isNewest()) state.value = isDown ? 'failed' : ''
   }
 
   /** Two readers may find the same link; its token starts one sign-in. */

@@ -1,0 +1,109 @@
+import { enableAutoUnmount, flushPromises, mount } from '@vue/test-utils'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { clientSession } from '#common/clientSession'
+import { deploymentSettings } from '#common/deployment'
+import { type UserInfo } from '#common/userInfo'
+import { connectService, startRecorder } from '#http/testing/recorder'
+import { type Service, startService } from '#service'
+import { startLoginStage } from '../testing/loginStage'
+import AccountForm from './AccountForm.vue'
+
+enableAutoUnmount(afterEach)
+
+let service: Service
+let recorder: Awaited<ReturnType<typeof startRecorder>>
+beforeAll(async () => {
+  service = await startService({ conversations: false })
+  Object.assign(deploymentSettings, service.settings)
+  recorder = await startRecorder()
+})
+afterAll(() => Promise.all([service.stop(), recorder.stop()]))
+beforeEach(() => {
+  startLoginStage({ 'get-client-info': () => ({ mac: 'aa', hostname: '', osversion: '', osname: '' }) })
+  recorder.requests.length = 0
+  recorder.answer = ({ path }) => ({
+    body: { code: 0, data: path.endsWith('getCountrycode') ? [{ '65': '新加坡' }] : { sessionId: 'S1' } },
+  })
+  connectService(recorder.url, {})
+})
+
+async function open(saved: UserInfo = {}, props = {}) {
+  await clientSession.setLogonUser(saved)
+  const form = mount(AccountForm, { props, attachTo: document.body })
+  await vi.waitFor(() => expect(recorder.requests.length).toBeGreaterThan(0))
+  await flushPromises()
+  const fields = () => form.findAll('input')
+  return {
+    form,
+    name: () => fields()[0]!,
+    secret: () => fields()[1]!,
+    click: (text: string) =>
+      form
+        .findAll('button')
+        .find(button => button.text() === text)!
+        .trigger('click'),
+    submit: () => form.find('input').trigger('keydown', { key: 'Enter' }),
+    submitted: () => form.emitted('submit')?.at(-1)?.[0],
+  }
+}
+const toast = () => document.body.textContent ?? ''
+
+it('starts as the last user left it, with an empty password', async () => {
+  const { name, secret, form } = await open({
+    email: 'a@b.example',
+    mobile: '138',
+    usernameMobileModel: false,
+    country_code: '86',
+  })
+  expect([name().element.value, secret().element.type, secret().element.value]).toEqual([
+    'a@b.example',
+    'password',
+    '',
+  ])
+  expect(form.emitted('updateAvatar')?.[0]).toEqual(['a@b.example'])
+  expect(form.text()).not.toContain('+86')
+})
+
+it('takes an address for what it is, and keeps the kind of name that was chosen', async () => {
+  const { form, name, secret, submit, submitted } = await open()
+  expect(form.text()).toContain('+65')
+  await name().setValue('a@b.c')
+  await name().setValue('ab.c')
+  await secret().setValue('p')
+  await submit()
+  expect(submitted()).toMatchObject({ username: 'ab.c', usernameMobileModel: false, password: 'p' })
+})
+
+it('needs a new code when the name changes, and when the code could not be sent', async () => {
+  const { name, secret, click, submit, submitted } = await open({
+    mobile: '13800001001',
+    showVerificationCode: true,
+  })
+  await secret().setValue('123456')
+  await submit()
+  expect(toast()).toContain('请先获取验证码')
+  await click('获取验证码')
+  await vi.waitFor(() => expect(recorder.requests).toHaveLength(2))
+  await flushPromises()
+  await submit()
+  expect(submitted()).toMatchObject({ sessid: 'S1', verifCode: '123456', showVerificationCode: true })
+
+  await name().setValue('13800001002')
+  await submit()
+  expect(submitted()).toMatchObject({ username: '13800001001' })
+
+  recorder.answer = () => ({ body: { code: 9, message: '太频繁' } })
+  await click('获取验证码')
+  await vi.waitFor(() => expect(toast()).toContain('太频繁(9)'))
+  await click('获取验证码')
+  await vi.waitFor(() => expect(recorder.requests).toHaveLength(4))
+})
+
+it('asks for nothing but the code of a second factor', async () => {
+  const msgForm = { username: '13800001001', countryCodeCur: '86', usernameMobileModel: true }
+  await clientSession.setLogonUser({})
+  const form = mount(AccountForm, { props: { msgForm, enableEditUsername: false, verifyType: '9' } })
+  expect(form.findAll('button').map(button => button.text())).toEqual(['获取验证码', '登录'])
+  expect(form.find('input').attributes()).toHaveProperty('disabled')
+  expect(recorder.requests).toEqual([])
+})

@@ -1,0 +1,38 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { deploymentSettings } from '#common/deployment'
+import { buildSsoUrl } from './ssoUrl'
+import { connectService, startRecorder } from './testing/recorder'
+
+let service: Awaited<ReturnType<typeof startRecorder>>
+beforeAll(async () => {
+  service = await startRecorder(({ body }) => {
+    const tenant = new URLSearchParams(String(body)).get('targetTenantId')
+    return { body: { code: 0, data: { vltTmpToken: `T-${tenant}`, userExistVlt: tenant !== 'unknown' } } }
+  })
+  connectService(service.url, { member_id: '1', tenant_id: 'home', vlt_user_id: 'u1', identityId: 'i1' })
+  deploymentSettings.ssoDomains = ['apps.example']
+})
+afterAll(() => service.stop())
+
+const forward = (tenant: string, target: string) =>
+  `/sorrel-ec-base/login/pc/forward?vltTempToken=T-${tenant}&locale=zh_CN&tenantId=${tenant}&vltUserId=u1&identityId=i1&service=${target}`
+
+it.each([
+  ['https://elsewhere.example/a', undefined],
+  ['ftp://apps.example/a', undefined],
+  ['https://apps.example/a?noCasLogin=1', undefined],
+  ['https://apps.example/a b/中', forward('home', 'https%3A%2F%2Fapps.example%2Fa%2520b%2F%25e4%25b8%25ad')],
+  ['https://any.example/?dovCasTag', forward('home', 'https%3A%2F%2Fany.example%2F%3FdovCasTag')],
+  [
+    'https://apps.example/?useUrlTenant=true&tenantId=5',
+    forward('5', 'https%3A%2F%2Fapps.example%2F%3FuseUrlTenant%3Dtrue%26tenantId%3D5'),
+  ],
+  ['https://apps.example/?useUrlTenant=true&tenantId=unknown', undefined],
+])('signs the visitor of %s in where that is needed', async (url, path) => {
+  expect(await buildSsoUrl({ url })).toBe(path ? service.url + path : url)
+})
+
+it('fills the token into an address that has a place for it', async () => {
+  const url = 'https://apps.example/?t=${vltTmpToken}&m=${memberid}&x=${gone}'
+  expect(await buildSsoUrl({ url })).toBe('https://apps.example/?t=T-home&m=1&x=${gone}')
+})
