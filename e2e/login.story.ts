@@ -22,6 +22,11 @@ async function start(options: { args?: string[] } = {}) {
 const says = (text: string) => page.waitForFunction(part => document.body.innerText.includes(part), {}, text)
 const opens = (hash: string) => page.waitForFunction(part => location.hash.includes(part), {}, hash)
 const press = (text: string) => page.locator(`::-p-xpath(//button[normalize-space()="${text}"])`).click()
+/** Answers the open box, and waits until it has faded. */
+async function answer(text: string) {
+  await press(text)
+  await page.waitForFunction(() => !document.querySelector('[role=alertdialog]'))
+}
 const field = (placeholder: string) => page.locator(`input[placeholder="${placeholder}"]`)
 
 async function noteSecrets() {
@@ -29,14 +34,23 @@ async function noteSecrets() {
   for (const name of ['token', 'vlt_access_token', 'sign']) secrets.add(String(user?.[name]))
 }
 
-/** What the root component does: the shell forgets the user first, and the page starts anew. */
-async function signOut() {
-  await page.evaluate(async () => {
-    await korvane.invoke('korvane.setContext', { userInfo: null, tenantId: '', spaceId: '' })
-    location.hash = '#/login'
+const userId = () => page.evaluate(async () => (await korvane.context.getUserInfo())?.member_id)
+
+async function reload() {
+  await page.evaluate(() => {
+    document.title = 'old'
     location.reload()
   })
-  await field('请输入手机号').wait()
+  await page.waitForFunction(
+    () => document.title !== 'old' && document.querySelector('#app')?.children.length,
+  )
+}
+
+/** Once the shell has forgotten the user, a page that starts anew asks who is there. */
+async function signOut() {
+  await page.evaluate(() => korvane.invoke('korvane.setContext', { userInfo: null }))
+  await reload()
+  await opens('/login')
 }
 
 async function signIn(password = samplePassword) {
@@ -58,26 +72,26 @@ afterAll(async () => {
 it('tells what is wrong: the password, the account, the service, the network', async () => {
   await signIn('wrong')
   await says('请您仔细阅读并确认同意')
-  await press('同意')
+  await answer('同意')
   await page.keyboard.press('Enter')
   await says('用户名或密码错误')
-  await press('确定')
+  await answer('确定')
 
   service.control.changeMember(1001, { locked: true })
   await signIn()
   await says('账号已被锁定，请联系管理员')
-  await press('确定')
+  await answer('确定')
   service.control.changeMember(1001, { locked: false })
 
   service.control.addRule({ path: '/sorrel-ec-base/login/pc/login/passwordLogin', status: 503 })
   await signIn()
   await says('服务不可用(503)')
-  await press('确定')
+  await answer('确定')
 
   await page.setOfflineMode(true)
   await signIn()
   await says('网络异常，请检查网络')
-  await press('确定')
+  await answer('确定')
   await page.setOfflineMode(false)
 })
 
@@ -90,9 +104,27 @@ it('signs in with a password by keyboard alone, and goes on after a reload of th
   await page.keyboard.press('Enter')
   await opens('/main/im')
   await noteSecrets()
-  await page.reload()
+  await reload()
   await opens('/main/im')
-  await says('消息')
+  expect(await userId()).toBe('1001')
+})
+
+it('signs in on the company’s own page', async () => {
+  await signOut()
+  await press('SSO登录')
+  const web = await client.page('/phone/sso')
+  await web.evaluate(
+    (...values) => {
+      const form = document.forms[0]!
+      form.querySelectorAll('input').forEach((input, index) => (input.value = values[index]!))
+      form.requestSubmit()
+    },
+    mobileOf(2002),
+    samplePassword,
+  )
+  await opens('/main/im')
+  await noteSecrets()
+  expect(await userId()).toBe('2002')
 })
 
 it('signs in with a code, and by itself after a restart', async () => {
@@ -106,7 +138,7 @@ it('signs in with a code, and by itself after a restart', async () => {
   await page.locator('::-p-text(15天内自动登录)').click()
   await press('登录')
   await says('请您仔细阅读并确认同意')
-  await press('同意')
+  await answer('同意')
   await page.keyboard.press('Enter')
   await opens('/main/im')
   await noteSecrets()
@@ -122,7 +154,7 @@ it('waits for the service when it cannot sign in by itself', async () => {
   service.control.addRule({ path: '/sorrel-ec-base/login/pc/login/autoLogin', status: 502 })
   await start()
   await says('服务未即时响应(502)')
-  await press('确定')
+  await answer('确定')
   await press('重新登录')
   await opens('/main/im')
   await noteSecrets()
@@ -135,36 +167,26 @@ it('signs in with the link that it was started with', async () => {
   await start({ args: [`zeq://x/start/${token}`] })
   await opens('/main/im')
   await noteSecrets()
-  expect(await page.evaluate(async () => (await korvane.context.getUserInfo())?.member_id)).toBe('2001')
+  expect(await userId()).toBe('2001')
 })
 
-it('signs in on the company’s own page', async () => {
-  await signOut()
-  await press('SSO登录')
-  const web = await client.page('/phone/sso')
-  await web.type('input[name=username]', mobileOf(2002))
-  await web.type('input[name=password]', samplePassword)
-  await web.keyboard.press('Enter')
-  await opens('/main/im')
-  await noteSecrets()
-  expect(await page.evaluate(async () => (await korvane.context.getUserInfo())?.member_id)).toBe('2002')
-})
-
-function filesBelow(folder: string): string[] {
-  return readdirSync(folder, { recursive: true })
-    .map(name => join(folder, String(name)))
+function filesWith(texts: Iterable<string>) {
+  const wanted = [...texts].filter(text => text && text !== 'undefined')
+  return readdirSync(profile, { recursive: true })
+    .map(name => join(profile, String(name)))
     .filter(path => existsSync(path) && statSync(path).isFile())
+    .flatMap(path => {
+      const content = readFileSync(path).toString('latin1')
+      // some stores write two bytes for each sign
+      const isThere = (text: string) => content.includes(text) || content.includes([...text].join('\0'))
+      return wanted.filter(isThere).map(text => `${path.slice(profile.length)}: ${text}`)
+    })
 }
 
 it('leaves no token, password or code in the clear', async () => {
   await client.stop()
-  const found = filesBelow(profile).flatMap(path => {
-    const content = readFileSync(path).toString('latin1')
-    return [...secrets]
-      .filter(secret => secret && secret !== 'undefined')
-      .filter(secret => content.includes(secret) || content.includes([...secret].join('\0')))
-      .map(secret => `${path.slice(profile.length)}: ${secret}`)
-  })
-  expect(found).toEqual([])
   expect(secrets.size).toBeGreaterThan(12)
+  expect(filesWith(secrets)).toEqual([])
+  // what is kept openly is found: the number that the form offers next time
+  expect(filesWith([mobileOf(1001)])).not.toEqual([])
 })

@@ -21,7 +21,8 @@ export function coverWhileLoading(runtime: Pick<PageRuntime, 'id' | 'on'>, mode:
 
   const remove = () => {
     clearTimeout(timer)
-    cover.style.opacity = '0'
+    // the page can be used at once
+    Object.assign(cover.style, { opacity: '0', pointerEvents: 'none' })
     setTimeout(() => cover.remove(), 150)
   }
   const timer = setTimeout(remove, patience)
