@@ -134,6 +134,7 @@ describe('who wrote to whom', () => {
     [['1001'], undefined, true],
     [['1002'], undefined, false],
     [['1002'], { visibleType: 1 }, true],
+    ['no list' as never, undefined, true],
   ])('is visible to %j with %j: %s', (visibles, supply, isVisible) => {
     expect(inGroup('1002', { data: { content: 'x', contentType: 2, visibles }, supply }).isVisible).toBe(
       isVisible,

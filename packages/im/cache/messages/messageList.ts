@@ -105,11 +105,10 @@ export class MessageStore extends MessageSequence {
     return position < 0 ? -1 : list.slice(0, position + 1).filter(({ isVisible }) => isVisible).length - 1
   }
 
-  /** Some group messages name those who may see them. Some show the others that there is one. */
-  messageIsVisible({ data: { visibles, supply } }: { data: GivenMessageData }): boolean {
-    return (
-      !visibles || visibles.map(String).includes(KWIMCache.chat.getUserID()) || Boolean(supply?.visibleType)
-    )
+  /** Some group messages list those who may see them. Some of these show the others that there is one. */
+  messageIsVisible({ data: { visibles, supply } }: Pick<IMMessage, 'data'>): boolean {
+    const isListed = () => visibles!.map(String).includes(KWIMCache.chat.getUserID())
+    return !Array.isArray(visibles) || isListed() || Boolean(supply?.visibleType)
   }
 
   updateNotifyMessageCache(id: string, isJustCache: boolean): void {
