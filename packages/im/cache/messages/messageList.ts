@@ -106,7 +106,7 @@ export class MessageStore extends MessageSequence {
   }
 
   /** Some group messages list those who may see them. Some of these show the others that there is one. */
-  messageIsVisible({ data: { visibles, supply } }: Pick<IMMessage, 'data'>): boolean {
+  messageIsVisible({ data: { visibles, supply } }: { data: GivenMessageData }): boolean {
     const isListed = () => visibles!.map(String).includes(KWIMCache.chat.getUserID())
     return !Array.isArray(visibles) || isListed() || Boolean(supply?.visibleType)
   }
