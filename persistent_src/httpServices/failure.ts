@@ -46,8 +46,13 @@ export function badStatus({ status, body }: Answer, request: FailedRequest): Ser
   })
 }
 
+/** Answers while the user has not done on the phone what a page waits for. It asks every second. */
+export const waitingCodes = { scan: 1031010500013, face: 1031000050098 }
+
+const expected = new Set(['ERR_CANCELED', ...Object.values(waitingCodes).map(String)])
+
 export function logFailure({ code, message, response, request }: ServiceError) {
-  const level = code === 'ERR_CANCELED' ? 'debug' : 'error'
+  const level = expected.has(String(code)) ? 'debug' : 'error'
   logger[level]({
     message: '接口请求异常',
     extra: { url: request.url, status: response.status, code, message },

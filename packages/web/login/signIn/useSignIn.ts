@@ -121,8 +121,11 @@ export function useSignIn() {
     /** The device is known now: the sign-in that it held up goes out again. */
     async repeatHeldUp() {
       const attempt = heldUp
+      const device = newDevice.value
       if (attempt.repeat) await settle(await attempt.repeat(), attempt)
-      else currentPage.value = 'account'
+      // whatever came of it, the check is over, and its token spent
+      if (currentPage.value !== 'newequipment' || newDevice.value !== device) return
+      currentPage.value = attempt.displaySet.currentPage ?? 'account'
     },
   }
 }

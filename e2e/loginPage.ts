@@ -1,0 +1,49 @@
+import { type ElementHandle, type Page } from 'puppeteer-core'
+import { samplePassword } from '#service/company/seed'
+
+/** The button that says so. Nothing covers it any more, as boxes do while they fade out. */
+function findButton(text: string) {
+  return [...document.querySelectorAll('button')].find(button => {
+    const { x, y, width, height } = button.getBoundingClientRect()
+    const isOnTop = button.contains(document.elementFromPoint(x + width / 2, y + height / 2))
+    return isOnTop && (button.textContent.trim() === text || button.ariaLabel === text)
+  })
+}
+
+/** What a user reads and does on the pages before the main view. */
+export function loginPage(page: Page) {
+  const field = (placeholder: string) => page.locator(`input[placeholder="${placeholder}"]`)
+  const press = async (text: string) => {
+    const button = await page.waitForFunction(findButton, {}, text)
+    await (button as ElementHandle<HTMLButtonElement>).click()
+  }
+  return {
+    field,
+    press,
+    says: (text: string) => page.waitForFunction(part => document.body.innerText.includes(part), {}, text),
+    opens: (hash: string) => page.waitForFunction(part => location.hash.includes(part), {}, hash),
+    member: () => page.evaluate(async () => (await korvane.context.getUserInfo())?.member_id),
+
+    async signIn(name: string, password = samplePassword) {
+      await field('请输入手机号').fill(name)
+      await field('请输入密码').fill(password)
+      await page.keyboard.press('Enter')
+    },
+
+    /** To the terms, which are asked for before the first sign-in. It goes out again with the Enter key. */
+    async agree() {
+      await press('同意')
+      await page.keyboard.press('Enter')
+    },
+
+    /** As the client does: the shell forgets the user first, and the page starts anew. */
+    async signOut() {
+      await page.evaluate(async () => {
+        await korvane.invoke('korvane.setContext', { userInfo: null, tenantId: '', spaceId: '' })
+        location.hash = '#/login'
+        location.reload()
+      })
+      await page.waitForSelector('.login')
+    },
+  }
+}
