@@ -72,7 +72,7 @@ export class BrowserWindow {
 }
 
 /** Without a screen: what is asked for holds at once. One window at a time has the focus, the last one shown. */
-export class MemorySurface extends Emitter<SurfaceEvents> implements Surface {
+class MemorySurface extends Emitter<SurfaceEvents> implements Surface {
   static readonly #order: MemorySurface[] = []
   readonly native = undefined
   #bounds: Bounds | undefined
@@ -139,10 +139,10 @@ export class MemorySurface extends Emitter<SurfaceEvents> implements Surface {
 }
 
 /** On a screen the window manager has the last word; what it decides comes back as events. */
-export class ScreenSurface extends Emitter<SurfaceEvents> implements Surface {
+class ScreenSurface extends Emitter<SurfaceEvents> implements Surface {
   #state: WindowState = 'normal'
   /** What was asked of it meanwhile: the browser would show it at once. */
-  #hidden: { state?: WindowState } | undefined
+  #hidden: { state?: WindowState } | undefined = {}
 
   constructor(
     private readonly window: BrowserWindow,
@@ -197,3 +197,10 @@ export class ScreenSurface extends Emitter<SurfaceEvents> implements Surface {
 
   gone() {}
 }
+
+/** `native` is hidden already. */
+export const createSurface = (
+  window: BrowserWindow,
+  native: NativeWindow | undefined,
+  screens: Screens,
+): Surface => (native ? new ScreenSurface(window, native) : new MemorySurface(window, screens))

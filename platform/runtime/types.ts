@@ -730,11 +730,11 @@ export interface DesktopFiles {
 
 /**
  * Windows of the browser as the system's window manager sees them. Used by the runtime alone: the shell has
- * `Window`. Headless: `find` finds none, and the runtime keeps the states in memory.
+ * `Window`. Headless: `next` finds none, and the runtime keeps the states in memory.
  */
 export interface NativeWindows {
-  /** The newest top-level window whose title holds `mark`; waits for it up to a second. */
-  find(mark: string): Promise<NativeWindow | undefined>
+  /** The next window to come on the screen, from now on, whose title holds `mark`. Nothing when none comes. */
+  next(mark: string): Promise<NativeWindow | undefined>
 }
 export interface NativeWindow extends Events<{
   bounds: [Bounds]

@@ -3,7 +3,7 @@ import type { Core } from '#runtime/core'
 import { Emitter } from '#runtime/emitter'
 import { Frames } from '#runtime/frames'
 import { emptyPage } from '#runtime/messageForm'
-import { BrowserWindow, MemorySurface, ScreenSurface, type Surface } from '#runtime/surface'
+import { BrowserWindow, createSurface } from '#runtime/surface'
 import type { Target } from '#runtime/targets'
 import type { Window, WindowOptions, Windows } from '#runtime/types'
 import { ShownWindow } from '#runtime/window'
@@ -45,7 +45,7 @@ export class ShownWindows extends Emitter<{ created: [Window]; allClosed: [] }> 
   }
 
   async #open(window: ShownWindow) {
-    const { browser, origin } = this.core
+    const { browser, origin, desktop } = this.core
     const url = new URL(window.options.page ?? emptyPage, `${origin}/`).href
     const arrived = new Promise<Target>(done => {
       this.#awaited = target => {
@@ -53,8 +53,15 @@ export class ShownWindows extends Emitter<{ created: [Window]; allClosed: [] }> 
         done(target)
       }
     })
+    // On a screen it is hidden as soon as it comes, until its place is right.
+    const native = desktop.nativeWindows.next(appName).then(async found => {
+      await found?.hide()
+      return found
+    })
     await openAppWindow(browser, origin, url)
-    await window.appear(await this.#surface((await arrived).info.targetId))
+    const { targetId } = (await arrived).info
+    const { windowId } = await browser.send('Browser.getWindowForTarget', { targetId })
+    await window.appear(createSurface(new BrowserWindow(browser, windowId), await native, desktop.screens))
   }
 
   /** At once: a page that has waited for longer than a moment sometimes never begins. */
@@ -65,20 +72,6 @@ export class ShownWindows extends Emitter<{ created: [Window]; allClosed: [] }> 
     requests.guard(channel, frames, window.page.session, gone)
     run(send => window.page.prepare(send))
     void gone.then(() => window.gone())
-  }
-
-  /** On a screen the window is hidden until its place is right. */
-  async #surface(targetId: string): Promise<Surface> {
-    const { browser, desktop } = this.core
-    const [native, { windowId }] = await Promise.all([
-      desktop.nativeWindows.find(appName),
-      browser.send('Browser.getWindowForTarget', { targetId }),
-    ])
-    const window = new BrowserWindow(browser, windowId)
-    if (!native) return new MemorySurface(window, desktop.screens)
-    const surface = new ScreenSurface(window, native)
-    await surface.hide()
-    return surface
   }
 
   #keep(window: ShownWindow) {

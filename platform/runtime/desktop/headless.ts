@@ -136,7 +136,7 @@ export class HeadlessDesktop implements Desktop {
   readonly power: HeadlessPower
   readonly vault
   readonly files
-  readonly nativeWindows = { find: () => Promise.resolve(undefined) }
+  readonly nativeWindows = { next: () => Promise.resolve(undefined) }
 
   constructor(profile: string) {
     const { stage } = this

@@ -34,7 +34,7 @@ export async function openLinuxDesktop(profile: string): Promise<Desktop> {
   const x = await openXServer()
   const session = lazyBus('session')
   const system = lazyBus('system')
-  const [screens, nativeWindows] = await Promise.all([LinuxScreens.open(x), createWindows(x)])
+  const screens = await LinuxScreens.open(x)
   const application = new LinuxApplication(profile, session.open)
   const tray = createTrays()
   const keyFile = join(profile, 'key')
@@ -53,7 +53,7 @@ export async function openLinuxDesktop(profile: string): Promise<Desktop> {
   return {
     application,
     screens,
-    nativeWindows,
+    nativeWindows: createWindows(x),
     tray,
     dialogs: createDialogs(homedir()),
     notifications: createNotifications(session.open),

@@ -54,19 +54,23 @@ describe('a window of the browser', () => {
 
   beforeAll(async () => {
     const { client, root, atoms } = other
+    const coming = desktop.nativeWindows.next('mark-17')
     id = client.AllocID()
     client.CreateWindow(id, root, 10, 20, 300, 200)
     client.ChangeProperty(0, id, atoms._NET_WM_NAME, atoms.UTF8_STRING, 8, Buffer.from('Korvane mark-17'))
     // No frame, as the client's windows are.
     client.ChangeProperty(0, id, atoms._MOTIF_WM_HINTS, atoms._MOTIF_WM_HINTS, 32, [2, 0, 0, 0, 0])
+    const foreign = client.AllocID()
+    client.CreateWindow(foreign, root, 10, 20, 100, 100)
+    client.MapWindow(foreign)
     client.MapWindow(id)
-    window = (await desktop.nativeWindows.find('mark-17'))!
+    window = (await coming)!
+    client.DestroyWindow(foreign)
   })
 
-  test('is found by its title, and another one is not', async () => {
+  test('is found by its title as soon as it is there', async () => {
     expect(window.bounds).toMatchObject({ width: 300, height: 200 })
-    expect(await desktop.nativeWindows.find('mark-17')).toBe(window)
-    expect(await desktop.nativeWindows.find('mark-18')).toBeUndefined()
+    expect(await isMapped()).toBe(true)
   })
 
   test('moves, and tells where it came to lie', async () => {

@@ -139,7 +139,7 @@ export class LinuxWindow
     this.emit('state', state)
   }
 
-  async #isMapped() {
+  async isMapped() {
     const { x, id } = this
     const { mapState } = await x.ask<{ mapState: number }>(done =>
       x.client.GetWindowAttributes(id, done as never),
@@ -160,7 +160,7 @@ export class LinuxWindow
     const unmapped = { name: 'UnmapNotify', event: x.root, wid: id, fromConfigure: false }
     x.client.SendEvent(x.root, 0, substructure, unmapped)
     // The window manager forgets the window's states last; until then it would forget those of the next showing.
-    await this.#until(async () => !(await this.#isMapped()) && !(await x.numbers(id, 'WM_STATE'))[0])
+    await this.#until(async () => !(await this.isMapped()) && !(await x.numbers(id, 'WM_STATE'))[0])
     this.emit('hidden')
   }
 
@@ -183,7 +183,7 @@ export class LinuxWindow
     if (focus) x.client.DeleteProperty(id, atoms._NET_WM_USER_TIME)
     else x.client.ChangeProperty(0, id, atoms._NET_WM_USER_TIME, atoms.CARDINAL, 32, [0])
     x.client.MapWindow(id)
-    await this.#until(() => this.#isMapped())
+    await this.#until(() => this.isMapped())
     if (this.#state === 'normal') await this.setBounds(bounds)
     else await this.#readBounds()
     this.#hidden = false

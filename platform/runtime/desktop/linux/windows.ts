@@ -4,43 +4,41 @@ import { LinuxWindow } from '#runtime/desktop/linux/window'
 import type { XServer } from '#runtime/desktop/linux/xserver'
 import type { NativeWindows } from '#runtime/types'
 
-const patience = 1000
-/** Windows that a search still looks at. */
-const remembered = 60
+/** How long the browser may take to bring up a window. */
+const patience = 5000
 
-/** Finds the browser's windows by their title: all that tells which page made which one. */
-export async function createWindows(x: XServer): Promise<NativeWindows> {
-  const newest = (await x.numbers(x.root, '_NET_CLIENT_LIST')).toReversed().slice(0, remembered)
-  const known = new Map<number, LinuxWindow>()
+/** Finds the browser's windows when they come up, by their title: all that tells them from others. */
+export function createWindows(x: XServer): NativeWindows {
+  const searches = new Set<number[]>()
   x.select(x.root, 'SubstructureNotify')
   x.on(x.root, (event: XEvent) => {
-    if (event.name !== 'CreateNotify' || event.overrideRedirect) return
-    newest.unshift(event.wid)
-    newest.length = Math.min(newest.length, remembered)
+    if (event.name === 'CreateNotify' && !event.overrideRedirect)
+      searches.forEach(made => made.push(event.wid))
   })
 
   const titleOf = async (window: number) => {
     const title = await x.property(window, '_NET_WM_NAME')
     return (title.length ? title : await x.property(window, 'WM_NAME')).toString()
   }
-  const search = async (mark: string) => {
-    // Others may come up while the titles are read.
-    const windows = [...newest]
-    const titles = await Promise.all(windows.map(window => titleOf(window).catch(() => '')))
-    return windows[titles.findIndex(title => title.includes(mark))]
-  }
 
   return {
-    async find(mark) {
-      for (const limit = Date.now() + patience; Date.now() < limit; await sleep(5)) {
-        const id = await search(mark)
-        if (id === undefined) continue
-        const window = known.get(id) ?? (await LinuxWindow.open(x, id))
-        known.set(id, window)
-        window.once('gone', () => known.delete(id))
-        return window
+    async next(mark) {
+      const made: number[] = []
+      searches.add(made)
+      try {
+        for (const limit = Date.now() + patience; Date.now() < limit; await sleep(2)) {
+          for (const id of made) {
+            // One that is gone again was none of the client's.
+            if (!(await titleOf(id).catch(() => '')).includes(mark)) continue
+            const window = await LinuxWindow.open(x, id)
+            while (!(await window.isMapped())) await sleep(2)
+            return window
+          }
+        }
+        return undefined
+      } finally {
+        searches.delete(made)
       }
-      return undefined
     },
   }
 }
