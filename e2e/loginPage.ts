@@ -17,6 +17,16 @@ export function loginPage(page: Page) {
     const button = await page.waitForFunction(findButton, {}, text)
     await (button as ElementHandle<HTMLButtonElement>).click()
   }
+  async function reload() {
+    await page.evaluate(() => {
+      document.title = 'old'
+      location.reload()
+    })
+    await page.waitForFunction(
+      () => document.title !== 'old' && document.querySelector('#app')?.children.length,
+    )
+  }
+
   return {
     field,
     press,
@@ -36,13 +46,11 @@ export function loginPage(page: Page) {
       await page.keyboard.press('Enter')
     },
 
-    /** As the client does: the shell forgets the user first, and the page starts anew. */
+    reload,
+    /** Once the shell has forgotten the user, a page that starts anew asks who is there. */
     async signOut() {
-      await page.evaluate(async () => {
-        await korvane.invoke('korvane.setContext', { userInfo: null, tenantId: '', spaceId: '' })
-        location.hash = '#/login'
-        location.reload()
-      })
+      await page.evaluate(() => korvane.invoke('korvane.setContext', { userInfo: null }))
+      await reload()
       await page.waitForSelector('.login')
     },
   }

@@ -132,6 +132,18 @@ it('asks for the second factor, and repeats what the new device held up behind i
   expect(useUserStore().userInfo).toMatchObject({ member_id: '1001', isAutoLogin: true })
 })
 
+it('leads back to the way in when the sign-in that waited for the device is refused', async () => {
+  const { currentPage, onLoginSuccessCallback, repeatHeldUp } = useSignIn()
+  const held = { ...acceptedReply(), errorCode: 100020014 }
+  await onLoginSuccessCallback(held, { currentPage: 'qrcode' }, async () => refusal())
+  await repeatHeldUp()
+  expect([currentPage.value, box()?.textContent]).toEqual(['qrcode', expect.stringContaining('不行')])
+  // the service asks for another device check: its page stays
+  await onLoginSuccessCallback(held, {}, async () => ({ ...held }))
+  await repeatHeldUp()
+  expect(currentPage.value).toBe('newequipment')
+})
+
 it('shows the service’s text as text, with its red pieces and line breaks', () => {
   const red = (text: string) => `<span style="color: rgb(245, 5, 8)">${text}</span>`
   expect(noticeMarkup({ content: '<i>3 次\\n(3)', highLight: ['3', '', '(3)'] })).toBe(
