@@ -100,6 +100,10 @@ export const pageActions = {
   refreshRobotList: work<{ force?: boolean } | undefined, unknown>('refreshRobotList'),
   /** Looks for new robots now, and from then on at intervals. The reason is for the log. */
   tryToGetRobotList: work<number>('tryToGetRobotList'),
+  /** Whether and how the search box finds issues of the tracker. */
+  fetchJiraSearchRules: work('fetchJiraSearchRules'),
+  /** Looks for a newer client; the trigger says why. */
+  checkUpgradeVersion: work<'OnUserLogin' | 'OnReceiveIM'>('checkUpgradeVersion'),
   /** The main window lost the focus: what is unread from now on makes the tray blink. */
   snapshotUnreadForFlash: work('snapshotUnreadForFlash'),
   clearTrayFlash: work('clearTrayFlash'),

@@ -48,6 +48,8 @@ describe('the connection comes back', () => {
     clock.advance(60_000)
     expect(server.links).toHaveLength(1)
     events.dispatchEvent(new Event('online'))
+    chat.onVltValid()
+    expect(server.links).toHaveLength(2)
     server.link.accept()
     expect(chat.isOnline()).toBe(true)
   })

@@ -173,7 +173,8 @@ export class KWIMManager implements KWIMChat, ConnectionOwner {
 
   /** The user's access token has just been found valid, so there is nobody to ask. */
   onVltValid(): void {
-    if (!this.isOnline() && !final.includes(this.connectStatus)) this.getConnection().connect()
+    if (this.isOnline() || final.includes(this.connectStatus) || this.connection?.connecting()) return
+    this.getConnection().connect()
   }
 
   isOnline(): boolean {

@@ -16,9 +16,13 @@ import { DBManager, connectDatabase } from '#im/database'
 import { Toast, cleanCacheConfirm, connectAvatars, recordChanged, recordPictures } from '#web/base'
 import { type Router } from 'vue-router'
 
+/** The question whether the session has ended may itself be answered so, and needs no second one. */
+const onTokenExpired = ({ url }: { url: string }) =>
+  void (url.includes('/getEcAccessToken') || $eventbus.$emit('onValidTokenRequest'))
+
 function connectServices() {
   tellUserBy(Toast)
-  init({ onTokenExpired: () => $eventbus.$emit('onValidTokenRequest'), toast: Toast })
+  init({ onTokenExpired, toast: Toast })
 }
 
 const connectMemberDatabase = () =>

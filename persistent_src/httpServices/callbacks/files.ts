@@ -1,5 +1,6 @@
 import { fieldsOf } from '#common/json'
 import { logger } from '#common/logger'
+import { vuexBridge } from '#common/vuexBridge'
 import { call, servicePath } from '../call'
 import { type ServiceError, isError } from '../serviceError'
 import { type Callbacks, answer, asItIs, run } from './answer'
@@ -44,6 +45,34 @@ export async function picUpload({
   logger.error({ message: '文件上传失败', extra: { code: failure.code, message: failure.msg } })
   run(() => error?.(failure))
 }
+
+/** What the user may do with files online. */
+export const getUserAuth = ({
+  memberId,
+  accessToken,
+  qz_id: qzId,
+  ...callbacks
+}: { memberId: string; accessToken?: string; qz_id?: string } & Callbacks<{ permission?: unknown }>) =>
+  answer(
+    call.get<{ permission?: unknown }>(
+      `/ombra-apcom-file/rest/v1/userAuth/${encodeURIComponent(memberId)}`,
+      { accessToken, business_tenant_id: vuexBridge.getTenantIdBySpaceId(qzId ?? '') },
+      { qzId },
+    ),
+    callbacks,
+    asItIs,
+  )
+
+/** Which kinds of files can be read and changed online, when that is newer than `ts`. */
+export interface FileSupport {
+  update?: boolean
+  nextTs?: number
+  previewList?: unknown[]
+  editList?: unknown[]
+}
+
+export const getFileSupport = ({ ts = '', ...callbacks }: { ts?: number | '' } & Callbacks<FileSupport>) =>
+  answer(call.get<FileSupport>('/ombra-apcom-file/rest/v1/file/support', { ts }), callbacks, asItIs)
 
 /** `maxSize` in bytes. */
 export const getFileSizeLimit = ({

@@ -58,6 +58,10 @@ export class KWIMConnection implements Connection {
     return this.socket.connected()
   }
 
+  connecting(): boolean {
+    return this.socket.connecting()
+  }
+
   registerHandler<Packet>(event: string, handler: (packet: Packet) => unknown): void {
     this.socket.registerHandler(event, handler)
   }

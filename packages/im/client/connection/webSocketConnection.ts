@@ -60,6 +60,11 @@ export class JSJaCWebSocketConnection {
     return this.accepted
   }
 
+  /** The server has yet to answer the login. */
+  connecting(): boolean {
+    return !!this.socket && !this.accepted
+  }
+
   registerHandler<Packet>(event: string, handler: (packet: Packet) => unknown): void {
     this.events.register(event, handler)
   }

@@ -1,0 +1,121 @@
+import { clearCacheAndRelaunch } from '#common/clearCacheAndRelaunch'
+import { clientSession } from '#common/clientSession'
+import { logger } from '#common/logger'
+import { pageFlags } from '#common/pageFlags'
+import { askShell } from '#common/shell'
+import { serviceApi } from '#http'
+import { KWIMCache } from '#im/cache'
+import { config, useUserStore } from '#web/base'
+import { clearTrayFlash } from '../events/trayFlash'
+
+/** macOS leaves full screen with an animation, and takes no new size meanwhile. */
+const leavingFullScreen = 300
+
+const nobody = { userInfo: null, tenantId: '', spaceId: '', themeLink: '', zoomFactor: '' } as const
+
+export interface SignOutParts {
+  ask: typeof askShell
+  tellService: (session: { accessToken?: string }) => Promise<unknown>
+  logOutOfChat: () => void
+  isMac: boolean
+  wait: (duration: number) => Promise<void>
+  /** Drops everything that the page knows. */
+  openLogin: () => void
+}
+
+const session = () => useUserStore().userInfo
+
+/** Signs the user out, here and at the service, and ends with a new page. It runs once, however many ask for it. */
+export function createSignOut(parts: SignOutParts) {
+  const { ask, isMac } = parts
+  let loggingOut = false
+
+  /** Whatever fails, the user is signed out in the end. */
+  async function step(name: string, run: () => unknown) {
+    try {
+      await run()
+    } catch (error) {
+      logger.warn({ message: '退出登录的步骤失败', extra: { step: name, error } })
+    }
+  }
+
+  async function tellService() {
+    await parts.tellService({ accessToken: session().token })
+  }
+
+  async function clearKeys() {
+    for (const { accelerator } of Object.values(useUserStore().userSetting.shortcut ?? {})) {
+      if (accelerator) await step('gs-unRegister', () => ask('gs-unRegister', { accelerator }))
+    }
+  }
+
+  async function clearUnreadNum() {
+    if (isMac) {
+      await step('app-dock-setBadge', () => ask('app-dock-setBadge', { text: '' }))
+      await step('tray-setTitle', () => ask('tray-setTitle', { title: '' }))
+    } else {
+      await step('win-flashFrame', () => ask('win-flashFrame', { flag: false }))
+      await step('clearTrayFlash', clearTrayFlash)
+    }
+  }
+
+  /** The next start must not sign this user in again. Name and number stay for the login page. */
+  async function clearUserInfo() {
+    await step('IM', parts.logOutOfChat)
+    const user = clientSession.getLogonUser()
+    if (user?.token) await clientSession.setLogonUser({ ...user, token: '', sign: '', vlt_access_token: '' })
+  }
+
+  const closeOthers = () =>
+    Promise.all([
+      step('clear-cookie', () => ask('clear-cookie')),
+      step('theme', () => ask('store-remove', { key: 'theme' })),
+      step('emit-sub', () => ask('emit-sub', { event: 'win-close' })),
+      step('emit-cast', () => ask('emit-cast', { event: 'win-stopAndDestroy' })),
+      step('clean-screen-cache', () => ask('clean-screen-cache')),
+      step('zhumu-closeMeeting', () => ask('zhumu-closeMeeting')),
+      step('tencent-unIniteSDK', () => ask('tencent-unIniteSDK')),
+    ])
+
+  async function leaveFullScreen() {
+    if (!(await ask('win-isFullScreen'))) return
+    await ask('win-setFullScreen', { flag: false })
+    await parts.wait(leavingFullScreen)
+  }
+
+  return async function onLogout({ unAvailableToken = false } = {}) {
+    if (loggingOut) return
+    loggingOut = true
+    const { token, vlt_access_token } = session()
+    logger.info({
+      message: '退出登录',
+      extra: { hasToken: !!token, hasVltAccessToken: !!vlt_access_token },
+    })
+    await step('korvane.setContext', () => ask('korvane.setContext', nobody))
+    if (!unAvailableToken) await step('service', tellService)
+    await clearKeys()
+    await clearUnreadNum()
+    await clearUserInfo()
+    await closeOthers()
+    await step('full screen', leaveFullScreen)
+    await step('win-logout', () => ask('win-logout'))
+    if (pageFlags.clearWebCacheWhenLoginOut) await step('clear cache', () => clearCacheAndRelaunch(ask))
+    else parts.openLogin()
+  }
+}
+
+/** The changing query makes the browser load the page anew. */
+function openLogin() {
+  const { protocol, origin, pathname } = location
+  const page = protocol === 'file:' ? pathname : origin + pathname
+  location.href = `${page}?${Date.now()}#/login`
+}
+
+export const onLogout = createSignOut({
+  ask: askShell,
+  tellService: serviceApi.login.logout,
+  logOutOfChat: () => KWIMCache.logout(),
+  isMac: config.platform.isMac,
+  wait: duration => new Promise(done => setTimeout(done, duration)),
+  openLogin,
+})

@@ -1,0 +1,77 @@
+import { type Router } from 'vue-router'
+import { $eventbus } from '#common/eventbus'
+import { logger } from '#common/logger'
+import { askShell, tellWindows } from '#common/shell'
+import { updateAppDomains } from '#http/domainUpdates'
+import { mergeApiDomains } from '#http/domains'
+import { KWIMCache } from '#im/cache'
+import { languageService, useCommonStore, useTenantStore, useUserStore } from '#web/base'
+import { goToMessage } from './goToMessage'
+import { followKeys } from './keys'
+import { checkProtocolUrl, onSchemeUrl } from './links'
+import { onLogout } from './signOut'
+
+/** Nobody is signed in yet, so the texts are those that came with the client. The shell labels its menus with them. */
+async function initLanguage() {
+  const table = await languageService.getBuiltinLanguagePack()
+  useCommonStore().update_language(table)
+  const told = await Promise.allSettled([
+    tellWindows('dataSync.languages', table),
+    askShell('dataSync.languages', table),
+  ])
+  for (const result of told) {
+    if (result.status === 'rejected') {
+      logger.error({ message: '同步多语资源失败', extra: { error: result.reason } })
+    }
+  }
+}
+
+/** What chats wrote for the moment: long texts that went as files, folders that were packed. */
+async function clearCacheFolder() {
+  const folder = await askShell('app-getPath', { name: 'userData' })
+  globalThis.renderer.cmdAsync('fs-rm', { path: `${folder}/FilesCache/` })
+}
+
+const quitCurrentApp = (router: Router) => async () => {
+  if (!router.currentRoute.value.path.includes('login')) KWIMCache.logout()
+  await askShell('win-close-all')
+}
+
+const logged = (step: string, work: Promise<unknown>) =>
+  void work.catch((error: unknown) => logger.error({ message: `${step}失败`, extra: { error } }))
+
+/** Before anything is drawn, whether somebody is signed in or not. */
+export function prepareRoot() {
+  mergeApiDomains()
+  void updateAppDomains()
+  void initLanguage()
+  if (useUserStore().userInfo.member_id) void useTenantStore().redirectNavRoute()
+}
+
+/** Once the page stands. What it returns takes everything back. */
+export function startRoot(router: Router): () => void {
+  const openMessage = goToMessage(router)
+  const signOut = (reason?: { unAvailableToken?: boolean }) => void onLogout(reason)
+  $eventbus.$on('logout', signOut)
+  $eventbus.$on('goToMessage', openMessage)
+  const ends = [
+    followKeys(),
+    () => $eventbus.$off('logout', signOut),
+    () => $eventbus.$off('goToMessage', openMessage),
+  ]
+
+  const { renderer } = globalThis
+  if (renderer) {
+    logged('读取启动链接', checkProtocolUrl())
+    logged('清理临时文件', clearCacheFolder())
+    logged('创建托盘', askShell('tray-create', {}))
+    const quit = quitCurrentApp(router)
+    renderer.subscribeEvent('app-scheme-url', onSchemeUrl)
+    renderer.subscribeEvent('app-before-quit', quit)
+    ends.push(
+      () => renderer.unSubscribeEvent('app-scheme-url', onSchemeUrl),
+      () => renderer.unSubscribeEvent('app-before-quit', quit),
+    )
+  }
+  return () => ends.forEach(end => end())
+}

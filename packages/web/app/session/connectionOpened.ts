@@ -1,0 +1,80 @@
+import { $eventbus } from '#common/eventbus'
+import { logger } from '#common/logger'
+import { pageActions } from '#common/pageActions'
+import { askShell } from '#common/shell'
+import { vuexBridge } from '#common/vuexBridge'
+import { isError, serviceApi } from '#http'
+import { KWIMCache } from '#im/cache'
+import { useCommonStore } from '#web/base'
+import {
+  getCopilotPermission,
+  loadTenantAiAssistants,
+  removeAssistant,
+  tryToGetSecretaryList,
+} from '../lists/assistants'
+import { initMsgCagegoryGroup } from '../lists/categories'
+import { dispatchCallParams } from '../requests/callParams'
+import { attempt } from './attempt'
+import { sendMsgToWidge } from './mainWindow'
+import { updateGlobalData } from './theme'
+
+const memberId = () => vuexBridge.getLogonUser()?.member_id
+
+async function pullTodos() {
+  const reply = await serviceApi.todoCenterCache.getTodoIncrease({ userId: memberId() })
+  if (!isError(reply) && reply.result?.data) $eventbus.$emit('onTodoConnect', { data: reply.result.data })
+}
+
+async function pullNotices(room: 'notify_app' | 'notify_alarm', notifyType: 'NOTIFY' | 'ALARM') {
+  if (!KWIMCache.getDigestManager().get(room)) return
+  const reply = await serviceApi.notifyCenterCache.notifyIncrease({ userId: memberId(), notifyType, room })
+  if (reply?.data) $eventbus.$emit('onConnect', { data: reply.data, room })
+}
+
+/** To-dos and notices that came while there was no connection. */
+function cacheMessage() {
+  void attempt('同步待办增量', pullTodos)
+  void sendMsgToWidge({ type: 'todo_refresh' })
+  void attempt('同步工作通知增量', () => pullNotices('notify_app', 'NOTIFY'))
+  void attempt('同步告警通知增量', () => pullNotices('notify_alarm', 'ALARM'))
+}
+
+/** Why the assistants are looked for, as the log tells it. */
+const onConnection = 1
+const onNewSpace = 3
+
+function refreshAssistants(reason: number) {
+  void attempt('检查副驾权限', getCopilotPermission)
+  void attempt('刷新秘书列表', () => tryToGetSecretaryList(reason))
+  void attempt('刷新机器人列表', () => pageActions.tryToGetRobotList(reason))
+  void attempt('加载租户智能助手', loadTenantAiAssistants)
+}
+
+/** What follows every connection, the first one and each one after a loss. */
+export async function onOpened() {
+  useCommonStore().update_on_line(true)
+  $eventbus.$emit('toggleBreakLine', false)
+  askShell('cli-start').catch((error: unknown) =>
+    logger.warn({ message: '启动 CLI IPC 服务失败', extra: { error } }),
+  )
+  try {
+    setTimeout(cacheMessage, 2000)
+    KWIMCache.getMessageManager().getLaterMessageIds()
+    updateGlobalData()
+  } catch (error) {
+    logger.error({ message: 'onOpened消息异常', extra: { error } })
+  }
+  void attempt('加载会话分组', initMsgCagegoryGroup)
+  globalThis.korvane?.messaging.send('widget.refresh')
+  refreshAssistants(onConnection)
+  await attempt('加载缺陷搜索规则', () => pageActions.fetchJiraSearchRules())
+  await attempt('执行调用参数', () => dispatchCallParams(useCommonStore().callParams))
+}
+
+/** The user works for another company now. */
+export async function onSpaceChange() {
+  await attempt('移除智能助手', removeAssistant)
+  refreshAssistants(onNewSpace)
+  void attempt('加载缺陷搜索规则', () => pageActions.fetchJiraSearchRules())
+  void attempt('加载会话分组', initMsgCagegoryGroup)
+}

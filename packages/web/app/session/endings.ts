@@ -1,0 +1,30 @@
+import { $eventbus } from '#common/eventbus'
+import { lang } from '#common/language'
+import { logger } from '#common/logger'
+import { confirm } from '#web/base'
+import { winShow } from './mainWindow'
+
+const signOut = () => void $eventbus.$emit('logout')
+
+/** The user reads why, and is signed out even when nobody is there to read. */
+function tellAndSignOut(message: string) {
+  void winShow()
+  confirm({ message, size: 'large', noCancel: true, success: signOut, timer: 2000 })
+}
+
+/** The message service has ended the session for good. */
+export const sessionEndings = {
+  onConflicted() {
+    logger.info({ message: '监听连接冲突' })
+    tellAndSignOut(lang('您的账号已在其他设备登录,如果这不是您的操作,请及时修改您的密码'))
+  },
+  onUpdatePassword() {
+    logger.info({ message: '监听密码更新' })
+    tellAndSignOut(lang('密码变更，如果这不是您的操作，请及时修改您的密码'))
+  },
+  onClientKickout() {
+    logger.info({ message: '监听踢出客户端' })
+    void winShow()
+    signOut()
+  },
+}

@@ -1,0 +1,77 @@
+import { type Clock } from '#common/clock'
+import { logger } from '#common/logger'
+import { type CacheOptions } from '#im/cache'
+import { type KWIMChat } from '#im/client'
+import { type Tokens } from './tokens'
+
+/** This client among the kinds of clients. */
+const appType = 8
+/** The other side closed the socket. The client connects again by itself, and nobody need know. */
+const closedByServer = '1006'
+
+interface SessionParts {
+  tokens: Tokens
+  chat: Pick<KWIMChat, 'login'>
+  clock: Clock
+  user: () => { member_id?: string; token?: string } | undefined
+  /** A login is under way. */
+  onLoggedIn: () => void
+  setOnline: (isOnline: boolean) => void
+  onOpened: () => void
+}
+
+/** Signs in to the message service, and again whenever the connection or the token was lost. */
+export function createImSession(parts: SessionParts) {
+  const { tokens, chat, clock, user, onLoggedIn, setOnline } = parts
+  let refusals = 0
+
+  function logIn() {
+    void tokens.validateToken({
+      success: () =>
+        void tokens.getImToken({
+          success({ token, expiration }) {
+            const { member_id: username, token: identify } = user() ?? {}
+            chat.login({ username, token, appType, identify, expiration })
+            onLoggedIn()
+          },
+        }),
+    })
+  }
+
+  const callbacks = {
+    onLine(_event, proceed) {
+      logger.info({ message: '监听断网重连' })
+      void tokens.validateToken({ success: proceed })
+    },
+
+    onExpiration(deliver) {
+      logger.info({ message: '监听token即将过期' })
+      void tokens.validateToken({
+        success: () =>
+          void tokens.getImToken({ success: ({ token, expiration }) => deliver(token, expiration) }),
+      })
+    },
+
+    /** A service that refuses every token is asked less and less often. */
+    onAuthError() {
+      logger.error({ message: '监听认证异常' })
+      const pause = refusals && Math.min(500 * 2 ** refusals, 60_000)
+      refusals += 1
+      clock.after(pause, logIn)
+    },
+
+    onOpened() {
+      refusals = 0
+      parts.onOpened()
+    },
+
+    onConnectError(error) {
+      const { errorCode } = error as { errorCode?: unknown }
+      if (String(errorCode) !== closedByServer) setOnline(false)
+    },
+
+    onClosed: () => setOnline(false),
+  } satisfies CacheOptions
+
+  return { logIn, callbacks }
+}

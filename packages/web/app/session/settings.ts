@@ -1,0 +1,43 @@
+import { logger } from '#common/logger'
+import { askShell } from '#common/shell'
+import { loadUserSettings, saveUserSettings } from '#common/userSettings'
+import { type UserSetting } from '#common/userSetting'
+import { isError, serviceApi } from '#http'
+import { KWIMCache } from '#im/cache'
+import { applyZoomFactor, languageService, useCommonStore, useUserStore } from '#web/base'
+import { attempt } from './attempt'
+
+/** A combination that another program holds is marked, and the settings show it. */
+async function registerShortcuts(shortcut: Required<UserSetting>['shortcut'], ask = askShell) {
+  const refused: UserSetting['shortcut'] = {}
+  for (const key of ['showWin', 'screenCapture'] as const) {
+    const setting = shortcut[key]
+    if (!setting?.accelerator) continue
+    const isRegistered = await ask('gs-register', { key, accelerator: setting.accelerator })
+    if (isRegistered === false) refused[key] = { ...setting, isRegistFailed: true }
+  }
+  if (Object.keys(refused).length) saveUserSettings({ shortcut: { ...shortcut, ...refused } })
+}
+
+/** Makes the client look and behave as its user has set it. */
+export async function initSystemSettings(): Promise<void> {
+  const user = useUserStore()
+  await attempt('加载语言', () => languageService.changeLanguage(user.userSetting.locale, true))
+  const { shortcut = {}, zoomFactor = 1 } = await loadUserSettings()
+  await attempt('注册全局快捷键', () => registerShortcuts(shortcut))
+  await applyZoomFactor({ zoomFactor, defaultWidth: 1050, defaultHeight: 630 })
+  await attempt('同步窗口缩放', () => askShell('korvane.setContext', { zoomFactor }))
+}
+
+/** Which files the document library takes, and which of them can be summarised. */
+export async function initLibrarySettings(): Promise<void> {
+  const reply = await serviceApi.file.getLibraryConfig()
+  if (isError(reply)) {
+    return logger.warn({ message: '获取文库配置失败', extra: { message: reply.message } })
+  }
+  useCommonStore().update_white_files(reply?.whiteList ?? [])
+  Object.assign(KWIMCache.getConfig(), {
+    SUMMARY_SUPPORTED_FILE_TYPE: reply?.summarySupportedFileType ?? [],
+    SUMMARY_FILE_SIZE_LIMIT: reply?.summaryFileSizeLimit,
+  })
+}

@@ -1,0 +1,28 @@
+import { logger } from '#common/logger'
+import { type SpaceRecord } from '#common/records'
+import { askShell } from '#common/shell'
+import { isError, serviceApi } from '#http'
+import { KWIMCache } from '#im/cache'
+import { useTenantStore } from '#web/base'
+
+/** Loads the user's spaces. After a failure `callback` is not called, and whoever asked keeps what is there. */
+export async function getQzList(callback?: (spaces: SpaceRecord[]) => void): Promise<void> {
+  const reply = await serviceApi.common.getQzList()
+  if (isError(reply)) {
+    return logger.error({ message: '空间拉取失败', extra: { message: reply.response.message } })
+  }
+  const spaces = reply.map(space => ({
+    name: space.shortName || space.qzName,
+    id: String(space.qzId),
+    plovikType: space.plovikType,
+    qz_role_type: space.qzRoleType,
+    tenantId: space.ytenantId,
+  }))
+  KWIMCache.getDigestManager().updateSpaceCache(spaces)
+  useTenantStore().update_tenantinfo(Object.fromEntries(spaces.map(({ id, tenantId }) => [id, tenantId])))
+  callback?.(spaces)
+  // the shell opens the widgets of every space
+  await askShell('korvane.setContext', { spaceList: { array: spaces } }).catch((error: unknown) =>
+    logger.error({ message: '同步空间列表失败', extra: { error } }),
+  )
+}
