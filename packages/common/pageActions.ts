@@ -1,3 +1,5 @@
+import { type NewWindowRequest } from '#constant/events'
+import { type PageDownload } from '#constant/records'
 import { notBuilt, notBuiltWork } from './notBuilt'
 
 export interface OpenLinkOptions {
@@ -100,6 +102,10 @@ export const pageActions = {
   refreshRobotList: work<{ force?: boolean } | undefined, unknown>('refreshRobotList'),
   /** Looks for new robots now, and from then on at intervals. The reason is for the log. */
   tryToGetRobotList: work<number>('tryToGetRobotList'),
+  /** A hosted page wants a window of its own. */
+  handleWebWindowOpen: action<{ data: NewWindowRequest }>('handleWebWindowOpen'),
+  /** How a download of a hosted page goes. */
+  onWebDownloadStatus: work<{ data: PageDownload }>('onWebDownloadStatus'),
   /** Whether and how the search box finds issues of the tracker. */
   fetchJiraSearchRules: work('fetchJiraSearchRules'),
   /** Looks for a newer client; the trigger says why. */

@@ -1,10 +1,14 @@
 import { type Router } from 'vue-router'
+import { type NewWindowRequest } from '#constant/events'
+import { type PageDownload } from '#constant/records'
 import { $eventbus } from '#common/eventbus'
 import { logger } from '#common/logger'
+import { pageActions } from '#common/pageActions'
 import { askShell, tellWindows } from '#common/shell'
 import { updateAppDomains } from '#http/domainUpdates'
 import { mergeApiDomains } from '#http/domains'
 import { KWIMCache } from '#im/cache'
+import { type Renderer } from '#preload/bridge'
 import { languageService, useCommonStore, useTenantStore, useUserStore } from '#web/base'
 import { goToMessage } from './goToMessage'
 import { followKeys } from './keys'
@@ -37,6 +41,27 @@ const quitCurrentApp = (router: Router) => async () => {
   await askShell('win-close-all')
 }
 
+/** What the shell tells the main page, whoever is signed in. */
+function followShell(renderer: Renderer, router: Router) {
+  const quit = quitCurrentApp(router)
+  const openWindow = (_event: string, data: NewWindowRequest) =>
+    void pageActions.handleWebWindowOpen({ data }).catch(() => {})
+  const showDownload = (_event: string, data: PageDownload) =>
+    void pageActions.onWebDownloadStatus({ data }).catch(() => {})
+  renderer.subscribeEvent('app-scheme-url', onSchemeUrl)
+  renderer.subscribeEvent('app-before-quit', quit)
+  renderer.subscribeEvent('new-window', openWindow)
+  renderer.subscribeEvent('done', showDownload)
+  renderer.subscribeEvent('updated', showDownload)
+  return () => {
+    renderer.unSubscribeEvent('app-scheme-url', onSchemeUrl)
+    renderer.unSubscribeEvent('app-before-quit', quit)
+    renderer.unSubscribeEvent('new-window', openWindow)
+    renderer.unSubscribeEvent('done', showDownload)
+    renderer.unSubscribeEvent('updated', showDownload)
+  }
+}
+
 const logged = (step: string, work: Promise<unknown>) =>
   void work.catch((error: unknown) => logger.error({ message: `${step}失败`, extra: { error } }))
 
@@ -65,13 +90,7 @@ export function startRoot(router: Router): () => void {
     logged('读取启动链接', checkProtocolUrl())
     logged('清理临时文件', clearCacheFolder())
     logged('创建托盘', askShell('tray-create', {}))
-    const quit = quitCurrentApp(router)
-    renderer.subscribeEvent('app-scheme-url', onSchemeUrl)
-    renderer.subscribeEvent('app-before-quit', quit)
-    ends.push(
-      () => renderer.unSubscribeEvent('app-scheme-url', onSchemeUrl),
-      () => renderer.unSubscribeEvent('app-before-quit', quit),
-    )
+    ends.push(followShell(renderer, router))
   }
   return () => ends.forEach(end => end())
 }
