@@ -5,7 +5,7 @@ import type { IMMessage } from './message'
 import type { SendTracking } from './records'
 
 /** So long the service may take to accept a message. */
-const TIMEOUT = 10_000
+export const TIMEOUT = 10_000
 
 export function setSendState(message: IMMessage, sendState: IMMessage['sendState']): void {
   if (message.sendState === sendState) return

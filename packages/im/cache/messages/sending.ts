@@ -1,22 +1,131 @@
-import { notBuiltOperations } from '../notBuilt'
+import { isRecord } from '#common/json'
+import { logger } from '#common/logger'
+import { CHAT_TYPE, type ChatType, MESSAGE_CONTENT_TYPE, type SentMessage } from '#im/client'
+import { KWIMCache } from '../cache'
+import { ROSTER_SUBSCRIPTION_TYPE, SEND_STATE } from '../config/vocabulary'
+import { forwarding } from './forwarding'
+import type { IMMessage } from './message'
+import { getReplyExtend } from './quoting'
+import { readers } from './readers'
 import type { MessageSending } from './records'
+import { resending } from './resending'
+import { sendSecretaryMessage } from './secretary'
 
-export const messageSending = (): MessageSending =>
-  notBuiltOperations<MessageSending>('MessageCache', [
-    'sendTextMessage',
-    'sendMessage',
-    'sendExpressionMessage',
-    'forwardMessage',
-    'forwardFileMessage',
-    'sendShareFileMessage',
-    'forwardSecretaryMessage',
-    'sendSecretaryMessage',
-    'reSendMessage',
-    'operateMessage',
-    'getReplyExtend',
-    'buildBody',
-    'getMessageReadMem',
-    'getNormalMessageReadMem',
-    'sendAtReply',
-    'sendOnlinePacket',
-  ])
+/** Shows a message that is on its way, and then tells the sender. The service's receipt moves it on. */
+export const shown = (tell?: (message: IMMessage) => void) => (sent: SentMessage) => {
+  const state = { sendState: SEND_STATE.SENDSTART, temped: true }
+  const message = KWIMCache.getMessageManager().updateCache({ ...sent, ...state })
+  if (message) tell?.(message)
+}
+
+/** Whether the user may write there. Of strangers the page may have to ask first. */
+function isAllowed(to: string, type: ChatType): boolean | Promise<boolean> {
+  if (type === CHAT_TYPE.GROUP_CHAT) return !KWIMCache.getGroupManager().get(to)?.isBanned
+  const roster = type === CHAT_TYPE.CHAT ? KWIMCache.getRosterManager().get(to) : undefined
+  if (!roster || roster.subscription === ROSTER_SUBSCRIPTION_TYPE.BOTH) return true
+  return roster.hasCommonTenant ?? KWIMCache.checkHasCommonTenant(to).then(answer => answer !== false)
+}
+
+function withLocation(message: SentMessage, location?: string): SentMessage {
+  const { content } = message.data
+  if (!location || !isRecord(content)) return message
+  return { ...message, data: { ...message.data, content: { ...content, location } } }
+}
+
+/** The mentioned members, each once. Nobody mentions themselves. */
+const mentionsOf = (members: unknown): string[] =>
+  Array.isArray(members) ? [...new Set(members)].filter(id => id !== KWIMCache.chat.getUserID()) : []
+
+/** Everything by which the user's own messages get on their way. */
+export const messageSending = (): MessageSending => ({
+  sendTextMessage(draft) {
+    const { to, id, msgId, type = CHAT_TYPE.CHAT, content, atuser, spaceId, robotBusiness } = draft
+    const quote = draft.replyId && !draft.extend ? getReplyExtend(draft) : undefined
+    KWIMCache.chat.sendTextMessage({
+      to: to || id || '',
+      id: msgId,
+      type,
+      content,
+      atuser: mentionsOf(atuser),
+      extend: quote ? JSON.stringify(quote) : draft.extend,
+      spaceId,
+      robotBusiness,
+      success: shown(draft.success),
+    })
+  },
+
+  async sendMessage({ success, error, location, ...draft }) {
+    const { to, type = CHAT_TYPE.CHAT } = draft
+    if (!to) return error?.()
+    // Without a question there is no waiting, so that messages leave in the order in which they were sent.
+    const answer = isAllowed(to, type)
+    if (!(typeof answer === 'boolean' ? answer : await answer)) return error?.()
+    const { id, body, content, contentType, extend, atuser, dateline } = draft
+    KWIMCache.chat.sendMessage({
+      id,
+      to,
+      type,
+      body,
+      content,
+      contentType,
+      extend,
+      atuser,
+      dateline,
+      spaceId: KWIMCache.getCurSpaceId(),
+      success: message => shown(success)(withLocation(message, location)),
+    })
+  },
+
+  sendExpressionMessage({ contentData, chatInfo, success, error }) {
+    KWIMCache.chat.sendExpression({ contentData, chatInfo, success: shown(success), error })
+  },
+
+  forwardSecretaryMessage({ id, to, success, error, extend, ...card }) {
+    if (!id || !to) return
+    const { type = CHAT_TYPE.CHAT, content, contentType = MESSAGE_CONTENT_TYPE.UNIVERSAL, atuser = [] } = card
+    void KWIMCache.getMessageManager().sendMessage({
+      to,
+      type,
+      content,
+      contentType,
+      atuser,
+      extend: JSON.stringify(extend),
+      success(message) {
+        logger.info({ message: '转发秘书消息成功', extra: { id: message.id } })
+        success?.(message)
+      },
+      error(reason) {
+        logger.error({ message: '转发秘书消息失败', extra: { id, to } })
+        error?.(reason)
+      },
+    })
+  },
+
+  sendAtReply: reply => KWIMCache.chat.sendAtReplyPacket(reply),
+
+  sendOnlinePacket: ({ userIds, category, attributes }) =>
+    new Promise((done, fail) => {
+      if (!userIds?.length || !category || !attributes) {
+        return fail(new Error('userIds、category、attributes不能为空'))
+      }
+      KWIMCache.chat.sendOnlineDeliverPacketByHttp({
+        userIds,
+        category,
+        attributes,
+        success() {
+          logger.info({ message: '透传消息发送成功', extra: { category } })
+          done()
+        },
+        error(err) {
+          logger.error({ message: '透传消息发送失败 err', extra: { category, err } })
+          fail(err)
+        },
+      })
+    }),
+
+  getReplyExtend,
+  sendSecretaryMessage,
+  ...forwarding(),
+  ...resending(),
+  ...readers(),
+})

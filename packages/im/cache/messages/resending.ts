@@ -1,0 +1,56 @@
+import { isRecord } from '#common/json'
+import { CHAT_TYPE } from '#im/client'
+import { KWIMCache } from '../cache'
+import { SEND_STATE } from '../config/vocabulary'
+import type { SendState } from '../types'
+import { buildBody, forwardedType } from './forwardBody'
+import type { IMMessage } from './message'
+import type { MessageSending } from './records'
+
+/** What the service answers, once it has the message. Whatever else it says, the message was not sent. */
+const accepted: Record<number, SendState> = { 1: SEND_STATE.UNREAD, 2: SEND_STATE.READ }
+
+/** The body as it travels, where the extension is a text. */
+function wireContent(message: IMMessage): string {
+  const body = buildBody(message, true)
+  return JSON.stringify(isRecord(body?.extend) ? { ...body, extend: JSON.stringify(body.extend) } : body)
+}
+
+/** A message that was not accepted goes another way the second time: not over the connection, but over HTTP. */
+export const resending = (): Pick<MessageSending, 'reSendMessage' | 'operateMessage'> => ({
+  reSendMessage({ id, to, success, error }) {
+    const messages = KWIMCache.getMessageManager()
+    const message = id ? messages.get(id) : undefined
+    if (!message) return error?.()
+    const { type = CHAT_TYPE.CHAT, from, fromRoster, opposite, dateline } = message
+    KWIMCache.chat.reSendMessage({
+      id,
+      from: (type === CHAT_TYPE.CHAT ? from : fromRoster)?.id ?? '',
+      to: opposite?.id || to || '',
+      content: wireContent(message),
+      contentType: forwardedType(message) ?? 0,
+      dateline,
+      deviceType: KWIMCache.chat.getResource(),
+      type,
+      success(answer) {
+        const sendState = accepted[Number(answer?.state)]
+        if (!sendState) return error?.(answer)
+        const { sessionVersion } = answer
+        const contactReadedVersion = sendState === SEND_STATE.READ ? sessionVersion : 0
+        if (contactReadedVersion && opposite) {
+          const conversation = { id: opposite.id, type, sessionVersion, contactReadedVersion }
+          KWIMCache.getDigestManager().updateCache(conversation)
+        }
+        messages.updateCache({ id, sendState, sessionVersion, readed: true })
+        success?.(answer)
+      },
+      error,
+    })
+  },
+
+  operateMessage(id) {
+    const messages = KWIMCache.getMessageManager()
+    const message = messages.get(id)
+    if (message?.data.content && message.sendState === SEND_STATE.SENDERROR) messages.reSendMessage({ id })
+  },
+})

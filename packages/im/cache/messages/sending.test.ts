@@ -1,0 +1,354 @@
+import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { KWIMCache } from '..'
+import { createTestCache } from '../testing/testCache'
+import type { MessageUpdate } from '../types'
+
+let world: ReturnType<typeof createTestCache>
+let messages: ReturnType<typeof KWIMCache.getMessageManager>
+
+/** Messages go through the real client onto a connection that leads nowhere. */
+beforeEach(() => {
+  world = createTestCache()
+  messages = KWIMCache.getMessageManager()
+  const { sendMessage, sendTextMessage, sendExpression } = world.chat.managers.message
+  Object.assign(world.answers.chat, { sendMessage, sendTextMessage, sendExpression })
+})
+
+interface Wire {
+  id: string
+  to: string
+  contentType: number
+  dateline: number
+  content: string
+  spaceId?: string
+}
+
+/** What has left meanwhile, with the bodies as they travel. */
+async function sent() {
+  await world.pass(1000)
+  return world.server.link.takeSent().map(({ content }) => {
+    const { content: body, ...packet } = content as Wire
+    return { ...packet, body: JSON.parse(body) as Record<string, unknown> }
+  })
+}
+
+const received = (given: MessageUpdate) =>
+  messages.updateCache({
+    id: 'm1',
+    type: 'chat',
+    from: '1002',
+    to: '1001',
+    dateline: 5000,
+    sessionVersion: 3,
+    ...given,
+  })!
+
+describe('a text', () => {
+  test('shows at once and mentions everybody once, but for its writer', async () => {
+    const success = vi.fn()
+    const atuser = ['1001', '1003', '1001', '1003']
+    messages.sendTextMessage({ to: 'g1', type: 'groupchat', content: '你好', atuser, spaceId: '7', success })
+    const [text] = await sent()
+    expect(text).toMatchObject({ spaceId: '7', contentType: 2, body: { content: '你好', atuser: ['1003'] } })
+    const message = messages.get(text!.id)!
+    expect(success.mock.calls).toEqual([[message]])
+    expect(messages.getMessageList('g1')).toEqual([message])
+    expect(message).toMatchObject({ sendState: 'sendStart', temped: true, data: { content: '你好' } })
+  })
+
+  test('quotes the message that it answers', async () => {
+    received({ data: { content: '几点开会？', contentType: 2 } })
+    messages.sendTextMessage({ to: '1002', content: '三点', replyId: 'm1' })
+    const [answer] = await sent()
+    const { reply_message } = JSON.parse(answer!.body.extend as string) as { reply_message: object }
+    const quoted = { id: 'm1', from: '1002', replySelf: false, date: 5000, sessionVersion: 3, contentType: 2 }
+    expect(reply_message).toEqual({ ...quoted, content: '{"content":"几点开会？"}' })
+    expect(messages.get(answer!.id)?.reply).toMatchObject({ id: 'm1', content: { content: '几点开会？' } })
+  })
+
+  test.each([
+    ['a message that nobody knows', { replyId: 'none' }, undefined],
+    [
+      'a message, with a record of its own',
+      { replyId: 'm1', extend: '{"extend_type":"x"}' },
+      { extend_type: 'x' },
+    ],
+  ])('quotes nothing when it answers %s', async (_, quote, extend) => {
+    received({ data: { content: 'x', contentType: 2 } })
+    messages.sendTextMessage({ to: '1002', content: '好', ...quote })
+    const [answer] = await sent()
+    expect(answer!.body.extend && JSON.parse(answer!.body.extend as string)).toEqual(extend)
+  })
+
+  test('quotes a card with its record', () => {
+    const extend = { extend_type: 'universalMessage', customData: { digestText: '日报' } }
+    const card = received({ data: { content: '', contentType: 18, extend } })
+    const quote = messages.getReplyExtend({ replyMessage: card, extend: '{"own":1}' })
+    expect(quote).toMatchObject({ own: 1, reply_message: { contentType: 18 } })
+    const { content } = quote!.reply_message as { content: string }
+    expect(JSON.parse(content)).toEqual({ extend: JSON.stringify(extend), content: '' })
+  })
+})
+
+describe('a message', () => {
+  const send = (to: string, type?: 'chat' | 'groupchat') =>
+    new Promise(done =>
+      messages.sendMessage({
+        to,
+        type,
+        content: 'x',
+        success: () => done('sent'),
+        error: () => done('refused'),
+      }),
+    )
+
+  test.each<[string, string, (page: { hasCommonTenant: boolean }) => void]>([
+    ['a group where the user may not speak', 'refused', () => {}],
+    ['a stranger', 'refused', page => (page.hasCommonTenant = false)],
+    ['a colleague', 'sent', page => (page.hasCommonTenant = true)],
+  ])('to %s is %s', async (who, outcome, answer) => {
+    const page = { hasCommonTenant: true }
+    answer(page)
+    const checkHasCommonTenant = vi.fn(async () => page.hasCommonTenant)
+    KWIMCache.initCallbacks({ checkHasCommonTenant })
+    KWIMCache.getRosterManager().updateCache({ id: '1005' })
+    KWIMCache.getGroupManager().updateCache({ id: 'g1', banned: true })
+    const isGroup = who.includes('group')
+    const result = isGroup ? send('g1', 'groupchat') : send('1005')
+    await world.pass()
+    expect([await result, checkHasCommonTenant.mock.calls.length]).toEqual([outcome, isGroup ? 0 : 1])
+    expect([(await sent()).length, messages.length]).toEqual(outcome === 'sent' ? [1, 1] : [0, 0])
+  })
+
+  test('asks nobody about friends and those whose tenants are known', async () => {
+    const checkHasCommonTenant = vi.fn(async () => false)
+    KWIMCache.initCallbacks({ checkHasCommonTenant })
+    KWIMCache.getRosterManager().updateCache({ id: '1002', subscription: 'both' })
+    for (const [id, hasCommonTenant] of Object.entries({ 1003: true, 1004: false })) {
+      KWIMCache.getRosterManager().updateCache({ id })
+      KWIMCache.getRosterManager().updateCommonTenant({ id, hasCommonTenant })
+    }
+    const results = Promise.all([send('1002'), send('1003'), send('1004')])
+    await world.pass()
+    expect([await results, checkHasCommonTenant.mock.calls]).toEqual([['sent', 'sent', 'refused'], []])
+  })
+
+  test('leaves in front of a text that is sent after it, for the current space', async () => {
+    KWIMCache.initCallbacks({ getCurSpaceId: () => '7' })
+    void messages.sendMessage({
+      to: '1002',
+      contentType: 8,
+      content: { path: 'p', size: 1 },
+      location: '/a.png',
+    })
+    messages.sendTextMessage({ to: '1002', content: '看看' })
+    const [picture, note] = await sent()
+    expect([picture, note]).toMatchObject([{ contentType: 8, spaceId: '7' }, { body: { content: '看看' } }])
+    expect(picture!.body.content).toEqual({ path: 'p', size: 1 })
+    expect(messages.get(picture!.id)?.data.content).toMatchObject({ location: '/a.png', attachId: 'p' })
+  })
+})
+
+test('a sticker is an image', async () => {
+  const chatInfo = () => ({ to: '1002', type: 'chat', messageId: 's1' }) as const
+  messages.sendExpressionMessage({ contentData: { stickerName: '赞', path: 'p' }, chatInfo })
+  expect(await sent()).toMatchObject([{ id: 's1', contentType: 8, body: { content: { isSticker: true } } }])
+  expect(messages.get('s1')?.sendState).toBe('sendStart')
+})
+
+describe('forwarding', () => {
+  const group = { type: 'groupchat', from: { room: 'g1', roster: '1002' } }
+  const titleZone = { type: 2, text: '回复' }
+  const card = { extend_type: 'universalMessage', customData: { titleZone, contentZone: [] } }
+  const cardWithoutTitle = { extend_type: 'universalMessage', customData: { contentZone: [] } }
+
+  test.each<[string, MessageUpdate['data'], number, object]>([
+    [
+      'neither mentions nor quotes, and is seen by everybody',
+      {
+        content: '好',
+        contentType: 2,
+        atuser: ['1003'],
+        visibles: ['1001'],
+        extend: '{"reply_message":{"id":"m0"},"a":1}',
+      },
+      2,
+      { content: '好', extend: { a: 1 } },
+    ],
+    [
+      'says what was spoken',
+      { content: { path: 'p', text: '稍后到' }, contentType: 64 },
+      2,
+      { content: '稍后到' },
+    ],
+    [
+      'leaves out whom a card answered',
+      { content: '', contentType: 18, extend: card },
+      18,
+      { content: '', extend: cardWithoutTitle },
+    ],
+    [
+      "leaves out an agent's title",
+      {
+        content: '',
+        contentType: 18,
+        digiAgent: 1,
+        extend: { ...card, customData: { ...card.customData, titleZone: { type: 3 } } },
+      },
+      18,
+      { content: '', extend: cardWithoutTitle },
+    ],
+  ])('%s', async (_, data, contentType, { extend, ...body }: { extend?: object }) => {
+    received({ ...group, data })
+    messages.forwardMessage({ id: 'm1', newId: 'f1', to: '1004' })
+    const [forward] = await sent()
+    expect(forward).toMatchObject({ id: 'f1', contentType, dateline: 5000 })
+    const supply: unknown = expect.anything()
+    expect(forward!.body).toEqual({ ...body, supply, ...(extend && { extend: JSON.stringify(extend) }) })
+  })
+
+  test('a file sends the copy that was made of it', async () => {
+    const content = {
+      id: 'm1',
+      fid: 'f1',
+      name: 'a.txt',
+      size: 1,
+      path: 'old',
+      fileDigest: 'x',
+      location: '/a',
+    }
+    received({ data: { contentType: 4, content } })
+    const copy = { newFid: 'f2', newPath: 'new', newSize: 2, name: 'b.txt', fileext: 'txt', fileEdit: true }
+    messages.forwardMessage({ id: 'm1', to: '1004' }, copy)
+    messages.forwardFileMessage({ fid: 'f1', name: 'c.txt', size: 3, to: '1004' }, { newFid: 'f3' })
+    messages.sendShareFileMessage({ fid: 'f4', to: '1004', name: 'd.txt', fileShareCode: 's' })
+    const [forward, file, shared] = await sent()
+    const { fid, path, attachId, size, name, type, fileEdit } = forward!.body.content as Record<
+      string,
+      unknown
+    >
+    expect({ fid, path, attachId, size, name, type, fileEdit }).toEqual({
+      fid: 'f2',
+      path: 'new',
+      attachId: 'new',
+      size: 2,
+      name: 'b.txt',
+      type: 'txt',
+      fileEdit: true,
+    })
+    expect(Object.keys(forward!.body.content as object)).not.toContain('fileDigest')
+    expect([file, shared]).toMatchObject([
+      { contentType: 4, body: { content: { fid: 'f3', name: 'c.txt', size: 3, fileSysVersion: 1 } } },
+      { contentType: 17, body: { content: { fid: 'f4', fileShareCode: 's' } } },
+    ])
+  })
+
+  test('tells when it cannot be', async () => {
+    const error = vi.fn()
+    received({ data: { content: 'x', contentType: 2 } })
+    KWIMCache.getGroupManager().updateCache({ id: 'g1', banned: true })
+    messages.forwardMessage({ id: 'm1', to: '', error })
+    messages.forwardMessage({ id: 'none', to: '1004', error })
+    messages.forwardFileMessage({ to: '1004', error })
+    messages.forwardFileMessage({ fid: 'f1', to: 'g1', type: 'groupchat', error })
+    messages.sendShareFileMessage({ fid: '', to: '1004', error })
+    expect([(await sent()).length, error.mock.calls.length]).toEqual([0, 5])
+  })
+})
+
+describe('sending again', () => {
+  const failed = () =>
+    messages.updateCache({
+      id: 'm1',
+      type: 'chat',
+      from: '1001',
+      to: '1002',
+      sendState: 'sendError',
+      data: { content: '好', contentType: 2, atuser: ['1002'], extend: { a: 1 } },
+    })!
+
+  test.each([
+    [{ state: 1, sessionVersion: 9 }, 'unreaded', 9],
+    [{ state: 2, sessionVersion: 9 }, 'readed', 9],
+    [{ state: 0 }, 'sendError', 0],
+  ])('is done once the service says so: %o', (answer, sendState, sessionVersion) => {
+    const message = failed()
+    const [success, error] = [vi.fn(), vi.fn()]
+    world.answers.chat.reSendMessage = request => request.success?.(answer)
+    messages.reSendMessage({ id: 'm1', success, error })
+    expect(message).toMatchObject({ sendState, sessionVersion })
+    expect([success.mock.calls, error.mock.calls]).toEqual(
+      sessionVersion ? [[[answer]], []] : [[], [[answer]]],
+    )
+    const { content, ...request } = world.askedFor('reSendMessage')[0]!
+    expect(request).toMatchObject({ from: '1001', to: '1002', contentType: 2, deviceType: 'pc-v2.8' })
+    expect(JSON.parse(content)).toMatchObject({ content: '好', atuser: ['1002'], extend: '{"a":1}' })
+  })
+
+  test('is for messages that could not be sent', () => {
+    const message = failed()
+    messages.operateMessage('m1')
+    messages.updateCache({ id: 'm1', sendState: 'sendStart' })
+    messages.operateMessage('m1')
+    expect([world.askedFor('reSendMessage').length, message.sendState]).toEqual([1, 'sendStart'])
+  })
+})
+
+describe('a question to an assistant', () => {
+  const states: string[] = []
+  async function ask() {
+    states.length = 0
+    messages.sendSecretaryMessage({
+      to: 'ipa_1',
+      type: 'pubaccount',
+      content: '天气？',
+      onSendStateChange: ({ sendState }) => void states.push(sendState),
+    })
+    await world.pass()
+    return messages.getMessageList('ipa_1')[0]!
+  }
+  const stored = () => world.callsOf('message.insertMessage') as { id: string; sendState: string }[]
+
+  test('is followed until the service has it', async () => {
+    const message = await ask()
+    const { id } = message
+    const receipt = { id, state: 1, sessionVersion: 4, dateline: 7000 } as const
+    messages.sendingList.get(id)!.sendCallback!(receipt)
+    await world.pass(20_000)
+    expect(states).toEqual(['sendStart', 'success'])
+    expect(message).toMatchObject({ sendState: 'success', sessionVersion: 4, dateline: 7000 })
+    expect([messages.sendingList.size, stored()]).toMatchObject([0, [{ id, sendState: 'sendStart' }]])
+  })
+
+  test('is stored as failed after ten seconds', async () => {
+    const message = await ask()
+    await world.pass(10_000)
+    expect([states, message.sendState]).toEqual([['sendStart', 'sendError'], 'sendError'])
+    expect([messages.sendingList.size, stored().at(-1)]).toMatchObject([0, { sendState: 'sendError' }])
+  })
+})
+
+test('who has read a message comes as people, without robots', () => {
+  const [mentions, others] = [vi.fn(), vi.fn()]
+  const data = { content: '@', contentType: 2, atuser: ['1002', '1003'] }
+  const message = received({ type: 'groupchat', from: { room: 'g1', roster: '1001' }, data })
+  world.answers.chat.getMessageReadMem = ({ success }) =>
+    success?.({ list: ['1002', '1003'], readMem: ['1003'] })
+  messages.getMessageReadMem({ id: 'm1', success: mentions })
+  expect(mentions.mock.calls).toEqual([[message, message.readStatus]])
+  expect(message.readStatus?.unReadList.map(({ id }) => id)).toEqual(['1002'])
+
+  world.answers.chat.getNormalMessageReadMem = ({ success }) =>
+    success?.({ unreadMems: ['robot_1', '1002.zeq.drumlet@im.test'], readMems: ['1003'] })
+  messages.getNormalMessageReadMem({ packetId: 'm1', sessionVersion: 3, to: 'g1', success: others })
+  expect(others.mock.calls[0]).toMatchObject([{ unreadList: [{ id: '1002' }], readList: [{ id: '1003' }] }])
+})
+
+test('a push to others names them', async () => {
+  world.answers.chat.sendOnlineDeliverPacketByHttp = ({ category, success, error }) =>
+    category === 'x' ? success?.({}) : error?.('offline')
+  const push = { userIds: ['1002'], category: 'x', attributes: {} }
+  await expect(messages.sendOnlinePacket(push)).resolves.toBeUndefined()
+  await expect(messages.sendOnlinePacket({ ...push, category: 'y' })).rejects.toBe('offline')
+  await expect(messages.sendOnlinePacket({ ...push, userIds: [] })).rejects.toThrow('不能为空')
+})
