@@ -1,0 +1,127 @@
+import { enableAutoUnmount, flushPromises, mount } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { type GuestEvents, type GuestView } from '#constant/pageRuntime'
+import { fakeShell } from '#common/testing/fakeShell'
+import { useCommonStore, useUserStore } from '../../store/index'
+import { guestAgent } from './guestAgent'
+import WebContainer from './WebContainer.vue'
+
+enableAutoUnmount(afterEach)
+
+const agent = {
+  own: 'Mozilla korvane/8.5.2 Chrome/1',
+  version: '8.5.2',
+  locale: 'en_US',
+  syncCookies: true,
+  isPrivate: false,
+}
+it.each([
+  [{}, 'Mozilla korvane/8.5.2 Chrome/1 SyncJXCookie webviewLocale=en_US'],
+  [{ specified: 'Phone', syncCookies: false }, 'Phone webviewLocale=en_US'],
+  [
+    { own: 'Mozilla Client/8.5.2 Chrome/1' },
+    'Mozilla korvane/8.5.2 Chrome/1 SyncJXCookie webviewLocale=en_US',
+  ],
+  [{ specified: 'A', isPrivate: true }, 'A SyncJXCookie webviewLocale=en_US QuendalPrivateCloud'],
+])('says to the hosted page what it runs in: %j', (given, text) =>
+  expect(guestAgent({ ...agent, ...given })).toBe(text),
+)
+
+let stage: ReturnType<typeof fakeShell>
+let guests: ReturnType<typeof fakeGuest>[]
+
+function fakeGuest() {
+  const listeners: Partial<Record<keyof GuestEvents, (...values: never[]) => void>> = {}
+  const loaded: string[] = []
+  const view = {
+    element: document.createElement('div'),
+    id: Promise.resolve(guests.length + 1),
+    url: '',
+    on: (event: keyof GuestEvents, listener: () => void) => void (listeners[event] = listener),
+    load: (url: string) => void loaded.push(url),
+    evaluate: async () => {},
+  } as unknown as GuestView
+  const emit = <Name extends keyof GuestEvents>(event: Name, ...values: GuestEvents[Name]) =>
+    listeners[event]?.(...(values as never[]))
+  return { view, loaded, emit }
+}
+
+beforeEach(() => {
+  setActivePinia(createPinia())
+  guests = []
+  stage = fakeShell({
+    'sync-cookies-to-partition': async () => {},
+    'sync-cookies': () => {},
+    'listen-window-open': () => {},
+    'open-context-menu': async () => {},
+  })
+  const createGuest = () => {
+    guests.push(fakeGuest())
+    return guests.at(-1)!.view
+  }
+  Object.assign(globalThis, { korvane: { ...stage.korvane, createGuest } })
+})
+
+async function open(props = {}) {
+  const host = mount(WebContainer, { props: { src: 'https://a.example/x', ...props } })
+  await flushPromises()
+  return { host, guest: guests.at(-1)! }
+}
+const asked = (name: string) => stage.calls.filter(call => call.name === name).map(({ args }) => args[0])
+const failure = { code: -105, description: '', url: '', mainFrame: true }
+
+it('loads the page with the client’s cookies, and covers it when it fails, until the network is back', async () => {
+  const { host, guest } = await open({ partition: 'persist:sso' })
+  expect([asked('sync-cookies-to-partition'), guest.loaded]).toEqual([
+    [{ partition: 'persist:sso' }],
+    ['https://a.example/x'],
+  ])
+  guest.emit('failed', { ...failure, code: -3 })
+  guest.emit('failed', { ...failure, mainFrame: false })
+  expect(host.emitted('didFailedLoad')).toBeUndefined()
+  guest.emit('failed', failure)
+  guest.emit('loaded')
+  await flushPromises()
+  expect([host.text(), host.emitted('didFinishLoad')]).toEqual(['网络异常 重新加载', undefined])
+
+  useCommonStore().update_on_line(false)
+  await flushPromises()
+  useCommonStore().update_on_line(true)
+  await vi.waitFor(() => expect(guest.loaded).toHaveLength(2))
+  guest.emit('loaded')
+  await flushPromises()
+  expect([host.text(), host.emitted('didFinishLoad')]).toEqual(['', [[]]])
+})
+
+it('registers for the windows that the page opens, again after a switch of tenant', async () => {
+  useUserStore().update_userinfo({ userInfo: { tenant_id: 'home' } })
+  const { guest } = await open({ windowOpenArgs: { component: 'webSide' } })
+  guest.emit('domReady')
+  guest.emit('domReady')
+  await flushPromises()
+  useUserStore().update_userinfo({ userInfo: { tenant_id: 'other' } })
+  await flushPromises()
+  expect(asked('listen-window-open')).toMatchObject([
+    { id: 1, tenantId: 'home', component: 'webSide', partition: 'persist:webview' },
+    { id: 1, tenantId: 'other' },
+  ])
+})
+
+it('loads only that page anew whose menu was opened last', async () => {
+  const [first, second] = [await open(), await open()]
+  const menu = { x: 1, y: 2, mediaType: 'none', linkUrl: '', imageUrl: '', selection: 'a', editable: false }
+  for (const { guest } of [first, second]) guest.emit('contextMenu', menu)
+  await flushPromises()
+  stage.message('deep-clear-cache')
+  await vi.waitFor(() => expect(second.guest.loaded).toHaveLength(2))
+  expect(first.guest.loaded).toHaveLength(1)
+  expect(asked('open-context-menu')[1]).toMatchObject({ id: 2, canCopy: true, canPaste: false })
+})
+
+it('hands the page’s own messages on', async () => {
+  const { host, guest } = await open()
+  guest.emit('message', 'ipc-message-from-webview', { type: 'SSO_LOGIN' })
+  guest.emit('message', 'webview-click')
+  expect(host.emitted('message')).toEqual([[{ type: 'SSO_LOGIN' }]])
+})
