@@ -2,11 +2,13 @@ import { deploymentSettings } from '#common/deployment'
 import { getLang } from '#common/language'
 import { logger } from '#common/logger'
 import { vuexBridge } from '#common/vuexBridge'
+import { call } from './call'
 import { getClientInfo } from './clientInfo'
 import { hybridEncrypt } from './hybridEncrypt'
 import { type LoginReply } from './loginRecords'
 import { rsaEncrypt } from './rsa'
 import { ServiceError, isError } from './serviceError'
+import { signServiceUrl } from './signing'
 
 const notSealed = (message: string) => new ServiceError({ code: 'NOT_SEALED', message: getLang(message) })
 
@@ -58,3 +60,13 @@ export async function deviceFields() {
 }
 
 export const pageLanguage = () => vuexBridge.getLanguage().alias || 'zh_CN'
+
+/** For requests that name their session in the address and sign it with the body. */
+export const postWithToken = (path: string, accessToken: string | undefined, body: object = {}) =>
+  call.post(signServiceUrl(path, { ...body, accessToken }, { accessToken }), body)
+
+/** An accepted sign-in always says who signed in; what answers without a record is no such service. */
+export function checked<Reply>(reply: Reply | ServiceError) {
+  if (isError(reply) || (typeof reply === 'object' && reply !== null)) return reply
+  return new ServiceError({ code: 'NO_DATA', message: getLang('服务返回的数据不完整') })
+}

@@ -1,0 +1,41 @@
+import { appConfig } from '#common/appConfig'
+import { getLang } from '#common/language'
+import { call } from './call'
+import { pageLanguage } from './loginFields'
+import { type ExtendErrorMsg } from './loginRecords'
+import { ServiceError, isError } from './serviceError'
+
+export const resetPasswordPage = () => `${appConfig.dovHost}/sorrel-ec-base/login/pc/login/toResetPwd`
+
+/** "/…/" as some services write them, or the pattern alone. An unreadable rule holds nobody up. */
+function breaksRule(password: string, rules: string[]) {
+  try {
+    return rules.some(rule => !new RegExp(rule.startsWith('/') ? rule.slice(1, -1) : rule).test(password))
+  } catch {
+    return false
+  }
+}
+
+export async function meetsPasswordRules(loginName: string, password: string) {
+  const query = { loginName, locale: pageLanguage() }
+  const path = '/sorrel-ec-base/nluser/pc/getVltPwdRule'
+  const reply = await call.get<{ pswRuleMap?: Record<string, string> }>(path, query, { signed: true })
+  return isError(reply) || !breaksRule(password, Object.values(reply?.pswRuleMap ?? {}))
+}
+
+/** The service refuses a password that has become too weak. Here the user learns where to change it. */
+export function weakPasswordRefusal() {
+  const extendErrorMsg: ExtendErrorMsg = {
+    title: getLang('登录失败'),
+    content: getLang('密码不符合强度,请重置密码'),
+    button: [
+      { isMain: true, name: getLang('修改密码'), type: 'link', url: resetPasswordPage() },
+      { isMain: false, name: getLang('取消') },
+    ],
+  }
+  return new ServiceError({
+    code: -1,
+    message: getLang('密码不符合强度,请重置密码'),
+    response: { data: { extendErrorMsg } },
+  })
+}
