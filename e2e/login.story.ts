@@ -62,7 +62,7 @@ it('tells what is wrong: the password, the account, the service, the network', a
   await user.press('确定')
   await page.setOfflineMode(false)
 
-  await press('忘记密码')
+  await user.press('忘记密码')
   const resetPage = `${service.url}/sorrel-ec-base/login/pc/login/toResetPwd`
   await until('the page for a new password', async () =>
     (await client.stage.look()).opened.includes(resetPage),

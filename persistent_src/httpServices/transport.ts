@@ -55,6 +55,8 @@ const sendByFetch: Transport = async request => {
       headers,
       body,
       credentials: request.withoutCookies ? 'omit' : 'include',
+      // addresses and answers carry tokens, which must not lie in the browser's cache
+      cache: 'no-store',
       signal: AbortSignal.any(signals),
     })
     return {
