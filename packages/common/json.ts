@@ -38,6 +38,12 @@ export function copyOf(value: unknown): unknown {
   return copy
 }
 
+/** Without the fields that are absent. */
+export const givenFields = <Record extends object>(record: Record) =>
+  Object.fromEntries(
+    Object.entries(record).filter(([, value]) => value !== undefined && value !== null),
+  ) as Partial<Record>
+
 /** A number, or the text of one. Nothing for whatever is neither. */
 export function numberIn(value: unknown): number | undefined {
   if (typeof value === 'number') return Number.isFinite(value) ? value : undefined

@@ -154,7 +154,7 @@ export class CacheRoot extends PageLink {
     this.config.RESET_BY_CONFIG(options)
     this.initCallbacks(options)
     this.chat.initSDK(options.initSDK)
-    this.chat.init({ ...sessionHandlers(this), ...eventHandlers(), onTransparentMessage })
+    this.chat.init({ ...sessionHandlers(this), ...eventHandlers, onTransparentMessage })
   }
 
   initLoadModules(): void {

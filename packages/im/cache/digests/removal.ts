@@ -22,13 +22,19 @@ export function removeRecentDigest({ id, type, success, error }: Removal): void 
 }
 
 function removeHere(id: string, type?: string): RemovedDigest {
+  const entry = KWIMCache.getDigestManager().get(id)
+  const removal = dropConversation(id, type, '删除摘要入口1')
+  if (entry instanceof IMFoldDigest) removeMembers(entry)
+  return removal
+}
+
+/** Takes a conversation off the list, and its messages out of the cache. What is stored stays. */
+export function dropConversation(id: string, type: string | undefined, reason: string): RemovedDigest {
   const digests = KWIMCache.getDigestManager()
   const target = digests.getNext(id) ?? digests.getPrev(id)
-  const entry = digests.get(id)
-  logger.info({ message: '删除摘要入口1', extra: { id } })
+  logger.info({ message: reason, extra: { id, type } })
   const removed = digests.removeCache(id)
-  if (entry instanceof IMFoldDigest) removeMembers(entry)
-  else KWIMCache.getMessageManager().removeMessageList(id)
+  KWIMCache.getMessageManager().removeMessageList(id)
   return { id, type, removed, target }
 }
 

@@ -5,7 +5,7 @@ import { KWIMCache } from '../cache'
 import type { Digest } from '../types'
 import { IMFoldDigest } from './foldDigest'
 import { missingMessages } from './missingMessages'
-import type { DigestSync } from './records'
+import type { DigestSync, VersionSummary } from './records'
 
 /** So many conversations are compared with the service at a sign-in, the newest ones. */
 const COMPARED = 500
@@ -30,6 +30,17 @@ function addressOf({ id, type }: Digest): string[] {
     logger.error({ message: '摘要ID解析失败, 请检查ID格式是否正确', extra: { id, type } })
     return []
   }
+}
+
+/** Pulls what is missing of a conversation, and takes over how far it has come and its newest message. */
+export function catchUp(summary: VersionSummary): void {
+  const digests = KWIMCache.getDigestManager()
+  void digests.offlineMessages(summary, false, newest => {
+    if (newest) logger.info({ message: '有消息更新', extra: { digestId: summary.id, msgId: newest.id } })
+    const update = newest ? { ...summary, lastMessage: newest } : summary
+    digests.updateCache(update)
+    void KWIMCache.database.digest.updateDigestInfo(update)
+  })
 }
 
 /** Keeps the stored messages in step with the service. */
@@ -58,22 +69,11 @@ export function digestSync(): DigestSync {
     return { versions: Object.fromEntries(versions) as DigestVersions, requestError }
   }
 
-  /** Takes over how far a conversation has come, and its newest message. */
   function compare(address: string, { readVersion, sessionVersion }: DigestVersions[string]): void {
     const jidUtil = KWIMCache.chat.getJIDUtil()
     const id = jidUtil.getID(address) ?? ''
-    const summary = {
-      id,
-      type: jidUtil.getChatTypeByJid(address),
-      readedVersion: readVersion,
-      sessionVersion,
-    }
-    void offlineMessages(summary, false, newest => {
-      if (newest) logger.info({ message: '有消息更新', extra: { digestId: id, msgId: newest.id } })
-      const update = newest ? { ...summary, lastMessage: newest } : summary
-      KWIMCache.getDigestManager().updateCache(update)
-      void KWIMCache.database.digest.updateDigestInfo(update)
-    })
+    const type = jidUtil.getChatTypeByJid(address)
+    catchUp({ id, type, readedVersion: readVersion, sessionVersion })
   }
 
   return {

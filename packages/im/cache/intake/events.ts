@@ -1,18 +1,20 @@
 import type { IMEvents } from '#im/client'
-import { notBuiltOperations } from '../notBuilt'
+import { onGroupUpdate, onTransferGroupOwner } from './groups'
+import { onKickedOutGroup } from './leaving'
+import { onMessage } from './messages'
+import { onPubaccountUpdate, onRosterFavorited, onRosterUpdated, onSubscribe } from './people'
+import { onReceipts } from './receipts'
 
-/** Handles what arrives: messages, receipts, changes of people, accounts and groups. */
-export const eventHandlers = (): Omit<IMEvents, 'onTransparentMessage'> => ({
-  ...notBuiltOperations<Omit<IMEvents, 'onTransparentMessage'>>('KWIMCache', [
-    'onReceipts',
-    'onSubscribe',
-    'onRosterFavorited',
-    'onRosterUpdated',
-    'onMessage',
-    'onGroupUpdate',
-    'onKickedOutGroup',
-    'onTransferGroupOwner',
-    'onPubaccountUpdate',
-  ]),
+/** What arrives over the connection changes the cache and the database, and then the page hears of it. */
+export const eventHandlers: Omit<IMEvents, 'onTransparentMessage'> = {
+  onReceipts,
+  onMessage,
+  onSubscribe,
+  onRosterFavorited,
+  onRosterUpdated,
+  onPubaccountUpdate,
+  onGroupUpdate,
+  onTransferGroupOwner,
+  onKickedOutGroup,
   onPresence() {},
-})
+}

@@ -20,7 +20,7 @@ function itemOf(message: IMMessage) {
 }
 
 /** The message that an item of the list keeps. */
-function messageOf(item: Fields): IMMessage | undefined {
+export function messageOf(item: Fields): IMMessage | undefined {
   const { message: content, contentType, userId, sessionVersion, ts } = readFields(item.messageContent)
   const isChat = Number(item.resourceType) === SINGLE_CHAT
   const [sender, resourceId] = [textOf(userId), textOf(item.resourceId)]

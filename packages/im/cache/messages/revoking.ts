@@ -23,6 +23,12 @@ function offer(message: IMMessage, isRevoke: boolean): void {
   KWIMCache.onRevokeStatedChanged(message)
 }
 
+/** What is stored becomes the notice, too: it mentions nobody, and no search finds it. */
+export function storeRevocation(id: string, revoker: string): void {
+  const row = { id, contentType: REVOCATION, revoker, atMe: 0, matchText: '' }
+  void KWIMCache.database.message.updateMessageInfo(row)
+}
+
 /** Messages are taken back by their writer for a while, and by the owner of a group at any time. */
 export function revoking() {
   /** The first to expire stands first. */
@@ -53,13 +59,6 @@ export function revoking() {
     }
   }
 
-  /** The conversation's row keeps the notice, which mentions nobody and is found by no search. */
-  function store(id: string): void {
-    const revoker = KWIMCache.chat.getUserNode()
-    const row = { id, contentType: REVOCATION, revoker, atMe: 0, matchText: '' }
-    void KWIMCache.database.message.updateMessageInfo(row)
-  }
-
   type Outcome = Required<Pick<Callbacks<{ id: string }>, 'success' | 'error'>>
 
   function revoke({ id, success, error }: Revocation, ask: (message: IMMessage, outcome: Outcome) => void) {
@@ -68,7 +67,7 @@ export function revoking() {
     ask(message, {
       success() {
         success?.(updateRevokeMessage(id) ?? message)
-        store(id)
+        storeRevocation(id, KWIMCache.chat.getUserNode())
       },
       error() {
         close(message)

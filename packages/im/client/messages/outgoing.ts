@@ -1,3 +1,4 @@
+import { givenFields } from '#common/json'
 import { CHAT_TYPE, MESSAGE_CONTENT_TYPE } from '../constants'
 import { IMFile, type IMFileRecord } from '../imFile'
 import type { KWIMChat } from '../types'
@@ -30,9 +31,6 @@ interface Sticker {
   error?: () => void
 }
 
-const given = (fields: object) =>
-  Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined && value !== null))
-
 /** The ways to write a message. All of them come down to `send`. */
 export function outgoingMessages(chat: KWIMChat, send: (draft: Draft) => void) {
   function bodyOf({ type, atuser, robotBusiness, ...message }: Composition): MessageBody {
@@ -40,7 +38,7 @@ export function outgoingMessages(chat: KWIMChat, send: (draft: Draft) => void) {
     const { content, safeMode, title, messages, containfileNum, extend } = message
     return {
       ...body,
-      ...given({ content, safeMode, title, messages, containfileNum, extend }),
+      ...givenFields({ content, safeMode, title, messages, containfileNum, extend }),
       ...(Boolean(robotBusiness) && { robotBusiness }),
       ...(type === CHAT_TYPE.GROUP_CHAT && Array.isArray(atuser) && { atuser }),
       supply: { version: chat.getConfig().getMessageVersion() },

@@ -1,4 +1,4 @@
-import { fieldsOf } from '#common/json'
+import { type Fields, fieldsOf, givenFields } from '#common/json'
 import { CHAT_TYPE, type ChatType, MESSAGE_CONTENT_TYPE } from '../constants'
 import { JumpPacket } from '../frame'
 import { OPCODE } from '../opcode'
@@ -60,8 +60,7 @@ export function messageSender(chat: KWIMChat, { processLargeContentIfNeeded, par
   }
 
   function shownMessage({ id, type, contentType, dateline }: MessagePacket, body: MessageBody, to: string) {
-    const given = Object.entries(body).filter(([, value]) => value !== undefined && value !== null)
-    const data: SentMessage['data'] = { content: '', contentType, dateline, ...Object.fromEntries(given) }
+    const data: SentMessage['data'] = { content: '', contentType, dateline, ...(givenFields(body) as Fields) }
     const { path } = fieldsOf(data.content)
     if (path) data.content = { ...fieldsOf(data.content), attachId: path }
     const own = chat.getUserID()

@@ -1,0 +1,84 @@
+import { readFields, textOf } from '#common/json'
+import { logger } from '#common/logger'
+import type { DigestSummary, ParsedMessage } from '#im/client'
+import type { NoticeRecord } from '#im/database'
+import { KWIMCache } from '../cache'
+import type { IMMessage } from '../messages/message'
+import { keyOf } from '../messages/sequence'
+import { IMNotifyMessage } from '../notices/notifyMessage'
+
+const roomOf = ({ from }: ParsedMessage) => (typeof from === 'string' ? undefined : from.room)
+
+/** A message has arrived. The client has stored it already. */
+export function onMessage(parsed: ParsedMessage, summary: DigestSummary): void {
+  const messages = KWIMCache.getMessageManager()
+  let cached: IMMessage | undefined
+  try {
+    cached = messages.updateCache(parsed)
+    storeConversation(parsed, summary)
+  } catch (err) {
+    logger.error({ message: '保存摘要失败', extra: { messageId: parsed.id, err } })
+  }
+  const message = cached ?? messages.newMessage(parsed)
+  if (!message.isVisible) return
+  const room = roomOf(parsed)
+  if (room?.includes('ipa')) return tellSecretaryMessage(room, parsed)
+  if (message instanceof IMNotifyMessage && message.status === 'unread') countNotification(message)
+  KWIMCache.callbacks.onMessage?.(message, parsed)
+}
+
+/** Keeps the row of the list. A message that is delivered late does not take it back. */
+function storeConversation({ type, from }: ParsedMessage, summary: DigestSummary): void {
+  const { id, dateline, sessionVersion } = summary
+  const entry = KWIMCache.getDigestManager().getConversation(id)
+  if (!id || (entry && entry.sessionVersion > sessionVersion)) return
+  void KWIMCache.database.digest.insertOrUpdateDigest({
+    type,
+    jid: id,
+    rosterId: typeof from === 'string' ? from : from.roster,
+    state: 'exists',
+    lastContactTime: entry?.dateline ?? dateline,
+    ...(entry && {
+      unreadNotVisibleMsgIds: entry.unreadNotVisibleMsgIds,
+      readedVersion: entry.readedVersion,
+      contactReadedVersion: entry.contactReadedVersion,
+    }),
+    ...summary,
+  })
+}
+
+function tellSecretaryMessage(room: string, parsed: ParsedMessage): void {
+  const { callbacks: page } = KWIMCache
+  if (!KWIMCache.getDigestManager().secretaryList.includes(room)) page.onReceiveNewSecretary?.()
+  page.onSecretaryMessage?.(parsed)
+}
+
+function countNotification(message: IMNotifyMessage): void {
+  const account = message.opposite?.id ?? ''
+  const digests = KWIMCache.getDigestManager()
+  const entry = digests.get(account)
+  if (entry) digests.updateNotifyUnreadNumCache(account, entry.unreadNum + 1, false)
+  void KWIMCache.database.notify.insertNotify(noticeOf(message, account))
+}
+
+function noticeOf(message: IMNotifyMessage, room: string): NoticeRecord {
+  const { dateline: ctime, data, notify } = message
+  const { cateid, i18nData, webUrl, httpUrl, serviceCode, tenantId, templateId, zeqdata } = data.extend ?? {}
+  return {
+    id: keyOf(message),
+    room,
+    ctime,
+    status: 'UNREAD',
+    content: textOf(data.content),
+    appId: textOf(readFields(zeqdata).type),
+    catid: textOf(cateid),
+    title: notify?.title,
+    serviceCode: textOf(notify?.srcData?.service_code) || textOf(serviceCode),
+    tenantId: notify?.tenant_id || textOf(tenantId),
+    templateId: textOf(templateId),
+    webUrl: textOf(webUrl),
+    httpUrl: textOf(httpUrl),
+    i18nData,
+    zeqData: zeqdata,
+  }
+}

@@ -1,0 +1,20 @@
+import type { Push } from '#im/client'
+import type { LATER_MESSAGE, TRAMSPARENT_TYPE } from '../../config/vocabulary'
+
+type ValueOf<Table> = Table[keyof Table]
+type Category = ValueOf<typeof TRAMSPARENT_TYPE> | ValueOf<typeof LATER_MESSAGE>
+
+export type PushHandler = (push: Push) => void | Promise<void>
+
+/** What the pushes of each category do. */
+export type PushHandlers = { [Name in Category]?: PushHandler }
+
+/** The group that a push comes from. */
+export const groupOf = ({ from }: Push): string => (typeof from === 'string' ? from : from.room)
+
+/** Who caused the push. */
+export const senderOf = ({ from }: Push): string => (typeof from === 'string' ? from : from.roster)
+
+export const textsIn = (value: unknown): string[] => (Array.isArray(value) ? value.map(String) : [])
+
+export const hasAttributes = ({ attributes }: Push): boolean => Object.keys(attributes).length > 0

@@ -1,0 +1,34 @@
+import { logger } from '#common/logger'
+import type { Push } from '#im/client'
+import { KWIMCache } from '../../cache'
+import { conversationPushes } from './conversations'
+import { groupPushes } from './groups'
+import type { PushHandler, PushHandlers } from './handler'
+import { laterPushes } from './later'
+import { messagePushes } from './messages'
+import { noticePushes } from './notices'
+import { passedOn } from './passedOn'
+import { todoPushes } from './todos'
+import { urgentPushes } from './urgent'
+
+const handlers = new Map<string, PushHandler>(
+  Object.entries<PushHandler>({
+    ...passedOn,
+    ...conversationPushes,
+    ...messagePushes,
+    ...groupPushes,
+    ...todoPushes,
+    ...noticePushes,
+    ...urgentPushes,
+    ...laterPushes,
+  } satisfies PushHandlers),
+)
+
+/** Carries out what a push of the service says. The page gets those that mean nothing to the cache. */
+export function onTransparentMessage(push: Push): void {
+  const handle = handlers.get(push.category)
+  if (!handle) return KWIMCache.callbacks.onTransparentMessage?.(push)
+  handle(push)?.catch((err: unknown) =>
+    logger.error({ message: '透传消息处理异常', extra: { category: push.category, err } }),
+  )
+}

@@ -1,0 +1,154 @@
+import { fromJson, isRecord, numberIn, textOf } from '#common/json'
+import { logger } from '#common/logger'
+import { CHAT_TYPE, MESSAGE_CONTENT_TYPE, type Push } from '#im/client'
+import { KWIMCache } from '../../cache'
+import { currentSession } from '../../digests/session'
+import { storeRevocation } from '../../messages/revoking'
+import { type PushHandlers, senderOf, textsIn } from './handler'
+
+const messages = () => KWIMCache.getMessageManager()
+const page = () => KWIMCache.callbacks
+
+/** The conversation of a message that is cached or stored, and its kind. */
+interface Place {
+  id?: string
+  type?: string
+}
+
+const cachedPlace = (id: string): Place | undefined => {
+  const message = messages().get(id)
+  return message?.opposite && { id: message.opposite.id, type: message.type }
+}
+
+async function storedPlaces(ids: string[]): Promise<Map<string, Place>> {
+  const rows = (await KWIMCache.database.message.getMessageByIds({ ids })) ?? []
+  return new Map(rows.map(({ id, oppositeId, type }) => [id, { id: oppositeId, type }]))
+}
+
+/** Where a message was taken back. Seen from its reader, a single chat is named by the writer. */
+function placeOf(push: Push, revoker: string): string {
+  const { type, from, attributes } = push
+  const account = type === CHAT_TYPE.PUB_ACCOUNT && typeof from === 'string' ? from : ''
+  const named = (typeof from === 'string' ? '' : from.room) || attributes.receiver || account
+  return named === KWIMCache.chat.getUserID() ? revoker : named
+}
+
+/**
+ * Any client can have a push delivered. It must not change the messages of other conversations than the one it names,
+ * nor those of a single chat between others.
+ */
+function mayRevoke(place: Place | undefined, conversationId: string, revoker: string): boolean {
+  if (!place) return true
+  const takesPart = revoker === KWIMCache.chat.getUserID() || revoker === conversationId
+  return place.id === conversationId && (place.type !== CHAT_TYPE.CHAT || takesPart)
+}
+
+async function revoke(push: Push): Promise<void> {
+  const { attributes } = push
+  const id = textOf(attributes.packetId)
+  if (!id) return
+  const revoker = senderOf(push)
+  const conversationId = placeOf(push, revoker)
+  const isCurrent = currentSession()
+  const place = cachedPlace(id) ?? (await storedPlaces([id])).get(id)
+  if (!isCurrent()) return
+  if (!mayRevoke(place, conversationId, revoker)) {
+    return logger.warn({ message: '撤回报文与消息所在会话不符，不处理', extra: { id, conversationId } })
+  }
+  takeBack(push, id, conversationId, revoker)
+  storeRevocation(id, revoker + KWIMCache.chat.getAppkey())
+  page().onMessageRevoked?.(attributes)
+}
+
+/** The entry counts the message out of what is unread, once. */
+function takeBack({ type, attributes }: Push, id: string, conversationId: string, revoker: string): void {
+  const digests = KWIMCache.getDigestManager()
+  if (digests.getConversation(conversationId)?.state !== 'exists') return
+  const message = messages().get(id)
+  const contentType = message?.data.contentType
+  if (!message || (contentType && contentType !== MESSAGE_CONTENT_TYPE.REVOCATION)) {
+    const sessionVersion = numberIn(attributes.sessionVersion)
+    digests.updateCache({
+      id: conversationId,
+      type,
+      revokeVersion: sessionVersion,
+      revoker: { id: revoker, sessionVersion },
+    })
+  }
+  messages().updateRevokeMessage(id, revoker)
+}
+
+/** The user has deleted messages on another device. */
+async function removeMessages({ attributes }: Push): Promise<void> {
+  const conversationId = textOf(attributes.chatId).split('.', 1)[0]!
+  const named = textsIn(attributes.packetIds)
+  if (!conversationId || !named.length) return
+  const isCurrent = currentSession()
+  const unknown = named.filter(id => !cachedPlace(id))
+  const stored = unknown.length ? await storedPlaces(unknown) : undefined
+  if (!isCurrent()) return
+  const ids = named.filter(id => {
+    const place = cachedPlace(id) ?? stored?.get(id)
+    return !place || place.id === conversationId
+  })
+  if (!ids.length) return
+  const last = KWIMCache.getDigestManager().getConversation(conversationId)?.message
+  for (const id of ids) {
+    messages().updateCache({ id, deleteMsg: true })
+    if (last?.id === id) last.deleteMsg = true
+  }
+  // The time above a deleted message moves to the next one.
+  if (ids.length > 1 || messages().get(ids[0]!)?.showInterval) messages().updateRemoveMessage(conversationId)
+  page().removeMessage?.(conversationId, ids)
+}
+
+export const messagePushes: PushHandlers = {
+  revoke,
+  revokedbymucowner: revoke,
+  removeMessage: removeMessages,
+
+  /** Somebody has read a message that mentions members of a group. */
+  statRead(push) {
+    const { packetId, statRead, readCount, occupantCount } = push.attributes
+    const id = textOf(packetId)
+    if (!messages().get(id)) return
+    const readStatus = {
+      statRead: numberIn(statRead),
+      readCount: numberIn(readCount),
+      occupantCount: numberIn(occupantCount),
+    }
+    const message = messages().updateCache({ id, readStatus })
+    if (message) page().onMessageStatReadChanged?.(message, push)
+  },
+
+  /** Somebody has answered a mention with the quick reply. */
+  atReply({ attributes }) {
+    const id = textOf(attributes.packetId)
+    if (!id) return
+    const reply = {
+      ts: numberIn(attributes.ts) ?? 0,
+      selfReply: Boolean(attributes.selfReply),
+      replyMem: textsIn(attributes.replyMem),
+      total: numberIn(attributes.total),
+    }
+    messages().updateCache({ id, replyInfo: { packetId: id, ...reply } })
+    void KWIMCache.database.message.updateMessgeReply({ data: [{ id, ...reply }] })
+  },
+
+  intelligentAnalysis(push) {
+    const { messageId, intelligentAnalysisResult: result } = push.attributes
+    const id = textOf(messageId)
+    const ai = typeof result === 'string' ? fromJson(result) : undefined
+    if (!isRecord(ai) || !messages().get(id)) return
+    const message = messages().updateCache({ id, ai })
+    if (message) page().onIntelligentAnalysis?.(message, push)
+  },
+
+  /** The summary of a file is there. */
+  library_summary({ attributes }) {
+    const fid = textOf(attributes.fid)
+    if (messages().filesList.get(fid)) {
+      messages().updateCacheByFid(fid, { fileDigest: textOf(attributes.summary) })
+    }
+  },
+}

@@ -1,0 +1,141 @@
+import { fieldsOf, numberIn, recordsOf, textOf } from '#common/json'
+import type { Push } from '#im/client'
+import type { StoredNotice } from '#im/database'
+import { KWIMCache } from '../../cache'
+import { IMNotifyDigest } from '../../digests/notifyDigest'
+import { currentSession } from '../../digests/session'
+import type { Digest, NotifyAccount, NotifyStatus, WorkStatus } from '../../types'
+import { type PushHandlers, hasAttributes, textsIn } from './handler'
+
+type Attributes = Push['attributes']
+
+const page = () => KWIMCache.callbacks
+const notices = () => KWIMCache.getNotifyManager()
+const digests = () => KWIMCache.getDigestManager()
+const table = () => KWIMCache.database.notify
+
+/** How many notifications of an account are unread now, when the push says it. */
+function count(account: NotifyAccount, attributes: Attributes, isForced: boolean): Digest | undefined {
+  const entry = digests().get(account)
+  const unread = numberIn(attributes.unread)
+  if (unread === undefined) return entry
+  return digests().updateNotifyUnreadNumCache(account, unread, isForced) ?? entry
+}
+
+/** Some notifications of an account were read, or marked as unread again. */
+function changeListed(account: NotifyAccount, attributes: Attributes): Digest | undefined {
+  const status = textOf(attributes.status)
+  const ids = textsIn(attributes.notifyIds)
+  const time = readTime(attributes)
+  for (const id of ids) void table().updateNotifyAttr({ id, status, ...time })
+  for (const notifyId of ids) {
+    notices().toggleStatus({ from: account, notifyId, status: status.toLowerCase() })
+  }
+  return count(account, attributes, true)
+}
+
+/** The whole account was read. */
+function changeAll(account: NotifyAccount, attributes: Attributes): Digest | undefined {
+  void table().updateAllNotifyState({ room: account, ...readTime(attributes) })
+  notices().toggleStatusAll(account)
+  const entry = digests().get(account)
+  if (entry instanceof IMNotifyDigest) {
+    for (const message of [entry.notify, entry.message]) {
+      if (!message) continue
+      message.status = 'read'
+      KWIMCache.changed(message)
+    }
+  }
+  return count(account, attributes, false)
+}
+
+const readTime = ({ status }: Attributes): Partial<Pick<StoredNotice, 'utime'>> =>
+  status === 'READ' ? { utime: KWIMCache.clock.now() } : {}
+
+const changeStatus =
+  (account: NotifyAccount, told: 'notifyStateChange' | 'alarmStateChange') => (attributes: Attributes) => {
+    const change = attributes.updateType === 'all' ? changeAll : changeListed
+    const entry = change(account, attributes)
+    page()[told]?.(attributes)
+    return entry
+  }
+
+function remove(attributes: Attributes): Digest | undefined {
+  const from = 'notify_app'
+  const entry = digests().get(from)
+  const status: NotifyStatus = 'read'
+  for (const id of textsIn(attributes.notifyIds)) {
+    notices().toggleStatus({ from, notifyId: id, status })
+    void table().updateNotifyAttr({ id, status: 'DELETED' })
+  }
+  const isCurrent = currentSession()
+  notices().getNotifyUnread({
+    from,
+    success({ unread }) {
+      if (isCurrent()) digests().updateNotifyUnreadNumCache(from, unread, true)
+    },
+  })
+  return entry
+}
+
+const tellSchedule = (attributes: Attributes): void => page().onScheduleStateChange?.(attributes)
+
+/** An invitation to a shared calendar was answered: the notification shows how. */
+function answerInvitation(attributes: Attributes): void {
+  notices().handler.calendarShareInvite?.({
+    token: KWIMCache.getZeqToken(),
+    sign: KWIMCache.getZeqSign(),
+    sidList: `[${textOf(attributes.sid)}]`,
+    memberId: KWIMCache.chat.getUserID(),
+    success(answer) {
+      for (const [businessKey, { pending }] of Object.entries(answer)) {
+        notices().sysPending({ businessKey }, pending)
+      }
+    },
+  })
+  tellSchedule(attributes)
+}
+
+/** People say what they are at: in a meeting, on holiday … */
+function changeWorkStatus({ businessObj }: Attributes): void {
+  for (const item of recordsOf(fieldsOf(businessObj).data)) {
+    const change = { id: textOf(item.memberId), workStatus: item as WorkStatus }
+    if (!change.id) continue
+    KWIMCache.getRosterManager().updateCache(change)
+    KWIMCache.getRosterManager().saveWorkStatus(change)
+  }
+}
+
+/** Some cards are for phones alone. */
+function remind(attributes: Attributes): void {
+  const given = recordsOf(attributes.dialogs)
+  const dialogs = given.filter(({ clients }) => [clients].flat().includes('pc'))
+  if (given.length && !dialogs.length) return
+  page().onStrongReminderStateChange?.(given.length ? { ...attributes, dialogs } : attributes)
+}
+
+/** What each type of notice does. Those that change an account give its entry. */
+const types = new Map<string, (attributes: Attributes) => Digest | undefined | void>([
+  ['ipaUserDelete', () => page().onSecretaryListChange?.()],
+  ['notify_work_status_change', changeStatus('notify_app', 'notifyStateChange')],
+  ['notify_alarm_status_change', changeStatus('notify_alarm', 'alarmStateChange')],
+  ['notify_delete', remove],
+  ['ustate', changeWorkStatus],
+  ['schedule', tellSchedule],
+  ['ZEQ_SCHEDULE_INVITE_NOTICE', tellSchedule],
+  ['zeq_agenda_alert_notice', tellSchedule],
+  ['ZEQ_SCHEDULE_CANCEL_NOTICE', tellSchedule],
+  ['ZEQ_SCHEDULE_UPDATE_NOTICE', tellSchedule],
+  ['ZEQ_SCHEDULE_REFRESH_NOTICE', tellSchedule],
+  ['ZEQ_SCHEDULE_INVITE_NOTICE_DONE', answerInvitation],
+  ['show_pop_card', remind],
+  ['cancel_pop_card', remind],
+])
+
+export const noticePushes: PushHandlers = {
+  KorvaneNotice(push) {
+    if (!hasAttributes(push)) return
+    const entry = types.get(textOf(push.attributes.noticeType))?.(push.attributes)
+    if (entry) page().onKorvaneNotice?.(entry, push)
+  },
+}

@@ -1,0 +1,100 @@
+import { type Fields, fieldsOf, givenFields, numberIn, textOf } from '#common/json'
+import type { Push } from '#im/client'
+import { KWIMCache } from '../../cache'
+import { IMTodoDigest } from '../../digests/todoDigest'
+import type { DigestUpdate, TodoUpdate } from '../../types'
+import type { PushHandler, PushHandlers } from './handler'
+
+const IGNORED = 11
+
+const todos = () => KWIMCache.getTodoManager()
+const table = () => KWIMCache.database.todoMessage
+const page = () => KWIMCache.callbacks
+
+/** The entry of the to-do centre counts anew. */
+function updateEntry({ attributes }: Push, update: DigestUpdate = {}) {
+  const { todoCount, unReadCount, unReadCountV2 } = attributes
+  return KWIMCache.getDigestManager().updateCache({
+    id: KWIMCache.getConfig().TODO_CONFIG.id,
+    type: 'todo',
+    todoCount: numberIn(todoCount),
+    unReadCount: numberIn(unReadCountV2 ?? unReadCount),
+    ...update,
+  })
+}
+
+function getEntry(): IMTodoDigest | undefined {
+  const entry = KWIMCache.getDigestManager().getTodoDigest()
+  return entry instanceof IMTodoDigest ? entry : undefined
+}
+
+/** The to-do that a push is about, with its key. */
+const about =
+  (handle: (push: Push, detail: Fields, primaryId: string) => void): PushHandler =>
+  push => {
+    const { detailData } = push.attributes
+    const detail = fieldsOf(detailData)
+    if (detailData) handle(push, detail, textOf(detail.primaryId) || textOf(detail.id))
+  }
+
+const latestReadTs = (detail: Fields) => ({ latestReadTs: numberIn(detail.latestReadTs) })
+
+export const todoPushes: PushHandlers = {
+  TODO_ADD: about((push, detail, primaryId) => {
+    const todo = todos().updateCache(detail as TodoUpdate)
+    updateEntry(push)
+    void table().insertTodo({ ...detail, primaryId, readTs: -1 })
+    page().onTodoAdded?.(todo, push)
+  }),
+
+  TODO_DELETE: about((push, detail, primaryId) => {
+    todos().removeCache(primaryId)
+    const shown = getEntry()?.message
+    if (shown?.id === primaryId) shown.doneStatus = numberIn(detail.doneStatus) ?? shown.doneStatus
+    updateEntry(push)
+    void table().insertTodo({ ...detail, primaryId })
+    page().onTodoDeleted?.(push)
+  }),
+
+  TODO_DONE: about((push, detail, primaryId) => {
+    const todo = todos().get(primaryId)
+    const entry = getEntry()
+    if (todo) todos().updateCache(detail as TodoUpdate)
+    else if (entry?.message?.id === primaryId) {
+      entry.message = todos().updateCache(detail as TodoUpdate)
+    }
+    updateEntry(push)
+    const { readTs, finishTsLong, webUrl } = detail
+    const change = givenFields({ readTs, finishTsLong, webUrl: webUrl || undefined })
+    void table().updateTodoState({ primaryId, doneStatus: numberIn(detail.doneStatus) || 1, ...change })
+    page().onTodoDone?.(todo, push)
+  }),
+
+  TODO_LATEST_READ: about((push, detail, primaryId) => {
+    if (todos().get(primaryId)) todos().updateCache(detail as TodoUpdate)
+    page().onTodoLastRead?.(updateEntry(push, latestReadTs(detail)), push)
+  }),
+
+  TODO_READ: about((push, { doneStatus: _doneStatus, ...detail }, primaryId) => {
+    const todo = todos().get(primaryId)
+    if (todo) todos().updateCache(detail as TodoUpdate)
+    updateEntry(push, latestReadTs(detail))
+    void table().updateTodoState({ primaryId, ...givenFields({ readTs: detail.readTs }) })
+    page().onTodoRead?.(todo, push)
+  }),
+
+  TODO_IGNORE_ALL(push) {
+    const entry = getEntry()
+    if (entry) entry.message = undefined
+    updateEntry(push, { todoCount: 0, unReadCount: 0 })
+    for (const id of todos().keys()) todos().updateCache({ id, doneStatus: IGNORED })
+    void table().updateAllTodoState({ finishTsLong: KWIMCache.clock.now() })
+    void table().updateAllCateCount()
+  },
+
+  TODO_IGNORE_CANCEL: about((push, detail, primaryId) => {
+    updateEntry(push)
+    void table().updateTodoState({ primaryId, doneStatus: numberIn(detail.doneStatus) ?? 0 })
+    page().onTodoCancel?.(detail)
+  }),
+}

@@ -1,0 +1,43 @@
+import type { Receipt } from '#im/client'
+import { KWIMCache } from '../cache'
+
+const ACCEPTED = 1
+
+/** The service has a message, or somebody has read a conversation up to one. */
+export function onReceipts(receipt: Receipt): void {
+  if (!receipt.id) return
+  if (receipt.state === ACCEPTED) accept(receipt)
+  else if (receipt.state === 2 || receipt.state === 6) markRead(receipt)
+}
+
+function accept(receipt: Receipt): void {
+  const { id, state, sessionVersion, dateline } = receipt
+  const messages = KWIMCache.getMessageManager()
+  const sendCallback = messages.sendingList.get(id)?.sendCallback
+  if (sendCallback) return sendCallback({ id, state, sessionVersion, dateline })
+  if (!messages.get(id)) return
+  const message = messages.updateCache({ id, temped: false, sendState: 'unreaded', dateline, sessionVersion })
+  if (message) KWIMCache.callbacks.onMessageReceived?.(message, receipt)
+}
+
+function markRead(receipt: Receipt): void {
+  const { id, from, to, type, sessionVersion } = receipt
+  const me = KWIMCache.chat.getUserID()
+  const conversationId = to === me ? from : to
+  const digests = KWIMCache.getDigestManager()
+  const messages = KWIMCache.getMessageManager()
+  if (digests.get(conversationId)) {
+    digests.updateCache({
+      id: conversationId,
+      type,
+      sessionVersion,
+      ...(from === me && { readedVersion: sessionVersion }),
+      ...(to === me && { contactReadedVersion: sessionVersion }),
+    })
+  }
+  if (messages.get(id)) {
+    const message = messages.updateCache({ id, sendState: 'readed' })
+    if (message) KWIMCache.callbacks.onMessageReaded?.(message, receipt)
+  }
+  void KWIMCache.database.message.updateMessgeState({ oppositeId: conversationId, sessionVersion })
+}
