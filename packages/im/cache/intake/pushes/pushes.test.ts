@@ -66,7 +66,7 @@ async function keep(id: string, version: number, given: MessageUpdate = {}, isCa
 const stored = (id: string) => file.rows('SELECT * FROM newMessage WHERE id = ?', id)[0]
 
 test('what the page alone deals with reaches it', () => {
-  const cases: [category: string, attributes: object, told: string | undefined][] = [
+  const cases: [category: string, attributes: Push['attributes'], told: string | undefined][] = [
     ['two-factor-auth', { action: 'CONFIRMED' }, 'onTwoFactorAuthResult'],
     ['two-factor-auth', { action: 'OTHER' }, undefined],
     ['EC_LINK:MESSAGE_CATEGORY:UPDATE', { source: 'pc' }, undefined],
