@@ -1,4 +1,4 @@
-import { BaseList, type ChatType, MESSAGE_CONTENT_TYPE, type WireMessage } from '#im/client'
+import { BaseList, MESSAGE_CONTENT_TYPE, type WireMessage } from '#im/client'
 import { fieldsOf, textOf } from '#common/json'
 import type { StoredMessage } from '#im/database'
 import { KWIMCache } from '../cache'
@@ -6,8 +6,8 @@ import type { IMFileRecord } from '../files/fileRecord'
 import { IMNotifyMessage } from '../notices/notifyMessage'
 import type { MessageUpdate } from '../types'
 import { type GivenMessageData, IMMessage } from './message'
-import type { HistoryRecord } from './records'
 import { MessageSequence, keyOf } from './sequence'
+import { parseRow } from './storedMessage'
 
 const roomOf = ({ from }: MessageUpdate) => (typeof from === 'string' ? from : from?.room)
 
@@ -17,8 +17,8 @@ export class MessageStore extends MessageSequence {
   readonly messageList = new BaseList<MessageSequence>()
   /** File messages by the id of their file. */
   readonly filesList = new MessageSequence()
-  /** How far the history of a conversation is loaded. */
-  readonly records = new Map<string, HistoryRecord>()
+  /** Notification account → the statuses of which all notifications are loaded. */
+  readonly records = new Map<string, Set<string>>()
   readonly streamingViewRequestRecords = new Set<string>()
 
   /** The cached message, else one that is not cached. */
@@ -129,21 +129,9 @@ export class MessageStore extends MessageSequence {
   }
 
   /** Caches a stored message. */
-  parseDBmessage(row?: Partial<StoredMessage>): IMMessage | undefined {
-    if (!row) return
-    const { mucid, oppositeId, sender, senderId = '', revoker, type } = row
-    const me = KWIMCache.chat.getUserID()
-    const isFromOther = type !== 'chat' || senderId.split('.', 1)[0] === oppositeId
-    const packet = {
-      ...row,
-      type: type as ChatType,
-      mucid: mucid || oppositeId,
-      sender: sender || senderId,
-      revokeUser: revoker,
-      to: isFromOther ? me : oppositeId,
-    }
-    const message = KWIMCache.chat.parseMessageBody(packet, packet.type)
-    return message && this.updateCache(message)
+  parseDBmessage(row?: Partial<StoredMessage>, given?: MessageUpdate): IMMessage | undefined {
+    const message = row && parseRow(row)
+    return message && this.updateCache({ ...message, ...given })
   }
 
   /** Caches a message of a chat record, outside of any conversation. */

@@ -1,4 +1,4 @@
-import type { BaseList, Callbacks, ChatType, ParsedMessage, Receipt, WireMessage } from '#im/client'
+import type { BaseList, Callbacks, ChatType, MessageRow, ParsedMessage, Receipt } from '#im/client'
 import type { History, ReadFigures } from '#im/client/messages/index'
 import type { StoredMessage } from '#im/database'
 import type { IMRoster } from '../rosters/roster'
@@ -11,11 +11,6 @@ export interface SendTracking {
   timer?: () => void
   /** Hears of the receipt in the place of the cache. */
   sendCallback?: (receipt: Pick<Receipt, 'id' | 'state' | 'sessionVersion' | 'dateline'>) => void
-}
-
-export interface HistoryRecord {
-  history: BaseList<IMMessage>
-  isEnd: boolean
 }
 
 // History
@@ -31,7 +26,7 @@ export interface HistoryRequest extends Callbacks<HistoryAnswer> {
 }
 
 export interface HistoryAnswer {
-  remoteList?: (ParsedMessage | undefined)[]
+  remoteList?: ParsedMessage[]
   /** A conversation without an entry: the messages themselves. */
   offline?: false
   history?: BaseList<IMMessage>
@@ -52,7 +47,7 @@ export interface VersionSlice extends Callbacks<History> {
 }
 
 /** Rows by conversation, in the order of time. */
-export type RowsByConversation = Record<string, (StoredMessage | WireMessage)[]>
+export type RowsByConversation = Record<string, (StoredMessage | MessageRow)[]>
 
 export interface SortedByRead {
   read: IMMessage[]

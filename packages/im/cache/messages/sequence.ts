@@ -2,7 +2,9 @@ import { BaseList } from '#im/client'
 import type { IMNotifyMessage } from '../notices/notifyMessage'
 import type { IMMessage } from './message'
 
-const compare = (one: IMMessage, other: IMMessage) =>
+type Numbered = Pick<IMMessage, 'dateline' | 'sessionVersion'>
+
+export const compare = (one: Numbered, other: Numbered): number =>
   one.dateline - other.dateline || one.sessionVersion - other.sessionVersion
 
 /** Notifications go by an id of their own. */

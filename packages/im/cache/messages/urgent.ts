@@ -2,6 +2,7 @@ import { fromJson } from '#common/json'
 import { logger } from '#common/logger'
 import type { ChatType, WireMessage } from '#im/client'
 import { KWIMCache } from '../cache'
+import { addressOf } from './addressOf'
 import { IMMessage } from './message'
 import type { UrgentUpdate } from './parts/urgentInfo'
 import type { UpdateRequest, UrgentEntry, UrgentMessages } from './records'
@@ -27,9 +28,6 @@ function requestsFor(entries: readonly UrgentEntry[]): UpdateRequest[] {
 
 /** Messages that somebody is urged to read: by the user ("ding"), or the user by others ("beding"). */
 export function urgentMessages(): UrgentMessages {
-  const addressOf = (chatId: string, type: ChatType) =>
-    KWIMCache.chat.getJIDUtil().buildConversationJID(chatId, type === 'groupchat' ? type : 'chat')
-
   function rowsOf(entries: readonly UrgentEntry[], flag: 'ding' | 'beding') {
     const addresses = KWIMCache.chat.getJIDUtil()
     return entries.map(({ chatId, packetId: id, unread: unreadNum, dingTs: urgentTs }) => ({

@@ -12,6 +12,15 @@ export interface ReadFigures {
   [field: string]: unknown
 }
 
+/** Who has answered a message that mentions members. */
+interface Answers {
+  packetId: string
+  /** Addresses. */
+  replyMem?: string[]
+  selfReply?: boolean
+  total?: number
+}
+
 interface Readers {
   list?: string[]
   readMem?: string[]
@@ -71,7 +80,7 @@ export function readStatistics(chat: KWIMChat) {
       (query: { mucid: string; startVersion?: number; endVersion: number }) => {
         const { mucid, startVersion = 0, endVersion } = query
         const url = own`rooms/msgStatRead/${mucid}/replyBatch`
-        return http.get<{ list?: object[]; ts?: number }>(url, withToken({ startVersion, endVersion }))
+        return http.get<{ list?: Answers[]; ts?: number }>(url, withToken({ startVersion, endVersion }))
       },
     ),
   }

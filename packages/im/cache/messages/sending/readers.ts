@@ -1,7 +1,7 @@
 import { logger } from '#common/logger'
-import { KWIMCache } from '../cache'
-import { rostersOf } from './parts/people'
-import type { MessageSending } from './records'
+import { KWIMCache } from '../../cache'
+import { rostersOf } from '../parts/people'
+import type { MessageSending } from '../records'
 
 /** The service names them by their addresses. */
 function membersOf(addresses: string[] = []) {

@@ -1,10 +1,10 @@
 import { logger } from '#common/logger'
 import { CHAT_TYPE, type MessageRow } from '#im/client'
-import { KWIMCache } from '../cache'
-import { SEND_STATE } from '../config/vocabulary'
-import type { SendState } from '../types'
-import type { MessageSending, SendTracking } from './records'
-import { TIMEOUT } from './sendStates'
+import { KWIMCache } from '../../cache'
+import { SEND_STATE } from '../../config/vocabulary'
+import type { SendState } from '../../types'
+import type { MessageSending, SendTracking } from '../records'
+import { TIMEOUT } from '../sendStates'
 
 const { SENDSTART, SENDERROR, SUCCESS } = SEND_STATE
 

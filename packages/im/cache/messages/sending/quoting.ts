@@ -1,8 +1,8 @@
 import { fieldsOf, readFields, textOf } from '#common/json'
 import { MESSAGE_CONTENT_TYPE } from '#im/client'
-import { KWIMCache } from '../cache'
-import type { IMMessage } from './message'
-import type { MessageSending } from './records'
+import { KWIMCache } from '../../cache'
+import type { IMMessage } from '../message'
+import type { MessageSending } from '../records'
 
 /** Of a card its record is quoted, since its text says little. */
 function quotedText({ data: { content, extend, atuser } }: IMMessage): string {

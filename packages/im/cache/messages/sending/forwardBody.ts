@@ -1,8 +1,8 @@
 import { type Fields, copyOf, fieldsOf, fromJson, isRecord, readFields } from '#common/json'
 import { MESSAGE_CONTENT_TYPE } from '#im/client'
-import type { MessageUpdate } from '../types'
-import type { IMMessage } from './message'
-import type { FileCopy } from './records'
+import type { MessageUpdate } from '../../types'
+import type { IMMessage } from '../message'
+import type { FileCopy } from '../records'
 
 const { TEXT, FILE, UNIVERSAL, AUDO } = MESSAGE_CONTENT_TYPE
 

@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
-import { KWIMCache } from '..'
-import { createTestCache } from '../testing/testCache'
-import type { MessageUpdate } from '../types'
+import { KWIMCache } from '../..'
+import { createTestCache } from '../../testing/testCache'
+import type { MessageUpdate } from '../../types'
 
 let world: ReturnType<typeof createTestCache>
 let messages: ReturnType<typeof KWIMCache.getMessageManager>

@@ -1,11 +1,11 @@
 import { isRecord } from '#common/json'
 import { CHAT_TYPE } from '#im/client'
-import { KWIMCache } from '../cache'
-import { SEND_STATE } from '../config/vocabulary'
-import type { SendState } from '../types'
+import { KWIMCache } from '../../cache'
+import { SEND_STATE } from '../../config/vocabulary'
+import type { SendState } from '../../types'
 import { buildBody, forwardedType } from './forwardBody'
-import type { IMMessage } from './message'
-import type { MessageSending } from './records'
+import type { IMMessage } from '../message'
+import type { MessageSending } from '../records'
 
 /** What the service answers, once it has the message. Whatever else it says, the message was not sent. */
 const accepted: Record<number, SendState> = { 1: SEND_STATE.UNREAD, 2: SEND_STATE.READ }

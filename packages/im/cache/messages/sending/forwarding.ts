@@ -1,7 +1,7 @@
 import { IMFile, MESSAGE_CONTENT_TYPE } from '#im/client'
-import { KWIMCache } from '../cache'
+import { KWIMCache } from '../../cache'
 import { buildBody, forwardedType } from './forwardBody'
-import type { MessageSending } from './records'
+import type { MessageSending } from '../records'
 
 type Forwarding = Pick<
   MessageSending,

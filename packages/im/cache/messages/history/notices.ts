@@ -1,0 +1,40 @@
+import { BaseList } from '#im/client'
+import { KWIMCache } from '../../cache'
+import { currentSession } from '../../digests/session'
+import type { MessageUpdate } from '../../types'
+import type { IMMessage } from '../message'
+import type { MessageHistory } from '../records'
+import { compare, keyOf } from '../sequence'
+
+/** Notifications are paged by their time, the read ones and the unread ones for themselves. */
+export const notices = (): Pick<MessageHistory, 'getRemoteNotify' | 'isHistoryEnd'> => ({
+  getRemoteNotify({ id, size = 0, status = '', dateline, success, error }) {
+    const messages = KWIMCache.getMessageManager()
+    const digests = KWIMCache.getDigestManager()
+    const isCurrent = currentSession()
+    KWIMCache.chat.getNotifyHistoryByTs({
+      alarm: id.endsWith('alarm'),
+      start: 0,
+      size,
+      status,
+      ts: dateline || digests.get(id)?.dateline || KWIMCache.clock.now(),
+      sessionId: KWIMCache.getSessionId(),
+      accessToken: KWIMCache.getAccessToken(),
+      success({ list = [], unread }) {
+        if (!isCurrent()) return error?.()
+        const loaded = list
+          .flatMap(notice => (notice && messages.updateCache(notice as MessageUpdate)) || [])
+          .sort(compare)
+        const history = new BaseList<IMMessage>()
+        for (const notice of loaded) history.set(keyOf(notice), notice)
+        if (typeof unread === 'number') digests.updateNotifyUnreadNumCache(id, unread, false)
+        if (list.length < size) messages.records.set(id, (messages.records.get(id) ?? new Set()).add(status))
+        success?.({ history })
+      },
+      error,
+    })
+  },
+
+  isHistoryEnd: (conversationId, status = '') =>
+    KWIMCache.getMessageManager().records.get(conversationId)?.has(status) ?? false,
+})

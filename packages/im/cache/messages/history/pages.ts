@@ -1,0 +1,91 @@
+import { logger } from '#common/logger'
+import type { History } from '#im/client'
+import type { MarkedMessage } from '#im/database'
+import { KWIMCache } from '../../cache'
+import { currentSession } from '../../digests/session'
+import type { HistoryRequest, MessageHistory } from '../records'
+import { compare } from '../sequence'
+import { completeMessages, mentionsIn, rangeOf } from './completion'
+import { storedRows } from './storedRows'
+
+const FIRST_MESSAGE = 1
+
+/** Whether these rows are all that was asked for, or reach back to the first message. */
+function isWhole(rows: readonly MarkedMessage[], { size, startVersion = 0, endVersion = 0 }: HistoryRequest) {
+  if (rows.length < size && rows.at(-1)?.sessionVersion !== FIRST_MESSAGE) return false
+  return rows.length >= endVersion - startVersion
+}
+
+/** Asks how far a conversation has come that is not in the list yet, and puts it there. */
+const addEntry = ({ id, type }: HistoryRequest) =>
+  new Promise<void>(done => {
+    const digests = KWIMCache.getDigestManager()
+    const isCurrent = currentSession()
+    digests.getDigestVersion({
+      oppositeId: id,
+      type,
+      success(version) {
+        const dateline = KWIMCache.clock.now()
+        if (version && isCurrent()) {
+          const { sessionVersion, readVersion: readedVersion } = version
+          digests.updateCache({ id, type, dateline, sessionVersion, readedVersion })
+        }
+        done()
+      },
+      error: () => done(),
+    })
+  })
+
+async function showStored(rows: readonly MarkedMessage[], readedVersion: number, request: HistoryRequest) {
+  const messages = KWIMCache.getMessageManager()
+  const loaded = rows.flatMap(
+    row => messages.parseDBmessage(row, { readed: row.sessionVersion <= readedVersion }) ?? [],
+  )
+  // with messages from the service their figures come by themselves
+  if (mentionsIn(loaded).length) messages.getMessageStatRead({ id: request.id, ...rangeOf(loaded) })
+  await completeMessages(loaded, request)
+  request.success?.({})
+}
+
+async function showRemote({ list }: History, request: HistoryRequest) {
+  const messages = KWIMCache.getMessageManager()
+  const remoteList = list.flatMap(message => message ?? []).sort(compare)
+  const loaded = remoteList.flatMap(message => messages.updateCache(message) ?? [])
+  await completeMessages(loaded, request)
+  request.success?.({ remoteList })
+}
+
+/** A page of a conversation is read from the local table, unless something is missing there. */
+export const getHistoryMessage: MessageHistory['getHistoryMessage'] = async given => {
+  const request = { ...given, startVersion: given.startVersion && Math.max(given.startVersion, 0) }
+  const { id, type, startVersion, endVersion, size, error } = request
+  const query = { id, size, startVersion, endVersion }
+  const messages = KWIMCache.getMessageManager()
+  const entry = KWIMCache.getDigestManager().getConversation(id)
+  const extra = { arg: { ...query, type }, minVersion: entry?.minVersion }
+  logger.info({ message: 'getHistoryMessage 缓存历史消息:', extra })
+  if (!entry) {
+    await addEntry(request)
+    return messages.getNoDigestMessage(request)
+  }
+  if (!entry.sessionVersion) return error?.()
+
+  const isCurrent = currentSession()
+  let rows
+  try {
+    rows = await storedRows(query)
+  } catch (err) {
+    logger.error({ message: '数据库消息读取异常: err=', extra: { err, params: query } })
+    return error?.()
+  }
+  if (!isCurrent()) return error?.()
+  const { readedVersion } = entry
+  if (isWhole(rows, request)) return showStored(rows, readedVersion, request)
+  messages.getRemoteMessage({
+    ...query,
+    type,
+    readedVersion,
+    success: history => (isCurrent() ? void showRemote(history, request) : error?.()),
+    error,
+  })
+}
