@@ -52,3 +52,5 @@ export function numberIn(value: unknown): number | undefined {
 
 export const flagIn = (value: unknown): boolean | undefined =>
   typeof value === 'boolean' ? value : undefined
+
+export const textIn = (value: unknown): string | undefined => (typeof value === 'string' ? value : undefined)

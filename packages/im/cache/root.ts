@@ -10,7 +10,7 @@ import { type GroupCache, createGroupCache } from './groups/groupCache'
 import { type MessageCache, createMessageCache } from './messages/messageCache'
 import { eventHandlers } from './intake/events'
 import { onTransparentMessage } from './intake/pushes'
-import { NotifyCache } from './notices/notifyCache'
+import { type NotifyCache, createNotifyCache } from './notices/notifyCache'
 import type { CacheOptions } from './pageCallbacks'
 import { PageLink } from './pageLink'
 import { AssistantCache } from './profiles/assistants'
@@ -25,7 +25,7 @@ import type { CacheSurroundings } from './surroundings'
 import { MsgTplCache } from './templates/msgTplCache'
 import { NotifyTplCache } from './templates/notifyTplCache'
 import { TodoTypeCache } from './templates/todoTypeCache'
-import { TodoCache } from './todos/todoCache'
+import { type TodoCache, createTodoCache } from './todos/todoCache'
 
 /** Everything that the page knows of messaging: the managers, and what they share. */
 export class CacheRoot extends PageLink {
@@ -53,7 +53,7 @@ export class CacheRoot extends PageLink {
     this.changes = new Changes(clock, page)
     this.config = createConfig(pictures, () => chat.getResource())
     this.managers = {
-      todo: new TodoCache(),
+      todo: createTodoCache(clock),
       roster: createRosterCache(),
       message: createMessageCache(),
       group: createGroupCache(),
@@ -62,10 +62,10 @@ export class CacheRoot extends PageLink {
       assistant: new AssistantCache(),
       device: new DeviceCache(),
       file: new FileCache(),
-      notify: new NotifyCache(),
+      notify: createNotifyCache(clock),
       notifyTpl: new NotifyTplCache(),
       todoType: new TodoTypeCache(),
-      msgTpl: new MsgTplCache(),
+      msgTpl: new MsgTplCache(clock),
       profile: new ProfileManager(),
     }
   }

@@ -239,16 +239,50 @@ export type TemplateUpdate = Stored<{
   icon?: string
 }>
 
-/** A to-do as the to-do centre gives it. */
+/** A to-do as the to-do centre gives it, a push brings it or the local table has it. */
 export type TodoUpdate = Stored<{
   id?: string
-  primaryId?: string
+  primaryId?: string | number
+  spaceId?: string
+  qzId?: string
+  title?: string
   typeName?: string
+  appName?: string
+  appId?: string
+  serviceCode?: string
+  content?: string
+  catid1st?: string
+  catid2nd?: string
+  catid?: string
+  businessKey?: string
+  /** A record, or its JSON text. */
+  businessData?: unknown
+  buttons?: unknown
+  buttonConfig?: unknown
+  mUrl?: string
+  memId?: string
+  originMemId?: string
+  webUrl?: string
+  innerType?: unknown
+  /** What fills the template: a record, or its JSON text. */
+  i18nData?: unknown
+  templateId?: string
+  tenantId?: string | number
+  tenantName?: string
+  tenantInfo?: { tenantName?: string }
+  select?: boolean
   doneStatus?: number
   readTs?: number
   createTsLong?: number | string
   createTime?: number | string
-  businessKey?: string
+  finishTsLong?: number
+  msgTsLong?: number
+  deadline?: number
+  groupCount?: number
+  showInterval?: boolean
+  groupId?: string
+  tags?: unknown[]
+  warningCount?: unknown
   /** Does not belong to the list of its status. */
   isUpdateByTypeName?: boolean
 }>

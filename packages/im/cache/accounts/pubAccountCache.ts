@@ -1,6 +1,8 @@
 import { BaseList, type Callbacks } from '#im/client'
-import { notBuilt } from '../notBuilt'
+import { KWIMCache } from '../cache'
+import { currentSession } from '../digests/session'
 import type { AccountUpdate } from '../types'
+import { refreshEntry } from './information'
 import { IMPubAccount } from './pubAccount'
 
 /** An AI assistant of the tenant, as the business service lists it. */
@@ -24,33 +26,73 @@ export interface AgentRobot {
   robotExplain?: string
 }
 
+const isAssistant = ({ id }: IMPubAccount) => id.startsWith('ipa')
+
 /** The public accounts, by their ids. */
 export class PubAccountCache extends BaseList<IMPubAccount> {
   updateCache(update: AccountUpdate): IMPubAccount | undefined {
-    if (!update.id) return
-    const account = this.get(update.id) ?? this.set(update.id, new IMPubAccount())
-    account?.build(update)
+    const { id } = update
+    if (!id) return
+    const known = this.get(id)
+    const account = known ?? new IMPubAccount()
+    if (!known) this.set(id, account)
+    account.build(update)
+    if (!known) KWIMCache.changedList(this)
     return account
   }
 
-  queryPubaccounts(_keyword: string): IMPubAccount[] | undefined {
-    return notBuilt('PubAccountCache.queryPubaccounts')
+  /** Finds accounts by a part of their names, or of how these are spelled. */
+  queryPubaccounts(keyword: string): IMPubAccount[] | undefined {
+    return this.find(keyword, account => !isAssistant(account))
   }
 
-  updatePubAccounts(_agents: Agent[]): void {
-    notBuilt('PubAccountCache.updatePubAccounts')
+  /** The same for the tenant's AI assistants. */
+  querySecretary(keyword: string): IMPubAccount[] | undefined {
+    return this.find(keyword, isAssistant)
   }
 
-  updateClawPubAccounts(_robots: AgentRobot[]): void {
-    notBuilt('PubAccountCache.updateClawPubAccounts')
+  private find(keyword: string, test: (account: IMPubAccount) => boolean): IMPubAccount[] | undefined {
+    if (!keyword) return
+    return this.filter(
+      account =>
+        test(account) &&
+        [account.name, account.initial, account.integrated].some(text => text.includes(keyword)),
+    )
   }
 
-  querySecretary(_keyword: string): IMPubAccount[] | undefined {
-    return notBuilt('PubAccountCache.querySecretary')
+  updatePubAccounts(agents: Agent[]): void {
+    for (const { isPermission, staffId, ...agent } of agents) {
+      if (isPermission) this.get(`ipa_${staffId}`)?.updateInfoFromAgent(agent)
+    }
   }
 
-  getRemote(_options: { ids: string[] } & Callbacks<void>): void {
-    notBuilt('PubAccountCache.getRemote')
+  updateClawPubAccounts(robots: AgentRobot[]): void {
+    if (!Array.isArray(robots)) return
+    const accounts = robots.flatMap(({ robotUserId: id, name, robotName, logo, robotExplain, type }) => {
+      if (!id) return []
+      const described = { description: robotExplain || '', messageModel: 1 }
+      const account = this.updateCache({ id, ...described, loadedInfo: true, strong: true })
+      account?.updateInfoFromClaw({ name, robotName, logo })
+      return { id, ...described, name: name || robotName || '', photo: logo, type: type || 'pubaccount' }
+    })
+    if (accounts.length) KWIMCache.database.digest.insertPubaccount(accounts)
+  }
+
+  getRemote({ ids, success, error }: { ids: string[] } & Callbacks<void>): void {
+    if (!ids?.length) return error?.()
+    const isCurrent = currentSession()
+    KWIMCache.chat.getPubAccounts({
+      ids,
+      success: accounts => {
+        if (!isCurrent()) return
+        if (accounts.length) KWIMCache.database.digest.insertPubaccount(accounts)
+        for (const account of accounts) {
+          if (this.updateCache({ ...account, strong: true })?.group) refreshEntry(account.id)
+        }
+        success?.()
+      },
+      error,
+    })
   }
 
   destory(): void {

@@ -35,8 +35,6 @@ export class IMAiAssistantDigest extends DigestEntry {
     }) as IMDigitalAiAssistant | undefined
     const isNew = !this.from
     this.from = assistant
-    if (!isNew || !assistant?.spaceId) return
-    const { spaceId, tenantId, spaceName } = assistant
-    Object.assign(this, { spaceId, tenantId, spaceName })
+    if (isNew && assistant?.spaceInfo.spaceId) Object.assign(this, assistant.spaceInfo)
   }
 }

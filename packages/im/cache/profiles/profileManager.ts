@@ -1,96 +1,210 @@
-import type { Callbacks } from '#im/client'
+import { fieldsOf, readFields } from '#common/json'
+import { logger } from '#common/logger'
+import type { Callbacks, KWIMChat } from '#im/client'
 import type { Profile } from '#im/client/profileManager'
-import { notBuilt } from '../notBuilt'
+import { KWIMCache } from '../cache'
+import { currentSession } from '../digests/session'
 import type { DigestType, Peer } from '../types'
+import { type Conversation, type Setting, changePeer, muteNotifications, refile } from './profileSets'
 
-interface Conversation {
-  id: string
-  type: DigestType
+interface Request {
+  to: string
+  type?: DigestType
 }
 
-type Change = { to: string; type?: DigestType } & {
-  success?: (peer: Peer | undefined, request: { to: string; type?: DigestType }) => void
+type Change = Request & {
+  success?: (peer: Peer | undefined, request: Request) => void
   error?: Callbacks['error']
 }
 
+/** By the names under which the service and the local table know them. Muting comes first: it empties the fold. */
+const tables = { muteItems: 'mute', stickItems: 'stick', groupAssistantItems: 'groupAssistant' } as const
+type Table = keyof typeof tables
+const tableNames = Object.keys(tables) as Table[]
+
+type Operation =
+  | 'mute'
+  | 'cancelMute'
+  | 'stick'
+  | 'cancelStick'
+  | 'setGroupAssistant'
+  | 'cancelGroupAssistant'
+
+/** Changes a setting for all devices of the user, and here once the service has agreed. */
+const changing =
+  (name: Operation, setting: Setting, value: boolean) =>
+  ({ to, type, success, error }: Change): void => {
+    if (!to || (name === 'stick' && !type)) return error?.()
+    const request = { to, type } as Parameters<KWIMChat['mute']>[0]
+    KWIMCache.chat[name]({
+      ...request,
+      success: () => {
+        const peer = KWIMCache.getProfileManager().apply(setting, { id: to, type }, value)
+        success?.(peer, { to, type })
+      },
+      error,
+    })
+  }
+
 /** Which conversations are muted, on top of the list or in the group assistant. */
 export class ProfileManager {
-  getProfile(_options: Callbacks<void>): void {
-    notBuilt('ProfileManager.getProfile')
+  private readonly settings: Record<Setting, Map<string, DigestType>> = {
+    mute: new Map(),
+    stick: new Map(),
+    groupAssistant: new Map(),
+  }
+  private isLoaded = false
+  /** The stored tables are changed one after the other. */
+  private storing: Promise<unknown> = Promise.resolve()
+
+  readonly mute = changing('mute', 'mute', true)
+  readonly cancelMute = changing('cancelMute', 'mute', false)
+  readonly stick = changing('stick', 'stick', true)
+  readonly cancelStick = changing('cancelStick', 'stick', false)
+  readonly setGroupAssistant = changing('setGroupAssistant', 'groupAssistant', true)
+  readonly cancelGroupAssistant = changing('cancelGroupAssistant', 'groupAssistant', false)
+
+  getProfile({ success, error }: Callbacks<void>): void {
+    const isCurrent = currentSession()
+    KWIMCache.chat.getProfile({
+      success: profile => {
+        if (!isCurrent()) return
+        void this.saveProfileCache(profile)
+        for (const name of tableNames) this.replace(tables[name], profile[name])
+        this.finish()
+        const { todoNodisturb } = profile.profile ?? {}
+        const mute = Boolean(todoNodisturb) && todoNodisturb !== 'false'
+        const todos = { id: KWIMCache.getConfig().TODO_CONFIG.id, type: 'todo', strong: true }
+        if (profile.profile) KWIMCache.getDigestManager().updateCache({ ...todos, mute })
+        success?.()
+      },
+      error: async err => {
+        await this.readProfileCache()
+        if (!isCurrent()) return
+        this.finish()
+        logger.error({ message: 'profile 接口调用失败', extra: { err } })
+        error?.(err)
+      },
+    })
+  }
+
+  /** What is unread can be counted from now on. */
+  private finish(): void {
+    this.isLoaded = true
+    KWIMCache.getDigestManager().getUnreadNum()
+  }
+
+  /** Whatever another device has changed meanwhile changes here. */
+  private replace(setting: Setting, conversations: Profile[Table] = {}): void {
+    for (const [id, type] of this.settings[setting]) {
+      if (!Object.hasOwn(conversations, id)) this.apply(setting, { id, type }, false)
+    }
+    for (const conversation of Object.values(conversations)) this.apply(setting, conversation, true)
   }
 
   /** Whether it is known what is muted. */
   getMuteInfo(): boolean {
-    return false
+    return this.isLoaded || this.settings.mute.size > 0
   }
 
-  mute(_change: Change): void {
-    notBuilt('ProfileManager.mute')
+  isMute(id: string): boolean {
+    return this.settings.mute.has(id)
   }
 
-  cancelMute(_change: Change): void {
-    notBuilt('ProfileManager.cancelMute')
+  isStick(id: string): boolean {
+    return this.settings.stick.has(id)
   }
 
-  stick(_change: Change): void {
-    notBuilt('ProfileManager.stick')
+  isGroupAssistant(id: string): boolean {
+    return this.settings.groupAssistant.has(id)
   }
 
-  cancelStick(_change: Change): void {
-    notBuilt('ProfileManager.cancelStick')
+  setMuteCache({ isMute, ...conversation }: Conversation & { isMute: boolean }): Peer | undefined {
+    return this.apply('mute', conversation, isMute)
   }
 
-  setGroupAssistant(_change: Change): void {
-    notBuilt('ProfileManager.setGroupAssistant')
+  setStickCache({ isStick, ...conversation }: Conversation & { isStick: boolean }): Peer | undefined {
+    return this.apply('stick', conversation, isStick)
   }
 
-  cancelGroupAssistant(_change: Change): void {
-    notBuilt('ProfileManager.cancelGroupAssistant')
+  setGroupAssistantCache({
+    isGroupAssistant,
+    ...conversation
+  }: Conversation & { isGroupAssistant: boolean }): Peer | undefined {
+    return this.apply('groupAssistant', conversation, isGroupAssistant)
   }
 
-  setMuteCache(_change: Conversation & { isMute: boolean }): Peer | undefined {
-    return notBuilt('ProfileManager.setMuteCache')
+  /** Remembers a setting, and shows it. Gives the other side of the conversation. */
+  apply(setting: Setting, { id, type }: Partial<Conversation>, value: boolean): Peer | undefined {
+    if (!id || !type || typeof value !== 'boolean') return
+    if (value) this.settings[setting].set(id, type)
+    else this.settings[setting].delete(id)
+    const conversation = { id, type }
+    const peer = changePeer(setting, conversation, value)
+    if (setting !== 'mute') return (refile(conversation)?.from as Peer | undefined) ?? peer
+    muteNotifications(conversation, value)
+    const digests = KWIMCache.getDigestManager()
+    if (digests.get(id)) digests.getUnreadNum()
+    return peer
   }
 
-  setStickCache(_change: Conversation & { isStick: boolean }): Peer | undefined {
-    return notBuilt('ProfileManager.setStickCache')
-  }
-
-  setGroupAssistantCache(_change: Conversation & { isGroupAssistant: boolean }): Peer | undefined {
-    return notBuilt('ProfileManager.setGroupAssistantCache')
-  }
-
-  isMute(_id: string): boolean {
-    return false
-  }
-
-  isStick(_id: string): boolean {
-    return false
-  }
-
-  isGroupAssistant(_id: string): boolean {
-    return false
-  }
-
-  async saveProfileCache(_profile: Profile): Promise<void> {
-    notBuilt('ProfileManager.saveProfileCache')
+  /** Keeps the settings for a start at which the service cannot be asked. */
+  saveProfileCache(profile: Profile): Promise<void> {
+    return this.store(async () => {
+      for (const name of tableNames) if (profile[name]) await save(name, profile[name])
+    })
   }
 
   async readProfileCache(): Promise<void> {
-    notBuilt('ProfileManager.readProfileCache')
+    const isCurrent = currentSession()
+    const stored = await Promise.all(tableNames.map(read)).catch((err: unknown) => {
+      logger.warn({ message: '读取本地置顶、免打扰信息失败', extra: { err } })
+      return []
+    })
+    if (!isCurrent()) return
+    for (const [position, table] of stored.entries()) {
+      const setting = tables[tableNames[position]!]
+      for (const conversation of Object.values(table))
+        this.apply(setting, fieldsOf(conversation) as Partial<Conversation>, true)
+    }
   }
 
-  async changeMuteCache(_conversation: Conversation, _add: boolean): Promise<void> {
-    notBuilt('ProfileManager.changeMuteCache')
+  changeMuteCache(conversation: Conversation, add: boolean): Promise<void> {
+    return this.change('muteItems', conversation, add)
   }
 
-  async changeStickCache(_conversation: Conversation, _add: boolean): Promise<void> {
-    notBuilt('ProfileManager.changeStickCache')
+  changeStickCache(conversation: Conversation, add: boolean): Promise<void> {
+    return this.change('stickItems', conversation, add)
   }
 
-  async changeGroupAssistantCache(_conversation: Conversation, _add: boolean): Promise<void> {
-    notBuilt('ProfileManager.changeGroupAssistantCache')
+  changeGroupAssistantCache(conversation: Conversation, add: boolean): Promise<void> {
+    return this.change('groupAssistantItems', conversation, add)
   }
 
-  destory(): void {}
+  private async change(name: Table, conversation: Conversation, add: boolean): Promise<void> {
+    const { id } = conversation
+    if (!id) return
+    return this.store(async () => {
+      const { [id]: _, ...others } = await read(name)
+      await save(name, add ? { ...others, [id]: conversation } : others)
+    })
+  }
+
+  private store(work: () => Promise<void>): Promise<void> {
+    const stored = this.storing.then(work).catch((err: unknown) => {
+      logger.error({ message: 'profileManager 置顶、免打扰信息保存失败', extra: { err } })
+    })
+    this.storing = stored
+    return stored
+  }
+
+  destory(): void {
+    for (const conversations of Object.values(this.settings)) conversations.clear()
+    this.isLoaded = false
+  }
 }
+
+const save = (keyword: Table, conversations: object) =>
+  KWIMCache.database.manager.saveCache({ keyword, value: JSON.stringify(conversations) })
+
+const read = async (keyword: Table) => readFields(await KWIMCache.database.manager.readCache({ keyword }))

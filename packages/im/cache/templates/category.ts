@@ -2,7 +2,7 @@ import { BaseList } from '#im/client'
 
 export interface CategoryUpdate {
   id?: string
-  defName?: string
+  defName?: string | null
   cid?: string | number
 }
 

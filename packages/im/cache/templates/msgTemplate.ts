@@ -1,9 +1,23 @@
+import { fieldsOf, flagIn, numberIn, readFields, textIn, textOf } from '#common/json'
 import type { TemplateUpdate } from '../types'
+
+type Texts = Record<string, Record<string, string>>
+
+const texts = ['name', 'type', 'origin', 'category'] as const
+
+/** The service gives the texts as a record, the local table as its JSON text. */
+function readTexts(template: unknown): Texts {
+  const languages = Object.entries(readFields(template)).map(([language, fields]) => {
+    const pairs = Object.entries(fieldsOf(fields)).map(([name, text]) => [name, textOf(text)])
+    return [language, Object.fromEntries(pairs)]
+  })
+  return Object.fromEntries(languages) as Texts
+}
 
 /** What translates a message or a to-do: texts with placeholders, by language and field. */
 export class IMMsgTemplate {
   id = ''
-  content?: Record<string, Record<string, string>>
+  content?: Texts
   name = ''
   enable = false
   /** "kv": fields become pairs of label and value. */
@@ -14,8 +28,12 @@ export class IMMsgTemplate {
   utime = 0
 
   build(update: TemplateUpdate): void {
-    const { template, ...fields } = update
-    Object.assign(this, fields, template && { content: template })
+    this.id ||= update.id ?? ''
+    if (update.template) this.content = readTexts(update.template)
+    for (const name of texts) this[name] = textIn(update[name]) ?? this[name]
+    this.enable = flagIn(update.enable) ?? this.enable
+    this.ctime = numberIn(update.ctime) ?? this.ctime
+    this.utime = numberIn(update.utime) ?? this.utime
   }
 }
 
@@ -23,4 +41,10 @@ export class IMMsgTemplate {
 export class IMNotifyTemplate extends IMMsgTemplate {
   tabType = ''
   icon = ''
+
+  override build(update: TemplateUpdate): void {
+    super.build(update)
+    this.tabType = textIn(update.tabType) ?? this.tabType
+    this.icon = textIn(update.icon) ?? this.icon
+  }
 }

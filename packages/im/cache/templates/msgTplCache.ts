@@ -1,7 +1,12 @@
-import { BaseList, type Callbacks } from '#im/client'
-import { notBuilt } from '../notBuilt'
-import type { GetTemplates, TemplateUpdate } from '../types'
+import type { Clock } from '#common/clock'
+import { fromJson, recordsOf } from '#common/json'
+import { logger } from '#common/logger'
+import { BaseList } from '#im/client'
+import { KWIMCache } from '../cache'
+import type { GetTemplates } from '../types'
 import { IMMsgTemplate } from './msgTemplate'
+import { type TemplateLookup, TemplateLookups } from './templateLookups'
+import { type TemplateStart, TemplateStore } from './templateStore'
 
 export interface AppIcon {
   icon: string
@@ -14,54 +19,70 @@ export interface IconService {
   serviceCode?: string
 }
 
-export interface TemplateStart {
-  localLoaded?: () => void
-  remoteLoaded?: () => void
-  error?: Callbacks['error']
-}
+type ServiceIcon = IconService & { serviceIcon?: string; serviceIconFont?: string }
 
-export type TemplatePull = { timeStamp?: number } & Callbacks<void>
+const keyOf = ({ tenantId, serviceCode }: IconService) => `${tenantId}_${serviceCode ?? ''}`
 
 /** The templates of messages, and the icons of the services that send them. */
-export class MsgTplCache extends BaseList<IMMsgTemplate> {
+export class MsgTplCache extends TemplateStore<IMMsgTemplate> {
   /** By tenant and service: "7_code". */
   readonly appIconInfos = new BaseList<AppIcon>()
+  private readonly lookups: TemplateLookups
 
-  updateCache(update: TemplateUpdate): IMMsgTemplate | undefined {
-    if (!update.id) return
-    const template = this.get(update.id) ?? this.set(update.id, new IMMsgTemplate())
-    template?.build(update)
-    return template
+  constructor(clock: Clock) {
+    super(IMMsgTemplate, {
+      stamp: 'TQE_MSG_TPL_TIME',
+      read: () => KWIMCache.database.template.getMsgTPLList(),
+      write: templates => KWIMCache.database.template.insertMsgTPL(templates),
+      ask: request => KWIMCache.chat.getMessageTemplate(request),
+    })
+    this.lookups = new TemplateLookups(clock)
   }
 
-  getIcon({ tenantId, serviceCode = '' }: IconService): AppIcon | undefined {
-    return tenantId ? this.appIconInfos.get(`${tenantId}_${serviceCode}`) : undefined
+  getIcon(service: IconService): AppIcon | undefined {
+    return service.tenantId ? this.appIconInfos.get(keyOf(service)) : undefined
   }
 
-  updateIcons(
-    _service: IconService & { serviceIcon?: string; serviceIconFont?: string },
-  ): AppIcon | undefined {
-    return notBuilt('MsgTplCache.updateIcons')
+  /** Gives the icon that was there before. What the service leaves out stays. */
+  updateIcons({ serviceIcon, serviceIconFont, ...service }: ServiceIcon): AppIcon | undefined {
+    if (!service.tenantId) return
+    const known = this.getIcon(service)
+    this.appIconInfos.set(keyOf(service), {
+      icon: serviceIcon || known?.icon || '',
+      iconFont: serviceIconFont || known?.iconFont || '',
+    })
+    return known
   }
 
-  initCache(_options: TemplateStart & { getTemplates?: GetTemplates }): void {
-    notBuilt('MsgTplCache.initCache')
+  async initCache({
+    getTemplates,
+    localLoaded,
+    remoteLoaded,
+    error,
+  }: TemplateStart & { getTemplates?: GetTemplates }): Promise<void> {
+    this.lookups.getTemplates = getTemplates
+    await this.getLocal(timeStamp => {
+      localLoaded?.()
+      this.getRemote({ timeStamp, success: remoteLoaded, error })
+    })
   }
 
-  getLocal(_done: (timeStamp: number) => void): void {
-    notBuilt('MsgTplCache.getLocal')
+  protected override async loadStored(): Promise<number> {
+    const [timeStamp] = await Promise.all([super.loadStored(), this.loadIcons()])
+    return timeStamp
   }
 
-  getStoraged(_done: (stored: { storaged: object[]; timeStamp: number }) => void): void {
-    notBuilt('MsgTplCache.getStoraged')
+  private async loadIcons(): Promise<void> {
+    try {
+      const icons = await KWIMCache.database.manager.readCache({ keyword: 'app_icons' })
+      for (const icon of recordsOf(fromJson(icons || '[]'))) this.updateIcons(icon as ServiceIcon)
+    } catch (err) {
+      logger.warn({ message: '读取本地应用图标失败', extra: { err } })
+    }
   }
 
-  getRemote(_options: TemplatePull): void {
-    notBuilt('MsgTplCache.getRemote')
-  }
-
-  /** Asks for a template together with others. `identifier` tells who asks. */
-  getBatchTemplates(_lookup: { id: string; identifier: string } & Callbacks<IMMsgTemplate>): void {
-    notBuilt('MsgTplCache.getBatchTemplates')
+  /** Asks for a template together with others. */
+  getBatchTemplates(lookup: TemplateLookup): void {
+    this.lookups.add(lookup)
   }
 }

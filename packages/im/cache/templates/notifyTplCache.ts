@@ -1,36 +1,30 @@
-import { BaseList } from '#im/client'
-import { notBuilt } from '../notBuilt'
-import type { TemplateUpdate } from '../types'
+import { KWIMCache } from '../cache'
 import { CategoryList, type CategoryUpdate, type IMCategory } from './category'
 import { IMNotifyTemplate } from './msgTemplate'
-import type { TemplatePull, TemplateStart } from './msgTplCache'
+import { type TemplateStart, TemplateStore } from './templateStore'
 
 /** The templates of notifications, one for each tab, and their categories. */
-export class NotifyTplCache extends BaseList<IMNotifyTemplate> {
+export class NotifyTplCache extends TemplateStore<IMNotifyTemplate> {
   /** By `cid`. */
   readonly cateList = new CategoryList()
 
-  updateCache(update: TemplateUpdate): IMNotifyTemplate | undefined {
-    if (!update.id) return
-    const template = this.get(update.id) ?? this.set(update.id, new IMNotifyTemplate())
-    template?.build(update)
-    return template
+  constructor() {
+    super(IMNotifyTemplate, {
+      stamp: 'TQE_NOTIFY_TPL_TIME',
+      read: () => KWIMCache.database.template.getNotifyTPLList(),
+      write: templates => KWIMCache.database.template.insertNotifyTPL(templates),
+      ask: request => KWIMCache.chat.getNotifyTemplate(request),
+    })
   }
 
-  initCache(_options: TemplateStart): void {
-    notBuilt('NotifyTplCache.initCache')
-  }
-
-  getLocal(_done: (timeStamp: number) => void): void {
-    notBuilt('NotifyTplCache.getLocal')
-  }
-
-  getStoraged(_done: (stored: { storaged: object[]; timeStamp: number }) => void): void {
-    notBuilt('NotifyTplCache.getStoraged')
-  }
-
-  getRemote(_options: TemplatePull): void {
-    notBuilt('NotifyTplCache.getRemote')
+  /** The table has neither names nor icons, so the service is asked for everything each time. */
+  async initCache({ localLoaded, remoteLoaded, error }: TemplateStart): Promise<void> {
+    const local = this.loadStored()
+    localLoaded?.()
+    this.getRemote({ timeStamp: 0, success: remoteLoaded, error })
+    const categories = await KWIMCache.database.notify.getNotifyCate()
+    for (const category of categories ?? []) this.updateCates(category)
+    await local
   }
 
   updateCates(row: CategoryUpdate): void {

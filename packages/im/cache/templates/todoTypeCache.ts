@@ -1,5 +1,7 @@
+import { md5 } from '@noble/hashes/legacy.js'
+import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js'
 import { BaseList, type Callbacks } from '#im/client'
-import { notBuilt } from '../notBuilt'
+import { KWIMCache } from '../cache'
 import { CategoryList, type CategoryUpdate, type IMCategory } from './category'
 
 export interface TodoTypeUpdate {
@@ -10,14 +12,22 @@ export interface TodoTypeUpdate {
   i18n?: Record<string, string>
 }
 
+/** Stands for every kind in the lists of to-dos. */
+export const ALL = '全部'
+
+/** The service names kinds of to-dos, and gives them no ids. */
+export const todoTypeId = (typeName: string) => bytesToHex(md5(utf8ToBytes(typeName)))
+
 /** A kind of to-do. */
 export class IMTodoType {
   id = ''
   name = ''
   i18n: Record<string, string> = {}
 
-  build(update: TodoTypeUpdate): void {
-    Object.assign(this, update)
+  build({ id, name, typeName, i18n }: TodoTypeUpdate): void {
+    this.id ||= id || (typeName ? todoTypeId(typeName) : '')
+    this.name = name || typeName || this.name
+    this.i18n = i18n ?? this.i18n
   }
 }
 
@@ -26,16 +36,31 @@ export class TodoTypeCache extends BaseList<IMTodoType> {
   /** By `cid`. */
   readonly cateList = new CategoryList()
 
-  updateCache(_update: TodoTypeUpdate): IMTodoType | undefined {
-    return notBuilt('TodoTypeCache.updateCache')
+  updateCache(update: TodoTypeUpdate): IMTodoType | undefined {
+    const name = update.typeName || update.name
+    const id = update.id || (name && todoTypeId(name))
+    if (!id) return
+    const type = this.get(id) ?? this.set(id, new IMTodoType())
+    type?.build({ ...update, id })
+    return type
   }
 
-  getRemote(_options: Callbacks<void>): void {
-    notBuilt('TodoTypeCache.getRemote')
+  getRemote({ success, error }: Callbacks<void>): void {
+    this.updateCache({ typeName: ALL, i18n: { zh_TW: ALL, en_US: 'All', zh_CN: ALL } })
+    KWIMCache.chat.getTodoTypeTemplate({
+      sessionId: KWIMCache.getSessionId(),
+      accessToken: KWIMCache.getAccessToken(),
+      success: ({ result = [] }) => {
+        for (const type of result) this.updateCache(type)
+        success?.()
+      },
+      error,
+    })
   }
 
-  async initCache(_options?: object): Promise<void> {
-    notBuilt('TodoTypeCache.initCache')
+  async initCache(): Promise<void> {
+    const categories = await KWIMCache.database.todoMessage.getTodoCate()
+    for (const category of categories ?? []) this.updateCates(category)
   }
 
   updateCates(row: CategoryUpdate): void {

@@ -35,6 +35,12 @@ export class LookupQueue<Lookup> {
     for (const [id, lookup] of lookups) if (!this.waiting.has(id)) this.waiting.set(id, lookup)
   }
 
+  /** Forgets whatever waits. */
+  clear(): void {
+    this.cancelPause()
+    this.waiting.clear()
+  }
+
   sendNow(): void {
     this.cancelPause()
     if (!this.length) return

@@ -110,7 +110,7 @@ export interface PubaccountRecord {
   id: string
   jid?: string
   name?: string
-  type?: number
+  type?: number | string
   group?: string
   messageModel?: number
   noRemind?: boolean | number
