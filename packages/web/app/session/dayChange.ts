@@ -1,4 +1,5 @@
 import { $eventbus } from '#common/eventbus'
+import { pageActions } from '#common/pageActions'
 import { KWIMCache } from '#im/cache'
 import { refreshWorkStatus } from '../workStatus/refreshWorkStatus'
 import { attempt } from './attempt'
@@ -11,5 +12,6 @@ export function updateFormateTime(now = new Date()) {
   digests.updateDateTime({ lastUpdateDateTime: now.getTime() })
   $eventbus.$emit('onUpdateFormateTime')
   updateGlobalData()
+  void attempt('检查新版本', () => pageActions.checkUpgradeVersion('OnReceiveIM'))
   void attempt('刷新工作状态', () => refreshWorkStatus())
 }

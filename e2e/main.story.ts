@@ -1,0 +1,91 @@
+import { type Page } from 'puppeteer-core'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { until } from '#common/testing/until'
+import { OPCODE } from '#im/client'
+import { type Service, startService } from '#service'
+import { mobileOf } from '#service/company/seed'
+import { startClient } from './client'
+import { loginPage } from './loginPage'
+
+let service: Service
+let client: Awaited<ReturnType<typeof startClient>>
+let page: Page
+let login: ReturnType<typeof loginPage>
+
+beforeAll(async () => {
+  service = await startService()
+  client = await startClient({ service: service.url })
+  page = await client.page('index.html')
+  login = loginPage(page)
+})
+afterAll(async () => {
+  await client?.stop()
+  await service?.stop()
+})
+
+/** Each connection begins with the member telling that he is there. */
+const connections = (member: number) =>
+  service.control
+    .frames(member)
+    .filter(({ direction, opcode }) => direction === 'in' && opcode === OPCODE.PRESENCE.SEND).length
+
+const connects = (member: number, times: number) =>
+  until(`connection ${times} of ${member}`, () => connections(member) === times)
+
+const rowsOf = (table: string) =>
+  page.evaluate(async name => (await korvane.invoke('db.all', `SELECT * FROM ${name}`))?.length ?? 0, table)
+
+const asked = (path: string) =>
+  service.control.requests().filter(request => request.path.endsWith(path)).length
+
+async function enter(member: number) {
+  await login.signIn(mobileOf(member))
+  await login.agree()
+  await login.opens('/main/im')
+}
+
+it('brings the whole session to life: the connection, the conversations, the settings', async () => {
+  await enter(1001)
+  await connects(1001, 1)
+  await login.says('消息')
+  await until('the conversations', async () => (await rowsOf('digest')) > 10)
+  await until('the groups', async () => (await rowsOf('groupInfo')) > 3)
+})
+
+it('connects again by itself, once the service answers', async () => {
+  service.control.addRule({ path: '/sorrel-ec-base/nluser/pc/getEcAccessToken', status: 503, times: 2 })
+  service.control.drop(1001)
+  await connects(1001, 2)
+  expect(asked('/getEcAccessToken')).toBe(4)
+})
+
+it.each([
+  ['a login elsewhere', 409, '您的账号已在其他设备登录'],
+  ['a new password', 4011, '密码变更'],
+  ['a kick', 4010, ''],
+])('leaves after %s, and lets the next member in', async (_, code, text) => {
+  const member = Number(await login.member())
+  const [before, signOuts] = [connections(1001), asked('/login/out')]
+  service.control.kick(member, code)
+  if (text) await login.says(text)
+  await login.opens('/login')
+  await login.says('登录')
+  expect(asked('/login/out')).toBe(signOuts + 1)
+  expect(await login.member()).toBeUndefined()
+
+  await enter(1001)
+  await connects(1001, before + 1)
+})
+
+it('leaves when the service has ended the session, without telling it so', async () => {
+  const signOuts = asked('/login/out')
+  service.control.expire(1001)
+  service.control.drop(1001)
+  await login.opens('/login')
+  await page.waitForSelector('.login')
+  expect(asked('/login/out')).toBe(signOuts)
+
+  await enter(2001)
+  await connects(2001, 1)
+  expect(await login.member()).toBe('2001')
+})

@@ -1,0 +1,64 @@
+import { flushPromises, mount } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { expect, it } from 'vitest'
+import { defineComponent, h, ref } from 'vue'
+import { createMemoryHistory, createRouter } from 'vue-router'
+import { $eventbus } from '#common/eventbus'
+import { useSessionStore } from '../session/sessionStore'
+import PageContainer from './PageContainer.vue'
+
+/** Counts how often it was made, so that a page that was kept shows a lower number than one that was not. */
+function page(name: string) {
+  let made = 0
+  return defineComponent({
+    name,
+    setup() {
+      const number = ref(++made)
+      return () => h('p', `${name} ${number.value}`)
+    },
+  })
+}
+
+it('keeps conversations and hosted pages as the user left them', async () => {
+  const pinia = createPinia()
+  setActivePinia(pinia)
+  const router = createRouter({
+    history: createMemoryHistory(),
+    routes: [
+      { path: '/im', name: 'IM', component: page('IM') },
+      {
+        path: '/library',
+        name: 'Library',
+        component: async () => page('Library'),
+        meta: { alwaysAlive: true },
+      },
+      { path: '/contacts', name: 'Contacts', component: page('Contacts') },
+    ],
+  })
+  await router.push('/im')
+  const container = mount(PageContainer, { global: { plugins: [pinia, router] } })
+  const shown = async (path: string) => {
+    await router.push(path)
+    await flushPromises()
+    return container
+      .findAll('p')
+      .filter(one => !one.element.closest('.hidden'))
+      .map(one => one.text())
+  }
+  expect(await shown('/im')).toEqual([])
+  useSessionStore().imLoginFinished = true
+
+  expect(await shown('/im')).toEqual(['IM 1'])
+  expect(await shown('/library')).toEqual(['Library 1'])
+  expect(await shown('/contacts')).toEqual(['Contacts 1'])
+  expect(container.text()).toContain('Library 1')
+  expect(await shown('/im')).toEqual(['IM 1'])
+  expect(await shown('/contacts')).toEqual(['Contacts 2'])
+  expect(await shown('/library')).toEqual(['Library 1'])
+
+  await router.push('/im')
+  $eventbus.$emit('onDestroyComponent', 'Library')
+  await flushPromises()
+  expect(container.text()).toBe('IM 1')
+  expect(await shown('/library')).toEqual(['Library 2'])
+})

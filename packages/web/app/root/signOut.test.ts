@@ -1,0 +1,66 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { beforeEach, expect, it } from 'vitest'
+import { clientSession } from '#common/clientSession'
+import { fakeShell } from '#common/testing/fakeShell'
+import { useUserStore } from '#web/base'
+import { createSignOut } from './signOut'
+
+const user = { member_id: '7', name: '张伟', token: 'access', sign: 'sign', vlt_access_token: 'unified' }
+
+beforeEach(async () => {
+  setActivePinia(createPinia())
+  useUserStore().update_userinfo({ userInfo: user })
+  useUserStore().update_user_setting({
+    shortcut: { showWin: { accelerator: 'Ctrl+Alt+S' }, screenCapture: {} },
+  })
+  await clientSession.setLogonUser(user)
+})
+
+function setUp({ fullScreen = false, service = async (): Promise<unknown> => ({}) } = {}) {
+  const shell = fakeShell({ 'win-isFullScreen': () => fullScreen, 'win-setFullScreen': async () => {} })
+  const steps: string[] = []
+  const signOut = createSignOut({
+    ask: ((channel, ...args) => {
+      steps.push(channel)
+      return shell.korvane.invoke(channel, ...args)
+    }) as typeof shell.korvane.invoke,
+    tellService({ accessToken }) {
+      steps.push(`service ${accessToken}`)
+      return service()
+    },
+    logOutOfChat: () => void steps.push('chat'),
+    isMac: false,
+    wait: async duration => void steps.push(`wait ${duration}`),
+    openLogin: () => void steps.push('login page'),
+  })
+  return { signOut, steps, calls: shell.calls }
+}
+
+it('forgets the user in the shell, at the service and here, once, whatever fails', async () => {
+  const { signOut, steps, calls } = setUp({ service: () => Promise.reject(new Error('no network')) })
+  await Promise.all([signOut(), signOut({ unAvailableToken: true })])
+  expect(steps.slice(0, 5)).toEqual([
+    'korvane.setContext',
+    'service access',
+    'gs-unRegister',
+    'win-flashFrame',
+    'chat',
+  ])
+  expect(steps.slice(-2)).toEqual(['win-logout', 'login page'])
+  expect(calls[0]!.args).toEqual([
+    { userInfo: null, tenantId: '', spaceId: '', themeLink: '', zoomFactor: '' },
+  ])
+  expect(clientSession.getUnLoginUser()).toEqual({
+    ...user,
+    token: '',
+    sign: '',
+    vlt_access_token: '',
+  })
+})
+
+it('does not ask a service that has ended the session, and leaves full screen first', async () => {
+  const { signOut, steps } = setUp({ fullScreen: true })
+  await signOut({ unAvailableToken: true })
+  expect(steps).not.toContain('service access')
+  expect(steps.slice(-4)).toEqual(['win-setFullScreen', 'wait 300', 'win-logout', 'login page'])
+})

@@ -1,0 +1,104 @@
+import { expect, it, vi } from 'vitest'
+import { RetryScheduler } from '#common/retryScheduler'
+import { FakeClock } from '#common/testing/fakeClock'
+import { ServiceError } from '#http'
+import { createTokens } from './tokens'
+
+const unreachable = new ServiceError({ code: 'ERR_NETWORK', message: '网络异常，请检查网络' })
+const refusal = (status: number | undefined, code: number | string) =>
+  new ServiceError({ code, message: '登录已失效', response: { status, code } })
+
+function setUp() {
+  const clock = new FakeClock()
+  const start = clock.now()
+  const asked: number[] = []
+  const service = {
+    online: true,
+    session: {} as object,
+    imToken: { token: 't', expiration: 9 } as { token: string; expiration: number } | ServiceError,
+  }
+  const logout = vi.fn<(reason?: object) => void>()
+  const tokens = createTokens({
+    requests: {
+      validateToken: async () => {
+        asked.push(clock.now() - start)
+        return service.session
+      },
+      imToken: async () => service.imToken,
+    },
+    accessToken: () => 'access',
+    scheduler: new RetryScheduler(clock, () => service.online),
+    logout,
+    onValid: () => {},
+  })
+  const pass = async (duration: number) => {
+    for (let passed = 0; passed < duration; passed += 500) {
+      clock.advance(500)
+      await Promise.resolve()
+      await Promise.resolve()
+    }
+  }
+  return { tokens, service, logout, pass, asked, clock }
+}
+
+it('asks again at growing intervals until the service answers, and then lets everybody go on, once', async () => {
+  const { tokens, service, pass, asked } = setUp()
+  const [first, second, third] = [vi.fn<() => void>(), vi.fn<() => void>(), vi.fn<() => void>()]
+  service.session = unreachable
+  await tokens.validateToken()
+  await tokens.validateToken({ success: first })
+  await tokens.validateToken({ success: second })
+  await pass(66_000)
+  const gaps = asked.slice(2).map((time, index, all) => time - (all[index - 1] ?? 0))
+  expect(gaps).toEqual([0, 500, 1000, 2000, 4000, 8000, 16_000, 32_000, 500, 2000])
+
+  service.session = {}
+  await tokens.validateToken({ success: third })
+  await pass(120_000)
+  for (const next of [first, second, third]) expect(next).toHaveBeenCalledOnce()
+  expect(asked).toHaveLength(13)
+})
+
+it('waits for the network without growing more patient', async () => {
+  const { tokens, service, pass, asked } = setUp()
+  service.session = unreachable
+  await tokens.validateToken()
+  await pass(500)
+  service.online = false
+  await pass(10_000)
+  service.online = true
+  await pass(1000)
+  expect(asked).toEqual([0, 500, 11_500])
+})
+
+it.each([
+  ['HTTP 401', refusal(401, 401)],
+  ['code 10001', refusal(undefined, '10001')],
+])('ends a session that the service refuses with %s', async (_, answer) => {
+  const { tokens, service, logout, pass, asked } = setUp()
+  const success = vi.fn<() => void>()
+  service.session = unreachable
+  await tokens.validateToken({ success })
+  service.session = answer
+  await pass(60_000)
+  expect(logout.mock.calls).toEqual([[{ unAvailableToken: true }]])
+  expect(asked).toHaveLength(2)
+  expect(success).not.toHaveBeenCalled()
+})
+
+it('gets the token of the message service in the end, unless the session is over', async () => {
+  const { tokens, service, logout, pass } = setUp()
+  const success = vi.fn<(token: object) => void>()
+  service.imToken = unreachable
+  await tokens.getImToken({ success })
+  service.imToken = { token: '', expiration: 0 }
+  await pass(500)
+  expect(success).not.toHaveBeenCalled()
+  service.imToken = { token: 'im', expiration: 9 }
+  await pass(60_000)
+  expect(success.mock.calls).toEqual([[{ token: 'im', expiration: 9 }]])
+
+  service.imToken = refusal(undefined, 10001)
+  await tokens.getImToken({ success })
+  expect(logout.mock.calls).toEqual([[]])
+})
