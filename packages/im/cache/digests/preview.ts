@@ -53,7 +53,7 @@ function plainText({ from, data: { content } }: IMMessage): string {
 const objectTags: Record<string, string> = { 25: '[日程]', 1002: '[会议]', 1046: '[任务]' }
 
 const link = (extend: Fields) => `[链接]${titled(extend)}`
-const card = ({ customData }: Fields, content: unknown) => {
+export const cardLine = ({ customData }: Fields, content: unknown): string => {
   const text = cardText(customData)
   return (text.replaceAll('\n', '') && text) || textOf(content) || '发来一条消息'
 }
@@ -70,8 +70,8 @@ const honourFrom = (extend: Fields) => {
 
 /** By the kind of the record that comes with a text. */
 const extendLines: Record<string, (extend: Fields, content: unknown) => Line> = {
-  robotMessage: card,
-  universalMessage: card,
+  robotMessage: cardLine,
+  universalMessage: cardLine,
   storyMessage: link,
   shareMessage: link,
   liveMessage: link,

@@ -5,13 +5,12 @@ import { messageHistory } from './history'
 import { laterMessages } from './later'
 import { MessageStore } from './messageList'
 import { reading } from './reading'
-import type { LaterMessages, MessageHistory, MessageSending, MessageUpdates, UrgentMessages } from './records'
+import type { LaterMessages, MessageHistory, MessageSending, UrgentMessages } from './records'
 import { removal } from './removal'
 import { revoking } from './revoking'
 import { messageSending } from './sending'
 import { sendStates } from './sendStates'
 import { separators } from './separators'
-import { messageUpdates } from './updates'
 import { urgentMessages } from './urgent'
 
 const operations = () => ({
@@ -30,7 +29,6 @@ export type MessageCache = MessageStore &
   ReturnType<typeof operations> &
   MessageHistory &
   MessageSending &
-  MessageUpdates &
   UrgentMessages &
   LaterMessages
 
@@ -40,7 +38,6 @@ export const createMessageCache = (): MessageCache =>
     operations(),
     messageHistory(),
     messageSending(),
-    messageUpdates(),
     urgentMessages(),
     laterMessages(),
   )

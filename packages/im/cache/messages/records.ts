@@ -94,6 +94,12 @@ export interface MessageHistory {
   /** A slice of versions straight from the service. It is stored, and not cached. */
   getRemoteMessage(slice: VersionSlice): void
   updateCacheByFid(fid: string, fields: MessageUpdate): void
+  /** Asks the service what became of messages. `type` 1: urgent ones. The callback comes once for each slice. */
+  getUpdateMessages(
+    list?: UpdateRequest[],
+    callback?: (messages: UpdatedMessages) => void,
+    type?: 0 | 1,
+  ): void
 }
 
 // Sending
@@ -230,6 +236,17 @@ export interface MessageSending {
       readList: IMRoster[]
     }>,
   ): void
+  mergeMessages(options: { ids?: string[]; title?: string }, option?: ForwardOption): MergedRecord
+  sendMergeFowardMessage(
+    options: {
+      to: string
+      type: ChatType
+      ids: string[]
+      title?: string
+      dateline?: number
+    } & Callbacks<[IMMessage, string]>,
+    option?: ForwardOption,
+  ): void
   sendAtReply(reply: {
     reply: 'on' | 'off'
     id: string
@@ -262,16 +279,20 @@ export interface MergedRecord {
   content: string
 }
 
+/** A copy that the file service made for the conversation, as it tells of it. */
+export interface CopiedFile {
+  fid: string
+  filename: string
+  fileext: string
+  filesize: number
+  filepath: string
+}
+
 export interface ForwardOption {
   /** A merged message whose own messages are forwarded. */
   id?: string
-  data?: {
-    /** File → its copy. */
-    fromFidData?: Record<
-      string,
-      { fid: string; filename: string; fileext: string; filesize: number; filepath: string }
-    >
-  }
+  /** File → its copy. */
+  data?: { fromFidData?: Record<string, CopiedFile> }
   fileEdit?: boolean
 }
 
@@ -285,26 +306,6 @@ export interface UpdateRequest {
 }
 
 export type UpdatedMessages = Record<string, (IMMessage | ParsedMessage | undefined)[]>
-
-export interface MessageUpdates {
-  mergeMessages(options: { ids?: string[]; title?: string }, option?: ForwardOption): MergedRecord
-  sendMergeFowardMessage(
-    options: {
-      to: string
-      type: ChatType
-      ids: string[]
-      title?: string
-      dateline?: number
-    } & Callbacks<[IMMessage | undefined, string]>,
-    option?: ForwardOption,
-  ): void
-  /** Asks the service what became of messages. `type` 1: urgent ones. The callback comes once for each slice. */
-  getUpdateMessages(
-    list?: UpdateRequest[],
-    callback?: (messages: UpdatedMessages) => void,
-    type?: 0 | 1,
-  ): void
-}
 
 // Urgent messages, and those to handle later
 

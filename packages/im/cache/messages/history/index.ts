@@ -9,6 +9,7 @@ import { updateMessageLiveInfo } from './liveCards'
 import { notices } from './notices'
 import { getNoDigestMessage } from './firstPage'
 import { getHistoryMessage } from './pages'
+import { getUpdateMessages } from './updates'
 
 /** Older messages, and what belongs to messages: from the local table as far as they are there, else from the service. */
 export const messageHistory = (): MessageHistory => ({
@@ -45,6 +46,7 @@ export const messageHistory = (): MessageHistory => ({
   },
 
   updateMessageLiveInfo,
+  getUpdateMessages,
   ...batches(),
   ...fileDigests(),
   ...figures(),

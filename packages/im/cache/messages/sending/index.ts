@@ -2,21 +2,15 @@ import { isRecord } from '#common/json'
 import { logger } from '#common/logger'
 import { CHAT_TYPE, type ChatType, MESSAGE_CONTENT_TYPE, type SentMessage } from '#im/client'
 import { KWIMCache } from '../../cache'
-import { ROSTER_SUBSCRIPTION_TYPE, SEND_STATE } from '../../config/vocabulary'
+import { ROSTER_SUBSCRIPTION_TYPE } from '../../config/vocabulary'
 import { forwarding } from './forwarding'
-import type { IMMessage } from '../message'
+import { merging } from './merging'
 import { getReplyExtend } from './quoting'
 import { readers } from './readers'
 import type { MessageSending } from '../records'
 import { resending } from './resending'
 import { sendSecretaryMessage } from './secretary'
-
-/** Shows a message that is on its way, and then tells the sender. The service's receipt moves it on. */
-export const shown = (tell?: (message: IMMessage) => void) => (sent: SentMessage) => {
-  const state = { sendState: SEND_STATE.SENDSTART, temped: true }
-  const message = KWIMCache.getMessageManager().updateCache({ ...sent, ...state })
-  if (message) tell?.(message)
-}
+import { shown } from './shown'
 
 /** Whether the user may write there. Of strangers the page may have to ask first. */
 function isAllowed(to: string, type: ChatType): boolean | Promise<boolean> {
@@ -126,6 +120,7 @@ export const messageSending = (): MessageSending => ({
   getReplyExtend,
   sendSecretaryMessage,
   ...forwarding(),
+  ...merging(),
   ...resending(),
   ...readers(),
 })
