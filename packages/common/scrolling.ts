@@ -27,10 +27,11 @@ export function scrollIntoViewHorizontal(container: HTMLElement, item: HTMLEleme
 
 let canvas: CanvasRenderingContext2D | null | undefined
 
-/** The width in pixels that a text takes in a font ("normal 14px"), without laying it out. */
+/** The width in pixels that a text takes in a font ("normal 14px", in the page's family), without laying it out. */
 export function getFontWidth(text: string, font: string): number {
   canvas ??= document.createElement('canvas').getContext('2d')
   if (!canvas) return 0
-  canvas.font = font
+  // a font without a family would be ignored
+  canvas.font = font.endsWith('px') ? `${font} ${getComputedStyle(document.body).fontFamily}` : font
   return canvas.measureText(text).width
 }

@@ -50,6 +50,9 @@ export { default as FsAvatarAssistant } from './components/avatar/FsAvatarAssist
 export { default as FsAvatarVirtualAssistant } from './components/avatar/FsAvatarVirtualAssistant.vue'
 export { default as FsAvatarDevice } from './components/avatar/FsAvatarDevice.vue'
 
+export { default as AppIcon } from './components/app-icon/AppIcon.vue'
+export { isPictureAddress } from './components/app-icon/isPictureAddress'
+
 export { default as FsDialog } from './components/dialog/FsDialog.vue'
 export { default as FsCustomDialog } from './components/dialog/FsCustomDialog.vue'
 export { default as FsLoading } from './components/loading/FsLoading.vue'
