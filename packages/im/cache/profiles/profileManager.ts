@@ -5,7 +5,7 @@ import type { Profile } from '#im/client/profileManager'
 import { KWIMCache } from '../cache'
 import { currentSession } from '../digests/session'
 import type { DigestType, Peer } from '../types'
-import { type Conversation, type Setting, changePeer, muteNotifications, refile } from './profileSets'
+import { type Conversation, type Setting, changePeer, muteNotifications, refile } from './settings'
 
 interface Request {
   to: string
