@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import type { Profile } from '#im/client/profileManager'
 import { openDatabase } from '#im/database/testing/openDatabase'
 import { KWIMCache } from '..'
 import { createTestCache } from '../testing/testCache'
@@ -21,7 +22,7 @@ describe('the settings of conversations', () => {
   })
   afterEach(() => database.close())
 
-  const answer = (profile: object) => world.askedFor('getProfile').at(-1)!.success!(profile)
+  const answer = (profile: Profile) => world.askedFor('getProfile').at(-1)!.success!(profile)
   const group = (id: string) => KWIMCache.getGroupManager().updateCache({ id, name: id, loadedInfo: true })!
 
   test('come from the service, also what was changed elsewhere meanwhile', () => {
