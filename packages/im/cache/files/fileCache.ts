@@ -1,9 +1,10 @@
-import { BaseList, type Callbacks, type ChatType, type IMFile } from '#im/client'
-import type { SharedFiles } from '#im/client'
-import type { IMMessage } from '../messages/message'
-import { notBuilt } from '../notBuilt'
-import type { FileUpdate } from '../types'
-import type { IMFileRecord } from './fileRecord'
+import { BaseList, CHAT_TYPE, type Callbacks, type ChatType, type SharedFiles } from '#im/client'
+import { KWIMCache } from '../cache'
+import type { FileUpdate, Peer } from '../types'
+import { IMFileRecord } from './fileRecord'
+import { addUploadFile, sendFileMessage } from './uploads'
+
+export type { LocalFile, UploadedFile } from './uploads'
 
 export interface SharedFilesQuery {
   /** The conversation. */
@@ -19,68 +20,102 @@ export interface SharedFilesQuery {
   directUseInView?: boolean
 }
 
-export interface UploadedFile {
-  /** The message's id. */
-  id: string
-  res: { attachId?: string; fileUrl?: string; fileName?: string; fid?: string }
-  /** 1 for a picture. */
-  mediaType?: number
-  spaceId?: string
-  to: string
-  type: ChatType
-  digestText?: string
+type Owner = NonNullable<FileUpdate['owner']>[number]
+
+function peerOf({ id, type }: Owner): Peer | undefined {
+  if (type === CHAT_TYPE.GROUP_CHAT) return KWIMCache.getGroupManager().updateCache({ id })
+  if (type === CHAT_TYPE.PUB_ACCOUNT) return KWIMCache.getPubAccountManager().updateCache({ id })
+  return KWIMCache.getRosterManager().updateCache({ id })
 }
 
-interface UploadParameters {
-  id: string
-  spaceId?: string
-  type: ChatType
-  to: string
-  mediaType?: number
-}
-
-export type LocalFile = Pick<IMFile, 'size' | 'name' | 'path' | 'width' | 'height'>
+const newestFirst = (one: IMFileRecord, other: IMFileRecord) => other.dateline - one.dateline
 
 /** The files that were shared in conversations, by the ids of their messages. */
 export class FileCache extends BaseList<IMFileRecord> {
   /** By conversation, the newest first. */
   readonly fileList = new BaseList<BaseList<IMFileRecord>>()
 
-  updateCache(_update: FileUpdate): IMFileRecord | undefined {
-    return undefined
+  readonly addUploadFile = addUploadFile
+  readonly sendFileMessage = sendFileMessage
+
+  updateCache(update: FileUpdate): IMFileRecord | undefined {
+    const { id, owner = [] } = update
+    if (!id) return
+    const known = this.get(id)
+    const record = known ?? new IMFileRecord()
+    record.build(update)
+    if (!known) this.set(id, record)
+    record.opposite = this.findConversation(owner) ?? record.opposite ?? this.findOwn(owner)
+    if (record.opposite) this.addToConversation(record.opposite.id, record)
+    KWIMCache.changed(record)
+    return record
   }
 
-  getSharedFiles(
-    _query: SharedFilesQuery & Callbacks<SharedFiles | { isEnd: boolean; list: IMFileRecord[] }>,
-  ): void {
-    notBuilt('FileCache.getSharedFiles')
+  private findConversation(owner: readonly Owner[]): Peer | undefined {
+    const other = owner.findLast(({ id }) => id !== KWIMCache.chat.getUserID())
+    return other && peerOf(other)
   }
 
-  getFileList(_conversationId: string): IMFileRecord[] | undefined {
-    return notBuilt('FileCache.getFileList')
+  /** In the chat with oneself, both sides are the user. */
+  private findOwn([first]: readonly Owner[]): Peer | undefined {
+    return first && KWIMCache.getRosterManager().updateCache({ id: first.id })
   }
 
-  removeFileList(_conversationId: string): void {}
+  private addToConversation(conversationId: string, record: IMFileRecord): void {
+    const list = this.fileList.get(conversationId) ?? this.fileList.set(conversationId, new BaseList())!
+    list.setInOrder(record.id, record, newestFirst)
+    KWIMCache.changedList(list)
+  }
 
-  removeCache(_id: string): void {}
+  /** Loads files from the service: those that follow the cached ones, unless the caller says which. */
+  getSharedFiles({
+    directUseInView,
+    success,
+    error,
+    ...query
+  }: SharedFilesQuery & Callbacks<SharedFiles | { isEnd: boolean; list: IMFileRecord[] }>): void {
+    const { id, type, fileType, creator = [], start } = query
+    if (!id || !type) return error?.()
+    const cached = () => this.fileList.get(id)?.length ?? 0
+    const isNextPage = !directUseInView && fileType !== 'image'
+    KWIMCache.chat.getSharedFiles({
+      ...query,
+      fileType: fileType || undefined,
+      creator,
+      start: isNextPage ? start || cached() : start,
+      success: answer => {
+        if (directUseInView) return success?.(answer)
+        for (const file of answer.list ?? []) this.updateCache(file)
+        const isEnd = cached() > 0 && Number(answer.total) <= cached()
+        success?.({ isEnd, list: [...(this.getFileList(id) ?? [])] })
+      },
+      error,
+    })
+  }
+
+  getFileList(conversationId: string): IMFileRecord[] | undefined {
+    const list = this.fileList.get(conversationId)
+    return list?.length ? list.getAll() : undefined
+  }
+
+  removeFileList(conversationId: string): void {
+    const list = this.fileList.get(conversationId)
+    if (!list) return
+    for (const id of list.keys()) this.remove(id)
+    this.fileList.remove(conversationId)
+    KWIMCache.changedList(list)
+  }
+
+  removeCache(id: string): void {
+    const list = this.fileList.get(this.get(id)?.opposite?.id ?? '')
+    this.remove(id)
+    if (!list?.get(id)) return
+    list.remove(id)
+    KWIMCache.changedList(list)
+  }
 
   destory(): void {
     this.clear()
     this.fileList.clear()
-  }
-
-  /** Shows a file that is on its way to the service. */
-  addUploadFile(_file: LocalFile, _upload: UploadParameters): IMMessage | undefined {
-    return notBuilt('FileCache.addUploadFile')
-  }
-
-  sendFileMessage(
-    _options: UploadedFile & {
-      success?: (message: IMMessage, options: UploadedFile) => void
-      error?: Callbacks['error']
-    },
-    _file: { path?: string },
-  ): void {
-    notBuilt('FileCache.sendFileMessage')
   }
 }

@@ -121,9 +121,11 @@ export class MessageStore extends MessageSequence {
     const message = this.get(id)
     if (!message?.opposite || message.temped || message.data.contentType !== MESSAGE_CONTENT_TYPE.FILE) return
     const { opposite, type, dateline, data } = message
-    const { fid, path, name, size, from } = fieldsOf(data.content)
-    if (fid) this.filesList.set(textOf(fid), message)
-    const file = { path: textOf(path), name: textOf(name), size: Number(size) || 0, from }
+    const { path, name, size, from, ...content } = fieldsOf(data.content)
+    const fid = textOf(content.fid)
+    if (fid) this.filesList.set(fid, message)
+    const creator = (message.fromRoster ?? message.from)?.id
+    const file = { fid, path: textOf(path), name: textOf(name), size: Number(size) || 0, from, creator }
     const owner = [{ id: opposite.id, type }]
     return KWIMCache.getFileManager().updateCache({ id, ...file, owner, dateline })
   }
