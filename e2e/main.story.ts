@@ -52,11 +52,15 @@ it('brings the whole session to life: the connection, the conversations, the set
   await until('the groups', async () => (await rowsOf('groupInfo')) > 3)
 })
 
-it('connects again by itself, once the service answers', async () => {
-  service.control.addRule({ path: '/sorrel-ec-base/nluser/pc/getEcAccessToken', status: 503, times: 2 })
+it('connects again by itself, and does not press a service that is in trouble', async () => {
+  const path = '/sorrel-ec-base/nluser/pc/getEcAccessToken'
+  service.control.forgetRequests()
+  service.control.addRule({ path, body: { code: 100010003 }, times: 2 })
   service.control.drop(1001)
   await connects(1001, 2)
-  expect(asked('/getEcAccessToken')).toBe(4)
+  const times = service.control.requests().flatMap(request => (request.path === path ? [request.time] : []))
+  expect(times).toHaveLength(3)
+  expect(times[2]! - times[0]!).toBeGreaterThan(1000)
 })
 
 it.each([
