@@ -6,10 +6,10 @@ import { localDigests } from './localDigests'
 import type { DigestLoading, DigestStart } from './records'
 import { getRemote } from './remoteDigests'
 import { currentSession } from './session'
-import { showStoredRow } from './storedRows'
+import { showStoredRows } from './storedRows'
 
-/** So many conversations fill the screen. */
-const FIRST = 20
+/** So many conversations fill the screen, and are read in a few milliseconds. */
+const PORTION = 20
 
 const notifications = { id: 'notify_app', type: 'pubaccount', force: true }
 
@@ -92,26 +92,20 @@ function showTodos({
 
 /** Fills the list: from the stored rows first, then with what has changed since. */
 export function digestLoading(): DigestLoading {
-  /** The rows that wait for an idle moment. */
+  /** Cancels what waits for an idle moment. */
   let waiting: (() => void)[] = []
 
-  /** The newest rows at once, each further one in an idle moment. Done when all are in the list. */
+  /** The newest rows at once, the others when there is time. Done when all are in the list. */
   async function showRows(rows: StoredConversation[], urgentVersions: Record<string, number>) {
     const isCurrent = currentSession()
-    const show = async (row: StoredConversation) => {
-      try {
-        if (isCurrent()) await showStoredRow(row, urgentVersions[row.id])
-      } catch (err) {
-        logger.error({ message: '本地摘要数据处理失败', extra: { id: row.id, err } })
-      }
+    const show = async (start: number) => {
+      if (isCurrent()) await showStoredRows(rows.slice(start, start + PORTION), urgentVersions)
     }
-    const first = Promise.all(rows.slice(0, FIRST).map(show))
-    const others = rows.slice(FIRST).map(
-      row =>
-        new Promise<void>(done => {
-          waiting.push(KWIMCache.idle(() => done(show(row))))
-        }),
-    )
+    const first = show(0)
+    const others: Promise<void>[] = []
+    for (let start = PORTION; start < rows.length; start += PORTION) {
+      others.push(new Promise(done => waiting.push(KWIMCache.idle(() => done(show(start))))))
+    }
     await first
     await Promise.all(others)
     waiting = []

@@ -5,6 +5,11 @@ import { KWIMCache } from '../cache'
 import type { StoredConversation } from '../types'
 import { currentSession } from './session'
 
+interface ReadRow {
+  row: StoredConversation
+  lastMessage: ParsedMessage
+}
+
 /** The last message of a stored row: as it was parsed, or as the service sent it. */
 function readLastMessage({
   id,
@@ -22,29 +27,30 @@ function readLastMessage({
   return KWIMCache.chat.parseMessageBody(message as WireMessage, type)
 }
 
-async function isDeleted(id: string): Promise<boolean> {
+function readRow(row: StoredConversation): ReadRow[] {
+  const { id, type } = row
+  if (id === 'notify_app') return []
+  const lastMessage = readLastMessage(row)
+  if (lastMessage) return [{ row, lastMessage }]
+  logger.warn({ message: '本地摘要lastMessage解析失败，已跳过', extra: { id, type } })
+  return []
+}
+
+/** Which of the messages the user has deleted. */
+async function deletedOf(ids: readonly string[]): Promise<Set<string>> {
   try {
-    return Boolean(await KWIMCache.database.message.getDeleteMsg({ id }))
+    const found = await KWIMCache.database.message.getBatchDeleteMsg({ ids })
+    return new Set(found?.map(({ id }) => id))
   } catch (err) {
     logger.error({ message: '数据库读取失败，会导致摘要更新失败', extra: { err } })
-    return false
+    return new Set()
   }
 }
 
-/** Puts a stored conversation into the list. */
-export async function showStoredRow(row: StoredConversation, urgentVersion?: number): Promise<void> {
-  const { id, type } = row
-  if (id === 'notify_app') return
+function showRow({ row, lastMessage }: ReadRow, urgentVersion?: number): void {
   const digests = KWIMCache.getDigestManager()
-  const isCurrent = currentSession()
-  const lastMessage = readLastMessage(row)
-  if (!lastMessage) {
-    return logger.warn({ message: '本地摘要lastMessage解析失败，已跳过', extra: { id, type } })
-  }
-  if (type === CHAT_TYPE.CHAT) lastMessage.deleteMsg = await isDeleted(lastMessage.id)
-  if (!isCurrent()) return
-  digests.updateCache({ ...row, lastMessage, urgentVersion })
-
+  const { id, type } = row
+  if (!digests.updateCache({ ...row, lastMessage, urgentVersion })) return
   const { data, deleteMsg } = lastMessage
   if (type === CHAT_TYPE.CHAT) {
     const isVisible = KWIMCache.getMessageManager().messageIsVisible({ data })
@@ -53,5 +59,25 @@ export async function showStoredRow(row: StoredConversation, urgentVersion?: num
     const readers = data.visibles ?? []
     const isForOthers = readers.length && !readers.map(String).includes(KWIMCache.chat.getUserID())
     if (isForOthers) void digests.getLocalDigestByVisibles(id)
+  }
+}
+
+/** Puts stored conversations into the list. */
+export async function showStoredRows(
+  rows: readonly StoredConversation[],
+  urgentVersions: Record<string, number>,
+): Promise<void> {
+  const isCurrent = currentSession()
+  const readable = rows.flatMap(readRow)
+  const single = readable.filter(({ row }) => row.type === CHAT_TYPE.CHAT)
+  const deleted = single.length ? await deletedOf(single.map(({ lastMessage }) => lastMessage.id)) : undefined
+  if (!isCurrent()) return
+  for (const { row, lastMessage } of readable) {
+    if (deleted?.has(lastMessage.id)) lastMessage.deleteMsg = true
+    try {
+      showRow({ row, lastMessage }, urgentVersions[row.id])
+    } catch (err) {
+      logger.error({ message: '本地摘要数据处理失败', extra: { id: row.id, err } })
+    }
   }
 }

@@ -1,0 +1,230 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { KWIMCache } from '..'
+import type { RecentDigest, RecentDigests } from '#im/client/digestManager'
+import { openDatabase } from '#im/database/testing/openDatabase'
+import { createTestCache } from '../testing/testCache'
+import type { IMDigest } from './digest'
+
+let database: ReturnType<typeof openDatabase>
+let world: ReturnType<typeof createTestCache>
+let digests: ReturnType<typeof KWIMCache.getDigestManager>
+beforeEach(() => {
+  database = openDatabase()
+  world = createTestCache({ DBManager: database.DBManager })
+  digests = KWIMCache.getDigestManager()
+  vi.spyOn(KWIMCache.getMessageManager(), 'getRemoteMessage').mockImplementation(() => {})
+})
+afterEach(() => database.close())
+
+const message = (id: string, n: number, given = {}) => ({
+  id: `${id}-${n}`,
+  type: 'chat' as const,
+  from: id,
+  to: '1001',
+  dateline: n * 1000,
+  sessionVersion: n,
+  data: { content: `${id} 第${n}条`, contentType: 2, dateline: n * 1000 },
+  deleteMsg: false,
+  ...given,
+})
+
+/** A conversation as the service lists it; its last message is the nth. */
+const conversation = (id: string, n: number, given: Partial<RecentDigest> = {}): RecentDigest => ({
+  id,
+  jid: `${id}.zeq.drumlet@im.test`,
+  type: 'chat',
+  state: 'exists',
+  sessionVersion: n,
+  readedVersion: 1,
+  lastContactTime: n * 1000,
+  lastMessage: message(id, n),
+  lastMsg: JSON.stringify(message(id, n)),
+  ...given,
+})
+
+const insertDigest = (rows: RecentDigest[]) => database.DBManager.digest.insertDigest(rows)
+const storeMessages = (id: string, count: number) =>
+  database.DBManager.message.insertMessage(
+    Array.from({ length: count }, (_, n) => ({
+      id: `${id}-${n + 1}`,
+      type: 'chat',
+      oppositeId: id,
+      contentType: 2,
+      content: JSON.stringify({ content: `${id} 第${n + 1}条` }),
+      sender: id,
+      sessionVersion: n + 1,
+      ts: (n + 1) * 1000,
+    })),
+  )
+
+const timeOf = () => database.rows("SELECT value FROM cache WHERE keyword = 'digestTs'")
+const storedIds = () => database.rows('SELECT id FROM digest ORDER BY id')
+
+/** Begins the load. The service answers when the test says so. */
+async function load() {
+  const page = { allDigestLoaded: vi.fn(), remoteLoaded: vi.fn(), urgentLoaded: vi.fn(), error: vi.fn() }
+  void digests.initCache(page)
+  await world.pass()
+  const asked = () => world.askedFor('getRecentDigest').at(-1)!
+  return {
+    ...page,
+    asked,
+    async answer(changes: Partial<RecentDigests> = {}) {
+      asked().success!({ list: [], ts: 77, ...changes })
+      await world.pass()
+    },
+  }
+}
+
+describe('the list at a sign-in', () => {
+  test('begins with the notifications alone, and asks for everything', async () => {
+    const { asked, answer, remoteLoaded, allDigestLoaded, urgentLoaded } = await load()
+    expect([digests.keys(), asked().startDate]).toEqual([['notify_app'], 0])
+    await answer({ list: [conversation('1002', 4)] })
+    expect(digests.get('1002')).toMatchObject({ digest: '1002 第4条', unreadNum: 3 })
+    expect([storedIds(), timeOf()]).toEqual([[{ id: '1002' }], [{ value: '77' }]])
+    expect(remoteLoaded.mock.calls[0]![1]).toEqual(['1002'])
+    expect(urgentLoaded).toHaveBeenCalledExactlyOnceWith({})
+    expect(allDigestLoaded).toHaveBeenCalledExactlyOnceWith()
+    expect((await load()).asked().startDate).toBe(77)
+  })
+
+  test('shows the newest stored conversations at once, and the others when there is time', async () => {
+    await insertDigest(Array.from({ length: 30 }, (_, n) => conversation(String(2000 + n), n + 1)))
+    const { answer, allDigestLoaded } = await load()
+    expect([digests.length, digests.get('2029')?.digest, digests.get('2009')]).toEqual([
+      21,
+      '2029 第30条',
+      undefined,
+    ])
+    await answer()
+    expect(allDigestLoaded).not.toHaveBeenCalled()
+    await world.pass(1)
+    expect([digests.length, allDigestLoaded.mock.calls]).toEqual([31, [[]]])
+  })
+
+  test('leaves out what the service has removed meanwhile, unless somebody writes there', async () => {
+    const ids = Array.from({ length: 23 }, (_, n) => String(2000 + n))
+    await insertDigest(ids.map((id, n) => conversation(id, n + 1)))
+    const { answer } = await load()
+    const removed = ['2000', '2001', '2022', 'gone']
+    await answer({ list: removed.map(id => conversation(id, 1, { state: 'remove' })) })
+    KWIMCache.getMessageManager().updateCache(message('2001', 9))
+    await world.pass(1)
+    expect(removed.map(id => digests.get(id)?.id)).toEqual([undefined, '2001', undefined, undefined])
+    digests.removeCachedDeletedDIgestIds()
+    expect(digests.updateCache({ id: 'gone', type: 'chat' })?.id).toBe('gone')
+  })
+
+  test('shows another message where the last one was deleted, or nothing', async () => {
+    await storeMessages('1002', 3)
+    await storeMessages('1003', 1)
+    await insertDigest([conversation('1002', 3), conversation('1003', 1)])
+    await database.DBManager.message.insertDeleteMsg(['1002-3', '1003-1'])
+    await load()
+    await world.pass()
+    expect(digests.get('1002')).toMatchObject({ digest: '1002 第2条', dateline: 2000 })
+    expect(digests.get('1003')).toBeUndefined()
+  })
+
+  test('skips rows that cannot be read, and keeps them', async () => {
+    await insertDigest([
+      conversation('1002', 1, { lastMsg: '{broken' }),
+      conversation('1003', 1, { lastMsg: '"text"' }),
+      conversation('1004', 1),
+    ])
+    await load()
+    expect([digests.keys(), storedIds().length]).toEqual([['notify_app', '1004'], 3])
+  })
+
+  test('comes from the service alone when the table cannot be read', async () => {
+    await database.DBManager.manager.saveCache({ keyword: 'digestTs', value: '5' })
+    database.engine.connection.exec('DROP TABLE digest')
+    const { asked, answer, allDigestLoaded } = await load()
+    expect(asked().startDate).toBe(0)
+    await answer({ list: [conversation('1002', 4)] })
+    expect([digests.keys(), allDigestLoaded.mock.calls.length]).toEqual([['notify_app', '1002'], 1])
+    // What was not stored is asked for again.
+    expect(timeOf()).toEqual([{ value: '5' }])
+  })
+
+  test('stays as it was stored when the service fails', async () => {
+    const { asked, error, allDigestLoaded } = await load()
+    asked().error!('offline')
+    await world.pass()
+    expect([error.mock.calls, allDigestLoaded.mock.calls, timeOf()]).toEqual([[['offline']], [], []])
+  })
+
+  test('is not filled for somebody else', async () => {
+    await insertDigest(Array.from({ length: 23 }, (_, n) => conversation(String(2000 + n), n + 1)))
+    const { answer, allDigestLoaded } = await load()
+    digests.destory()
+    await answer({ list: [conversation('1002', 4)] })
+    await world.pass(10)
+    expect([digests.length, allDigestLoaded.mock.calls]).toEqual([0, []])
+  })
+})
+
+describe('the changes', () => {
+  test('mark the deleted messages, and what was read elsewhere', async () => {
+    await storeMessages('1002', 3)
+    const { answer } = await load()
+    await answer({
+      list: [conversation('1002', 3, { readedVersion: 2 })],
+      map: { removePacketIds: ['x', '1002-3'] },
+    })
+    expect((digests.get('1002') as IMDigest).message?.deleteMsg).toBe(true)
+    expect(database.rows('SELECT read FROM newMessage ORDER BY sessionVersion')).toEqual(
+      [1, 1, 0].map(read => ({ read })),
+    )
+    expect(database.rows('SELECT id FROM messageDelete')).toHaveLength(2)
+  })
+
+  test('ask which messages of groups are hidden, and what is missing', async () => {
+    KWIMCache.getGroupManager().updateCache({ id: 'g1', name: '群' })
+    const group = { type: 'groupchat' as const, jid: 'g1.zeq.drumlet@conference.im.test' }
+    const { answer } = await load()
+    const silent = conversation('1003', 3, { lastMessage: undefined, lastMsg: undefined })
+    await answer({ list: [conversation('g1', 4, { ...group, lastMessage: undefined }), silent] })
+    expect(digests.get('g1')).toBeUndefined()
+    expect(world.askedFor('getGroupMsgVisibles')).toMatchObject([
+      { list: [{ chatId: group.jid, startVersion: 1, endVersion: 4 }] },
+    ])
+  })
+
+  test('bring the numbers of notifications; alarms get their entry with the first', async () => {
+    const { answer } = await load()
+    await answer()
+    const [work, alarm] = world.askedFor('getNotifyUnread')
+    expect([work!.alarm, alarm!.alarm]).toEqual([false, true])
+    work!.success!({ unread: 3 })
+    alarm!.success!({ unread: 0 })
+    expect([digests.get('notify_app')?.unreadNum, digests.get('notify_alarm')]).toEqual([3, undefined])
+    alarm!.success!({ unread: 2 })
+    expect(digests.get('notify_alarm')?.unreadNum).toBe(2)
+  })
+
+  test('bring the to-dos', async () => {
+    const success = vi.fn()
+    digests.getRemoteTodo({ success })
+    const abstractItem = { id: 't1', title: '审批', doneStatus: 0, createTime: 5 }
+    world.askedFor('getTodoDigest')[0]!.success!({ todoCount: 2, unReadCount: 1, abstractItem })
+    const entry = digests.get('todo_digest')
+    expect(success).toHaveBeenCalledExactlyOnceWith(entry)
+    expect(entry).toMatchObject({ digest: '审批', unreadNum: 1, todoCount: 2 })
+  })
+})
+
+test('urgent messages mark their conversation', async () => {
+  const rows = [
+    { oppositeId: '1002', sessionVersion: 3, unreadNum: 1 },
+    { oppositeId: '1002', sessionVersion: 2, unreadNum: 1 },
+    { oppositeId: '1003', sessionVersion: null, unreadNum: 1 },
+    { oppositeId: '1004', sessionVersion: 3, unreadNum: 0 },
+  ]
+  vi.spyOn(database.DBManager.urgent, 'queryUreadUrgent').mockResolvedValue(rows as never)
+  expect(await digests.getUrgentVersions()).toEqual({ 1002: 3, 1003: 1 })
+  await insertDigest([conversation('1002', 4)])
+  await load()
+  expect(digests.get('1002')).toMatchObject({ urgentVersion: 3 })
+})
