@@ -63,6 +63,13 @@ it('connects again by itself, and does not press a service that is in trouble', 
   expect(times[2]! - times[0]!).toBeGreaterThan(1000)
 })
 
+it('gets a new token when the message service refuses the old one', async () => {
+  const tokens = asked('/imToken')
+  service.control.kick(1001, 401)
+  await connects(1001, 3)
+  expect(asked('/imToken')).toBe(tokens + 1)
+})
+
 it.each([
   ['a login elsewhere', 409, '您的账号已在其他设备登录'],
   ['a new password', 4011, '密码变更'],

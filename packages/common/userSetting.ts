@@ -5,6 +5,16 @@ export interface ShortcutSetting {
   isRegistFailed?: boolean
 }
 
+/** How the frame looks, and the accents of every page. */
+export interface Theme {
+  currentTheme?: string
+  /** Colour of texts and icons on the frame. Left out, the look's own. */
+  headerC?: string
+  /** Address of the theme's style sheet. */
+  theme?: string
+  primaryColor?: string
+}
+
 /** What a member chose in the client's settings, with copies of the tenant's flags. */
 export interface UserSetting {
   newMsgReminder?: boolean
@@ -27,6 +37,8 @@ export interface UserSetting {
   /** A language code or "System". */
   locale?: string
   themeLink?: string
+  /** The tenant's theme as it was shown last. */
+  theme?: Theme
   defaultSavePath?: string
   readedFriendRecv?: number
   isScheduleDialog?: boolean

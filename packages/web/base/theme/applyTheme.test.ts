@@ -70,4 +70,12 @@ it('follows the saved theme, and leaves alone what it shows already', async () =
   await nextTick()
   expect(shown()).toEqual(plain('defaultDark'))
   stop()
+
+  const saved = user.userSetting
+  user.update_user_setting({})
+  followSavedTheme()()
+  expect(shown()).toEqual(plain('default'))
+  user.update_user_setting(saved)
+  followSavedTheme()()
+  expect(shown()).toEqual(plain('defaultDark'))
 })

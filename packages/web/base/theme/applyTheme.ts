@@ -1,6 +1,7 @@
 import { watch } from 'vue'
 import { logger } from '#common/logger'
 import { askShell } from '#common/shell'
+import { type Theme } from '#common/userSetting'
 import { saveUserSettings } from '#common/userSettings'
 import { isWebAddress } from '#http/address'
 import { useUserStore } from '../store/user'
@@ -15,14 +16,6 @@ export interface PortalTheme {
   theme?: string
   textColor?: string
   themeContent?: string
-}
-
-export interface Theme {
-  currentTheme?: string
-  /** Colour of texts and icons on the frame. Left out, the look's own. */
-  headerC?: string
-  theme?: string
-  primaryColor?: string
 }
 
 const sheetId = 'theme-sheet'
@@ -55,7 +48,7 @@ function showTheme({ currentTheme, headerC, theme = '', primaryColor }: Theme) {
 export function applyTheme(theme: Theme, broadcast = false, invoke = askShell) {
   showTheme(theme)
   const themeLink = shownLink()
-  saveUserSettings({ themeLink })
+  saveUserSettings({ themeLink, theme })
   if (!broadcast) return
   invoke('korvane.setContext', { themeLink }).catch((error: unknown) =>
     logger.error({ message: '同步主题失败', extra: { error } }),
@@ -80,10 +73,8 @@ export function applyPortalTheme(
 export function followSavedTheme() {
   const user = useUserStore()
   return watch(
-    () => user.userSetting.themeLink ?? '',
-    themeLink => {
-      if (themeLink !== shownLink()) showTheme({ theme: themeLink })
-    },
+    () => user.userSetting.theme ?? user.userSetting.themeLink ?? '',
+    saved => showTheme(typeof saved === 'string' ? { theme: saved } : saved),
     { immediate: true },
   )
 }
