@@ -78,8 +78,9 @@ export interface SpaceRecord {
 export interface SpaceIdentity {
   id: string
   name?: string
-  current?: boolean
-  userType?: unknown
+  /** 1 for the one in use. */
+  current?: number
+  userType?: number
   userTypeName?: string
 }
 
