@@ -1,7 +1,7 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import { systemClock } from '#common/clock'
 import type { Idle } from '#common/idle'
-import type { ParsedMessage } from '#im/client'
+import type { KWIMChat, ParsedMessage } from '#im/client'
 import type { DBManager } from '#im/database'
 import { openDatabase } from '#im/database/testing/openDatabase'
 import { createTestCache } from '#im/cache/testing/testCache'
@@ -43,7 +43,13 @@ const silentDatabase = new Proxy({} as DBManager, {
   get: () => new Proxy({}, { get: () => async () => undefined }),
 })
 
-const { cache, changedLists } = createTestCache({ DBManager: silentDatabase, surroundings })
+const getBatchVCards: KWIMChat['getBatchVCards'] = ({ id, success }) => success?.({ id, name: `成员${id}` })
+
+const { cache, changedLists } = createTestCache({
+  DBManager: silentDatabase,
+  surroundings,
+  chat: { getBatchVCards },
+})
 for (let group = 0; group < groups; group++) {
   const members = Array.from({ length: membersOfGroup }, (_, member) => ({
     id: String(20_000 + ((group + member) % 5000)),
@@ -78,6 +84,7 @@ await sleep(100)
 // a list that never changes is no success
 const redrawn = changedLists.filter(list => list === cache.getDigestManager()).length || Number.NaN
 report('changes of the conversation list for 1,000 messages', redrawn, 1, 'times')
+cache.destory()
 
 const { DBManager: stored, close } = openDatabase()
 await stored.digest.insertDigest(
@@ -98,11 +105,12 @@ async function load() {
   const { cache: fresh } = createTestCache({
     DBManager: stored,
     surroundings,
-    chat: { getRecentDigest: ({ success }) => success?.({ list: [], ts: start }) },
+    chat: { getBatchVCards, getRecentDigest: ({ success }) => success?.({ list: [], ts: start }) },
   })
   const digests = fresh.getDigestManager()
   await new Promise<void>(done => void digests.initCache({ allDigestLoaded: done }))
   if (digests.length < conversations) throw new Error(`${digests.length} conversations`)
+  fresh.destory()
 }
 report('loading 2,000 conversations', await time(load, 5), 300)
 close()

@@ -6,6 +6,7 @@ import type { CacheSurroundings } from './surroundings'
 export const connectCache = (surroundings: CacheSurroundings) => setCache(new CacheRoot(surroundings))
 
 export { KWIMCache }
+export { knownRecords } from './knownRecords'
 export { spellUtil } from './spelling'
 export type { CacheRoot }
 export type * from './pageCallbacks'

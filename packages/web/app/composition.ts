@@ -10,7 +10,7 @@ import { askShell } from '#common/shell'
 import { storage } from '#common/storage'
 import { vuexBridge } from '#common/vuexBridge'
 import { init, plainHttp } from '#http'
-import { KWIMCache, connectCache, spellUtil } from '#im/cache'
+import { KWIMCache, connectCache, knownRecords, spellUtil } from '#im/cache'
 import { KWIMChat, connectChat, httpIM, socketOpener } from '#im/client'
 import { DBManager, connectDatabase } from '#im/database'
 import { Toast, cleanCacheConfirm, connectAvatars, recordChanged, recordPictures } from '#web/base'
@@ -22,7 +22,7 @@ const onTokenExpired = ({ url }: { url: string }) =>
 
 function connectServices() {
   tellUserBy(Toast)
-  init({ onTokenExpired, toast: Toast })
+  init({ onTokenExpired, toast: Toast, known: knownRecords })
 }
 
 const connectMemberDatabase = () =>
