@@ -6,3 +6,11 @@ export function currentSession(): () => boolean {
   const { session } = digests
   return () => digests.session === session
 }
+
+/** A callback for an answer that is of no use to the next user. */
+export function inSession<Values extends unknown[]>(run: (...values: Values) => void) {
+  const isCurrent = currentSession()
+  return (...values: Values): void => {
+    if (isCurrent()) run(...values)
+  }
+}

@@ -1,6 +1,7 @@
 import { logger } from '#common/logger'
 import type { StoredGroupMember } from '#im/database'
 import { KWIMCache } from '../cache'
+import { currentSession, inSession } from '../digests/session'
 import type { MemberUpdate } from '../types'
 import type { IMGroup } from './group'
 import { IMGroupMember } from './groupMember'
@@ -26,7 +27,9 @@ async function storedMembers({ id, numberOfMembers }: IMGroup): Promise<MemberRe
 
 async function takeOver(group: IMGroup, members: MemberUpdate[]): Promise<void> {
   const { digest } = KWIMCache.database
+  const isCurrent = currentSession()
   await whenIdle()
+  if (!isCurrent()) return
   if (members.length) {
     // One after the other in the same turn: of two lists the later one is stored as a whole.
     void digest.deleteGroupMembers({ groupId: group.id })
@@ -60,7 +63,7 @@ export const groupMembers = (): GroupMembers => ({
     }
     KWIMCache.chat.getGroupMembers({
       id: group.id,
-      success: members => void finish(members as MemberUpdate[]),
+      success: inSession(members => void finish(members as MemberUpdate[])),
       error,
     })
   },

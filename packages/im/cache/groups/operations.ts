@@ -1,6 +1,7 @@
 import { logger } from '#common/logger'
 import type { Callbacks, KWIMChat } from '#im/client'
 import { KWIMCache } from '../cache'
+import { inSession } from '../digests/session'
 import type { Announcement, GroupUpdate } from '../types'
 import type { IMGroup } from './group'
 import type { GroupChanges, GroupRequest } from './records'
@@ -36,7 +37,7 @@ const change =
     send({
       ...sent,
       to: group.id,
-      success: (reply?: GroupUpdate) => options.success?.(apply(group, reply ?? {}, options)),
+      success: inSession((reply?: GroupUpdate) => options.success?.(apply(group, reply ?? {}, options))),
       error: options.error,
     })
   }
@@ -59,12 +60,12 @@ export const groupChanges = (): GroupChanges => ({
     KWIMCache.chat.createChatGroup({
       ...options,
       members,
-      success(reply) {
+      success: inSession(reply => {
         const update = { ...(reply as GroupUpdate), strong: true, loadedInfo: true }
         const group = groups().updateCache(update)
         if (group) success?.(group)
         else error?.()
-      },
+      }),
       error,
     })
   },
@@ -75,10 +76,10 @@ export const groupChanges = (): GroupChanges => ({
     if (known) return success?.(known)
     KWIMCache.chat.joinChatGroup({
       id,
-      success(reply) {
+      success: inSession(reply => {
         const group = groups().updateCache({ id: reply.id || id })
         if (group) success?.(group)
-      },
+      }),
       error,
     })
   },

@@ -2,6 +2,7 @@ import { numberIn } from '#common/json'
 import { logger } from '#common/logger'
 import type { GroupRecord } from '#im/client'
 import { KWIMCache } from '../cache'
+import { inSession } from '../digests/session'
 import type { GroupUpdate } from '../types'
 import type { GroupSync } from './records'
 
@@ -43,13 +44,13 @@ export const groupSync = (): GroupSync => ({
     KWIMCache.chat.getChatGroups({
       startDate: timeStamp,
       membersLimit: MEMBERS,
-      success(answer) {
+      success: inSession(answer => {
         const groups = KWIMCache.getGroupManager()
         groups.leftRooms = answer.leftRooms ?? groups.leftRooms
         answer.leftRooms?.forEach(forget)
         answer.roomItems?.forEach(refresh)
         success?.(answer)
-      },
+      }),
       error,
     })
   },

@@ -1,6 +1,7 @@
 import type { IMEvents } from '#im/client'
 import type { FriendRecord } from '#im/database'
 import { KWIMCache } from '../cache'
+import { starUpdate } from '../rosters/stars'
 import type { AccountUpdate, RosterUpdate } from '../types'
 
 const isWebAddress = (photo: unknown) => typeof photo === 'string' && /^https?:\/\//i.test(photo)
@@ -20,13 +21,12 @@ export const onSubscribe: IMEvents['onSubscribe'] = ({ from, type }) => {
 
 export const onRosterFavorited: IMEvents['onRosterFavorited'] = change => {
   if (!change.favoritedRosterItem) return
-  const { subscription: favoriteType, ...item } = change.favoritedRosterItem
-  const update = { ...item, favoriteType, strong: true } as RosterUpdate
+  const update = starUpdate(change.favoritedRosterItem)
   const roster = KWIMCache.getRosterManager().updateCache(update)
   const { onFavoritedRosterUpdated, onCancelRosterFavorited } = KWIMCache.callbacks
   if (!roster) return
-  if (favoriteType === 'favorite') onFavoritedRosterUpdated?.(roster, change)
-  if (favoriteType === 'none') onCancelRosterFavorited?.(roster, change)
+  if (update.favoriteType === 'favorite') onFavoritedRosterUpdated?.(roster, change)
+  if (update.favoriteType === 'none') onCancelRosterFavorited?.(roster, change)
 }
 
 export const onRosterUpdated: IMEvents['onRosterUpdated'] = ({ photo, ...entry }) => {

@@ -3,6 +3,7 @@ import { logger } from '#common/logger'
 import type { StoredContact } from '#im/database'
 import { KWIMCache } from '../cache'
 import { changeRecord } from '../changes'
+import { inSession } from '../digests/session'
 import type { RosterUpdate } from '../types'
 import type { IMRoster } from './roster'
 
@@ -53,12 +54,12 @@ function requestCard(roster: IMRoster): void {
   }
   KWIMCache.chat.getBatchVCards({
     id: roster.id,
-    success(card) {
+    success: inSession(card => {
       if (!card) return fail()
       keepCard(roster, { ...card, dateline: KWIMCache.clock.now() })
       roster.save()
       answer(roster)
-    },
+    }),
     error: fail,
   })
 }

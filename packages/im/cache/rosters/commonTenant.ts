@@ -1,3 +1,4 @@
+import { storageKeyStarts } from '#common/storage'
 import { KWIMCache } from '../cache'
 import { ROSTER_SUBSCRIPTION_TYPE } from '../config/vocabulary'
 
@@ -9,7 +10,7 @@ export function commonTenant() {
   /** Ids come from outside. */
   const strangers = Object.create(null) as Record<string, true>
 
-  const storageKey = () => `noCommonTenantRosterId_${KWIMCache.chat.getUserID()}`
+  const storageKey = () => storageKeyStarts.noCommonTenant + KWIMCache.chat.getUserID()
 
   /** Keeps the answer for a contact. True when that makes the contact a stranger. */
   function learn(id: string, hasCommonTenant: boolean): boolean {

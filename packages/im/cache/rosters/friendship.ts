@@ -2,6 +2,7 @@ import type { Callbacks } from '#im/client'
 import type { FriendRecord } from '#im/database'
 import { KWIMCache } from '../cache'
 import { ROSTER_SUBSCRIPTION_TYPE, ROSTER_TYPE } from '../config/vocabulary'
+import { inSession } from '../digests/session'
 import type { RosterUpdate } from '../types'
 import type { IMRoster } from './roster'
 
@@ -23,14 +24,14 @@ export const friendship = () => ({
   getRosters({ success }: { success?: (rosters: IMRoster[]) => void }): void {
     const { chat, database } = KWIMCache
     chat.getRosterItems({
-      success(entries) {
+      success: inSession(entries => {
         const rosters = KWIMCache.getRosterManager()
         const friends = entries.flatMap(
           entry => rosters.updateCache({ ...(entry as RosterUpdate), strong: true }) ?? [],
         )
         if (entries.length) void database.roster.insertFriends(entries as FriendRecord[])
         success?.(friends)
-      },
+      }),
     })
   },
 
@@ -54,7 +55,7 @@ export const friendship = () => ({
     if (!KWIMCache.getRosterManager().get(id)) return callbacks.error?.()
     KWIMCache.chat.deleteRosterItem({
       id,
-      success: () => conclude(callbacks, { id, ask: 0, recv: 0, subscription: NONE }),
+      success: inSession(() => conclude(callbacks, { id, ask: 0, recv: 0, subscription: NONE })),
       error: callbacks.error,
     })
   },
@@ -64,7 +65,7 @@ export const friendship = () => ({
     if (!id || !name) return callbacks.error?.()
     KWIMCache.chat.updateRosterItem({
       roster: { id, name },
-      success: () => conclude(callbacks, { id, name, strong: true }),
+      success: inSession(() => conclude(callbacks, { id, name, strong: true })),
       error: callbacks.error,
     })
   },

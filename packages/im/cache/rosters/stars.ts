@@ -2,6 +2,7 @@ import type { Callbacks } from '#im/client'
 import type { RosterEntry } from '#im/client/roster/index'
 import { KWIMCache } from '../cache'
 import { FAVORITE_TYPE } from '../config/vocabulary'
+import { inSession } from '../digests/session'
 import type { RosterUpdate } from '../types'
 import { type ContactChange, conclude } from './friendship'
 import type { IMRoster } from './roster'
@@ -25,10 +26,10 @@ export const stars = () => ({
   getFavoriteRosterList({ success, error }: Callbacks<IMRoster[]>): void {
     const rosters = KWIMCache.getRosterManager()
     KWIMCache.chat.getFavoriteRosterList({
-      success(entries) {
+      success: inSession(entries => {
         for (const entry of entries) rosters.updateCache(starUpdate(entry))
         success?.(rosters.getFavoriteRosters())
-      },
+      }),
       error,
     })
   },
