@@ -74,9 +74,11 @@ describe('the list', () => {
   test('is emptied at the sign-out', () => {
     addGroup('g', 1, true)
     digests.updateSpaceCache([{ id: 's1' }])
+    digests.needToRemove.add('1002')
     digests.destory()
     world.clock.advance(1000)
     expect([digests.length, digests.digestList, digests.getSpace('s1')]).toEqual([0, [], undefined])
+    expect(add('1002', 1)?.id).toBe('1002')
   })
 })
 
@@ -207,6 +209,15 @@ describe('a conversation is removed', () => {
     world.answers.chat.removeRecentDigest = ({ success: done }) => done?.(false)
     digests.removeRecentDigest({ id: 'b', success })
     expect([success.mock.calls.length, listed()]).toEqual([1, ['b']])
+  })
+
+  test('by the service, whose push may come before its answer', () => {
+    const [entry, other] = [add('a', 1), add('b', 2)]
+    const success = vi.fn()
+    digests.removeRecentDigest({ id: 'a', type: 'chat', success })
+    digests.removeCache('a')
+    world.askedFor('removeRecentDigest')[0]!.success!(true)
+    expect(success).toHaveBeenCalledExactlyOnceWith({ id: 'a', type: 'chat', removed: entry, target: other })
   })
 
   test('with all that its fold holds', () => {

@@ -218,7 +218,8 @@ export class DigestStore extends BaseList<Digest> {
   /** Forgets the user's conversations. */
   destory(): void {
     this.session = {}
-    this.unreadTotalNum = 0
+    this.unreadTotalNum = this.unreadAiTotalNum = 0
+    this.needToRemove.clear()
     this.clear()
     this.stickList.clear()
     this.normalList.clear()

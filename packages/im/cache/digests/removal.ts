@@ -1,48 +1,56 @@
 import { logger } from '#common/logger'
 import type { Callbacks, ChatType } from '#im/client'
 import { KWIMCache } from '../cache'
+import type { Digest } from '../types'
 import { IMFoldDigest } from './foldDigest'
 import type { RemovedDigest } from './records'
+import { currentSession } from './session'
 
 type Removal = { id: string; type?: ChatType | string } & Callbacks<RemovedDigest>
+
+/** What to show in the place of an entry. */
+function neighbourOf(id: string): Digest | undefined {
+  const digests = KWIMCache.getDigestManager()
+  return digests.getNext(id) ?? digests.getPrev(id)
+}
 
 /** Takes a conversation off the list, on all devices of the user. */
 export function removeRecentDigest({ id, type, success, error }: Removal): void {
   if (!id) return error?.()
+  const digests = KWIMCache.getDigestManager()
+  const isCurrent = currentSession()
+  const [entry, neighbour] = [digests.get(id), neighbourOf(id)]
   KWIMCache.chat.removeRecentDigest({
     id,
     type: type as ChatType | undefined,
     success: isRemoved => {
-      if (!isRemoved) return
-      const removal = removeHere(id, type)
-      success?.(removal)
+      if (!isRemoved || !isCurrent()) return
+      // All devices are told, this one too: the entry may be gone before the answer is here.
+      const { removed = entry, target = neighbour && digests.get(neighbour.id) } = dropConversation(
+        id,
+        type,
+        '删除摘要入口1',
+      )
+      if (entry instanceof IMFoldDigest) removeMembers(entry)
+      success?.({ id, type, removed, target })
     },
     error,
   })
 }
 
-function removeHere(id: string, type?: string): RemovedDigest {
-  const entry = KWIMCache.getDigestManager().get(id)
-  const removal = dropConversation(id, type, '删除摘要入口1')
-  if (entry instanceof IMFoldDigest) removeMembers(entry)
-  return removal
-}
-
 /** Takes a conversation off the list, and its messages out of the cache. What is stored stays. */
 export function dropConversation(id: string, type: string | undefined, reason: string): RemovedDigest {
-  const digests = KWIMCache.getDigestManager()
-  const target = digests.getNext(id) ?? digests.getPrev(id)
+  const target = neighbourOf(id)
   logger.info({ message: reason, extra: { id, type } })
-  const removed = digests.removeCache(id)
+  const removed = KWIMCache.getDigestManager().removeCache(id)
   KWIMCache.getMessageManager().removeMessageList(id)
   return { id, type, removed, target }
 }
 
 function removeMembers(fold: IMFoldDigest): void {
-  for (const member of fold.getAll()) {
-    const { id } = member
+  for (const { id, type } of fold.getAll()) {
     logger.info({ message: '删除摘要入口2', extra: { id } })
-    removeRecentDigest({ id, type: member.type })
+    removeRecentDigest({ id, type })
     fold.removeCache(id)
   }
 }
