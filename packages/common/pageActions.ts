@@ -1,5 +1,6 @@
 import { type NewWindowRequest } from '#constant/events'
 import { type PageDownload } from '#constant/records'
+import { type AppEditorScene } from './constants'
 import { notBuilt, notBuiltWork } from './notBuilt'
 
 export interface OpenLinkOptions {
@@ -33,6 +34,21 @@ export interface LaunchOptions {
   safeCheck?: boolean
   onBeforeOpen?: (url?: string, originUrl?: string) => void
   onSideBarOpen?: (url: string) => void
+}
+
+/** A cast of this screen. Without a code the user enters one. */
+export interface CastOptions {
+  code?: string
+  isAuto?: boolean | number
+  isTip?: boolean | number
+  requestId?: string
+}
+
+export interface AppEditorOptions {
+  title: string
+  /** The entries to edit. */
+  commonAppArr: { serviceCode: string; name: string }[]
+  sceneType: (typeof AppEditorScene)[keyof typeof AppEditorScene]
 }
 
 export interface NameCardOptions {
@@ -90,6 +106,8 @@ export const pageActions = {
   openLink: action<OpenLinkOptions>('openLink'),
   launchApp: action<LaunchOptions>('launchApp'),
   showNameCard: action<NameCardOptions>('showNameCard'),
+  startBjCast: action<CastOptions>('startBjCast'),
+  openApplicationEditor: action<AppEditorOptions>('openApplicationEditor'),
   openNavMenu: action<MenuEntry>('openNavMenu'),
   showErrorBox: action<ErrorBoxOptions>('showErrorBox'),
   openSafeGuardDialog: action<SafeGuardConfig, { close: () => void }>('openSafeGuardDialog'),

@@ -135,6 +135,7 @@ export const storageKeyStarts = {
   announcementClosed: 'Announcements_Close_',
   recentSearches: 'Search_Record_',
   usedApplications: 'Used_Record_',
+  navigation: 'NAV_MENU_',
   noCommonTenant: 'noCommonTenantRosterId_',
   imCache: 'TQE_',
   recentEmoji: 'Recent_Use_Emoji_',

@@ -2,7 +2,8 @@ import { type RouterHistory, createRouter, createWebHashHistory } from 'vue-rout
 import { updateActiveMenu } from '#common/navMenu'
 import { useMainStore, useUserStore } from '#web/base'
 import { addressQuery } from '#web/base/pageQuery'
-import { firstPage, routes } from './routes'
+import { firstPage } from './firstPage'
+import { routes } from './routes'
 
 /** The main window's pages. Only a signed-in user gets behind the login page. */
 export function createPageRouter(history: RouterHistory = createWebHashHistory()) {

@@ -1,8 +1,7 @@
 import { type RouteRecordRaw } from 'vue-router'
+import { firstPage } from './firstPage'
 import MainView from './frame/MainView.vue'
 import { page } from './pages'
-
-export const firstPage = '/main/im/0/0/0'
 
 /** Left for another page, these stay as they are: what they host would have to load anew. */
 const alive = (path: string, name: Parameters<typeof page>[0]): RouteRecordRaw => ({

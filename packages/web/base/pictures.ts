@@ -1,4 +1,3 @@
-import defaultApp from './pictures/default-app.svg'
 import defaultGroup from './pictures/default-group.svg'
 import defaultPerson from './pictures/default-person.svg'
 import defaultTeam from './pictures/default-team.svg'
@@ -25,8 +24,6 @@ export const pictures = {
   groupAssistant,
   todoCentre,
   joinSpace,
-  /** Applications without an icon of their own. */
-  defaultApp,
   /** Empty states: nothing there, nothing found. */
   noData,
   noSearch,

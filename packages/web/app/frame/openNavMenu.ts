@@ -1,11 +1,97 @@
-import { type MenuEntry } from '#common/pageActions'
-import { type NavMenuItem, assignRoutePaths } from '#common/navMenu'
-import { type Router } from 'vue-router'
-import { firstPage } from '../routes'
+import { type LocationQueryRaw, type Router } from 'vue-router'
+import { RoutePath, ServiceCode, isAiNavServiceCode } from '#common/constants'
+import { $eventbus } from '#common/eventbus'
+import { updateActiveMenu } from '#common/navMenu'
+import { type MenuEntry, pageActions } from '#common/pageActions'
+import { getTaskListUrl, useMainStore, useUserStore } from '#web/base'
+import { firstPage } from '../firstPage'
+import { attempt } from '../session/attempt'
 
-/** Shows the page that a navigation entry stands for. */
-export const openNavMenu = (router: Router) => async (entry: MenuEntry) => {
-  const item: NavMenuItem = { ...entry }
-  assignRoutePaths([item])
-  await router.push(item.routePath === '/main/im' ? firstPage : (item.routePath ?? firstPage))
+/** A line of the usage statistics. */
+export const reportNavUsage = (dtxt: string, ntxt?: string) =>
+  globalThis.korvane?.uba.reportUbaAnalys({ dtxt, ntxt })
+
+const applicationCentre = 4
+
+/** The launcher finds the application's address; a page of the service shows beside the navigation. */
+function launchApplication(serviceCode: string, router: Router) {
+  const { qz_id: spaceId, tenant_id: tenantId } = useUserStore().userInfo
+  return pageActions.launchApp({
+    moduleType: applicationCentre,
+    serviceCode,
+    spaceId,
+    tenantId,
+    appParams: { isObtainedAppDetail: false, isNavigationApp: true },
+    onBeforeOpen: (url, originUrl) =>
+      void router.replace({
+        path: `${RoutePath.COMMON_NAV}/${encodeURIComponent(serviceCode)}`,
+        query: { url, serviceCode, tenantId, originUrl },
+      }),
+  })
+}
+
+/** Beside a chat with an assistant, the page of assistants opens with that one. */
+function openAssistants({ serviceCode, link }: MenuEntry, router: Router) {
+  const { path, params } = router.currentRoute.value
+  const id = String(params.id ?? '')
+  const isOther = !path.startsWith(RoutePath.AI_AGENT) && id.startsWith('ipa_')
+  return router.push({
+    path: isOther ? `${RoutePath.AI_AGENT}/${id}` : RoutePath.AI_AGENT,
+    query: { serviceCode, link },
+  })
+}
+
+async function openTasks({ serviceCode }: MenuEntry, router: Router) {
+  const url = await getTaskListUrl()
+  if (url) await router.replace({ path: '/main/custom', query: { serviceCode, url } })
+}
+
+function openMessages({ serviceCode }: MenuEntry, router: Router) {
+  if (router.currentRoute.value.path.startsWith('/main/im')) return void $eventbus.$emit('digestScroll')
+  return router.replace({ path: firstPage, query: { serviceCode } })
+}
+
+type Open = (entry: MenuEntry, router: Router) => unknown
+
+const page =
+  (path: string, way: 'push' | 'replace' = 'replace'): Open =>
+  ({ serviceCode }, router) =>
+    router[way]({ path, query: { serviceCode } satisfies LocationQueryRaw })
+
+const openings: Record<string, Open> = {
+  [ServiceCode.IM]: openMessages,
+  [ServiceCode.AI_AGENT]: openAssistants,
+  [ServiceCode.APPLICATION]: page('/main/application', 'push'),
+  [ServiceCode.CONTACTS]: page('/main/contacts', 'push'),
+  [ServiceCode.LIBRARY]: page('/main/library'),
+  [ServiceCode.WEB_SIDE]: page('/main/webSide'),
+  [ServiceCode.SCHEDULE]: page('/main/schedule'),
+  [ServiceCode.TASK]: openTasks,
+  [ServiceCode.WORK_CIRCLE]: page('/main/workCircle'),
+  [ServiceCode.COLLECTION]: page('/main/collection'),
+  [ServiceCode.SYNC_FILE]: page('/main/cloudSync'),
+  [ServiceCode.TRANSFER_LIST]: () => void $eventbus.$emit('showTransferFileList'),
+  [ServiceCode.CAST]: () => pageActions.startBjCast({}),
+}
+
+function openingOf(serviceCode: string): Open {
+  if (Object.hasOwn(openings, serviceCode)) return openings[serviceCode]!
+  if (serviceCode.startsWith('ipa_')) return page(`${RoutePath.AI_AGENT}/${serviceCode}`, 'push')
+  return (_, router) => launchApplication(serviceCode, router)
+}
+
+/** Starts what an entry of the navigation stands for. The promise is for those who wait for its page. */
+export const openNavMenu = (router: Router) => async (entry?: MenuEntry) => {
+  if (!entry) return
+  const serviceCode = String(entry.serviceCode)
+  const opened = attempt('打开导航入口', () => openingOf(serviceCode)({ ...entry, serviceCode }, router))
+
+  const assistant = entry.link ? '新Nimbo' : '老Nimbo'
+  reportNavUsage(`nav_menu_${serviceCode}`, isAiNavServiceCode(serviceCode) ? assistant : entry.name)
+
+  await opened
+  // what has a window of its own leaves the page as it was; after signing in there has to be one
+  if (!router.currentRoute.value.path.startsWith('/main')) await router.replace(firstPage)
+  // the entry of the page on show is the marked one; the transfer list lies over the page until it closes
+  if (serviceCode !== ServiceCode.TRANSFER_LIST) updateActiveMenu(useMainStore(), router.currentRoute.value)
 }

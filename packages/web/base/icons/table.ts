@@ -26,6 +26,7 @@ export const icons = {
   'icon-Add': 'circle-plus',
   'icon-remove': 'circle-minus',
   'icon-nav-plus': 'plus',
+  'icon-app': 'apps',
   'icon-stateless': 'mood-empty',
 
   // messages

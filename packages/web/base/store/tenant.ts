@@ -3,6 +3,7 @@ import { computed, ref } from 'vue'
 import { logger } from '#common/logger'
 import { type NavMenu, assignRoutePaths } from '#common/navMenu'
 import { askShell } from '#common/shell'
+import { storage, storageKeyStarts } from '#common/storage'
 import { isError, serviceApi } from '#http'
 import { withQuery } from '#http/address'
 import { type WidgetTemplate, getWidgetTemplates as requestTemplates } from '#http/callbacks/index'
@@ -10,9 +11,9 @@ import { asSystemEntry, builtinMenus } from './builtinMenus'
 import { useCommonStore } from './common'
 import { useUserStore } from './user'
 
-async function loadMenus(): Promise<NavMenu> {
+async function loadMenus(): Promise<NavMenu | undefined> {
   const reply = await serviceApi.navigation.getMenuItems()
-  if (!reply || isError(reply)) return builtinMenus()
+  if (!reply || isError(reply)) return undefined
   const { tenant = [], personal = [], sys = [] } = reply
   return { tenantMenuList: tenant, personalMenuList: personal, sysMenuList: sys.map(asSystemEntry) }
 }
@@ -32,14 +33,28 @@ export const useTenantStore = defineStore('tenant', () => {
   const getTenantId = (spaceId?: string | number) =>
     spaceId ? (tenantInfo.value[spaceId] ?? '') : (user.userInfo.tenant_id ?? '')
 
+  /** Of overlapping loads the last one holds: the space or the language has changed. */
+  let newestLoad = 0
+
   const updateNavmenu = (change: { navMenu: NavMenu }) => void (navMenu.value = change.navMenu)
 
-  /** Loads the navigation's entries. There is always a usable menu. */
+  /**
+   * Loads the navigation's entries. Those of the last time show until the service has answered, and when it does not;
+   * a space that the user enters for the first time has the client's own then.
+   */
   async function redirectNavRoute() {
-    const menus = await loadMenus()
+    const { qz_id: space, member_id: member } = user.userInfo
+    const key = `${storageKeyStarts.navigation}${space}_${member}`
+    const known = member ? storage.get<NavMenu>(key) : undefined
+    if (known && !navMenu.value.tenantMenuList.length) updateNavmenu({ navMenu: known })
+
+    const load = ++newestLoad
+    const loaded = await loadMenus()
+    const menus = loaded ?? known ?? builtinMenus()
     const { tenantMenuList, personalMenuList, sysMenuList } = menus
     assignRoutePaths([...tenantMenuList, ...personalMenuList, ...sysMenuList])
-    updateNavmenu({ navMenu: menus })
+    if (loaded && member) storage.set(key, loaded)
+    if (load === newestLoad) updateNavmenu({ navMenu: menus })
     return menus
   }
 

@@ -1,0 +1,37 @@
+import { computed, onBeforeUnmount, ref } from 'vue'
+import { $eventbus } from '#common/eventbus'
+import { getTenantVersion } from '#http/callbacks/applications'
+import { KWIMCache } from '#im/cache'
+import { follow, useUserStore } from '#web/base'
+
+/** Requests of people who want to be the user's contacts, as long as the user has not looked at them. */
+export function useFriendRequests() {
+  const user = useUserStore()
+  return computed(() => {
+    const received = follow(KWIMCache.getRosterManager().relations.get('recv'))
+    return (received?.getAll().length ?? 0) - (user.userSetting.readedFriendRecv ?? 0)
+  })
+}
+
+/** Whether the tenant has applications that the user does not know yet. */
+export function useNewApplications() {
+  const user = useUserStore()
+  const isNew = ref(false)
+  const show = (isShown: boolean) => void (isNew.value = isShown)
+
+  const ask = () =>
+    void getTenantVersion({ token: user.userInfo.token, success: reply => show(!!reply?.hasNew) })
+  function askAgain() {
+    show(false)
+    ask()
+  }
+
+  ask()
+  $eventbus.$on('refreshIsShowRedPoint', show)
+  $eventbus.$on('onSpaceChanged', askAgain)
+  onBeforeUnmount(() => {
+    $eventbus.$off('refreshIsShowRedPoint', show)
+    $eventbus.$off('onSpaceChanged', askAgain)
+  })
+  return isNew
+}
