@@ -77,7 +77,6 @@ export const notBuilt: ReadonlySet<string> = new Set([
 
 /** Pages without a screen yet, with their titles: they say so. Whoever builds one takes its line out. */
 export const notBuiltPages = {
-  IM: '消息',
   AiAgent: '智能体',
   Application: '应用',
   Library: '文库',

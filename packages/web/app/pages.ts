@@ -7,6 +7,7 @@ type Screen = () => Promise<{ default: Component }>
 /** The screens behind the routes, each loaded when it is first shown. */
 const screens = {
   Login: () => import('#web/login/LoginView.vue'),
+  IM: () => import('#web/messager/ImView.vue'),
 } satisfies Record<string, Screen>
 
 type NotBuilt = keyof typeof notBuiltPages

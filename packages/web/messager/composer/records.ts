@@ -1,0 +1,73 @@
+import type { IMMessage } from '#im/cache/messages/message'
+import type { Peer } from '#im/cache'
+
+/** A picture as it stands in the editor. */
+export interface ImageEmbed {
+  imageId: string
+  /** The thumbnail as a data address; the key of its `ComposerImage`. */
+  url: string
+}
+
+/** One piece of the editor's content, in document order. */
+export interface EditorOperation {
+  insert: string | { image: ImageEmbed }
+  attributes?: Record<string, unknown>
+}
+
+export interface ComposerImage {
+  thumbImg: { base64: string; width: number; height: number }
+  compressImg?: File | Blob
+  /** With `path` when it came from disk. */
+  file: File & { path?: string }
+  imageId: string
+  /** When it entered the editor, in ms. */
+  timestamp: number
+}
+
+/** What was written in a conversation and not sent. The pane writes `reply`, the composer the rest. */
+export interface ComposerDraft {
+  content?: string
+  editorDelta?: EditorOperation[]
+  imageMap?: Record<string, ComposerImage>
+  dateline?: number
+  /** Member → name shown. */
+  atUser?: Record<string, string>
+  reply?: IMMessage | null
+}
+
+/** A robot that answers when it is mentioned. */
+export interface ReplyRobot {
+  robotUserId: string
+  robotId: string
+  aiRobotId?: string
+  robotName: string
+  callbackUrl?: string
+  /** 0: switched off. */
+  enableFlag?: number
+  ytenantId?: string
+}
+
+/** All of it changes in one step when another conversation opens. */
+export interface ComposerProps {
+  id: string
+  type: string
+  entity: Peer | undefined
+  /** 1: files of the enterprise, 2: personal ones. */
+  entityType?: number
+  isMoreOpr?: boolean
+  selectedMsgIds?: string[]
+  aiRobotList?: { name: string; [field: string]: unknown }[]
+  replyRobotList?: ReplyRobot[]
+  visible?: boolean
+  canSendMsg?: boolean
+  /** Why an agent cannot answer now. */
+  clawUnavailableNotice?: string
+}
+
+/** What the pane calls on the composer. */
+export interface ComposerHandle {
+  onFileDrop: (event: DragEvent) => void
+  appendEditorContent: (operations: EditorOperation[]) => void
+  handleFileData: (files: File[]) => Promise<void>
+  sendTextMessage: (text?: string, afterConfirm?: boolean) => Promise<void>
+}
