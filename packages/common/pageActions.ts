@@ -1,7 +1,9 @@
 import { type NewWindowRequest } from '#constant/events'
 import { type PageDownload } from '#constant/records'
 import { type AppEditorScene } from './constants'
+import { type Attributes, type Push } from './records'
 import { notBuilt, notBuiltWork } from './notBuilt'
+import { type StrongDialogCard, type StrongDialogTarget } from './strongDialog'
 
 export interface OpenLinkOptions {
   url: string
@@ -83,6 +85,12 @@ export interface SafeGuardConfig {
   closed?: () => void
 }
 
+/** What happened to urgent messages. `callback` gets the cards to show for them, or those to take away. */
+export type UrgentChange =
+  | { type: 'bedingMsg'; message: object; callback: (cards: StrongDialogCard[]) => void }
+  | { type: 'localBeding'; callback: (cards: StrongDialogCard[]) => void }
+  | { type: 'beDingRead'; packetIds: string[]; callback: (cards: StrongDialogTarget[]) => void }
+
 /** Loads the function of the feature that owns an action. */
 type Owner<Options, Result> = () => Promise<(options: Options) => Result | Promise<Result>>
 
@@ -131,4 +139,17 @@ export const pageActions = {
   /** The main window lost the focus: what is unread from now on makes the tray blink. */
   snapshotUnreadForFlash: work('snapshotUnreadForFlash'),
   clearTrayFlash: work('clearTrayFlash'),
+  /** Cards that float over the main window until the user has dealt with them. */
+  showStrongDialogs: work<{ dialogVersion?: number; dialogs: StrongDialogCard[] }>('showStrongDialogs'),
+  closeStrongDialogs: work<StrongDialogTarget[]>('closeStrongDialogs'),
+  closeSpecifiedType: work<string>('closeSpecifiedType'),
+  /** Makes the cards of urgent messages. */
+  urgentMsgHandle: work<UrgentChange>('urgentMsgHandle'),
+  /** Whether reminders of schedules float over the window, too. */
+  getSchedulePopSetting: work<void, boolean>('getSchedulePopSetting'),
+  /** Somebody calls the user into a meeting, or no longer. */
+  handleMeetingDesktopMessage: work<Push>('handleMeetingDesktopMessage'),
+  /** Casts this screen, as another program or an assistant asks. */
+  castByCommand: work<Attributes>('castByCommand'),
+  stopScreenCast: work('stopScreenCast'),
 }

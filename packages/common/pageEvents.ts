@@ -48,15 +48,6 @@ export interface UrgentTarget {
   urgentPermissOpt?: unknown
 }
 
-/** Notices were read, here or on another device. */
-export interface NoticeStateChange {
-  status: 'READ' | 'UNREAD'
-  notifyIds: string[]
-  updateType?: string
-  noticeType?: string
-  unread?: unknown
-}
-
 interface SessionEvents {
   logout: [reason?: { unAvailableToken?: boolean }]
   /** The service refused a request because the session has ended there. */
@@ -129,7 +120,7 @@ interface ConversationListEvents {
     conversation?: CategoryMember,
     options?: { isQuickEntry?: boolean; btmListLength?: number },
   ]
-  onLaterListChange: [change: { type: 'add' | 'delete' | 'processed'; obj?: unknown }]
+  onLaterListChange: [change: { type: 'add' | 'delete' | 'processed' | 'reload'; obj?: unknown }]
   initLaterCount: [total?: number]
   onUrgentChange: []
   onUpdateFormateTime: []
@@ -154,7 +145,8 @@ interface ChatEvents {
   'win-focus': []
   messageCurrentUpdated: [change: { type?: 'onMessage' | 'onMessageReceived' | 'focus' }]
   messageScrollToBtm: [reason?: { type?: 'onMessage'; message?: Message }]
-  setUnReadNumBtm: [id: string, received: number, repeated?: number]
+  /** A message came: whether from somebody else, and whether the service has delivered it before. */
+  setUnReadNumBtm: [id: string, received: boolean, repeated?: boolean]
   goToLatestMessage: []
   getOfflineMessage: [entry?: unknown, push?: Push]
   saveScrollPosition: []
@@ -290,7 +282,8 @@ interface TodoAndNoticeEvents {
   onConnect: [increment: { data: unknown[]; room: string }]
   onNotifySort: [id: string]
   onNotifyUpdate: [id: string]
-  notifyStateChange: [change: NoticeStateChange]
+  /** Notices were read, here or on another device. */
+  notifyStateChange: [attributes: Attributes]
   switchTargetSchedule: [
     target: { teamId?: string; extParams?: unknown; id?: string; date?: string | number },
   ]
@@ -308,7 +301,7 @@ interface TodoAndNoticeEvents {
 interface ApplicationEvents {
   onSecretaryMessages: [push: { event: string; data: unknown }]
   onUrgentBedingMsg: [push: { event: string; data: unknown }]
-  onCommandDigitalListChange: [change: { tenantId: string; data: unknown[] }]
+  onCommandDigitalListChange: [attributes: Attributes]
   switchWebviewEvents: [on: boolean]
   specialListener: [record: unknown]
   refreshNavWebview: [page: { serviceCode: string }]

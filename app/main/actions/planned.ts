@@ -9,7 +9,7 @@ type Failure = { errorMessage: string }
 export interface PlannedActions {
   'tray-create'(window: BrelWindow, data?: Record<string, never>): void
   'tray-setTitle'(window: BrelWindow, data: { title: string }): void
-  'tray-flashFrame'(window: BrelWindow, data: { flag: boolean; interval?: number }): void
+  'tray-flashFrame'(window: BrelWindow, data: { flag: number | boolean; interval?: number }): void
 
   'gs-register'(window: BrelWindow, data: { accelerator: string; key: string }): boolean | undefined
   'gs-unRegister'(window: BrelWindow, data: { accelerator: string }): void

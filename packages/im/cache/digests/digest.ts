@@ -22,7 +22,7 @@ export class IMDigest extends DigestEntry {
   state?: 'exists' | 'remove'
   declare from?: Peer
   declare message?: IMMessage
-  /** Single chats: the newest message that is left when the last one was deleted. */
+  /** The newest message that is left when the last one was deleted. */
   removeMsg?: IMMessage
   /** Groups: the newest message that the user may see. */
   lastVisibleMsg?: IMMessage

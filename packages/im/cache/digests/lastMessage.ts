@@ -20,7 +20,7 @@ export function readMessages(entry: IMDigest, update: DigestUpdate): void {
     entry.lastVisibleMsg = lastVisibleMsg
     entry.dateline = lastVisibleMsg.dateline
   }
-  if (removeMsg && entry.type === CHAT_TYPE.CHAT) {
+  if (removeMsg) {
     entry.removeMsg = removeMsg
     entry.dateline = removeMsg.dateline
   }

@@ -1,4 +1,5 @@
 import { notBuiltWork } from '#common/notBuilt'
+import { type Push } from '#im/client'
 
 /** Whether the user may use the copilot; with it come the tenant's copilot entries. */
 export const getCopilotPermission = (): Promise<void> => notBuiltWork('getCopilotPermission')
@@ -8,6 +9,9 @@ export const removeAssistant = (): Promise<void> => notBuiltWork('removeAssistan
 
 /** Looks for new secretaries now, and from then on at intervals. */
 export const tryToGetSecretaryList = (_reason: number): Promise<void> => notBuiltWork('tryToGetSecretaryList')
+
+/** Something happened in the copilot, here or on another device. */
+export const processCopilotData = (_push: Push): Promise<void> => notBuiltWork('processCopilotData')
 
 export const loadTenantAiAssistants = (): Promise<void> => notBuiltWork('loadTenantAiAssistants')
 

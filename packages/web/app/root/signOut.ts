@@ -6,6 +6,7 @@ import { askShell } from '#common/shell'
 import { serviceApi } from '#http'
 import { KWIMCache } from '#im/cache'
 import { config, useUserStore } from '#web/base'
+import { clearBadge } from '../events/badge'
 import { clearTrayFlash } from '../events/trayFlash'
 
 /** macOS leaves full screen with an animation, and takes no new size meanwhile. */
@@ -51,8 +52,7 @@ export function createSignOut(parts: SignOutParts) {
 
   async function clearUnreadNum() {
     if (isMac) {
-      await step('app-dock-setBadge', () => ask('app-dock-setBadge', { text: '' }))
-      await step('tray-setTitle', () => ask('tray-setTitle', { title: '' }))
+      await step('clearBadge', clearBadge)
     } else {
       await step('win-flashFrame', () => ask('win-flashFrame', { flag: false }))
       await step('clearTrayFlash', clearTrayFlash)

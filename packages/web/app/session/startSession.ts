@@ -1,4 +1,5 @@
 import { watch } from 'vue'
+import { type Router } from 'vue-router'
 import { clientSession } from '#common/clientSession'
 import { systemClock } from '#common/clock'
 import { $eventbus } from '#common/eventbus'
@@ -12,6 +13,7 @@ import { KWIMCache } from '#im/cache'
 import { KWIMChat } from '#im/client'
 import { useCommonStore, useTenantStore, useUserStore } from '#web/base'
 import { dataCallbacks } from '../events/dataCallbacks'
+import { surroundingsOf } from '../events/surroundings'
 import { dispatchCallParams } from '../requests/callParams'
 import { startObservers } from '../requests/observers'
 import { loadTenantSettings } from '../tenant/tenantSettings'
@@ -41,7 +43,7 @@ function setOnline(isOnline: boolean) {
 }
 
 /** No conversation is shown before the login has been asked for: until then nobody knows whose they are. */
-function initKWIM() {
+function initKWIM(router: Router) {
   const session = createImSession({
     tokens,
     chat: KWIMChat,
@@ -51,7 +53,13 @@ function initKWIM() {
     setOnline,
     onOpened: () => void onOpened(),
   })
-  KWIMCache.init({ ...dataCallbacks(), ...pageHooks(), ...sessionEndings, ...session.callbacks, onOpenDB })
+  KWIMCache.init({
+    ...dataCallbacks(surroundingsOf(router)),
+    ...pageHooks(),
+    ...sessionEndings,
+    ...session.callbacks,
+    onOpenDB,
+  })
   session.logIn()
 }
 
@@ -92,11 +100,11 @@ function listen() {
 }
 
 /** Brings the signed-in user's session to life. What it returns ends the main view's part in it. */
-export function startSession(): () => void {
+export function startSession(router: Router): () => void {
   const store = useUserStore()
   const widgetTimer = setTimeout(() => void attempt('打开桌面组件', openWidgets), 500)
   if (!store.userInfo.token) store.update_userinfo({ userInfo: clientSession.getLogonUser() ?? {} })
-  initKWIM()
+  initKWIM(router)
   void attempt('检查在线编辑权限', checkUserWpsAuth)
   void attempt('加载租户配置', loadTenantSettings)
   const ends = [

@@ -1,0 +1,152 @@
+import { $eventbus } from '#common/eventbus'
+import { textOf } from '#common/json'
+import { pageActions } from '#common/pageActions'
+import { type CacheOptions, KWIMCache, type Peer } from '#im/cache'
+import { type IMGroup } from '#im/cache/groups/group'
+import { config, useMainStore } from '#web/base'
+import { processCopilotData } from '../lists/assistants'
+import { initMsgCagegoryGroup } from '../lists/categories'
+import { getGroupInfoByImGroupId } from '../requests/groupInfo'
+import { hasCommonTenant, updateContactsNoCommonTenant } from '../session/commonTenant'
+import { debounceUpdateDigest } from '../session/mainWindow'
+import { useSessionStore } from '../session/sessionStore'
+import { refreshWorkStatus } from '../workStatus/refreshWorkStatus'
+import { attempt } from '../session/attempt'
+import { setUnreadNum } from './badge'
+import { type Surroundings } from './surroundings'
+import { updateTrayFlash } from './trayFlash'
+
+const drawList = () => void $eventbus.$emit('updateDigestList')
+const blink = () => void attempt('更新托盘闪烁', updateTrayFlash)
+
+const tellSecretary = (event: string, data: unknown) =>
+  void $eventbus.$emit('onSecretaryMessages', { event, data })
+
+/** The panel of a secretary shows whether it is muted or on top. */
+function tellSetting(type: 'mute' | 'stick', entity?: Peer) {
+  if (entity?.id.includes('ipa')) tellSecretary('onSecretaryIMSettingChange', { entity, type })
+}
+
+function onMute(peer?: Peer) {
+  blink()
+  $eventbus.$emit('updateUnreadArr')
+  tellSetting('mute', peer)
+}
+
+function onStick(peer?: Peer) {
+  drawList()
+  tellSetting('stick', peer)
+}
+
+function onFold() {
+  blink()
+  drawList()
+}
+
+/** Nobody may write here any longer. */
+function dropDraft({ id }: IMGroup) {
+  const store = useMainStore()
+  const { [id]: _dropped, ...drafts } = store.getDrafts
+  store.update_drafts(drafts)
+  const entry = KWIMCache.getDigestManager().getConversation(id)
+  if (!entry?.draft) return
+  entry.draft = undefined
+  entry.updateSortTime()
+  KWIMCache.changed(entry)
+}
+
+/** What the list of conversations, the chats and the assistants' panels hear. */
+export const conversationEvents = ({ openConversation }: Surroundings) =>
+  ({
+    // the list
+    onDigestUpdated: () => debounceUpdateDigest(),
+    onProfileLoaded: drawList,
+    onTodoDigestLoaded: drawList,
+    onMobFocusDigest: drawList,
+    allDigestLoaded() {
+      drawList()
+      $eventbus.$emit('getOfflineMessage')
+      return updateContactsNoCommonTenant()
+    },
+    onGetActualOwnness: () => refreshWorkStatus(),
+    onUnReadedNumChanged({ unreadTotalNum, unreadAiTotalNum }) {
+      const totals = { unreadTotalNum, unreadAiTotalNum }
+      blink()
+      Object.assign(useSessionStore(), totals)
+      if (config.platform.isMac) setUnreadNum(totals)
+      $eventbus.$emit('unreadNumChanged', totals)
+    },
+    onMsgCustomUpdate: () => initMsgCagegoryGroup(),
+    onRemoveDigest({ id, type }) {
+      drawList()
+      const open = openConversation()
+      if (open?.id === id && open.type === type) $eventbus.$emit('goToMessage', {})
+    },
+    onSetMute: onMute,
+    onCancelMute: onMute,
+    onSetStick: onStick,
+    onCancelStick: onStick,
+    onSetGroupAssistant: onFold,
+    onCancelGroupAssistant: onFold,
+    onCheckUserHasCommonTenant: ({ userId }) => hasCommonTenant(userId),
+
+    // chats
+    onMessageRevoked({ packetId }) {
+      const businessId = textOf(packetId)
+      drawList()
+      $eventbus.$emit('cancelReplyMessage', businessId)
+      return pageActions.closeStrongDialogs([{ businessType: 'urgentMsg', businessId }])
+    },
+    onMessageReceived({ opposite, type }) {
+      $eventbus.$emit('updateDigestList', { id: opposite?.id, type, stick: true })
+      if (!opposite?.id.includes('ipa')) {
+        $eventbus.$emit('messageCurrentUpdated', { type: 'onMessageReceived' })
+      }
+    },
+    onLiveCardMessageChange: id => $eventbus.$emit('onReceiveLiveCardMessageChange', id),
+    onLaterMesaage: (type, obj) => $eventbus.$emit('onLaterListChange', { type, obj }),
+
+    // groups
+    onAssignAdmin: () => $eventbus.$emit('groupMembersChange'),
+    onCancelAdmin: () => $eventbus.$emit('groupMembersChange'),
+    onGroupUpdate(_group, { id, type }) {
+      if (type !== 'modify') $eventbus.$emit('onGroupRealMemberChange', [id])
+      drawList()
+    },
+    onGroupBannedChanged(group, _change, isBanned) {
+      if (group.id && isBanned) dropDraft(group)
+      $eventbus.$emit('onGroupBannedChanged', group)
+    },
+    onTransferGroupOwner() {
+      $eventbus.$emit('refreshSettings')
+      $eventbus.$emit('groupMembersChange')
+    },
+    onKickedOutByGroup() {
+      drawList()
+      return initMsgCagegoryGroup()
+    },
+    onCloseGroupAnnouncement: closed => $eventbus.$emit('onCloseGroupAnnouncement', closed),
+    onGroupStickCardUpdate: groupId => $eventbus.$emit('onGroupStickCardUpdate', groupId),
+    onRobotChange: ({ groupId, robotUserId = '', add }) =>
+      $eventbus.$emit('onRobotChange', groupId, robotUserId, add),
+    onGetGroupInfoByImGroupId: ids => getGroupInfoByImGroupId(ids),
+    onGetGroupInfoList: () => $eventbus.$emit('getGroupInfoList'),
+    onRemoteGroupLoaded(ids) {
+      drawList()
+      $eventbus.$emit('updateGroupPhoto')
+      $eventbus.$emit('onGroupRealMemberChange', ids)
+    },
+
+    // assistants
+    onCopilotMessage: push => processCopilotData(push),
+    onSecretaryMessage(message) {
+      tellSecretary('onSecretaryMessage', message)
+      drawList()
+    },
+    onSecretaryTransportInfo: attributes => tellSecretary('onSecretaryOpinionScheduleNotify', attributes),
+    onSecretaryTransparentMsg: attributes => tellSecretary('onSecretaryTransparentMsg', attributes),
+    onCommandDigitalListChange(attributes) {
+      $eventbus.$emit('onCommandDigitalListChange', attributes)
+      tellSecretary('onCommandDigitalListChange', attributes)
+    },
+  }) satisfies CacheOptions

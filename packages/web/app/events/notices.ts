@@ -1,0 +1,98 @@
+import { DigestFilter } from '#common/constants'
+import { $eventbus } from '#common/eventbus'
+import { textOf } from '#common/json'
+import { getLang } from '#common/language'
+import { logger } from '#common/logger'
+import { vuexBridge } from '#common/vuexBridge'
+import { type AnyMessage, type Digest, KWIMCache } from '#im/cache'
+import { type IMRoster } from '#im/cache/rosters/roster'
+import { winShow } from '../session/mainWindow'
+import { useSessionStore } from '../session/sessionStore'
+import { mentionsUser, noticeText, noticeTitle } from './noticeText'
+import { type Surroundings } from './surroundings'
+
+const settings = vuexBridge.getLogonUserSettings
+
+const entryOf = (item: AnyMessage) =>
+  item.type === 'todo'
+    ? KWIMCache.getDigestManager().getTodoDigest()
+    : KWIMCache.getDigestManager().get(item.opposite?.id ?? '')
+
+const isMuted = (item: AnyMessage) =>
+  item.type !== 'todo' && Boolean(item.opposite && 'mute' in item.opposite && item.opposite.mute)
+
+const photoOf = (peer?: object) => (peer && 'photo' in peer ? textOf(peer.photo) : '')
+
+/** Notification accounts have no picture of their own. */
+const iconOf = (entry: Digest) =>
+  photoOf(entry.from) || photoOf('notify' in entry ? entry.notify?.from : undefined)
+
+/** The user does not want the others in a meeting to read along. */
+const isDiscreet = () => useSessionStore().casting && settings().newMsgIgnoreInCasting
+
+/** Tells the user of something new while he works in another window. */
+export function createNotices(
+  { ask, growl, isMac, isWin, openFriendRequests }: Surroundings,
+  isFocused: () => Promise<boolean>,
+) {
+  async function flashTaskbar() {
+    try {
+      await ask('win-flashFrame', { flag: true })
+    } catch (error) {
+      logger.error({ message: '任务栏闪烁失败', extra: { error } })
+    }
+  }
+
+  function openItem({ id, type }: Digest, item: AnyMessage) {
+    const status = 'status' in item ? textOf(item.status || '') : ''
+    void winShow()
+    $eventbus.$emit('switchBtmTab', DigestFilter.ALL, 0)
+    $eventbus.$emit('goToMessage', { id, type, stick: true, status })
+  }
+
+  /** The texts are those of this moment: until the shell has answered, the conversation may have gone on. */
+  async function initNotification(item: AnyMessage, isUrgent = false) {
+    const entry = entryOf(item)
+    if (!entry || (isMuted(item) && !mentionsUser(item))) return
+    const { newMsgReminder, isActivePromptTone, isShowMsgDetails } = settings()
+    const { id, type } = entry
+    const notice = {
+      title: noticeTitle(entry),
+      message: noticeText(entry, item, { isShowMsgDetails, isUrgent }),
+      icon: iconOf(entry),
+    }
+    if (await isFocused()) return
+    if (!isMac) void flashTaskbar()
+    if (!newMsgReminder || isDiscreet()) return
+    growl({
+      ...notice,
+      // on Windows one notice takes the place of the other, elsewhere that of the same conversation
+      tag: isWin ? 'newMessage' : id,
+      renotify: true,
+      silent: !isActivePromptTone,
+      data: { id, type },
+      onclick: () => openItem(entry, item),
+    })
+  }
+
+  async function onAskForFriend(roster: IMRoster) {
+    logger.info({ message: '监听好友请求', extra: { id: roster.id } })
+    if (await isFocused()) return
+    const { newMsgReminder, isActivePromptTone } = settings()
+    if (!newMsgReminder) return
+    growl({
+      title: getLang('好友申请'),
+      message: roster.rosterRemark,
+      icon: roster.getPhotoUrl(),
+      tag: 'askForFriend',
+      renotify: true,
+      silent: !isActivePromptTone,
+      onclick() {
+        void winShow()
+        openFriendRequests()
+      },
+    })
+  }
+
+  return { initNotification, onAskForFriend }
+}

@@ -1,0 +1,55 @@
+import { numberIn, textOf } from '#common/json'
+import { logger } from '#common/logger'
+import { pageActions } from '#common/pageActions'
+import { KWIMCache } from '#im/cache'
+import { type Push } from '#im/client'
+import { type Surroundings } from './surroundings'
+
+/** An assistant that every tenant has. */
+const commonAssistant = 'ipa_d211a954-b5cf-4080-9124-009099791388'
+
+/**
+ * Any member can have the service pass on any push. What gives something away, or changes where the client connects
+ * to, is therefore not done for another member. Members have numbers; the service and its assistants have names.
+ */
+export function isFromOtherMember({ from }: Push) {
+  const sender = typeof from === 'string' ? from : from.roster
+  return /^\d+$/.test(sender) && sender !== KWIMCache.chat.getUserID()
+}
+
+/** What the service and its assistants ask of this computer. */
+export function servicePushes({ ask, openConversation }: Surroundings) {
+  /** The support wants to see what went wrong here. */
+  async function upload(attributes: Push['attributes']) {
+    const type = numberIn(attributes.type)
+    if (type === 1) {
+      await ask('browser.uploadLogs', 'proactively')
+      await ask('tencent-uploadLogs')
+    }
+    if (type === 2) await ask('browser.uploadSqlite', 'sqlite')
+    if (type === 3) await ask('browser.uploadTencentLogs', 'tencentLog')
+  }
+
+  /** The open assistant shows the request itself. */
+  async function cast(attributes: Push['attributes']) {
+    const open = openConversation()?.id
+    if (open === commonAssistant || open === `ipa_${textOf(attributes.vltUserID)}`) return
+    if (attributes.action === 'close') return pageActions.stopScreenCast()
+    return pageActions.castByCommand({ ...attributes, isTip: 1, isAuto: attributes.code ? 1 : 0 })
+  }
+
+  const handlers = new Map([
+    ['uploadKorvanePcLog', upload],
+    ['EC_SECRETARY_SCREEN_CASTING', cast],
+  ])
+
+  return {
+    async onTransparentMessage(push: Push) {
+      const handle = handlers.get(push.category)
+      if (!handle) return
+      if (isFromOtherMember(push)) {
+        logger.warn({ message: '拒绝其他成员发起的透传指令', extra: { category: push.category } })
+      } else await handle(push.attributes)
+    },
+  }
+}
