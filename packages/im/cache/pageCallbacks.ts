@@ -95,7 +95,7 @@ interface PushCallbacks {
   onCancelAdmin(group: IMGroup, push: Push): void
   onSafeModelChanged(group: IMGroup, push: Push): void
   onRobotChange(change: { groupId: string; robotUserId?: string; add: boolean }): void
-  onCloseGroupAnnouncement(closed: boolean): void
+  onCloseGroupAnnouncement(closed: boolean, groupId: string): void
   /** Whatever the cache does not know. */
   onTransparentMessage(push: Push): void
   onTodoAdded(todo: IMTodo | undefined, push: Push): void

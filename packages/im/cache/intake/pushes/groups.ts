@@ -109,7 +109,7 @@ export const groupPushes: PushHandlers = {
     const { content, creator, ts, showTop, operateUser } = push.attributes
     if (!hasAttributes(push)) return
     groups().updateCache({ id, strong: true, announcement: push.attributes as Announcement })
-    page().onCloseGroupAnnouncement?.(!showTop)
+    page().onCloseGroupAnnouncement?.(!showTop, id)
     const stored = { announceContent: content, announceCreator: creator, announceTs: ts, operateUser }
     store({ id, ...givenFields(stored), showTop: Number(Boolean(showTop)) })
   },

@@ -258,7 +258,7 @@ describe('a group', () => {
     ])
     const told = page.take()
     expect(told.map(([name]) => name)).toEqual(['onSafeModelChanged', 'onCloseGroupAnnouncement'])
-    expect(told[1]).toEqual(['onCloseGroupAnnouncement', true])
+    expect(told[1]).toEqual(['onCloseGroupAnnouncement', true, 'g1'])
   })
 
   test('has other administrators', async () => {
