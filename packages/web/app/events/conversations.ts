@@ -125,7 +125,8 @@ export const conversationEvents = ({ openConversation }: Surroundings) =>
       drawList()
       return initMsgCagegoryGroup()
     },
-    onCloseGroupAnnouncement: closed => $eventbus.$emit('onCloseGroupAnnouncement', closed),
+    onCloseGroupAnnouncement: (closed, groupId) =>
+      $eventbus.$emit('onCloseGroupAnnouncement', closed, groupId),
     onGroupStickCardUpdate: groupId => $eventbus.$emit('onGroupStickCardUpdate', groupId),
     onRobotChange: ({ groupId, robotUserId = '', add }) =>
       $eventbus.$emit('onRobotChange', groupId, robotUserId, add),

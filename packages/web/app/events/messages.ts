@@ -43,20 +43,14 @@ export function messageEvents(
     $eventbus.$emit('onReceiveLiveCardMessage', message)
   }
 
-  /** The row shows the newest message that is left. */
+  /** The row shows the newest message that is left. Without any the conversation goes. */
   async function removeMessage(conversationId: string, packetIds: string[]) {
     logger.info({ message: '删除消息', extra: { oppositeId: conversationId, packetIds } })
-    const { message: table } = KWIMCache.database
-    await table.insertDeleteMsg(packetIds)
-    const [row] = (await table.getLastMsg({ oppositeId: conversationId })) ?? []
+    await KWIMCache.database.message.insertDeleteMsg(packetIds)
     const digests = KWIMCache.getDigestManager()
-    const removeMsg = row && KWIMCache.getMessageManager().parseDBmessage(row)
-    if (removeMsg) {
-      if (digests.get(conversationId)) digests.updateCache({ id: conversationId, removeMsg })
-      return
-    }
-    logger.info({ message: '删除摘要入口', extra: { id: conversationId } })
-    digests.removeCache(conversationId)
+    if (!digests.get(conversationId)) return
+    await digests.getLocalDigest(conversationId)
+    if (digests.get(conversationId)) return
     $eventbus.$emit('updateDigestList')
     const open = openConversation()
     if (open?.id === conversationId && open.type === 'chat') $eventbus.$emit('goToMessage', {})

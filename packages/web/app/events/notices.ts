@@ -6,6 +6,7 @@ import { logger } from '#common/logger'
 import { vuexBridge } from '#common/vuexBridge'
 import { type AnyMessage, type Digest, KWIMCache } from '#im/cache'
 import { type IMRoster } from '#im/cache/rosters/roster'
+import { attempt } from '../session/attempt'
 import { winShow } from '../session/mainWindow'
 import { useSessionStore } from '../session/sessionStore'
 import { mentionsUser, noticeText, noticeTitle } from './noticeText'
@@ -51,7 +52,7 @@ export function createNotices(
   }
 
   /** The texts are those of this moment: until the shell has answered, the conversation may have gone on. */
-  async function initNotification(item: AnyMessage, isUrgent = false) {
+  async function tellOf(item: AnyMessage, isUrgent: boolean) {
     const entry = entryOf(item)
     if (!entry || (isMuted(item) && !mentionsUser(item))) return
     const { newMsgReminder, isActivePromptTone, isShowMsgDetails } = settings()
@@ -74,6 +75,10 @@ export function createNotices(
       onclick: () => openItem(entry, item),
     })
   }
+
+  /** Nothing waits for a notice, nor fails with it. */
+  const initNotification = (item: AnyMessage, isUrgent = false) =>
+    attempt('展示新消息通知', () => tellOf(item, isUrgent))
 
   async function onAskForFriend(roster: IMRoster) {
     logger.info({ message: '监听好友请求', extra: { id: roster.id } })

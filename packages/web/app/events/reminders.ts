@@ -29,7 +29,8 @@ async function changeSetting({ stateChangeKey, stateValue, dialogs }: Attributes
   const isOn = Boolean(stateValue)
   if (stateChangeKey === 'popWin') {
     saveUserSettings({ isScheduleDialog: isOn })
-    const business = textOf(recordsOf(dialogs)[0]?.businessType)
+    const business =
+      textOf(recordsOf(dialogs)[0]?.businessType) || flattenStrongDialogZones(dialogs)[0]?.businessType
     if (!isOn && business) await pageActions.closeSpecifiedType(business)
   }
   if (stateChangeKey === 'showRefuse') {

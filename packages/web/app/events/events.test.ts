@@ -1,0 +1,195 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { pageActions } from '#common/pageActions'
+import { eventHandlers } from '#im/cache/intake/events'
+import { type Push } from '#im/client'
+import { openDatabase } from '#im/database/testing/openDatabase'
+import { useMainStore, useUserStore } from '#web/base'
+import { createTestPage } from './testing/testPage'
+
+let file: ReturnType<typeof openDatabase>
+let world: ReturnType<typeof createTestPage>
+/** What other features were asked to do. */
+const asked: [name: string, options: unknown][] = []
+
+beforeEach(() => {
+  file = openDatabase()
+  world = createTestPage({ DBManager: file.DBManager })
+  asked.length = 0
+  for (const name of [
+    'showStrongDialogs',
+    'closeStrongDialogs',
+    'closeSpecifiedType',
+    'castByCommand',
+    'stopScreenCast',
+  ] as const) {
+    pageActions[name].ownedBy(async () => (options: unknown) => void asked.push([name, options]))
+  }
+  pageActions.getSchedulePopSetting.ownedBy(async () => () => true)
+})
+afterEach(() => {
+  vi.restoreAllMocks()
+  file.close()
+})
+
+const shared = (type: string) => ({
+  message: { content: JSON.stringify({ extend: JSON.stringify({ zeqdata: `{"type_detail":"${type}"}` }) }) },
+})
+
+it.each<[string, Push['attributes'], unknown[]]>([
+  [
+    'two-factor-auth',
+    { action: 'CONFIRMED', reqId: 7, other: 1 },
+    [['onTwoFactorAuthResult', { action: 'CONFIRMED', reqId: '7' }]],
+  ],
+  ['EC_LINK:POST_MESSAGE:RELOAD', {}, [['onLaterListChange', { type: 'reload', obj: undefined }]]],
+  [
+    'CommonDigitalListChange',
+    { tenantId: 't' },
+    [
+      ['onCommandDigitalListChange', { tenantId: 't' }],
+      ['onSecretaryMessages', { event: 'onCommandDigitalListChange', data: { tenantId: 't' } }],
+    ],
+  ],
+  ['NOTIFY', shared('calendar_share'), [['reloadSchedule', shared('calendar_share')]]],
+  ['NOTIFY', shared('other'), []],
+  ['NOTIFY', { message: { content: '{' } }, []],
+  ['setMute', { bareJID: { id: '1002', type: 'chat' } }, [['updateUnreadArr']]],
+  ['TODO_DELETE', { detailData: { id: '5' } }, [['todoCountChange', { id: '5' }, 'TODO_DELETE']]],
+])('turns the push %s into what the screens listen to', async (category, attributes, expected) => {
+  await world.push(category, attributes)
+  expect(world.heard().filter(([name]) => name !== 'unreadNumChanged')).toEqual(expected)
+})
+
+it('tells the screens of a message in order, and that one comes again', async () => {
+  await world.arrive()
+  expect(world.heard()).toMatchObject([
+    ['updateDigestList'],
+    ['messageScrollToBtm', { type: 'onMessage', message: { id: 'm1' } }],
+    ['setUnReadNumBtm', '1002', true, undefined],
+  ])
+  world.page.isFocused = true
+  await world.arrive({ sessionVersion: 2, repeated: true })
+  const [first, ...others] = world.heard()
+  expect([first, others.at(-1)]).toEqual([
+    ['messageCurrentUpdated', { type: 'onMessage' }],
+    ['setUnReadNumBtm', '1002', true, true],
+  ])
+})
+
+it.each([
+  ['chat', '1002', [['goToMessage', {}]]],
+  ['groupchat', { room: 'g1', roster: '1002' }, []],
+] as const)(
+  'shows what is left of a %s after messages were deleted elsewhere',
+  async (type, from, closed) => {
+    const id = type === 'chat' ? '1002' : 'g1'
+    world.page.open = { id, type }
+    for (const sessionVersion of [1, 2]) {
+      const content = JSON.stringify({ content: `第${sessionVersion}条`, contentType: 2 })
+      const row = { id: `m${sessionVersion}`, type, oppositeId: id, content, contentType: 2, matchText: '' }
+      await file.DBManager.message.insertMessage({
+        ...row,
+        sender: '1002',
+        sessionVersion,
+        ts: sessionVersion,
+      })
+      await world.arrive({ type, from, sessionVersion, data: { content: `第${sessionVersion}条` } })
+    }
+    const remove = (packetId: string) =>
+      world.push('removeMessage', { chatId: id, packetIds: [packetId] }, '1001')
+    const row = () => world.cache.getDigestManager().get(id)
+    await remove('m2')
+    await vi.waitFor(() => expect(row()?.digest).toContain('第1条'))
+    world.heard()
+    await remove('m1')
+    await vi.waitFor(() => expect(row()).toBeUndefined())
+    await vi.waitFor(() => expect(world.heard()).toEqual([['updateDigestList'], ...closed]))
+  },
+)
+
+it('drops the draft for a group where nobody may write any longer', async () => {
+  const drafts = { g1: { content: '草稿' }, 1002: { content: '你好' } }
+  useMainStore().update_drafts(drafts as never)
+  world.cache.getDigestManager().updateCache({
+    id: 'g1',
+    type: 'groupchat',
+    draft: { dateline: 1, content: '草稿' },
+  })
+  eventHandlers.onGroupUpdate({ id: 'g1', creater: '1002', type: 'modify', banned: true })
+  await world.pass()
+  expect(Object.keys(useMainStore().getDrafts)).toEqual(['1002'])
+  expect(world.cache.getDigestManager().getConversation('g1')?.draft).toBeUndefined()
+  expect(world.heard()).toContainEqual(['onGroupBannedChanged', expect.objectContaining({ id: 'g1' })])
+})
+
+const zone = (businessId: string) => ({ businessType: 'schedule', businessId, title: {} })
+const dialogs = [{ dialogId: 7, contentZones: [zone('a'), zone('b')], clients: ['pc'] }]
+
+it('shows a card for each thing to remind of, and takes cards away', async () => {
+  await world.push('KorvaneNotice', { noticeType: 'show_pop_card', dialogs, version: 2 })
+  const cards = [
+    { dialogId: '7_0', businessId: 'a', contentZone: zone('a') },
+    { dialogId: '7_1', businessId: 'b' },
+  ]
+  expect(asked.splice(0)).toMatchObject([['showStrongDialogs', { dialogVersion: 2, dialogs: cards }]])
+
+  await world.push('KorvaneNotice', {
+    noticeType: 'cancel_pop_card',
+    dialogs: [{ ...dialogs[0], dialogId: 9 }],
+  })
+  expect(asked.splice(0)).toMatchObject([['closeStrongDialogs', [{ dialogId: '9' }]]])
+
+  const popWin = { noticeType: 'schedule', stateChangeKey: 'popWin', stateValue: false, dialogs }
+  await world.push('KorvaneNotice', popWin)
+  expect(asked).toEqual([['closeSpecifiedType', 'schedule']])
+  expect(useUserStore().userSetting.isScheduleDialog).toBe(false)
+})
+
+it('lets a message urge the user, unless it is on the screen', async () => {
+  const card = { dialogId: 'urgent', titleZone: {}, contentZone: {} }
+  pageActions.urgentMsgHandle.ownedBy(async () => change => change.callback([card]))
+  const urge = async (packetId: string) => {
+    const chatId = '1002.zeq.drumlet@im.example'
+    const [content, sender] = ['{"content":"请尽快确认"}', chatId]
+    await world.push('bedingMsg', {
+      packetId,
+      chatId,
+      sender,
+      content,
+      contentType: 2,
+      sessionVersion: 1,
+      ts: 1,
+    })
+    await vi.waitFor(() => expect(world.heard().flat()).toContain('onUrgentChange'))
+  }
+  await world.arrive()
+  world.growls.length = 0
+  await urge('u1')
+  await vi.waitFor(() => expect(asked.splice(0).map(([name]) => name)).toHaveLength(2))
+  await vi.waitFor(() => expect(world.growls).toMatchObject([{ title: '李四', message: '[加急] 你好' }]))
+
+  world.page.isFocused = true
+  world.cache.getDigestManager().currentId = '1002'
+  await urge('u2')
+  await world.pass()
+  expect([asked, world.growls.length]).toEqual([[], 1])
+})
+
+it('gives nothing of this computer away because another member asks for it', async () => {
+  const uploads = () => world.shellCalls.filter(({ name }) => name.includes('upload'))
+  const command = { code: 'c', vltUserID: '9' }
+  await world.push('uploadKorvanePcLog', { type: 1 }, '1003')
+  await world.push('EC_SECRETARY_SCREEN_CASTING', command, '1003')
+  expect([uploads(), asked]).toEqual([[], []])
+
+  await world.push('uploadKorvanePcLog', { type: 1 })
+  expect(uploads().map(({ name }) => name)).toEqual(['browser.uploadLogs', 'tencent-uploadLogs'])
+  await world.push('EC_SECRETARY_SCREEN_CASTING', command)
+  await world.push('EC_SECRETARY_SCREEN_CASTING', { ...command, action: 'close' }, 'ipa_9')
+  world.page.open = { id: 'ipa_9', type: 'chat' }
+  await world.push('EC_SECRETARY_SCREEN_CASTING', command)
+  expect(asked).toEqual([
+    ['castByCommand', { ...command, isTip: 1, isAuto: 1 }],
+    ['stopScreenCast', undefined],
+  ])
+})
