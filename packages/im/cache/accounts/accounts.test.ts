@@ -28,7 +28,7 @@ test('an id tells what kind of account it is', () => {
 })
 
 test('an account shows its stored name until the service has told of it, and refreshes its conversation', async () => {
-  const getPubaccountById = async () => ({ id: 'news', name: '旧闻', photo: '' })
+  const getPubaccountById = async () => ({ id: 'news', name: '旧闻', photo: '', group: '订阅号' })
   const { cache, askedFor, callsOf, pass } = createTestCache({ database: { digest: { getPubaccountById } } })
   const accounts = cache.getPubAccountManager()
   const [infoLoaded, onDigestUpdated] = [vi.fn(), vi.fn()]
@@ -41,6 +41,7 @@ test('an account shows its stored name until the service has told of it, and ref
     0,
     1,
   ])
+  expect(cache.getDigestManager().getAll()).toMatchObject([{ name: '订阅号', length: 1 }])
 
   const info = { id: 'news', name: '新闻', messageModel: '1' }
   askedFor('getBatchPubInfos')[0]!.success!(info)

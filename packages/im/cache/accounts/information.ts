@@ -20,6 +20,8 @@ export async function loadAccount(
   const { id } = account
   const row = await storedAccount(id)
   if (row?.id) account.build(row)
+  // Without a connection nothing else would put the conversation into its fold.
+  if (account.group) refreshEntry(id)
   KWIMCache.chat.getBatchPubInfos({
     id,
     success: info => take(account, info),

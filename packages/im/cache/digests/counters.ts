@@ -51,8 +51,8 @@ export function countMessages(entry: IMDigest, update: DigestUpdate): void {
   const { readedVersion, minVersion, maxVersion } = entry
 
   entry.offlineNum = sessionVersion - (maxVersion || readedVersion)
-  const loaded = maxVersion || minVersion ? maxVersion - minVersion + 1 : 0
-  entry.msgNum = update.msgNum === undefined ? loaded : (numberIn(update.msgNum) ?? 0)
+  const loaded = update.msgNum === undefined ? maxVersion - minVersion + 1 : (numberIn(update.msgNum) ?? 0)
+  entry.msgNum = maxVersion || minVersion ? loaded : 0
 
   countRevoked(entry, numberIn(update.revokeVersion))
   countUnread(entry)

@@ -87,7 +87,7 @@ export class IMDigest extends DigestEntry {
   }
 
   /** Fewer messages are loaded now. */
-  resetVersion(minVersion: number, minDateline: number): void {
+  resetVersion(minVersion?: number, minDateline?: number): void {
     this.minVersion = numberIn(minVersion) ?? 0
     this.minDateline = numberIn(minDateline) ?? 0
     this.maxVersion = this.sessionVersion

@@ -99,7 +99,9 @@ describe('a fold', () => {
   test('holds the accounts of one group name, and counts those that are not muted', () => {
     const fold = addAccount('p1', 5, '新闻').parent!
     addAccount('p2', 8, '新闻')
-    KWIMCache.getPubAccountManager().updateCache({ id: 'p1', mute: true })
+    world.clock.advance(100)
+    expect(fold.unreadNum).toBe(2)
+    KWIMCache.getProfileManager().setMuteCache({ id: 'p1', type: 'pubaccount', isMute: true })
     world.clock.advance(100)
     expect(fold).toMatchObject({
       name: '新闻',
@@ -182,7 +184,7 @@ describe('unread messages', () => {
     expect(idsOf(digests.getChatList())).toEqual(['1002', 'muted', 'EC'])
     expect(idsOf(digests.getPubaccountList())).toEqual(['p1', 'grouped', 'ipa_7', 'ipa_8'])
     expect(idsOf(digests.getCustomList({ aside: true, 1002: true, ipa_7: true }))).toEqual(['aside', '1002'])
-    expect([idsOf(digests.getListByLabel('5')), digests.getUnreadByLabels('5')]).toEqual([['aside'], 1])
+    expect([idsOf(digests.getListByLabel(5)), digests.getUnreadByLabels('5')]).toEqual([['aside'], 1])
   })
 })
 

@@ -24,8 +24,10 @@ export function digestFilters() {
     !isNotification(entry) &&
     isAllowed(entry)
 
-  const getListByLabel = (labelId: string): Digest[] =>
-    digests().digestList.filter(({ from }) => from instanceof IMGroup && from.groupLabelId === labelId)
+  const getListByLabel = (labelId: string | number): Digest[] =>
+    digests().digestList.filter(
+      ({ from }) => from instanceof IMGroup && from.groupLabelId === String(labelId),
+    )
 
   const getUnreadList = (): Digest[] =>
     digests()
@@ -65,7 +67,7 @@ export function digestFilters() {
         entry => entry.type === PUB_ACCOUNT && entry.id !== 'notify_vmail' && !isNotification(entry),
       ),
 
-    getUnreadByLabels: (labelId: string): number =>
+    getUnreadByLabels: (labelId: string | number): number =>
       unreadOf(getListByLabel(labelId).filter(entry => !isMuted(entry))),
 
     /** 0 until it is known what is muted. */

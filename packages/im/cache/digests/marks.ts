@@ -28,7 +28,7 @@ export function readMarks(entry: IMDigest, update: DigestUpdate): void {
   const current = (doer?: Doer) => (doer?.sessionVersion === sessionVersion ? doer : undefined)
 
   entry.revoker = current(doerOf(update.revoker) ?? entry.revoker)
-  if (message && entry.revoker && message.data.contentType !== REVOCATION) {
+  if (message && entry.revoker && (message.data.contentType !== REVOCATION || !message.revoker)) {
     message.revoker = entry.revoker.roster
     message.data.contentType = REVOCATION
     KWIMCache.changed(message)

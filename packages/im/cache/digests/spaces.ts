@@ -2,6 +2,7 @@ import { fromJson, isRecord } from '#common/json'
 import { KWIMCache } from '../cache'
 import type { GivenSpace, Space } from '../types'
 import type { GroupLabel } from './records'
+import { currentSession } from './session'
 
 /** Where other screens find the tenants of the spaces. */
 const TENANTS = 'QZ_TID'
@@ -44,6 +45,7 @@ export const spacesAndLabels = () => ({
 
   /** The labels that some group has. */
   async updateGroupLabel(): Promise<Record<string, GroupLabel>> {
+    const isCurrent = currentSession()
     const [used, stored] = await Promise.all([
       KWIMCache.getGroupManager().getGroupLabels(),
       KWIMCache.database.manager.readCache({ keyword: 'group_labels' }).catch(() => ''),
@@ -52,7 +54,7 @@ export const spacesAndLabels = () => ({
     const known = Array.isArray(labels) ? labels.filter(isLabel) : []
     const inUse = known.filter(({ id }) => used.map(String).includes(String(id)))
     const groupLabels = Object.fromEntries(inUse.map(label => [label.categoryCode, label]))
-    KWIMCache.getDigestManager().groupLabels = groupLabels
+    if (isCurrent()) KWIMCache.getDigestManager().groupLabels = groupLabels
     return groupLabels
   },
 })

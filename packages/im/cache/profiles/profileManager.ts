@@ -144,7 +144,9 @@ export class ProfileManager {
     if (setting !== 'mute') return (refile(conversation)?.from as Peer | undefined) ?? peer
     muteNotifications(conversation, value)
     const digests = KWIMCache.getDigestManager()
-    if (digests.get(id)) digests.getUnreadNum()
+    const entry = digests.get(id)
+    entry?.parent?.getUnreadNum()
+    if (entry) digests.getUnreadNum()
     return peer
   }
 
