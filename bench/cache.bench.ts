@@ -4,6 +4,7 @@ import type { Idle } from '#common/idle'
 import type { KWIMChat, ParsedMessage } from '#im/client'
 import type { DBManager } from '#im/database'
 import { openDatabase } from '#im/database/testing/openDatabase'
+import { eventHandlers } from '#im/cache/intake/events'
 import { createTestCache } from '#im/cache/testing/testCache'
 import { report, time } from './report'
 
@@ -68,13 +69,19 @@ for (let version = 1; version <= messagesOfConversation; version++) {
 }
 
 let received = 0
-const receive = () =>
-  void messages.updateCache(
-    messageOf(
-      (received * 7) % conversations,
-      messagesOfConversation + 1 + Math.floor(received++ / conversations),
-    ),
-  )
+function receive() {
+  const conversation = (received * 7) % conversations
+  const version = messagesOfConversation + 1 + Math.floor(received++ / conversations)
+  const message = messageOf(conversation, version)
+  const { data, dateline, sessionVersion } = message
+  eventHandlers.onMessage(message, {
+    id: idOf(conversation),
+    lastMsg: JSON.stringify(data),
+    contentType: data.contentType,
+    sessionVersion,
+    dateline,
+  })
+}
 report('a received message among 100,000', await time(receive, 999), 1)
 
 await sleep(100)
