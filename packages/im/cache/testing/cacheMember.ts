@@ -16,13 +16,14 @@ export function createCacheMember(service: Service, id: number, options: CacheOp
   const member = createStoringMember(service, id, {}, speed)
   const { chat, DBManager } = member
   const { clock } = chat.surroundings
+  const changedLists: object[] = []
   const cache = connectCache({
     chat,
     database: DBManager,
     clock,
     idle: run => clock.after(1, () => run(() => true)),
     storage: new PageStorage(memoryStore()),
-    page: { changed() {}, changedList() {} },
+    page: { changed() {}, changedList: list => void changedLists.push(list) },
   })
   const { hostname, port } = new URL(service.url)
   cache.init({
@@ -38,5 +39,5 @@ export function createCacheMember(service: Service, id: number, options: CacheOp
       origin: { im: service.url, dovHost: service.url },
     },
   })
-  return { ...member, cache }
+  return { ...member, cache, changedLists }
 }
