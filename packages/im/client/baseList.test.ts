@@ -35,6 +35,8 @@ test('items leave by id, or from either end', () => {
   expect([list.remove('b'), list.remove('')]).toEqual([[], undefined])
   expect([list.pop(), list.get('a'), list.length]).toEqual([item(1), item(1), 1])
   expect(list.remove('a')).toEqual([])
+  // ids come from outside
+  expect([list.get('constructor'), list.getNext('constructor')]).toEqual([undefined, undefined])
   const { array } = list
   list.clear()
   expect([array, list.keys(), list.length]).toEqual([[], [], 0])

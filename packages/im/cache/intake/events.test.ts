@@ -275,7 +275,7 @@ describe('groups', () => {
     expect(storedMembers()).toEqual(['1001', '1002', '1004'])
     expect(storedGroup()).toMatchObject({ banned: 1, safeModel: 1, numberOfMembers: 3 })
 
-    update({ type: 'invite', operhand: ['1005'], members: [members[0]!] })
+    update({ type: 'invite', operhand: { first: '1005' }, members: [members[0]!] })
     expect(groups().get('g1')?.get('1005')?.id).toBe('1005')
   })
 

@@ -56,9 +56,13 @@ function storeDescription(update: GroupRecord): void {
   void KWIMCache.database.digest.updateGroupInfo(givenFields({ ...description, ...lists, ...spelling }))
 }
 
+/** Whom the update is about: it names them in a list, or in a record. */
+const whomOf = ({ operhand }: GroupRecord): string[] => Object.values(operhand ?? {})
+
 /** Large groups are told of with their first members alone: then only those change whom the update is about. */
 function changeMembers(update: GroupRecord, known?: IMGroup): GroupRecord['members'] {
-  const { id, type, members, numberOfMembers, operhand = [] } = update
+  const { id, type, members, numberOfMembers } = update
+  const concerned = whomOf(update)
   const { digest } = KWIMCache.database
   if (members && members.length === numberOfMembers) {
     void digest.deleteGroupMembers({ groupId: id })
@@ -67,16 +71,16 @@ function changeMembers(update: GroupRecord, known?: IMGroup): GroupRecord['membe
   }
   if (known) known.loadedMember = false
   if (type === 'kickmember') {
-    for (const memberId of operhand) {
+    for (const memberId of concerned) {
       if (known?.get(memberId)) known.removeMember(memberId)
       void digest.deleteMemberById({ groupId: id, memberId })
     }
   }
-  return type === 'invite' ? [...(members ?? []), ...operhand.map(memberId => ({ id: memberId }))] : members
+  return type === 'invite' ? [...(members ?? []), ...concerned.map(memberId => ({ id: memberId }))] : members
 }
 
-const invitesUser = ({ type, operhand = [] }: GroupRecord) =>
-  type === 'invite' && operhand.some(id => id.split('.', 1)[0] === KWIMCache.chat.getUserID())
+const invitesUser = (update: GroupRecord) =>
+  update.type === 'invite' && whomOf(update).some(id => id.split('.', 1)[0] === KWIMCache.chat.getUserID())
 
 /** The user is new in the group: its details are loaded, and its announcement is shown again. */
 function enterGroup(update: GroupRecord): void {

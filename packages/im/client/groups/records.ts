@@ -18,7 +18,7 @@ export interface GroupRecord {
   creater: string
   owners?: string[]
   /** Whom a change is about. */
-  operhand?: string[]
+  operhand?: string[] | Record<string, string>
   members?: GroupMember[]
   whiteList?: string[]
   blackList?: string[]

@@ -41,7 +41,7 @@ export const groupPushes: PushHandlers = {
 
   /** Whether the members are hidden from each other. */
   setMucPrivate({ type, from, attributes }) {
-    if (type !== 'groupchat' || typeof from === 'string' || !from.room) return
+    if (type !== 'groupchat' || typeof from === 'string' || !from.room || attributes.private == null) return
     const roomSetting = { isPrivate: attributes.private }
     store({ id: from.room, roomSetting: JSON.stringify(roomSetting) })
     groups().updateCache({ id: from.room, roomSetting })

@@ -171,9 +171,8 @@ describe('a conversation', () => {
     const newest = { id: 'm9', type: 'chat', from: '1004', to: '1001', dateline: 9, sessionVersion: 9 }
     world.answers.chat.getDigestVersion = ({ ids, success }) =>
       success?.({ [ids[0]!]: { readVersion: 7, sessionVersion: 9 } })
-    vi.spyOn(messages(), 'getRemoteMessage').mockImplementation(({ success }) =>
-      success?.({ list: [{ ...newest, data: { content: '在吗', contentType: 2 } }] } as never),
-    )
+    world.answers.chat.getHistoryMessage = ({ success }) =>
+      success?.({ list: [{ ...newest, data: { content: '在吗', contentType: 2 } }] } as never)
     open('1004')
     await world.pass(10)
     expect(digests().get('1004')).toMatchObject({ unreadNum: 2, digest: '在吗' })
@@ -202,20 +201,31 @@ describe('a conversation', () => {
     expect(page.take()).toEqual([['onCheckUserHasCommonTenant', { userId: '1002' }]])
   })
 
-  test.each([
-    ['setMute', 'Mute', true],
-    ['cancelStick', 'Stick', false],
-    ['setIntoGroupAssistant', 'GroupAssistant', true],
-  ] as const)('is listed otherwise: %s', (category, kind, isSet) => {
-    const profiles = KWIMCache.getProfileManager()
-    const set = vi.spyOn(profiles, `set${kind}Cache`).mockReturnValue(undefined)
-    const store = vi.spyOn(profiles, `change${kind}Cache`).mockResolvedValue()
+  test('is muted, on top or put aside as on the other devices, also after the next start', async () => {
     const bareJID = { id: 'g1', type: 'groupchat' } as const
-    push(category, { bareJID })
-    push(category)
-    expect(set.mock.calls).toEqual([[{ ...bareJID, [`is${kind}`]: isSet }]])
-    expect(store.mock.calls).toEqual([[bareJID, isSet]])
-    expect(page.takeNames()).toEqual([`on${isSet ? 'Set' : 'Cancel'}${kind}`])
+    await keep('m1', 1, { from: inGroup })
+    const settings = () => {
+      const { mute, stick, groupAssistant } = KWIMCache.getGroupManager().get('g1')!
+      return [mute, stick, groupAssistant]
+    }
+    const storedSettings = async () => {
+      await world.pass()
+      const items = "'muteItems', 'stickItems', 'groupAssistantItems'"
+      return file
+        .rows(`SELECT value FROM cache WHERE keyword IN (${items})`)
+        .filter(row => (row as { value: string }).value.includes('g1')).length
+    }
+    for (const category of ['setMute', 'setStick', 'setIntoGroupAssistant']) push(category, { bareJID })
+    expect([settings(), digests().getConversation('g1')?.parent?.length]).toEqual([[true, true, true], 1])
+    await vi.waitFor(async () => expect(await storedSettings()).toBe(3))
+    for (const category of ['cancelMute', 'cancelStick', 'cancelFromGroupAssistant'])
+      push(category, { bareJID })
+    expect([settings(), digests().getConversation('g1')?.parent]).toEqual([[false, false, false], undefined])
+    await vi.waitFor(async () => expect(await storedSettings()).toBe(0))
+    push('setMute')
+    const kinds = ['Mute', 'Stick', 'GroupAssistant']
+    const told = ['onSet', 'onCancel'].flatMap(name => kinds.map(kind => name + kind))
+    expect(page.takeNames()).toEqual(told)
   })
 })
 

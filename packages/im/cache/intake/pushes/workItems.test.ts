@@ -4,7 +4,7 @@ import { openDatabase } from '#im/database/testing/openDatabase'
 import { KWIMCache } from '../..'
 import { createListeningPage } from '../../testing/listeningPage'
 import { createTestCache } from '../../testing/testCache'
-import { IMTodo } from '../../todos/todo'
+import type { IMTodo } from '../../todos/todo'
 import { onTransparentMessage } from '.'
 
 let file: ReturnType<typeof openDatabase>
@@ -22,22 +22,6 @@ const push = (category: string, attributes: Push['attributes'] = {}) =>
   onTransparentMessage({ id: '', type: 'chat', from: 'service', to: '1001', category, attributes })
 
 describe('to-dos', () => {
-  beforeEach(() => {
-    const todos = KWIMCache.getTodoManager()
-    vi.spyOn(todos, 'updateCache').mockImplementation(update => {
-      const id = String(update.primaryId ?? update.id)
-      const todo = todos.get(id) ?? todos.set(id, new IMTodo())!
-      todo.build({ ...update, id })
-      KWIMCache.getDigestManager().updateCache({ type: 'todo', message: todo })
-      return todo
-    })
-    vi.spyOn(todos, 'removeCache').mockImplementation(id => {
-      const todo = todos.get(id)
-      todos.remove(id)
-      return todo
-    })
-  })
-
   const entry = () => KWIMCache.getDigestManager().getTodoDigest()
   const stored = () => file.rows('SELECT primaryId, doneStatus, readTs, webUrl FROM todoMessage')
   const counts = { todoCount: 2, unReadCount: 9, unReadCountV2: 0 }
@@ -111,21 +95,31 @@ describe('notices', () => {
   })
 
   test('tell which notifications were read, here and on other devices', async () => {
-    const notices = KWIMCache.getNotifyManager()
-    const toggle = vi.spyOn(notices, 'toggleStatus').mockReturnValue()
-    const toggleAll = vi.spyOn(notices, 'toggleStatusAll').mockReturnValue()
-    vi.spyOn(notices, 'getNotifyUnread').mockImplementation(({ success }) => success?.({ unread: 7 }))
+    world.answers.chat.getNotifyUnread = ({ success }) => success?.({ unread: 7 })
     const utime = world.clock.now()
+    for (const [n, notifyId] of ids.entries()) {
+      KWIMCache.getMessageManager().updateCache({
+        id: `m${n}`,
+        type: 'pubaccount',
+        from: { room: 'notify_app', roster: '' },
+        dateline: n + 1,
+        data: { content: notifyId, contentType: 2, extend: { notifyId } },
+      })
+    }
+    const listed = () =>
+      KWIMCache.getNotifyManager()
+        .getMessageList('notify_app', 'unread')
+        .map(({ notifyId }) => notifyId)
 
     notice('notify_work_status_change', { status: 'READ', notifyIds: ['n1'], unread: 2 })
     await world.pass()
     expect([statuses()[0], unread()]).toEqual([{ id: 'n1', status: 'READ', utime }, 2])
-    expect(toggle).toHaveBeenLastCalledWith({ from: 'notify_app', notifyId: 'n1', status: 'read' })
+    expect(listed()).toEqual(['n2', 'n3'])
 
     notice('notify_work_status_change', { status: 'READ', updateType: 'all', unread: 0 })
     await world.pass()
     expect([statuses(), unread()]).toEqual([ids.map(id => ({ id, status: 'READ', utime })), 0])
-    expect(toggleAll).toHaveBeenCalledExactlyOnceWith('notify_app')
+    expect(listed()).toEqual([])
 
     notice('notify_delete', { notifyIds: ['n3'] })
     await world.pass()
