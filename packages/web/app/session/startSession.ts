@@ -114,6 +114,10 @@ export function startSession(router: Router): () => void {
     startObservers(),
     watch(() => store.userInfo.vlt_access_token, forgetOldSessions),
     watch(
+      () => useCommonStore().language,
+      texts => KWIMCache.updateLanguage(texts),
+    ),
+    watch(
       () => useCommonStore().callParams,
       params => void attempt('执行调用参数', () => dispatchCallParams(params)),
     ),

@@ -172,7 +172,7 @@ describe('a conversation', () => {
     world.answers.chat.getDigestVersion = ({ ids, success }) =>
       success?.({ [ids[0]!]: { readVersion: 7, sessionVersion: 9 } })
     world.answers.chat.getHistoryMessage = ({ success }) =>
-      success?.({ list: [{ ...newest, data: { content: '在吗', contentType: 2 } }] } as never)
+      success?.({ list: [{ ...newest, data: { content: '在吗', contentType: 2 } }] } as never, [])
     open('1004')
     await world.pass(10)
     expect(digests().get('1004')).toMatchObject({ unreadNum: 2, digest: '在吗' })
