@@ -1,8 +1,8 @@
 import { type NewWindowRequest } from '#constant/events'
 import { type PageDownload } from '#constant/records'
 import { type AppEditorScene } from './constants'
-import { type Attributes, type Push } from './records'
 import { notBuilt, notBuiltWork } from './notBuilt'
+import { type Attributes, type Push, type SpaceRecord } from './records'
 import { type StrongDialogCard, type StrongDialogTarget } from './strongDialog'
 
 export interface OpenLinkOptions {
@@ -119,6 +119,8 @@ export const pageActions = {
   openNavMenu: action<MenuEntry>('openNavMenu'),
   showErrorBox: action<ErrorBoxOptions>('showErrorBox'),
   openSafeGuardDialog: action<SafeGuardConfig, { close: () => void }>('openSafeGuardDialog'),
+  /** Makes the client work for another space, or for the identity there that the record names. */
+  switchSpace: action<SpaceRecord>('switchSpace'),
   /** Acts on what a link or another program asks of the client. */
   dispatchCallParams: action<Record<string, unknown> | null>('dispatchCallParams'),
   /** Asks the service what these members are doing; without ids, everyone with a single chat in the list. */

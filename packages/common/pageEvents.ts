@@ -81,7 +81,8 @@ interface FrameEvents {
   toggleChooseOwnness: [show?: boolean, left?: string]
   /** A status id edits that status, "add" makes a new one. */
   initOwnness: [status?: string | number]
-  cleanLocalData: [push: Push]
+  /** Something changed at the service. In a group the sender stands beside the room. */
+  cleanLocalData: [push: { from: string | { roster: string }; attributes: Attributes }]
   getGroupInfoByImGroupId: [groupIds: string[]]
   checkUserHasCommonTenant: [memberId: string]
   'bus:quitAndInstall': []

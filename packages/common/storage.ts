@@ -138,6 +138,9 @@ export const storageKeyStarts = {
   navigation: 'NAV_MENU_',
   noCommonTenant: 'noCommonTenantRosterId_',
   imCache: 'TQE_',
+  /** Of the expression panel; the tenancy of the message service follows. */
+  expressions: 'TQE_EXPRESSION_CONTENT',
+  expressionTabs: 'TQE_EXPRESSION_TAB',
   recentEmoji: 'Recent_Use_Emoji_',
   trackerToken: 'JIRA_APP_2024_',
   lightApps: 'LIGHT_APP__',

@@ -43,17 +43,20 @@ export function highlightText(markup: string, highlights: { text?: string; color
   }, markup)
 }
 
-/** Markup that shows a text as it is, with the keyword coloured wherever it stands, in capitals or not. */
-export function markKeyword(text: string, keyword: string): string {
-  if (!keyword) return htmlEscape(text)
+/** The text in pieces: every second one is the keyword, in capitals or not. */
+export function splitAtKeyword(text: string, keyword: string): string[] {
+  if (!keyword) return [text]
   const literally = keyword.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')
-  return text
-    .split(new RegExp(`(${literally})`, 'gi'))
+  return text.split(new RegExp(`(${literally})`, 'gi'))
+}
+
+/** Markup that shows a text as it is, with the keyword coloured wherever it stands. */
+export const markKeyword = (text: string, keyword: string): string =>
+  splitAtKeyword(text, keyword)
     .map((part, index) =>
       index % 2 ? `<span style="color: #588CE9;">${htmlEscape(part)}</span>` : htmlEscape(part),
     )
     .join('')
-}
 
 /** One to three runs of digits with short separators between them. */
 export const isPhoneNumber = (text: string) =>

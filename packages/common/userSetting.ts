@@ -48,8 +48,8 @@ export interface UserSetting {
   superGroup?: boolean
   xtbg?: number | boolean
   superEntrance?: boolean
-  advancedSpeech?: number
-  securityInspection?: number
+  advancedSpeech?: number | boolean
+  securityInspection?: number | boolean
 }
 
 export const defaultUserSetting = {

@@ -41,6 +41,15 @@ export interface WatermarkConfig {
   }
 }
 
+/** What the tenant shows on the login page; each part counts only when it is the tenant's own. */
+export interface LoginBanners {
+  isPcLoginAdCustom?: number
+  loginBanner?: unknown[]
+  isPcLogoCustom?: number
+  /** The title is a JSON text with one title for each language. */
+  logoBanner?: { icon: string; title: string }
+}
+
 /** An application that the conversation list offers to start. */
 export interface QuickPlugin {
   name: string
@@ -79,6 +88,12 @@ export const common = {
   }) => call.get<SpaceSwitch>('/sorrel-ec-base/tenant/pc/qz/info/switchSpace', query, { signed: true }),
 
   getWatermarkConfig: () => call.get<WatermarkConfig>(servicePath('watermarkConfig'), {}, { signed: true }),
+
+  getPcLoginBanners: () => call.get<LoginBanners>('/ombra-vortl-portal/banner/pc/api/v3/getPcLoginBanners'),
+
+  /** The code of the group of tenants that this one belongs to. */
+  getTenantGroupCode: (query: { tenantId?: string }) =>
+    call.get<string>('/sorrel-ec-base/nluser/web/tgcode', query),
 
   getPluginList: () =>
     call.get<QuickPlugin[]>('/ombra-vortl-portal/apply/pc/api/v3/app/pcPluginList', {}, { signed: true }),

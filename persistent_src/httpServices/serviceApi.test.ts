@@ -29,6 +29,8 @@ describe('common', () =>
       'signed GET /sorrel-ec-base/tenant/pc/qz/info/switchSpace?qzId=77&identity=3&accessToken=t&systemLanguage=en_US&doubleCheckFlag=false',
     ],
     getWatermarkConfig: [[], 'signed GET /sorrel-ec-base/chosen/watermarkConfig'],
+    getPcLoginBanners: [[], 'GET /ombra-vortl-portal/banner/pc/api/v3/getPcLoginBanners'],
+    getTenantGroupCode: [[{ tenantId: 'other' }], 'GET /sorrel-ec-base/nluser/web/tgcode?tenantId=other'],
     getPluginList: [[], 'signed GET /ombra-vortl-portal/apply/pc/api/v3/app/pcPluginList'],
     getCreateScheduleUrl: [
       [],

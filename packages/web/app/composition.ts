@@ -77,6 +77,11 @@ function connectActions(router: Router) {
     async () => (await import('#web/login/safeGuard/openSafeGuardDialog')).openSafeGuardDialog,
   )
   pageActions.openNavMenu.ownedBy(async () => (await import('./frame/openNavMenu')).openNavMenu(router))
+  pageActions.switchSpace.ownedBy(async () => {
+    const { openMultiVerifyDialog } = await import('#web/login/verify/openMultiVerifyDialog')
+    const { switchSpace } = await import('./tenant/switchSpace')
+    return space => switchSpace(space, openMultiVerifyDialog)
+  })
   pageActions.dispatchCallParams.ownedBy(
     async () => (await import('./requests/callParams')).dispatchCallParams,
   )

@@ -12,7 +12,7 @@ const commonAssistant = 'ipa_d211a954-b5cf-4080-9124-009099791388'
  * Any member can have the service pass on any push. What gives something away, or changes where the client connects
  * to, is therefore not done for another member. Members have numbers; the service and its assistants have names.
  */
-export function isFromOtherMember({ from }: Push) {
+export function isFromOtherMember({ from }: { from: string | { roster: string } }) {
   const sender = typeof from === 'string' ? from : from.roster
   return /^\d+$/.test(sender) && sender !== KWIMCache.chat.getUserID()
 }

@@ -1,15 +1,44 @@
-import { shallowRef } from 'vue'
-import { notBuiltWork } from '#common/notBuilt'
+import { onScopeDispose, shallowRef } from 'vue'
+import { $eventbus } from '#common/eventbus'
+import { pageActions } from '#common/pageActions'
 import { type SpaceRecord } from '#common/records'
+import { serviceApi } from '#http'
+import { getQzList as loadSpaces } from '../session/spaces'
+import { readIdentities } from './identities'
 
 /** The user's spaces, and the way from one to another without a new sign-in. */
 export function useSpaceSwitch() {
+  /** Empty until `getQzList` has loaded it. */
   const qzList = shallowRef<SpaceRecord[]>([])
+
+  async function getIdentityList() {
+    const identities = readIdentities(await serviceApi.common.getIdentityList())
+    qzList.value = qzList.value.map(space => {
+      const identityList = identities[space.tenantId]
+      return identityList?.length ? { ...space, identityList } : space
+    })
+  }
+
+  /** Resolves when the identities are there too. After a failure the list stays as it was. */
+  async function getQzList() {
+    let isLoaded = false
+    await loadSpaces(spaces => {
+      qzList.value = spaces
+      isLoaded = true
+    })
+    if (isLoaded) await getIdentityList()
+  }
+
+  /** Another identity is in use now. */
+  const refresh = () => void (qzList.value.length && getQzList())
+  $eventbus.$on('onSpaceChanged', refresh)
+  onScopeDispose(() => $eventbus.$off('onSpaceChanged', refresh))
+
   return {
-    /** Empty until `getQzList` has loaded it. */
     qzList,
-    getQzList: (): Promise<void> => notBuiltWork('getQzList'),
+    getQzList,
+    getIdentityList,
     /** To the space, or to the identity there that the record names. Resolves when the page works for it. */
-    handleSwitchQz: (_space: SpaceRecord): Promise<void> => notBuiltWork('handleSwitchQz'),
+    handleSwitchQz: pageActions.switchSpace,
   }
 }

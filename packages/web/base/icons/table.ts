@@ -96,6 +96,7 @@ export const icons = {
   'icon-list_topping_normal': 'pin',
   'icon-instruction': 'info-circle',
   'icon-land': 'flag',
+  'icon-space': 'building',
   'icon-global': 'globe',
 
   // the client's own: windows, fields, composer

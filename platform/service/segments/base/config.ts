@@ -33,9 +33,9 @@ export const configRoutes: Routes = {
         enableKeys: 'username,mobileLast4',
         customText: '',
         size: 14,
-        angle: -20,
+        angle: 20,
         color: '#8a94a6',
-        opaque: 0.06,
+        opaque: 6,
       },
     }),
   'GET /config/pc/multiLang': call => {

@@ -1,0 +1,105 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { afterAll, beforeEach, expect, it, vi } from 'vitest'
+import { clientSession } from '#common/clientSession'
+import { $eventbus } from '#common/eventbus'
+import { type SpaceRecord } from '#common/records'
+import { fakeShell } from '#common/testing/fakeShell'
+import { connectService, startRecorder } from '#http/testing/recorder'
+import { createTestCache } from '#im/cache/testing/testCache'
+import { connectStore, useUserStore } from '#web/base'
+import { switchSpace } from './switchSpace'
+
+const space = (id: string): SpaceRecord => ({
+  id,
+  name: `Space ${id}`,
+  tenantId: `t${id}`,
+  identity: `i${id}`,
+})
+const refusals: Record<string, object> = {
+  8: { code: 7, message: '您不在该空间中', data: { extendErrorMsg: { doubleLoginList: [] } } },
+  9: {
+    code: 7,
+    message: '需要验证',
+    data: { extendErrorMsg: { doubleLoginList: [{ loginDoubleType: 'TFA_WAY_MFA' }], doubleToken: 'D' } },
+  },
+}
+const accepted = {
+  deptId: 'd',
+  vltAccessTokenVersion: 'v',
+  a00info: { defaultLocale: 'en_US' },
+  hostList: ['x.example'],
+  mdc: {},
+}
+
+/** What happened, in its order. */
+const log: string[] = []
+const service = await startRecorder(({ path, query, headers }) => {
+  const name = path.split('/').at(-1)
+  if (name === 'tenantSetting') log.push(`settings of ${headers.tenantid}`)
+  if (name !== 'switchSpace') return { body: { code: 0, data: {} } }
+  log.push(`switch to ${query.qzId}`)
+  return { body: refusals[query.qzId!] ?? { code: 0, data: accepted }, delay: query.qzId === '1' ? 50 : 0 }
+})
+afterAll(() => service.stop())
+
+$eventbus.$on('onSpaceChanged', () => log.push('changed'))
+const openDialog = vi.fn<Parameters<typeof switchSpace>[1]>()
+
+beforeEach(() => {
+  connectService(service.url)
+  setActivePinia(createPinia())
+  connectStore()
+  createTestCache()
+  const shell = fakeShell({
+    'korvane.setContext'({ spaceId, apiDomains }) {
+      if (spaceId) log.push(`context ${spaceId}`)
+      if (apiDomains) log.push('domains')
+    },
+    'set-cookie': () => (log.push('cookies'), { success: true as const }),
+    'seal-text': ({ text }) => text,
+  })
+  Object.assign(globalThis, shell)
+  const userInfo = { member_id: '1001', token: 'T', tenant_id: 'home', qz_id: '7', waterMarkUrl: 'old' }
+  useUserStore().update_userinfo({ userInfo })
+  log.length = 0
+  document.body.innerHTML = ''
+})
+
+const button = (text: string) =>
+  [...document.querySelectorAll('button')].find(({ textContent }) => textContent?.trim() === text)
+const arrival = (id: string) => [`context ${id}`, 'cookies', 'domains', `settings of t${id}`, 'changed']
+
+it('lets the page hear of a new space once all of it is in place, one switch after the other', async () => {
+  await Promise.all([switchSpace(space('1'), openDialog), switchSpace(space('2'), openDialog)])
+  expect(log).toEqual(['switch to 1', ...arrival('1'), 'switch to 2', ...arrival('2')])
+  const { userInfo } = useUserStore()
+  expect(userInfo).toMatchObject({
+    member_id: '1001',
+    qz_name: 'Space 2',
+    qz_id: '2',
+    tenant_id: 't2',
+    identityId: 'i2',
+    dept_id: 'd',
+    vlt_access_token: 'v',
+    defaultLocale: 'en_US',
+    waterMarkUrl: '',
+  })
+  expect(clientSession.getUnLoginUser()).toMatchObject({ qz_id: '2', token: 'T' })
+})
+
+it('stays where it is when the service refuses, and says why', async () => {
+  await switchSpace(space('8'), openDialog)
+  expect([log, useUserStore().userInfo.qz_id]).toEqual([['switch to 8'], '7'])
+  expect(document.body.textContent).toContain('您不在该空间中')
+})
+
+it('goes on with the second factor that a space asks for', async () => {
+  await switchSpace(space('9'), openDialog)
+  expect(openDialog).not.toHaveBeenCalled()
+  button('确定')?.click()
+  const [request] = openDialog.mock.lastCall!
+  expect(request).toMatchObject({ doubleToken: 'D', qzInfo: { id: '9' } })
+  expect(log).toEqual(['switch to 9'])
+  request.success(accepted)
+  await vi.waitFor(() => expect(log).toEqual(['switch to 9', ...arrival('9')]))
+})
