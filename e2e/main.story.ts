@@ -52,6 +52,24 @@ it('brings the whole session to life: the connection, the conversations, the set
   await until('the groups', async () => (await rowsOf('groupInfo')) > 3)
 })
 
+it('tells of a message that comes in the background, and opens its conversation', async () => {
+  const badge = () => page.$eval('.app-summary .menu-badge.count', found => Number(found.textContent))
+  const shows = (unread: number) =>
+    until(`${unread} unread messages`, async () => (await badge().catch(() => 0)) === unread)
+  // what waits for him in the sample company
+  await shows(6)
+  await login.says('李四')
+  await page.evaluate(() => korvane.invoke('win-minimize'))
+  service.control.message({ from: 2001, to: 1001, content: '晚上一起吃饭吗' })
+  const notice = await until('the notice', async () => (await client.stage.look()).notices.at(-1))
+  expect(notice).toMatchObject({ title: '李四', body: '晚上一起吃饭吗' })
+  await shows(7)
+
+  await client.stage.clickNotice()
+  await login.opens('/main/im/2001/chat/0')
+  await until('the window', () => page.evaluate(() => korvane.invoke('win-isFocused')))
+})
+
 it('connects again by itself, and does not press a service that is in trouble', async () => {
   const path = '/sorrel-ec-base/nluser/pc/getEcAccessToken'
   service.control.forgetRequests()

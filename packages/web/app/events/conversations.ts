@@ -3,7 +3,7 @@ import { textOf } from '#common/json'
 import { pageActions } from '#common/pageActions'
 import { type CacheOptions, KWIMCache, type Peer } from '#im/cache'
 import { type IMGroup } from '#im/cache/groups/group'
-import { config, useMainStore } from '#web/base'
+import { useMainStore } from '#web/base'
 import { processCopilotData } from '../lists/assistants'
 import { initMsgCagegoryGroup } from '../lists/categories'
 import { getGroupInfoByImGroupId } from '../requests/groupInfo'
@@ -56,7 +56,7 @@ function dropDraft({ id }: IMGroup) {
 }
 
 /** What the list of conversations, the chats and the assistants' panels hear. */
-export const conversationEvents = ({ openConversation }: Surroundings) =>
+export const conversationEvents = ({ isMac, openConversation }: Surroundings) =>
   ({
     // the list
     onDigestUpdated: () => debounceUpdateDigest(),
@@ -73,7 +73,7 @@ export const conversationEvents = ({ openConversation }: Surroundings) =>
       const totals = { unreadTotalNum, unreadAiTotalNum }
       blink()
       Object.assign(useSessionStore(), totals)
-      if (config.platform.isMac) setUnreadNum(totals)
+      if (isMac) setUnreadNum(totals)
       $eventbus.$emit('unreadNumChanged', totals)
     },
     onMsgCustomUpdate: () => initMsgCagegoryGroup(),

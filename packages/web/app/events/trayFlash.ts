@@ -1,13 +1,12 @@
 import { askShell } from '#common/shell'
 import { type Digest, KWIMCache } from '#im/cache'
+import { isMuted } from '#im/cache/digests/order'
 
 interface TrayFlashParts {
   entries: () => Digest[]
   /** How many conversations ask for attention; with none the tray rests. */
   flash: (count: number | false) => Promise<void>
 }
-
-const isMuted = ({ from }: Digest) => Boolean(from && 'mute' in from && from.mute)
 
 /** The tray blinks while conversations have more unread messages than when the window lost the focus. */
 export function createTrayFlash({ entries, flash }: TrayFlashParts) {
