@@ -241,9 +241,10 @@ export class IMGroup extends BaseList<IMGroupMember> {
   }
 
   setSpace(space?: Space): void {
-    if (!space) return
-    this.space = space
-    this.spaceName = space.name || ''
+    const spaceName = space?.name || ''
+    if (!space || (this.space === space && this.spaceName === spaceName)) return
+    Object.assign(this, { space, spaceName })
+    KWIMCache.changed(this)
   }
 
   setMaxUser({ maxUsers }: { maxUsers?: number }): void {

@@ -117,6 +117,8 @@ test('loads a group once for all who ask, from the services when it is not store
   expect(heard.mock.calls).toEqual([['first'], ['second'], ['研发群']])
   expect(group).toMatchObject({ gid: '7', groupType: 'group', spaceId: '12', querying: false })
   expect(callsOf('digest.insertGropinfo')).toEqual([expect.objectContaining({ id: 'g1', name: '研发群' })])
+  const business = { imGroupId: 'g1', gid: '7', groupType: 1, qzId: '12' }
+  expect(callsOf('groupDBManager.updateGroupCate')).toEqual([expect.objectContaining(business)])
   expect(updated).toHaveBeenCalledOnce()
   expect(await groups.getGroupByGid('7')).toBe(group)
 })
@@ -232,6 +234,39 @@ test('joins and creates groups', () => {
   askedFor('joinChatGroup')[0]!.success!({ id: 'g2' })
   askedFor('createChatGroup')[0]!.success!({ id: 'g3', name: '新群', creater: me })
   expect(success.mock.calls.slice(1)).toEqual([[groups.get('g2')], [groups.get('g3')]])
+})
+
+test('whoever stands in for the service is asked in its place, and given all that the caller says', () => {
+  const { groups, asked } = createGroup()
+  const cases: [name: string, options: object, sent: object][] = [
+    ['createChatGroup', { name: '新群', qz_id: '12' }, { name: '新群', members: [], qz_id: '12' }],
+    ['joinChatGroup', { id: 'g3', sign: 's' }, { id: 'g3', sign: 's' }],
+    ['getQRCodeCode', { groupid: 'g1', userid: me }, { mucid: 'g1', userid: me }],
+    ['setIsolateMode', { id: 'g1', private: true, gid: '7' }, { mucid: 'g1', private: true, gid: '7' }],
+    ['switchBanned', { id: 'g1', open: false }, { mucid: 'g1', type: 'delete' }],
+  ]
+  for (const [name, options, sent] of cases) {
+    const [handleFun, success] = [vi.fn(), vi.fn()]
+    const operations = groups as unknown as Record<string, (options: object) => void>
+    operations[name]!({ ...options, handleFun, success })
+    expect([name, handleFun.mock.calls]).toEqual([name, [[expect.objectContaining(sent)]]])
+    handleFun.mock.calls[0]![0].success({ id: 'g2' })
+    expect([name, success.mock.calls.length]).toEqual([name, 1])
+  }
+  expect(asked.filter(({ name }) => cases.some(([operation]) => operation === name))).toEqual([])
+})
+
+test('what the service answers after the user has signed out is dropped', () => {
+  const { cache, groups, askedFor } = createGroup()
+  const success = vi.fn()
+  groups.joinChatGroup({ id: 'g2', success })
+  cache.getRosterManager().getRostersPresence({ success })
+  cache.getRosterManager().updateCommonTenant({ id: '2', hasCommonTenant: false })
+  cache.destory()
+  askedFor('joinChatGroup')[0]!.success!({ id: 'g2' })
+  askedFor('getRostersPresence')[0]!.success!([{ userid: '2', presence: [] }] as never)
+  expect([success.mock.calls, groups.length, cache.getRosterManager().length]).toEqual([[], 0, 0])
+  expect(cache.getRosterManager().noCommonTenantRosterId).toEqual(Object.create(null))
 })
 
 test('takes stored members while they are all there, and a whole list of the service in their place', async () => {

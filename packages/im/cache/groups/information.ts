@@ -80,11 +80,29 @@ async function askForBusiness(id: string): Promise<GroupUpdate> {
 export function applyInfo(group: IMGroup, info: GroupUpdate): void {
   const { id } = group
   void group.build(info)
-  void KWIMCache.database.digest.insertGropinfo({ ...(info as GroupInfoRecord), id })
+  void store(group, info)
   const digests = KWIMCache.getDigestManager()
   const entry = digests.get(id) && digests.updateCache({ id, type: 'groupchat' })
   if (entry) KWIMCache.onDigestUpdated(entry)
   answer(group)
+}
+
+/** A new row knows nothing of what the business service has told, now or earlier. */
+async function store(group: IMGroup, info: GroupUpdate): Promise<void> {
+  const { digest, groupDBManager } = KWIMCache.database
+  const { id, gid, groupTypeNum: groupType, spaceId: qzId } = group
+  const { ytenantId, businessId, groupLabelId, superFlag } = group
+  await digest.insertGropinfo({ ...(info as GroupInfoRecord), id })
+  await groupDBManager.updateGroupCate({
+    imGroupId: id,
+    gid,
+    groupType,
+    qzId,
+    ytenantId,
+    businessId,
+    groupLabelId,
+    superFlag,
+  })
 }
 
 function answer(group: IMGroup): void {

@@ -1,8 +1,8 @@
 import { logger } from '#common/logger'
 import type { Callbacks, KWIMChat } from '#im/client'
 import { KWIMCache } from '../cache'
-import { inSession } from '../digests/session'
 import type { Announcement, GroupUpdate } from '../types'
+import { ask } from './ask'
 import type { IMGroup } from './group'
 import type { GroupChanges, GroupRequest } from './records'
 
@@ -12,16 +12,14 @@ const anyone: Right = () => true
 const owner: Right = group => group.isMyselfOwner()
 const administrator: Right = group => owner(group) || group.isMyselfAdmin()
 
-type Send = (options: object) => void
-
 const groups = () => KWIMCache.getGroupManager()
 
 const merge = (group: IMGroup, update: GroupUpdate) =>
   groups().updateCache({ ...update, id: group.id, strong: true }) ?? group
 
 /**
- * Something that the user does to a group. Whoever may not do it is told at once; else the service is asked, or
- * `handleFun` in its place. What its reply changes, and what `success` hears, says `apply`.
+ * Something that the user does to a group. Whoever may not do it is told at once; else the service is asked. What its
+ * reply changes, and what `success` hears, says `apply`.
  */
 const change =
   <Options extends GroupRequest, Result>(
@@ -30,16 +28,11 @@ const change =
     apply: (group: IMGroup, reply: GroupUpdate, options: Options) => Result,
   ) =>
   (options: Options & Callbacks<Result>): void => {
-    const { handleFun, ...sent } = options
     const group = groups().get(options.to || options.id || '')
     if (!group || !may(group, options)) return options.error?.()
-    const send = handleFun ?? (KWIMCache.chat[request] as Send)
-    send({
-      ...sent,
-      to: group.id,
-      success: inSession((reply?: GroupUpdate) => options.success?.(apply(group, reply ?? {}, options))),
-      error: options.error,
-    })
+    ask<GroupUpdate>(request, options, { to: group.id }, (reply = {}) =>
+      options.success?.(apply(group, reply, options)),
+    )
   }
 
 /** The group is no longer one of the user's. */
@@ -55,32 +48,24 @@ const announced = (group: IMGroup, announcement: unknown) =>
   merge(group, { announcement: announcement as Announcement })
 
 export const groupChanges = (): GroupChanges => ({
-  createChatGroup({ members = [], success, error, ...options }) {
-    if (!members.length && !options.name) return error?.()
-    KWIMCache.chat.createChatGroup({
-      ...options,
-      members,
-      success: inSession(reply => {
-        const update = { ...(reply as GroupUpdate), strong: true, loadedInfo: true }
-        const group = groups().updateCache(update)
-        if (group) success?.(group)
-        else error?.()
-      }),
-      error,
+  createChatGroup(options) {
+    const { members = [], name, success, error } = options
+    if (!members.length && !name) return error?.()
+    ask<GroupUpdate>('createChatGroup', options, { members }, reply => {
+      const group = groups().updateCache({ ...reply, strong: true, loadedInfo: true })
+      if (group) success?.(group)
+      else error?.()
     })
   },
 
-  joinChatGroup({ id, success, error }) {
+  joinChatGroup(options) {
+    const { id, success, error } = options
     if (!id) return error?.()
     const known = groups().get(id)
     if (known) return success?.(known)
-    KWIMCache.chat.joinChatGroup({
-      id,
-      success: inSession(reply => {
-        const group = groups().updateCache({ id: reply.id || id })
-        if (group) success?.(group)
-      }),
-      error,
+    ask<GroupUpdate>('joinChatGroup', options, {}, reply => {
+      const group = groups().updateCache({ id: reply?.id || id })
+      if (group) success?.(group)
     })
   },
 
@@ -134,9 +119,10 @@ export const groupChanges = (): GroupChanges => ({
   updAnnounce: change('updAnnounce', administrator, announced),
   queryAnnouncePage: change('queryAnnouncePage', anyone, (_group, reply) => reply),
 
-  getQRCodeCode({ groupid, userid, success, error }) {
-    if (!groups().get(groupid)) return error?.()
-    KWIMCache.chat.getQRCodeCode({ mucid: groupid, userid, success, error })
+  getQRCodeCode(options) {
+    const { groupid: mucid, success, error } = options
+    if (!groups().get(mucid)) return error?.()
+    ask('getQRCodeCode', options, { mucid }, reply => success?.(reply))
   },
 
   setAdmins({ id, to, adminIds, assignAdminTime, success, error }) {

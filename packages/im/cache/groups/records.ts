@@ -92,7 +92,7 @@ export interface GroupChanges {
     grade?: boolean
     members?: string[]
   }>
-  getQRCodeCode: (options: { groupid: string; userid?: string } & Callbacks) => void
+  getQRCodeCode: Change<{ groupid: string; userid?: string }, unknown>
   modifyGroupNickName: Change<{ nickName: string; isOwner?: boolean }, string>
   assignmentAdministrator: Change<{ adminIds: string[] }, object>
   cancelAdministrator: Change<{ adminIds: string[] }, object>

@@ -1,10 +1,10 @@
 import { logger } from '#common/logger'
 import type { Callbacks, KWIMChat } from '#im/client'
 import { KWIMCache } from '../cache'
+import { ask } from './ask'
 import type { GroupRequest, GroupSettings } from './records'
 
 type Answer = Record<string, unknown>
-type Send = (options: object) => void
 
 /** Switches a setting of a cached group. A push brings the change itself, to every member. */
 const setting =
@@ -18,16 +18,13 @@ const setting =
     const id = options.id || options.to || ''
     const sent = KWIMCache.getGroupManager().get(id) && fields(options)
     if (!sent) return
-    const send = KWIMCache.chat[request] as Send
-    send({
-      mucid: id,
-      ...sent,
-      success: (answer?: Answer) => options.success?.(read(answer ?? {})),
-      error(err: unknown) {
-        logger.error({ message: failure, extra: { id, err } })
-        options.error?.(err)
-      },
-    })
+    function error(err: unknown) {
+      logger.error({ message: failure, extra: { id, err } })
+      options.error?.(err)
+    }
+    ask<Answer>(request, options, { mucid: id, ...sent, error }, (answer = {}) =>
+      options.success?.(read(answer)),
+    )
   }
 
 const nothing = () => undefined

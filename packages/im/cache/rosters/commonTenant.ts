@@ -7,9 +7,7 @@ import { ROSTER_SUBSCRIPTION_TYPE } from '../config/vocabulary'
  * again at its next start.
  */
 export function commonTenant() {
-  /** Ids come from outside. */
-  const strangers = Object.create(null) as Record<string, true>
-
+  const strangers = () => KWIMCache.getRosterManager().noCommonTenantRosterId
   const storageKey = () => storageKeyStarts.noCommonTenant + KWIMCache.chat.getUserID()
 
   /** Keeps the answer for a contact. True when that makes the contact a stranger. */
@@ -21,20 +19,18 @@ export function commonTenant() {
       KWIMCache.changed(roster)
     }
     const isStranger = !hasCommonTenant && roster.subscription !== ROSTER_SUBSCRIPTION_TYPE.BOTH
-    if (isStranger) strangers[id] = true
+    if (isStranger) strangers()[id] = true
     return isStranger
   }
 
   return {
-    noCommonTenantRosterId: strangers,
-
     updateCommonTenant({ id, hasCommonTenant }: { id: string; hasCommonTenant: boolean }): void {
-      if (learn(id, hasCommonTenant)) KWIMCache.storage.set(storageKey(), strangers)
+      if (learn(id, hasCommonTenant)) KWIMCache.storage.set(storageKey(), strangers())
     },
 
     updateCommonTenantByBatch(_: unknown, answers: Record<string, boolean>): void {
       for (const [id, hasCommonTenant] of Object.entries(answers)) learn(id, hasCommonTenant)
-      if (Object.keys(strangers).length) KWIMCache.storage.set(storageKey(), strangers)
+      if (Object.keys(strangers()).length) KWIMCache.storage.set(storageKey(), strangers())
       else KWIMCache.storage.remove(storageKey())
     },
   }

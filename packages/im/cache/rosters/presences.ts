@@ -1,5 +1,6 @@
 import type { Callbacks } from '#im/client'
 import { KWIMCache } from '../cache'
+import { inSession } from '../digests/session'
 import type { IMRoster } from './roster'
 
 /** Who is online. */
@@ -13,13 +14,13 @@ export const presences = () => ({
     if (!username.length) return error?.()
     KWIMCache.chat.getRostersPresence({
       username,
-      success(reports) {
+      success: inSession(reports => {
         for (const { userid, presence = [] } of reports) {
           // They are online when one of their devices is.
           rosters.updateCache({ id: userid, online: presence.some(({ available }) => available === 1) })
         }
         success?.(rosters.getOnlineRosterList())
-      },
+      }),
       error(reason) {
         for (const roster of rosters.getOnlineRosterList()) {
           roster.online = false

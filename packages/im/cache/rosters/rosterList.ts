@@ -15,6 +15,9 @@ export interface TenantAssistant {
   [field: string]: unknown
 }
 
+/** Ids come from outside. */
+const noIds = () => Object.create(null) as Record<string, true>
+
 /** The contacts, by user id: whoever has been met on any screen. */
 export class RosterStore extends BaseList<IMRoster> {
   /** One list for each relation. The lists stay the same. */
@@ -23,6 +26,8 @@ export class RosterStore extends BaseList<IMRoster> {
   )
   readonly follows = new BaseList<IMRoster>()
   aiAssist?: TenantAssistant[]
+  /** Who shares no tenant with the user, and is no friend. */
+  noCommonTenantRosterId = noIds()
   storaged?: Promise<StoredContact[]>
   /** Cancels the retry of cards that have not come. */
   getLocaler?: () => void
@@ -129,5 +134,6 @@ export class RosterStore extends BaseList<IMRoster> {
     this.follows.clear()
     for (const list of this.relations.values()) list.clear()
     this.storaged = this.aiAssist = undefined
+    this.noCommonTenantRosterId = noIds()
   }
 }
