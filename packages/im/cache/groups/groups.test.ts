@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import type { GroupMember, GroupRecord } from '#im/client'
+import { openDatabase } from '#im/database/testing/openDatabase'
 import { createTestCache } from '../testing/testCache'
 import type { GroupUpdate } from '../types'
 
@@ -356,4 +357,38 @@ test('lists stored groups by their kinds, the newest first', async () => {
   ]).toEqual([['b', 'a'], ['a'], ['d', 'sgroup_1_project_2']])
   answers.database.digest = { getGroupList: () => Promise.reject(new Error('locked')) }
   expect(await groups.getGroups()).toEqual([])
+})
+
+test('finds stored groups by their names and by those of their members', async () => {
+  const { DBManager, close } = openDatabase()
+  const { groups, group } = createGroup({ lastMessageDateline: 9 }, { DBManager })
+  const stored = { group_1_2: '研发一部', g1: '研发群', g2: '销售群', g3: '空的研发群' }
+  const rows = Object.entries(stored).map(([id, name]) => ({
+    id,
+    name,
+    numberOfMembers: id === 'g3' ? 0 : 1,
+  }))
+  await DBManager.digest.insertGropinfo(rows)
+  const members = { group_1_2: '王小美', g1: '李雷', g2: '研发经理' }
+  for (const [id, name] of Object.entries(members)) {
+    await DBManager.digest.insertGroupMemeber([{ member_id: '2', name }], id)
+  }
+  await DBManager.groupDBManager.updateGroupCate({ imGroupId: 'g2', groupType: 2, groupLabelId: 'l1' })
+
+  type Found = Awaited<ReturnType<typeof groups.queryInnerGroups>>
+  const read = (found: Found) =>
+    found.map(({ id, searchType, containMemberName }) => [id, searchType, containMemberName])
+  expect(read(await groups.queryInnerGroups('研发', []))).toEqual([['group_1_2', 'matchName', undefined]])
+  const common = await groups.queryCommonGroups('研发', [])
+  expect(read(common)).toEqual([
+    ['g1', 'matchName', undefined],
+    ['g2', 'containMember', '研发经理'],
+  ])
+  expect([common[0], common[1]!.groupType]).toEqual([group, 'cooperation'])
+  expect(read(await groups.queryCommonGroups('', ['2']))).toEqual([
+    ['g1', 'containMember', '李雷'],
+    ['g2', 'containMember', '研发经理'],
+  ])
+  expect(await groups.getGroupLabels()).toEqual(['l1'])
+  close()
 })
