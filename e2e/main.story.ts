@@ -70,6 +70,22 @@ it('tells of a message that comes in the background, and opens its conversation'
   await until('the window', () => page.evaluate(() => korvane.invoke('win-isFocused')))
 })
 
+it('keeps what others write, and what becomes of it', async () => {
+  const { id, sessionVersion } = service.control.message({ from: 2003, to: 1001, content: '晚上一起吃饭？' })
+  const count = (from: string) =>
+    page.evaluate(async sql => (await korvane.invoke('db.all', sql))?.length ?? 0, `SELECT id FROM ${from}`)
+  const isStored = (condition: string) => async () =>
+    (await count(`newMessage WHERE id = '${id}' AND ${condition}`)) === 1
+  await until('the message', isStored("matchText LIKE '%吃饭%'"))
+  await until(
+    'the conversation',
+    async () => (await count("digest WHERE id = '2003' AND lastMessage LIKE '%吃饭%'")) === 1,
+  )
+  const attributes = { packetId: id, sessionVersion, receiver: '1001' }
+  service.control.push({ member: 1001, from: 2003, category: 'revoke', attributes })
+  await until('the revocation', isStored("contentType = 13 AND matchText = ''"))
+})
+
 it('connects again by itself, and does not press a service that is in trouble', async () => {
   const path = '/sorrel-ec-base/nluser/pc/getEcAccessToken'
   service.control.forgetRequests()
