@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { type Service, startService } from '#service'
+import { knownRecords } from '..'
 import { createCacheMember } from '../testing/cacheMember'
 
 let service: Service
@@ -40,6 +41,16 @@ test('a group is created, changed and left, and its people are known by their na
   expect(group).toMatchObject({ name: '老项目', length: 3, owner: { id: '2001' } })
   const storedMembers = () => rows('SELECT memberId FROM groupMember WHERE groupId = ?', id).length
   await vi.waitFor(() => expect(storedMembers()).toBe(3))
+
+  await new Promise(infoLoaded => void groups.updateCache({ id, force: true, infoLoaded }))
+  const known = { kind: 'other', gid: groups.get(id)!.gid, businessId: undefined }
+  expect(known.gid).toMatch(/^\d+$/)
+  expect([knownRecords.findGroup(id), knownRecords.findVltUserId('3005')]).toEqual([known, 'u3005'])
+  await vi.waitFor(() =>
+    expect(rows('SELECT name, gid FROM groupInfo WHERE id = ?', id)).toEqual([
+      { name: '老项目', gid: known.gid },
+    ]),
+  )
 
   await ask(callbacks => groups.exitChatGroup({ to: id, ...callbacks }))
   expect(groups.get(id)).toBeUndefined()
