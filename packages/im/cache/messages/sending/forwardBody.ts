@@ -29,8 +29,8 @@ function forwardedFile(content: Fields, copy?: FileCopy): Fields {
   return {
     ...file,
     fileSysVersion: 1,
-    fid: newFid,
     fileEdit,
+    ...(newFid && { fid: newFid }),
     ...(newPath && { path: newPath, attachId: newPath }),
     ...(newSize && { size: newSize }),
     ...(name && { name }),
