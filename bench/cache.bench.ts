@@ -3,6 +3,8 @@ import { systemClock } from '#common/clock'
 import type { Idle } from '#common/idle'
 import type { KWIMChat, ParsedMessage } from '#im/client'
 import type { DBManager } from '#im/database'
+import { KWIMCache } from '#im/cache'
+import { conversation } from '#im/database/testing/messages'
 import { openDatabase } from '#im/database/testing/openDatabase'
 import { eventHandlers } from '#im/cache/intake/events'
 import { createTestCache } from '#im/cache/testing/testCache'
@@ -95,11 +97,11 @@ cache.destory()
 
 const { DBManager: stored, close } = openDatabase()
 await stored.digest.insertDigest(
-  Array.from({ length: conversations }, (_, conversation) => {
-    const message = messageOf(conversation, 1)
+  Array.from({ length: conversations }, (_, number) => {
+    const message = messageOf(number, 1)
     const { id, type, dateline, sessionVersion } = message
     return {
-      id: idOf(conversation),
+      id: idOf(number),
       type,
       state: 'exists',
       lastMsg: JSON.stringify({ ...message, packetId: id }),
@@ -120,4 +122,15 @@ async function load() {
   fresh.destory()
 }
 report('loading 2,000 conversations', await time(load, 5), 300)
+
+await stored.message.insertMessage(conversation(idOf(0), 1000))
+KWIMCache.getDigestManager().updateCache({ id: idOf(0), type: 'groupchat', sessionVersion: 1000 })
+const page = () =>
+  new Promise<unknown>((success, error) => {
+    KWIMCache.getMessageManager().removeMessageList(idOf(0))
+    const request = { id: idOf(0), type: 'groupchat', size: 20, success, error } as const
+    void KWIMCache.getMessageManager().getHistoryMessage(request)
+  })
+report('a page of 20 messages out of the local table', await time(page), 10)
+KWIMCache.destory()
 close()
