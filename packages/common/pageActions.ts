@@ -128,8 +128,6 @@ export const pageActions = {
   /** The tenant's assistants. Nothing when the request was left out or failed. */
   refreshSecretaryList: work<{ force?: boolean } | undefined, unknown[] | undefined>('refreshSecretaryList'),
   refreshRobotList: work<{ force?: boolean } | undefined, unknown>('refreshRobotList'),
-  /** Looks for new robots now, and from then on at intervals. The reason is for the log. */
-  tryToGetRobotList: work<number>('tryToGetRobotList'),
   /** A hosted page wants a window of its own. */
   handleWebWindowOpen: action<{ data: NewWindowRequest }>('handleWebWindowOpen'),
   /** How a download of a hosted page goes. */

@@ -115,7 +115,8 @@ interface ConversationListEvents {
   /** A conversation's id and type, or "all". */
   switchList: [id: string, type?: string]
   onMsgSort: [sorting: boolean]
-  onTodoSort: [sort: { flag: boolean; commit?: { resultArr: unknown[] } }]
+  /** 1 opens the dialog; closing it may bring a new order. */
+  onTodoSort: [sort: { flag?: boolean | number | string; commit?: { resultArr: unknown[] } }]
   addCustomSessions: [show: boolean, id?: string, name?: string, conversations?: CategoryMember[]]
   createCustomGroup: [
     conversation?: CategoryMember,

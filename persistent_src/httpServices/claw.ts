@@ -1,10 +1,20 @@
 import { call } from './call'
 import { type Paging } from './requestParts'
 
+export interface ClientRobot {
+  robotUserId?: string
+  name?: string
+  robotName?: string
+  logo?: string
+  type?: string
+  robotExplain?: string
+  [field: string]: unknown
+}
+
 /** Robots that run on a computer of their own. */
 export const claw = {
   getClientRobotList: ({ pageNum, pageSize }: Paging) =>
-    call.get<{ dataList?: Record<string, unknown>[] }>('/sorrel-ec-link/claw-robot/client/list', {
+    call.get<{ dataList?: ClientRobot[] }>('/sorrel-ec-link/claw-robot/client/list', {
       pageNum,
       pageSize,
     }),

@@ -88,9 +88,9 @@ function connectActions(router: Router) {
   pageActions.refreshWorkStatus.ownedBy(
     async () => (await import('./workStatus/refreshWorkStatus')).refreshWorkStatus,
   )
-  const assistants = () => import('./lists/assistants')
-  pageActions.refreshSecretaryList.ownedBy(async () => (await assistants()).refreshSecretaryList)
-  pageActions.refreshRobotList.ownedBy(async () => (await assistants()).refreshRobotList)
+  const secretaries = () => import('./lists/secretaries')
+  pageActions.refreshSecretaryList.ownedBy(async () => (await secretaries()).refreshSecretaryList)
+  pageActions.refreshRobotList.ownedBy(async () => (await secretaries()).refreshRobotList)
   const trayFlash = () => import('./events/trayFlash')
   pageActions.snapshotUnreadForFlash.ownedBy(async () => (await trayFlash()).snapshotUnreadForFlash)
   pageActions.clearTrayFlash.ownedBy(async () => (await trayFlash()).clearTrayFlash)

@@ -66,15 +66,21 @@ export const getGroupDigital = ({
     asItIs,
   )
 
+/** An assistant that every member of the tenant has. */
+interface TenantAssistant {
+  memberId: string
+  [field: string]: unknown
+}
+
 export const getDigitalInfoList = ({
   tenantId,
   ...options
-}: Session & { tenantId?: string } & Callbacks<{ superDigitalList?: Record<string, unknown>[] }>) =>
+}: Session & { tenantId?: string } & Callbacks<{ superDigitalList?: TenantAssistant[] }>) =>
   answer(
-    call.get<{ superDigitalList?: Record<string, unknown>[] }>(
-      '/sorrel-ec-link/group/pc/getDigitalInfoList',
-      { ...filled({ ytenantId: tenantId }), ...sessionQuery(options) },
-    ),
+    call.get<{ superDigitalList?: TenantAssistant[] }>('/sorrel-ec-link/group/pc/getDigitalInfoList', {
+      ...filled({ ytenantId: tenantId }),
+      ...sessionQuery(options),
+    }),
     options,
     asItIs,
   )

@@ -8,7 +8,7 @@ import { IMPubAccount } from './pubAccount'
 /** An AI assistant of the tenant, as the business service lists it. */
 export interface Agent {
   staffId: string
-  isPermission?: boolean
+  isPermission?: boolean | number
   name?: string
   avatar?: string
 }

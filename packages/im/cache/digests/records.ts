@@ -11,7 +11,6 @@ export interface GroupLabel {
 
 export interface CommonSecretary {
   staffId: string
-  [field: string]: unknown
 }
 
 export interface AgentRobotEntry {

@@ -6,13 +6,9 @@ import { vuexBridge } from '#common/vuexBridge'
 import { isError, serviceApi } from '#http'
 import { KWIMCache } from '#im/cache'
 import { useCommonStore } from '#web/base'
-import {
-  getCopilotPermission,
-  loadTenantAiAssistants,
-  removeAssistant,
-  tryToGetSecretaryList,
-} from '../lists/assistants'
 import { initMsgCagegoryGroup } from '../lists/categories'
+import { getCopilotPermission, removeAssistant } from '../lists/copilot'
+import { loadTenantAiAssistants, tryToGetRobotList, tryToGetSecretaryList } from '../lists/secretaries'
 import { dispatchCallParams } from '../requests/callParams'
 import { attempt } from './attempt'
 import { sendMsgToWidge } from './mainWindow'
@@ -46,7 +42,7 @@ const onNewSpace = 3
 function refreshAssistants(reason: number) {
   void attempt('检查副驾权限', getCopilotPermission)
   void attempt('刷新秘书列表', () => tryToGetSecretaryList(reason))
-  void attempt('刷新机器人列表', () => pageActions.tryToGetRobotList(reason))
+  void attempt('刷新机器人列表', () => tryToGetRobotList(reason))
   void attempt('加载租户智能助手', loadTenantAiAssistants)
 }
 

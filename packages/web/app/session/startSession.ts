@@ -14,6 +14,7 @@ import { KWIMChat } from '#im/client'
 import { useCommonStore, useTenantStore, useUserStore } from '#web/base'
 import { dataCallbacks } from '../events/dataCallbacks'
 import { surroundingsOf } from '../events/surroundings'
+import { stopTenantChecks } from '../lists/secretaries'
 import { dispatchCallParams } from '../requests/callParams'
 import { startObservers } from '../requests/observers'
 import { loadTenantSettings } from '../tenant/tenantSettings'
@@ -109,6 +110,7 @@ export function startSession(router: Router): () => void {
   void attempt('加载租户配置', loadTenantSettings)
   const ends = [
     () => clearTimeout(widgetTimer),
+    stopTenantChecks,
     whenIdle(() => void attempt('同步在线预览类型', initLocalWpslist)),
     listen(),
     startObservers(),

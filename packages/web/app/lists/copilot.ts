@@ -1,0 +1,105 @@
+import { $eventbus } from '#common/eventbus'
+import { fieldsOf, numberIn, recordsOf, textIn, textOf } from '#common/json'
+import { logger } from '#common/logger'
+import { isError, serviceApi } from '#http'
+import { type DigitalAiAssistant } from '#http/pile'
+import { KWIMCache } from '#im/cache'
+import { type Push } from '#im/client'
+import { useUserStore } from '#web/base'
+
+const type = 'digitalAiAssistantDigest'
+
+/** Whether the user may use the tenant's copilot assistants, and which ones stand in the list for the current space. */
+let permissOfCopilot = false
+const currentSpaceAss = new Set<string>()
+
+const drawList = () => void $eventbus.$emit('updateDigestList')
+const currentTenant = () => useUserStore().userInfo.tenant_id
+
+function setStates(id: string, { isTop, isNoDisturb }: { isTop?: unknown; isNoDisturb?: unknown }) {
+  const profiles = KWIMCache.getProfileManager()
+  const isGiven = (value: unknown) => value !== undefined && value !== null
+  if (isGiven(isTop)) profiles.setStickCache({ id, type, isStick: Boolean(isTop) })
+  if (isGiven(isNoDisturb)) profiles.setMuteCache({ id, type, isMute: Boolean(isNoDisturb) })
+}
+
+function addAssistant(assistant: DigitalAiAssistant) {
+  const { sysid: id, ctime, utime, seen, isTop = false, isNoDisturb = false } = assistant
+  const { qz_id: spaceId, tenant_id: tenantId, qz_name: spaceName } = useUserStore().userInfo
+  currentSpaceAss.add(id)
+  KWIMCache.getDigestManager().updateCache({
+    ...assistant,
+    id,
+    type,
+    dateline: ctime || utime,
+    unreadNum: seen ? 0 : 1,
+    spaceInfo: { spaceId, tenantId, spaceName },
+  })
+  setStates(id, { isTop, isNoDisturb })
+}
+
+async function updateDigitalAiAssistants() {
+  const tenantId = currentTenant()
+  const reply = await serviceApi.pile.getDigitalAiAssistants({ tenantId })
+  if (tenantId !== currentTenant()) return
+  if (isError(reply) || !reply) {
+    const result = isError(reply) ? reply.response : reply
+    logger.error({ message: '获取智能助手失败', extra: { param: { tenantId }, result } })
+  } else if (Array.isArray(reply)) reply.forEach(addAssistant)
+  drawList()
+}
+
+/** Takes the copilot assistants of the space that the user leaves, or may no longer see, out of the list. */
+export async function removeAssistant(): Promise<void> {
+  for (const id of currentSpaceAss) {
+    logger.info({ message: '删除摘要入口', extra: { id } })
+    KWIMCache.getDigestManager().removeCache(id)
+    drawList()
+  }
+  currentSpaceAss.clear()
+  permissOfCopilot = false
+}
+
+/** Whether the user may use the copilot; with it come the tenant's assistants. Without an answer all stays as it is. */
+export async function getCopilotPermission(): Promise<void> {
+  const tenantId = currentTenant()
+  const reply = await serviceApi.pile.getVpaOfDigestPms({ category: 'ai-copilot' })
+  if (isError(reply) || tenantId !== currentTenant()) return
+  permissOfCopilot = Boolean(reply?.update)
+  await (permissOfCopilot ? updateDigitalAiAssistants() : removeAssistant())
+}
+
+/** What the push says of the assistant's row in the list. */
+function changeOf({ content, ...attributes }: Push['attributes']) {
+  const { contentType, sender, name, avatar, seen, ctime, utime } = attributes
+  const text = textOf(attributes.plainContent) || textOf(fieldsOf(recordsOf(content)[0]?.data).text)
+  return {
+    id: textOf(attributes.sysid) || textOf(fieldsOf(content).sysid),
+    type,
+    dateline: numberIn(ctime) || numberIn(utime),
+    ...(seen !== undefined && seen !== null && { unreadNum: seen ? 0 : 1 }),
+    ...(contentType === 'SETTING'
+      ? { name: textIn(name), avatar: textIn(avatar) }
+      : textOf(sender).startsWith('EC.') && { plainContent: text }),
+  }
+}
+
+/** Something happened in the copilot, here or on another device. */
+export async function processCopilotData(push: Push): Promise<void> {
+  const { attributes } = push
+  const { ytenantId: packetTenantId, contentType, clientType, isTop, isNoDisturb } = attributes
+  const tenantId = currentTenant()
+  if (!packetTenantId || packetTenantId !== tenantId || !permissOfCopilot) {
+    const extra = { packetTenantId, tenantId, permissOfCopilot }
+    return logger.info({ message: '未更新数字助手摘要和转发透传', extra })
+  }
+  const change = changeOf(attributes)
+  if (change.id) {
+    const isUnknown = 'plainContent' in change && !KWIMCache.getAssistantManager().get(change.id)
+    if (contentType === 'SETTING') setStates(change.id, { isTop, isNoDisturb })
+    KWIMCache.getDigestManager().updateCache(change)
+    drawList()
+    if (isUnknown) void updateDigitalAiAssistants()
+  }
+  if (clientType !== 'PC') $eventbus.$emit('transparentMessageToCopilot', push)
+}

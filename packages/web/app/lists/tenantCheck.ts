@@ -1,0 +1,33 @@
+import { type Clock, systemClock } from '#common/clock'
+import { $eventbus } from '#common/eventbus'
+import { useUserStore } from '#web/base'
+import { attempt } from '../session/attempt'
+
+const window = 20 * 60_000
+
+/**
+ * Keeps a list of the current tenant fresh: once in 20 minutes, also when the user leaves the tenant and comes back
+ * meanwhile. `stop` ends that until the next check.
+ */
+export function createTenantCheck(name: string, refresh: () => Promise<unknown>, clock: Clock = systemClock) {
+  /** Tenant id → when its list is old. */
+  const due = new Map<string, number>()
+  let cancel = () => {}
+
+  function plan(delay: number) {
+    cancel()
+    cancel = clock.after(delay, () => void check())
+  }
+
+  async function check() {
+    const tenantId = useUserStore().userInfo.tenant_id ?? ''
+    const left = (due.get(tenantId) ?? 0) - clock.now()
+    if (left > 0) return plan(left)
+    due.set(tenantId, clock.now() + window)
+    plan(window)
+    await attempt(name, refresh)
+    $eventbus.$emit('updateDigestList')
+  }
+
+  return { check, stop: () => cancel() }
+}
