@@ -96,6 +96,7 @@ export const notBuiltPages = {
   OtherTenant: '我的其他企业',
   SpecialFocus: '特别关注',
   Friends: '我的好友',
+  SysSetting: '设置',
   FriendRequests: '新的好友',
   GroupPane: '群组',
   GroupList: '群组',

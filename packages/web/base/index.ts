@@ -6,6 +6,14 @@ export { type PortalTheme, applyPortalTheme, applyTheme, followSavedTheme } from
 export { applyZoomFactor, initZoomFactor } from './zoom'
 export { pageQuery } from './pageQuery'
 export { getTaskListUrl } from './taskListUrl'
+export {
+  clearTenantRecentUse,
+  filterRecentUseByNav,
+  getRecentApplications,
+  getRecentChats,
+  isNavMenuItem,
+  saveRecentUseItem,
+} from './recentUse'
 export { languageService } from './languageService'
 export { isControlPopup } from './theme/controls'
 export { type IconName, icons } from './icons/table'
@@ -56,6 +64,7 @@ export { default as FsInput } from './components/input/FsInput.vue'
 export { default as FsRadio } from './components/radio/FsRadio.vue'
 export { default as FsSwitch } from './components/switch/FsSwitch.vue'
 export { default as Tabs } from './components/tabs/Tabs.vue'
+export { default as FunctionIntroduction } from './components/functionIntroduction/FunctionIntroduction.vue'
 export { notBuiltPage } from './components/not-built/notBuiltPage'
 export { default as NoData } from './components/no-data/NoData.vue'
 export { default as VirtualList } from './components/virtualList/VirtualList.vue'

@@ -9,6 +9,27 @@ const entry = (serviceCode: string, name: string, order: number, icon: string) =
   selectedIcon: icon,
 })
 
+const applications: [code: string, name: string, english: string, icon: string][] = [
+  ['attendance', '考勤打卡', 'Attendance', 'clock-check'],
+  ['approval', '审批中心', 'Approvals', 'rubber-stamp'],
+  ['expenses', '费用报销', 'Expenses', 'receipt'],
+  ['meeting-rooms', '会议室预订', 'Meeting rooms', 'door'],
+  ['survey', '问卷调查', 'Surveys', 'list-check'],
+  ['training', '培训学习', 'Training', 'school'],
+]
+
+const applicationOf = (
+  url: string,
+  [serviceCode, serviceName, english, icon]: (typeof applications)[number],
+) => ({
+  serviceCode,
+  serviceName,
+  serviceNameMultiLangText: { zh_CN: serviceName, en_US: english },
+  serviceIcon: `${url}/static/icons/${icon}.svg`,
+  serviceType: 1,
+  url: `${url}/static/apps/${serviceCode}`,
+})
+
 const routes: Routes = {
   'GET /navbar/pc/api/v3/pc/menubar/menuitems': () => ({
     tenant: [
@@ -36,7 +57,10 @@ const routes: Routes = {
       pcUrl: `drumlet://${action}`,
       serviceCode,
     })),
-  'GET /apply/pc/api/v1/app/all/application': () => ({ content: { domain: [] } }),
+  'GET /apply/pc/api/v1/app/all/application': ({ backend }) => {
+    const sub = applications.map(application => applicationOf(backend.url, application))
+    return { content: { domain: [{ id: '1', name: '协同办公', code: 'office', type: 1, sub }] } }
+  },
   'GET /apply/pc/api/v1/app/common/serviceVO': () => [],
   'GET /apply/pc/api/v1/app/tenant/serviceVO': () => [],
   'GET /apply/pc/api/v1/app/tenant/version': () => ({ hasNew: false }),

@@ -25,7 +25,7 @@ export class AppRecord {
   serviceCode = ''
   name = ''
   serviceName = ''
-  serviceNameMultiLangText: Names | null = null
+  serviceNameMultiLangText: Names = undefined
   home = ''
   url = ''
   logo = ''

@@ -1,7 +1,7 @@
 import { vuexBridge } from '#common/vuexBridge'
 import { type AppCategory } from '#http/callbacks/applications'
 import { type AppRecord as AppRow, DBManager } from '#im/database'
-import { AppCache, type ListedApp } from './appCache'
+import { AppCache, type AppRecord, type ListedApp } from './appCache'
 
 export type StoredApp = ListedApp & Pick<AppRow, 'isCommon' | 'categoryId' | 'qzId'>
 
@@ -12,6 +12,12 @@ function readNames(names: ListedApp['serviceNameMultiLangText']) {
   } catch {
     return undefined
   }
+}
+
+/** An application's name in the page's language. */
+export function getAppName({ serviceNameMultiLangText, name, serviceName }: AppRecord) {
+  const { alias = '' } = vuexBridge.getLanguage()
+  return readNames(serviceNameMultiLangText)?.[alias] || name || serviceName
 }
 
 /** Fits the service's records to the screens, in their place, and keeps what they tell. */
@@ -55,4 +61,19 @@ export async function saveAppListToDb(apps: StoredApp[]): Promise<void> {
   }
   await DBManager.application.deleteAllApps()
   await DBManager.application.insertApps(apps)
+}
+
+/** What `saveAppListToDb` kept of the user's tenant, as the service sent it. */
+export async function readAppListFromDb(): Promise<ListedApp[]> {
+  const vltUserId = vuexBridge.getLogonUser()?.vlt_user_id
+  const rows = (await DBManager.application.queryApps({ conditions: { vltUserId } })) ?? []
+  return rows.map(row => ({
+    serviceCode: row.serviceCode ?? '',
+    serviceName: row.serviceName ?? '',
+    serviceNameMultiLangText: row.serviceNameMultiLangText ?? '',
+    serviceIcon: row.serviceIcon ?? '',
+    serviceType: row.serviceType ?? undefined,
+    tqeId: String(row.tqeId ?? ''),
+    url: row.url ?? '',
+  }))
 }

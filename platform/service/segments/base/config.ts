@@ -8,6 +8,32 @@ const languages = [
   ['en_US', 'English'],
 ]
 
+const notes = (...lines: string[]) => `<ul>${lines.map(line => `<li>${line}</li>`).join('')}</ul>`
+
+const versions = [
+  {
+    vercode: '8.5.0',
+    created: Date.parse('2026-05-12'),
+    zhDesc: notes('左侧导航栏可以展开，并显示最近使用的应用', '工作状态可以自定义图标和结束时间'),
+    enDesc: notes(
+      'The navigation can be widened and lists recently used apps',
+      'Your own icons for your status',
+    ),
+  },
+  {
+    vercode: '8.3.0',
+    created: Date.parse('2026-01-20'),
+    zhDesc: notes('消息可以稍后处理', '搜索结果按类别显示'),
+    enDesc: notes('Messages can wait until later', 'Search results by kind'),
+  },
+  {
+    vercode: '8.0.0',
+    created: Date.parse('2025-09-02'),
+    zhDesc: notes('全新的界面', '聊天记录的加载更快'),
+    enDesc: notes('A new look', 'Older messages load faster'),
+  },
+]
+
 /** What the company's administrator has set. */
 export const configRoutes: Routes = {
   'GET /config/pc/tenantSetting': () => ({
@@ -45,6 +71,6 @@ export const configRoutes: Routes = {
   'GET /config/pc/multiLangData': open(call => ({
     url: `${call.backend.url}/static/languages/${encodeURIComponent(call.text('language'))}.js`,
   })),
-  'GET /common/pc/version/list': () => [],
+  'GET /common/pc/version/list': () => versions,
   'GET /nluser/web/tgcode': () => '',
 }

@@ -1,9 +1,16 @@
+import { onBeforeUnmount } from 'vue'
 import { $eventbus } from '#common/eventbus'
+import { whenIdle } from '#common/idle'
 import { logger } from '#common/logger'
 import { vuexBridge } from '#common/vuexBridge'
 import { type AppCategory, getAllApplications } from '#http/callbacks/applications'
 import { AppCache } from '#web/base/applications/appCache'
-import { normalizeAppList, saveAppCategories, saveAppListToDb } from '#web/base/applications/appList'
+import {
+  normalizeAppList,
+  readAppListFromDb,
+  saveAppCategories,
+  saveAppListToDb,
+} from '#web/base/applications/appList'
 
 async function keepApplications(categories: AppCategory[]) {
   const { member_id: currentUserId = '', qz_id: currentQzId = '' } = vuexBridge.getLogonUser() ?? {}
@@ -18,8 +25,13 @@ async function keepApplications(categories: AppCategory[]) {
   await saveAppListToDb(apps)
 }
 
-/** Fetches the applications of the user's tenant, for whoever looks one up: in memory and in the local database. */
-export function loadApplications() {
+/** What the service said the last time, until it has answered. */
+async function showStoredApplications() {
+  normalizeAppList(await readAppListFromDb())
+  $eventbus.$emit('updateRecentUse')
+}
+
+function fetchApplications() {
   const { token, qz_id: space } = vuexBridge.getLogonUser() ?? {}
   return getAllApplications({
     token,
@@ -35,5 +47,21 @@ export function loadApplications() {
       $eventbus.$emit('updateRecentUse')
       logger.error({ message: '获取全部应用数据失败', extra: { message: failure?.message } })
     },
+  })
+}
+
+async function loadApplications() {
+  await showStoredApplications()
+  await fetchApplications()
+}
+
+/** Keeps the applications of the user's tenant, for whoever looks one up: in memory and in the local database. */
+export function useApplications() {
+  const load = () => void loadApplications()
+  const cancel = whenIdle(load)
+  $eventbus.$on('onSpaceChanged', load)
+  onBeforeUnmount(() => {
+    cancel()
+    $eventbus.$off('onSpaceChanged', load)
   })
 }

@@ -39,10 +39,9 @@ interface BarMenuOptions {
 
 /** The navigation's context menu. */
 export function showBarMenu(
-  { target, pageX, pageY }: MouseEvent,
+  { pageX, pageY }: MouseEvent,
   { serviceCode, removed, closePopover }: BarMenuOptions,
 ) {
-  if (target instanceof Element && target.closest('.forbidContextMenu')) return
   const own = useTenantStore().navMenu.personalMenuList.find(
     entry => serviceCode && String(entry.serviceCode) === String(serviceCode),
   )

@@ -15,18 +15,30 @@ interface Bar {
   recentWanted: number
 }
 
-const itemMetrics = (isStretch: boolean) =>
-  isStretch ? { height: 33, margin: 3 } : { height: 30, margin: 8 }
-
-export function listHeight(count: number, isStretch: boolean) {
-  const { height, margin } = itemMetrics(isStretch)
-  return count && count * height + (count + 1) * margin
+interface ItemMetrics {
+  height: number
+  margin: number
 }
+const narrow: ItemMetrics = { height: 30, margin: 8 }
+const itemMetrics = (isStretch: boolean) => (isStretch ? { height: 33, margin: 3 } : narrow)
+const recentMetrics = (isStretch: boolean) => (isStretch ? { height: 32, margin: 3 } : narrow)
 
-function fittingCount(room: number, isStretch: boolean) {
-  const { height, margin } = itemMetrics(isStretch)
-  return Math.max(0, Math.floor((room - margin) / (height + margin)))
-}
+const listHeight = (count: number, { height, margin }: ItemMetrics) =>
+  count && count * height + (count + 1) * margin
+
+const fittingCount = (room: number, { height, margin }: ItemMetrics) =>
+  Math.max(0, Math.floor((room - margin) / (height + margin)))
+
+/** A line and, in the wide bar, the title. */
+const recentHead = (isStretch: boolean) => (isStretch ? 26 : 1)
+
+/** What so many recently used entries ask for; without any, nothing shows. */
+export const recentHeight = (count: number, isStretch: boolean) =>
+  count && recentHead(isStretch) + listHeight(count, recentMetrics(isStretch))
+
+/** How many of them fit. */
+export const recentPlaces = (height: number, isStretch: boolean) =>
+  fittingCount(height - recentHead(isStretch), recentMetrics(isStretch))
 
 /** The settings menu's height before it has been drawn. */
 export function expectedSettingHeight(entryCount: number, isStretch: boolean, hasLine: boolean) {
@@ -41,10 +53,11 @@ export function layOut(
   { isStretch, entryCount, recentWanted }: Bar,
 ) {
   const room = Math.max(0, bodyHeight - topBarHeight - settingHeight)
-  const recentHeight = Math.min(recentWanted, room * recentShare)
-  const listRoom = Math.max(0, room - listTop) - recentHeight
-  const countLimit = Math.min(fittingCount(listRoom, isStretch), entryCount)
-  return { countLimit, recentHeight, navHeight: listHeight(countLimit, isStretch) }
+  const metrics = itemMetrics(isStretch)
+  const recent = Math.min(recentWanted, room * recentShare)
+  const listRoom = Math.max(0, room - listTop) - recent
+  const countLimit = Math.min(fittingCount(listRoom, metrics), entryCount)
+  return { countLimit, recentHeight: recent, navHeight: listHeight(countLimit, metrics) }
 }
 
 /** The page's own frames, after what changed has been drawn. */

@@ -1,0 +1,33 @@
+import { getLang } from '#common/language'
+import { saveUserSettings } from '#common/userSettings'
+import { clearTenantRecentUse, confirm, showContextMenu, useRecentUseStore, useUserStore } from '#web/base'
+import { reportNavUsage } from '../openNavMenu'
+
+async function clear() {
+  const { tenant_id: tenantId = '' } = useUserStore().userInfo
+  useRecentUseStore().updateRecentUse({ [tenantId]: [] })
+  await clearTenantRecentUse()
+}
+
+function turnOff() {
+  saveUserSettings({ isDisplayRecentUse: false })
+  reportNavUsage('setting_isDisplayRecentUse')
+}
+
+/** The menu of the recently used entries, below the button that was clicked. */
+export function showRecentMenu({ currentTarget }: MouseEvent) {
+  const { right, bottom } = (currentTarget as Element).getBoundingClientRect()
+  const ask = (message: string, success: () => void) => () => void confirm({ message, success })
+  const menuTemplate = [
+    {
+      label: getLang('清空最近使用数据'),
+      click: ask(getLang('确定要清空最近使用数据吗？'), () => void clear()),
+    },
+    {
+      label: getLang('关闭最近使用'),
+      click: ask(getLang('确定要关闭最近使用功能吗？您可在设置中重新开启。'), turnOff),
+    },
+  ]
+  // the menu keeps 10 px away from a pointer
+  showContextMenu({ pageX: right - 22, pageY: bottom + 14 }, { menuTemplate })
+}
