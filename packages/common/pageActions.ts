@@ -1,5 +1,12 @@
 import { type NewWindowRequest } from '#constant/events'
 import { type PageDownload } from '#constant/records'
+import {
+  type ChatImage,
+  type FileTarget,
+  type ImageTextDraft,
+  type UploadFile,
+  type UploadTarget,
+} from './chatUploads'
 import { type AppEditorScene } from './constants'
 import { notBuilt, notBuiltWork } from './notBuilt'
 import { type Attributes, type Push, type SpaceRecord } from './records'
@@ -149,6 +156,13 @@ export const pageActions = {
   getSchedulePopSetting: work<void, boolean>('getSchedulePopSetting'),
   /** Somebody calls the user into a meeting, or no longer. */
   handleMeetingDesktopMessage: work<Push>('handleMeetingDesktopMessage'),
+  /** Each shows its message at once, with how its upload goes. */
+  sendImageMessage: action<{ image: ChatImage; target: UploadTarget }>('sendImageMessage'),
+  sendImageTextMessage: action<ImageTextDraft>('sendImageTextMessage'),
+  uploadIMFile: action<{ file: UploadFile; target: FileTarget }>('uploadIMFile'),
+  /** Upload a message again that could not be; by its id. */
+  retryImageUpload: action<string>('retryImageUpload'),
+  retryImageTextMessage: action<string>('retryImageTextMessage'),
   /** Casts this screen, as another program or an assistant asks. */
   castByCommand: work<Attributes>('castByCommand'),
   stopScreenCast: work('stopScreenCast'),

@@ -1,5 +1,6 @@
 import { envFlags } from '#common/appConfig'
 import { imService } from './requests/imService'
+import { resourceUploader } from './requests/resourceUpload'
 import type { KWIMChat } from './types'
 
 /** The file itself, or its small version. */
@@ -33,7 +34,7 @@ export function createFileManager(chat: KWIMChat, isPrivate = envFlags.privateSt
     return (address.startsWith(resource`download`) && attachmentOf(address)) || address
   }
 
-  return { getFileUrl, getFilePath }
+  return { getFileUrl, getFilePath, uploadResource: resourceUploader(chat) }
 }
 
 export type FileManager = ReturnType<typeof createFileManager>

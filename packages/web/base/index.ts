@@ -22,6 +22,16 @@ export { pictures } from './pictures'
 export { recordPictures } from './recordPictures'
 export { xssFilter } from '#common/xssFilter'
 
+export {
+  base64toFile,
+  fileFromPath,
+  fileNameExtension,
+  isAllImageFiles,
+  readFileAsDataUrl,
+  sourceToFile,
+} from './files/fileObjects'
+export { makeImageThumbnails } from './files/thumbnails'
+
 export { type Launched, type LaunchOptions, launch } from './launch'
 export { layers } from './layers'
 export { type OutsideClickOptions, useOutsideClick } from './outsideClick'

@@ -1,41 +1,29 @@
-import { imService } from '../requests/imService'
+import { resourceUploader } from '../requests/resourceUpload'
 import type { KWIMChat } from '../types'
 import { uploadProgressManager as progress } from './uploadProgress'
 
 const ATTEMPTS = 3
 const PAUSE = 1000
 
-interface UploadAnswer {
-  url?: string
-  data?: { url?: string }
-  attachId?: string
-}
-
 /** Stores a text as a file with the IM service. Resolves with what the file is downloaded by. */
 export function textUploader(chat: KWIMChat) {
-  const { clock, logger, plainHttp } = chat.surroundings
-  const { resource, withToken } = imService(chat)
+  const { clock, logger } = chat.surroundings
+  const store = resourceUploader(chat)
 
   function fileOf(text: string): File {
     const time = new Date(clock.now()).toISOString().replace(/[:.]/g, '-')
     return new File([text], `large_message_${time}.txt`, { type: 'text/plain' })
   }
 
-  async function send(file: File, receiver: string, traceId: string): Promise<UploadAnswer> {
+  async function send(file: File, receiver: string, traceId: string) {
     const { name, size, type } = file
     const form = new FormData()
     form.append('file', file)
     form.append('name', name)
-    const query = { name, mediaType: 2, original: 1, creator: chat.getUserNode(), receiver, type, size }
     try {
-      const { data } = await plainHttp.post<UploadAnswer>(resource`upload`, form, {
-        ...withToken(query),
-        timeout: 0,
-        onUploadProgress({ loaded, total }) {
-          if (total) progress.setProgress(traceId, Math.round((loaded / total) * 100))
-        },
+      return await store(form, { mediaType: 2, name, receiver, type, size }, ({ loaded, total }) => {
+        if (total) progress.setProgress(traceId, Math.round((loaded / total) * 100))
       })
-      return data
     } catch (err) {
       logger.error({ message: '上传失败', traceId, extra: { err } })
       throw err

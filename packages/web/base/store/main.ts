@@ -25,8 +25,8 @@ export const useMainStore = defineStore('main', () => {
   const menuRegistry = ref(noMenus())
   /** Who wears which ornament on the avatar. */
   const pendantInfo = shallowRef<PendantInfo>({})
-  /** Conversation id → draft. */
-  const drafts = ref<Record<string, Draft>>({})
+  /** Conversation id → draft. It holds messages and files, which must stay what they are. */
+  const drafts = shallowRef<Record<string, Draft>>({})
   const shortcutCommand = ref('')
   const transferCount = ref(0)
   const syncData = ref<SyncData>({ errorCount: 0, state: 'init' })

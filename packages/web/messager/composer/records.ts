@@ -1,3 +1,4 @@
+import type { ChatImage, Thumbnail } from '#common/chatUploads'
 import type { IMMessage } from '#im/cache/messages/message'
 import type { Peer } from '#im/cache'
 
@@ -14,11 +15,8 @@ export interface EditorOperation {
   attributes?: Record<string, unknown>
 }
 
-export interface ComposerImage {
-  thumbImg: { base64: string; width: number; height: number }
-  compressImg?: File | Blob
-  /** With `path` when it came from disk. */
-  file: File & { path?: string }
+export interface ComposerImage extends ChatImage {
+  thumbImg: Thumbnail
   imageId: string
   /** When it entered the editor, in ms. */
   timestamp: number

@@ -1,0 +1,57 @@
+/** A file of the page. From disk it has its path; a picture also has its size in pixels. */
+export type LocalFile = File & { path?: string; width?: number; height?: number }
+
+/** A smaller copy of a picture. */
+export interface Thumbnail {
+  /** A JPEG as data address. */
+  base64: string
+  width: number
+  height: number
+}
+
+export interface ChatImage {
+  file: LocalFile
+  thumbImg?: Thumbnail
+  compressImg?: Thumbnail
+}
+
+/** A file to upload: one of the page, or one that lies on the disk. */
+export type UploadFile = LocalFile | { name: string; size: number; path?: string; tempZip?: string }
+
+/** The conversation that a file goes to. */
+export interface UploadTarget {
+  to: string
+  type: string
+  spaceId?: string
+}
+
+export interface FileTarget extends UploadTarget {
+  entity?: object
+  /** 1: files of the enterprise, 2: personal ones. */
+  entityType?: number
+  /** The bytes go to the storage itself. */
+  directBucket?: boolean
+}
+
+/** A piece of a message that holds texts and pictures. Until a picture is stored its `path` is its data address. */
+export type ImageTextView =
+  | { type: 'textView'; data: { text: string }; id: string }
+  | {
+      type: 'imageView'
+      data: { path: string; name: string; size: number; width: number; height: number }
+      id: string
+    }
+
+/** A message of texts and pictures. */
+export interface ImageTextDraft extends UploadTarget {
+  msgId: string
+  /** What stands for it in lists. */
+  content: string
+  views: ImageTextView[]
+  /** The pictures by their data addresses. */
+  imageMap: Record<string, ChatImage>
+  replyId?: string
+  replyMessage?: unknown
+  atuser?: string[]
+  robotBusiness?: object
+}

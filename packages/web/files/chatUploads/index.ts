@@ -1,0 +1,3 @@
+export { retryImageTextMessage, sendImageTextMessage } from './imageText'
+export { retryImageUpload, sendImageMessage } from './pictures'
+export { uploadIMFile } from './uploadIMFile'

@@ -1,0 +1,83 @@
+import { type ChatImage, type UploadTarget } from '#common/chatUploads'
+import { $eventbus } from '#common/eventbus'
+import { fieldsOf, textOf } from '#common/json'
+import { logger } from '#common/logger'
+import { KWIMCache } from '#im/cache'
+import { type ChatType } from '#im/client'
+import { Toast, readFileAsDataUrl } from '#web/base'
+import { pictureForm, uploadName } from './pictureForm'
+import { markFailed } from './uploadState'
+
+const PICTURE = 1
+
+interface Sending {
+  image: ChatImage
+  target: UploadTarget
+}
+
+/** Messages whose pictures are not with the service yet, by their ids: what another attempt needs. */
+const waiting = new Map<string, Sending>()
+
+/** Stores a picture with the service. Resolves with what it is downloaded by. */
+export async function storePicture(image: ChatImage, receiver: string): Promise<string> {
+  const { file } = image
+  const { name, type, size } = file
+  if (/^https?:\/\//.test(file.path ?? '')) return file.path!
+  const query = { mediaType: PICTURE, name: uploadName(file), receiver, type, size } as const
+  try {
+    const { attachId } = await KWIMCache.chat.uploadResource(pictureForm(image), query)
+    if (attachId) return attachId
+    throw new Error('上传成功但未返回文件标识')
+  } catch (error) {
+    logger.error({ message: '上传图片失败', extra: { name, size, error } })
+    throw error
+  }
+}
+
+async function upload(id: string, { image, target }: Sending) {
+  const { to, spaceId } = target
+  const type = target.type as ChatType
+  const attachId = await storePicture(image, to).catch(() => undefined)
+  if (!attachId) return markFailed(id)
+  KWIMCache.getFileManager().sendFileMessage(
+    {
+      id,
+      to,
+      type,
+      spaceId,
+      mediaType: PICTURE,
+      res: { attachId },
+      success() {
+        waiting.delete(id)
+        $eventbus.$emit('updateDigestList')
+      },
+      error(reason) {
+        markFailed(id)
+        Toast(textOf(fieldsOf(reason).message))
+      },
+    },
+    image.file,
+  )
+}
+
+/** Sends a picture. Its message shows it while it is on its way. */
+export async function sendImageMessage({ image, target }: Sending) {
+  const { file, thumbImg } = image
+  const { name, size, width, height } = file
+  const id = crypto.randomUUID()
+  const path = thumbImg?.base64 ?? (await readFileAsDataUrl(file))
+  KWIMCache.getFileManager().addUploadFile(
+    { name, size, width, height, path },
+    { id, to: target.to, type: target.type as ChatType, spaceId: target.spaceId, mediaType: PICTURE },
+  )
+  waiting.set(id, { image, target })
+  $eventbus.$emit('goToLatestMessage')
+  $eventbus.$emit('cancelReplyMessageContent')
+  await upload(id, { image, target })
+}
+
+/** After a reload the page no longer has the picture: then nothing happens. */
+export async function retryImageUpload(id: string) {
+  const sending = waiting.get(id)
+  if (sending) await upload(id, sending)
+}

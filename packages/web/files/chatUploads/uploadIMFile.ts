@@ -1,0 +1,21 @@
+import { type FileTarget, type UploadFile } from '#common/chatUploads'
+import { logger } from '#common/logger'
+import { notBuilt } from '#common/notBuilt'
+import { fileFromPath, makeImageThumbnails } from '#web/base'
+import { sendImageMessage } from './pictures'
+
+/** Sends a local file. Pictures go as pictures, anything else through the list of transfers. */
+export async function uploadIMFile({ file, target }: { file: UploadFile; target: FileTarget }) {
+  const isPhoto = /\.(png|jpe?g)$/i.test(file.name)
+  if (isPhoto || /\.gif$/i.test(file.name)) {
+    const picture = file instanceof File ? file : await fileFromPath(file.path ?? '', file.name)
+    try {
+      if (!picture) throw new Error('unreadable file')
+      const copies = isPhoto ? await makeImageThumbnails(picture) : {}
+      return await sendImageMessage({ image: { file: picture, ...copies }, target })
+    } catch (error) {
+      logger.warn({ message: 'uploadIMFile --- 图片压缩失败,按文件发送', extra: { name: file.name, error } })
+    }
+  }
+  return notBuilt('queueIMFileUpload')
+}
