@@ -1,16 +1,42 @@
 import { clientSession } from '#common/clientSession'
 import { logger } from '#common/logger'
+import { askShell } from '#common/shell'
+import { signInTokenOf } from '#common/signInLink'
 import { type UserInfo } from '#common/userInfo'
 import { loadUserSettings } from '#common/userSettings'
 import { useUserStore } from '#web/base'
+import { firstPage } from './firstPage'
+import { useSessionStore } from './session/sessionStore'
 
-/** A page that was loaded anew goes on for the user whom the shell still knows: until he signs out, or the client ends. */
+/** A link that signs somebody in comes before the member of the last time. */
+async function returningUser(): Promise<UserInfo | undefined> {
+  const saved = clientSession.getUnLoginUser()
+  if (!saved?.isAutoLogin || !saved.token || !saved.member_id) return undefined
+  return signInTokenOf(await askShell('store-get', { key: 'app-scheme-url' })) ? undefined : saved
+}
+
+/** The main view stands while the service is asked, in the place where the member left it. */
+function showReturn() {
+  useSessionStore().isReturning = true
+  location.hash = firstPage
+  askShell('win-logon').catch((error: unknown) =>
+    logger.error({ message: '恢复主窗口位置失败', extra: { error } }),
+  )
+}
+
+/**
+ * Finds out whose page this is. Loaded anew it goes on for the user whom the shell still knows. After a start of the
+ * client it begins with the one who let it sign him in by itself.
+ */
 export async function restoreSession(context = globalThis.korvane?.context) {
   try {
     const [known] = await Promise.all([context?.getUserInfo(), clientSession.restore()])
-    if (!known?.member_id) return
-    const userInfo = { ...clientSession.getUnLoginUser(), ...known } as UserInfo
+    const userInfo = known?.member_id
+      ? ({ ...clientSession.getUnLoginUser(), ...known } as UserInfo)
+      : await returningUser()
+    if (!userInfo) return
     useUserStore().update_userinfo({ userInfo })
+    if (!known?.member_id) showReturn()
     await loadUserSettings()
   } catch (error) {
     logger.error({ message: '恢复登录状态失败', extra: { error } })

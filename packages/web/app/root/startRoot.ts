@@ -10,6 +10,7 @@ import { mergeApiDomains } from '#http/domains'
 import { KWIMCache } from '#im/cache'
 import { type Renderer } from '#preload/bridge'
 import { languageService, useCommonStore, useTenantStore, useUserStore } from '#web/base'
+import { useSessionStore } from '../session/sessionStore'
 import { goToMessage } from './goToMessage'
 import { followKeys } from './keys'
 import { checkProtocolUrl, onSchemeUrl } from './links'
@@ -76,7 +77,10 @@ export function prepareRoot() {
 /** Once the page stands. What it returns takes everything back. */
 export function startRoot(router: Router): () => void {
   const openMessage = goToMessage(router)
-  const signOut = (reason?: { unAvailableToken?: boolean }) => void onLogout(reason)
+  const signOut = (reason?: { unAvailableToken?: boolean }) => {
+    useSessionStore().isReturning = false
+    void onLogout(reason)
+  }
   $eventbus.$on('logout', signOut)
   $eventbus.$on('goToMessage', openMessage)
   const ends = [

@@ -3,6 +3,8 @@ import { ref } from 'vue'
 
 /** What the main window's frame shows of the session. */
 export const useSessionStore = defineStore('session', () => {
+  /** The member on show was signed in at the end of the last start; the service has yet to let him in again. */
+  const isReturning = ref(false)
   /** The login at the message service has been asked for; the conversations can be shown. */
   const imLoginFinished = ref(false)
   const unreadTotalNum = ref(0)
@@ -10,5 +12,5 @@ export const useSessionStore = defineStore('session', () => {
   /** The screen is being cast: notices may be unwelcome. */
   const casting = ref(false)
 
-  return { imLoginFinished, unreadTotalNum, unreadAiTotalNum, casting }
+  return { isReturning, imLoginFinished, unreadTotalNum, unreadAiTotalNum, casting }
 })

@@ -26,35 +26,43 @@ async function openAfterSignIn(link: string) {
 
 /**
  * Makes the member of an accepted sign-in the client's user: for the shell and its database, the service's cookies, the
- * page and the next start. Then the main view opens. It rejects when the shell cannot take the member.
+ * page and the next start. It rejects when the shell cannot take the member.
  */
+export async function adoptMember(reply: LoginReply, displaySet: DisplaySet) {
+  const userInfo = userInfoOf(reply, clientSession.getUnLoginUser()?.identityId)
+  await askShell('korvane.setContext', {
+    tenantId: userInfo.tenant_id,
+    spaceId: userInfo.qz_id,
+    userInfo: { ...userInfo },
+  })
+  await setAuthCookies(reply)
+  const user = { ...userInfo, ...displaySet }
+  useUserStore().update_userinfo({ userInfo: user })
+  await clientSession.setLogonUser(user)
+  setAvatarInfo(user)
+  saveUserSettings({ locale: reply.locale })
+  void updateHttpDomains(reply.mdc)
+  void fetchExecutiveInfo()
+}
+
+export function reportSignIn() {
+  korvane.uba.reportUbaAnalys({ en: 'YLogin', dtxt: 'korvane_imLogin' })
+  logger.info({ message: '登录系统', extra: { memberId: useUserStore().userInfo.member_id } })
+}
+
+/** Leads from the login page, which signed somebody in, to the main view. */
 export async function completeSignIn(reply: LoginReply, displaySet: DisplaySet, link?: string) {
-  const saved = clientSession.getUnLoginUser()
-  const userInfo = userInfoOf(reply, saved?.identityId)
-  const tenant = useTenantStore()
-  if (saved?.member_id !== userInfo.member_id) loadingControl.show()
+  const isKnown = clientSession.getUnLoginUser()?.member_id === String(reply.baseUserInfo?.memberId)
+  if (!isKnown) loadingControl.show()
   try {
-    await askShell('korvane.setContext', {
-      tenantId: userInfo.tenant_id,
-      spaceId: userInfo.qz_id,
-      userInfo: { ...userInfo },
-    })
-    await setAuthCookies(reply)
-    const user = { ...userInfo, ...displaySet }
-    useUserStore().update_userinfo({ userInfo: user })
-    await clientSession.setLogonUser(user)
-    setAvatarInfo(user)
-    saveUserSettings({ locale: reply.locale })
-    void updateHttpDomains(reply.mdc)
-    void fetchExecutiveInfo()
+    await adoptMember(reply, displaySet)
     await askShell('win-logon')
     closeLoadingView()
-    const { tenantMenuList } = await tenant.redirectNavRoute()
+    const { tenantMenuList } = await useTenantStore().redirectNavRoute()
     await pageActions.openNavMenu(tenantMenuList[0] ?? { serviceCode: ServiceCode.IM, name: '消息' })
   } finally {
     loadingControl.close()
   }
-  korvane.uba.reportUbaAnalys({ en: 'YLogin', dtxt: 'korvane_imLogin' })
-  logger.info({ message: '登录系统', extra: { memberId: userInfo.member_id } })
+  reportSignIn()
   if (link) await openAfterSignIn(link)
 }

@@ -7,12 +7,13 @@ import { type DisplaySet } from '#common/userInfo'
 import { isError, serviceApi } from '#http'
 import { closeLoadingView } from './completeSignIn'
 import { showRefusal } from './errorBox'
+import { savedDisplaySet, takeOpenAnswer } from './signInAgain'
 import { type LoginPage, type useSignIn } from './useSignIn'
 
 type SignIn = Pick<ReturnType<typeof useSignIn>, 'currentPage' | 'settle'>
 
 const linkKey = { key: 'app-scheme-url' }
-const formPage = (page: LoginPage) => (page === 'qrcode' ? page : 'account')
+const formPage = (page: LoginPage): DisplaySet['currentPage'] => (page === 'qrcode' ? page : 'account')
 
 /** Signs in without the user: with the token of a link, else with the one that the last sign-in left. */
 export function useAutomaticSignIn({ currentPage, settle }: SignIn, focusForm: () => void) {
@@ -21,15 +22,7 @@ export function useAutomaticSignIn({ currentPage, settle }: SignIn, focusForm: (
   let newest = 0
   let tokenAtWork = ''
 
-  function savedDisplaySet(): DisplaySet {
-    const { isAutoLogin, showVerificationCode, usernameMobileModel } = clientSession.getLogonUser() ?? {}
-    return {
-      isAutoLogin,
-      showVerificationCode,
-      usernameMobileModel,
-      currentPage: formPage(currentPage.value),
-    }
-  }
+  const displaySet = () => ({ ...savedDisplaySet(), currentPage: formPage(currentPage.value) })
 
   /** Only the newest attempt counts: a link that comes meanwhile wins. */
   function begin() {
@@ -46,9 +39,9 @@ export function useAutomaticSignIn({ currentPage, settle }: SignIn, focusForm: (
   async function automaticLogin(accessToken: string) {
     const isNewest = begin()
     const repeat = () => serviceApi.login.autoLogin({ accessToken })
-    const answer = await repeat()
+    const answer = takeOpenAnswer() ?? (await repeat())
     if (!isNewest()) return
-    await settle(answer, { displaySet: savedDisplaySet(), repeat })
+    await settle(answer, { displaySet: displaySet(), repeat })
     const isDown = isError(answer) && (answer.response.status ?? 500) >= 500
     if (isNewest()) state.value = isDown ? 'failed' : ''
   }
@@ -66,7 +59,7 @@ export function useAutomaticSignIn({ currentPage, settle }: SignIn, focusForm: (
     if (isError(answer)) {
       closeLoadingView()
       showRefusal(answer, focusForm)
-    } else await settle(answer, { displaySet: savedDisplaySet(), repeat })
+    } else await settle(answer, { displaySet: displaySet(), repeat })
     if (isNewest()) state.value = ''
   }
 

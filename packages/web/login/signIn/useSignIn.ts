@@ -16,6 +16,7 @@ import { cleanCacheConfirm } from '#web/base'
 import { type AccountFormRecord, type Attempt, type NewDevice, type RepeatSignIn } from '../types'
 import { closeLoadingView, completeSignIn } from './completeSignIn'
 import { showFailure, showRefusal } from './errorBox'
+import { isAccepted } from './outcome'
 import { showNotice } from './showNotice'
 
 /** The service knows the member, and not the device. */
@@ -128,8 +129,4 @@ export function useSignIn() {
       currentPage.value = attempt.displaySet.currentPage ?? 'account'
     },
   }
-}
-
-function isAccepted(reply: unknown): reply is LoginReply {
-  return !isError(reply) && !!(reply as LoginReply | undefined)?.accessTokenDto?.accessToken
 }
