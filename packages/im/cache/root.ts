@@ -188,6 +188,8 @@ export class CacheRoot extends PageLink {
     this.AutoPresencesTimer?.()
     this.AutoPresencesTimer = undefined
     this.destory()
+    // the next user may have the same conversations, and other files in them
+    this.managers.file.destory()
     this.chat.logout(...status)
   }
 

@@ -26,9 +26,16 @@ export class IMNotifyDigest extends DigestEntry {
 
   sysInfo(update: DigestUpdate): void {
     const message = update.message as IMNotifyMessage | undefined | null
-    if (message && message.id !== this.message?.id) this.message = this.notify = message
+    if (message && message.id !== this.message?.id && !this.isOlder(message)) {
+      this.message = this.notify = message
+    }
     this.analysisNotifyMessage({ force: Boolean(update.force) })
     KWIMCache.changed(this)
+  }
+
+  /** Whoever looks at old notifications loads them, and they arrive like new ones. */
+  private isOlder({ dateline }: IMNotifyMessage): boolean {
+    return this.notify?.status === 'unread' && this.notify.dateline > dateline
   }
 
   /** Asks for the newest unread notification, unless it is known. */

@@ -53,6 +53,8 @@ describe('a shared file', () => {
     expect(ids()).toEqual(['c', 'a'])
     files.removeFileList('g1')
     expect([ids(), files.keys()]).toEqual([undefined, ['d']])
+    KWIMCache.logout()
+    expect([files.length, files.getFileList('1001')]).toEqual([0, undefined])
   })
 })
 

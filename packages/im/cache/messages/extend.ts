@@ -119,8 +119,16 @@ function completeBusiness(message: IMMessage, extend: Extend): void {
 
 const isWebAddress = (url: unknown) => /^https?:\/\//i.test(textOf(url))
 
+/** Addresses as their senders gave them, by the extensions where they are filled for the user. */
+const openAddresses = new WeakMap<object, unknown>()
+
+/** The extension as others get it: whoever opens its address puts their own name into it. */
+export const extendForOthers = (extend: unknown): unknown =>
+  isRecord(extend) && openAddresses.has(extend) ? { ...extend, url: openAddresses.get(extend) } : extend
+
 function fillAddress({ opposite }: IMMessage, extend: Extend): void {
   if (!extend.url) return
+  if (!openAddresses.has(extend)) openAddresses.set(extend, extend.url)
   const spaceId = textOf(extend.qz_id) || KWIMCache.getCurSpaceId()
   extend.url = KWIMCache.getConfig().replaceUrl(extend.url, {
     '${memberid}': KWIMCache.chat.getUserID(),

@@ -19,8 +19,7 @@ function itemOf(message: IMMessage) {
   return { messageId: id, resourceType, resourceId, ts, messageContent: JSON.stringify(body) } as const
 }
 
-/** The message that an item of the list keeps. */
-export function messageOf(item: Fields): IMMessage | undefined {
+function getLaterMessageInfo(item: Fields): IMMessage | undefined {
   const { message: content, contentType, userId, sessionVersion, ts } = readFields(item.messageContent)
   const isChat = Number(item.resourceType) === SINGLE_CHAT
   const [sender, resourceId] = [textOf(userId), textOf(item.resourceId)]
@@ -69,6 +68,8 @@ export function laterMessages(): LaterMessages {
       laterEvents.delete(String(id))
     },
 
+    getLaterMessageInfo,
+
     getLaterEvent: messageId => laterMessages.get(messageId) ?? '',
 
     getLaterMessageIds({ token = KWIMCache.getAccessToken() ?? '', error } = {}) {
@@ -99,7 +100,7 @@ export function laterMessages(): LaterMessages {
         ...request,
         success(answer) {
           const { groupPostMessageList, total } = fieldsOf(answer.data)
-          const list = recordsOf(groupPostMessageList).flatMap(item => messageOf(item) ?? [])
+          const list = recordsOf(groupPostMessageList).flatMap(item => getLaterMessageInfo(item) ?? [])
           success?.({ list, total: Number(total) || 0 })
         },
       })

@@ -356,6 +356,8 @@ export interface LaterMessages {
   updateLaterEvents(item: { id: string | number; messageId: string }): void
   removeLaterEvents(id: string | number): void
   getLaterEvent(messageId: string): string
+  /** The message that an item of the list keeps. It is not cached. */
+  getLaterMessageInfo(item: Record<string, unknown>): IMMessage | undefined
   getLaterMessageIds(options?: Partial<Authorized> & { error?: Callbacks['error'] }): void
   addLaterMessage(options: Authorized & { message?: IMMessage } & Callbacks): void
   finishLaterMessage(options: Authorized & { id: string | number } & Callbacks): void

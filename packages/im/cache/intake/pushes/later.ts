@@ -1,6 +1,5 @@
 import { type Fields, recordsOf, textOf } from '#common/json'
 import { KWIMCache } from '../../cache'
-import { messageOf } from '../../messages/later'
 import { type PushHandler, type PushHandlers, hasAttributes, textsIn } from './handler'
 
 const messages = () => KWIMCache.getMessageManager()
@@ -23,7 +22,7 @@ export const laterPushes: PushHandlers = {
   'EC_LINK:POST_MESSAGE:ADD'(push) {
     if (!hasAttributes(push)) return
     add(push.attributes)
-    const message = messageOf(push.attributes)
+    const message = messages().getLaterMessageInfo(push.attributes)
     if (message) page().onLaterMesaage?.('add', { message })
   },
   'EC_LINK:POST_MESSAGE:DELETE': remove('delete'),

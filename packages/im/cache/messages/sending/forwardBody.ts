@@ -1,6 +1,7 @@
 import { type Fields, copyOf, fieldsOf, fromJson, isRecord, readFields } from '#common/json'
 import { MESSAGE_CONTENT_TYPE } from '#im/client'
 import type { MessageUpdate } from '../../types'
+import { extendForOthers } from '../extend'
 import type { IMMessage } from '../message'
 import type { FileCopy } from '../records'
 
@@ -55,7 +56,8 @@ export function buildBody(
   copy?: FileCopy,
 ): Record<string, unknown> | undefined {
   if (!message) return
-  const given = copyOf(bodyOf(message))
+  const data = bodyOf(message)
+  const given: Fields = copyOf({ ...data, extend: extendForOthers(data.extend) })
   const { receipt: _receipt, contentType, visibles: _visibles, digiAgent: _agent, atuser, ...body } = given
   const extend = forwardedExtend(given)
   const content = contentType === FILE ? forwardedFile(fieldsOf(body.content), copy) : body.content

@@ -2,6 +2,7 @@ import { type Fields, copyOf, fieldsOf, isRecord, textOf } from '#common/json'
 import { logger } from '#common/logger'
 import { CHAT_TYPE, MESSAGE_CONTENT_TYPE } from '#im/client'
 import { KWIMCache } from '../../cache'
+import { extendForOthers } from '../extend'
 import type { IMMessage } from '../message'
 import type { CopiedFile, ForwardOption, InnerMessage, MergedRecord, MessageSending } from '../records'
 import { compare } from '../sequence'
@@ -46,7 +47,7 @@ function partOf(message: IMMessage, option?: ForwardOption): Part {
     contentType,
     dateline,
     content: isFile(data) ? fileFor(fieldsOf(content), copyFor(content, option)) : content,
-    extend,
+    extend: extendForOthers(extend),
     from: senderOf(message),
     to: to?.id,
   }

@@ -176,6 +176,12 @@ describe('forwarding', () => {
       { content: '好', extend: { a: 1 } },
     ],
     [
+      'leads everybody to their own page',
+      { content: '好', contentType: 2, extend: { url: 'https://a.test/${memberid}' } },
+      2,
+      { content: '好', extend: { url: 'https://a.test/${memberid}' } },
+    ],
+    [
       'says what was spoken',
       { content: { path: 'p', text: '稍后到' }, contentType: 64 },
       2,
