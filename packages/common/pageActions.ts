@@ -7,7 +7,7 @@ import {
   type UploadFile,
   type UploadTarget,
 } from './chatUploads'
-import { type AppEditorScene } from './constants'
+import { type AppEditorScene, type MeetingSource, type MeetingType } from './constants'
 import { notBuilt, notBuiltWork } from './notBuilt'
 import { type Attributes, type Push, type SpaceRecord } from './records'
 import { type StrongDialogCard, type StrongDialogTarget } from './strongDialog'
@@ -92,6 +92,31 @@ export interface SafeGuardConfig {
   closed?: () => void
 }
 
+/** At one of the providers of meetings: starts or joins a meeting, or casts this screen to a room. */
+export interface MeetingRequest {
+  openType: (typeof MeetingType)[keyof typeof MeetingType]
+  inviteType: number | string
+  meetingCode?: number | string
+  joinUrl?: string
+  roomsCode?: string
+  /** Where it was asked for. */
+  source?: (typeof MeetingSource)[keyof typeof MeetingSource]
+}
+
+/** The service's small web tools, in a box over the page. */
+export interface WebDialogOptions {
+  url?: string
+  resourceType?: 'selectMembers' | 'scheduleEditor' | 'scheduleBusy'
+  title?: string
+  width?: string
+  height?: string
+  /** What the tool's page gets. Its functions are called from there. */
+  meta?: Record<string, unknown>
+  /** Shows a box for a message beside the choice. */
+  showMessage?: boolean
+  onClose?: () => void
+}
+
 /** What happened to urgent messages. `callback` gets the cards to show for them, or those to take away. */
 export type UrgentChange =
   | { type: 'bedingMsg'; message: object; callback: (cards: StrongDialogCard[]) => void }
@@ -166,4 +191,38 @@ export const pageActions = {
   /** Casts this screen, as another program or an assistant asks. */
   castByCommand: work<Attributes>('castByCommand'),
   stopScreenCast: work('stopScreenCast'),
+
+  startVideoMeeting: action<MeetingRequest>('startVideoMeeting'),
+  /** Lets the user choose between the kinds of meetings. */
+  openMeetingChooser: action<{ inviteType: number | string }>('openMeetingChooser'),
+  inviteMember: action<Attributes>('inviteMember'),
+  sendZhumuCard: work<Attributes>('sendZhumuCard'),
+  tencentMeetingCallback: work<Attributes>('tencentMeetingCallback'),
+  /** The provider reports that the user is in a meeting, or has left it: programs that asked for that are told. */
+  resolveCliMeetingFromJoin: work<Attributes>('resolveCliMeetingFromJoin'),
+  resolveCliMeetingFromLeave: work('resolveCliMeetingFromLeave'),
+
+  openWebDialog: action<WebDialogOptions, { close: () => void }>('openWebDialog'),
+  openSchedulePage: action<Attributes>('openSchedulePage'),
+  /** The widget of to-dos on the desktop asks for something. */
+  todoWidgeHandle: work<{ type: string; data?: unknown }>('todoWidgeHandle'),
+
+  /** Into the transfer list. Answers with the file's name there. */
+  downloadIMFile: action<
+    { fileInfo: Attributes; contentType: number; isSaveAs?: boolean },
+    { suffixFileName: string } | undefined
+  >('downloadIMFile'),
+  startLibraryDownload: action<Attributes>('startLibraryDownload'),
+  uploadDroppedFilesToLibrary: action<Attributes>('uploadDroppedFilesToLibrary'),
+  /** Lets the user choose a folder of the document library for a file, or for what a message holds. */
+  saveToLibrary: action<{ entityType?: unknown; groupId?: string; file?: Attributes; message?: object }>(
+    'saveToLibrary',
+  ),
+  /** What a favourite keeps of a message; nothing when it cannot be one. */
+  buildCollectionPayload: action<{ message: object; image?: Attributes }, Attributes | undefined>(
+    'buildCollectionPayload',
+  ),
+  /** The picture is a data address. */
+  sendImageToTargets: action<{ targets: readonly object[]; image: string }>('sendImageToTargets'),
+  sendChatMessagesToWebview: work<Attributes>('sendChatMessagesToWebview'),
 }

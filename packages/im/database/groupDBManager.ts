@@ -9,13 +9,13 @@ export interface GroupBusinessRecord {
   /** The group's id at the IM service. */
   imGroupId: string
   gid?: string | number
-  groupType?: number
+  groupType?: number | string
   /** The group's space. */
   qzId?: string | number
   ytenantId?: string
   businessId?: string
   groupLabelId?: string
-  superFlag?: number
+  superFlag?: number | boolean
 }
 
 /** The group columns that come from the group business service. */
@@ -31,7 +31,7 @@ export const groupDBManager = ({ dbClient, manager }: DatabaseTools) => ({
       ytenantId: group.ytenantId,
       businessId: group.businessId,
       groupLabelId: group.groupLabelId,
-      superFlag: group.superFlag || 0,
+      superFlag: Number(group.superFlag) || 0,
     }))
     return report(() => manager.update({ tableName: 'groupInfo', primaryId: 'id', data }))
   },

@@ -82,8 +82,8 @@ function connectActions(router: Router) {
     const { switchSpace } = await import('./tenant/switchSpace')
     return space => switchSpace(space, openMultiVerifyDialog)
   })
-  pageActions.dispatchCallParams.ownedBy(
-    async () => (await import('./requests/callParams')).dispatchCallParams,
+  pageActions.dispatchCallParams.ownedBy(async () =>
+    (await import('./requests/callParams')).dispatchCallParams(router),
   )
   pageActions.refreshWorkStatus.ownedBy(
     async () => (await import('./workStatus/refreshWorkStatus')).refreshWorkStatus,
@@ -97,6 +97,9 @@ function connectActions(router: Router) {
   pageActions.uploadIMFile.ownedBy(async () => (await uploads()).uploadIMFile)
   pageActions.retryImageUpload.ownedBy(async () => (await uploads()).retryImageUpload)
   pageActions.retryImageTextMessage.ownedBy(async () => (await uploads()).retryImageTextMessage)
+  const cliCommands = async () => (await import('./requests/cliCommands')).cliCommands
+  pageActions.resolveCliMeetingFromJoin.ownedBy(async () => (await cliCommands()).resolveCliMeetingFromJoin)
+  pageActions.resolveCliMeetingFromLeave.ownedBy(async () => (await cliCommands()).resolveCliMeetingFromLeave)
   const trayFlash = () => import('./events/trayFlash')
   pageActions.snapshotUnreadForFlash.ownedBy(async () => (await trayFlash()).snapshotUnreadForFlash)
   pageActions.clearTrayFlash.ownedBy(async () => (await trayFlash()).clearTrayFlash)

@@ -49,6 +49,15 @@ export { type ContextMenuOptions, showContextMenu } from './components/contextMe
 export { type MenuItem, secondaryMenus } from './components/contextMenu/menuItem'
 export { loadingControl } from './components/loadingControl/loadingControl'
 
+export {
+  type PickerResult,
+  type SelectedTarget,
+  normalizeSelectedMembers,
+  splitNoCommonTenantMembers,
+} from './forwarding/targets'
+export { buildForwardSummary, showForwardToast } from './forwarding/forwardToast'
+export { filterExecutiveMembers } from './forwarding/executiveMode'
+
 export { default as FsAvatar } from './components/avatar/FsAvatar.vue'
 export { default as FsAvatarRoster } from './components/avatar/FsAvatarRoster.vue'
 export { default as FsAvatarpcRoster } from './components/avatar/FsAvatarpcRoster.vue'

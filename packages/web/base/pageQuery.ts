@@ -1,6 +1,7 @@
 import { type LocationQueryRaw, stringifyQuery } from 'vue-router'
 
 const isRecord = (value: unknown) => typeof value === 'object' && value !== null && !Array.isArray(value)
+const holdsRecords = (value: unknown) => (Array.isArray(value) ? value.some(isRecord) : isRecord(value))
 
 /**
  * The query of a route with records among its values. The page that is opened finds them as they are; the address
@@ -10,4 +11,4 @@ export const pageQuery = (values: Record<string, unknown>) => values as Location
 
 /** The part of a query that stands in the address. */
 export const addressQuery = (query: LocationQueryRaw = {}) =>
-  stringifyQuery(Object.fromEntries(Object.entries(query).filter(([, value]) => !isRecord(value))))
+  stringifyQuery(Object.fromEntries(Object.entries(query).filter(([, value]) => !holdsRecords(value))))

@@ -1,5 +1,103 @@
-import { notBuiltWork } from '#common/notBuilt'
+import { type Router } from 'vue-router'
+import { MeetingInviteType, MeetingSource, MeetingType, ServiceCode } from '#common/constants'
+import { $eventbus } from '#common/eventbus'
+import { type Fields, textOf } from '#common/json'
+import { lang } from '#common/language'
+import { logger } from '#common/logger'
+import { pageActions } from '#common/pageActions'
+import { isServiceNotInNav } from '#common/servicesInNav'
+import { isWebAddress } from '#http/address'
+import { isServiceAddress } from '#http/domains'
+import { Toast, pageQuery, useCommonStore, useUserStore } from '#web/base'
 
-/** Does what a link or another program asked for, and forgets it. */
-export const dispatchCallParams = async (params: Record<string, unknown> | null): Promise<void> =>
-  params ? notBuiltWork('dispatchCallParams') : undefined
+const { START_MEETING, JOIN_MEETING } = MeetingInviteType
+const source = MeetingSource.APPLICATION
+
+/** Values of links are texts. */
+const isOne = (value: unknown) => Number(value) === 1
+const codeOf = (meetingNum: unknown) => (textOf(meetingNum) === '0' ? 0 : textOf(meetingNum) || 0)
+
+function startZhumu({ meetingNum, inviteType, showMeetingDialog }: Fields) {
+  const isJoining = isOne(inviteType)
+  if (isOne(showMeetingDialog)) {
+    return pageActions.openMeetingChooser({ inviteType: isJoining ? JOIN_MEETING : START_MEETING })
+  }
+  if (isJoining && !codeOf(meetingNum)) return Toast(lang('未找到会议号'))
+  return pageActions.startVideoMeeting({
+    openType: MeetingType.ZHUMU,
+    source,
+    meetingCode: codeOf(meetingNum),
+    inviteType: Number(inviteType) ? textOf(inviteType) : JOIN_MEETING,
+  })
+}
+
+function startTencent({ meetingNum, joinUrl, inviteType, showMeetingDialog }: Fields) {
+  const way = textOf(inviteType ?? JOIN_MEETING)
+  if (isOne(showMeetingDialog)) return pageActions.openMeetingChooser({ inviteType: way })
+  return pageActions.startVideoMeeting({
+    openType: MeetingType.TENCENT,
+    source,
+    meetingCode: codeOf(meetingNum),
+    joinUrl: textOf(joinUrl),
+    inviteType: way,
+  })
+}
+
+/** The library's page may read files of this computer, so it never loads a page from elsewhere. */
+function openLibrary(params: Fields, router: Router) {
+  const url = textOf(params.url)
+  const isForeign = params.url && !(isWebAddress(url) && isServiceAddress(url))
+  if (isForeign || isServiceNotInNav(ServiceCode.LIBRARY)) return
+  return router.replace({ path: '/main/library', query: pageQuery(params) })
+}
+
+function openChat({ id, type, msg }: Fields, router: Router) {
+  const target = { id: textOf(id), type: textOf(type), status: '0' }
+  if (!target.id || !target.type) return
+  return router.replace({ name: 'IM', params: target, query: pageQuery({ msg, time: Date.now() }) })
+}
+
+function openAgent({ tenantId, vltUserId, staffId, type }: Fields) {
+  const { tenant_id, vlt_user_id } = useUserStore().userInfo
+  if (!tenantId || !vltUserId || tenantId !== tenant_id || vltUserId !== vlt_user_id || !staffId) return
+  $eventbus.$emit('goToMessage', { id: textOf(staffId), type: textOf(type) || 'pubaccount', stick: true })
+}
+
+const actions: Record<string, (params: Fields, router: Router) => unknown> = {
+  zhumu: startZhumu,
+  tencentMeeting: startTencent,
+  library: openLibrary,
+  chat: openChat,
+  agent: openAgent,
+  openKorvaneCast: () => pageActions.startBjCast({}),
+  openSchedule: () => pageActions.openSchedulePage({}),
+}
+
+function isForMe({ vltUserId, qzId }: Fields) {
+  const { vlt_user_id, qz_id } = useUserStore().userInfo
+  const fits = (wanted: unknown, own?: string) => !wanted || textOf(wanted) === String(own ?? '')
+  return fits(vltUserId, vlt_user_id) && fits(qzId, qz_id)
+}
+
+/** What a link or another program asked for is done once, in a turn of its own, and forgotten. */
+export const dispatchCallParams =
+  (router: Router) =>
+  async (params: Fields | null): Promise<void> => {
+    if (!params) return
+    const forget = () => useCommonStore().update_call_params(null)
+    if (!isForMe(params)) {
+      forget()
+      return void Toast(lang('当前用户信息不一致，请核对身份后重试'))
+    }
+    // the values may open a meeting to whoever reads them
+    const extra = { zeqType: params.zeqType, fields: Object.keys(params) }
+    logger.info({ message: '接收到打开业务数据', extra })
+    await new Promise(done => setTimeout(done))
+    logger.info({ message: '执行业务逻辑', extra })
+    const type = textOf(params.zeqType)
+    try {
+      if (Object.hasOwn(actions, type)) await actions[type]?.(params, router)
+    } finally {
+      forget()
+    }
+  }

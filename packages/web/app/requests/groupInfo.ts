@@ -1,5 +1,46 @@
-import { notBuiltWork } from '#common/notBuilt'
+import { logger } from '#common/logger'
+import { isError, serviceApi } from '#http'
+import { KWIMCache } from '#im/cache'
+import { DBManager } from '#im/database'
+import { slicesOf } from '#im/database/slices'
+
+/** The service answers for so many groups at once. */
+const sliceSize = 200
+
+async function loadSlice(ids: string[]) {
+  const groups = await serviceApi.contacts.getGroupInfoByImGroupId({ imGroupIdList: ids })
+  if (isError(groups)) {
+    return logger.error({ message: '获取群业务信息失败', extra: { ids, message: groups.response.message } })
+  }
+  if (!groups?.length) return logger.warn({ message: '获取群业务信息为空', extra: { ids } })
+  for (const group of groups) {
+    const { imGroupId, gid, groupType, groupLabelId, qzId, ytenantId, businessId, superFlag } = group
+    KWIMCache.getGroupManager().updateCache({
+      id: imGroupId,
+      gid: String(gid),
+      groupType,
+      groupLabelId,
+      spaceId: String(qzId),
+      ytenantId,
+      businessId,
+      superFlag,
+      strong: true,
+    })
+  }
+  await DBManager.groupDBManager.updateGroupCate(groups)
+}
+
+const listedGroups = () =>
+  KWIMCache.getDigestManager()
+    .getAllList()
+    .filter(({ type }) => type === 'groupchat')
+    .map(({ id }) => id)
 
 /** Loads what the services know of these groups; without ids, of every group in the list. */
-export const getGroupInfoByImGroupId = (_ids?: string[]): Promise<void> =>
-  notBuiltWork('getGroupInfoByImGroupId')
+export async function getGroupInfoByImGroupId(ids = listedGroups()): Promise<void> {
+  for (const slice of slicesOf(ids, sliceSize)) {
+    await loadSlice(slice).catch((error: unknown) =>
+      logger.error({ message: '获取群业务信息失败', extra: { ids: slice, error } }),
+    )
+  }
+}

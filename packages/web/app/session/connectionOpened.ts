@@ -9,7 +9,6 @@ import { useCommonStore } from '#web/base'
 import { initMsgCagegoryGroup } from '../lists/categories'
 import { getCopilotPermission, removeAssistant } from '../lists/copilot'
 import { loadTenantAiAssistants, tryToGetRobotList, tryToGetSecretaryList } from '../lists/secretaries'
-import { dispatchCallParams } from '../requests/callParams'
 import { attempt } from './attempt'
 import { sendMsgToWidge } from './mainWindow'
 import { updateGlobalData } from './theme'
@@ -64,7 +63,7 @@ export async function onOpened() {
   globalThis.korvane?.messaging.send('widget.refresh')
   refreshAssistants(onConnection)
   await attempt('加载缺陷搜索规则', () => pageActions.fetchJiraSearchRules())
-  await attempt('执行调用参数', () => dispatchCallParams(useCommonStore().callParams))
+  await attempt('执行调用参数', () => pageActions.dispatchCallParams(useCommonStore().callParams))
 }
 
 /** The user works for another company now. */

@@ -15,7 +15,6 @@ import { useCommonStore, useTenantStore, useUserStore } from '#web/base'
 import { dataCallbacks } from '../events/dataCallbacks'
 import { surroundingsOf } from '../events/surroundings'
 import { stopTenantChecks } from '../lists/secretaries'
-import { dispatchCallParams } from '../requests/callParams'
 import { startObservers } from '../requests/observers'
 import { loadTenantSettings } from '../tenant/tenantSettings'
 import { attempt } from './attempt'
@@ -113,7 +112,7 @@ export function startSession(router: Router): () => void {
     stopTenantChecks,
     whenIdle(() => void attempt('同步在线预览类型', initLocalWpslist)),
     listen(),
-    startObservers(),
+    startObservers(router),
     watch(() => store.userInfo.vlt_access_token, forgetOldSessions),
     watch(
       () => useCommonStore().language,
@@ -121,7 +120,7 @@ export function startSession(router: Router): () => void {
     ),
     watch(
       () => useCommonStore().callParams,
-      params => void attempt('执行调用参数', () => dispatchCallParams(params)),
+      params => void attempt('执行调用参数', () => pageActions.dispatchCallParams(params)),
     ),
   ]
   void loadSettings()

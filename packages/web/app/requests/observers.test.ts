@@ -1,0 +1,162 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { type Router } from 'vue-router'
+import { type DataSyncChannel } from '#constant/dataSync'
+import { $eventbus } from '#common/eventbus'
+import { pageActions } from '#common/pageActions'
+import { type PageEvents } from '#common/pageEvents'
+import { fakeShell } from '#common/testing/fakeShell'
+import { ServiceError, serviceApi } from '#http'
+import { createTestCache } from '#im/cache/testing/testCache'
+import { type PickerResult, connectStore, useUserStore } from '#web/base'
+import { useSessionStore } from '../session/sessionStore'
+import { getGroupInfoByImGroupId } from './groupInfo'
+import { startObservers } from './observers'
+
+const failure = new ServiceError({ code: 1, message: '服务异常' })
+const routes: unknown[] = []
+const router = { replace: async (place: unknown) => void routes.push(place) } as unknown as Router
+const receivers = new Map<string, (data: unknown) => void>()
+let shell: ReturnType<typeof fakeShell>
+let world: ReturnType<typeof createTestCache>
+let end = () => {}
+const opened = vi.fn<(...target: PageEvents['goToMessage']) => void>()
+
+beforeEach(() => {
+  setActivePinia(createPinia())
+  connectStore()
+  useUserStore().update_userinfo({ userInfo: { member_id: '1001', tenant_id: 't', vlt_user_id: 'v' } })
+  world = createTestCache()
+  shell = fakeShell({
+    'win-show': () => {},
+    'win-focus': () => {},
+    'window.setFocus': () => {},
+    'emit-sub': async () => {},
+  })
+  Object.assign(shell.korvane, {
+    dataSync: {
+      receive: (channel: DataSyncChannel, run: (data: unknown) => void) => receivers.set(channel, run),
+    },
+  })
+  Object.assign(globalThis, shell)
+  end = startObservers(router)
+  $eventbus.$on('goToMessage', opened)
+  document.body.innerHTML = ''
+})
+afterEach(() => {
+  end()
+  $eventbus.$off('goToMessage', opened)
+  opened.mockReset()
+})
+
+it('opens the conversation that another window means, if it is the user’s', async () => {
+  const body = { type: 'switchToAgent', staffId: 's', vltUserId: 'v', tenantId: 'other' }
+  shell.emit('renderers-msg-tranlate-agent', { body })
+  shell.emit('renderers-msg-tranlate-agent', { body: { ...body, tenantId: 't' } })
+  await vi.waitFor(() => expect(opened).toHaveBeenCalled())
+  const data = {
+    type: 'MESSAGE_URGENT_DETAIL',
+    id: 'm',
+    oppositeId: '1002',
+    chatType: 'chat',
+    sessionVersion: 5,
+  }
+  $eventbus.$emit('strongDialogCustom', { data })
+  $eventbus.$emit('strongDialogCustom', { data: { ...data, type: 'OTHER' } })
+  expect(opened.mock.calls).toEqual([
+    [{ id: 's', type: 'pubaccount', stick: true }],
+    [{ id: '1002', type: 'chat', stick: true, opt: { sessionVersion: 5, messageId: 'm' } }],
+  ])
+})
+
+it('follows the cast window until it ends', () => {
+  const tell = (casting: boolean) =>
+    shell.emit('renders-msg-tranlate', { type: 'casting', body: { casting } })
+  tell(true)
+  expect(useSessionStore().casting).toBe(true)
+  end()
+  tell(false)
+  expect(useSessionStore().casting).toBe(true)
+})
+
+it('loads what the services know of groups in slices, and goes on after a failed one', async () => {
+  const ask = vi.spyOn(serviceApi.contacts, 'getGroupInfoByImGroupId')
+  ask.mockImplementation(async ({ imGroupIdList: [first = ''] }) =>
+    first === 'g200' ? failure : [{ imGroupId: first, gid: 1, groupType: 3, qzId: 7, ytenantId: 't' }],
+  )
+  await getGroupInfoByImGroupId()
+  await getGroupInfoByImGroupId(Array.from({ length: 401 }, (_, index) => `g${index}`))
+  expect(ask.mock.calls.map(([{ imGroupIdList }]) => imGroupIdList.length)).toEqual([200, 200, 1])
+  expect(world.cache.getGroupManager().get('g400')).toMatchObject({ groupType: 'project', spaceId: '7' })
+})
+
+describe('what another window sends on', () => {
+  const members = ['1002', '1003', '1004'].map(memberId => ({ memberId, name: `Member ${memberId}` }))
+  const choose = vi.fn<(result: PickerResult) => void>()
+  const notice = () => document.body.textContent
+  const focused = () =>
+    shell.calls.filter(({ name }) => name === 'window.setFocus').map(({ args }) => args[0])
+
+  beforeEach(() => {
+    pageActions.openWebDialog.ownedBy(async () => ({ meta }) => {
+      choose.mockImplementation(meta?.onConfirm as typeof choose)
+      return { close() {} }
+    })
+  })
+
+  async function forward(content: object) {
+    choose.mockReset()
+    receivers.get('dataSync.imageData')?.({ type: 'forward', content, windowId: 9 })
+    await vi.waitFor(() => expect(choose.getMockImplementation()).toBeDefined())
+  }
+
+  it('reaches those whom the user chose; the notice counts who got it', async () => {
+    const sent: unknown[] = []
+    const messages = world.cache.getMessageManager()
+    messages.sendMessage = async ({ to, contentType, body, success }) => {
+      sent.push([to, contentType, body])
+      if (to !== '1003') success?.(undefined as never)
+    }
+    await forward({ contentType: 8, path: '/p' })
+    choose({ members })
+    expect(sent[0]).toEqual(['1002', 8, { content: { path: '/p' } }])
+    await vi.waitFor(() => expect(notice()).toContain('已转发给 Member...、Member...共2个会话'))
+  })
+
+  it('goes to nobody when all are strangers, and the window has the focus again', async () => {
+    world.cache.getRosterManager().updateCache({ id: '1002' })
+    world.cache.getRosterManager().updateCommonTenant({ id: '1002', hasCommonTenant: false })
+    await forward({ base64: 'data:image/png;base64,' })
+    choose({ members: members.slice(0, 1) })
+    expect(notice()).toContain('因安全限制，部分用户可能无法接收到消息')
+    expect([notice()?.includes('已转发'), focused()]).toEqual([false, [9]])
+  })
+})
+
+it('saves a picture among the favourites, and tells the window that shows it', async () => {
+  const save = vi.spyOn(serviceApi.collection, 'addCollections')
+  pageActions.buildCollectionPayload.ownedBy(async () => () => ({ favType: 2 }))
+  const told = () =>
+    shell.calls
+      .filter(({ name }) => name === 'emit-sub')
+      .map(({ args }) => JSON.stringify(args).match(/"message":"(.*?)"/)?.[1])
+  const collect = (id: string) => receivers.get('dataSync.CollectImage')?.({ imgObj: { id } })
+  world.cache.getRosterManager().updateCache({ id: '1002', name: '李四', photo: 'p' })
+  world.cache
+    .getMessageManager()
+    .updateCache({ id: 'm1', type: 'chat', from: '1002', to: '1001', data: { contentType: 8 } })
+
+  save.mockResolvedValueOnce({}).mockResolvedValueOnce(failure)
+  for (const [index, id] of ['m1', 'm1', 'unknown'].entries()) {
+    collect(id)
+    await vi.waitFor(() => expect(told()).toHaveLength(index + 1))
+  }
+  expect(told()).toEqual(['收藏成功', '服务异常', '收藏失败'])
+  expect(save.mock.calls[0]?.[0]).toMatchObject({
+    favMid: '1002',
+    favName: '李四',
+    objId: 'm1',
+    objType: 170,
+    favType: 2,
+  })
+})

@@ -1,0 +1,58 @@
+import { $eventbus } from '#common/eventbus'
+import { lang } from '#common/language'
+import { KWIMCache } from '#im/cache'
+import { Toast } from '../components/toast/toast'
+import { type SelectedTarget } from './targets'
+
+export interface ForwardSummary {
+  forwardCount: number
+  /** The first names, as many as fit into a line. */
+  totalName: string
+  /** The conversation that got it last. */
+  name?: string
+  id?: string
+  type?: string
+}
+
+const longestName = 6
+const longestLine = 19
+
+const nameOf = ({ name, groupName }: SelectedTarget) => name || groupName || ''
+
+function joinNames(targets: readonly SelectedTarget[]) {
+  let line = ''
+  for (const name of targets.map(nameOf)) {
+    const short = name.length > longestName ? `${name.slice(0, longestName)}...` : name
+    if (line.length + short.length < longestLine) line += (line && '、') + short
+  }
+  return line
+}
+
+export const buildForwardSummary = (
+  targets: readonly SelectedTarget[],
+  last: SelectedTarget = {},
+): ForwardSummary => ({
+  forwardCount: targets.length,
+  totalName: joinNames(targets),
+  name: nameOf(last),
+  id: last.id || last.member_id,
+  type: last.type,
+})
+
+/** Tells the user who got what was forwarded. A single conversation can be opened from there. */
+export function showForwardToast({ forwardCount, totalName, name, id, type }: ForwardSummary) {
+  const look = { type: 'success', position: 'top', duration: 5000 } as const
+  if (forwardCount > 1) {
+    const message = lang('已转发给 <%=name%>共<%=count%>个会话', { name: totalName, count: forwardCount })
+    return Toast({ ...look, message })
+  }
+  return Toast({
+    ...look,
+    message: lang('已转发给 <%=name%>', { name }),
+    isGoCheck: true,
+    onGoCheck() {
+      $eventbus.$emit('goToMessage', { id, type: type || 'chat', stick: true })
+      if (id && id === KWIMCache.getDigestManager().currentId) $eventbus.$emit('goToLatestMessage')
+    },
+  })
+}

@@ -1,0 +1,61 @@
+import { beforeEach, expect, it, vi } from 'vitest'
+import { createPinia, setActivePinia } from 'pinia'
+import { clientSession } from '#common/clientSession'
+import { createTestCache } from '#im/cache/testing/testCache'
+import { filterExecutiveMembers } from './executiveMode'
+import { buildForwardSummary } from './forwardToast'
+import { normalizeSelectedMembers, splitNoCommonTenantMembers } from './targets'
+
+let cache: ReturnType<typeof createTestCache>['cache']
+beforeEach(() => {
+  setActivePinia(createPinia())
+  cache = createTestCache().cache
+  for (const [id, name] of [
+    ['1', '总裁'],
+    ['2', '朋友'],
+    ['3', '同事'],
+  ] as const) {
+    cache.getRosterManager().updateCache({ id, name })
+  }
+})
+
+it('makes one list of everything that was picked, without strangers', () => {
+  cache.getRosterManager().updateCommonTenant({ id: '3', hasCommonTenant: false })
+  const result = {
+    members: [{ memberId: 1, userName: '总裁' }, { memberId: 3 }, { name: 'nobody' }],
+    groups: [{ imGroupId: 'g', name: '群' }],
+    collaborationGroups: [{ id: 'c', type: 'other' }],
+    depts: [{ deptId: 'd', deptName: '部门' }],
+    messageText: '请看',
+  }
+  expect(splitNoCommonTenantMembers(result)).toEqual([{ memberId: 3 }])
+  expect(normalizeSelectedMembers(result)).toMatchObject([
+    { member_id: '1', type: 'chat', name: '总裁', messageText: '请看' },
+    { id: 'g', type: 'groupchat', groupType: 'group', groupName: '群' },
+    { id: 'c', type: 'groupchat', groupType: 'cooperation' },
+    { id: 'd', name: '部门' },
+  ])
+})
+
+it('names as many targets as fit into a line', () => {
+  const targets = ['一二三四五六七八九十', '一二三', '一二三四五六七八', '一'].map(name => ({ name }))
+  const { totalName, forwardCount } = buildForwardSummary(targets, targets[1])
+  expect([totalName, forwardCount]).toEqual(['一二三四五六...、一二三、一', 4])
+})
+
+it('asks before it leaves out leaders who take no new chats', () => {
+  clientSession.executiveInfo(JSON.stringify({ sendMsgMemberIds: ['1', '2'], sendMsgUserIds: 'x,v3' }))
+  cache.getRosterManager().get('2')!.rosterType = 'friend'
+  const proceed = vi.fn()
+  const all = ['1', '2', '3'].map(member_id => ({ member_id }))
+  filterExecutiveMembers(all, proceed)
+  expect(proceed).not.toHaveBeenCalled()
+  const box = document.querySelector('[role=alertdialog]')
+  expect(box?.textContent).toContain('共选3人，1人已设置高管模式')
+  const buttons = [...(box?.querySelectorAll('button') ?? [])]
+  buttons.find(({ textContent }) => textContent?.trim() === '确定')?.click()
+  expect(proceed.mock.calls).toEqual([[all.slice(1)]])
+
+  filterExecutiveMembers(all.slice(1), proceed)
+  expect(proceed).toHaveBeenLastCalledWith(all.slice(1))
+})
