@@ -23,6 +23,7 @@ export default defineConfig({
         test: {
           name: 'web',
           environment: 'happy-dom',
+          setupFiles: ['packages/web/base/testing/happyDom.ts'],
           environmentOptions: {
             happyDOM: {
               settings: {

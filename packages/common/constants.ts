@@ -120,3 +120,50 @@ export const AppEditorScene = {
   TENANT_SET: 'tenantSet',
   NAV_EDIT: 'navEdit',
 } as const
+
+/** What kind of content comes with a text. Other kinds occur, too; the client knows these. */
+export const MESSAGE_EXTEND_TYPE = {
+  BUSINESSMESSAGE: 'businessMessage',
+  LIVEMESSAGE: 'liveMessage',
+  HUAWEIMEETING: 'huaweiMeeting',
+  SHAREMESSAGE: 'shareMessage',
+  PROMPTMESSAGE: 'promptMessage',
+  URLMESSAGE: 'urlMessage',
+  SCHEMEMESSAGE: 'schemeMessage',
+  HONOURMESSAGE: 'honourMessage',
+  HONOURRAINMESSAGE: 'honourRainMessage',
+  HONOURPUBLICMESSAGE: 'honourPublicMessage',
+  HONOURSHAREMESSAGE: 'honourShareMessage',
+  CLOUDAPPROVALMESSAGE: 'cloudApprovalMessage',
+  LIGHTAPPMESSAGE: 'lightAppMessage',
+  CARDMESSAGE: 'cardMessage',
+  INTELLIGENTSCHEDULEMESSAGE: 'intelligentScheduleMessage',
+  INTELLIGENTMEETINGMESSAGE: 'intelligentMeetingMessage',
+  UPDATEENTERPRISEMESSAGE: 'updateEnterpriseMessage',
+  CHATGROUPAPPMESSAGE: 'chatGroupAppMessage',
+  STORYMESSAGE: 'storyMessage',
+  MINIPROGRAMMESSAGE: 'miniProgramMessage',
+  APICLOUDPROGRAMMESSAGE: 'apiCloudProgramMessage',
+  BUSINESSTEMPLATEMESSAGE: 'businessTemplateMessage',
+  SCENECARDMESSAGE: 'sceneCardMessage',
+  INVALIDFILEMESSAGE: 'invalidFileMessage',
+  APPLYFILEMESSAGE: 'applyFileMessage',
+  ROBOTMESSAGE: 'robotMessage',
+  UNIVERSALMESSAGE: 'universalMessage',
+  IMAGETEXTMESSAGE: 'imageTextMessage',
+  TENCENTMEETING: 'tencentMeeting',
+} as const
+
+/** Kinds of favourites, as the service numbers them. */
+export const favType = {
+  dynamic: 1,
+  picture: 2,
+  voice: 3,
+  video: 4,
+  link: 5,
+  text: 6,
+  file: 7,
+  merge: 8,
+  carte: 9,
+  position: 10,
+} as const

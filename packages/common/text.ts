@@ -43,12 +43,12 @@ export function highlightText(markup: string, highlights: { text?: string; color
   }, markup)
 }
 
+/** For a pattern that takes the text as it stands. */
+export const escapePattern = (text: string) => text.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')
+
 /** The text in pieces: every second one is the keyword, in capitals or not. */
-export function splitAtKeyword(text: string, keyword: string): string[] {
-  if (!keyword) return [text]
-  const literally = keyword.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')
-  return text.split(new RegExp(`(${literally})`, 'gi'))
-}
+export const splitAtKeyword = (text: string, keyword: string): string[] =>
+  keyword ? text.split(new RegExp(`(${escapePattern(keyword)})`, 'gi')) : [text]
 
 /** Markup that shows a text as it is, with the keyword coloured wherever it stands. */
 export const markKeyword = (text: string, keyword: string): string =>

@@ -6,6 +6,9 @@ import type { CacheSurroundings } from './surroundings'
 export const connectCache = (surroundings: CacheSurroundings) => setCache(new CacheRoot(surroundings))
 
 export { KWIMCache }
+export { getMessageSummary } from './messages/summary'
+export * from './messages/operations'
+export { onlySomeToRead } from './messages/readers'
 export { knownRecords } from './knownRecords'
 export { spellUtil } from './spelling'
 export type { CacheRoot }

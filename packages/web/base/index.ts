@@ -20,6 +20,10 @@ export { type IconName, icons } from './icons/table'
 export { default as IconSymbol } from './icons/IconSymbol.vue'
 export { pictures } from './pictures'
 export { recordPictures } from './recordPictures'
+export { getFileIcon } from './fileIcon'
+export { EXPRESSION_IMAGES, PANEL_EXPRESSIONS } from './messageText/expressions'
+export { URL_PATTERN, messageTextToHtml } from './messageText/messageTextToHtml'
+export { formatMsgTime, langFilter } from './messageText/preview'
 export { xssFilter } from '#common/xssFilter'
 
 export {

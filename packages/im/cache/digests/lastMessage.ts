@@ -3,6 +3,7 @@ import { lang } from '#common/language'
 import { CHAT_TYPE, MESSAGE_CONTENT_TYPE } from '#im/client'
 import { KWIMCache } from '../cache'
 import { IMMessage } from '../messages/message'
+import { onlySomeToRead } from '../messages/readers'
 import type { DigestUpdate, MessageUpdate } from '../types'
 import { hideMessage } from './counters'
 import type { IMDigest } from './digest'
@@ -74,9 +75,9 @@ export function updatePreview(entry: IMDigest): void {
     entry.digest = ''
     return
   }
-  const readers = message?.isVisible ? (message.data.visibles ?? []).map(String) : []
-  if (readers.length && !readers.includes(KWIMCache.chat.getUserID())) {
-    entry.digest = hiddenText(readers)
+  const hidden = message && onlySomeToRead(message)
+  if (hidden) {
+    entry.digest = hidden
     return
   }
   const shown = shownMessage(entry)
@@ -86,13 +87,6 @@ export function updatePreview(entry: IMDigest): void {
 function shownMessage({ message, lastVisibleMsg, removeMsg }: IMDigest): IMMessage | undefined {
   if (message && !message.isVisible) return lastVisibleMsg
   return message?.deleteMsg ? removeMsg : message
-}
-
-function hiddenText(readers: string[]): string {
-  const [id, ...others] = readers as [string]
-  if (others.length) return lang('不可见消息')
-  const name = KWIMCache.getRosterManager().get(id)?.name || id
-  return lang('该消息仅对<%=name%>可见', { name })
 }
 
 /** The screens write their own line, from the record of who took the message back. */
