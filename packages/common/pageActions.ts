@@ -223,6 +223,9 @@ export const pageActions = {
     'buildCollectionPayload',
   ),
   /** The picture is a data address. */
-  sendImageToTargets: action<{ targets: readonly object[]; image: string }>('sendImageToTargets'),
+  sendImageToTargets: action<{
+    targets: readonly { id?: string; member_id?: string; type?: string }[]
+    image: string
+  }>('sendImageToTargets'),
   sendChatMessagesToWebview: work<Attributes>('sendChatMessagesToWebview'),
 }

@@ -94,6 +94,7 @@ function connectActions(router: Router) {
   const uploads = () => import('#web/files/chatUploads/index')
   pageActions.sendImageMessage.ownedBy(async () => (await uploads()).sendImageMessage)
   pageActions.sendImageTextMessage.ownedBy(async () => (await uploads()).sendImageTextMessage)
+  pageActions.sendImageToTargets.ownedBy(async () => (await uploads()).sendImageToTargets)
   pageActions.uploadIMFile.ownedBy(async () => (await uploads()).uploadIMFile)
   pageActions.retryImageUpload.ownedBy(async () => (await uploads()).retryImageUpload)
   pageActions.retryImageTextMessage.ownedBy(async () => (await uploads()).retryImageTextMessage)

@@ -1,8 +1,14 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { type ImageTextDraft } from '#common/chatUploads'
 import { $eventbus } from '#common/eventbus'
 import { createTestCache } from '#im/cache/testing/testCache'
-import { retryImageTextMessage, retryImageUpload, sendImageMessage, sendImageTextMessage } from '.'
+import {
+  retryImageTextMessage,
+  retryImageUpload,
+  sendImageMessage,
+  sendImageTextMessage,
+  sendImageToTargets,
+} from '.'
 
 const target = { to: '1002', type: 'chat' }
 const dataOf = (text: string) => `data:image/jpeg;base64,${btoa(text)}`
@@ -105,4 +111,13 @@ test('texts and pictures wait for every picture; one that arrived is not uploade
   ])
   expect(forms).toHaveLength(3)
   expect(messages()).toMatchObject([{ id: 'm1', sendState: 'sendStart' }])
+})
+
+test('one picture goes to several conversations', async () => {
+  attachIds = ['a1', 'a2']
+  await sendImageToTargets({
+    targets: [{ member_id: '1002' }, { id: 'g1', type: 'groupchat' }],
+    image: dataOf('x'),
+  })
+  await vi.waitFor(async () => expect(await sent()).toHaveLength(2))
 })

@@ -1,3 +1,3 @@
 export { retryImageTextMessage, sendImageTextMessage } from './imageText'
-export { retryImageUpload, sendImageMessage } from './pictures'
+export { retryImageUpload, sendImageMessage, sendImageToTargets } from './pictures'
 export { uploadIMFile } from './uploadIMFile'

@@ -4,7 +4,7 @@ import { fieldsOf, textOf } from '#common/json'
 import { logger } from '#common/logger'
 import { KWIMCache } from '#im/cache'
 import { type ChatType } from '#im/client'
-import { Toast, readFileAsDataUrl } from '#web/base'
+import { type SelectedTarget, Toast, readFileAsDataUrl, sourceToFile } from '#web/base'
 import { pictureForm, uploadName } from './pictureForm'
 import { markFailed } from './uploadState'
 
@@ -74,6 +74,21 @@ export async function sendImageMessage({ image, target }: Sending) {
   $eventbus.$emit('goToLatestMessage')
   $eventbus.$emit('cancelReplyMessageContent')
   await upload(id, { image, target })
+}
+
+/** Sends one picture, given as its data address, to several conversations. */
+export async function sendImageToTargets({
+  targets,
+  image,
+}: {
+  targets: readonly SelectedTarget[]
+  image: string
+}) {
+  const file = await sourceToFile(image)
+  if (!file) return
+  for (const { id, member_id, type = 'chat' } of targets) {
+    void sendImageMessage({ image: { file }, target: { to: id || member_id || '', type } })
+  }
 }
 
 /** After a reload the page no longer has the picture: then nothing happens. */
