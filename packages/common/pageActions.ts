@@ -146,6 +146,8 @@ export const pageActions = {
   openLink: action<OpenLinkOptions>('openLink'),
   launchApp: action<LaunchOptions>('launchApp'),
   showNameCard: action<NameCardOptions>('showNameCard'),
+  /** Asks somebody to become a friend. */
+  openFriendAskDialog: action<{ id: string }>('openFriendAskDialog'),
   startBjCast: action<CastOptions>('startBjCast'),
   openApplicationEditor: action<AppEditorOptions>('openApplicationEditor'),
   openNavMenu: action<MenuEntry>('openNavMenu'),

@@ -40,6 +40,7 @@ export { type Launched, type LaunchOptions, launch } from './launch'
 export { layers } from './layers'
 export { type OutsideClickOptions, useOutsideClick } from './outsideClick'
 export { follow, recordChanged } from './recordSignals'
+export { useBusEvents } from './useBusEvents'
 export { escapeTopOverlay, type OverlayOptions, useOverlay } from './overlays'
 
 export { type AvatarCache, connectAvatars } from './components/avatar/avatarCache'

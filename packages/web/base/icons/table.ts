@@ -147,6 +147,8 @@ export const icons = {
   'icon-rotate': 'rotate-clockwise',
   'icon-bot': 'robot',
   'icon-sparkles': 'sparkles',
+  'icon-announcement': 'speakerphone',
+  'icon-switch': 'switch-horizontal',
 } as const
 
 export type IconName = keyof typeof icons

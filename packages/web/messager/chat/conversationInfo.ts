@@ -1,0 +1,82 @@
+import { ref, watch } from 'vue'
+import { $eventbus } from '#common/eventbus'
+import { lang } from '#common/language'
+import { logger } from '#common/logger'
+import { pageActions } from '#common/pageActions'
+import { vuexBridge } from '#common/vuexBridge'
+import { isError, serviceApi } from '#http'
+import { type Peer, KWIMCache } from '#im/cache'
+import { IMGroup } from '#im/cache/groups/group'
+import { IMRoster } from '#im/cache/rosters/roster'
+import { follow } from '#web/base'
+import { type OpenChat } from './openChat'
+import { isClawRobot } from './otherSide'
+
+export const refreshWorkStatus = (ids: string[]): void =>
+  void pageActions
+    .refreshWorkStatus(ids)
+    .catch((error: unknown) => logger.warn({ message: '更新工作状态失败', extra: { error } }))
+
+/** The user sees what others urge him to read. */
+export function markUrgentMessageRead({ id, type }: Pick<OpenChat, 'id' | 'type'>): void {
+  if (type !== 'chat' && type !== 'groupchat') return
+  KWIMCache.getMessageManager()
+    .markUrgentMessageRead({ type, chatId: id })
+    .catch((error: unknown) => logger.error({ message: '消息加急已读失败', extra: { error } }))
+}
+
+/** Groups of the enterprise may belong to another tenant than the user works for. */
+function tenantOf(entity?: Peer): string | undefined {
+  const isTenants = entity instanceof IMGroup && (entity.isInnerGroup() || entity.isProjectGroup())
+  return isTenants ? entity.ytenantId : vuexBridge.getTenantId()
+}
+
+/** Messages can be taken back for as long as their tenant says. */
+async function loadRevokeInterval(tenantId?: string): Promise<void> {
+  const { INTERVAL } = KWIMCache.getConfig().REVOKE
+  if (!tenantId || Object.hasOwn(INTERVAL, tenantId)) return
+  const reply = await serviceApi.pile.getTenantRevokeInterval({ tenantId })
+  if (!isError(reply)) INTERVAL[tenantId] = reply.msgRecallTime * 1000
+  else logger.warn({ message: '获取租户消息撤回时间配置失败', extra: { tenantId, reason: reply.message } })
+}
+
+const clawNotices: Record<string, string> = {
+  disabled: '该机器人已停用，当前会话仅支持查看历史消息',
+  deleted: '该机器人已删除，当前会话仅支持查看历史消息',
+  offline: '该机器人已离线，请检查服务端配置',
+}
+
+/** Why a robot cannot answer; empty when it can, and when nobody knows. */
+async function loadClawNotice(id: string): Promise<string> {
+  if (!isClawRobot(id)) return ''
+  const reply = await serviceApi.claw.getClawStatus({ clawId: id })
+  return isError(reply) ? '' : lang(clawNotices[reply.status] ?? '')
+}
+
+/** Whether this contact may be written to is not known yet. */
+const isUnchecked = (entity?: Peer) =>
+  entity instanceof IMRoster && entity.subscription !== 'both' && entity.hasCommonTenant === undefined
+
+/** Looks up what belongs to the open conversation. Nothing of it keeps the user from reading and writing. */
+export function useConversationInfo(openChat: () => OpenChat | undefined) {
+  const clawStatusNotice = ref('')
+  const entity = () => follow(openChat()?.entity)
+
+  watch(openChat, async chat => {
+    clawStatusNotice.value = ''
+    if (!chat) return
+    markUrgentMessageRead(chat)
+    if (chat.entity instanceof IMRoster) refreshWorkStatus([chat.id])
+    const notice = await loadClawNotice(chat.id)
+    if (openChat() === chat) clawStatusNotice.value = notice
+  })
+  watch(
+    () => openChat() && tenantOf(entity()),
+    tenantId => void loadRevokeInterval(tenantId),
+  )
+  watch(
+    () => isUnchecked(entity()) && openChat()?.id,
+    id => id && $eventbus.$emit('checkUserHasCommonTenant', id),
+  )
+  return { clawStatusNotice }
+}

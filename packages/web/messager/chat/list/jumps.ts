@@ -1,0 +1,185 @@
+import { computed, nextTick, shallowReactive } from 'vue'
+import { KWIMCache } from '#im/cache'
+import { type OpenChat } from '../openChat'
+import { type MessagePlace, findAnchorMessageId, isVisibleIn, planSessionAnchor } from './anchors'
+import { type ListElements, type ListScroll } from './listScroll'
+import { type MessageWindow, paging } from './messageWindow'
+import { messagesOf } from './repeatedTexts'
+import { useWatchedRow } from './watchedRow'
+
+/** What the button at the bottom offers first when it could do both. */
+export const priorityOfSwitch = { NEW_MESSAGE: 1, ORIGIN: 2 } as const
+
+/** So many unread messages are worth a button. */
+const MANY = 10
+
+/** Ways through a long conversation: to the first unread message, to a quoted one and back, to the end. */
+export function useJumps(
+  { id, type }: OpenChat,
+  { viewport, body }: ListElements,
+  messages: MessageWindow,
+  { hasScroll, scrollTo, scrollToEnd }: ListScroll,
+) {
+  const entry = KWIMCache.getDigestManager().getConversation(id)
+  const isPersonal = type === 'chat' || type === 'groupchat'
+  const state = shallowReactive({
+    /** The version of the message that was jumped to; it is highlighted. */
+    sessionBox: 0,
+    /** Messages that have come below what the user looks at. */
+    unReadNumBtm: 0,
+    /** What was unread when the conversation was opened, and the last version read before; -1 is none. */
+    befUnread: (isPersonal && entry?.unreadNum) || 0,
+    befTagVers: isPersonal && entry ? Math.max(entry.sessionVersion - entry.unreadNum, 0) : -1,
+    /** The message from which a quoted one was looked up. */
+    jumpBackMessageId: '',
+    priorityOfSwitch: priorityOfSwitch.NEW_MESSAGE as 1 | 2,
+  })
+
+  const forgetUnread = () => void Object.assign(state, { befTagVers: -1, befUnread: 0 })
+  const unreadRow = useWatchedRow(forgetUnread)
+  const originRow = useWatchedRow(() => void (state.jumpBackMessageId = ''))
+
+  function forgetOrigin(): void {
+    originRow.release()
+    state.jumpBackMessageId = ''
+  }
+
+  /** The row of the first item with such a message. */
+  function rowOf(
+    test: (message: { id: string; sessionVersion: number }) => boolean,
+  ): HTMLElement | undefined {
+    const position = messages.agList.value.findIndex(item => messagesOf(item).some(test))
+    return body.value?.children[position] as HTMLElement | undefined
+  }
+  const rowOfId = (messageId: string) => rowOf(message => message.id === messageId)
+  const firstUnreadRow = () => {
+    const first = state.befTagVers + 1
+    return messages.reaches(first) ? rowOf(({ sessionVersion }) => sessionVersion >= first) : undefined
+  }
+
+  async function anchor(place: MessagePlace): Promise<void> {
+    await nextTick()
+    const row = rowOfId(findAnchorMessageId(messages.list.value, place))
+    scrollTo(row ? row.offsetTop + 1 : 1)
+  }
+
+  const windowFrom = (version: number) => {
+    const start = Math.max(version - 1, 0)
+    return { start, end: start + paging.size }
+  }
+
+  /** Shows the message that is asked for, or else the end of the conversation. */
+  async function initMessageList(place: MessagePlace = {}): Promise<void> {
+    const hasRenderedMessage = Boolean(place.messageId && rowOfId(place.messageId))
+    const { sessionVersion, shouldLoad } = planSessionAnchor({ ...place, hasRenderedMessage })
+    const isThere = !shouldLoad || (await messages.getHistoryMessage(windowFrom(sessionVersion)))
+    if (sessionVersion && isThere) {
+      state.sessionBox = sessionVersion
+      await anchor(place)
+    } else if (!messages.list.value.length) await messages.requestPreData()
+  }
+
+  /** The top button. */
+  async function jumpTop(): Promise<void> {
+    const { befTagVers } = state
+    if (!state.befUnread || befTagVers < 0) return
+    const row = firstUnreadRow()
+    if (row) scrollTo(row.offsetTop)
+    else if (await messages.getHistoryMessage(windowFrom(befTagVers))) {
+      await anchor({ sessionVersion: befTagVers })
+    } else return
+    forgetUnread()
+  }
+
+  async function scrollToLatestMessage(): Promise<void> {
+    Object.assign(state, { sessionBox: 0, unReadNumBtm: 0 })
+    await messages.showNewest()
+    await nextTick()
+    scrollToEnd()
+  }
+
+  function observeJumpBack(messageId: string, element?: unknown): void {
+    if (!messageId || messageId === state.jumpBackMessageId) return
+    forgetOrigin()
+    const row = element instanceof Element ? element : undefined
+    if (isVisibleIn(viewport.value, row)) return
+    state.jumpBackMessageId = messageId
+    if (row) originRow.watch(row)
+  }
+
+  /** Back to where a quoted message was looked up. */
+  async function jumpToMessage(): Promise<void> {
+    const messageId = state.jumpBackMessageId
+    if (!rowOfId(messageId)) {
+      const [stored] = (await KWIMCache.database.message.getMessageByIds({ ids: [messageId] })) ?? []
+      if (!stored || !(await messages.getHistoryMessage(windowFrom(stored.sessionVersion)))) return
+      state.sessionBox = messages.bottomEnd.value ? 0 : stored.sessionVersion
+    }
+    await nextTick()
+    const row = rowOfId(messageId)
+    if (row) scrollTo(row.offsetTop)
+  }
+
+  /** Looks for the rows to watch among those that are drawn now. */
+  function watchRows(): void {
+    if (state.befUnread >= MANY && !unreadRow.isWatching()) {
+      const row = firstUnreadRow()
+      if (row) unreadRow.watch(row)
+    }
+    if (state.jumpBackMessageId && !originRow.isWatching()) {
+      const row = rowOfId(state.jumpBackMessageId)
+      if (row) originRow.watch(row)
+    }
+  }
+
+  const hasNewBelow = computed(() => state.unReadNumBtm > 0 && hasScroll.value)
+  const showSwitchIcon = computed(() => hasNewBelow.value && Boolean(state.jumpBackMessageId))
+  const isBackFirst = computed(
+    () =>
+      Boolean(state.jumpBackMessageId) &&
+      (!hasNewBelow.value || state.priorityOfSwitch === priorityOfSwitch.ORIGIN),
+  )
+
+  return {
+    state,
+    hasNewBelow,
+    showSwitchIcon,
+    isBackFirst,
+    initMessageList,
+    jumpTop,
+    forgetOrigin,
+    scrollToLatestMessage,
+    watchRows,
+    hasManyUnread: computed(() => state.befUnread >= MANY),
+
+    /** The button at the bottom. */
+    async jumpTo(): Promise<void> {
+      if (isBackFirst.value) return jumpToMessage()
+      forgetOrigin()
+      await scrollToLatestMessage()
+    },
+
+    /** To a quoted message. */
+    async jump(
+      version: number,
+      { goBack, messageId }: { goBack?: boolean; messageId: string },
+    ): Promise<void> {
+      await initMessageList({ sessionVersion: version })
+      if (!goBack) return
+      observeJumpBack(messageId)
+      watchRows()
+    },
+
+    onObserveJumpBackMessageDom: observeJumpBack,
+
+    setUnReadNumBtm(conversationId: string, received: boolean, repeated?: boolean): void {
+      const isAway = hasScroll.value || !messages.bottomEnd.value
+      if (conversationId === id && received && !repeated && isAway) state.unReadNumBtm++
+    },
+
+    /** The user has come to the end by himself. */
+    onEnd: () => void Object.assign(state, { sessionBox: 0, unReadNumBtm: 0 }),
+  }
+}
+
+export type Jumps = ReturnType<typeof useJumps>

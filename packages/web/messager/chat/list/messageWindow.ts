@@ -1,0 +1,174 @@
+import { computed, onScopeDispose, ref } from 'vue'
+import { systemClock } from '#common/clock'
+import { logger } from '#common/logger'
+import { KWIMCache } from '#im/cache'
+import { type IMMessage } from '#im/cache/messages/message'
+import { type HistoryAnswer } from '#im/cache/messages/records'
+import { follow } from '#web/base'
+import { refreshWorkStatus } from '../conversationInfo'
+import { type OpenChat } from '../openChat'
+import { type ShownItem, foldMessages } from './repeatedTexts'
+
+/** The versions above `start` up to `end`. */
+export interface VersionRange {
+  start: number
+  end: number
+}
+
+const USUAL_PAGE = 20
+/** After a page of which the service had nothing left. */
+const LONG_PAGE = 100
+
+/** How many versions are asked for next. That outlives the conversation. */
+export const paging = { size: USUAL_PAGE }
+
+/** Conversations in which people repeat each other. */
+const foldingTypes = ['chat', 'groupchat']
+
+/**
+ * The part of a conversation that the list shows: one unbroken range of versions. Whatever else the cache holds stays
+ * out of sight until the range has reached it.
+ */
+export function useMessageWindow({ id, type }: Pick<OpenChat, 'id' | 'type'>, onLoaded: () => void) {
+  const newestVersion = () => KWIMCache.getDigestManager().getConversation(id)?.sessionVersion
+  const cached = () => KWIMCache.getMessageManager().listOf(id)
+
+  const loading = ref(false)
+  /** At first only what comes from now on. Of a conversation without an entry nobody knows where that begins. */
+  const start = ref(newestVersion())
+  /** Absent: new messages join in. */
+  const end = ref<number>()
+  const topEnd = computed(() => start.value !== undefined && start.value <= 0)
+  const bottomEnd = computed(() => end.value === undefined)
+
+  const isShown = ({ sessionVersion }: IMMessage) => {
+    if (!sessionVersion) return bottomEnd.value
+    return sessionVersion > (start.value ?? 0) && sessionVersion <= (end.value ?? Infinity)
+  }
+  const list = computed(() => follow(cached()).filter(isShown))
+  const agList = computed((): ShownItem[] => {
+    const messages = list.value.map(message => follow(message))
+    return foldingTypes.includes(type) ? foldMessages(messages) : messages.filter(one => !one.deleteMsg)
+  })
+
+  /** Of overlapping loads the last one holds, and none once the conversation is closed. */
+  let lastLoad = 0
+  onScopeDispose(() => void (lastLoad = Infinity))
+
+  const ask = (range?: VersionRange) =>
+    new Promise<HistoryAnswer>((success, error) => {
+      const { getHistoryMessage: request } = KWIMCache.getMessageManager()
+      const size = range ? range.end - range.start : paging.size
+      const versions = range && { startVersion: range.start, endVersion: range.end }
+      request({ id, type, ...versions, size, updateWorkStatus: refreshWorkStatus, success, error }).catch(
+        error,
+      )
+    })
+
+  /** All versions that are there. */
+  function cachedRange(): VersionRange {
+    const versions = cached().array.flatMap(({ sessionVersion }) => sessionVersion || [])
+    return versions.length
+      ? { start: Math.min(...versions) - 1, end: Math.max(...versions) }
+      : { start: 0, end: 0 }
+  }
+
+  /** How far nothing is missing: new messages come one after the other, but not without a connection. */
+  let known = start.value ?? 0
+  function knownEnd(): number {
+    if (end.value !== undefined) return end.value
+    for (const { sessionVersion } of cached().array) if (sessionVersion === known + 1) known++
+    return known
+  }
+
+  /** What joins the range makes it longer. Anything else takes its place. */
+  function show(range: VersionRange, newest = 0): void {
+    const from = start.value ?? Infinity
+    const to = knownEnd()
+    const isJoined = range.end >= from && range.start <= to
+    known = isJoined ? Math.max(range.end, to) : range.end
+    start.value = isJoined ? Math.min(range.start, from) : range.start
+    const isOpen = known >= newest || (isJoined && bottomEnd.value)
+    end.value = isOpen ? undefined : known
+  }
+
+  /** Within the conversation as far as it has come; without a range its newest page. */
+  function pageOf(range: VersionRange | undefined, newest?: number): VersionRange | undefined {
+    if (newest === undefined) return range
+    if (range && range.start < newest) return { start: range.start, end: Math.min(range.end, newest) }
+    return { start: Math.max(newest - paging.size, 0), end: newest }
+  }
+
+  /** Adds a part of the conversation. False when it could not be had; nothing changes then. */
+  async function getHistoryMessage(range?: VersionRange): Promise<boolean> {
+    const newest = newestVersion()
+    const page = pageOf(range, newest)
+    const load = ++lastLoad
+    loading.value = true
+    try {
+      const { remoteList } = await ask(page)
+      if (load !== lastLoad) return false
+      paging.size = remoteList?.length === 0 ? LONG_PAGE : USUAL_PAGE
+      onLoaded()
+      show(page ?? cachedRange(), newest ?? newestVersion())
+      return true
+    } catch (reason) {
+      if (load !== lastLoad) return false
+      const isEmpty = newest === 0 || (reason as { isEnd?: boolean } | undefined)?.isEnd
+      if (isEmpty) start.value = 0
+      else logger.warn({ message: '加载历史消息失败', extra: { id, page, reason } })
+      return false
+    } finally {
+      if (load === lastLoad) loading.value = false
+    }
+  }
+
+  return {
+    loading,
+    list,
+    agList,
+    topEnd,
+    bottomEnd,
+    getHistoryMessage,
+
+    /** Whether the range reaches the version, which need not have a message any more. */
+    reaches: (version: number) => version > (start.value ?? Infinity) && version <= (end.value ?? Infinity),
+
+    /** The page before the first message. After a failure the same one is asked for again. */
+    async requestPreData(): Promise<boolean> {
+      if (loading.value || topEnd.value) return false
+      const to = start.value
+      return getHistoryMessage(to === undefined ? to : { start: Math.max(to - paging.size, 0), end: to })
+    },
+
+    /** The page after the last message. */
+    async requestNextData(): Promise<boolean> {
+      const from = end.value
+      return (
+        from !== undefined && !loading.value && getHistoryMessage({ start: from, end: from + paging.size })
+      )
+    },
+
+    /** Goes back to the end. What was just sent there shows soon, however long the page before it takes. */
+    async showNewest(): Promise<void> {
+      if (bottomEnd.value) return
+      function leave(): void {
+        start.value = known = newestVersion() ?? 0
+        end.value = undefined
+      }
+      const stopWaiting = systemClock.after(100, leave)
+      const isThere = await getHistoryMessage()
+      stopWaiting()
+      if (!isThere) leave()
+    },
+
+    /** What came while there was no connection. After a long time only the newest page of it. */
+    async catchUp(): Promise<boolean> {
+      const newest = newestVersion() ?? 0
+      if (end.value !== undefined || loading.value || newest <= knownEnd()) return false
+      return getHistoryMessage(newest - known > LONG_PAGE ? undefined : { start: known, end: newest })
+    },
+  }
+}
+
+export type MessageWindow = ReturnType<typeof useMessageWindow>

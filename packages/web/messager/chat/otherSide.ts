@@ -1,0 +1,43 @@
+import { logger } from '#common/logger'
+import { escapeHtml } from '#common/text'
+import { type Peer } from '#im/cache'
+import { IMGroup } from '#im/cache/groups/group'
+import { firstNames } from '#im/cache/groups/members'
+import { type IMMessage } from '#im/cache/messages/message'
+import { IMRoster } from '#im/cache/rosters/roster'
+
+export const isClawRobot = (id: string): boolean => id.startsWith('claw_')
+
+/** A group without a name is called after its first members. */
+function nameOf(entity: Peer): string {
+  if (!(entity instanceof IMGroup) || entity.name || !entity.numberOfMembers) return entity.name ?? ''
+  return firstNames(entity.array, 5, ({ id }) => Boolean(id?.includes('robot'))).join(',') || '群聊'
+}
+
+export const titleOf = (entity?: Peer): string => (entity ? String(escapeHtml(nameOf(entity))) : '')
+
+/** Where files of the conversation lie: 1 with the enterprise, 2 with the user. */
+export function entityTypeOf({ id, type }: { id: string; type: string }, entity?: Peer): 1 | 2 | undefined {
+  if (type === 'chat' || isClawRobot(id)) return 2
+  if (!(entity instanceof IMGroup)) return
+  if (entity.isCoopGroup()) return 2
+  return entity.isInnerGroup() || entity.isProjectGroup() ? 1 : undefined
+}
+
+/** In some groups a person answers the customers when they ask for one: "wait", "start" or "end". */
+export const customerStateOf = (entity?: Peer): string | undefined =>
+  entity instanceof IMGroup && entity.isCoopGroup() ? entity.manualCustomer : undefined
+
+/** Strangers cannot be written to. As long as nobody knows whether somebody is one, the user may write. */
+export function canSendMsg(entity?: Peer): boolean {
+  try {
+    return !(entity instanceof IMRoster) || entity.subscription === 'both' || entity.hasCommonTenant !== false
+  } catch (error) {
+    logger.error({ message: 'canSendMsg 计算异常', extra: { error } })
+    return true
+  }
+}
+
+/** What the writer of a message is called in the group. */
+export const nickNameOf = (entity: Peer | undefined, { fromRoster, from }: IMMessage): string =>
+  (entity instanceof IMGroup && entity.get((fromRoster ?? from)?.id ?? '')?.nickname) || ''
