@@ -34,6 +34,7 @@ export interface PersonalRecords {
     done: boolean
   }
   follow: { memberId: number }
+  navigation: { serviceCode: string }
   favorite: Record<string, unknown>
   sticker: { stickerId: string }
   commonAgent: { staffId: string }

@@ -1,0 +1,80 @@
+import { flushPromises } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { createMemoryHistory } from 'vue-router'
+import { $eventbus } from '#common/eventbus'
+import { type LaunchOptions, type MenuEntry, pageActions } from '#common/pageActions'
+import { serviceApi } from '#http'
+import { useCommonStore, useUserStore } from '#web/base'
+import { createPageRouter } from '../router'
+import { openNavMenu } from './openNavMenu'
+
+const launchApp = vi.fn(async (_options: LaunchOptions) => {})
+pageActions.launchApp.ownedBy(async () => launchApp)
+pageActions.startBjCast.ownedBy(async () => async () => {})
+
+beforeEach(() => {
+  setActivePinia(createPinia())
+  useUserStore().update_userinfo({ userInfo: { member_id: '1001', qz_id: 'q1', tenant_id: 't1' } })
+})
+afterEach(() => void vi.restoreAllMocks())
+
+async function openFrom(path: string, entry: Partial<MenuEntry>) {
+  const router = createPageRouter(createMemoryHistory())
+  await router.push(path)
+  await openNavMenu(router)({ name: '', serviceCode: '', ...entry })
+  await flushPromises()
+  return router.currentRoute.value.fullPath
+}
+
+it.each([
+  ['the conversations', '/main/schedule', { serviceCode: '-2' }, '/main/im/0/0/0?serviceCode=-2'],
+  ['a page', '/main/im/0/0/0', { serviceCode: '-1' }, '/main/application?serviceCode=-1'],
+  ['an assistant', '/main/im/0/0/0', { serviceCode: 'ipa_3' }, '/main/aiAgent/ipa_3?serviceCode=ipa_3'],
+  [
+    'the assistants, with the one of the chat',
+    '/main/im/ipa_7/pubaccount/0',
+    { serviceCode: '-9', link: 'x' },
+    '/main/aiAgent/ipa_7?serviceCode=-9&link=x',
+  ],
+  [
+    'the cast window, over the same page',
+    '/main/schedule',
+    { serviceCode: 'XTTOUPING001' },
+    '/main/schedule',
+  ],
+])('opens %s', async (_, from, entry, to) => {
+  expect(await openFrom(from, entry)).toBe(to)
+})
+
+it('scrolls the conversations on when they are shown already', async () => {
+  const scroll = vi.fn()
+  $eventbus.$on('digestScroll', scroll)
+  expect(await openFrom('/main/im/12/chat/0', { serviceCode: '-2' })).toBe('/main/im/12/chat/0')
+  expect(scroll).toHaveBeenCalledOnce()
+  $eventbus.$off('digestScroll', scroll)
+})
+
+it('shows an application beside the navigation, at the address that the launcher finds', async () => {
+  launchApp.mockImplementationOnce(async ({ onBeforeOpen }) => onBeforeOpen?.('http://a/?token', 'http://a/'))
+  const path = await openFrom('/main/im/0/0/0', { serviceCode: 'a/b' })
+  expect(path).toBe(
+    '/main/commonNav/a%2Fb?url=http://a/?token&serviceCode=a/b&tenantId=t1&originUrl=http://a/',
+  )
+  expect(launchApp.mock.calls[0]?.[0]).toMatchObject({ moduleType: 4, spaceId: 'q1', tenantId: 't1' })
+})
+
+it('asks once where the tasks are, and again after a failure or in another space', async () => {
+  const ask = vi.spyOn(serviceApi.task, 'getTaskUrl').mockResolvedValue('')
+  const task = { serviceCode: 'XTRENWU00000000000' }
+  expect(await openFrom('/main/schedule', task)).toBe('/main/schedule')
+  ask.mockResolvedValue('http://tasks/')
+  const opened = await Promise.all([openFrom('/main/schedule', task), openFrom('/main/im/0/0/0', task)])
+  expect(opened).toEqual(Array(2).fill('/main/custom?serviceCode=XTRENWU00000000000&url=http://tasks/'))
+  expect(ask).toHaveBeenCalledTimes(2)
+  await openFrom('/main/schedule', task)
+  expect(ask).toHaveBeenCalledTimes(2)
+  useCommonStore().update_task_url('')
+  await openFrom('/main/schedule', task)
+  expect(ask).toHaveBeenCalledTimes(3)
+})
