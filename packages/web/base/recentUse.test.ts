@@ -1,5 +1,5 @@
 import { createPinia, setActivePinia } from 'pinia'
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, expect, it } from 'vitest'
 import { connectDatabase } from '#im/database'
 import { openDatabase } from '#im/database/testing/openDatabase'
 import { clearTenantRecentUse, getRecentChats, saveRecentUseItem } from './recentUse'
@@ -19,9 +19,10 @@ beforeEach(() => {
 afterEach(() => database.close())
 
 const idsAfter = async (use: Parameters<typeof saveRecentUseItem>[0]) => {
-  const callback = vi.fn()
+  let ids: string[] | undefined
+  const callback = ({ t1 = [] }: Record<string, { id: string }[]>) => void (ids = t1.map(({ id }) => id))
   await saveRecentUseItem({ ...use, callback })
-  return (callback.mock.calls[0]?.[0].t1 as { id: string }[]).map(({ id }) => id)
+  return ids
 }
 
 it('remembers applications and chats apart, and none that the navigation offers', async () => {

@@ -17,7 +17,10 @@ beforeEach(() => {
   setActivePinia(createPinia())
   storage.clear()
   useUserStore().update_userinfo({ userInfo: { member_id: '1001', qz_id: 'q1' } })
-  shell = fakeShell({ 'app-getLoginItemSettings': () => ({ openAtLogin: true }), 'win-restore': () => true })
+  shell = fakeShell({
+    'app-getLoginItemSettings': () => ({ openAtLogin: true, openAsHidden: false }),
+    'win-restore': () => {},
+  })
   vi.stubGlobal('korvane', shell.korvane)
   vi.stubGlobal('renderer', shell.renderer)
 })
