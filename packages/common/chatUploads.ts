@@ -9,8 +9,17 @@ export interface Thumbnail {
   height: number
 }
 
+/** A picture that lies with the service already, under `path`. */
+export interface StoredPicture {
+  path: string
+  name: string
+  size: number
+  width?: number
+  height?: number
+}
+
 export interface ChatImage {
-  file: LocalFile
+  file: LocalFile | StoredPicture
   thumbImg?: Thumbnail
   compressImg?: Thumbnail
 }

@@ -8,6 +8,7 @@ import { msgGroupCategory } from './msgGroupCategory'
 import { navigation } from './navigation'
 import { permissionSet } from './permissionSet'
 import { pictureOCR } from './pictureOCR'
+import { sticker } from './sticker'
 import { task } from './task'
 import { describeRequests } from './testing/registryTable'
 
@@ -253,3 +254,13 @@ describe('globalsearch', () =>
     ],
     getGlobalSearchDomainMenu: [[], 'signed GET /sorrel-ec-file/rest/v3/pc/menu/getGlobalSearchDomainMenu'],
   }))
+
+describe('sticker', () => {
+  const root = '/sorrel-ec-minor/rest/v1/client/emoticon'
+  describeRequests(sticker, {
+    getAvailableAlbums: [[], `portal GET ${root}/album/1001/list/available?access_token=token`],
+    getAlbumInfo: [['a/1'], `portal GET ${root}/album/1001/a%2F1/info?access_token=token`],
+    getFavoriteStickers: [[], `portal GET ${root}/collection/1001/list?access_token=token`],
+    addFavoriteSticker: [['s1'], `portal POST ${root}/collection/1001/s1?access_token=token`, { body: {} }],
+  })
+})

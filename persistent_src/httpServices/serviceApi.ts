@@ -18,6 +18,7 @@ import { permissionSet } from './permissionSet'
 import { pictureOCR } from './pictureOCR'
 import { pile } from './pile'
 import { isError } from './serviceError'
+import { sticker } from './sticker'
 import { task } from './task'
 import { todoCenter } from './todoCenter'
 import { updater } from './updater'
@@ -44,6 +45,7 @@ export const serviceApi = {
   permissionSet,
   pictureOCR,
   pile,
+  sticker,
   task,
   todoCenter,
   todoCenterCache,

@@ -36,6 +36,9 @@ export {
 } from './files/fileObjects'
 export { makeImageThumbnails } from './files/thumbnails'
 
+export { checkTextUrlsSafety, checkUrlSafety, hasLink } from './linkSafety'
+export { refreshFollowedMembers } from './followedMembers'
+
 export { type Launched, type LaunchOptions, launch } from './launch'
 export { layers } from './layers'
 export { type OutsideClickOptions, useOutsideClick } from './outsideClick'

@@ -6,7 +6,7 @@ import { notBuilt } from '#common/notBuilt'
 import { useMainStore } from '#web/base'
 
 /** Dialogs that an event opens and nobody has built yet. Whoever builds one takes its line out. */
-const missing = ['showTransferFileList'] as const
+const missing = ['showTransferFileList', 'openSolitaireDialog'] as const
 
 /** Tells the user who asked for one. The entry of the page on show is the marked one again. */
 export function useNotBuiltDialogs() {

@@ -11,7 +11,7 @@ function smaller(file: LocalFile, ending: string, copy?: Thumbnail): LocalFile {
 }
 
 /** The picture as chosen, and its smaller copies. */
-export function pictureForm({ file, thumbImg, compressImg }: ChatImage): FormData {
+export function pictureForm(file: LocalFile, { thumbImg, compressImg }: Omit<ChatImage, 'file'>): FormData {
   const form = new FormData()
   form.append('name', uploadName(file))
   form.append('file', file)

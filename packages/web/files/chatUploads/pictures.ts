@@ -20,12 +20,12 @@ const waiting = new Map<string, Sending>()
 
 /** Stores a picture with the service. Resolves with what it is downloaded by. */
 export async function storePicture(image: ChatImage, receiver: string): Promise<string> {
-  const { file } = image
+  const { file, ...copies } = image
+  if (!(file instanceof File)) return file.path
   const { name, type, size } = file
-  if (/^https?:\/\//.test(file.path ?? '')) return file.path!
   const query = { mediaType: PICTURE, name: uploadName(file), receiver, type, size } as const
   try {
-    const { attachId } = await KWIMCache.chat.uploadResource(pictureForm(image), query)
+    const { attachId } = await KWIMCache.chat.uploadResource(pictureForm(file, copies), query)
     if (attachId) return attachId
     throw new Error('上传成功但未返回文件标识')
   } catch (error) {
@@ -65,7 +65,7 @@ export async function sendImageMessage({ image, target }: Sending) {
   const { file, thumbImg } = image
   const { name, size, width, height } = file
   const id = crypto.randomUUID()
-  const path = thumbImg?.base64 ?? (await readFileAsDataUrl(file))
+  const path = thumbImg?.base64 ?? (file instanceof File ? await readFileAsDataUrl(file) : file.path)
   KWIMCache.getFileManager().addUploadFile(
     { name, size, width, height, path },
     { id, to: target.to, type: target.type as ChatType, spaceId: target.spaceId, mediaType: PICTURE },

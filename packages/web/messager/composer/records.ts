@@ -1,4 +1,4 @@
-import type { ChatImage, Thumbnail } from '#common/chatUploads'
+import type { ChatImage, LocalFile, Thumbnail } from '#common/chatUploads'
 import type { IMMessage } from '#im/cache/messages/message'
 import type { Peer } from '#im/cache'
 
@@ -45,13 +45,16 @@ export interface ReplyRobot {
   ytenantId?: string
 }
 
-/** All of it changes in one step when another conversation opens. */
-export interface ComposerProps {
+export interface OpenConversation {
   id: string
   type: string
   entity: Peer | undefined
   /** 1: files of the enterprise, 2: personal ones. */
   entityType?: number
+}
+
+/** All of it changes in one step when another conversation opens. */
+export interface ComposerProps extends OpenConversation {
   isMoreOpr?: boolean
   selectedMsgIds?: string[]
   aiRobotList?: { name: string; [field: string]: unknown }[]
@@ -66,6 +69,6 @@ export interface ComposerProps {
 export interface ComposerHandle {
   onFileDrop: (event: DragEvent) => void
   appendEditorContent: (operations: EditorOperation[]) => void
-  handleFileData: (files: File[]) => Promise<void>
+  handleFileData: (files: LocalFile[]) => Promise<void>
   sendTextMessage: (text?: string, afterConfirm?: boolean) => Promise<void>
 }

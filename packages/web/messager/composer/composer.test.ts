@@ -1,0 +1,284 @@
+import { flushPromises } from '@vue/test-utils'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { $eventbus } from '#common/eventbus'
+import { pageActions } from '#common/pageActions'
+import { ServiceError } from '#http'
+import { useMainStore, useUserStore } from '#web/base'
+import { imageMap } from './imageMap'
+import type { ComposerImage } from './records'
+import { type TestComposer, mountComposer } from './testing/mountComposer'
+
+const [backspace, enter, escape, left, down] = [8, 13, 27, 37, 40]
+
+let composer: TestComposer
+beforeEach(async () => {
+  composer = await mountComposer()
+})
+afterEach(() => composer.view.unmount())
+
+const text = () => composer.view.get('.ql-editor').element.textContent
+const contents = async () => (await composer.sent()).map(({ content }) => content)
+
+describe('the keyboard', () => {
+  const [ctrlKey, altKey, shiftKey] = [{ ctrlKey: true }, { altKey: true }, { shiftKey: true }]
+  test.each([
+    [true, {}, 'sent'],
+    [true, ctrlKey, 'a\n'],
+    [true, shiftKey, 'a\n'],
+    [true, altKey, 'a\n'],
+    [false, ctrlKey, 'sent'],
+    [false, altKey, 'a\n'],
+    [false, {}, 'a\n'],
+    [false, shiftKey, 'a\n'],
+  ])('with Enter to send %o, Enter with %o gives %j', async (sendMsgShortcuts, modifiers, result) => {
+    useUserStore().update_user_setting({ sendMsgShortcuts })
+    await composer.type('a')
+    await composer.press(enter, { key: 'Enter', ...modifiers })
+    expect(await contents()).toEqual(result === 'sent' ? ['a'] : [])
+    const lines = composer.root.findAll('p').map(line => line.text())
+    expect(lines).toEqual(result === 'sent' ? [''] : ['a', ''])
+  })
+
+  test('an Enter that ends the work of an input method sends nothing', async () => {
+    await composer.type('ni')
+    await composer.press(229, { key: 'Enter' })
+    await composer.type('  ')
+    expect(await contents()).toEqual([])
+  })
+
+  test('what was put in as a whole is deleted as a whole, one at a time', async () => {
+    await composer.open('g1')
+    $eventbus.$emit('atSomeBody', { id: '1004', name: 'Li Na' }, '小李')
+    await composer.type('[微笑]')
+    expect(text()).toBe('@Li Na_小李 [微笑]')
+    await composer.press(backspace)
+    expect(text()).toBe('@Li Na_小李 ')
+    await composer.press(left)
+    await composer.type('请')
+    expect(text()).toBe('请@Li Na_小李 ')
+    expect(await composer.press(backspace)).toBe(false)
+  })
+})
+
+describe('mentions', () => {
+  beforeEach(() => composer.open('g1'))
+  const names = () => composer.view.findAll('.member').map(member => member.text())
+
+  test('are picked by a part of the name, and count while they stand in the text', async () => {
+    await composer.type('@')
+    expect(names()).toEqual(['Li Na', '李四', '王五'])
+    await composer.type('li')
+    expect(names()).toEqual(['Li Na', '李四'])
+    await composer.press(down)
+    await composer.press(enter)
+    expect(text()).toBe(' @李四 ')
+    await composer.type('@王')
+    await composer.press(enter)
+    await composer.press(backspace)
+    await composer.type('看一下 @王五')
+    await composer.press(escape)
+    await composer.press(enter)
+    expect(await composer.sent()).toMatchObject([
+      { to: 'g1', atuser: ['1002'], content: ' @李四  看一下 @王五' },
+    ])
+  })
+
+  test('everybody is offered to those who may, and nobody hinders a text from leaving', async () => {
+    composer.group.memberAtAll = true
+    await composer.type('@')
+    expect(names()[0]).toBe('所有人')
+    await composer.press(enter)
+    await composer.press(enter)
+    await composer.type('a@b.cn')
+    expect(names()).toEqual([])
+    await composer.press(enter)
+    expect(await composer.sent()).toMatchObject([{ atuser: ['im_atall'] }, { content: 'a@b.cn' }])
+  })
+})
+
+describe('drafts', () => {
+  const drafts = () => useMainStore().getDrafts
+
+  test('wait in their conversation with text and mentions', async () => {
+    await composer.open('g1')
+    $eventbus.$emit('atSomeBody', { id: '1002', name: '李四' })
+    await composer.type('到了吗\n')
+    await composer.open('1003')
+    expect([text(), drafts().g1]).toMatchObject(['', { content: '@李四 到了吗', atUser: { 1002: '李四' } }])
+    await composer.type(' \n')
+    await composer.open('g1')
+    expect([text(), drafts()]).toEqual(['@李四 到了吗', {}])
+    await composer.press(enter)
+    expect(await composer.sent()).toMatchObject([{ content: '@李四 到了吗\n', atuser: ['1002'] }])
+  })
+
+  test('outlive a time in which nobody may write', async () => {
+    await composer.type('稍后说')
+    await composer.open('1003')
+    await composer.view.setProps({ canSendMsg: false })
+    await composer.open('1002')
+    expect([text(), composer.view.text()]).toEqual(['', expect.stringContaining('禁止给此用户发消息')])
+    await composer.open('1003')
+    await composer.open('1002')
+    await composer.view.setProps({ canSendMsg: true })
+    expect(text()).toBe('稍后说')
+  })
+})
+
+describe('links', () => {
+  const verdicts = { 'https://a.cn': 'unknown', 'https://b.cn': 'black', 'https://c.cn': 'white' }
+  const phone = vi.fn()
+  beforeEach(() => {
+    phone.mockReset()
+    composer.checkURLSafe.mockImplementation(async url => verdicts[url as keyof typeof verdicts])
+    pageActions.openSafeGuardDialog.ownedBy(async () => config => {
+      phone(config)
+      return { close() {} }
+    })
+  })
+
+  test('one that is dangerous keeps all of them back, wherever it stands', async () => {
+    await composer.type('https://a.cn https://b.cn')
+    await composer.press(enter)
+    await flushPromises()
+    expect([await contents(), phone.mock.calls, text()]).toEqual([[], [], 'https://a.cn https://b.cn'])
+    expect(document.body.textContent).toContain('该内容禁止发送')
+  })
+
+  test('doubtful ones leave when the user has said so on the phone', async () => {
+    await composer.type('https://a.cn https://c.cn')
+    await composer.press(enter)
+    await flushPromises()
+    expect([await contents(), phone.mock.calls.length]).toEqual([[], 1])
+    const [config] = phone.mock.calls[0]!
+    void config.callback()
+    config.closed()
+    await flushPromises()
+    expect([await contents(), text()]).toEqual([['https://a.cn https://c.cn'], ''])
+  })
+
+  test('a text that is being checked does not change, and waits when the user has gone elsewhere', async () => {
+    let answer = (_verdict: string) => {}
+    composer.checkURLSafe.mockReturnValue(new Promise(done => (answer = done)))
+    await composer.type('https://c.cn')
+    await composer.press(enter)
+    await composer.type('!')
+    await composer.press(enter)
+    expect(document.body.textContent).toContain('链接安全校验中，暂勿重发')
+
+    await composer.open('1003')
+    await composer.type('在吗')
+    answer('white')
+    await flushPromises()
+    expect([await contents(), text()]).toEqual([[], '在吗'])
+    await composer.open('1002')
+    expect(text()).toBe('https://c.cn')
+  })
+
+  test('a service that does not answer keeps nothing back', async () => {
+    composer.checkURLSafe.mockResolvedValue(new ServiceError({ code: 'ERR_NETWORK', message: '网络异常' }))
+    await composer.type('https://b.cn')
+    await composer.press(enter)
+    await flushPromises()
+    expect(await contents()).toEqual(['https://b.cn'])
+  })
+})
+
+describe('other ways to send', () => {
+  test('a text of others is repeated without what the user is writing', async () => {
+    await composer.type('我在写')
+    $eventbus.$emit('sendMessageByAdd', '+1')
+    expect([await contents(), text()]).toEqual([['+1'], '我在写'])
+  })
+
+  test('a sticker takes the place of the word that it was offered for, not of a longer text', async () => {
+    await composer.type('你好')
+    $eventbus.$emit('chooseSearchEmoji')
+    expect(text()).toBe('')
+    await composer.type('你好')
+    await composer.type('，这是一段更长的文字')
+    $eventbus.$emit('chooseSearchEmoji')
+    expect(text()).toBe('你好，这是一段更长的文字')
+  })
+})
+
+describe('pictures', () => {
+  const one = vi.fn()
+  const several = vi.fn()
+  beforeEach(() => {
+    for (const sent of [one, several]) sent.mockReset()
+    pageActions.sendImageMessage.ownedBy(async () => one)
+    pageActions.sendImageTextMessage.ownedBy(async () => several)
+  })
+
+  const picture = (name: string): ComposerImage => ({
+    file: Object.assign(new File(['12345'], `${name}.png`), { width: 8, height: 6 }),
+    thumbImg: { base64: `data:image/jpeg;base64,${btoa(name)}`, width: 4, height: 3 },
+    imageId: name,
+    timestamp: Date.now(),
+  })
+  const embed = ({ thumbImg, imageId }: ComposerImage) => ({
+    insert: { image: { url: thumbImg.base64, imageId } },
+  })
+  async function paste(operations: object[], files: File[] = []) {
+    const data = new DataTransfer()
+    data.setData('application/custom-delta', JSON.stringify(operations))
+    for (const file of files) data.items.add(file)
+    const event = new Event('paste', { bubbles: true, cancelable: true })
+    composer.root.element.dispatchEvent(Object.assign(event, { clipboardData: data }))
+    await flushPromises()
+  }
+
+  test('leave alone, or together with texts and other pictures', async () => {
+    const [cat, dog] = [picture('cat'), picture('dog')]
+    for (const image of [cat, dog]) imageMap.set(image)
+    await paste([embed(cat)])
+    await composer.press(enter)
+    await flushPromises()
+    expect(one.mock.calls).toMatchObject([[{ image: cat, target: { to: '1002', type: 'chat' } }]])
+
+    await paste([embed(cat), { insert: '\n看 \n' }, embed(dog)])
+    await composer.press(enter)
+    await flushPromises()
+    const [[draft] = []] = several.mock.calls
+    expect(draft).toMatchObject({ to: '1002', content: '[图片]看[图片]' })
+    expect(draft.views).toMatchObject([
+      {
+        type: 'imageView',
+        data: { path: cat.thumbImg.base64, name: 'cat.png', size: 5, width: 8, original: 1 },
+      },
+      { type: 'textView', data: { text: '看' } },
+      { type: 'imageView', id: draft.msgId },
+    ])
+    expect(await composer.sent()).toEqual([])
+  })
+
+  test('an answer with a picture travels as a message of both', async () => {
+    const cat = picture('cat')
+    composer.cache.getMessageManager().updateCache({
+      id: 'm1',
+      type: 'chat',
+      from: '1002',
+      to: '1001',
+      sessionVersion: 1,
+      data: { content: '图呢？', contentType: 2 },
+    })
+    $eventbus.$emit('replyMessage', { id: 'm1' })
+    await paste([embed(cat)])
+    await composer.press(enter)
+    await flushPromises()
+    expect([one.mock.calls, several.mock.calls]).toMatchObject([[], [[{ replyId: 'm1', content: '[图片]' }]]])
+  })
+
+  test('of what any page may have put on the clipboard, only texts and nine pictures come in', async () => {
+    const foreign = [
+      { insert: { image: { url: 'https://a.cn/spy.png', imageId: 'x' } } },
+      { insert: { video: 'https://a.cn' } },
+      { insert: 7 },
+      { insert: '好', attributes: { link: 'javascript:alert(1)' } },
+    ]
+    await paste([...foreign, ...Array.from({ length: 12 }, (_, index) => embed(picture(`p${index}`)))])
+    expect([text(), composer.root.findAll('img').length]).toEqual(['好', 9])
+    expect(composer.root.html()).not.toContain('a.cn')
+  })
+})

@@ -1,0 +1,115 @@
+import Quill from 'quill'
+import 'quill/dist/quill.core.css'
+import type { EditorOperation, ImageEmbed } from '../records'
+import { registerImageBlot } from './imageBlot'
+
+/** Only what the user does can be undone, and none of it happens while the editor is disabled. */
+const USER = 'user'
+
+/** Every text ends with a line break that nobody typed. */
+function withoutLastBreak(operations: EditorOperation[]): EditorOperation[] {
+  const last = operations.at(-1)
+  if (typeof last?.insert !== 'string') return operations
+  const insert = last.insert.replace(/\n$/, '')
+  return [...operations.slice(0, -1), ...(insert ? [{ insert }] : [])]
+}
+
+/**
+ * The text with its pictures. Positions count characters, and a picture is one. `onChange` hears of every change,
+ * `onCursor` when the cursor may have moved.
+ */
+export function createComposerEditor(place: HTMLElement) {
+  registerImageBlot()
+  const quill = new Quill(place, {
+    // plain texts travel: what looks formatted here would not there
+    formats: ['image'],
+    modules: { toolbar: false, keyboard: { bindings: { tab: null } }, uploader: { mimetypes: [] } },
+  })
+  quill.root.setAttribute('spellcheck', 'false')
+
+  /** Where the cursor is, also while another field has the focus. A text that became shorter pulls it along. */
+  function range() {
+    const { index, length } = quill.getSelection() ?? quill.selection.savedRange
+    const end = quill.getLength() - 1
+    return { index: Math.min(index, end), length: Math.min(length, Math.max(end - index, 0)) }
+  }
+  const contentOf = (index?: number, length?: number) =>
+    quill.getContents(index, length).ops as EditorOperation[]
+
+  const deleteAt = (index: number, length: number) => {
+    quill.deleteText(index, length, USER)
+    quill.setSelection(index, 0, USER)
+  }
+
+  return {
+    root: quill.root,
+    onChange: (run: () => void) => void quill.on('text-change', run),
+    onCursor: (run: () => void) => void quill.on('selection-change', run),
+
+    content: (): EditorOperation[] => withoutLastBreak(contentOf()),
+    text: () => quill.getText().slice(0, -1),
+    /** Up to the cursor, from the last picture on. */
+    textBefore() {
+      const last = contentOf(0, range().index).at(-1)?.insert
+      return typeof last === 'string' ? last : ''
+    },
+    selected() {
+      const { index, length } = range()
+      return length ? contentOf(index, length) : []
+    },
+    isFocused: () => quill.hasFocus(),
+    /** In the editor's own box. */
+    cursorBounds: () => quill.getBounds(range().index) ?? { left: 0, top: 0, height: 0 },
+
+    /** Puts a whole content into it, with the cursor at its end. There is nothing to undo then. */
+    setContent(operations: readonly EditorOperation[]) {
+      quill.setContents([...operations, { insert: '\n' }], 'api')
+      quill.history.clear()
+      quill.setSelection(quill.getLength() - 1, 0)
+    },
+    clear() {
+      quill.setContents([], 'api')
+      quill.history.clear()
+    },
+    /** At the cursor, in the place of what is selected. The cursor then stands behind it. */
+    insert(operations: readonly EditorOperation[]) {
+      quill.focus()
+      const selected = range()
+      if (selected.length) quill.deleteText(selected.index, selected.length, USER)
+      let { index } = selected
+      for (const { insert } of operations) {
+        const piece = typeof insert === 'string' ? insert.replace(/\r\n?/g, '\n') : insert.image
+        if (typeof piece === 'string') quill.insertText(index, piece, USER)
+        else quill.insertEmbed(index, 'image', piece, USER)
+        index += typeof piece === 'string' ? piece.length : 1
+      }
+      quill.setSelection(index, 0, USER)
+      quill.scrollSelectionIntoView()
+    },
+    deleteSelected() {
+      const { index, length } = range()
+      if (length) deleteAt(index, length)
+    },
+    deleteBefore: (length: number) => deleteAt(range().index - length, length),
+    moveBack: (length: number) => quill.setSelection(range().index - length, 0, USER),
+    /** Shows another picture in the place of one. */
+    replaceImage(image: ImageEmbed) {
+      let index = 0
+      for (const { insert } of contentOf()) {
+        if (typeof insert !== 'string' && insert.image.imageId === image.imageId) {
+          quill.updateContents([{ retain: index }, { delete: 1 }, { insert: { image } }], USER)
+          return insert.image
+        }
+        index += typeof insert === 'string' ? insert.length : 1
+      }
+      return undefined
+    },
+    enable: (isEnabled: boolean) => quill.enable(isEnabled),
+    focus: () => quill.focus(),
+    blur: () => quill.blur(),
+  }
+}
+
+export type ComposerEditor = ReturnType<typeof createComposerEditor>
+
+export const isLineStart = (textBefore: string) => !textBefore || textBefore.endsWith('\n')

@@ -1,0 +1,24 @@
+import type { UploadFile } from '#common/chatUploads'
+import { askShell } from '#common/shell'
+
+/** Where a file lies that was dropped, pasted or chosen. Empty for one that was never on the disk. */
+export const pathOf = (file: UploadFile): string =>
+  file.path || (file instanceof File && globalThis.korvane?.messaging.getPathForFile(file)) || ''
+
+/** Whatever else it may be, a folder is told by the disk alone. */
+export const isFolder = (path: string) =>
+  globalThis.renderer.cmdAsync('fs-statSync', { path }).result?.isDirectory() ?? false
+
+export const isEmptyFolder = (path: string) =>
+  !globalThis.renderer.cmdAsync('fs-readdirSync', { path }).result?.length
+
+export const removeFile = (path: string) => void globalThis.renderer.cmdAsync('fs-rm', { path })
+
+export const sizeOf = async (path: string) => (await askShell('fs-address', path)).size
+
+/** A path in the client's folder for files on their way, which nothing else uses. */
+export async function temporaryPath(start: string, ending: string) {
+  const folder = `${await askShell('app-getPath', { name: 'userData' })}/FilesCache`
+  await askShell('fs-mkdir', folder, { recursive: true })
+  return `${folder}/${start}_${crypto.randomUUID()}.${ending}`
+}

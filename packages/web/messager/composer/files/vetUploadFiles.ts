@@ -1,0 +1,58 @@
+import type { UploadFile } from '#common/chatUploads'
+import { formatFileSize } from '#common/fileSize'
+import { lang } from '#common/language'
+import { Toast, useCommonStore } from '#web/base'
+import { isFolder, pathOf } from './disk'
+import { uploadLimits } from './uploadLimits'
+
+export const isTooLarge = (size: number) => size > (uploadLimits.fileMaxSizeLimit ?? Infinity)
+
+export const sizeLimitText = () =>
+  lang('请上传小于<%=size%>的文件！', { size: formatFileSize(uploadLimits.fileMaxSizeLimit) })
+
+function isRefused(suffix: string) {
+  const allowed = useCommonStore().whiteFiles
+  return allowed.length ? !allowed.includes(suffix) : uploadLimits.fileBlackList.includes(suffix)
+}
+
+type Fault = 'noSuffix' | 'black' | 'overflowSize' | 'noContent'
+
+const suffixOf = (name: string) => (name.includes('.') ? name.split('.').at(-1)! : '')
+
+function faultOf({ name, size }: UploadFile): Fault | undefined {
+  const suffix = suffixOf(name)
+  if (!suffix) return 'noSuffix'
+  if (isRefused(suffix.toLowerCase())) return 'black'
+  if (isTooLarge(size)) return 'overflowSize'
+  return size === 0 ? 'noContent' : undefined
+}
+
+/** One text for all that was left out: of several reasons, the one that weighs most. */
+function textFor(faults: ReadonlySet<Fault>, refused: readonly string[]): string {
+  const type = refused.join()
+  if (faults.has('noSuffix')) {
+    return refused.length
+      ? lang('<%=type%> 格式及无后缀名文件存在安全风险，禁止上传或转发', { type })
+      : lang('无后缀名文件存在安全风险，禁止上传或转发')
+  }
+  if (refused.length) return lang('<%=type%> 格式文件存在安全风险，禁止上传或转发', { type })
+  if (faults.has('overflowSize')) return sizeLimitText()
+  return faults.has('noContent') ? lang('文件大小为0KB,无法上传') : ''
+}
+
+/** The files that may be sent; the user is told why others may not. Folders are packed first, and measured then. */
+export function vetUploadFiles<One extends UploadFile>(files: readonly One[]): One[] {
+  const faults = new Set<Fault>()
+  const refused = new Set<string>()
+  const kept = files.filter(file => {
+    const path = pathOf(file)
+    // what the client made itself, or another program put on the clipboard
+    if (!path || isFolder(path)) return true
+    const fault = faultOf(file)
+    if (fault) faults.add(fault)
+    if (fault === 'black') refused.add(suffixOf(file.name).toLowerCase())
+    return !fault
+  })
+  Toast(textFor(faults, [...refused]))
+  return kept
+}

@@ -1,0 +1,138 @@
+import { onBeforeUnmount, shallowRef } from 'vue'
+import type { LocalFile, UploadFile } from '#common/chatUploads'
+import { logger } from '#common/logger'
+import { pageActions } from '#common/pageActions'
+import { base64toFile, fileFromPath, isAllImageFiles, readFileAsDataUrl, useBusEvents } from '#web/base'
+import { imagesOf, isEmpty } from '../content'
+import { type ComposerEditor, isLineStart } from '../editor/composerEditor'
+import { pickChatFiles } from '../files/pickChatFiles'
+import { uploadChatFiles } from '../files/uploadChatFiles'
+import { vetUploadFiles } from '../files/vetUploadFiles'
+import { imageMap } from '../imageMap'
+import type { ComposerImage, EditorOperation, OpenConversation } from '../records'
+import { uploadTarget } from '../sending/deliver'
+import { copiedContent, copyContent } from './clipboard'
+import { prepareImage } from './prepareImage'
+import { mostImages, tooManyImages } from './tooManyImages'
+
+interface Composer {
+  editor: () => ComposerEditor
+  conversation: () => OpenConversation
+  /** It is shown, and the user may write. */
+  isOpen: () => boolean
+}
+
+/** How files and pictures come into the composer, and its pictures onto the clipboard. */
+export function useIntake({ editor, conversation, isOpen }: Composer) {
+  /** A paste that held a picture and a text: the user says which one is meant. */
+  const multipleClipboard = shallowRef<{ file: LocalFile; text: string }>()
+
+  function insertImage(image: ComposerImage) {
+    imageMap.set(image)
+    const { imageId, thumbImg } = image
+    const embed: EditorOperation = { insert: { image: { url: thumbImg.base64, imageId } } }
+    const start: EditorOperation[] = isLineStart(editor().textBefore()) ? [] : [{ insert: '\n' }]
+    editor().insert([...start, embed, { insert: '\n' }])
+  }
+
+  const hasRoomFor = (count: number) => imagesOf(editor().content()).length + count <= mostImages
+
+  /** One after the other, so that they keep their order. What cannot be read as a picture goes as a file. */
+  async function eachImage(files: readonly LocalFile[], use: (image: ComposerImage) => unknown) {
+    const target = uploadTarget(conversation())
+    for (const file of files) {
+      const image = await prepareImage(file).catch(() => undefined)
+      await (image ? use(image) : uploadChatFiles([file], target))
+    }
+  }
+
+  async function handleFileData(files: readonly LocalFile[]) {
+    const kept = isOpen() ? vetUploadFiles(files) : []
+    if (!kept.length) return
+    const target = uploadTarget(conversation())
+    if (!isAllImageFiles(kept)) return uploadChatFiles(kept, target)
+    if (hasRoomFor(kept.length)) {
+      return eachImage(kept, image => conversation().id === target.to && insertImage(image))
+    }
+    if (!isEmpty(editor().content())) return void tooManyImages()
+    await eachImage(kept, image => pageActions.sendImageMessage({ image, target }))
+  }
+
+  async function onSelectFiles(kind: 'image' | 'file') {
+    const target = uploadTarget(conversation())
+    const chosen = await pickChatFiles(kind)
+    if (!chosen.length || conversation().id !== target.to) return
+    const isFile = (file: UploadFile): file is LocalFile => file instanceof File
+    if (kind === 'image' && chosen.every(isFile)) await handleFileData(chosen)
+    else await uploadChatFiles(chosen, target)
+  }
+
+  function onPaste(event: ClipboardEvent) {
+    event.preventDefault()
+    const { clipboardData } = event
+    if (!clipboardData) return
+    const files = [...clipboardData.files]
+    const given = clipboardData.getData('text/plain')
+    const text = given.trim() || given
+    const copied = copiedContent(clipboardData)
+    if (isAllImageFiles(files) && text.trim()) multipleClipboard.value = { file: files[0]!, text }
+    else if (copied.length) pasteContent(copied)
+    else if (files.length) void handleFileData(files)
+    else if (text) editor().insert([{ insert: text }])
+  }
+
+  function pasteContent(content: EditorOperation[]) {
+    if (!hasRoomFor(imagesOf(content).length)) return tooManyImages()
+    editor().insert(content)
+  }
+
+  function onChooseClipboard({ file, text }: { file?: LocalFile; text?: string }) {
+    multipleClipboard.value = undefined
+    if (file) void handleFileData([file])
+    else if (text) editor().insert([{ insert: text }])
+  }
+
+  async function copyImage(url: string) {
+    const file = imageMap.get(url)?.file
+    const src = file instanceof File ? await readFileAsDataUrl(file) : url
+    globalThis.renderer.cmdAsync('transcoding-getImageDataUrl', { isClipboard: true, src })
+  }
+
+  function onCopy(event: ClipboardEvent) {
+    event.preventDefault()
+    const selected = editor().selected()
+    if (!isOpen() || !selected.length || !event.clipboardData) return
+    const [first, ...others] = selected
+    if (typeof first!.insert !== 'string' && !others.length) void copyImage(first!.insert.image.url)
+    else copyContent(event.clipboardData, selected)
+    if (event.type === 'cut') editor().deleteSelected()
+  }
+
+  /** The picture viewer gives back a picture that the user drew on. */
+  async function onPictureEdited({ imageId, path }: { imageId: string; path: string }) {
+    if (!isOpen()) return
+    const file = await fileFromPath(path)
+    const image = file && (await prepareImage(file, imageId).catch(() => undefined))
+    if (!image) return
+    const former = editor().replaceImage({ imageId, url: image.thumbImg.base64 })
+    if (!former) return
+    imageMap.delete(former.url)
+    imageMap.set(image)
+  }
+
+  function onCaptured(_event: unknown, picture: unknown) {
+    const file = isOpen() && base64toFile(String(picture))
+    if (file) void handleFileData([file])
+  }
+
+  useBusEvents({
+    pictureEditFinished: picture =>
+      void onPictureEdited(picture).catch((error: unknown) =>
+        logger.error({ message: '替换编辑后的图片失败', extra: { error } }),
+      ),
+  })
+  globalThis.korvane?.messaging.on('shortCutCaptureFinished', onCaptured)
+  onBeforeUnmount(() => globalThis.korvane?.messaging.removeListener('shortCutCaptureFinished', onCaptured))
+
+  return { multipleClipboard, onChooseClipboard, handleFileData, onSelectFiles, onPaste, onCopy, insertImage }
+}

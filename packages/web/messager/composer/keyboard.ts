@@ -1,0 +1,82 @@
+import { $eventbus } from '#common/eventbus'
+import type { ComposerEditor } from './editor/composerEditor'
+import { emojiBefore, mentionBefore } from './tokens'
+
+interface Composer {
+  editor: () => ComposerEditor
+  isGroup: () => boolean
+  /** The names of those who were picked. */
+  names: () => string[]
+  isPickerShown: () => boolean
+  closePicker: () => void
+  /** Enter sends; else Ctrl or Cmd with Enter does. */
+  isEnterToSend: () => boolean
+  send: () => void
+}
+
+/** What keys do before the editor sees them. */
+export function composerKeys(composer: Composer) {
+  const { editor, isGroup, isPickerShown, isEnterToSend, send } = composer
+
+  const tokenBefore = () => {
+    if (editor().selected().length) return 0
+    const text = editor().textBefore()
+    return emojiBefore(text) || (isGroup() ? mentionBefore(text, composer.names()) : 0)
+  }
+
+  function onBackspace(event: KeyboardEvent) {
+    const length = tokenBefore()
+    if (!length) return
+    event.preventDefault()
+    editor().deleteBefore(length)
+  }
+
+  function onLeft(event: KeyboardEvent) {
+    if (event.shiftKey || !isGroup() || editor().selected().length) return
+    const length = mentionBefore(editor().textBefore(), composer.names())
+    if (!length) return
+    event.preventDefault()
+    editor().moveBack(length)
+  }
+
+  /** The list of conversations hears these too: it moves on while there is no text. */
+  function onUpOrDown(event: KeyboardEvent) {
+    if (isPickerShown()) {
+      event.preventDefault()
+      $eventbus.$emit('scrollAtBox', event.keyCode)
+    }
+    if (editor().text()) event.stopPropagation()
+  }
+
+  /** The picker takes its marked member. Without one, `otherwise` runs. */
+  const choose = (otherwise?: () => void) => $eventbus.$emit('enterAtBox', otherwise)
+
+  function onEnter(event: KeyboardEvent) {
+    const isCommand = event.ctrlKey || event.metaKey
+    const isBreak = isEnterToSend() ? isCommand || event.altKey || event.shiftKey : event.altKey && !isCommand
+    const isSend = !isBreak && (isEnterToSend() || isCommand)
+    const isChoice = isPickerShown() && !isBreak && !event.shiftKey
+    if (!isBreak && !isSend && !isChoice) return
+    event.preventDefault()
+    if (isBreak) editor().insert([{ insert: '\n' }])
+    else if (isChoice) choose(isSend ? send : undefined)
+    else send()
+  }
+
+  function onEscape(event: KeyboardEvent) {
+    if (!isPickerShown()) return
+    event.stopPropagation()
+    composer.closePicker()
+  }
+
+  // By code: while an input method is at work every key has the code 229, and is none of these.
+  const handlers: Partial<Record<number, (event: KeyboardEvent) => void>> = {
+    8: onBackspace,
+    13: onEnter,
+    27: onEscape,
+    37: onLeft,
+    38: onUpOrDown,
+    40: onUpOrDown,
+  }
+  return (event: KeyboardEvent) => handlers[event.keyCode]?.(event)
+}

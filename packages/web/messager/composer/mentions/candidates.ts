@@ -1,0 +1,55 @@
+import { lang } from '#common/language'
+import { KWIMCache } from '#im/cache'
+import type { IMGroup } from '#im/cache/groups/group'
+import type { IMGroupMember } from '#im/cache/groups/groupMember'
+import { EVERYBODY, mentionName } from '../sending/mentions'
+
+export interface Candidate {
+  id: string
+  name: string
+}
+
+const isGroupRobot = (id: string) => /-p?robot-/.test(id)
+const { compare } = new Intl.Collator()
+
+const spellings = ({ roster, nickname, nickInitial, nickIntegrated }: IMGroupMember) => [
+  roster?.name,
+  roster?.initial,
+  roster?.integrated,
+  nickname,
+  nickInitial,
+  nickIntegrated,
+]
+
+const candidateOf = (member: IMGroupMember): Candidate => ({ id: member.id, name: mentionName(member) })
+
+const mayMentionEverybody = (group: IMGroup) =>
+  group.memberAtAll === true || group.isMyselfAdmin() || group.isMyselfOwner()
+
+/** Everybody else of a group, by the spelling of their names. Of its robots only those that answer. */
+export function mentionable(members: readonly IMGroupMember[], replyRobotIds: readonly string[] = []) {
+  const me = KWIMCache.chat.getUserID()
+  return members
+    .filter(({ id }) => id && id !== me && (!isGroupRobot(id) || replyRobotIds.includes(id)))
+    .toSorted((one, other) => compare(one.roster?.integrated ?? '', other.roster?.integrated ?? ''))
+}
+
+/** Whom the user may mean. Without a keyword the robots stand first, and everybody above them. */
+export function candidatesFor(
+  keyword: string,
+  members: readonly IMGroupMember[],
+  group: IMGroup,
+  replyRobotIds: readonly string[] = [],
+): Candidate[] {
+  if (keyword) {
+    const word = keyword.toLowerCase()
+    return members
+      .filter(member => spellings(member).some(spelling => spelling?.includes(word)))
+      .map(candidateOf)
+  }
+  const isRobot = ({ id }: IMGroupMember) => replyRobotIds.includes(id)
+  const people = members.filter(member => !isRobot(member))
+  if (!people.length) return []
+  const everybody = mayMentionEverybody(group) ? [{ id: EVERYBODY, name: lang('所有人') }] : []
+  return [...everybody, ...[...members.filter(isRobot), ...people].map(candidateOf)]
+}

@@ -1,0 +1,89 @@
+import type { FileTarget } from '#common/chatUploads'
+import { ImageTextKind } from '#common/constants'
+import { $eventbus } from '#common/eventbus'
+import { logger } from '#common/logger'
+import { pageActions } from '#common/pageActions'
+import { KWIMCache } from '#im/cache'
+import { IMGroup } from '#im/cache/groups/group'
+import type { IMMessage } from '#im/cache/messages/message'
+import type { ChatType } from '#im/client'
+import { digestOf, imagesOf, kindOf } from '../content'
+import { imageMap } from '../imageMap'
+import type { EditorOperation, OpenConversation, ReplyRobot } from '../records'
+import { imageBehind, imageTextViews } from './imageTextViews'
+import { mentionsIn } from './mentions'
+import { robotBusinessFor } from './robotBusiness'
+import { inSourceLanguage } from './sourceLanguage'
+
+/** What was written when the user sent it, and where. */
+export interface Outgoing {
+  conversation: OpenConversation
+  content: readonly EditorOperation[]
+  text: string
+  /** Member → name, for those who were picked. */
+  atUser: Readonly<Record<string, string>>
+  replyRobots?: readonly ReplyRobot[]
+  reply?: IMMessage
+}
+
+export const spaceOf = ({ entity }: OpenConversation) =>
+  entity instanceof IMGroup ? entity.space?.id || entity.spaceId : undefined
+
+export const uploadTarget = (conversation: OpenConversation): FileTarget => {
+  const { id: to, type, entity, entityType } = conversation
+  return { to, type, entity, entityType, spaceId: spaceOf(conversation) }
+}
+
+/** What every sent text does to the screen. */
+export function onSent() {
+  $eventbus.$emit('updateDigestList')
+  $eventbus.$emit('goToLatestMessage')
+}
+
+async function sendPictures({ conversation, ...outgoing }: Outgoing, record: object) {
+  const content = outgoing.content.map(({ insert }) =>
+    typeof insert === 'string' ? { insert: inSourceLanguage(insert) } : { insert },
+  )
+  const [first, ...others] = imagesOf(content)
+  const target = uploadTarget(conversation)
+  if (!others.length && kindOf(content, 'replyId' in record) === ImageTextKind.ONLY_IMAGE) {
+    return pageActions.sendImageMessage({ image: await imageBehind(first!), target })
+  }
+  const msgId = crypto.randomUUID()
+  const views = await imageTextViews(content, msgId)
+  const images = imageMap.of(content)
+  const message = { ...record, ...target, msgId, content: digestOf(content), views, imageMap: images }
+  return pageActions.sendImageTextMessage(message)
+}
+
+/** Brings a text on its way, with its pictures. What it is made of has been checked. */
+export function deliver(outgoing: Outgoing) {
+  const { conversation, content, reply, replyRobots } = outgoing
+  const { id, type } = conversation
+  const { atuser, target } = mentionsIn(outgoing.text, outgoing.atUser, replyRobots)
+  const record = {
+    atuser,
+    ...(reply && { replyId: reply.id, replyMessage: reply }),
+    ...(target && { robotBusiness: robotBusinessFor(target, conversation, replyRobots) }),
+  }
+  const imgLength = imagesOf(content).length
+  logger.info({ message: '发送消息', extra: { mixedType: kindOf(content, Boolean(reply)), imgLength } })
+  if (imgLength) {
+    sendPictures(outgoing, record).catch((error: unknown) =>
+      logger.error({ message: '发送图片失败', extra: { error } }),
+    )
+  } else {
+    KWIMCache.getMessageManager().sendTextMessage({
+      ...record,
+      id,
+      type: type as ChatType,
+      content: inSourceLanguage(outgoing.text),
+      spaceId: spaceOf(conversation),
+      success() {
+        $eventbus.$emit('cancelReplyMessageContent')
+        onSent()
+      },
+    })
+  }
+  imageMap.prune()
+}

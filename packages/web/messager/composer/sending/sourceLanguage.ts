@@ -1,0 +1,8 @@
+import { vuexBridge } from '#common/vuexBridge'
+
+/** Codes of expressions are typed in the user's language and travel in the source texts' one. */
+export function inSourceLanguage(text: string): string {
+  if (!text.includes('[')) return text
+  const sources = new Map(Object.entries(vuexBridge.getLanguage()).map(([source, shown]) => [shown, source]))
+  return text.replace(/\[[^\]]*\]/g, code => sources.get(code) ?? code)
+}

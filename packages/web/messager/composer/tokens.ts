@@ -1,0 +1,16 @@
+/** What was put into the text as a whole, and is deleted as a whole. */
+const emoji = /\[\+?-?[a-z\d\u4e00-\u9fa5]*！?-?\s?[a-z\d\u4e00-\u9fa5]+\]$/i
+const longestEmoji = 40
+const mention = /@[^\s@]+[^\S\n]$/
+
+/** How long the emoji code is that ends the text; 0 without one. */
+export const emojiBefore = (text: string) => emoji.exec(text.slice(-longestEmoji))?.[0].length ?? 0
+
+/** How long the mention is that ends the text, with its blank; 0 without one. Known names may hold blanks. */
+export function mentionBefore(text: string, names: readonly string[] = []) {
+  const known = names.filter(name => text.endsWith(`@${name} `)).map(name => name.length + 2)
+  return Math.max(0, ...known) || (mention.exec(text)?.[0].length ?? 0)
+}
+
+/** What was typed after the "@" that stands before the cursor; nothing when there is none. */
+export const keywordBefore = (text: string) => /@([^\s@]*)$/.exec(text)?.[1]

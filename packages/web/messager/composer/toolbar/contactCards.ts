@@ -1,0 +1,68 @@
+import { lang } from '#common/language'
+import { pageActions } from '#common/pageActions'
+import { KWIMCache } from '#im/cache'
+import type { ChatType } from '#im/client'
+import {
+  type PickerResult,
+  type SelectedTarget,
+  Toast,
+  normalizeSelectedMembers,
+  splitNoCommonTenantMembers,
+} from '#web/base'
+import { onSent } from '../sending/deliver'
+
+interface Place {
+  id: string
+  type: string
+}
+
+/** Other clients read every field, and one of them under this very name. */
+const cardOf = ({ member_id, id, name = '', avatar = '' }: SelectedTarget) => ({
+  backgroundColor: '',
+  checkQz: false,
+  content: name,
+  extend_type: 'cardMessage',
+  forbid_forwaed: false,
+  from_id: member_id || id,
+  from_name: name,
+  from_type: '0',
+  icon: avatar,
+  markImg: '',
+  qz_id: '',
+  qz_name: '',
+  show_img: '',
+  textColor: '',
+  title: name,
+  url: '',
+})
+
+function sendCard({ id, type }: Place, person: SelectedTarget) {
+  KWIMCache.getMessageManager().sendTextMessage({
+    id,
+    type: type as ChatType,
+    content: person.name ?? '',
+    extend: cardOf(person),
+    success: onSent,
+  })
+}
+
+/** Lets the user pick people, and sends their cards. */
+export async function sendContactCards(place: Place) {
+  await pageActions.openWebDialog({
+    resourceType: 'selectMembers',
+    meta: {
+      crossTenant: 1,
+      tabKeys: ['deptMember', 'member', 'groupMember'],
+      maxSelectCount: 3,
+      headTitle: lang('选择成员'),
+      onConfirm(picked: PickerResult) {
+        if (splitNoCommonTenantMembers(picked).length) {
+          Toast(lang('因安全限制，部分用户可能无法接收到消息'))
+        }
+        const people = normalizeSelectedMembers(picked).filter(({ member_id, id }) => member_id || id)
+        for (const person of people) sendCard(place, person)
+      },
+      onCancel() {},
+    },
+  })
+}

@@ -1,0 +1,193 @@
+import { computed, nextTick, onBeforeUnmount, onMounted, ref, watch } from 'vue'
+import { IMGroup } from '#im/cache/groups/group'
+import { follow, useBusEvents, useUserStore } from '#web/base'
+import { isEmpty, textIn } from './content'
+import { saveToDraft, takeDraft } from './drafts'
+import { type ComposerEditor, createComposerEditor } from './editor/composerEditor'
+import { useIntake } from './intake/useIntake'
+import { composerKeys } from './keyboard'
+import type { ComposerHandle, ComposerProps, OpenConversation } from './records'
+import type { Outgoing } from './sending/deliver'
+import { sendToRobot } from './sending/robotAnswer'
+import { useMentions } from './sending/useMentions'
+import { useSending } from './sending/useSending'
+import { keywordBefore } from './tokens'
+import { useConversationLimits } from './useConversationLimits'
+import { useReEdit } from './useReEdit'
+import { useReply } from './useReply'
+
+/** Longer texts are no names of stickers. */
+const longestEmojiName = 10
+/** The picker stays while a click on it takes the focus away. */
+const pickerStays = 300
+
+/** What the user writes in the open conversation, from its first letter to its sending. */
+export function useComposer(props: ComposerProps, place: () => HTMLElement) {
+  let composerEditor: ComposerEditor
+  const editor = () => composerEditor
+
+  const conversation = (): OpenConversation => {
+    const { id, type, entity, entityType } = props
+    return { id, type, entity, entityType }
+  }
+  const group = computed(() => (props.entity instanceof IMGroup ? follow(props.entity) : undefined))
+  const replyRobots = () => props.replyRobotList ?? []
+
+  const isBanned = computed(() => group.value?.isBanned ?? false)
+  const isEditorDisabled = computed(
+    () => isBanned.value || !props.canSendMsg || Boolean(props.clawUnavailableNotice),
+  )
+  const sending = useSending(() => props.id)
+  const isWaiting = computed(() => sending.isWaiting(props.id))
+  const isOpen = () => !isEditorDisabled.value && !isWaiting.value && Boolean(props.id && props.visible)
+
+  const contentIsValid = ref(false)
+  const emojiKeyword = ref('')
+  /** What is typed behind an "@"; nothing while there is none. */
+  const atKeyword = ref<string>()
+
+  const mentions = useMentions(editor, conversation)
+  const reply = useReply({ editor, replyRobots, mentions })
+  const intake = useIntake({ editor, conversation, isOpen })
+  useReEdit({ editor, conversation, isOpen, mentions, insertImage: intake.insertImage })
+  useConversationLimits(conversation)
+
+  function followCursor() {
+    atKeyword.value = group.value && isOpen() ? keywordBefore(editor().textBefore()) : undefined
+  }
+
+  function onChange() {
+    const content = editor().content()
+    const text = textIn(content)
+    contentIsValid.value = !isEmpty(content)
+    if (text.length <= longestEmojiName) emojiKeyword.value = text
+    if (!text.trim()) mentions.reset()
+    followCursor()
+  }
+
+  const written = (): Outgoing => ({
+    conversation: conversation(),
+    content: editor().content(),
+    text: editor().text(),
+    atUser: mentions.all(),
+    replyRobots: replyRobots(),
+    reply: reply.get(),
+  })
+
+  /** A given text leaves alone: what stands in the editor stays there. */
+  const givenText = (text: string): Outgoing => ({
+    conversation: conversation(),
+    content: [{ insert: text }],
+    text,
+    atUser: {},
+  })
+
+  const sendTextMessage: ComposerHandle['sendTextMessage'] = async (text, isConfirmed) => {
+    if (isEditorDisabled.value || !props.id) return
+    const outgoing = text ? givenText(text) : written()
+    if (isEmpty(outgoing.content)) return
+    await sending.send({ outgoing, isConfirmed, clear: text ? () => {} : editor().clear })
+  }
+
+  /** The conversation whose text the editor holds. */
+  let held: Pick<OpenConversation, 'id' | 'type'> | undefined
+
+  function leave() {
+    if (held) {
+      saveToDraft(held, { editorDelta: editor().content(), atUser: mentions.all(), reply: reply.get() })
+    }
+    held = undefined
+    editor().clear()
+    reply.set()
+  }
+
+  function enter() {
+    held = { id: props.id, type: props.type }
+    const draft = takeDraft(props.id)
+    reply.set(draft?.reply)
+    if (draft?.editorDelta) editor().setContent(draft.editorDelta)
+    mentions.reset(draft?.atUser)
+    void nextTick(() => editor().focus())
+  }
+
+  function onOpenOrDisable() {
+    if (held?.id !== props.id) leave()
+    editor().enable(!isEditorDisabled.value)
+    if (isEditorDisabled.value) {
+      atKeyword.value = undefined
+      editor().blur()
+    } else if (!held && props.id) enter()
+  }
+
+  let hiding: ReturnType<typeof setTimeout> | undefined
+  function onBlur() {
+    clearTimeout(hiding)
+    hiding = setTimeout(() => !editor().isFocused() && (atKeyword.value = undefined), pickerStays)
+  }
+
+  const settings = useUserStore()
+  const isEnterToSend = () => settings.userSetting.sendMsgShortcuts ?? true
+  const onKeyDown = composerKeys({
+    editor,
+    isGroup: () => Boolean(group.value),
+    names: mentions.names,
+    isPickerShown: () => atKeyword.value !== undefined,
+    closePicker: () => (atKeyword.value = undefined),
+    isEnterToSend,
+    send: () => void sendTextMessage(),
+  })
+
+  onMounted(() => {
+    composerEditor = createComposerEditor(place())
+    composerEditor.onChange(onChange)
+    composerEditor.onCursor(followCursor)
+    const { root } = composerEditor
+    root.addEventListener('keydown', onKeyDown, { capture: true })
+    root.addEventListener('paste', intake.onPaste, { capture: true })
+    root.addEventListener('copy', intake.onCopy, { capture: true })
+    root.addEventListener('cut', intake.onCopy, { capture: true })
+    root.addEventListener('blur', onBlur)
+    watch([() => props.id, isEditorDisabled], onOpenOrDisable, { immediate: true })
+    watch(isWaiting, waits => {
+      editor().enable(!waits && !isEditorDisabled.value)
+      if (!waits && !isEditorDisabled.value) editor().focus()
+    })
+  })
+  onBeforeUnmount(() => {
+    clearTimeout(hiding)
+    leave()
+  })
+
+  useBusEvents({
+    onGroupBannedChanged({ id }) {
+      if (id !== props.id || !isBanned.value) return
+      editor().clear()
+      reply.set()
+    },
+    /** The sticker was offered for a text that may have grown since. */
+    chooseSearchEmoji() {
+      if (editor().text() === emojiKeyword.value) editor().clear()
+    },
+    addContent: text => editor().insert([{ insert: text }]),
+    sendMessageByAdd: text => void sendTextMessage(text),
+    onSendToRobot: payload => sendToRobot(payload, conversation(), replyRobots()),
+    onGetRobotInfo({ robotId, callback }) {
+      const robot = replyRobots().find(({ robotUserId }) => robotUserId === robotId)
+      callback({ ytenantId: group.value?.space?.tenantId || group.value?.ytenantId || '', ...robot })
+    },
+  })
+
+  return {
+    editor,
+    group,
+    isBanned,
+    isEditorDisabled,
+    contentIsValid,
+    emojiKeyword,
+    atKeyword,
+    isEnterToSend,
+    sendTextMessage,
+    insertPicked: (id: string) => mentions.insertPicked(id, atKeyword.value ?? ''),
+    ...intake,
+  }
+}

@@ -1,0 +1,74 @@
+import { numberIn, readFields, recordsOf, textOf } from '#common/json'
+import { KWIMCache } from '#im/cache'
+import type { IMMessage } from '#im/cache/messages/message'
+import { MESSAGE_CONTENT_TYPE } from '#im/client'
+import { useBusEvents } from '#web/base'
+import { imagesOf } from './content'
+import type { ComposerEditor } from './editor/composerEditor'
+import { mostImages, tooManyImages } from './intake/tooManyImages'
+import type { ComposerImage, OpenConversation } from './records'
+import { mentionName } from './sending/mentions'
+import type { Mentions } from './sending/useMentions'
+
+interface Composer {
+  editor: () => ComposerEditor
+  conversation: () => OpenConversation
+  isOpen: () => boolean
+  insertImage: (image: ComposerImage) => void
+  mentions: Mentions
+}
+
+/** A picture that the service has, as it can stand in the editor. */
+function storedImage(view: unknown): ComposerImage {
+  const { path, name, size, width, height } = readFields(view)
+  const file = {
+    path: textOf(path),
+    name: textOf(name),
+    size: numberIn(size) ?? 0,
+    width: numberIn(width) ?? 0,
+    height: numberIn(height) ?? 0,
+  }
+  const base64 = KWIMCache.chat.getFileUrl(file.path) ?? ''
+  const thumbImg = { base64, width: file.width, height: file.height }
+  return { file, thumbImg, imageId: crypto.randomUUID(), timestamp: Date.now() }
+}
+
+/** Puts a message that the user took back into the editor again. */
+export function useReEdit({ editor, conversation, isOpen, insertImage, mentions }: Composer) {
+  function insertViews(views: ReturnType<typeof recordsOf>) {
+    const pictures = views.filter(({ type }) => type === 'imageView').length
+    if (imagesOf(editor().content()).length + pictures > mostImages) return void tooManyImages()
+    for (const { type, data } of views) {
+      if (type === 'imageView') insertImage(storedImage(data))
+      else editor().insert([{ insert: textOf(readFields(data).text) }])
+    }
+  }
+
+  /** Whoever the message mentioned is mentioned again while the name stands in the text. */
+  function addMentions(atuser: readonly string[]) {
+    const { id } = conversation()
+    void KWIMCache.getGroupManager().getGroupMembers({
+      id,
+      success(members) {
+        if (conversation().id !== id || !members) return
+        const mentioned = members.array.filter(member => atuser.includes(member.id))
+        mentions.add(Object.fromEntries(mentioned.map(member => [member.id, mentionName(member)])))
+      },
+    })
+  }
+
+  function reEdit({ data }: IMMessage) {
+    if (data.contentType !== MESSAGE_CONTENT_TYPE.REVOCATION || !isOpen()) return
+    const { extend_type: kind, customData } = data.extend ?? {}
+    if (kind === 'imageTextMessage') insertViews(recordsOf(readFields(customData).views))
+    else if (typeof data.content === 'string') editor().insert([{ insert: data.content }])
+    if (data.atuser?.length) addMentions(data.atuser)
+  }
+
+  useBusEvents({
+    'reEdit-message'({ id }) {
+      const message = KWIMCache.getMessageManager().get(id)
+      if (message) reEdit(message)
+    },
+  })
+}

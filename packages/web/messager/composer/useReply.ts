@@ -1,0 +1,43 @@
+import { textOf } from '#common/json'
+import { KWIMCache } from '#im/cache'
+import type { IMMessage } from '#im/cache/messages/message'
+import { CHAT_TYPE } from '#im/client'
+import { useBusEvents } from '#web/base'
+import type { ComposerEditor } from './editor/composerEditor'
+import type { ReplyRobot } from './records'
+import type { Mentions } from './sending/useMentions'
+
+interface Composer {
+  editor: () => ComposerEditor
+  replyRobots: () => readonly ReplyRobot[]
+  mentions: Mentions
+}
+
+const cards = ['robotMessage', 'universalMessage']
+
+/** The message that the next text answers. */
+export function useReply({ editor, replyRobots, mentions }: Composer) {
+  let replied: IMMessage | undefined
+
+  function mentionSender({ data, type, fromRoster }: IMMessage) {
+    if (type !== CHAT_TYPE.GROUP_CHAT || !fromRoster) return
+    const { id, name } = fromRoster
+    if (id.includes('robot') && cards.includes(textOf(data.extend?.extend_type))) {
+      const robot = replyRobots().find(({ robotUserId }) => robotUserId === id)
+      if (robot) mentions.mention(id, robot.robotName)
+    } else if (id !== KWIMCache.chat.getUserID()) {
+      mentions.mention(id, mentions.nameInGroup(id) || name)
+    }
+  }
+
+  useBusEvents({
+    replyMessage({ id }) {
+      replied = KWIMCache.getMessageManager().get(id)
+      editor().focus()
+      if (replied) mentionSender(replied)
+    },
+    cancelReplyMessage: () => void (replied = undefined),
+  })
+
+  return { get: () => replied, set: (message?: IMMessage | null) => void (replied = message ?? undefined) }
+}
