@@ -43,6 +43,10 @@ export interface CommonSettings {
   appDomainsPath: string
   /** Addresses that hold one of these names belong to the service's web applications. */
   ssoDomains: string[]
+  /** Hosts whose links join a meeting instead of opening a page. */
+  meetingHosts: { zhumu: string[]; tencent: string[] }
+  /** Hosts of online documents: the user is signed in there when a link of a message opens one. */
+  documentHosts: string[]
   /** Paths that a deployment chooses itself, by the name of the request. */
   servicePaths: Record<string, string>
   identityPublicKey: string
@@ -92,6 +96,8 @@ export const defaultSettings = (): DeploymentSettings => ({
   legacySignSalt: '',
   appDomainsPath: '',
   ssoDomains: [],
+  meetingHosts: { zhumu: [], tencent: [] },
+  documentHosts: [],
   servicePaths: {},
   identityPublicKey: '',
   devicePublicKey: '',

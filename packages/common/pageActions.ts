@@ -66,6 +66,8 @@ export interface NameCardOptions {
   qzId?: string
   isPrivate?: boolean
   unauthorized?: number
+  /** Offers to write to the person. */
+  send?: boolean
   /** Called after the card's message button, with the conversation to open. */
   callback?: (target: { id: string; type: string }) => void
 }
@@ -94,7 +96,9 @@ export interface SafeGuardConfig {
 
 /** At one of the providers of meetings: starts or joins a meeting, or casts this screen to a room. */
 export interface MeetingRequest {
-  openType: (typeof MeetingType)[keyof typeof MeetingType]
+  /** Left out, the flow chooses the provider. */
+  openType?: (typeof MeetingType)[keyof typeof MeetingType]
+  tenantId?: string
   inviteType: number | string
   meetingCode?: number | string
   joinUrl?: string
@@ -115,6 +119,24 @@ export interface WebDialogOptions {
   /** Shows a box for a message beside the choice. */
   showMessage?: boolean
   onClose?: () => void
+}
+
+/** A conversation that gets what is sent on. A person goes by `member_id`, all others by `id`. */
+export interface ForwardTarget {
+  id?: string
+  member_id?: string
+  type?: string
+  name?: string
+  groupName?: string
+  messageText?: string
+}
+
+export interface CopiedFile {
+  fid: string
+  filename: string
+  fileext: string
+  filesize: number
+  filepath: string
 }
 
 /** What happened to urgent messages. `callback` gets the cards to show for them, or those to take away. */
@@ -148,6 +170,8 @@ export const pageActions = {
   showNameCard: action<NameCardOptions>('showNameCard'),
   /** Asks somebody to become a friend. */
   openFriendAskDialog: action<{ id: string }>('openFriendAskDialog'),
+  /** What a robot of a group can do, and how it is set up. */
+  openRobotDetail: action<{ robotUserId: string; groupId: string }>('openRobotDetail'),
   startBjCast: action<CastOptions>('startBjCast'),
   openApplicationEditor: action<AppEditorOptions>('openApplicationEditor'),
   openNavMenu: action<MenuEntry>('openNavMenu'),
@@ -206,6 +230,10 @@ export const pageActions = {
 
   openWebDialog: action<WebDialogOptions, { close: () => void }>('openWebDialog'),
   openSchedulePage: action<Attributes>('openSchedulePage'),
+  openCreateSchedule: action<{ title?: string }>('openCreateSchedule'),
+  /** Makes a task, or an issue of the tracker, of messages. */
+  messageToTask: action<{ selectedMsgIds: string[]; qzId?: string }>('messageToTask'),
+  messagesToJiraTask: action<{ messages: readonly object[]; message: object }>('messagesToJiraTask'),
   /** The widget of to-dos on the desktop asks for something. */
   todoWidgeHandle: work<{ type: string; data?: unknown }>('todoWidgeHandle'),
 
@@ -214,15 +242,38 @@ export const pageActions = {
     { fileInfo: Attributes; contentType: number; isSaveAs?: boolean },
     { suffixFileName: string } | undefined
   >('downloadIMFile'),
+  /** Whether files may be sent on, downloaded or kept. A refusal rejects; the user has been told, unless it says why. */
+  validateFilesForAction: action<
+    {
+      toValidateData: unknown
+      action: '下载' | '转发' | '转存'
+      qz_id?: string
+      entityType?: number
+      showAlert?: boolean
+    },
+    unknown
+  >('validateFilesForAction'),
+  /** Lets the user choose to whom something is sent on. */
+  pickForwardTargets: action<void, ForwardTarget[]>('pickForwardTargets'),
+  /** Copies files for a conversation. Answers with the copies by the ids of their files. */
+  forwardFile: action<
+    { target: ForwardTarget; source?: object; fids: string[] },
+    { fromFidData?: Record<string, CopiedFile> }
+  >('forwardFile'),
+  mergeForwardWithFiles: action<{
+    members: readonly ForwardTarget[]
+    messages: readonly object[]
+    entity?: object
+    title?: string
+    id?: string
+  }>('mergeForwardWithFiles'),
+  /** Sends what the user wrote beside the choice. */
+  sendForwardNote: action<ForwardTarget>('sendForwardNote'),
   startLibraryDownload: action<Attributes>('startLibraryDownload'),
   uploadDroppedFilesToLibrary: action<Attributes>('uploadDroppedFilesToLibrary'),
   /** Lets the user choose a folder of the document library for a file, or for what a message holds. */
   saveToLibrary: action<{ entityType?: unknown; groupId?: string; file?: Attributes; message?: object }>(
     'saveToLibrary',
-  ),
-  /** What a favourite keeps of a message; nothing when it cannot be one. */
-  buildCollectionPayload: action<{ message: object; image?: Attributes }, Attributes | undefined>(
-    'buildCollectionPayload',
   ),
   /** The picture is a data address. */
   sendImageToTargets: action<{

@@ -186,7 +186,7 @@ interface ChatEvents {
   fileDownloading: [messageIds: string[]]
   /** "receive" saves the file to the downloads; any other text asks for the folder. */
   downloadFavFile: [objectId: string, way: string]
-  openSolitaireDialog: [messageOrGroupId: string]
+  openSolitaireDialog: [messageOrGroupId: Message | string]
   openRobotDetailFun: [robotUserId: string]
   onReceivedStreamingData: [messageId: string]
   onStreamViewThoughtChainResponses: [stream: { id: string; responses: unknown }]

@@ -4,4 +4,6 @@ export const pageFlags = {
   clearWebCacheWhenLoginOut: false,
   /** Something of the page itself is being dragged, so that a drop brings no file from outside. */
   isDomDragging: false,
+  /** The service has an issue tracker. */
+  isJiraSearchEnabled: false,
 }

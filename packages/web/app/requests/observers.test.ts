@@ -135,16 +135,19 @@ describe('what another window sends on', () => {
 
 it('saves a picture among the favourites, and tells the window that shows it', async () => {
   const save = vi.spyOn(serviceApi.collection, 'addCollections')
-  pageActions.buildCollectionPayload.ownedBy(async () => () => ({ favType: 2 }))
   const told = () =>
     shell.calls
       .filter(({ name }) => name === 'emit-sub')
       .map(({ args }) => JSON.stringify(args).match(/"message":"(.*?)"/)?.[1])
   const collect = (id: string) => receivers.get('dataSync.CollectImage')?.({ imgObj: { id } })
   world.cache.getRosterManager().updateCache({ id: '1002', name: '李四', photo: 'p' })
-  world.cache
-    .getMessageManager()
-    .updateCache({ id: 'm1', type: 'chat', from: '1002', to: '1001', data: { contentType: 8 } })
+  world.cache.getMessageManager().updateCache({
+    id: 'm1',
+    type: 'chat',
+    from: '1002',
+    to: '1001',
+    data: { contentType: 8, content: { name: 'p' } },
+  })
 
   save.mockResolvedValueOnce({}).mockResolvedValueOnce(failure)
   for (const [index, id] of ['m1', 'm1', 'unknown'].entries()) {

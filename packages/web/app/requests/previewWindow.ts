@@ -1,3 +1,4 @@
+import { buildCollectionPayload } from '#common/collectionPayload'
 import { $eventbus } from '#common/eventbus'
 import { type Fields, fieldsOf, textOf } from '#common/json'
 import { lang } from '#common/language'
@@ -74,7 +75,7 @@ async function addFavourite(image: Fields) {
   const found = messageOf(image)
   if (!found) return lang('收藏失败')
   const { message, sender } = savedPart(found)
-  const payload = await pageActions.buildCollectionPayload({ message, image })
+  const payload = buildCollectionPayload(message, image)
   const record = {
     favMid: sender?.id,
     objType: savedMessage,

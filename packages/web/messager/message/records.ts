@@ -1,20 +1,31 @@
 import type { IMMessage } from '#im/cache/messages/message'
+import type { MenuItem } from '#web/base'
 import type { ReplyRobot } from '../composer/records'
 
 /** What a row gets from the pane, a panel of records or the favourites. */
 export interface MessageRowProps {
-  id?: string
   message: IMMessage
+  /** "historyRecord" in a panel of records, where it says nothing of how the sender is now. */
   type?: 'historyRecord' | (string & {})
+  /** Shows the time although the message itself says no. */
   showInterval?: boolean
-  /** Without the sender's side, as in panels. */
+  /** To be read only, as in panels: everybody stands on the left. */
   narrow?: boolean
+  narrowWpsNeedInfo?: Record<string, unknown>
+  /** The chat record that the message is a part of. */
+  narrowMsgId?: string
   replyRobotList?: ReplyRobot[]
   isMoreOpr?: boolean
   selectedMsgIds?: string[]
+  /** The sender's name in the group. */
   nickName?: string
   entityType?: number
   isClawRobotWindow?: boolean
+}
+
+export interface MessageRowEvents {
+  toggleMsgSelect: [id: string]
+  onShowMoreOprChanged: [selecting: boolean, id?: string]
 }
 
 /** What every content component gets. */
@@ -28,6 +39,8 @@ export interface MessageContentProps {
   entityType?: number
   /** Absent means yes; rows say false. */
   showCopyBtn?: boolean
+  /** 1 in the list of messages that a row has folded. */
+  sourceType?: number
 }
 
 export interface MessageContentEvents {
@@ -35,26 +48,26 @@ export interface MessageContentEvents {
   onShowMoreOprChanged: [selecting: boolean, id?: string]
 }
 
-/** A button of the bar beside a bubble. */
-export interface QuickMenuItem {
-  icon: string
-  label: string
-  action?: (event?: MouseEvent) => void
-}
-
+/** What the menu was opened for. */
 export interface MenuContext {
   received?: boolean
-  /** The bar has these already. */
+  /** The bar beside the bubble has these already. */
   containForword?: boolean
   containReply?: boolean
+  /** The first link of the text. */
+  openUrl?: string
+  /** The part of a voice message that was clicked. */
+  part?: 'voiceBottom' | 'voiceTop'
 }
 
 /** What the row asks of its content. */
 export interface MessageContentHandle {
-  menuSetting: () => QuickMenuItem[]
+  /** The bar beside the bubble. */
+  menuSetting: () => MenuItem[]
+  /** Whether a menu was shown. */
   contextMenu: (
-    position: { pageX: number; pageY: number },
+    position: Pick<MouseEvent, 'pageX' | 'pageY'>,
     context?: MenuContext,
     closeCallback?: () => void,
-  ) => void
+  ) => Promise<boolean>
 }

@@ -1,0 +1,87 @@
+import { fieldsOf, textOf } from '#common/json'
+import { debounceCall } from '#common/calls'
+import { lang } from '#common/language'
+import { type ForwardTarget, pageActions } from '#common/pageActions'
+import { vuexBridge } from '#common/vuexBridge'
+import { KWIMCache } from '#im/cache'
+import type { IMMessage } from '#im/cache/messages/message'
+import type { FileCopy } from '#im/cache/messages/records'
+import { type ChatType, MESSAGE_CONTENT_TYPE } from '#im/client'
+import { Toast, buildForwardSummary, cleanCacheConfirm, showForwardToast } from '#web/base'
+
+/** The answers of several conversations come one soon after the other. */
+const pause = 300
+
+/** The file service makes a copy for each conversation, so that its members may open it. */
+async function copyFile({ data, from }: IMMessage, target: ForwardTarget): Promise<FileCopy> {
+  const fid = textOf(fieldsOf(data.content).fid)
+  const { fromFidData } = await pageActions.forwardFile({ target, source: from, fids: [fid] })
+  const copy = fromFidData?.[fid]
+  const fileEdit = Boolean(vuexBridge.getLogonUser()?.permission)
+  if (!copy) return { fileEdit }
+  const { fid: newFid, filepath: newPath, filesize: newSize, filename: name, fileext } = copy
+  return { newFid, newPath, newSize, name, fileext, fileEdit }
+}
+
+async function forwardMessage(message: IMMessage) {
+  const targets = await pageActions.pickForwardTargets()
+  const sent: ForwardTarget[] = []
+  const tellUser = debounceCall(() => void showForwardToast(buildForwardSummary(sent, sent.at(-1))), pause)
+
+  async function sendTo(target: ForwardTarget) {
+    const isFile = message.data.contentType === MESSAGE_CONTENT_TYPE.FILE
+    const copy = isFile ? await copyFile(message, target) : undefined
+    const request = {
+      id: message.id,
+      to: target.id || target.member_id || '',
+      type: (target.type || 'chat') as ChatType,
+      success() {
+        sent.push(target)
+        pageActions.sendForwardNote(target).catch(() => {})
+        tellUser()
+      },
+    }
+    KWIMCache.getMessageManager().forwardMessage(request, copy)
+  }
+  await Promise.all(
+    targets.map(target => sendTo(target).catch((error: unknown) => Toast(textOf(fieldsOf(error).message)))),
+  )
+}
+
+async function forwardRecord(message: IMMessage) {
+  const members = await pageActions.pickForwardTargets()
+  if (!members.length) return
+  const { id, from: entity, data, messages = [] } = message
+  await pageActions.mergeForwardWithFiles({ members, messages, entity, title: textOf(data.title), id })
+  showForwardToast(buildForwardSummary(members, members[0]))
+}
+
+/** Files are sent on only when the file service allows it; of a record none may be refused. */
+async function mayForward({ data, from, messages = [] }: IMMessage, entityType?: number) {
+  const isFile = data.contentType === MESSAGE_CONTENT_TYPE.FILE
+  const files = messages.filter(inner => inner.data.contentType === MESSAGE_CONTENT_TYPE.FILE)
+  try {
+    await pageActions.validateFilesForAction({
+      toValidateData: isFile
+        ? data.content
+        : files.map(file => ({ ...fieldsOf(file.data.content), id: file.id })),
+      action: '转发',
+      qz_id: from && 'spaceId' in from ? from.spaceId : undefined,
+      entityType,
+      showAlert: isFile,
+    })
+    return true
+  } catch (refusal) {
+    const reason = textOf(fieldsOf(fieldsOf(refusal).permissionInfo).fullDenyMsg)
+    if (reason) cleanCacheConfirm({ title: lang('提示'), message: lang(reason), noCancel: true })
+    return false
+  }
+}
+
+export async function forward(message: IMMessage, entityType?: number) {
+  const { FILE, MERGEFORWARD } = MESSAGE_CONTENT_TYPE
+  const { contentType } = message.data
+  const hasFiles = contentType === FILE || contentType === MERGEFORWARD
+  if (hasFiles && !(await mayForward(message, entityType))) return
+  await (contentType === MERGEFORWARD ? forwardRecord(message) : forwardMessage(message))
+}

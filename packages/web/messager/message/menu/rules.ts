@@ -1,0 +1,56 @@
+import { fieldsOf } from '#common/json'
+import { KWIMCache, extendTypeOf } from '#im/cache'
+import { IMGroup } from '#im/cache/groups/group'
+import type { IMMessage } from '#im/cache/messages/message'
+import { MESSAGE_CONTENT_TYPE } from '#im/client'
+
+/** What the tables of the menu ask of a message. */
+
+const { TEXT, UNIVERSAL, IMAGE } = MESSAGE_CONTENT_TYPE
+const WEEK = 604_800_000
+const largestRecord = 1500
+
+export const isOfType = ({ data }: IMMessage, ...types: number[]) => types.includes(data.contentType ?? 0)
+
+export const isText = (message: IMMessage) => isOfType(message, TEXT, UNIVERSAL)
+export const isTextOrPicture = (message: IMMessage) => isOfType(message, TEXT, UNIVERSAL, IMAGE)
+
+/** The kinds are separated by blanks. */
+export const isKind = (message: IMMessage, kinds: string) => {
+  const kind = extendTypeOf(message)
+  return Boolean(kind) && kinds.split(' ').includes(kind)
+}
+
+export const cardKinds =
+  'applyFileMessage cardMessage shareMessage liveMessage robotMessage universalMessage lightAppMessage businessMessage sceneCardMessage tencentMeeting'
+
+export const isSticker = ({ data }: IMMessage) => Boolean(fieldsOf(data.content).isSticker)
+
+export const isFailed = ({ received, sendState }: IMMessage) =>
+  !received && (sendState === 'uploadError' || sendState === 'sendError')
+
+export const isDelivered = ({ received, sendState }: IMMessage) =>
+  received || ['unreaded', 'readed', 'none'].includes(sendState)
+
+export const isClawMessage = ({ from }: IMMessage) => Boolean(from?.id.startsWith('claw'))
+
+export const isRobots = ({ from, fromRoster }: IMMessage) =>
+  [from, fromRoster].some(sender => sender?.id.includes('robot'))
+
+export const isPrivate = ({ from }: IMMessage) => from instanceof IMGroup && from.isPrivate
+
+const hasCustomData = ({ data }: IMMessage) => Boolean(fieldsOf(data.extend).customData)
+
+/** A text that came with a record of its own says too little to make something of it. */
+export const isPlain = (message: IMMessage, excluded: string) => {
+  if (!hasCustomData(message)) return !isKind(message, excluded)
+  return !extendTypeOf(message) || isKind(message, 'imageTextMessage')
+}
+
+/** The service tells who has read a message for a week, and not in the largest groups. */
+export const hasReaders = ({ received, type, from, dateline }: IMMessage) =>
+  !received &&
+  type === 'groupchat' &&
+  from instanceof IMGroup &&
+  from.maxUsers <= largestRecord &&
+  KWIMCache.clock.now() - dateline <= WEEK

@@ -1,0 +1,20 @@
+import { $eventbus } from '#common/eventbus'
+import { pageActions } from '#common/pageActions'
+import { KWIMCache, extendTypeOf } from '#im/cache'
+import type { IMMessage } from '#im/cache/messages/message'
+import { MESSAGE_CONTENT_TYPE } from '#im/client'
+
+function uploadAgain(message: IMMessage) {
+  const { id, data } = message
+  if (data.contentType === MESSAGE_CONTENT_TYPE.FILE) return void $eventbus.$emit('retryTransferFile', id)
+  if (data.contentType === MESSAGE_CONTENT_TYPE.IMAGE) return void pageActions.retryImageUpload(id)
+  if (extendTypeOf(message) === 'imageTextMessage') void pageActions.retryImageTextMessage(id)
+}
+
+/** Sends a message again that has not arrived. Others are left alone. */
+export function retryMessage(message: IMMessage) {
+  const messages = KWIMCache.getMessageManager()
+  if (message.sendState !== 'uploadError') return messages.operateMessage(message.id)
+  messages.updateCache({ id: message.id, sendState: 'uploadStart' })
+  uploadAgain(message)
+}

@@ -1,0 +1,33 @@
+import type { IMMessage } from '#im/cache/messages/message'
+import type { MenuItem } from '#web/base'
+import type { MessageContentHandle } from '../records'
+
+const menuWidth = 110
+
+interface MoreOptions {
+  isClaw?: boolean
+  items: MenuItem[]
+  closed: () => void
+}
+
+/** Opens the whole menu beside the bar's last button, to the side where there is room. */
+export async function openMore(
+  { currentTarget, pageY }: MouseEvent,
+  handle: MessageContentHandle | null,
+  { received }: IMMessage,
+  { isClaw, items, closed }: MoreOptions,
+) {
+  const { left, right } = (currentTarget as Element).getBoundingClientRect()
+  const isFlipped = received && right + menuWidth > innerWidth
+  const opensRight = received && !isFlipped
+  const has = (icon: string) => !isClaw && items.some(item => item.icon === icon)
+  const context = {
+    received: opensRight,
+    containForword: has('icon-talk_forword_normal'),
+    containReply: has('icon-talk_reply'),
+  }
+  const besideClaw = left + (isFlipped ? 28 : 14)
+  const pageX = isClaw ? besideClaw : opensRight ? right - 5 : left + 9
+  const isShown = await handle?.contextMenu({ pageX, pageY: pageY - 30 }, context, closed)
+  if (!isShown) closed()
+}

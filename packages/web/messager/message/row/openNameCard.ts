@@ -1,0 +1,30 @@
+import { $eventbus } from '#common/eventbus'
+import { textOf } from '#common/json'
+import { pageActions } from '#common/pageActions'
+import type { IMMessage } from '#im/cache/messages/message'
+import { IMGroup } from '#im/cache/groups/group'
+import { noticeOf } from './rowRules'
+
+const openConversation = ({ id, type }: { id: string; type: string }) =>
+  void $eventbus.$emit('goToMessage', { id, type, stick: true })
+
+/** In a private group only its owner sees more of the members than their names. */
+const isIsolated = ({ received, from }: IMMessage) =>
+  received && from instanceof IMGroup && from.isPrivate && !from.isMyselfOwner()
+
+/** Shows a person's card. Assistants, agents and devices have none. */
+export function showPerson(id: string, send: boolean, isPrivate = false) {
+  if (!/^\d+$/.test(id)) return
+  pageActions.showNameCard({ id, send, isPrivate, callback: openConversation }).catch(() => {})
+}
+
+/** What a click on somebody who has to do with a message shows. */
+export function openNameCard(id: string, message: IMMessage) {
+  const writer = message.fromRoster?.id ?? ''
+  if (writer.includes('robot') && !writer.includes('probot')) return openRobotDetail(writer, message)
+  if (id === 'mobile' || (message.type === 'pubaccount' && !message.data.extend)) return
+  showPerson(textOf(noticeOf(message).authorid) || id, true, isIsolated(message))
+}
+
+export const openRobotDetail = (robotUserId: string, { from }: IMMessage) =>
+  void pageActions.openRobotDetail({ robotUserId, groupId: from?.id ?? '' }).catch(() => {})
