@@ -28,7 +28,18 @@ export default defineConfig({
     emptyOutDir: true,
     target: 'esnext',
     chunkSizeWarningLimit: 4000,
-    rollupOptions: { input: documents },
+    rollupOptions: {
+      input: documents,
+      // The browser reads several files at a time: apart, these do not keep the main page from its first picture.
+      output: {
+        codeSplitting: {
+          groups: [
+            { name: 'spelling', test: /node_modules\/pinyin-pro/ },
+            { name: 'messages', test: /packages\/im\// },
+          ],
+        },
+      },
+    },
   },
   server: { fs: { allow: [root] } },
 })

@@ -25,17 +25,24 @@ await login.agree()
 await login.opens('/main/im')
 await first.client.stop()
 
-const times: { frame: number; page: number }[] = []
-for (let turn = 0; turn < 5; turn++) {
-  const { client, page, took } = await open()
-  await page.waitForSelector('.app-top-nav')
-  const frame = took()
-  await page.waitForFunction(() => document.querySelector('.page-container')?.textContent.trim())
-  times.push({ frame, page: took() })
-  await client.stop()
+/** The middle one of three starts. */
+async function measure(what: string, isThere: () => unknown) {
+  const times: number[] = []
+  for (let turn = 0; turn < 3; turn++) {
+    const { client, page, took } = await open()
+    await page.waitForFunction(isThere)
+    times.push(took())
+    await client.stop()
+  }
+  report(what, times.toSorted((a, b) => a - b)[1]!, 1000)
 }
-const middle = (name: 'frame' | 'page') => times.map(time => time[name]).toSorted((a, b) => a - b)[2]!
-report('warm start, to the frame', middle('frame'), 1000)
-report('warm start, to the conversations', middle('page'), 1000)
+
+await measure('warm start, to the conversations', () =>
+  document.querySelector('.page-container')?.textContent.trim(),
+)
+service.control.addRule({ path: '/*', delay: 20_000, status: 503, times: 10_000 })
+await measure('warm start with a service that does not answer, to the frame', () =>
+  document.querySelector('.app-summary .menu-item'),
+)
 await service.stop()
 rmSync(profile, { recursive: true, force: true, maxRetries: 5 })

@@ -2,6 +2,7 @@ import { type Router } from 'vue-router'
 import { type NewWindowRequest } from '#constant/events'
 import { type PageDownload } from '#constant/records'
 import { $eventbus } from '#common/eventbus'
+import { whenIdle } from '#common/idle'
 import { logger } from '#common/logger'
 import { pageActions } from '#common/pageActions'
 import { askShell, tellWindows } from '#common/shell'
@@ -92,7 +93,8 @@ export function startRoot(router: Router): () => void {
   const { renderer } = globalThis
   if (renderer) {
     logged('读取启动链接', checkProtocolUrl())
-    logged('清理临时文件', clearCacheFolder())
+    // the page stands still meanwhile
+    ends.push(whenIdle(() => logged('清理临时文件', clearCacheFolder())))
     logged('创建托盘', askShell('tray-create', {}))
     ends.push(followShell(renderer, router))
   }
