@@ -23,6 +23,8 @@ export interface HistoryRequest extends Callbacks<HistoryAnswer> {
   endVersion?: number
   size: number
   updateWorkStatus?: (userIds: string[]) => void
+  /** Some of the messages are there already; the service is asked for all of them. */
+  partly?: () => void
 }
 
 export interface HistoryAnswer {

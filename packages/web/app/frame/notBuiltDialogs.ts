@@ -5,8 +5,24 @@ import { updateActiveMenu } from '#common/navMenu'
 import { notBuilt } from '#common/notBuilt'
 import { useMainStore } from '#web/base'
 
-/** Dialogs that an event opens and nobody has built yet. Whoever builds one takes its line out. */
-const missing = ['showTransferFileList', 'openSolitaireDialog'] as const
+/** Dialogs and panels that an event opens and nobody has built yet. Whoever builds one takes its line out. */
+const missing = [
+  'showTransferFileList',
+  // beside a conversation
+  'showHistoryRecord',
+  'showDetailRecord',
+  'showAtReplyRecord',
+  'showRecordHandler',
+  'openGroupAnnouncement',
+  'openGroupRobotDetails',
+  'openRobotMessageDeatil',
+  'openDingDialog',
+  'openSolitaireDialog',
+  'openLightApp',
+  'openRightWebview',
+  'openRobot',
+  'onOpenLocalHtml',
+] as const
 
 /** Tells the user who asked for one. The entry of the page on show is the marked one again. */
 export function useNotBuiltDialogs() {

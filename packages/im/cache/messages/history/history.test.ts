@@ -73,6 +73,15 @@ describe('a page of a conversation', () => {
     expect(KWIMCache.getDigestManager().getConversation('g1')?.minVersion).toBe(first)
   })
 
+  test('shows what is stored of it while the service is slow', async () => {
+    await store('g1', 60, 46)
+    inList('g1', 60)
+    const shown: number[][] = []
+    world.answers.chat.getHistoryMessage = ({ error }) => error?.()
+    const answer = await load({ partly: () => void shown.push(versions()) })
+    expect([answer, shown.length, shown[0]?.[0], shown[0]?.length]).toEqual([['error'], 1, 46, 15])
+  })
+
   test('knows which of its messages are read', async () => {
     await store('g1', 20)
     inList('g1', 20, 15)
@@ -116,6 +125,7 @@ describe('a page of a conversation', () => {
     const updateWorkStatus = vi.fn()
     inList('g1', 10)
     await load({ startVersion: 8, endVersion: 10, size: 2, updateWorkStatus })
+    await vi.waitFor(() => expect(updateWorkStatus).toHaveBeenCalled())
 
     expect(messages.get('m')?.replyInfo?.atMembers).toMatchObject([{ id: '1003' }])
     expect(messages.get('f')?.data.content).toMatchObject({ fileDigest: '三点' })

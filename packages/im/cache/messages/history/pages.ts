@@ -36,26 +36,33 @@ const addEntry = ({ id, type }: HistoryRequest) =>
     })
   })
 
+const cacheStored = (rows: readonly MarkedMessage[], readedVersion: number) =>
+  rows.flatMap(row => {
+    const readed = row.sessionVersion <= readedVersion
+    return KWIMCache.getMessageManager().parseDBmessage(row, { readed }) ?? []
+  })
+
 async function showStored(rows: readonly MarkedMessage[], readedVersion: number, request: HistoryRequest) {
   const messages = KWIMCache.getMessageManager()
-  const loaded = rows.flatMap(
-    row => messages.parseDBmessage(row, { readed: row.sessionVersion <= readedVersion }) ?? [],
-  )
+  const loaded = cacheStored(rows, readedVersion)
   // with messages from the service their figures come by themselves
   if (mentionsIn(loaded).length) messages.getMessageStatRead({ id: request.id, ...rangeOf(loaded) })
-  await completeMessages(loaded, request)
   request.success?.({})
+  await completeMessages(loaded, request)
 }
 
 async function showRemote({ list }: History, request: HistoryRequest) {
   const messages = KWIMCache.getMessageManager()
   const remoteList = list.flatMap(message => message ?? []).sort(compare)
   const loaded = remoteList.flatMap(message => messages.updateCache(message) ?? [])
-  await completeMessages(loaded, request)
   request.success?.({ remoteList })
+  await completeMessages(loaded, request)
 }
 
-/** A page of a conversation is read from the local table, unless something is missing there. */
+/**
+ * A page of a conversation is read from the local table, unless something is missing there. It is shown at once; what
+ * belongs to its messages follows.
+ */
 export const getHistoryMessage: MessageHistory['getHistoryMessage'] = async given => {
   const request = { ...given, startVersion: given.startVersion && Math.max(given.startVersion, 0) }
   const { id, type, startVersion, endVersion, size, error } = request
@@ -81,6 +88,10 @@ export const getHistoryMessage: MessageHistory['getHistoryMessage'] = async give
   if (!isCurrent()) return error?.()
   const { readedVersion } = entry
   if (isWhole(rows, request)) return showStored(rows, readedVersion, request)
+  if (rows.length && request.partly) {
+    cacheStored(rows, readedVersion)
+    request.partly()
+  }
   messages.getRemoteMessage({
     ...query,
     type,

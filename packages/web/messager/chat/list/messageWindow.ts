@@ -55,14 +55,21 @@ export function useMessageWindow({ id, type }: Pick<OpenChat, 'id' | 'type'>, on
   let lastLoad = 0
   onScopeDispose(() => void (lastLoad = Infinity))
 
+  /** As long as nothing else is there, what lies on this computer of the end of the conversation will do. */
+  function showStored(): void {
+    if (start.value === undefined || list.value.some(({ sessionVersion }) => sessionVersion)) return
+    const versions = new Set(cached().map(({ sessionVersion }) => sessionVersion))
+    while (versions.has(start.value)) start.value--
+  }
+
   const ask = (range?: VersionRange) =>
     new Promise<HistoryAnswer>((success, error) => {
-      const { getHistoryMessage: request } = KWIMCache.getMessageManager()
       const size = range ? range.end - range.start : paging.size
       const versions = range && { startVersion: range.start, endVersion: range.end }
-      request({ id, type, ...versions, size, updateWorkStatus: refreshWorkStatus, success, error }).catch(
-        error,
-      )
+      const callbacks = { updateWorkStatus: refreshWorkStatus, partly: showStored, success, error }
+      KWIMCache.getMessageManager()
+        .getHistoryMessage({ id, type, size, ...versions, ...callbacks })
+        .catch(error)
     })
 
   /** All versions that are there. */

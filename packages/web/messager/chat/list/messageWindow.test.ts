@@ -1,0 +1,175 @@
+import { effectScope } from 'vue'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { createTestCache } from '#im/cache/testing/testCache'
+import { type ParsedMessage } from '#im/client'
+import { conversation } from '#im/database/testing/messages'
+import { openDatabase } from '#im/database/testing/openDatabase'
+import { recordChanged } from '#web/base'
+import { type MessageWindow, paging, useMessageWindow } from './messageWindow'
+
+let world: ReturnType<typeof createTestCache>
+let local: ReturnType<typeof openDatabase>
+let scope: ReturnType<typeof effectScope>
+const onLoaded = vi.fn()
+
+beforeEach(() => {
+  local = openDatabase()
+  const page = { changed: recordChanged, changedList: recordChanged }
+  world = createTestCache({ DBManager: local.DBManager, surroundings: { page } })
+  scope = effectScope()
+  paging.size = 20
+  onLoaded.mockClear()
+})
+afterEach(() => {
+  scope.stop()
+  local.close()
+})
+
+/** A group whose messages of these versions lie on this computer. */
+async function groupWith(sessionVersion: number, from = 1, to = sessionVersion) {
+  await local.DBManager.message.insertMessage(conversation('g1', to).slice(from - 1))
+  grow(sessionVersion)
+}
+const grow = (sessionVersion: number) =>
+  world.cache.getDigestManager().updateCache({ id: 'g1', type: 'groupchat', sessionVersion })
+
+const open = () => scope.run(() => useMessageWindow({ id: 'g1', type: 'groupchat' }, onLoaded))!
+
+const arrived = (sessionVersion: number, given: Partial<ParsedMessage> = {}): ParsedMessage => ({
+  id: `g1-${sessionVersion}`,
+  type: 'groupchat',
+  from: { room: 'g1', roster: '1002' },
+  to: '1001',
+  dateline: sessionVersion * 1000,
+  sessionVersion,
+  data: { content: `${sessionVersion}`, contentType: 2, dateline: sessionVersion * 1000 },
+  deleteMsg: false,
+  ...given,
+})
+
+/** What the list shows: "16-35" without a gap between them. */
+async function shown({ list }: MessageWindow) {
+  await world.pass(20)
+  const versions = list.value.map(({ sessionVersion }) => sessionVersion)
+  const runs: number[][] = []
+  for (const version of versions) {
+    const run = runs.at(-1)
+    if (run?.at(-1) === version - 1) run.push(version)
+    else runs.push([version])
+  }
+  return runs.map(run => (run.length > 1 ? `${run[0]}-${run.at(-1)}` : `${run[0]}`)).join(' ')
+}
+
+const askedRanges = () =>
+  world.askedFor('getHistoryMessage').map(({ startVersion, endVersion }) => [startVersion, endVersion])
+
+it('loads page after page, up to the first message', async () => {
+  await groupWith(35)
+  const messages = open()
+  await messages.requestPreData()
+  expect([await shown(messages), messages.topEnd.value, messages.bottomEnd.value]).toEqual([
+    '16-35',
+    false,
+    true,
+  ])
+  await messages.requestPreData()
+  expect([await shown(messages), messages.topEnd.value]).toEqual(['1-35', true])
+  expect([await messages.requestPreData(), onLoaded.mock.calls.length, askedRanges()]).toEqual([false, 2, []])
+})
+
+it('goes on below a part that the service no longer has, in longer steps', async () => {
+  await groupWith(300, 281)
+  world.answers.chat.getHistoryMessage = ({ success }) => success?.({ list: [] }, [])
+  const messages = open()
+  for (let page = 0; page < 5; page++) await messages.requestPreData()
+  expect(askedRanges()).toEqual([
+    [260, 280],
+    [160, 260],
+    [60, 160],
+    [0, 60],
+  ])
+  expect([messages.topEnd.value, paging.size]).toEqual([true, 100])
+})
+
+it('asks again after a failure, and shows meanwhile what lies on this computer', async () => {
+  await groupWith(100, 91)
+  world.answers.chat.getHistoryMessage = ({ error }) => error?.('offline')
+  const messages = open()
+  expect([await messages.requestPreData(), await shown(messages)]).toEqual([false, '91-100'])
+  expect([messages.topEnd.value, messages.loading.value]).toEqual([false, false])
+  await messages.requestPreData()
+  await messages.requestPreData()
+  expect(askedRanges()).toEqual([
+    [80, 100],
+    [70, 90],
+    [70, 90],
+  ])
+})
+
+it('shows a part in the middle without what comes after it, until that joins', async () => {
+  await groupWith(100)
+  const messages = open()
+  await messages.requestPreData()
+  await messages.getHistoryMessage({ start: 49, end: 69 })
+  world.cache.getMessageManager().updateCache(arrived(101))
+  expect([await shown(messages), messages.bottomEnd.value]).toEqual(['50-69', false])
+  await messages.requestNextData()
+  expect(await shown(messages)).toBe('50-89')
+  await local.DBManager.message.insertMessage(conversation('g1', 101).slice(100))
+  await messages.requestNextData()
+  expect([await shown(messages), messages.bottomEnd.value]).toEqual(['50-101', true])
+  world.cache.getMessageManager().updateCache(arrived(102))
+  expect(await shown(messages)).toBe('50-102')
+})
+
+it('takes the later of two loads, and none for a conversation that is closed', async () => {
+  await groupWith(100)
+  const messages = open()
+  const loads = [
+    messages.getHistoryMessage({ start: 9, end: 29 }),
+    messages.getHistoryMessage({ start: 49, end: 69 }),
+  ]
+  expect([await Promise.all(loads), await shown(messages)]).toEqual([[false, true], '50-69'])
+  const late = messages.getHistoryMessage({ start: 9, end: 29 })
+  scope.stop()
+  expect([await late, onLoaded.mock.calls.length]).toEqual([false, 1])
+})
+
+it.each([
+  ['fills in what it has missed', 130, '81-130'],
+  ['begins anew at the end after a long time', 400, '381-400'],
+])('%s', async (_, newest, versions) => {
+  await groupWith(100)
+  const messages = open()
+  await messages.requestPreData()
+  await local.DBManager.message.insertMessage(conversation('g1', newest).slice(100))
+  world.cache.getMessageManager().updateCache(arrived(newest))
+  expect(await shown(messages)).toBe(`81-100 ${newest}`)
+  await messages.catchUp()
+  expect([await shown(messages), await messages.catchUp()]).toEqual([versions, false])
+})
+
+it('goes back to the end, where the last message stands however slow the service is', async () => {
+  await groupWith(100, 1, 90)
+  const messages = open()
+  await messages.getHistoryMessage({ start: 9, end: 29 })
+  void messages.showNewest()
+  world.cache.getMessageManager().updateCache(arrived(0, { id: 'own', from: { room: 'g1', roster: '1001' } }))
+  expect(await shown(messages)).toBe('10-29')
+  await vi.waitFor(async () => expect(await shown(messages)).toBe('0'))
+})
+
+it('finds the beginning of a conversation that is not in the list', async () => {
+  const answer = [arrived(7), arrived(8)]
+  world.answers.chat.getDigestVersion = ({ ids, success }) =>
+    success?.({ [ids[0]!]: { sessionVersion: 8, readVersion: 8 } })
+  world.answers.chat.getHistoryMessage = ({ success }) =>
+    success?.({ list: answer }, answer.map(({ id }) => ({ id, sessionVersion: 8 })) as never)
+  const messages = open()
+  await messages.requestPreData()
+  expect([await shown(messages), messages.topEnd.value]).toEqual(['7-8', false])
+
+  world.answers.chat.getHistoryMessage = ({ success }) => success?.({ list: [] }, [])
+  await messages.requestPreData()
+  expect(messages.topEnd.value).toBe(true)
+})
