@@ -32,6 +32,10 @@ export function readEnvFlags(environment: Environment, platform: string, setting
   }
 }
 
+/** What the service's files call a stage. */
+export const getStageName = ({ testStage, dailyStage, preStage } = envFlags) =>
+  testStage ? 'snapshot' : dailyStage ? 'alpha' : preStage ? 'beta' : 'release'
+
 /** All addresses and keys that the pages read, for one stage. */
 export function createAppConfig(environment: Environment, settings: DeploymentSettings) {
   const stage = stageOf(environment)

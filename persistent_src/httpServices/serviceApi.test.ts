@@ -11,6 +11,7 @@ import { pictureOCR } from './pictureOCR'
 import { sticker } from './sticker'
 import { task } from './task'
 import { describeRequests } from './testing/registryTable'
+import { workStatus } from './workStatus'
 
 const other = { tenant: 'other' }
 const space = { qzId: 77 }
@@ -102,6 +103,21 @@ describe('claw', () =>
       'GET /sorrel-ec-link/claw-robot/client/list?pageNum=1&pageSize=9',
     ],
     getClawStatus: [[{ clawId: 'c' }], 'GET /sorrel-ec-link/claw-robot/client/status?clawId=c'],
+  }))
+
+const status = { id: '', icon: 'i.png', description: '休假', autoReplies: [], ustateInfo: { endTime: 9 } }
+const sync = { scheduleEnable: true, leaveEnable: false, busiTripEnable: false, outOfficeEnable: true }
+const ustate = '/sorrel-ec-base/user/pc/ustate'
+
+describe('workStatus', () =>
+  describeRequests(workStatus, {
+    getWorkStatusList: [[], `GET ${ustate}/list?accessToken=token`],
+    saveWorkStatus: [[status], `POST ${ustate}/save?accessToken=token`, { body: status }],
+    switchWorkStatus: [[0], `POST ${ustate}/switch?accessToken=token`, { body: { stateId: '0' } }],
+    deleteWorkStatus: [['7'], `POST ${ustate}/delete?accessToken=token`, { body: { stateId: '7' } }],
+    getWorkStatusSync: [[], `GET ${ustate}/sync/get?accessToken=token`],
+    saveWorkStatusSync: [[sync], `POST ${ustate}/sync/save?accessToken=token`, { body: sync }],
+    getActualWorkStatus: [[['1001']], `POST ${ustate}/actual?accessToken=token`, { body: ['1001'] }],
   }))
 
 const chats = { name: 'Team', chatList: [{ businessId: '7', businessType: 'chat' as const }] }

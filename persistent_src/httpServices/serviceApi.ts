@@ -22,6 +22,7 @@ import { sticker } from './sticker'
 import { task } from './task'
 import { todoCenter } from './todoCenter'
 import { updater } from './updater'
+import { workStatus } from './workStatus'
 
 /** Every call to the service, by namespace. Each namespace is a module of its own beside this one. */
 export const serviceApi = {
@@ -50,4 +51,5 @@ export const serviceApi = {
   todoCenter,
   todoCenterCache,
   updater,
+  workStatus,
 }

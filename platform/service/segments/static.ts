@@ -1,7 +1,10 @@
+import { readFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import { fileReply } from '../http/fileReply'
 import { Refusal, Reply } from '../http/reply'
 import { type Routes, open, portal } from '../http/routes'
+
+const pictureHeaders = { 'Content-Type': 'image/svg+xml', 'Cache-Control': 'public, max-age=86400' }
 
 type IconNodes = Record<string, [tag: string, attributes: Record<string, string>][]>
 
@@ -24,32 +27,42 @@ function icon(name: string, size: number): Reply {
     200,
     `<svg xmlns="http://www.w3.org/2000/svg" width="${size}" height="${size}" viewBox="0 0 24 24" fill="none" ` +
       `stroke="#f59f00" stroke-width="1.75" stroke-linecap="round" stroke-linejoin="round">${body}</svg>`,
-    { 'Content-Type': 'image/svg+xml', 'Cache-Control': 'public, max-age=86400' },
+    pictureHeaders,
   )
 }
 
-/** The icons that members choose from for a status of their own, by the names that clients ask for. */
-const statusIcons: Record<string, string> = {
-  weixiao: 'mood-smile',
-  haha: 'mood-happy',
-  deyi: 'mood-wink',
-  crying: 'mood-cry',
-  bizui: 'mood-silence',
-  smart: 'mood-nerd',
-  hug: 'mood-heart',
-  angry: 'mood-angry',
-  nanguo: 'mood-sad',
-  zzz: 'zzz',
-  jingk: 'mood-surprised',
-  haode: 'thumb-up',
-  quan: 'hand-stop',
-  huiyi: 'users-group',
-  ill: 'mood-sick',
-  ye: 'hand-finger',
-  chigua: 'mood-tongue',
-  fendou: 'flame',
-  kissb: 'mood-kid',
-  daxiao: 'mood-crazy-happy',
+/** Pictures for a status of one's own that have another name among the client's drawings. */
+const drawings: Record<string, string> = {
+  crying: 'liulei',
+  smart: 'jizhi',
+  bye: 'baibai',
+  wos: 'woshou',
+  bait: 'baituo',
+  guz: 'guzhang',
+  hug: 'yongbaoai',
+  angry: 'fanu',
+  toux: 'touxiao',
+  yuk: 'yukuai',
+  baiy: 'baiyan',
+  zzz: 'wanan',
+  jingk: 'jingkong',
+  yiw: 'yiwen',
+  bis: 'bishi',
+  kissb: 'qinqin',
+  ill: 'shengbing',
+  laughing_tears: 'xiaocry',
+  hanb: 'hanbao',
+}
+
+function statusPicture(file: string): Reply {
+  const name = /^(\w+)\.png$/.exec(file)?.[1] ?? ''
+  const drawing = `#web/base/messageText/expressions/expression_${drawings[name] ?? name}.svg`
+  try {
+    const picture = readFileSync(createRequire(import.meta.url).resolve(drawing), 'utf8')
+    return new Reply(200, picture, pictureHeaders)
+  } catch {
+    throw new Refusal(404, '图片不存在', undefined, 404)
+  }
 }
 
 const routes: Routes = {
@@ -57,7 +70,7 @@ const routes: Routes = {
     icon((call.params.file ?? '').replace(/\.svg$/, ''), Math.min(Number(call.text('size')) || 48, 512)),
   ),
   'GET /zul/sorrel-ec-static-fe/:stage/mobileStatus/:file': open(call =>
-    icon(statusIcons[(call.params.file ?? '').replace(/\.png$/, '')] ?? 'mood-smile', 52),
+    statusPicture(call.params.file ?? ''),
   ),
   /** Clients bring their own dictionaries; the service adds nothing to them. */
   'GET /languages/:file': open(

@@ -1,3 +1,4 @@
+import { recordsOf, textOf } from '#common/json'
 import { logger } from '#common/logger'
 import { BaseList } from '#im/client'
 import type { StoredContact } from '#im/database'
@@ -123,6 +124,16 @@ export class RosterStore extends BaseList<IMRoster> {
       this.storaged = undefined
     })
     done({ storaged: rows ?? {} })
+  }
+
+  /** Takes over what people are doing, as the service tells it, and keeps it for the next start. */
+  takeWorkStatuses(statuses: unknown): void {
+    for (const status of recordsOf(statuses)) {
+      const change = { id: textOf(status.memberId), workStatus: status as WorkStatus }
+      if (!change.id) continue
+      this.updateCache(change)
+      this.saveWorkStatus(change)
+    }
   }
 
   saveWorkStatus(change?: { id: string; workStatus: WorkStatus }): void {

@@ -1,4 +1,24 @@
-import { notBuiltWork } from '#common/notBuilt'
+import { logger } from '#common/logger'
+import { isError, serviceApi } from '#http'
+import { KWIMCache } from '#im/cache'
+
+/** So many of the list are asked about at once. */
+const mostPeople = 200
+
+const peopleInList = () =>
+  KWIMCache.getDigestManager()
+    .getChatList()
+    .slice(0, mostPeople)
+    .map(({ id }) => id)
 
 /** Asks the service what these members are doing; without ids, everyone with a single chat in the list. */
-export const refreshWorkStatus = (_memberIds?: string[]): Promise<void> => notBuiltWork('refreshWorkStatus')
+export async function refreshWorkStatus(memberIds?: string[]): Promise<void> {
+  const reply = await serviceApi.workStatus.getActualWorkStatus(
+    memberIds?.length ? memberIds : peopleInList(),
+  )
+  if (!isError(reply)) return KWIMCache.getRosterManager().takeWorkStatuses(reply)
+  logger.error({
+    message: '更新个人工作状态失败',
+    extra: { res: { code: reply.code, message: reply.message } },
+  })
+}

@@ -4,7 +4,7 @@ import type { StoredNotice } from '#im/database'
 import { KWIMCache } from '../../cache'
 import { IMNotifyDigest } from '../../digests/notifyDigest'
 import { currentSession } from '../../digests/session'
-import type { Digest, NotifyAccount, NotifyStatus, WorkStatus } from '../../types'
+import type { Digest, NotifyAccount, NotifyStatus } from '../../types'
 import { type PushHandlers, hasAttributes, textsIn } from './handler'
 
 type Attributes = Push['attributes']
@@ -97,14 +97,8 @@ function answerInvitation(attributes: Attributes): void {
 }
 
 /** People say what they are at: in a meeting, on holiday … */
-function changeWorkStatus({ businessObj }: Attributes): void {
-  for (const item of recordsOf(fieldsOf(businessObj).data)) {
-    const change = { id: textOf(item.memberId), workStatus: item as WorkStatus }
-    if (!change.id) continue
-    KWIMCache.getRosterManager().updateCache(change)
-    KWIMCache.getRosterManager().saveWorkStatus(change)
-  }
-}
+const changeWorkStatus = ({ businessObj }: Attributes): void =>
+  KWIMCache.getRosterManager().takeWorkStatuses(fieldsOf(businessObj).data)
 
 /** Some cards are for phones alone. */
 function remind(attributes: Attributes): void {
