@@ -116,6 +116,8 @@ export const icons = {
   'icon-success': 'filled/circle-check',
   'icon-warn': 'filled/alert-circle',
   'icon-settings': 'settings',
+  'icon-recent': 'history',
+  'icon-help': 'help-circle',
   'icon-bell': 'bell',
   'icon-bell-off': 'bell-off',
   'icon-user': 'user',

@@ -1,0 +1,38 @@
+import { lang } from '#common/language'
+import { escapeHtml } from '#common/text'
+import { type RecentUseItem } from '#common/vuexBridge'
+import { KWIMCache } from '#im/cache'
+import { KWIMChat } from '#im/client'
+import { getRecentChats, saveRecentUseItem } from '#web/base'
+
+export interface RecentChat extends RecentUseItem {
+  type: string
+  /** The chat with oneself. */
+  isAssistant: boolean
+}
+
+/** A group that was in no list since the start is not cached, and still there. */
+async function isGone({ id, type }: RecentUseItem) {
+  if (type !== 'groupchat') return false
+  const groups = KWIMCache.getGroupManager()
+  return !groups.get(id) && !(await groups.getGroupInfo(id)).id
+}
+
+/** The conversations that the user was in last, the newest first. Groups that he has left are forgotten. */
+export async function loadRecentChats(): Promise<RecentChat[]> {
+  const recent = await getRecentChats()
+  const gone = await Promise.all(recent.map(isGone))
+  for (const { id } of recent.filter((_, index) => gone[index])) {
+    void saveRecentUseItem({ item: { id }, isRemove: true })
+  }
+  const ownId = String(KWIMChat.getUserID())
+  return recent
+    .filter((_, index) => !gone[index])
+    .map(({ type = '', ...chat }) => ({
+      ...chat,
+      type,
+      isAssistant: type === 'chat' && String(chat.id) === ownId,
+    }))
+}
+
+export const chatName = ({ name = '' }: RecentChat) => escapeHtml(lang(name))

@@ -1,0 +1,28 @@
+import { type OwnnessInfo } from '#http/workStatus'
+
+/** What a click on the picker's first card asks for, and what the list is told after a new status was saved. */
+export const newStatus = 'add'
+/** No status at all. */
+export const stateless: OwnnessInfo = { id: 0, type: -1, icon: '', description: '无状态' }
+
+/** The status to mark when the list is shown: the hinted one, the newest after "add", else the member's current one. */
+export function statusToChoose(statuses: OwnnessInfo[], hint?: string | number) {
+  if (hint === newStatus) return statuses[0]
+  const isWanted = ({ id, isCurrent }: OwnnessInfo) =>
+    hint === undefined ? isCurrent === true : String(id) === String(hint)
+  return statuses.findLast(isWanted)
+}
+
+const sources: Record<string, string> = {
+  21: '【日程会议】',
+  22: '【人力系统】',
+  23: '【人力系统】',
+  24: '【人力系统】',
+}
+
+/** The system that keeps a status up to date; '' for none. */
+export const sourceOf = ({ associateId, code = '' }: OwnnessInfo) =>
+  associateId && Object.hasOwn(sources, code) ? sources[code]! : ''
+
+export const autoReplyOf = ({ autoReplies }: OwnnessInfo) =>
+  autoReplies?.findLast(({ isDefault }) => isDefault)?.message

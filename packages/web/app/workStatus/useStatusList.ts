@@ -1,0 +1,24 @@
+import { shallowRef } from 'vue'
+import { isError, serviceApi } from '#http'
+import { type OwnnessInfo } from '#http/workStatus'
+import { stateless, statusToChoose } from './statusCards'
+
+/** The statuses that the member can choose from, and the one that is marked. */
+export function useStatusList(marked: (status: OwnnessInfo) => void) {
+  const statuses = shallowRef<OwnnessInfo[]>([])
+  const chosen = shallowRef<OwnnessInfo>()
+  let newest = 0
+
+  /** Without statuses the mark stays where it is. */
+  async function init(hint?: string | number) {
+    const request = ++newest
+    const reply = await serviceApi.workStatus.getWorkStatusList()
+    if (request !== newest) return
+    statuses.value = isError(reply) || !Array.isArray(reply) ? [] : reply
+    if (!statuses.value.length) return
+    chosen.value = statusToChoose(statuses.value, hint) ?? stateless
+    marked(chosen.value)
+  }
+
+  return { statuses, chosen, init }
+}
