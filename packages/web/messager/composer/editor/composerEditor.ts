@@ -26,6 +26,8 @@ export function createComposerEditor(place: HTMLElement) {
     modules: { toolbar: false, keyboard: { bindings: { tab: null } }, uploader: { mimetypes: [] } },
   })
   quill.root.setAttribute('spellcheck', 'false')
+  // until then a picture has no height
+  quill.root.addEventListener('load', () => quill.scrollSelectionIntoView(), { capture: true })
 
   /** Where the cursor is, also while another field has the focus. A text that became shorter pulls it along. */
   function range() {
