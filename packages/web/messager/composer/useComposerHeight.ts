@@ -1,0 +1,41 @@
+import { onBeforeUnmount, ref } from 'vue'
+import { storage, storageKeys } from '#common/storage'
+
+const lowest = 150
+/** The window's bar and the pane's head stay free. */
+const bars = 92
+const savedAfter = 1000
+
+const stored = () => storage.get<{ editorHeight?: number }>(storageKeys.deviceSettings) ?? {}
+
+/** The user drags the composer's upper edge. Its height is kept for the next start. */
+export function useComposerHeight() {
+  const height = ref(stored().editorHeight ?? lowest)
+  const isResizeAble = ref(false)
+  let saving: ReturnType<typeof setTimeout> | undefined
+
+  function set(wanted: number) {
+    const highest = Math.round((5 * (window.innerHeight - bars)) / 6)
+    height.value = Math.min(Math.max(wanted, lowest), Math.max(highest, lowest))
+    clearTimeout(saving)
+    saving = setTimeout(
+      () => storage.set(storageKeys.deviceSettings, { ...stored(), editorHeight: height.value }),
+      savedAfter,
+    )
+  }
+
+  function startResize(start: PointerEvent) {
+    const startHeight = height.value
+    const line = start.currentTarget as HTMLElement
+    line.setPointerCapture(start.pointerId)
+    isResizeAble.value = true
+    line.onpointermove = ({ clientY }) => set(startHeight + start.clientY - clientY)
+    line.onlostpointercapture = () => {
+      line.onpointermove = null
+      isResizeAble.value = false
+    }
+  }
+
+  onBeforeUnmount(() => clearTimeout(saving))
+  return { height, isResizeAble, startResize, stepHeight: (by: number) => set(height.value + by) }
+}
