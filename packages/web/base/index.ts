@@ -99,3 +99,10 @@ export { default as VirtualList } from './components/virtualList/VirtualList.vue
 export { default as FsControl } from './components/borderless-window/FsControl.vue'
 export { default as WebContainer } from './components/web-container/WebContainer.vue'
 export { default as FsFrame } from './components/frame/FsFrame.vue'
+
+export { default as FsDigestLabel } from './components/labels/FsDigestLabel.vue'
+export { default as FsRobotLabel } from './components/labels/FsRobotLabel.vue'
+export { default as FsAgentLabel } from './components/labels/FsAgentLabel.vue'
+export { default as FsSuperLabel } from './components/labels/FsSuperLabel.vue'
+export { default as QorGroupName } from './components/labels/QorGroupName.vue'
+export { default as FsGuide } from './components/guide/FsGuide.vue'

@@ -1,5 +1,5 @@
-import { useRoute } from 'vue-router'
-import { computed } from 'vue'
+import { type LocationQueryRaw, type RouteLocationNormalized } from 'vue-router'
+import { ServiceCode } from '#common/constants'
 
 /** What a link to a conversation may bring along. */
 export interface ConversationQuery {
@@ -15,11 +15,29 @@ export interface ConversationQuery {
   time?: number
 }
 
-/** The conversation that the address names; none with the id "0". */
-export function useConversationPlace() {
-  const route = useRoute()
-  return computed(() => {
-    const { id = '0', type = '0', status = '0' } = route.params as Record<string, string>
-    return { id: id === '0' ? '' : id, type, status, query: route.query as unknown as ConversationQuery }
-  })
+/** A conversation in the address. Its id is "0" when none is open. */
+export interface ConversationPlace {
+  id: string
+  type: string
+  status: string
+  query: ConversationQuery
 }
+
+export const noPlace: ConversationPlace = { id: '0', type: '0', status: '0', query: {} }
+
+export const isInMessages = ({ name }: Pick<RouteLocationNormalized, 'name'>) => name === 'IM'
+
+export function placeOf({
+  params,
+  query,
+}: Pick<RouteLocationNormalized, 'params' | 'query'>): ConversationPlace {
+  const { id = '', type = '', status = '' } = params as Record<string, string>
+  return { id, type, status, query: { ...query } as ConversationQuery }
+}
+
+export const conversationRoute = (
+  { id, type, status }: Pick<ConversationPlace, 'id' | 'type'> & { status?: string },
+  query: LocationQueryRaw = { serviceCode: ServiceCode.IM },
+) => ({ name: 'IM', params: { id, type, status: status || '0' }, query })
+
+export const closedRoute = () => conversationRoute(noPlace, {})

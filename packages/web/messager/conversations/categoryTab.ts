@@ -1,0 +1,83 @@
+import { type Component, computed, shallowRef } from 'vue'
+import { useRouter } from 'vue-router'
+import { DigestFilter } from '#common/constants'
+import { $eventbus } from '#common/eventbus'
+import { type ConversationCategory } from '#common/records'
+import { KWIMCache } from '#im/cache'
+import { notBuiltPage, useBusEvents } from '#web/base'
+import { closedRoute } from '../place'
+import FsDigestBar from './FsDigestBar.vue'
+
+/** Which conversations a list shows. */
+export interface ListConditions {
+  type: 'chat' | 'filterGroups' | 'custom'
+  id?: string
+  name?: string
+  code?: string | number
+  /** Id → kind of the conversations in a group that the user put together. */
+  chatIdMap?: Record<string, string>
+}
+
+const presets = new Map<string, Component>([
+  [DigestFilter.ALL, FsDigestBar],
+  [DigestFilter.AT_ME, notBuiltPage('FsAtMe')],
+  [DigestFilter.CHAT, notBuiltPage('FsChat')],
+  [DigestFilter.UNREAD, notBuiltPage('FsUnread')],
+  [DigestFilter.LATER, notBuiltPage('FsLater')],
+  [DigestFilter.FOLLOW, notBuiltPage('FsFollow')],
+  [DigestFilter.SUBSCRIPTION, notBuiltPage('FsPubaccount')],
+  [DigestFilter.URGENT, notBuiltPage('FsUrgent')],
+  [DigestFilter.AI, notBuiltPage('FsAgent')],
+])
+const groupList = notBuiltPage('FsGroupAndChat')
+
+/** What the tab bar tells of the chosen tab. The client's own tabs have an id alone. */
+type Tab = [id: string, chatIdMap?: Record<string, string>, name?: string, code?: string | number]
+
+function conditionsOf([id, chatIdMap, name, code]: Tab): ListConditions | undefined {
+  if (id === DigestFilter.CHAT) return { type: 'chat' }
+  if (presets.has(id)) return
+  const isLabel = code !== undefined && Object.hasOwn(KWIMCache.getDigestManager().getLabelCate(), code)
+  return isLabel ? { type: 'filterGroups', id, name, code } : { type: 'custom', chatIdMap, id, name }
+}
+
+/** The chosen tab above the conversations: which list it shows, and of what. */
+export function useCategoryTab(openId: () => string) {
+  const router = useRouter()
+  const digestType = shallowRef<string>(DigestFilter.ALL)
+  const conditions = shallowRef<ListConditions>()
+  const close = () => void router.replace(closedRoute())
+
+  function onSwitchDigest(...tab: Tab) {
+    const [id] = tab
+    if (id === digestType.value) return
+    digestType.value = id
+    if (id === DigestFilter.UNREAD) $eventbus.$emit('unreadListChange')
+    conditions.value = conditionsOf(tab)
+    close()
+  }
+
+  function changeMembers(chatIdMap: Record<string, string>) {
+    if (conditions.value) conditions.value = { ...conditions.value, chatIdMap }
+  }
+
+  /** The open conversation closes when it no longer belongs to the list. */
+  function onMayUpdate({ id, chatList = [] }: ConversationCategory) {
+    if (!conditions.value?.id || id !== conditions.value.id) return
+    const chatIdMap = Object.fromEntries(chatList.map(chat => [chat.businessId, chat.businessType]))
+    if (!Object.hasOwn(chatIdMap, openId())) close()
+    changeMembers(chatIdMap)
+  }
+
+  useBusEvents({
+    onUpdateConditions: ({ chatIdMap }) => changeMembers(chatIdMap),
+    onMayUpdate,
+    onSortResult({ outArr, force }) {
+      const category = force && outArr.find(({ id }) => id === conditions.value?.id)
+      if (category) onMayUpdate(category)
+    },
+  })
+
+  const list = computed(() => presets.get(digestType.value) ?? groupList)
+  return { list, conditions, onSwitchDigest }
+}

@@ -1,0 +1,87 @@
+import { computed, onScopeDispose, shallowRef } from 'vue'
+import { $eventbus } from '#common/eventbus'
+import { type Digest, KWIMCache } from '#im/cache'
+import { IMFoldDigest } from '#im/cache/digests/foldDigest'
+import { IMGroup } from '#im/cache/groups/group'
+import { follow } from '#web/base'
+import { useFoldedList } from './foldedList'
+import { createUnreadJumps } from './unreadJumps'
+
+function withoutDoubles(entries: Digest[]): Digest[] {
+  const byId = new Map<string, Digest>()
+  for (const entry of entries) if (!byId.has(entry.id)) byId.set(entry.id, entry)
+  return [...byId.values()]
+}
+
+/** A list on the screen that can bring a row to its top. */
+type Scroller = { scrollToIndex: (index: number) => void } | null
+
+interface Surroundings {
+  openId: () => string
+  /** The list, and the one that lies over it while a fold is open. */
+  lists: () => { main: Scroller; fold: Scroller }
+}
+
+/** All conversations, with those of an open fold over them. */
+export function useDigestList({ openId, lists }: Surroundings) {
+  const digests = () => KWIMCache.getDigestManager()
+  const loads = shallowRef(0)
+  const digestList = computed(() => {
+    void loads.value
+    return withoutDoubles(follow(digests()).getAllList())
+  })
+  const fold = useFoldedList()
+  const jumps = createUnreadJumps(() => digestList.value)
+
+  /** One question for each group: the service may not know more. */
+  const askedFor = new Set<string>()
+  function askForKind(id: string) {
+    if (askedFor.has(id)) return
+    askedFor.add(id)
+    $eventbus.$emit('getGroupInfoByImGroupId', [id])
+  }
+
+  /** A conversation that was opened from elsewhere may not be in the list yet. */
+  function findEntry(id: string, type?: string): Digest | undefined {
+    const known = digests().get(id)
+    if (known || !type) return known
+    return digests().updateCache({ id, type, dateline: KWIMCache.clock.now() })
+  }
+
+  function getDigestList(id?: string, type?: string) {
+    jumps.restart()
+    const entry = id ? findEntry(id, type) : digests().get(openId())
+    const from = entry?.from
+    if (id && !entry && type === 'groupchat') askForKind(id)
+    else if (from instanceof IMGroup && from.loadedInfo && !from.groupTypeNum) askForKind(from.id)
+
+    if (entry instanceof IMFoldDigest) fold.show(entry.id)
+    else if (entry?.parent) fold.remember(entry.parent.id)
+    if (!fold.foldList.value.length) fold.hide()
+    loads.value++
+  }
+
+  let positioning: ReturnType<typeof setTimeout> | undefined
+  onScopeDispose(() => clearTimeout(positioning))
+
+  /** Brings the row to the top of its list, when the list has settled. */
+  function scrollToDis(id: string, stick?: boolean, delay: number | boolean = 100) {
+    if (!stick) return
+    const parent = digests().get(id)?.parent
+    if (parent) fold.show(parent.id)
+    clearTimeout(positioning)
+    positioning = setTimeout(
+      () => {
+        const [list, entries] = fold.isShown.value
+          ? [lists().fold, fold.foldList.value]
+          : [lists().main, digestList.value]
+        const index = entries.findIndex(entry => entry.id === id)
+        // the first row moves nothing, nor does one that is not there
+        if (index > 0) list?.scrollToIndex(index)
+      },
+      Math.max(0, Number(delay)) || 100,
+    )
+  }
+
+  return { digestList, fold, jumps, getDigestList, scrollToDis }
+}

@@ -1,0 +1,59 @@
+import { nextTick, onMounted, shallowRef, watch } from 'vue'
+import { type RouteLocationNormalized, onBeforeRouteLeave, useRouter } from 'vue-router'
+import { $eventbus } from '#common/eventbus'
+import { KWIMCache } from '#im/cache'
+import { CHAT_TYPE } from '#im/client'
+import { pageQuery } from '#web/base'
+import { type ConversationPlace, conversationRoute, isInMessages, noPlace, placeOf } from './place'
+
+const chats: string[] = [CHAT_TYPE.CHAT, CHAT_TYPE.GROUP_CHAT]
+
+/** The open conversation, which the address names. It stays open while the user visits other sections. */
+export function useOpenConversation() {
+  const router = useRouter()
+  const place = shallowRef(noPlace)
+  /** Open when the user last went to another section. */
+  let left: ConversationPlace | undefined
+  let switches = 0
+
+  async function switchTo(to: ConversationPlace) {
+    const { id, type, status, query } = to
+    const digests = KWIMCache.getDigestManager()
+    if (chats.includes(type)) digests.getConversation(id)?.resetUrgentVersion(0)
+    digests.currentId = id
+    place.value = to
+    // the pane for this kind of conversation may have to be drawn first
+    await nextTick()
+    $eventbus.$emit('switchMsgWin', { id, type, status, query: { ...query } })
+    $eventbus.$emit('switchNotify', id, type)
+    const { position } = query
+    if (position) $eventbus.$emit('updateDigestList', { ...position, stick: true, cache: true })
+    else if (switches === 1) $eventbus.$emit('updateDigestList')
+    switches++
+  }
+
+  /** Coming back without a conversation in the address, the user finds the one that was open. */
+  function enter(to: ConversationPlace) {
+    if (!left || to.id !== noPlace.id) return switchTo(to)
+    const { id, type } = left
+    if (KWIMCache.getDigestManager().get(id)) {
+      return router.replace(conversationRoute(left, pageQuery({ position: { id, type } })))
+    }
+    // removed meanwhile
+    if (place.value.id !== noPlace.id) return switchTo(to)
+  }
+
+  function follow(to: RouteLocationNormalized, from?: RouteLocationNormalized) {
+    if (!isInMessages(to)) return
+    void (from && isInMessages(from) ? switchTo : enter)(placeOf(to))
+  }
+
+  onMounted(() => follow(router.currentRoute.value))
+  watch(router.currentRoute, follow)
+  onBeforeRouteLeave((_, from) => {
+    $eventbus.$emit('saveScrollPosition')
+    left = placeOf(from)
+  })
+
+  return place
+}

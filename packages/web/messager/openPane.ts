@@ -1,0 +1,54 @@
+import { type Component } from 'vue'
+import { KWIMCache } from '#im/cache'
+import { notBuiltPage, useUserStore } from '#web/base'
+import FsMessageBar from './chat/FsMessageBar.vue'
+import { type ConversationPlace } from './place'
+
+const FsSecretary = notBuiltPage('FsSecretary')
+const FsNotifyBar = notBuiltPage('FsNotifyBar')
+const FsTodoBar = notBuiltPage('FsTodoBar')
+const FsCopilot = notBuiltPage('FsCopilot')
+
+/** The first unread message: what the user is shown, unless a link names another one. */
+function firstVersion({ id, query }: ConversationPlace): number {
+  const { messageId, sessionVersion } = query
+  if (messageId && sessionVersion) return Number(sessionVersion)
+  const entry = KWIMCache.getDigestManager().getConversation(id)
+  return entry?.unreadNum ? entry.sessionVersion - entry.unreadNum : 0
+}
+
+/** What the application of an AI secretary starts with. */
+export function secretaryParams(place: ConversationPlace) {
+  const { id, query } = place
+  const { messageId, sessionVersion, appMeta, msg } = query
+  const minUnreadSessionVersion = firstVersion(place)
+  return {
+    scene: 'secretary',
+    staffId: id.replace('ipa_', ''),
+    sysid: id,
+    msg,
+    ...appMeta,
+    ...(messageId && sessionVersion && { messageId }),
+    ...(minUnreadSessionVersion && { minUnreadSessionVersion }),
+  }
+}
+
+interface Pane {
+  view: Component
+  key?: string
+  props?: Record<string, unknown>
+}
+
+/** What stands beside the list for a conversation. */
+export function paneOf(place: ConversationPlace): Pane {
+  const { id, type } = place
+  if (type === 'pubaccount' && id.includes('ipa')) {
+    const { tenant_id: tenantId } = useUserStore().userInfo
+    const props = { id, tenantId, sourceId: 'secretary', openType: 'chat', param: secretaryParams(place) }
+    return { view: FsSecretary, key: id, props }
+  }
+  if (id === 'notify_app' || id === 'notify_alarm') return { view: FsNotifyBar }
+  if (type === 'todo') return { view: FsTodoBar }
+  if (type === 'digitalAiAssistantDigest') return { view: FsCopilot, props: { id } }
+  return { view: FsMessageBar }
+}
