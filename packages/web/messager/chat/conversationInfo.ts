@@ -1,5 +1,6 @@
-import { ref, watch } from 'vue'
+import { onScopeDispose, ref, watch } from 'vue'
 import { $eventbus } from '#common/eventbus'
+import { whenIdle } from '#common/idle'
 import { lang } from '#common/language'
 import { logger } from '#common/logger'
 import { pageActions } from '#common/pageActions'
@@ -8,6 +9,7 @@ import { isError, serviceApi } from '#http'
 import { type Peer, KWIMCache } from '#im/cache'
 import { IMGroup } from '#im/cache/groups/group'
 import { IMRoster } from '#im/cache/rosters/roster'
+import { recentUseDao } from '#im/database'
 import { follow } from '#web/base'
 import { type OpenChat } from './openChat'
 import { isClawRobot } from './otherSide'
@@ -23,6 +25,13 @@ export function markUrgentMessageRead({ id, type }: Pick<OpenChat, 'id' | 'type'
   KWIMCache.getMessageManager()
     .markUrgentMessageRead({ type, chatId: id })
     .catch((error: unknown) => logger.error({ message: '消息加急已读失败', extra: { error } }))
+}
+
+/** For the list of what the user opened last. */
+function rememberUse({ id, type, entity }: OpenChat): void {
+  if (type !== 'chat' && type !== 'groupchat') return
+  const items = [{ id, type, name: entity?.name }]
+  void recentUseDao.insertOrUpdateRecentUse({ tenantId: vuexBridge.getTenantId() ?? '', items })
 }
 
 /** Groups of the enterprise may belong to another tenant than the user works for. */
@@ -57,18 +66,25 @@ async function loadClawNotice(id: string): Promise<string> {
 const isUnchecked = (entity?: Peer) =>
   entity instanceof IMRoster && entity.subscription !== 'both' && entity.hasCommonTenant === undefined
 
-/** Looks up what belongs to the open conversation. Nothing of it keeps the user from reading and writing. */
+/** Looks up what belongs to the open conversation, once its messages are there: they come first. */
 export function useConversationInfo(openChat: () => OpenChat | undefined) {
   const clawStatusNotice = ref('')
   const entity = () => follow(openChat()?.entity)
 
-  watch(openChat, async chat => {
-    clawStatusNotice.value = ''
-    if (!chat) return
+  async function lookUp(chat: OpenChat): Promise<void> {
     markUrgentMessageRead(chat)
+    rememberUse(chat)
     if (chat.entity instanceof IMRoster) refreshWorkStatus([chat.id])
     const notice = await loadClawNotice(chat.id)
     if (openChat() === chat) clawStatusNotice.value = notice
+  }
+
+  let stopWaiting = () => {}
+  onScopeDispose(() => stopWaiting())
+  watch(openChat, chat => {
+    clawStatusNotice.value = ''
+    stopWaiting()
+    if (chat) stopWaiting = whenIdle(() => void lookUp(chat))
   })
   watch(
     () => openChat() && tenantOf(entity()),

@@ -1,11 +1,9 @@
 import { shallowReactive, toRaw } from 'vue'
 import { logger } from '#common/logger'
-import { vuexBridge } from '#common/vuexBridge'
 import { type Peer, KWIMCache } from '#im/cache'
 import { IMGroup } from '#im/cache/groups/group'
 import { type IMMessage } from '#im/cache/messages/message'
 import { type ChatType } from '#im/client'
-import { recentUseDao } from '#im/database'
 import { useMainStore } from '#web/base'
 import { type ComposerDraft } from '../composer/records'
 import { type ConversationQuery } from '../place'
@@ -28,13 +26,6 @@ function findEntity({ id, type }: ChatTarget): Peer | undefined {
   if (id === KWIMCache.chat.getUserID()) return KWIMCache.getAssistantManager().updateCache({ id })
   const rosters = KWIMCache.getRosterManager()
   return rosters.updateCache({ id, force: !rosters.get(id)?.name })
-}
-
-/** For the list of what the user opened last. */
-function rememberUse({ id, type }: ChatTarget, entity?: Peer): void {
-  if (type !== 'chat' && type !== 'groupchat') return
-  const items = [{ id, type, name: entity?.name }]
-  void recentUseDao.insertOrUpdateRecentUse({ tenantId: vuexBridge.getTenantId() ?? '', items })
 }
 
 /** Only the open conversation has its messages in memory. */
@@ -63,7 +54,6 @@ export function openChat(target: ChatTarget) {
   KWIMCache.getDigestManager().getConversation(id)?.resetVersion()
   dropMessages()
   const entity = findEntity(target)
-  rememberUse(target, entity)
   const draft = useMainStore().drafts[id] as ComposerDraft | undefined
   return shallowReactive({
     id,

@@ -36,8 +36,6 @@ export function useListScroll(
     if (viewport.value) viewport.value.scrollTop = viewport.value.scrollHeight
   }
 
-  const followEnd = () => void (bottomEnd.value && !hasScroll.value && scrollToEnd())
-
   /** The very top would ask for the page before it. */
   function scrollTo(top: number): void {
     const element = viewport.value
@@ -51,6 +49,7 @@ export function useListScroll(
     const rows = Array.from(body.value?.children ?? []).slice(0, 2) as HTMLElement[]
     const places = rows.map(row => ({ row, top: row.offsetTop }))
     if (!(await requestPreData())) return false
+    if (!places.length) return true
     await nextTick()
     const kept = places.find(({ row }) => row.isConnected)
     // further down the browser keeps the place by itself
@@ -103,7 +102,11 @@ export function useListScroll(
     isFilling = false
   }
 
-  const sizes = new ResizeObserver(followEnd)
+  /** Sizes are known now, and nothing is painted yet. */
+  const sizes = new ResizeObserver(() => {
+    if (bottomEnd.value && !hasScroll.value) scrollToEnd()
+    void fill()
+  })
   onMounted(() => {
     for (const { value } of [viewport, body]) if (value) sizes.observe(value)
   })
@@ -115,10 +118,8 @@ export function useListScroll(
 
   return {
     hasScroll,
-    followEnd,
     scrollToEnd,
     scrollTo,
-    fill,
     saveScrollPosition: () => void (savedOffset = viewport.value?.scrollTop ?? 0),
     onScroll,
     onWheel: ({ deltaY }: WheelEvent) => pageUpFromTop(deltaY < 0),
