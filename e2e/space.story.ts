@@ -1,0 +1,67 @@
+import { type Page } from 'puppeteer-core'
+import { afterAll, beforeAll, it } from 'vitest'
+import { until } from '#common/testing/until'
+import { type Service, startService } from '#service'
+import { mobileOf } from '#service/company/seed'
+import { startClient } from './client'
+import { loginPage } from './loginPage'
+
+const home = { name: '星河科技', tenantId: 'xinghe2019' }
+const other = { name: '蓝海创新', tenantId: 'lanhai2021' }
+
+let service: Service
+let client: Awaited<ReturnType<typeof startClient>>
+let page: Page
+let user: ReturnType<typeof loginPage>
+
+beforeAll(async () => {
+  service = await startService({ conversations: false })
+  client = await startClient({ service: service.url })
+  page = await client.page('index.html')
+  user = loginPage(page)
+  await user.signIn(mobileOf(1001))
+  await user.agree()
+  await user.opens('/main')
+})
+afterAll(async () => {
+  await client?.stop()
+  await service?.stop()
+})
+
+async function choose({ name }: typeof home) {
+  const avatar = page.locator('.nav-user-avatar')
+  await avatar.click()
+  await page.locator('::-p-text(当前企业)').click()
+  await page.locator(`.space-list ::-p-text(${name})`).click()
+  await avatar.click()
+}
+
+const newestSettings = () =>
+  service.control.requests().findLast(({ path }) => path.endsWith('/tenantSetting'))
+
+/** The shell knows the new tenant, and what the page asks now is asked for it. */
+async function worksFor({ tenantId }: typeof home) {
+  await until(`work for ${tenantId}`, () =>
+    page.evaluate(async wanted => (await korvane.context.getTenantId()) === wanted, tenantId),
+  )
+  await until(`the settings of ${tenantId}`, () => newestSettings()?.headers.tenantid === tenantId)
+}
+
+it('works for another company after a switch, also when the page starts anew', async () => {
+  await choose(other)
+  await worksFor(other)
+  await user.reload()
+  await user.opens('/main')
+  await worksFor(other)
+})
+
+it('asks for the second factor of who needs one', async () => {
+  service.control.changeMember(1001, { secondFactor: true })
+  await choose(home)
+  await user.says('本次登录需要进行双因子认证')
+  await user.press('确定')
+  await user.press('MFA')
+  await user.field('录入六位数MFA码').fill(service.control.secondFactor()!.code)
+  await user.press('登录')
+  await worksFor(home)
+})
