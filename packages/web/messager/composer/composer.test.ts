@@ -202,6 +202,111 @@ describe('other ways to send', () => {
   })
 })
 
+describe('robots', () => {
+  const replyRobotList = [
+    {
+      robotUserId: '9-robot-1',
+      robotId: 'r1',
+      aiRobotId: 'ai1',
+      robotName: '小助',
+      callbackUrl: 'https://a.cn',
+    },
+  ]
+  beforeEach(async () => {
+    const { cache, group } = composer
+    cache.getRosterManager().updateCache({ id: '9-robot-1', name: '小助' })
+    cache
+      .getRosterManager()
+      .updateCache({ id: '1004', isAiAssistant: true, digitalId: 'd4', callbackUrl: 'c4' })
+    group.groupType = 'cooperation'
+    group.gid = '77'
+    await composer.open('g1')
+    await composer.view.setProps({ replyRobotList })
+  })
+  const mention = (id: string, name: string) => $eventbus.$emit('atSomeBody', { id, name })
+
+  test('the one that is mentioned first answers; assistants are told like people, robots are not', async () => {
+    mention('9-robot-1', '小助')
+    mention('1004', 'Li Na')
+    await composer.press(enter)
+    const business = {
+      atRobotId: '9-robot-1',
+      callback: 'https://a.cn',
+      digitalCode: 'ai1',
+      originRobotId: 'r1',
+      userName: '张三',
+      chatSource: 2002,
+      groupId: '77',
+    }
+    mention('1004', 'Li Na')
+    mention('9-robot-1', '小助')
+    await composer.press(enter)
+    expect(await composer.sent()).toMatchObject([
+      { atuser: ['1004'], robotBusiness: business },
+      { atuser: ['1004'], robotBusiness: { atRobotId: '1004', callback: 'c4', digitalCode: 'VPA_STAFF#d4' } },
+    ])
+  })
+
+  test('a button of a robot’s card sends for the user, who writes on', async () => {
+    await composer.type('我在写')
+    const robotBusiness = { isAt: true, atRobotId: '9-robot-1', operation: 'more' }
+    $eventbus.$emit('onSendToRobot', { content: '更多', atuser: ['1003'], robotBusiness })
+    expect(await composer.sent()).toMatchObject([
+      {
+        to: 'g1',
+        content: '更多',
+        atuser: ['1003'],
+        robotBusiness: { ...robotBusiness, digitalCode: 'ai1' },
+      },
+    ])
+    expect(text()).toBe('我在写')
+  })
+})
+
+test('a text that was taken back can be written anew, with its mentions', async () => {
+  await composer.open('g1')
+  const message = composer.cache.getMessageManager().updateCache({
+    id: 'm1',
+    type: 'groupchat',
+    from: { room: 'g1', roster: '1001' },
+    to: '1001',
+    sessionVersion: 1,
+    data: { content: '@李四 明天见', contentType: 2, atuser: ['1002'] },
+  })!
+  $eventbus.$emit('reEdit-message', message)
+  expect(text()).toBe('')
+  composer.cache.getMessageManager().updateRevokeMessage('m1')
+  $eventbus.$emit('reEdit-message', message)
+  await composer.pass(100)
+  await composer.type('吧')
+  await composer.press(enter)
+  expect(await composer.sent()).toMatchObject([{ content: '@李四 明天见吧', atuser: ['1002'] }])
+})
+
+test('cards of the picked people leave as messages of their own', async () => {
+  const picked = {
+    members: [
+      { memberId: '1003', name: '王五', avatar: 'a3' },
+      { memberId: '1004', name: 'Li Na' },
+    ],
+  }
+  pageActions.openWebDialog.ownedBy(async () => ({ meta }) => {
+    ;(meta!.onConfirm as (result: object) => void)(picked)
+    return { close() {} }
+  })
+  await composer.view.get('[aria-label=发送名片]').trigger('click')
+  await flushPromises()
+  const cards = (await composer.sent()) as { content: string; extend?: string }[]
+  expect(cards.map(({ content }) => content)).toEqual(['王五', 'Li Na'])
+  expect(JSON.parse(cards[0]!.extend!)).toMatchObject({
+    extend_type: 'cardMessage',
+    forbid_forwaed: false,
+    from_id: '1003',
+    icon: 'a3',
+    title: '王五',
+  })
+})
+
 describe('pictures', () => {
   const one = vi.fn()
   const several = vi.fn()

@@ -47,12 +47,15 @@ export function useReEdit({ editor, conversation, isOpen, insertImage, mentions 
   /** Whoever the message mentioned is mentioned again while the name stands in the text. */
   function addMentions(atuser: readonly string[]) {
     const { id } = conversation()
+    const unknown = atuser.filter(member => !mentions.addKnown(member))
+    if (!unknown.length) return
     void KWIMCache.getGroupManager().getGroupMembers({
       id,
       success(members) {
-        if (conversation().id !== id || !members) return
-        const mentioned = members.array.filter(member => atuser.includes(member.id))
-        mentions.add(Object.fromEntries(mentioned.map(member => [member.id, mentionName(member)])))
+        if (conversation().id !== id) return
+        for (const member of members?.array ?? []) {
+          if (unknown.includes(member.id)) mentions.add(member.id, mentionName(member))
+        }
       },
     })
   }

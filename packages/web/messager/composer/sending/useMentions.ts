@@ -10,6 +10,7 @@ export function useMentions(editor: () => ComposerEditor, conversation: () => Op
   let atUser: Record<string, string> = {}
 
   const nameInGroup = (id: string) => {
+    if (id === EVERYBODY) return lang('所有人')
     const { entity } = conversation()
     const member = entity instanceof IMGroup ? entity.get(id) : undefined
     return member?.roster && mentionName(member)
@@ -32,13 +33,19 @@ export function useMentions(editor: () => ComposerEditor, conversation: () => Op
     all: () => atUser,
     names: () => Object.values(atUser),
     reset: (names: Record<string, string> = {}) => void (atUser = { ...names }),
-    add: (names: Record<string, string>) => void Object.assign(atUser, names),
+    add: (id: string, name: string) => void (atUser[id] = name),
+    /** Whether the name is in memory. */
+    addKnown(id: string) {
+      const name = nameInGroup(id)
+      if (name) atUser[id] = name
+      return Boolean(name)
+    },
     nameInGroup,
     mention,
 
     /** Puts the picked member in the place of the "@" and of what was typed behind it. */
     insertPicked(id: string, keyword: string) {
-      const name = id === EVERYBODY ? lang('所有人') : nameInGroup(id)
+      const name = nameInGroup(id)
       if (!name) return
       editor().deleteBefore(keyword.length + 1)
       editor().insert([{ insert: ` @${name} ` }])

@@ -1,0 +1,94 @@
+import { flushPromises } from '@vue/test-utils'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { $eventbus } from '#common/eventbus'
+import { pageActions } from '#common/pageActions'
+import { type TestComposer, mountComposer } from '../testing/mountComposer'
+
+const sent = vi.fn()
+const uploaded = vi.fn()
+let composer: TestComposer
+
+/** Pictures of 8 × 6; their copies all look different. */
+class Canvas {
+  static count = 0
+  getContext = () => ({ fillRect() {}, drawImage() {} })
+  convertToBlob = async () => new Blob([`copy ${Canvas.count++}`], { type: 'image/jpeg' })
+}
+
+beforeEach(async () => {
+  vi.stubGlobal('OffscreenCanvas', Canvas)
+  vi.stubGlobal('createImageBitmap', async ({ name }: File) => {
+    if (name === 'broken.png') throw new Error('no picture')
+    return { width: 8, height: 6, close() {} }
+  })
+  for (const call of [sent, uploaded]) call.mockReset()
+  pageActions.sendImageMessage.ownedBy(async () => sent)
+  pageActions.uploadIMFile.ownedBy(async () => uploaded)
+  composer = await mountComposer()
+})
+afterEach(() => composer.view.unmount())
+
+const pictures = (count: number) =>
+  Array.from({ length: count }, (_, index) => new File(['x'], `${index}.png`, { type: 'image/png' }))
+const shown = () => composer.root.findAll('img').length
+const names = ({ mock }: typeof sent, field: 'image' | 'file') =>
+  mock.calls.map(([{ [field]: given }]) => (given.file ?? given).name)
+
+test('up to nine pictures stand in the text; more leave one by one, unless something else is there', async () => {
+  await composer.handle.handleFileData(pictures(9))
+  expect(shown()).toBe(9)
+  await composer.handle.handleFileData(pictures(1))
+  expect([shown(), sent.mock.calls]).toEqual([9, []])
+  expect(document.body.textContent).toContain('一次最多只能发送9张图片')
+
+  await composer.open('1003')
+  await composer.handle.handleFileData(pictures(10))
+  expect(shown()).toBe(0)
+  expect(names(sent, 'image')).toEqual(pictures(10).map(({ name }) => name))
+})
+
+test('what is no still picture, or cannot be read as one, leaves as a file', async () => {
+  const gif = new File(['x'], 'a.gif', { type: 'image/gif' })
+  await composer.handle.handleFileData([...pictures(1), gif])
+  await composer.handle.handleFileData([new File(['x'], 'broken.png', { type: 'image/png' })])
+  expect([names(uploaded, 'file'), shown()]).toEqual([['0.png', 'a.gif', 'broken.png'], 0])
+  await composer.view.setProps({ canSendMsg: false })
+  await composer.handle.handleFileData([gif])
+  expect(uploaded).toHaveBeenCalledTimes(3)
+})
+
+test('of a picture and a text that were copied together, the user takes one', async () => {
+  const data = new DataTransfer()
+  data.setData('text/plain', '表格')
+  data.items.add(pictures(1)[0]!)
+  const paste = async (answer: string) => {
+    const event = new Event('paste', { bubbles: true, cancelable: true })
+    composer.root.element.dispatchEvent(Object.assign(event, { clipboardData: data }))
+    await flushPromises()
+    const buttons = [...document.querySelectorAll('button')]
+    buttons.find(({ textContent }) => textContent?.trim() === answer)!.click()
+    await flushPromises()
+  }
+  await paste('保留文字')
+  expect([composer.root.text(), shown()]).toEqual(['表格', 0])
+  await paste('保留图片')
+  await vi.waitFor(() => expect(shown()).toBe(1))
+})
+
+test('an edited picture takes the place of the former one, wherever the cursor is', async () => {
+  await composer.handle.handleFileData(pictures(2))
+  await composer.type('后面的字')
+  const before = composer.root.findAll('img').map(image => image.attributes())
+  vi.stubGlobal('renderer', {
+    cmdAsync(_action: string, { end }: { end?: () => void }) {
+      end?.()
+      return { result: 'image/png' }
+    },
+  })
+  $eventbus.$emit('pictureEditFinished', { imageId: before[0]!.imageid!, path: '/tmp/drawn.png' })
+  await vi.waitFor(() => expect(composer.root.get('img').attributes('src')).not.toBe(before[0]!.src))
+  expect(composer.root.findAll('img').map(image => image.attributes('imageid'))).toEqual(
+    before.map(({ imageid }) => imageid),
+  )
+  expect(composer.root.text()).toContain('后面的字')
+})

@@ -1,0 +1,37 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { expect, it, vi } from 'vitest'
+import { fakeShell } from '#common/testing/fakeShell'
+import { serviceApi } from '#http'
+import { connectStore, useUserStore } from '#web/base'
+import { openLink } from './openLink'
+
+it('opens addresses in the user’s browser, and the page that warns of those that the service doubts', async () => {
+  const opened: string[] = []
+  const { korvane } = fakeShell({
+    'shell-openExternal': ({ url }) => {
+      opened.push(url)
+      return { ok: true, via: 'default' }
+    },
+  })
+  vi.stubGlobal('korvane', korvane)
+  setActivePinia(createPinia())
+  connectStore()
+  const ask = vi.spyOn(serviceApi.pile, 'checkURLSafe').mockResolvedValue('black')
+  vi.spyOn(serviceApi.pile, 'wrapperdUrl').mockImplementation((url, verdict) => `${verdict} ${url}`)
+
+  await openLink({ url: ' www.a.cn/b ' })
+  await openLink({ url: 'mailto:a@b.cn', safeCheck: true })
+  useUserStore().update_user_setting({ securityInspection: 1 })
+  await openLink({ url: 'https://a.cn' })
+  expect(ask).not.toHaveBeenCalled()
+  await openLink({ url: 'https://a.cn', safeCheck: true })
+  ask.mockResolvedValue('white')
+  await openLink({ url: 'https://a.cn', safeCheck: true })
+  expect(opened).toEqual([
+    'https://www.a.cn/b',
+    'mailto:a@b.cn',
+    'https://a.cn',
+    'black https://a.cn',
+    'https://a.cn',
+  ])
+})
