@@ -2,6 +2,7 @@ import type { Component } from 'vue'
 import { KWIMCache, extendTypeOf } from '#im/cache'
 import type { IMMessage } from '#im/cache/messages/message'
 import { MESSAGE_CONTENT_TYPE } from '#im/client'
+import PictureContent from './PictureContent.vue'
 import ReplyContent from './ReplyContent.vue'
 import SummaryContent from './SummaryContent.vue'
 import TextContent from './TextContent.vue'
@@ -12,7 +13,7 @@ const { SINGLEGRAPHIC, MOREGRAPHIC, SHAREFILE, AUDO } = MESSAGE_CONTENT_TYPE
 /** By the type of the content. Each takes `MessageContentProps` and exposes a `MessageContentHandle`. */
 export const contentComponents: Record<number, Component> = {
   [FILE]: SummaryContent,
-  [IMAGE]: SummaryContent,
+  [IMAGE]: PictureContent,
   [SMALLVIDEO]: SummaryContent,
   [LOCATION]: SummaryContent,
   [REDPACKET]: SummaryContent,

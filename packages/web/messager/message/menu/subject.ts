@@ -6,9 +6,9 @@ import type { MenuContext } from '../records'
 export interface MenuHost {
   copy?: (event?: Event) => unknown
   openSystemBrowser?: (url: string) => void
-  addFavEmoji?: () => void
-  download?: () => void
-  saveAs?: () => void
+  addFavEmoji?: () => unknown
+  download?: () => unknown
+  saveAs?: () => unknown
   sharePubAccountMessage?: (context: MenuContext) => void
   transferText?: () => void
   /** Cards say what they allow. */

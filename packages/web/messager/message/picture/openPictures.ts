@@ -1,0 +1,99 @@
+import { fieldsOf, readFields, recordsOf, textOf } from '#common/json'
+import { logger } from '#common/logger'
+import { vuexBridge } from '#common/vuexBridge'
+import { KWIMCache, extendTypeOf } from '#im/cache'
+import type { IMMessage } from '#im/cache/messages/message'
+import { MESSAGE_CONTENT_TYPE } from '#im/client'
+import { senderOf } from '../row/rowRules'
+import { originalOf } from './address'
+import { type PictureRecord, readPicture } from './pictureRecord'
+
+/** A picture for the window that shows one after the other. */
+export interface PictureEntry extends Partial<Omit<PictureRecord, 'width' | 'height' | 'size'>> {
+  id: string
+  path: string
+  width?: number | string
+  height?: number | string
+  size?: number | string
+  from: { id?: string; name?: string; photo?: string; dateline?: number | string }
+}
+
+const authorOf = (message: IMMessage, sender = senderOf(message)) => ({
+  id: sender?.id,
+  name: sender?.name,
+  photo: textOf(fieldsOf(sender).photo),
+  dateline: message.dateline,
+})
+
+export function entryOf(message: IMMessage, content: unknown = message.data.content): PictureEntry {
+  const { path, attachId, name, type, width = '', height = '', size = '' } = readPicture(content)
+  return {
+    id: message.id,
+    path: originalOf(path),
+    attachId,
+    name,
+    type,
+    width,
+    height,
+    size,
+    from: authorOf(message),
+  }
+}
+
+const UNKNOWN = 200
+
+/** The pictures that stand between the texts of a message. */
+function partsOf(message: IMMessage): PictureEntry[] {
+  const { views } = readFields(fieldsOf(message.data.extend).customData)
+  return recordsOf(views)
+    .filter(({ type }) => type === 'imageView')
+    .map(({ id, data }) => {
+      const { path, name, type, width, height } = readPicture(data)
+      return { id: `${message.id}_${textOf(id)}`, path, name, type, width, height, from: authorOf(message) }
+    })
+}
+
+/** All pictures of a conversation, in the order of its messages. */
+export function getAllImgs(messages: readonly IMMessage[], conversationId?: string): PictureEntry[] {
+  return messages.flatMap(message => {
+    const { data, opposite, isVisible, revoker } = message
+    if (!isVisible || revoker || (conversationId && opposite?.id !== conversationId)) return []
+    if (extendTypeOf(message) === 'imageTextMessage') return partsOf(message)
+    const { isSticker, path } = readPicture(data.content)
+    if (data.contentType !== MESSAGE_CONTENT_TYPE.IMAGE || isSticker || !path) return []
+    const entry = entryOf(message)
+    return { ...entry, width: entry.width || UNKNOWN, height: entry.height || UNKNOWN }
+  })
+}
+
+/** Shows a picture large, in a window that leads to the others. */
+export function showPictures(curImg: PictureEntry, imgs: PictureEntry[], entityType?: number) {
+  logger.info({ message: '预览图片', extra: { id: curImg.id, count: imgs.length } })
+  const imgData = { imgs: imgs.length ? imgs : [curImg], curImg }
+  const body = { imgData, entityType, tenantId: vuexBridge.getTenantId() }
+  void globalThis.korvane?.dataSync.sendToPreview('dataSync.imageData', { body })
+}
+
+/** The messages that a picture is shown among: those of its chat record, or of its conversation. */
+function neighboursOf({ opposite }: IMMessage, narrow?: boolean, recordId?: string): readonly IMMessage[] {
+  const messages = KWIMCache.getMessageManager()
+  if (narrow) return (recordId && messages.get(recordId)?.messages) || []
+  return messages.getMessageList(opposite?.id)
+}
+
+export function openPicture(
+  message: IMMessage,
+  { narrow, narrowMsgId, entityType }: { narrow?: boolean; narrowMsgId?: string; entityType?: number },
+) {
+  if (!message.data.content) return
+  const pictures = getAllImgs(neighboursOf(message, narrow, narrowMsgId), message.opposite?.id)
+  showPictures(entryOf(message), pictures, entityType)
+}
+
+/** The picture that a message answers, alone. */
+export function openQuotedPicture(message: IMMessage, entityType?: number) {
+  const { reply } = message
+  if (!reply) return
+  const from = { ...authorOf(message, reply.from), dateline: reply.dateline }
+  showPictures({ ...entryOf(message, reply.content.content), from }, [], entityType)
+}

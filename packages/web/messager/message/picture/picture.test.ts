@@ -1,0 +1,105 @@
+import { enableAutoUnmount } from '@vue/test-utils'
+import { afterEach, beforeEach, describe, expect, it, test, vi } from 'vitest'
+import { pageFlags } from '#common/pageFlags'
+import { messageStage } from '../testing/messageStage'
+import { appendReloadParam, buildPictureSrc } from './address'
+import { computePictureSize, loadedSize } from './size'
+
+enableAutoUnmount(afterEach)
+
+const pane = { maxWidth: 270, maxHeight: 220, strip: 54 }
+const record = { maxWidth: 148, maxHeight: 120, strip: 40 }
+const sides = ({ width, height }: { width?: string; height?: string }) =>
+  [width, height].map(side => Math.round(Number.parseFloat(side ?? '0') * 10) / 10)
+
+test.each([
+  [1000, 100, pane, [270, 54], [270, 54]],
+  [1000, 100, record, [148, 29.6], [148, 40]],
+  [100, 1000, pane, [44, 220], [54, 270]],
+  [1000, 200, pane, [270, 54], [270, 54]],
+  [800, 600, pane, [270, 202.5], [270, 202.5]],
+  [600, 800, pane, [165, 220], [165, 220]],
+  [30, 20, pane, [60, 40], [30, 20]],
+  [20, 30, pane, [40, 60], [20, 30]],
+  [100, 100, pane, [100, 100], [100, 100]],
+])('gives a picture of %i × %i its place and its size', (width, height, limits, place, size) => {
+  expect(sides(computePictureSize({ width, height, ...limits }))).toEqual(place)
+  const loaded = loadedSize(width, height, limits)
+  expect([loaded.width, loaded.height]).toEqual(size)
+})
+
+describe('in a message', () => {
+  let stage: ReturnType<typeof messageStage>
+  beforeEach(() => {
+    stage = messageStage()
+  })
+  const picture = (name: string, more = {}) => ({
+    contentType: 8,
+    content: { path: `http://a.com/${name}`, name, width: 100, height: 100, ...more },
+  })
+  const draw = (name: string, more = {}) =>
+    stage.draw({ message: stage.message('theirs', picture(name, more)) }).get('.picture')
+
+  it('is loaded small, then whole, and anew with a click', async () => {
+    const box = draw('p.jpg')
+    const image = box.get('img')
+    expect(image.attributes('src')).toBe('http://a.com/p.jpg.thumb.jpg')
+    await image.trigger('error')
+    expect([image.attributes('src'), box.classes()]).toEqual([
+      'http://a.com/p.jpg',
+      expect.arrayContaining(['loading']),
+    ])
+    await image.trigger('error')
+    expect(box.classes()).toContain('failed')
+    for (const version of [1, 2]) {
+      await box.trigger('click')
+      expect(image.attributes('src')).toBe(`http://a.com/p.jpg.thumb.jpg?reload=${version}`)
+      await image.trigger('error')
+      await image.trigger('error')
+    }
+    expect(draw('p.gif').get('img').attributes('src')).toBe('http://a.com/p.gif')
+  })
+
+  it('opens among the pictures of its conversation, stickers left out', async () => {
+    const { sendToPreview } = stage
+    const views = [{ id: 'v1', type: 'imageView', data: { path: 'http://a.com/2' } }, { type: 'textView' }]
+    stage.message('mine', picture('1'))
+    stage.message('theirs', picture('s', { isSticker: true }))
+    const mixed = stage.message('mine', {
+      extend: { extend_type: 'imageTextMessage', customData: { views } },
+    })
+    await draw('3').trigger('click')
+    const { imgs, curImg } = sendToPreview.mock.calls[0]?.[1].body.imgData ?? {}
+    expect(imgs.map(({ path }: { path: string }) => path)).toEqual(
+      [1, 2, 3].map(name => `http://a.com/${name}`),
+    )
+    expect(imgs[1].id).toBe(`${mixed.id}_v1`)
+    expect(curImg).toMatchObject({ path: 'http://a.com/3', from: { id: '1002', name: '李四' } })
+
+    sendToPreview.mockClear()
+    await draw('s', { isSticker: true }).trigger('click')
+    expect(sendToPreview).not.toHaveBeenCalled()
+  })
+
+  it('becomes a file where it is dropped', async () => {
+    const setData = vi.fn()
+    const image = draw('p.jpg').get('img')
+    await image.trigger('dragstart', { dataTransfer: { setData } })
+    expect(pageFlags.isDomDragging).toBe(true)
+    expect(setData.mock.calls[1]).toEqual([
+      'DownloadURL',
+      'application/octet-stream:p.jpg:http://a.com/p.jpg?DRAG=PC',
+    ])
+    await image.trigger('dragend')
+    expect(pageFlags.isDomDragging).toBe(false)
+  })
+})
+
+test('asks for a picture again under another address', () => {
+  messageStage()
+  const addresses = [appendReloadParam('http://a/b?c=1', 1), appendReloadParam('http://a/b', 0)]
+  expect(addresses).toEqual(['http://a/b?c=1&reload=1', 'http://a/b'])
+  expect(buildPictureSrc({ path: 'http://a/b', isThumbSrcError: true, reloadVersion: 2 })).toBe(
+    'http://a/b?reload=2',
+  )
+})
