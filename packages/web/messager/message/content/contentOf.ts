@@ -2,6 +2,7 @@ import type { Component } from 'vue'
 import { KWIMCache, extendTypeOf } from '#im/cache'
 import type { IMMessage } from '#im/cache/messages/message'
 import { MESSAGE_CONTENT_TYPE } from '#im/client'
+import ImageTextContent from './ImageTextContent.vue'
 import PictureContent from './PictureContent.vue'
 import ReplyContent from './ReplyContent.vue'
 import SummaryContent from './SummaryContent.vue'
@@ -56,7 +57,7 @@ export const extendComponents: Record<string, ExtendComponent> = {
     fits: ({ reply }, narrow) => !narrow && quotable.includes(reply?.contentType),
     component: ReplyContent,
   },
-  imageText: { fits: ofType('imageTextMessage'), component: SummaryContent },
+  imageText: { fits: ofType('imageTextMessage'), component: ImageTextContent },
 }
 
 /** Draws the message; nothing for what this client is too old for. */

@@ -185,3 +185,19 @@ it('lets those who are mentioned say that they have got it', async () => {
   await stage.settle()
   expect(row.get('.answers').text()).toMatch(/收到 x1.*李四/)
 })
+
+it('shows texts and pictures in their order', () => {
+  const views = [
+    { type: 'textView', data: { text: '看[微笑]' } },
+    { type: 'imageView', data: { path: 'http://a.com/1', width: 600, height: 800 } },
+    { type: 'chartView' },
+    { type: 'textView', data: { text: '如何' } },
+  ]
+  const extend = { extend_type: 'imageTextMessage', customData: JSON.stringify({ views }) }
+  const card = draw(stage.message('theirs', { extend })).get('.image-text-wrapper > div')
+  const pieces = [...card.element.children].map(
+    piece => piece.querySelector('.image')?.getAttribute('src') ?? piece.innerHTML,
+  )
+  expect(pieces).toEqual([expect.stringContaining('看<img'), 'http://a.com/1.thumb.jpg', '如何'])
+  expect(card.get('.picture').attributes('style')).toContain('width: 165px; height: 220px')
+})

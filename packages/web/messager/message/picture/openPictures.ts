@@ -42,16 +42,14 @@ export function entryOf(message: IMMessage, content: unknown = message.data.cont
 
 const UNKNOWN = 200
 
-/** The pictures that stand between the texts of a message. */
-function partsOf(message: IMMessage): PictureEntry[] {
-  const { views } = readFields(fieldsOf(message.data.extend).customData)
-  return recordsOf(views)
+/** The pieces of a message that holds texts and pictures. */
+export const viewsOf = ({ data }: IMMessage) => recordsOf(readFields(fieldsOf(data.extend).customData).views)
+
+/** The pictures between the texts of a message. */
+const partsOf = (message: IMMessage): PictureEntry[] =>
+  viewsOf(message)
     .filter(({ type }) => type === 'imageView')
-    .map(({ id, data }) => {
-      const { path, name, type, width, height } = readPicture(data)
-      return { id: `${message.id}_${textOf(id)}`, path, name, type, width, height, from: authorOf(message) }
-    })
-}
+    .map(({ data }) => entryOf(message, data))
 
 /** All pictures of a conversation, in the order of its messages. */
 export function getAllImgs(messages: readonly IMMessage[], conversationId?: string): PictureEntry[] {
@@ -81,13 +79,17 @@ function neighboursOf({ opposite }: IMMessage, narrow?: boolean, recordId?: stri
   return messages.getMessageList(opposite?.id)
 }
 
+type Place = { narrow?: boolean; narrowMsgId?: string; entityType?: number }
+
+/** Shows the picture of a message, or the one of its pictures that is given. */
 export function openPicture(
   message: IMMessage,
-  { narrow, narrowMsgId, entityType }: { narrow?: boolean; narrowMsgId?: string; entityType?: number },
+  { narrow, narrowMsgId, entityType }: Place,
+  content = message.data.content,
 ) {
-  if (!message.data.content) return
+  if (!content) return
   const pictures = getAllImgs(neighboursOf(message, narrow, narrowMsgId), message.opposite?.id)
-  showPictures(entryOf(message), pictures, entityType)
+  showPictures(entryOf(message, content), pictures, entityType)
 }
 
 /** The picture that a message answers, alone. */

@@ -62,7 +62,7 @@ describe('in a message', () => {
 
   it('opens among the pictures of its conversation, stickers left out', async () => {
     const { sendToPreview } = stage
-    const views = [{ id: 'v1', type: 'imageView', data: { path: 'http://a.com/2' } }, { type: 'textView' }]
+    const views = [{ type: 'imageView', data: { path: 'http://a.com/2' } }, { type: 'textView' }]
     stage.message('mine', picture('1'))
     stage.message('theirs', picture('s', { isSticker: true }))
     const mixed = stage.message('mine', {
@@ -73,7 +73,7 @@ describe('in a message', () => {
     expect(imgs.map(({ path }: { path: string }) => path)).toEqual(
       [1, 2, 3].map(name => `http://a.com/${name}`),
     )
-    expect(imgs[1].id).toBe(`${mixed.id}_v1`)
+    expect(imgs[1].id).toBe(mixed.id)
     expect(curImg).toMatchObject({ path: 'http://a.com/3', from: { id: '1002', name: '李四' } })
 
     sendToPreview.mockClear()
