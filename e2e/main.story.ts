@@ -70,6 +70,14 @@ it('tells of a message that comes in the background, and opens its conversation'
   await until('the window', () => page.evaluate(() => korvane.invoke('win-isFocused')))
 })
 
+it('shows what the member says he is doing', async () => {
+  await login.press('张三')
+  await login.press('添加工作状态')
+  await login.press('出差中')
+  await login.press('确定')
+  await page.waitForSelector('.bar .work-status ::-p-text(出差中)')
+})
+
 it('keeps what others write, and what becomes of it', async () => {
   const { id, sessionVersion } = service.control.message({ from: 2003, to: 1001, content: '晚上一起吃饭？' })
   const count = (from: string) =>
@@ -133,4 +141,12 @@ it('leaves when the service has ended the session, without telling it so', async
   await enter(2001)
   await connects(2001, 1)
   expect(await login.member()).toBe('2001')
+})
+
+it('lets the member sign out from his own card', async () => {
+  await login.press('李四')
+  await login.press('退出登录')
+  await login.opens('/login')
+  await login.says('登录')
+  expect(await login.member()).toBeUndefined()
 })

@@ -2,7 +2,6 @@ import { lang } from '#common/language'
 import { escapeHtml } from '#common/text'
 import { type RecentUseItem } from '#common/vuexBridge'
 import { KWIMCache } from '#im/cache'
-import { KWIMChat } from '#im/client'
 import { getRecentChats, saveRecentUseItem } from '#web/base'
 
 export interface RecentChat extends RecentUseItem {
@@ -25,7 +24,7 @@ export async function loadRecentChats(): Promise<RecentChat[]> {
   for (const { id } of recent.filter((_, index) => gone[index])) {
     void saveRecentUseItem({ item: { id }, isRemove: true })
   }
-  const ownId = String(KWIMChat.getUserID())
+  const ownId = String(KWIMCache.chat.getUserID())
   return recent
     .filter((_, index) => !gone[index])
     .map(({ type = '', ...chat }) => ({
