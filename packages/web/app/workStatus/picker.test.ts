@@ -3,6 +3,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { $eventbus } from '#common/eventbus'
 import { deploymentSettings } from '#common/deployment'
+import { logger } from '#common/logger'
 import { serviceApi } from '#http'
 import { type SavedStatus } from '#http/workStatus'
 import { connectService } from '#http/testing/recorder'
@@ -115,8 +116,8 @@ it('deletes a status of the member’s own, and no other', async () => {
 it('chooses a status that was just made', async () => {
   const { picker, chosen } = await open()
   await click('添加新状态')
-  expect(document.querySelector('.icon-button img')?.getAttribute('src')).toContain('/mobileStatus/')
   await click('保存')
+  expect(document.querySelector('.icon-button img')?.getAttribute('src')).toContain('/mobileStatus/')
   expect(document.body.textContent).toContain('请填写状态描述')
 
   const text = document.querySelector('textarea')!
@@ -147,10 +148,12 @@ it('saves which records become statuses, once the member has seen them', async (
   const path = '/sorrel-ec-base/user/pc/ustate/sync/get'
   service.control.addRule({ path, status: 500, times: 1 })
   const openSettings = () => picker.get('.fs-icon-btn').trigger('click')
+  const failed = vi.spyOn(logger, 'error')
   await openSettings()
-  await flushPromises()
-  expect(document.querySelectorAll('[role=switch]')).toHaveLength(0)
+  const message = '查询个人状态同步设置失败'
+  await vi.waitFor(() => expect(failed).toHaveBeenCalledWith(expect.objectContaining({ message })))
   expect(buttons('保存')[0]!.disabled).toBe(true)
+  expect(document.querySelectorAll('[role=switch]')).toHaveLength(0)
   await click('取消')
 
   await openSettings()
