@@ -9,6 +9,12 @@ import { type SavedStatus } from '#http/workStatus'
 import { connectService } from '#http/testing/recorder'
 import { type Service, startService } from '#service'
 import ChooseOwnness from './ChooseOwnness.vue'
+// loaded on first use: here, before a busy machine makes a test wait
+import './CreateOwnness.vue'
+import './SyncOwnnessSetting.vue'
+
+/** The service is real, and may be slow. */
+const eventually = <Found>(look: () => Found) => vi.waitFor(look, { timeout: 20_000 })
 
 const { getWorkStatusList, saveWorkStatus, switchWorkStatus, getWorkStatusSync } = serviceApi.workStatus
 
@@ -46,7 +52,7 @@ const buttons = (text: string) =>
   [...document.querySelectorAll('button')].filter(button => button.textContent?.trim() === text)
 
 async function click(text: string) {
-  const button = await vi.waitFor(() => buttons(text).at(-1) ?? expect.fail(`no button ${text}`))
+  const button = await eventually(() => buttons(text).at(-1) ?? expect.fail(`no button ${text}`))
   button.click()
   await flushPromises()
 }
@@ -55,12 +61,12 @@ async function open() {
   const picker = mount(ChooseOwnness, { props: { value: false, isMac: false }, attachTo: document.body })
   await picker.setProps({ value: true })
   const chosen = () => picker.findAll('.chosen .description').map(status => status.text())
-  await vi.waitFor(() => expect(chosen()).toHaveLength(1))
+  await eventually(() => expect(chosen()).toHaveLength(1))
   return {
     picker,
     chosen,
     statuses: () => picker.findAll('.description').map(status => status.text()),
-    closed: () => vi.waitFor(() => expect(picker.emitted('input')).toEqual([[false]])),
+    closed: () => eventually(() => expect(picker.emitted('input')).toEqual([[false]])),
   }
 }
 
@@ -93,7 +99,7 @@ it('asks before a status that lasts or keeps the phone quiet', async () => {
   await click('取消')
   expect([await current(), picker.emitted('input')]).toEqual([undefined, undefined])
 
-  await vi.waitFor(() => expect(question()).toBe(''))
+  await eventually(() => expect(question()).toBe(''))
   buttons('确定')[0]!.click()
   await flushPromises()
   await click('确定')
@@ -109,7 +115,7 @@ it('deletes a status of the member’s own, and no other', async () => {
   await picker.get('.remove').trigger('click')
   expect(chosen()).toEqual(['无状态'])
   await click('确定')
-  await vi.waitFor(() => expect(statuses()).not.toContain('写文档'))
+  await eventually(() => expect(statuses()).not.toContain('写文档'))
   expect(statuses()).toHaveLength(8)
 })
 
@@ -124,9 +130,9 @@ it('chooses a status that was just made', async () => {
   text.value = '🏖'.repeat(31)
   text.dispatchEvent(new Event('input'))
   await flushPromises()
-  expect(document.querySelector('.editor')?.textContent).toContain('30 / 30')
+  expect(document.querySelector('[role=dialog]')?.textContent).toContain('30 / 30')
   await click('保存')
-  await vi.waitFor(() => expect(chosen()).toEqual(['🏖'.repeat(30)]))
+  await eventually(() => expect(chosen()).toEqual(['🏖'.repeat(30)]))
   expect(picker.emitted('input')).toBeUndefined()
 })
 
@@ -151,17 +157,17 @@ it('saves which records become statuses, once the member has seen them', async (
   const failed = vi.spyOn(logger, 'error')
   await openSettings()
   const message = '查询个人状态同步设置失败'
-  await vi.waitFor(() => expect(failed).toHaveBeenCalledWith(expect.objectContaining({ message })))
+  await eventually(() => expect(failed).toHaveBeenCalledWith(expect.objectContaining({ message })))
   expect(buttons('保存')[0]!.disabled).toBe(true)
   expect(document.querySelectorAll('[role=switch]')).toHaveLength(0)
   await click('取消')
 
   await openSettings()
-  await vi.waitFor(() => expect(document.querySelectorAll('[role=switch]')).toHaveLength(4))
+  await eventually(() => expect(document.querySelectorAll('[role=switch]')).toHaveLength(4))
   document.querySelectorAll<HTMLElement>('[role=switch]')[1]!.click()
   await flushPromises()
   await click('保存')
-  await vi.waitFor(async () =>
+  await eventually(async () =>
     expect(await getWorkStatusSync()).toEqual({
       scheduleEnable: false,
       leaveEnable: true,

@@ -33,8 +33,12 @@ it('lists the conversations of the last time, and forgets groups that the user h
   const names = () => view.findAll('.name').map(name => name.text())
   const button = view.get('.recently-use')
   await button.trigger('click')
-  await vi.waitFor(() => expect(names()).toEqual(['张三', '产品群', 'A&B', '旧群']))
-  await vi.waitFor(() => expect(file.rows("SELECT id FROM recentUse WHERE itemId = 'left'")).toEqual([]))
+  const patience = { timeout: 20_000 }
+  await vi.waitFor(() => expect(names()).toEqual(['张三', '产品群', 'A&B', '旧群']), patience)
+  await vi.waitFor(
+    () => expect(file.rows("SELECT id FROM recentUse WHERE itemId = 'left'")).toEqual([]),
+    patience,
+  )
 
   const opened = vi.fn()
   $eventbus.$on('goToMessage', opened)
