@@ -54,7 +54,10 @@ export const spacesAndLabels = () => ({
     const known = Array.isArray(labels) ? labels.filter(isLabel) : []
     const inUse = known.filter(({ id }) => used.map(String).includes(String(id)))
     const groupLabels = Object.fromEntries(inUse.map(label => [label.categoryCode, label]))
-    if (isCurrent()) KWIMCache.getDigestManager().groupLabels = groupLabels
+    if (isCurrent()) {
+      KWIMCache.getDigestManager().groupLabels = groupLabels
+      KWIMCache.changedList(KWIMCache.getDigestManager())
+    }
     return groupLabels
   },
 })

@@ -1,5 +1,6 @@
 import { logger } from '#common/logger'
 import { isError, serviceApi } from '#http'
+import { type GroupBusinessInfo } from '#http/contactRecords'
 import { KWIMCache } from '#im/cache'
 import { DBManager } from '#im/database'
 import { slicesOf } from '#im/database/slices'
@@ -7,12 +8,8 @@ import { slicesOf } from '#im/database/slices'
 /** The service answers for so many groups at once. */
 const sliceSize = 200
 
-async function loadSlice(ids: string[]) {
-  const groups = await serviceApi.contacts.getGroupInfoByImGroupId({ imGroupIdList: ids })
-  if (isError(groups)) {
-    return logger.error({ message: '获取群业务信息失败', extra: { ids, message: groups.response.message } })
-  }
-  if (!groups?.length) return logger.warn({ message: '获取群业务信息为空', extra: { ids } })
+/** Shows what the services say of groups. */
+export function showGroupInfo(groups: GroupBusinessInfo[]): void {
   for (const group of groups) {
     const { imGroupId, gid, groupType, groupLabelId, qzId, ytenantId, businessId, superFlag } = group
     KWIMCache.getGroupManager().updateCache({
@@ -27,6 +24,15 @@ async function loadSlice(ids: string[]) {
       strong: true,
     })
   }
+}
+
+async function loadSlice(ids: string[]) {
+  const groups = await serviceApi.contacts.getGroupInfoByImGroupId({ imGroupIdList: ids })
+  if (isError(groups)) {
+    return logger.error({ message: '获取群业务信息失败', extra: { ids, message: groups.response.message } })
+  }
+  if (!groups?.length) return logger.warn({ message: '获取群业务信息为空', extra: { ids } })
+  showGroupInfo(groups)
   await DBManager.groupDBManager.updateGroupCate(groups)
 }
 

@@ -6,11 +6,15 @@ import { $eventbus } from '#common/eventbus'
 import { pageActions } from '#common/pageActions'
 import { type PageEvents } from '#common/pageEvents'
 import { fakeShell } from '#common/testing/fakeShell'
+import { storedValues } from '#common/storage'
 import { ServiceError, serviceApi } from '#http'
 import { createTestCache } from '#im/cache/testing/testCache'
+import { DBManager, connectDatabase } from '#im/database'
+import { openDatabase } from '#im/database/testing/openDatabase'
 import { type PickerResult, connectStore, useUserStore } from '#web/base'
 import { useSessionStore } from '../session/sessionStore'
 import { getGroupInfoByImGroupId } from './groupInfo'
+import { getGroupInfoList } from './groupInfoSync'
 import { startObservers } from './observers'
 
 const failure = new ServiceError({ code: 1, message: '服务异常' })
@@ -88,6 +92,54 @@ it('loads what the services know of groups in slices, and goes on after a failed
   await getGroupInfoByImGroupId(Array.from({ length: 401 }, (_, index) => `g${index}`))
   expect(ask.mock.calls.map(([{ imGroupIdList }]) => imGroupIdList.length)).toEqual([200, 200, 1])
   expect(world.cache.getGroupManager().get('g400')).toMatchObject({ groupType: 'project', spaceId: '7' })
+})
+
+it('brings the groups up to date from the last change, for each member and each database', async () => {
+  const groups = Array.from({ length: 450 }, (_, index) => ({
+    imGroupId: `g${index}`,
+    gid: index,
+    groupType: 3,
+    groupLabelId: 'l1',
+    qzId: 7,
+    ytenantId: 't',
+    businessts: index + 1,
+  }))
+  const ask = vi.spyOn(serviceApi.contacts, 'getInfoList').mockImplementation(async query => {
+    const { pageNum = 1, pageSize = 0, pubts = 0 } = query as Record<string, number>
+    const changed = groups.filter(({ businessts }) => businessts > pubts)
+    return { groupInfoList: changed.slice((pageNum - 1) * pageSize, pageNum * pageSize), version: 3 }
+  })
+  const labels = vi.spyOn(serviceApi.contacts, 'getGroupLabels')
+  labels.mockResolvedValue({ groupLabelInfoList: [{ id: 'l1', categoryCode: 'work', labelName: '工作' }] })
+  const asked = () => ask.mock.calls.splice(0).map(([{ pageNum, pubts }]) => [pageNum, pubts])
+  const files = [openDatabase(), openDatabase()]
+  const enter = async (file: ReturnType<typeof openDatabase>, member_id: string) => {
+    connectDatabase(file.host)
+    useUserStore().update_userinfo({ userInfo: { member_id } })
+    await DBManager.digest.insertGropinfo({ id: 'g449' })
+    await getGroupInfoList()
+  }
+
+  world.cache.getGroupManager().updateCache({ id: 'g2', name: '二组', loadedInfo: true })
+  await enter(files[0]!, '1001')
+  expect(asked()).toEqual([1, 2, 3, 4].map(page => [page, 0]))
+  expect(files[0]!.rows('SELECT groupLabelId, spaceId FROM groupInfo')).toEqual([
+    { groupLabelId: 'l1', spaceId: '7' },
+  ])
+  expect(world.cache.getGroupManager().keys()).toEqual(['g2'])
+  expect(world.cache.getGroupManager().get('g2')?.groupLabelId).toBe('l1')
+
+  await enter(files[0]!, '1001')
+  expect([asked(), labels.mock.calls.length]).toEqual([[[1, 450]], 1])
+  await enter(files[1]!, '1002')
+  expect(asked()).toHaveLength(4)
+  await enter(files[0]!, '1001')
+  expect(asked()).toEqual([[1, 450]])
+
+  ask.mockResolvedValue(failure)
+  await getGroupInfoList()
+  expect(storedValues.groupInfoUpdateTime()).toEqual({ 1001: 450, 1002: 450 })
+  for (const file of files) file.close()
 })
 
 describe('what another window sends on', () => {

@@ -12,6 +12,7 @@ import { useSessionStore } from '../session/sessionStore'
 import { onBrowserRequest, switchToAgent, uploadNewVersion } from './browserWindow'
 import { cliCommands } from './cliCommands'
 import { getGroupInfoByImGroupId } from './groupInfo'
+import { getGroupInfoList } from './groupInfoSync'
 import { onZhumuCallback } from './meetingHosts'
 import { collectImage, downloadImage, onImageData, saveImageToLibrary } from './previewWindow'
 
@@ -34,6 +35,7 @@ type PageHandlers = { [Name in keyof PageEvents]?: (...values: PageEvents[Name])
 
 const pageHandlers = {
   getGroupInfoByImGroupId,
+  getGroupInfoList,
   strongDialogCustom({ data }) {
     if (data?.type !== 'MESSAGE_URGENT_DETAIL') return
     const { oppositeId, chatType, sessionVersion, id: messageId } = data
