@@ -105,8 +105,8 @@ it('brings the groups up to date from the last change, for each member and each 
     businessts: index + 1,
   }))
   const ask = vi.spyOn(serviceApi.contacts, 'getInfoList').mockImplementation(async query => {
-    const { pageNum = 1, pageSize = 0, pubts = 0 } = query as Record<string, number>
-    const changed = groups.filter(({ businessts }) => businessts > pubts)
+    const { pageNum, pageSize, pubts } = query
+    const changed = groups.filter(({ businessts }) => businessts > Number(pubts))
     return { groupInfoList: changed.slice((pageNum - 1) * pageSize, pageNum * pageSize), version: 3 }
   })
   const labels = vi.spyOn(serviceApi.contacts, 'getGroupLabels')

@@ -79,7 +79,7 @@ it('pins, mutes and removes from its menu, which needs a window in front', async
   await choose('移除会话')
   expect(row.emitted('removeRecentDigest')).toEqual([['1002', 'chat']])
 
-  world.shell.korvane.invoke = (async () => false) as never
+  world.window.isFocused = false
   expect(await open()).toEqual([])
   $eventbus.$off('updateDigestList', heard)
 })

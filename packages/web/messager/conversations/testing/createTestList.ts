@@ -7,6 +7,7 @@ import { type IMDigest } from '#im/cache/digests/digest'
 import { IMMessage } from '#im/cache/messages/message'
 import { createTestCache } from '#im/cache/testing/testCache'
 import { connectStore, recordChanged, useUserStore } from '#web/base'
+import { addressQuery } from '#web/base/pageQuery'
 
 type Data = IMMessage['data']
 
@@ -15,7 +16,8 @@ export async function createTestList(page: Component, given: Parameters<typeof c
   setActivePinia(createPinia())
   connectStore()
   useUserStore().update_userinfo({ userInfo: { member_id: '1001', tenant_id: 't' } })
-  const shell = fakeShell({ 'win-isFocused': () => true })
+  const window = { isFocused: true }
+  const shell = fakeShell({ 'win-isFocused': () => window.isFocused })
   Object.assign(globalThis, { korvane: shell.korvane })
   const world = createTestCache({
     ...given,
@@ -30,6 +32,7 @@ export async function createTestList(page: Component, given: Parameters<typeof c
 
   const router = createRouter({
     history: createMemoryHistory(),
+    stringifyQuery: addressQuery,
     routes: [
       { path: '/main/im/:id/:type/:status', name: 'IM', component: page },
       { path: '/:section*', component: { render: () => 'elsewhere' } },
@@ -39,7 +42,7 @@ export async function createTestList(page: Component, given: Parameters<typeof c
 
   return {
     ...world,
-    shell,
+    window,
     router,
     address: () => router.currentRoute.value.path.replace('/main/im/', ''),
     /** Changes a conversation, or begins one. */

@@ -1,0 +1,162 @@
+import { enableAutoUnmount, flushPromises, mount } from '@vue/test-utils'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { computed } from 'vue'
+import { useRoute } from 'vue-router'
+import { $eventbus } from '#common/eventbus'
+import FsDigestBar from './FsDigestBar.vue'
+import { groupAssistantId } from './digestText'
+import { createTestList } from './testing/createTestList'
+
+enableAutoUnmount(afterEach)
+
+const removeRecentDigest = vi.fn()
+let world: Awaited<ReturnType<typeof createTestList>>
+let list: ReturnType<typeof open>
+const scrolled: number[] = []
+
+/** The list with the conversation that the address names. */
+const Page = {
+  components: { FsDigestBar },
+  setup: () => ({ current: computed(() => useRoute().params.id) }),
+  template: '<FsDigestBar :current="current" />',
+}
+const open = () => mount({ template: '<RouterView />' }, { global: { plugins: [world.router] } })
+
+beforeEach(async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] })
+  scrolled.length = 0
+  vi.spyOn(Element.prototype, 'scrollTo').mockImplementation((options: unknown) =>
+    scrolled.push((options as { top: number }).top / 66),
+  )
+  world = await createTestList(Page, { chat: { removeRecentDigest } })
+  // newest first: 1005, 1004, 1003, 1002
+  for (const n of [2, 3, 4, 5]) world.update(`100${n}`, { message: world.message(`100${n}`, n) })
+  list = open()
+  await settle()
+})
+afterEach(() => vi.useRealTimers())
+
+async function settle(time = 0) {
+  await vi.advanceTimersByTimeAsync(time)
+  world.clock.advance(time)
+  await flushPromises()
+}
+
+const rows = (box = '.lists > .list') =>
+  list.findAll(`${box} .KW_IM-digest-item`).map(row => row.attributes('data-id'))
+const key = async (keyCode: number, target: Element = document.body) => {
+  const event = new KeyboardEvent('keydown', { keyCode, bubbles: true } as KeyboardEventInit)
+  Object.defineProperty(event, 'target', { value: target })
+  $eventbus.$emit('onkeydown', event)
+  await settle()
+  return world.address()
+}
+
+it('follows the cache, and brings a changed row to its top when asked to', async () => {
+  world.update('1002', { message: world.message('1002', 9) })
+  await settle(20)
+  expect(rows()).toEqual(['1002', '1005', '1004', '1003'])
+
+  $eventbus.$emit('updateDigestList', { id: '1004', type: 'chat', stick: true, delay: 0 })
+  await settle(99)
+  expect(scrolled).toEqual([])
+  await settle(1)
+  expect(scrolled).toEqual([2])
+  for (const change of [{ stick: false }, { stick: true, cache: true }]) {
+    $eventbus.$emit('updateDigestList', { id: '1003', type: 'chat', ...change })
+  }
+  $eventbus.$emit('updateDigestList', { id: '1002', type: 'chat', stick: true })
+  await settle(200)
+  expect(scrolled).toEqual([2])
+
+  $eventbus.$emit('updateDigestList', { id: 'new', type: 'chat' })
+  await settle(20)
+  expect(rows()[0]).toBe('new')
+})
+
+it('goes through the list by arrow keys, but not for somebody who writes', async () => {
+  expect(await key(40)).toBe('0/0/0')
+  await world.router.replace('/main/im/1005/chat/0')
+  expect(await key(38)).toBe('1002/chat/0')
+  expect(await key(40)).toBe('1005/chat/0')
+  expect(await key(40)).toBe('1004/chat/0')
+  const page = document.createElement('div')
+  page.innerHTML = `<input><p contenteditable="true"></p>
+    <div id="KW_IM_Message"><p contenteditable="true"><br></p><p contenteditable="true">写</p></div>`
+  const [field, other, empty, filled] = page.querySelectorAll('input, p')
+  for (const element of [field!, other!, filled!]) expect(await key(40, element)).toBe('1004/chat/0')
+  expect(await key(40, empty!)).toBe('1003/chat/0')
+})
+
+it('jumps from one unread conversation to the next, to muted ones only without others', async () => {
+  const jump = async () => {
+    $eventbus.$emit('digestScroll')
+    await settle(100)
+    return scrolled.splice(0)
+  }
+  world.cache.getRosterManager().updateCache({ id: '1004', mute: true })
+  world.update('1005', { readedVersion: 5 })
+  $eventbus.$emit('updateDigestList')
+  expect([await jump(), await jump(), await jump()]).toEqual([[2], [3], [2]])
+  for (const id of ['1002', '1003']) world.update(id, { readedVersion: 9 })
+  $eventbus.$emit('updateDigestList')
+  expect([await jump(), await jump()]).toEqual([[1], [1]])
+})
+
+it('opens a fold over the list, stays in it, and steps over it outside', async () => {
+  const { cache, update, message } = world
+  for (const id of ['g1', 'g2']) {
+    cache.getGroupManager().updateCache({ id, name: id, strong: true, loadedInfo: true })
+    cache.getProfileManager().setGroupAssistantCache({ id, type: 'groupchat', isGroupAssistant: true })
+    update(id, { message: message(id, id === 'g1' ? 4 : 3) })
+  }
+  await settle(200)
+  const fold = rows().indexOf(groupAssistantId)
+  expect(rows().slice(fold - 1, fold + 2)).toEqual(['1004', groupAssistantId, '1003'])
+  await world.router.replace('/main/im/1004/chat/0')
+  expect(await key(40)).toBe('1003/chat/0')
+
+  await list.get(`[data-id="${groupAssistantId}"]`).trigger('click')
+  await settle()
+  expect([rows('.fold'), list.get('.fold .hint').text(), world.address()]).toEqual([
+    ['g1', 'g2'],
+    '以下为移入群助手且不提醒的群消息',
+    '0/0/0',
+  ])
+  await list.get('.fold [data-id="g2"]').trigger('click')
+  await settle()
+  $eventbus.$emit('updateDigestList')
+  expect([await key(40), await key(38)]).toEqual(['g1/groupchat/0', 'g2/groupchat/0'])
+  await list.get('.fold .back').trigger('click')
+  await settle()
+  expect([list.find('.fold').exists(), world.address()]).toEqual([false, '0/0/0'])
+
+  await world.router.replace('/main/im/g1/groupchat/0')
+  expect(await key(40)).toBe('g1/groupchat/0')
+  $eventbus.$emit('updateDigestList', { id: 'g1', type: 'groupchat', stick: true })
+  await settle(100)
+  expect(rows('.fold')).toEqual(['g1', 'g2'])
+})
+
+it('says that the connection is broken when that lasts, or comes again and again', async () => {
+  const isShown = () => list.find('.break-line').exists()
+  const toggle = async (isBroken: boolean, time = 0) => {
+    $eventbus.$emit('toggleBreakLine', isBroken)
+    await settle(time)
+    return isShown()
+  }
+  expect([await toggle(true, 999), await toggle(false, 1000)]).toEqual([false, false])
+  expect([await toggle(true), await toggle(true), await toggle(true, 1000)]).toEqual([false, false, true])
+  expect([await toggle(false), await toggle(true)]).toEqual([false, false])
+  for (let turn = 0; turn < 2; turn++) expect(await toggle(true)).toBe(false)
+  expect(await toggle(true)).toBe(true)
+})
+
+it('removes a conversation once the service has done so', async () => {
+  await list.get('[data-id="1004"] .close').trigger('click')
+  await settle(20)
+  expect([rows(), world.address()]).toEqual([['1005', '1004', '1003', '1002'], '0/0/0'])
+  removeRecentDigest.mock.lastCall![0].success(true)
+  await settle(20)
+  expect(rows()).toEqual(['1005', '1003', '1002'])
+})
