@@ -1,18 +1,19 @@
-import { computed, nextTick, onBeforeUnmount, onMounted, ref, watch } from 'vue'
+import { computed, onActivated, onBeforeUnmount, onMounted, ref, watch } from 'vue'
+import { lang } from '#common/language'
 import { IMGroup } from '#im/cache/groups/group'
 import { follow, useBusEvents, useUserStore } from '#web/base'
 import { isEmpty, textIn } from './content'
-import { saveToDraft, takeDraft } from './drafts'
 import { type ComposerEditor, createComposerEditor } from './editor/composerEditor'
 import { useIntake } from './intake/useIntake'
 import { composerKeys } from './keyboard'
 import type { ComposerHandle, ComposerProps, OpenConversation } from './records'
 import type { Outgoing } from './sending/deliver'
-import { sendToRobot } from './sending/robotAnswer'
-import { useMentions } from './sending/useMentions'
+import { useMentions } from './mentions/useMentions'
+import { useRobotCards } from './sending/useRobotCards'
 import { useSending } from './sending/useSending'
 import { keywordBefore } from './tokens'
 import { useConversationLimits } from './useConversationLimits'
+import { useDraft } from './useDraft'
 import { useReEdit } from './useReEdit'
 import { useReply } from './useReply'
 
@@ -38,19 +39,23 @@ export function useComposer(props: ComposerProps, place: () => HTMLElement) {
     () => isBanned.value || !props.canSendMsg || Boolean(props.clawUnavailableNotice),
   )
   const sending = useSending(() => props.id)
-  const isWaiting = computed(() => sending.isWaiting(props.id))
-  const isOpen = () => !isEditorDisabled.value && !isWaiting.value && Boolean(props.id && props.visible)
+  /** A text that is being checked stays as it is. */
+  const mayType = computed(() => !isEditorDisabled.value && !sending.isWaiting(props.id))
+  const isOpen = () => mayType.value && Boolean(props.id && props.visible)
 
   const contentIsValid = ref(false)
   const emojiKeyword = ref('')
   /** What is typed behind an "@"; nothing while there is none. */
   const atKeyword = ref<string>()
+  const hidePicker = () => void (atKeyword.value = undefined)
 
   const mentions = useMentions(editor, conversation)
   const reply = useReply({ editor, replyRobots, mentions })
   const intake = useIntake({ editor, conversation, isOpen })
   useReEdit({ editor, conversation, isOpen, mentions, insertImage: intake.insertImage })
+  useRobotCards(conversation, replyRobots)
   useConversationLimits(conversation)
+  const draft = useDraft({ editor, mentions, reply })
 
   function followCursor() {
     atKeyword.value = group.value && isOpen() ? keywordBefore(editor().textBefore()) : undefined
@@ -89,40 +94,10 @@ export function useComposer(props: ComposerProps, place: () => HTMLElement) {
     await sending.send({ outgoing, isConfirmed, clear: text ? () => {} : editor().clear })
   }
 
-  /** The conversation whose text the editor holds. */
-  let held: Pick<OpenConversation, 'id' | 'type'> | undefined
-
-  function leave() {
-    if (held) {
-      saveToDraft(held, { editorDelta: editor().content(), atUser: mentions.all(), reply: reply.get() })
-    }
-    held = undefined
-    editor().clear()
-    reply.set()
-  }
-
-  function enter() {
-    held = { id: props.id, type: props.type }
-    const draft = takeDraft(props.id)
-    reply.set(draft?.reply)
-    if (draft?.editorDelta) editor().setContent(draft.editorDelta)
-    mentions.reset(draft?.atUser)
-    void nextTick(() => editor().focus())
-  }
-
-  function onOpenOrDisable() {
-    if (held?.id !== props.id) leave()
-    editor().enable(!isEditorDisabled.value)
-    if (isEditorDisabled.value) {
-      atKeyword.value = undefined
-      editor().blur()
-    } else if (!held && props.id) enter()
-  }
-
   let hiding: ReturnType<typeof setTimeout> | undefined
   function onBlur() {
     clearTimeout(hiding)
-    hiding = setTimeout(() => !editor().isFocused() && (atKeyword.value = undefined), pickerStays)
+    hiding = setTimeout(() => editor().isFocused() || hidePicker(), pickerStays)
   }
 
   const settings = useUserStore()
@@ -132,13 +107,13 @@ export function useComposer(props: ComposerProps, place: () => HTMLElement) {
     isGroup: () => Boolean(group.value),
     names: mentions.names,
     isPickerShown: () => atKeyword.value !== undefined,
-    closePicker: () => (atKeyword.value = undefined),
+    closePicker: hidePicker,
     isEnterToSend,
     send: () => void sendTextMessage(),
   })
 
   onMounted(() => {
-    composerEditor = createComposerEditor(place())
+    composerEditor = createComposerEditor(place(), lang('输入消息'))
     composerEditor.onChange(onChange)
     composerEditor.onCursor(followCursor)
     const { root } = composerEditor
@@ -147,15 +122,16 @@ export function useComposer(props: ComposerProps, place: () => HTMLElement) {
     root.addEventListener('copy', intake.onCopy, { capture: true })
     root.addEventListener('cut', intake.onCopy, { capture: true })
     root.addEventListener('blur', onBlur)
-    watch([() => props.id, isEditorDisabled], onOpenOrDisable, { immediate: true })
-    watch(isWaiting, waits => {
-      editor().enable(!waits && !isEditorDisabled.value)
-      if (!waits && !isEditorDisabled.value) editor().focus()
+    watch(mayType, isAllowed => editor().enable(isAllowed), { immediate: true })
+    watch([() => props.id, isEditorDisabled], () => draft.open(conversation(), !isEditorDisabled.value), {
+      immediate: true,
     })
+    watch(mayType, isAllowed => (isAllowed ? editor().focus() : hidePicker()))
   })
+  onActivated(() => mayType.value && editor().focus())
   onBeforeUnmount(() => {
     clearTimeout(hiding)
-    leave()
+    draft.leave()
   })
 
   useBusEvents({
@@ -170,11 +146,6 @@ export function useComposer(props: ComposerProps, place: () => HTMLElement) {
     },
     addContent: text => editor().insert([{ insert: text }]),
     sendMessageByAdd: text => void sendTextMessage(text),
-    onSendToRobot: payload => sendToRobot(payload, conversation(), replyRobots()),
-    onGetRobotInfo({ robotId, callback }) {
-      const robot = replyRobots().find(({ robotUserId }) => robotUserId === robotId)
-      callback({ ytenantId: group.value?.space?.tenantId || group.value?.ytenantId || '', ...robot })
-    },
   })
 
   return {

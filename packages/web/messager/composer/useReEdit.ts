@@ -7,8 +7,8 @@ import { imagesOf } from './content'
 import type { ComposerEditor } from './editor/composerEditor'
 import { mostImages, tooManyImages } from './intake/tooManyImages'
 import type { ComposerImage, OpenConversation } from './records'
-import { mentionName } from './sending/mentions'
-import type { Mentions } from './sending/useMentions'
+import { mentionName } from './mentions/mentions'
+import type { Mentions } from './mentions/useMentions'
 
 interface Composer {
   editor: () => ComposerEditor

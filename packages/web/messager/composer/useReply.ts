@@ -5,7 +5,7 @@ import { CHAT_TYPE } from '#im/client'
 import { useBusEvents } from '#web/base'
 import type { ComposerEditor } from './editor/composerEditor'
 import type { ReplyRobot } from './records'
-import type { Mentions } from './sending/useMentions'
+import type { Mentions } from './mentions/useMentions'
 
 interface Composer {
   editor: () => ComposerEditor
@@ -41,3 +41,5 @@ export function useReply({ editor, replyRobots, mentions }: Composer) {
 
   return { get: () => replied, set: (message?: IMMessage | null) => void (replied = message ?? undefined) }
 }
+
+export type Reply = ReturnType<typeof useReply>

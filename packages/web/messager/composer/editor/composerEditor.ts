@@ -18,14 +18,17 @@ function withoutLastBreak(operations: EditorOperation[]): EditorOperation[] {
  * The text with its pictures. Positions count characters, and a picture is one. `onChange` hears of every change,
  * `onCursor` when the cursor may have moved.
  */
-export function createComposerEditor(place: HTMLElement) {
+export function createComposerEditor(place: HTMLElement, label: string) {
   registerImageBlot()
   const quill = new Quill(place, {
     // plain texts travel: what looks formatted here would not there
     formats: ['image'],
     modules: { toolbar: false, keyboard: { bindings: { tab: null } }, uploader: { mimetypes: [] } },
   })
-  quill.root.setAttribute('spellcheck', 'false')
+  quill.root.spellcheck = false
+  quill.root.role = 'textbox'
+  quill.root.ariaMultiLine = 'true'
+  quill.root.ariaLabel = label
   // until then a picture has no height
   quill.root.addEventListener('load', () => quill.scrollSelectionIntoView(), { capture: true })
 

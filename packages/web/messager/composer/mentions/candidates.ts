@@ -2,7 +2,7 @@ import { lang } from '#common/language'
 import { KWIMCache } from '#im/cache'
 import type { IMGroup } from '#im/cache/groups/group'
 import type { IMGroupMember } from '#im/cache/groups/groupMember'
-import { EVERYBODY, mentionName } from '../sending/mentions'
+import { EVERYBODY, mentionName } from './mentions'
 
 export interface Candidate {
   id: string

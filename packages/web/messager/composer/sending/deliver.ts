@@ -11,7 +11,7 @@ import { digestOf, imagesOf, kindOf } from '../content'
 import { imageMap } from '../imageMap'
 import type { EditorOperation, OpenConversation, ReplyRobot } from '../records'
 import { imageBehind, imageTextViews } from './imageTextViews'
-import { mentionsIn } from './mentions'
+import { mentionsIn } from '../mentions/mentions'
 import { robotBusinessFor } from './robotBusiness'
 import { inSourceLanguage } from './sourceLanguage'
 

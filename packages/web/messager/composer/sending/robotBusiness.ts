@@ -6,7 +6,7 @@ import type { OpenConversation, ReplyRobot } from '../records'
 /** Kinds of conversations, as the assistants' service counts them. */
 const chatSources = { inner: 2003, cooperation: 2002 }
 
-const tenantOf = ({ entity }: OpenConversation) =>
+export const tenantOf = ({ entity }: OpenConversation) =>
   entity instanceof IMGroup ? entity.space?.tenantId || entity.ytenantId || '' : ''
 
 function groupFields({ entity }: OpenConversation) {

@@ -1,16 +1,13 @@
 import { fieldsOf, readFields, textOf } from '#common/json'
 import { KWIMCache } from '#im/cache'
 import type { ChatType } from '#im/client'
+import { useBusEvents } from '#web/base'
 import type { OpenConversation, ReplyRobot } from '../records'
 import { onSent, spaceOf } from './deliver'
-import { replyRobotFields } from './robotBusiness'
+import { replyRobotFields, tenantOf } from './robotBusiness'
 
 /** Sends what a button of a robot's card says for the user. Nothing that was written changes. */
-export function sendToRobot(
-  payload: unknown,
-  conversation: OpenConversation,
-  replyRobots: readonly ReplyRobot[] = [],
-) {
+function sendToRobot(payload: unknown, conversation: OpenConversation, replyRobots: readonly ReplyRobot[]) {
   const { content, atuser, ...given } = fieldsOf(payload)
   const business = readFields(given.robotBusiness)
   const robot = replyRobots.find(({ robotUserId }) => robotUserId === business.atRobotId)
@@ -22,5 +19,19 @@ export function sendToRobot(
     atuser: Array.isArray(atuser) ? atuser.map(textOf) : [],
     robotBusiness: { ...business, ...(robot && replyRobotFields(robot)) },
     success: onSent,
+  })
+}
+
+/** What the cards of robots ask of the composer. */
+export function useRobotCards(
+  conversation: () => OpenConversation,
+  replyRobots: () => readonly ReplyRobot[],
+) {
+  useBusEvents({
+    onSendToRobot: payload => sendToRobot(payload, conversation(), replyRobots()),
+    onGetRobotInfo({ robotId, callback }) {
+      const robot = replyRobots().find(({ robotUserId }) => robotUserId === robotId)
+      callback({ ytenantId: tenantOf(conversation()), ...robot })
+    },
   })
 }
