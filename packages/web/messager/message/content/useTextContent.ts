@@ -1,5 +1,4 @@
 import { onMounted } from 'vue'
-import { $eventbus } from '#common/eventbus'
 import { textOf } from '#common/json'
 import { pageActions } from '#common/pageActions'
 import { vuexBridge } from '#common/vuexBridge'
@@ -40,10 +39,6 @@ export function useTextContent(props: MessageContentProps, emit: ContentEmit) {
     openExternal(event: MouseEvent) {
       const link = event.target instanceof Element && event.target.closest<HTMLElement>('[data-href]')
       if (link) openMessageLink(event, { target: link.dataset.href!, tenantId: tenantOf(props.message) })
-    },
-    appendToEditor() {
-      const text = textOf(props.message.data.content)
-      if (text) $eventbus.$emit('appendToEditor', text)
     },
   }
 }

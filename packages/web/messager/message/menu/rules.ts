@@ -3,6 +3,7 @@ import { KWIMCache, extendTypeOf } from '#im/cache'
 import { IMGroup } from '#im/cache/groups/group'
 import type { IMMessage } from '#im/cache/messages/message'
 import { MESSAGE_CONTENT_TYPE } from '#im/client'
+import type { MenuContext } from '../records'
 
 /** What the tables of the menu ask of a message. */
 
@@ -25,6 +26,9 @@ export const cardKinds =
   'applyFileMessage cardMessage shareMessage liveMessage robotMessage universalMessage lightAppMessage businessMessage sceneCardMessage tencentMeeting'
 
 export const isSticker = ({ data }: IMMessage) => Boolean(fieldsOf(data.content).isSticker)
+
+/** The words of a voice message were clicked, and not its sound. */
+export const isTranscript = ({ part }: MenuContext) => part === 'voiceBottom'
 
 export const isFailed = ({ received, sendState }: IMMessage) =>
   !received && (sendState === 'uploadError' || sendState === 'sendError')

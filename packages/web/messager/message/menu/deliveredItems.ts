@@ -1,0 +1,57 @@
+import { buildCollectionPayload } from '#common/collectionPayload'
+import { $eventbus } from '#common/eventbus'
+import { canForwardMessage } from '#im/cache'
+import { MESSAGE_CONTENT_TYPE } from '#im/client'
+import { collect } from './collect'
+import type { Entry } from './entry'
+import { forward } from './forward'
+import * as is from './rules'
+import type { MenuSubject } from './subject'
+
+const { FILE } = MESSAGE_CONTENT_TYPE
+
+const canForward = (subject: MenuSubject) =>
+  subject.card?.isAllowForward || canForwardMessage(subject.message)
+
+export const forwardItem: Entry = {
+  label: '转发',
+  icon: 'icon-talk_forword_normal',
+  when: subject =>
+    !subject.context.containForword && (canForward(subject) || is.isTranscript(subject.context)),
+  click: ({ message, entityType }) => forward(message, entityType),
+}
+
+const unanswered =
+  'applyFileMessage cardMessage shareMessage liveMessage lightAppMessage businessMessage sceneCardMessage tencentMeeting'
+
+export const replyItem: Entry = {
+  label: '回复',
+  icon: 'icon-talk_reply',
+  when: ({ message, context, card }) =>
+    is.isTextOrPicture(message) || is.isOfType(message, FILE)
+      ? !is.isKind(message, unanswered) && !context.containReply && (!card || card.isAllowReply)
+      : false,
+  click({ message }) {
+    $eventbus.$emit('replyMessage', message)
+    $eventbus.$emit('replyMessageContent', message)
+  },
+  report: 'im_reply',
+}
+
+/** Of messages that have arrived. */
+export const deliveredItems: Entry[] = [
+  forwardItem,
+  {
+    label: '收藏',
+    icon: 'icon-talk_collect_normal',
+    when: ({ message, card }) =>
+      !card &&
+      !is.isRobots(message) &&
+      !is.isPrivate(message) &&
+      !is.isKind(message, 'businessMessage liveMessage sceneCardMessage tencentMeeting') &&
+      buildCollectionPayload(message),
+    click: ({ message }) => collect(message),
+    report: 'im_collection',
+  },
+  replyItem,
+]
