@@ -2,6 +2,7 @@ import { enableAutoUnmount } from '@vue/test-utils'
 import { afterEach, beforeEach, describe, expect, it, test, vi } from 'vitest'
 import { $eventbus } from '#common/eventbus'
 import { pageActions } from '#common/pageActions'
+import { serviceApi } from '#http'
 import { KWIMCache } from '#im/cache'
 import type { IMMessage } from '#im/cache/messages/message'
 import { messageStage } from '../testing/messageStage'
@@ -224,4 +225,22 @@ it('shows what is done most beside the bubble, and the rest in a menu', async ()
   const own = stage.draw({ message: stage.message('theirs'), narrow: true })
   await own.get('.row').trigger('mouseenter')
   expect(own.findAll('.tool')).toHaveLength(0)
+})
+
+it('opens the chat with the assistant that answers for the user, if there may be one', async () => {
+  const goTo = vi.fn()
+  $eventbus.$on('goToMessage', goTo)
+  const ask = vi.spyOn(serviceApi.pile, 'secretaryIsAllowed')
+  const data = prompt({ prompt_type: 'openDigitalAvatar' })
+  const offer = stage.draw({ message: stage.message('theirs', data) }).get('button')
+
+  ask.mockResolvedValueOnce({ allowed: false, reason: '未开通' })
+  for (let click = 0; click < 2; click++) offer.element.click()
+  await vi.waitFor(() => expect(document.body.textContent).toContain('未开通'))
+  expect([ask.mock.calls.length, goTo.mock.calls]).toEqual([1, []])
+
+  ask.mockResolvedValueOnce({ allowed: true, staffId: '7' })
+  await offer.trigger('click')
+  await vi.waitFor(() => expect(goTo.mock.calls[0]?.[0]).toMatchObject({ id: 'ipa_7', type: 'pubaccount' }))
+  $eventbus.$off('goToMessage', goTo)
 })
