@@ -1,0 +1,83 @@
+import { type ElementHandle, type Page } from 'puppeteer-core'
+import { mobileOf } from '#service/company/seed'
+import { type RunningClient, startClient } from './client'
+import { loginPage } from './loginPage'
+
+const inRow = (text: string) => `.KW_IM-message-item ::-p-text(${text})`
+
+/** What a member reads and does in the conversations. */
+export function chatPage(page: Page) {
+  const rows = () =>
+    page.$$eval('.KW_IM-message-item', found => found.map(row => (row as HTMLElement).innerText.trim()))
+
+  /** The last message with that text. */
+  async function row(text: string) {
+    await page.waitForSelector(inRow(text))
+    const found = await page.evaluateHandle(
+      part =>
+        [...document.querySelectorAll<HTMLElement>('.KW_IM-message-item')].findLast(item =>
+          item.innerText.includes(part),
+        ),
+      text,
+    )
+    return found as ElementHandle<HTMLElement>
+  }
+
+  return {
+    page,
+    rows,
+    row,
+    hears: (text: string) => page.waitForSelector(inRow(text)),
+
+    /** The conversation is open when one can write in it. */
+    async open(name: string) {
+      const entry = await page.waitForSelector(`.KW_IM-digest-item .name ::-p-text(${name})`)
+      await entry!.click()
+      await page.waitForSelector(`.chat-pane header ::-p-text(${name})`)
+      await page.waitForFunction(() => document.activeElement?.classList.contains('ql-editor'))
+    },
+    draft: () => page.$eval('.ql-editor', editor => (editor as HTMLElement).innerText.trim()),
+    write: (text: string) => page.keyboard.type(text),
+    async send(text: string) {
+      await page.keyboard.type(text)
+      await page.keyboard.press('Enter')
+    },
+
+    /** A button of the bar beside a message. */
+    async does(action: string, text: string) {
+      const message = await row(text)
+      await message.hover()
+      const button = await message.waitForSelector(`.more-state [aria-label="${action}"]`)
+      await button!.click()
+    },
+    press: async (text: string) => (await page.waitForSelector(`button ::-p-text(${text})`))!.click(),
+
+    /** Puts a picture of that size on the clipboard, and pastes it. */
+    pastePicture: (width: number, height: number) =>
+      page.evaluate(
+        async (...size) => {
+          const canvas = new OffscreenCanvas(...(size as [number, number]))
+          canvas.getContext('2d')!.fillRect(0, 0, 9, 9)
+          const clipboardData = new DataTransfer()
+          clipboardData.items.add(new File([await canvas.convertToBlob()], '图.png', { type: 'image/png' }))
+          const paste = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true })
+          document.querySelector('.ql-editor')!.dispatchEvent(paste)
+        },
+        width,
+        height,
+      ),
+  }
+}
+
+/** A client of its own with the member signed in. */
+export async function startMember(service: string, member: number) {
+  const client = await startClient({ service })
+  const page = await client.page('index.html')
+  const login = loginPage(page)
+  await login.signIn(mobileOf(member))
+  await login.agree()
+  await login.opens('/main/im')
+  return { ...chatPage(page), stop: (client as RunningClient).stop }
+}
+
+export type ChatMember = Awaited<ReturnType<typeof startMember>>
