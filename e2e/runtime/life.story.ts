@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs'
 import { createServer } from 'node:net'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
@@ -16,43 +17,49 @@ const inStore = (action: string) => `new Promise(done => {
   }
 })`
 
-onEverySurface(stage => {
-  it('tells that the browser was killed, and starts again with what was stored', async () => {
-    const runtime = await stage().start()
-    const window = await runtime.windows.create({ page: 'index.html' })
-    await window.page.evaluate(inStore(`store.put('kept', 'word')`))
-    const browser = (await runtime.processes()).find(process => process.type === 'Browser')
-    const pending = window.page.evaluate('new Promise(() => {})').catch(error => error)
-    const gone = next(runtime, 'browserGone')
-    process.kill(browser!.pid, 'SIGKILL')
-    expect(await gone).toEqual([expect.objectContaining({ signal: 'SIGKILL' })])
-    expect(await pending).toBeInstanceOf(Error)
-    expect(window.closed).toBe(true)
-    await expect(window.page.evaluate('1')).rejects.toThrow()
-    await stage().stop(runtime)
+onEverySurface(
+  stage => {
+    it('starts again with what was stored after the browser was killed, and is no program of its own', async () => {
+      // Where desktops look for the programs of the user's menu.
+      process.env.XDG_DATA_HOME = join(stage().folder, 'data')
+      const runtime = await stage().start()
+      const window = await runtime.windows.create({ page: 'index.html' })
+      await window.page.evaluate(inStore(`store.put('kept', 'word')`))
+      const browser = (await runtime.processes()).find(process => process.type === 'Browser')
+      const pending = window.page.evaluate('new Promise(() => {})').catch(error => error)
+      const gone = next(runtime, 'browserGone')
+      process.kill(browser!.pid, 'SIGKILL')
+      expect(await gone).toEqual([expect.objectContaining({ signal: 'SIGKILL' })])
+      expect(await pending).toBeInstanceOf(Error)
+      expect(window.closed).toBe(true)
+      await expect(window.page.evaluate('1')).rejects.toThrow()
+      await stage().stop(runtime)
 
-    const again = await stage().start()
-    const page = (await again.windows.create({ page: 'index.html' })).page
-    expect(await page.evaluate(inStore(`store.get('word')`))).toBe('kept')
-    await stage().stop(again)
-  })
-
-  it('refuses a profile in use, a taken port and a missing browser with a clear reason', async () => {
-    const runtime = await stage().start()
-    const window = await runtime.windows.create({ page: 'index.html' })
-    await expect(stage().start()).rejects.toMatchObject({ name: 'ProfileInUse' })
-    await loaded(window.page)
-    expect(await window.page.evaluate('early')).toBe('object')
-
-    const taken = createServer()
-    await new Promise<void>(done => taken.listen(0, '127.0.0.1', done))
-    const { port } = taken.address() as AddressInfo
-    const profile = join(stage().folder, 'second')
-    await expect(stage().start({ profile, debugPort: port })).rejects.toThrow(`port ${port} is taken`)
-    taken.close()
-    await expect(stage().start({ profile, chromium: '/nowhere/chromium' })).rejects.toMatchObject({
-      name: 'BrowserMissing',
+      const again = await stage().start()
+      const page = (await again.windows.create({ page: 'index.html' })).page
+      expect(await page.evaluate(inStore(`store.get('word')`))).toBe('kept')
+      await stage().stop(again)
+      expect(existsSync(join(stage().folder, 'data/applications'))).toBe(false)
     })
-    await stage().stop(runtime)
-  })
-})
+
+    it('refuses a profile in use, a taken port and a missing browser with a clear reason', async () => {
+      const runtime = await stage().start()
+      const window = await runtime.windows.create({ page: 'index.html' })
+      await expect(stage().start()).rejects.toMatchObject({ name: 'ProfileInUse' })
+      await loaded(window.page)
+      expect(await window.page.evaluate('early')).toBe('object')
+
+      const taken = createServer()
+      await new Promise<void>(done => taken.listen(0, '127.0.0.1', done))
+      const { port } = taken.address() as AddressInfo
+      const profile = join(stage().folder, 'second')
+      await expect(stage().start({ profile, debugPort: port })).rejects.toThrow(`port ${port} is taken`)
+      taken.close()
+      await expect(stage().start({ profile, chromium: '/nowhere/chromium' })).rejects.toMatchObject({
+        name: 'BrowserMissing',
+      })
+      await stage().stop(runtime)
+    })
+  },
+  { isFirstStart: true },
+)

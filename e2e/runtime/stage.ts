@@ -8,6 +8,7 @@ import { afterAll, beforeAll, describe } from 'vitest'
 import { type Page, type Runtime, type StartOptions, startRuntime } from '#runtime'
 import { openDesktop } from '#runtime/desktop/openDesktop'
 import { startSession } from '#runtime/testing/session'
+import { newProfile, removeProfile } from '../client'
 
 /** Each page notes whether its preload was there before its own code. */
 const document = (body: string) =>
@@ -42,7 +43,7 @@ async function openSite() {
 }
 
 /** A folder with pages and profiles, a web site, and a display where there is to be one. */
-async function openStage(surface: 'headless' | 'screen') {
+async function openStage(surface: 'headless' | 'screen', isFirstStart: boolean) {
   const folder = mkdtempSync(join(tmpdir(), 'runtime-'))
   writeFileSync(join(folder, 'index.html'), document('<title>first</title><p>Own text, own words'))
   writeFileSync(join(folder, 'other.html'), document('<title>other</title>'))
@@ -52,6 +53,7 @@ async function openStage(surface: 'headless' | 'screen') {
     'globalThis.bridge = runtime; globalThis.told = []; runtime.on("tell", word => told.push(word))',
   )
   const [session, site] = await Promise.all([surface === 'screen' ? startSession() : undefined, openSite()])
+  const ownProfile = isFirstStart ? join(folder, 'profile') : newProfile()
   if (session) {
     process.env.DISPLAY = session.display
     process.env.DBUS_SESSION_BUS_ADDRESS = session.busAddress
@@ -62,7 +64,7 @@ async function openStage(surface: 'headless' | 'screen') {
     folder,
     site,
     async start(options: Partial<StartOptions> = {}) {
-      const profile = options.profile ?? join(folder, 'profile')
+      const profile = options.profile ?? ownProfile
       const headless = surface === 'headless'
       const desktop = await openDesktop({ profile, headless })
       const preloads = { own: preload, tab: preload, web: preload, guest: preload }
@@ -79,6 +81,7 @@ async function openStage(surface: 'headless' | 'screen') {
       for (const runtime of running) await this.stop(runtime)
       await session?.stop()
       site.close()
+      await removeProfile(ownProfile)
       rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
     },
   }
@@ -86,11 +89,11 @@ async function openStage(surface: 'headless' | 'screen') {
 type Stage = Awaited<ReturnType<typeof openStage>>
 
 /** The same stories without a display and on one. */
-export function onEverySurface(tell: (stage: () => Stage) => void) {
+export function onEverySurface(tell: (stage: () => Stage) => void, { isFirstStart = false } = {}) {
   describe.each(['headless', 'screen'] as const)('%s', surface => {
     let stage: Stage
     beforeAll(async () => {
-      stage = await openStage(surface)
+      stage = await openStage(surface, isFirstStart)
     })
     afterAll(() => stage.close())
     tell(() => stage)

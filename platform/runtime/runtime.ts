@@ -7,7 +7,13 @@ import {
   isolatedAppSwitches,
 } from '#runtime/browser/isolatedApp'
 import { servePages } from '#runtime/browser/pageServer'
-import { type BrowserProcess, forgetDebugPort, readDebugPort, startBrowser } from '#runtime/browser/process'
+import {
+  type BrowserProcess,
+  checkFree,
+  forgetDebugPort,
+  readDebugPort,
+  startBrowser,
+} from '#runtime/browser/process'
 import type { Core } from '#runtime/core'
 import { DevTools } from '#runtime/devTools'
 import { Downloads } from '#runtime/downloads'
@@ -30,6 +36,7 @@ import { ShownWindows } from '#runtime/windows'
 /** Starts the browser without any window, and ends when the first can be made. */
 export async function startRuntime(options: StartOptions): Promise<Runtime> {
   const { profile, headless, debugPort, pages, chromium: program = 'chromium' } = options
+  if (debugPort) await checkFree(debugPort)
   mkdirSync(profile, { recursive: true })
   const server = await servePages(pages, isolatedAppHosts, isolatedAppFiles)
   try {

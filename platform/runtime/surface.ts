@@ -2,7 +2,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { inflate } from '#runtime/bounds'
 import type { Channel, Commands } from '#runtime/browser/connection'
 import { Emitter } from '#runtime/emitter'
-import type { Bounds, NativeWindow, Screens, WindowState } from '#runtime/types'
+import type { Bounds, NativeWindow, Screens, Size, WindowState } from '#runtime/types'
 
 export type SurfaceEvents = {
   bounds: [Bounds]
@@ -30,6 +30,12 @@ const browserStates = {
   maximized: 'maximized',
   fullScreen: 'fullscreen',
 } as const
+/** The size of the whole window for one of its page. */
+export const withEdge = ({ width, height }: Size): Size => ({
+  width: width + 2 * edge,
+  height: height + 2 * edge,
+})
+
 const fills = (state: WindowState) => state === 'maximized' || state === 'fullScreen'
 
 /** The browser's own way to a window, which takes no hidden one and goes from 'minimized' to what was before. */
@@ -143,6 +149,8 @@ class ScreenSurface extends Emitter<SurfaceEvents> implements Surface {
   #state: WindowState = 'normal'
   /** What was asked of it meanwhile: the browser would show it at once. */
   #hidden: { state?: WindowState } | undefined = {}
+  /** Wished for while it was not in its normal state, where alone it can have a place of its own. */
+  #laterPlace: Bounds | undefined
 
   constructor(
     private readonly window: BrowserWindow,
@@ -154,6 +162,8 @@ class ScreenSurface extends Emitter<SurfaceEvents> implements Surface {
       this.#state = state
       this.emit('state', state)
       this.emit('bounds', this.#inner(native.bounds))
+      const place = this.#laterPlace
+      if (state === 'normal' && place) void this.place(place)
     })
     native.on('focus', () => this.emit('focus'))
     native.on('blur', () => this.emit('blur'))
@@ -166,12 +176,14 @@ class ScreenSurface extends Emitter<SurfaceEvents> implements Surface {
   /** Asked of a window that is closing, the display answers with an error; nobody misses the answer then. */
   async #whileThere(run: () => Promise<void>) {
     await run().catch(error => {
-      if (!String(error).includes('Bad window')) throw error
+      if (!/Bad (window|drawable)/.test(String(error))) throw error
     })
   }
 
-  place(bounds: Bounds) {
-    return this.#whileThere(() => this.native.setBounds(inflate(bounds, edge)))
+  async place(bounds: Bounds) {
+    const isNormal = this.#state === 'normal'
+    this.#laterPlace = isNormal ? undefined : bounds
+    if (isNormal) await this.#whileThere(() => this.native.setBounds(inflate(bounds, edge)))
   }
 
   async setState(state: WindowState) {

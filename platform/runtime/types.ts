@@ -733,8 +733,8 @@ export interface DesktopFiles {
  * `Window`. Headless: `next` finds none, and the runtime keeps the states in memory.
  */
 export interface NativeWindows {
-  /** The next window to come on the screen, from now on, whose title holds `mark`. Nothing when none comes. */
-  next(mark: string): Promise<NativeWindow | undefined>
+  /** The next window of the class to come on the screen, from now on. Nothing when none comes. */
+  next(windowClass: string): Promise<NativeWindow | undefined>
 }
 export interface NativeWindow extends Events<{
   bounds: [Bounds]

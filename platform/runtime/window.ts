@@ -4,7 +4,7 @@ import type { EmbeddedPage } from '#runtime/embeddedPage'
 import { Emitter } from '#runtime/emitter'
 import { OwnView, WindowPage } from '#runtime/ownPages'
 import type { BrowserSession } from '#runtime/session'
-import type { Surface } from '#runtime/surface'
+import { type Surface, withEdge } from '#runtime/surface'
 import type {
   Bounds,
   MenuItem,
@@ -186,8 +186,15 @@ export class ShownWindow extends Emitter<WindowEvents> implements Window {
     Object.assign(this.options, changes)
     const { minSize, maxSize, resizable, movable, minimizable, maximizable, closable } = changes
     const { taskbar, alwaysOnTop: level, parent, background } = changes
-    const limits = { minSize, maxSize, resizable, movable, minimizable, maximizable, closable }
-    const told = { ...limits, taskbar, level, parent: (parent as ShownWindow | undefined)?.native }
+    const permissions = { resizable, movable, minimizable, maximizable, closable }
+    const limits = { minSize: minSize && withEdge(minSize), maxSize: maxSize && withEdge(maxSize) }
+    const told = {
+      ...limits,
+      ...permissions,
+      taskbar,
+      level,
+      parent: (parent as ShownWindow | undefined)?.native,
+    }
     const known = Object.entries(told).filter(([, value]) => value !== undefined)
     if (known.length) this.#surface?.native?.change(Object.fromEntries(known))
     if (background) this.page.setBackground(background)

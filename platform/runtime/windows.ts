@@ -1,4 +1,4 @@
-import { appName, openAppWindow } from '#runtime/browser/isolatedApp'
+import { appWindowClass, openAppWindow } from '#runtime/browser/isolatedApp'
 import type { Core } from '#runtime/core'
 import { Emitter } from '#runtime/emitter'
 import { Frames } from '#runtime/frames'
@@ -54,7 +54,7 @@ export class ShownWindows extends Emitter<{ created: [Window]; allClosed: [] }> 
       }
     })
     // On a screen it is hidden as soon as it comes, until its place is right.
-    const native = desktop.nativeWindows.next(appName).then(async found => {
+    const native = desktop.nativeWindows.next(appWindowClass(origin)).then(async found => {
       await found?.hide()
       return found
     })

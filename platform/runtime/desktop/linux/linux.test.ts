@@ -54,21 +54,25 @@ describe('a window of the browser', () => {
 
   beforeAll(async () => {
     const { client, root, atoms } = other
-    const coming = desktop.nativeWindows.next('mark-17')
+    const coming = desktop.nativeWindows.next('crx_one')
     id = client.AllocID()
     client.CreateWindow(id, root, 10, 20, 300, 200)
-    client.ChangeProperty(0, id, atoms._NET_WM_NAME, atoms.UTF8_STRING, 8, Buffer.from('Korvane mark-17'))
+    const setClass = (window: number, names: string) =>
+      client.ChangeProperty(0, window, atoms.WM_CLASS, atoms.STRING, 8, Buffer.from(names))
+    setClass(id, 'crx_one\0Chromium\0')
     // No frame, as the client's windows are.
     client.ChangeProperty(0, id, atoms._MOTIF_WM_HINTS, atoms._MOTIF_WM_HINTS, 32, [2, 0, 0, 0, 0])
     const foreign = client.AllocID()
     client.CreateWindow(foreign, root, 10, 20, 100, 100)
+    // Another client's, with a profile of its own.
+    setClass(foreign, 'crx_other\0Chromium\0')
     client.MapWindow(foreign)
     client.MapWindow(id)
     window = (await coming)!
     client.DestroyWindow(foreign)
   })
 
-  test('is found by its title as soon as it is there', async () => {
+  test('is found by its class as soon as it is there', async () => {
     expect(window.bounds).toMatchObject({ width: 300, height: 200 })
     expect(await isMapped()).toBe(true)
   })

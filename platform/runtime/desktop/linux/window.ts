@@ -45,6 +45,8 @@ export class LinuxWindow
   readonly #states = new Set<StateAtom>()
   readonly #limits: SizeLimits = {}
   readonly #permissions: Permissions = {}
+  /** On a change of limits the window manager puts the window back to where it last knew it. */
+  #limitsWritten: Promise<unknown> = Promise.resolve()
   /** The size in pixels of a window that may not be resized: it is both limits. */
   #fixed: Size | undefined
 
@@ -82,7 +84,7 @@ export class LinuxWindow
         if (event.atom === atoms._NET_WM_STATE || event.atom === atoms.WM_STATE) {
           return void this.#readState().catch(ignore)
         }
-        if (event.atom === atoms.WM_NORMAL_HINTS) return void this.#writeLimits().catch(ignore)
+        if (event.atom === atoms.WM_NORMAL_HINTS) return this.#keepLimits()
         if (event.atom === atoms._MOTIF_WM_HINTS) return void this.#writePermissions().catch(ignore)
     }
   }
@@ -214,8 +216,9 @@ export class LinuxWindow
     }
     if (this.#fixed) {
       this.#fixed = pixels
-      await this.#writeLimits()
+      this.#keepLimits()
     }
+    await this.#limitsWritten
     await x.ask<void>(done => x.client.ConfigureWindow(id, pixels, done))
     let found = bounds
     await this.#until(async () => {
@@ -240,7 +243,7 @@ export class LinuxWindow
     if (options.minSize !== undefined) this.#limits.min = options.minSize
     if (options.maxSize !== undefined) this.#limits.max = options.maxSize
     if (options.minSize !== undefined || options.maxSize !== undefined || resizable !== undefined) {
-      void this.#writeLimits().catch(() => {})
+      this.#keepLimits()
     }
     if (title !== undefined) {
       client.ChangeProperty(0, id, atoms._NET_WM_NAME, atoms.UTF8_STRING, 8, Buffer.from(title))
@@ -298,6 +301,10 @@ export class LinuxWindow
   #toPixels({ width, height }: Size): Size {
     const { scale } = this.x
     return { width: Math.round(width * scale), height: Math.round(height * scale) }
+  }
+
+  #keepLimits() {
+    this.#limitsWritten = this.#writeLimits().catch(() => {})
   }
 
   async #writeLimits() {

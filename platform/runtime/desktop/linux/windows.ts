@@ -7,7 +7,7 @@ import type { NativeWindows } from '#runtime/types'
 /** How long the browser may take to bring up a window. */
 const patience = 5000
 
-/** Finds the browser's windows when they come up, by their title: all that tells them from others. */
+/** Finds the browser's windows when they come up. */
 export function createWindows(x: XServer): NativeWindows {
   const searches = new Set<number[]>()
   x.select(x.root, 'SubstructureNotify')
@@ -16,20 +16,18 @@ export function createWindows(x: XServer): NativeWindows {
       searches.forEach(made => made.push(event.wid))
   })
 
-  const titleOf = async (window: number) => {
-    const title = await x.property(window, '_NET_WM_NAME')
-    return (title.length ? title : await x.property(window, 'WM_NAME')).toString()
-  }
+  /** Two names, each ended by a zero: the window's own, and that of its program. */
+  const classOf = async (window: number) => (await x.property(window, 'WM_CLASS')).toString().split('\0')[0]
 
   return {
-    async next(mark) {
+    async next(windowClass) {
       const made: number[] = []
       searches.add(made)
       try {
         for (const limit = Date.now() + patience; Date.now() < limit; await sleep(2)) {
           for (const id of made) {
             // One that is gone again was none of the client's.
-            if (!(await titleOf(id).catch(() => '')).includes(mark)) continue
+            if ((await classOf(id).catch(() => '')) !== windowClass) continue
             const window = await LinuxWindow.open(x, id)
             while (!(await window.isMapped())) await sleep(2)
             return window

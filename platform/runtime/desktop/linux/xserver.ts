@@ -47,6 +47,7 @@ type AtomName =
   | 'CARDINAL'
   | 'STRING'
   | 'WINDOW'
+  | 'WM_CLASS'
   | 'WM_HINTS'
   | 'WM_NAME'
   | 'WM_NORMAL_HINTS'
