@@ -51,15 +51,15 @@ export class BrowserWindow {
   }
 
   /**
-   * The way to another state may lead over one or two others: from full screen only the normal one is allowed,
-   * and restored from 'minimized' a window is what it was before.
+   * The way to another state may lead over one or two others: from full screen and from 'minimized' only the normal
+   * one is allowed, and restored from 'minimized' a window is what it was before.
    */
   async setState(state: WindowState) {
     const wanted = browserStates[state]
     let now = await this.#state()
     for (let step = 0; now !== wanted && step < 5; step++) {
       const before = now
-      await this.#set({ windowState: now === 'fullscreen' ? 'normal' : wanted })
+      await this.#set({ windowState: now === 'fullscreen' || now === 'minimized' ? 'normal' : wanted })
       for (let look = 0; now === before && look < 50; look++) {
         if (look) await sleep(10)
         now = await this.#state()
