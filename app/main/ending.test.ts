@@ -21,7 +21,7 @@ function start(closeAll = async () => void steps.push('files')) {
     bus: { isSubscribed: () => isListening, emit: (event: string) => void steps.push(event) },
     browserGone: new Promise(() => {}),
     closeAll,
-    relaunch: () => void steps.push('relaunch'),
+    relaunch: (words: string[]) => void steps.push(['relaunch', ...words].join(' ')),
     exit: (code: number) => void steps.push(`exit ${code}`),
   } as unknown as Parameters<typeof createEnding>[0])
   ending.before('damaged', () => {
@@ -55,14 +55,27 @@ it('lets the main page sign out and close the windows, and waits five seconds at
   await quitting
   expect(steps.slice(2)).toEqual(['windows', 'files', 'exit 0'])
 
-  steps = []
   open = 1
-  const hanging = start().quit()
+  const silent = start().quit()
+  await vi.advanceTimersByTimeAsync(4000)
+  await silent
+  expect(steps.slice(-3)).toEqual(['app-before-quit', 'files', 'exit 0'])
+
+  steps = []
+  const hanging = start(() => new Promise(() => {})).quit()
   await vi.advanceTimersByTimeAsync(4999)
   expect(steps).not.toContain('exit 0')
   await vi.advanceTimersByTimeAsync(1)
   await hanging
   expect(steps.at(-1)).toBe('exit 0')
+})
+
+it('begins anew for a start that came while it was ending', async () => {
+  const ending = start()
+  const quitting = ending.quit()
+  ending.comeBack('zeq://chat/1')
+  await quitting
+  expect(steps.slice(-2)).toEqual(['relaunch zeq://chat/1', 'exit 0'])
 })
 
 it('starts one new client for several requests', async () => {

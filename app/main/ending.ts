@@ -2,6 +2,8 @@ import { type Logger, type Shell } from '#main/types'
 
 /** However long the steps take, the client is gone by then. */
 const patience = 5000
+/** A page that hangs leaves the rest of it for what is still to be written. */
+const pagePatience = 4000
 const relaunchPause = 200
 
 const sleep = (time: number) => new Promise<void>(done => setTimeout(done, time))
@@ -15,7 +17,8 @@ interface Parts {
   bus: Shell['bus']
   /** After the windows are closed; what is still written has to be whole. */
   closeAll(): Promise<unknown>
-  relaunch(): void
+  /** With these words after the client's own. */
+  relaunch(words: readonly string[]): void
   exit(code: number): void
 }
 
@@ -25,6 +28,8 @@ export function createEnding(parts: Parts) {
   const steps: { name: string; run: () => unknown }[] = []
   let hasBegun = false
   let isRelaunching = false
+  let comesBack = false
+  const links: string[] = []
 
   async function attempt(name: string, run: () => unknown) {
     try {
@@ -43,7 +48,7 @@ export function createEnding(parts: Parts) {
     if (asksPage && main && bus.isSubscribed(main.id, 'app-before-quit')) {
       bus.emit('app-before-quit', undefined)
     } else windowManager.destroyAll()
-    await Promise.race([closed, parts.browserGone])
+    await Promise.race([closed, parts.browserGone, sleep(pagePatience)])
   }
 
   async function end(asksPage: boolean) {
@@ -53,6 +58,11 @@ export function createEnding(parts: Parts) {
   }
 
   return {
+    /** Somebody started the client while it was ending: it begins anew afterwards. */
+    comeBack(link?: string) {
+      comesBack = true
+      if (link) links.push(link)
+    },
     /** Added steps run first, in the order of adding. */
     before: (name: string, run: () => unknown) => void steps.push({ name, run }),
     get hasBegun() {
@@ -62,6 +72,7 @@ export function createEnding(parts: Parts) {
       if (hasBegun || isRelaunching) return
       hasBegun = true
       await Promise.race([end(true), sleep(patience)])
+      if (comesBack) parts.relaunch(links)
       parts.exit(code)
     },
     async quitAndRelaunch() {
@@ -72,7 +83,7 @@ export function createEnding(parts: Parts) {
       if (hasBegun) return
       hasBegun = true
       await Promise.race([end(false), sleep(patience)])
-      parts.relaunch()
+      parts.relaunch(links)
       parts.exit(0)
     },
   }

@@ -43,15 +43,26 @@ application.on('openLink', url => void ready.then(running => handleSchemeLink(ru
 application.on('activate', () => void ready.then(running => showMainWindow(running)))
 
 async function callAgain(running: Shell, lastArgument: string | undefined) {
+  if (running.isEnding) return running.comeBack(isSchemeLink(lastArgument ?? '') ? lastArgument : undefined)
   await handleSchemeLink(running, lastArgument)
   await showMainWindow(running)
 }
 
-if (await application.lock(profile, process.argv)) await start()
-else {
-  logger.info('Korvane主窗口已激活，关闭当前实例')
-  await desktop.close()
-  process.exit()
+catchUnhandled(loggers, () => shell?.ctx.statistics)
+try {
+  if (await application.lock(profile, process.argv)) await start()
+  else {
+    logger.info('Korvane主窗口已激活，关闭当前实例')
+    await desktop.close()
+    process.exit()
+  }
+} catch (error) {
+  // Without a window nobody could end it, and it would keep the profile from the next start.
+  if (!shell?.isEnding) {
+    logger.fatal('启动失败', error)
+    process.stderr.write(`${error instanceof Error ? error.message : String(error)}\n`)
+    process.exit(1)
+  }
 }
 
 async function start() {
@@ -91,7 +102,6 @@ async function start() {
     exit: code => process.exit(code),
   })
   shell = made
-  catchUnhandled(loggers, made.ctx.statistics)
   runtime.once('browserGone', how => {
     // At the end of a session the system ends both.
     if (made.isEnding) return
@@ -121,6 +131,7 @@ async function start() {
   await later('scheme', async () => {
     if (!isLinux) await application.registerScheme(schemeOf(made.ctx.pcStage), startCommand)
   })
+  await later('dock', () => isMac && application.bounce())
   await later('crash reports', () =>
     sendCrashReports({
       folder: crashFolder(profile),
@@ -129,7 +140,6 @@ async function start() {
       logger,
     }),
   )
-  await later('dock', () => isMac && application.bounce())
 }
 
 /** What the client can do without for now. */

@@ -117,12 +117,13 @@ export function createShell(parts: Parts): Shell {
       await runtime.stop()
       await runtime.desktop.close()
     },
-    relaunch: () => runtime.desktop.application.launch(parts.startCommand),
+    relaunch: words => runtime.desktop.application.launch([...parts.startCommand, ...words]),
     exit: parts.exit,
   })
   Object.defineProperty(shell, 'isEnding', { get: () => ending.hasBegun })
   shell.quit = code => void ending.quit(code)
   shell.quitAndRelaunch = () => void ending.quitAndRelaunch()
+  shell.comeBack = ending.comeBack
   shell.beforeQuit = ending.before
   shell.beforeQuit('badge', () => runtime.desktop.application.setBadge(0))
   shell.beforeQuit('cast', () =>

@@ -58,6 +58,8 @@ export interface Shell {
   setLang(table: LanguageTable): void
   quit(code?: number): void
   quitAndRelaunch(): void
+  /** For a start that came while the client was on its way out: it begins anew afterwards, with the link. */
+  comeBack(link?: string): void
   /** The client is on its way out: closed windows are not hidden but gone. */
   readonly isEnding: boolean
   /** Done before the windows close, in the order of adding. A step that fails is logged, and the next one runs. */
@@ -238,7 +240,7 @@ export interface ViewManager {
 /** Cookies, downloads and permissions: called for each window and view when it is made. */
 export interface Sessions {
   watchWindow(window: BrelWindow): void
-  watchView(view: BrelView): void
+  watchView(view: Pick<BrelView, 'webContents'>): void
   /** Gives the target the cookies of the source, when its kind wants them. */
   sendCookiesToBrelWindow(source: BrelWindow | undefined, target: BrelWindow): Promise<void>
   sendCookiesToWebContents(source: Page | undefined, target: Page): Promise<void>

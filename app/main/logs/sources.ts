@@ -14,13 +14,16 @@ export function writePageLogs(router: Pick<MessageRouter, 'on'>, loggers: Logger
 }
 
 /** Errors that nobody caught are written and counted; the client goes on. */
-export function catchUnhandled(loggers: Pick<Loggers, 'unhandleLogger'>, statistics: Statistics) {
-  process.on('uncaughtException', error => {
-    statistics.uncaughtErrors++
-    loggers.unhandleLogger.error('uncaughtException', error)
-  })
-  process.on('unhandledRejection', reason => {
-    statistics.unhandledRejections++
-    loggers.unhandleLogger.error('unhandledRejection', reason)
-  })
+export function catchUnhandled(
+  { unhandleLogger }: Pick<Loggers, 'unhandleLogger'>,
+  statistics: () => Statistics | undefined,
+) {
+  const catchAll = (event: string, counter: 'uncaughtErrors' | 'unhandledRejections') =>
+    process.on(event, (reason: unknown) => {
+      const counts = statistics()
+      if (counts) counts[counter]++
+      unhandleLogger.error(event, reason)
+    })
+  catchAll('uncaughtException', 'uncaughtErrors')
+  catchAll('unhandledRejection', 'unhandledRejections')
 }
