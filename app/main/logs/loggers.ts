@@ -12,7 +12,9 @@ const fileNames: Record<keyof Loggers, string> = {
   dbLogger: 'database.log',
 }
 
-const tokenInAddress = /([?&][^=&?#\s"]*token[^=&?#\s"]*=)[^&#\s"\\]+/gi
+/** Also in an address that another one holds, where its signs are written as "%3F", "%26" and "%3D". */
+const tokenInAddress =
+  /((?:[?&#]|%3F|%26|%23)(?:(?!%3D|%26)[^=&?#\s"])*token(?:(?!%3D|%26)[^=&?#\s"])*(?:=|%3D))(?:(?!%26|%23)[^&#\s"\\])+/gi
 
 const digits = (value: number, length = 2) => String(value).padStart(length, '0')
 

@@ -24,12 +24,14 @@ it('writes each record on a line of its own, whatever it holds', () => {
       logger.info('two\nlines', circle, { first: shared, second: shared, call: () => 1 })
       logger.warn({ message: 'record', traceId: 't', extra: { count: 3n } })
       logger.error('open', { url: 'https://a.example/?access_token=abc&x=1#y' })
+      logger.error('https://a.example/?to=https%3A%2F%2Fb.example%3Ftoken%3Dabc%26x%3D1')
     }),
   ).toEqual([
     '[2026-01-02T03:04:05.006] [INFO] {"message":"two\\nlines","extra":[{"name":"a","self":"[Circular]"},' +
       '{"first":{"b":1},"second":{"b":1}}]}',
     '[2026-01-02T03:04:05.006] [WARN] {"message":"record","traceId":"t","extra":{"count":"3"}}',
     '[2026-01-02T03:04:05.006] [ERROR] {"message":"open","extra":{"url":"https://a.example/?access_token=***&x=1#y"}}',
+    '[2026-01-02T03:04:05.006] [ERROR] {"message":"https://a.example/?to=https%3A%2F%2Fb.example%3Ftoken%3D***%26x%3D1"}',
   ])
 })
 
