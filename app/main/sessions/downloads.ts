@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { existsSync } from 'node:fs'
 import { extname, join } from 'node:path'
 import { BrowserType, kindOf } from '#constant/browserKinds'
 import { type DownloadItem, type PageDownload } from '#constant/records'
@@ -14,6 +15,8 @@ export function createDownloads(shell: Parts, redownloads: Redownloads, now: () 
   const { desktop } = shell.runtime
   /** Windows whose last request was for a quiet download. */
   const quiet = new WeakSet<BrelWindow>()
+  /** Places that quiet downloads take when they are complete. */
+  const promised = new Set<string>()
 
   /** Asks the user; closing the dialog ends the download. */
   async function askWhere(download: Download, window: BrelWindow | undefined) {
@@ -63,6 +66,14 @@ export function createDownloads(shell: Parts, redownloads: Redownloads, now: () 
     download.once('done', () => tell('browser.download.done'))
   }
 
+  function saveQuietly(download: Download) {
+    const wanted = join(desktop.application.folder('downloads'), plainFileName(download.name))
+    const path = freePath(wanted, each => promised.has(each) || existsSync(each))
+    promised.add(path)
+    download.once('done', () => promised.delete(path))
+    download.saveTo(path)
+  }
+
   function redownloaded(download: Download) {
     const path = redownloads.consume(download.chain)
     if (path) download.saveTo(path)
@@ -103,8 +114,7 @@ export function createDownloads(shell: Parts, redownloads: Redownloads, now: () 
         place(download, window)
       } else {
         reported(download, window)
-        const downloads = desktop.application.folder('downloads')
-        if (quiet.has(window)) download.saveTo(freePath(join(downloads, plainFileName(download.name))))
+        if (quiet.has(window)) saveQuietly(download)
         else place(download, window)
       }
     },

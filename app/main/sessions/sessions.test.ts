@@ -88,7 +88,11 @@ describe('downloads', () => {
     client.shell.sessions.watchWindow(main)
     const guest = client.addGuest(main.page)
     client.shell.sessions.setQuietDownloads(main, true)
-    const download = await start(guest, { name: '../a.txt' })
+    const [download, twin] = [
+      await start(guest, { name: '../a.txt' }),
+      await start(guest, { name: '../a.txt' }),
+    ]
+    expect(basename(twin.savePath)).toBe('.._a(1).txt')
     download.end('completed')
 
     const downloads = client.shell.runtime.desktop.application.folder('downloads')
