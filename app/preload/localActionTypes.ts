@@ -1,4 +1,5 @@
 import { type NotificationRequest } from '#constant/channels/desktop'
+import { type FileFilter, type RegistryValues } from '#constant/channels/files'
 
 /** A file's status as pages get it. */
 export interface FileStatus {
@@ -47,15 +48,6 @@ export interface GrowlRequest extends NotificationRequest {
   /** The sound plays only when this is false. */
   silent?: boolean
   renotify?: boolean
-}
-
-export interface RegistryValues {
-  values: Record<string, { value: string | number | string[]; type: string }>
-}
-
-interface FileFilter {
-  name: string
-  extensions: string[]
 }
 
 type Ended = (error: Error | null) => void

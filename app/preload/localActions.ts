@@ -31,6 +31,13 @@ export function createLocalActions({ invoke, sendSync, paths, growl, logger }: P
     if (error) logger.error('页面动作执行失败', { error })
   }
 
+  /** A dialog that could not open counts as cancelled. */
+  const chosen = async <Choice>(dialog: Promise<Choice>, cancelled: Choice) => {
+    const { value = cancelled, error } = await outcome(dialog)
+    if (error) logger.error('页面动作执行失败', { error })
+    return { result: value }
+  }
+
   async function makeFolder(record: { path: string }) {
     const { error } = await outcome(invoke('fs-mkdir', record.path, { recursive: true, mode: 0o777 }))
     const made = { state: 'complete', finishTime: Date.now(), percent: 1, folderStatus: 1 }
@@ -96,9 +103,9 @@ export function createLocalActions({ invoke, sendSync, paths, growl, logger }: P
     },
 
     'dialog-showOpenDialog': async ({ callback, ...options }) =>
-      callback({ result: await invoke('dialog-showOpenDialog', options) }),
+      callback(await chosen(invoke('dialog-showOpenDialog', options), { canceled: true, filePaths: [] })),
     'dialog-showSaveDialog': async ({ callback, ...options }) =>
-      callback({ result: await invoke('dialog-showSaveDialog', options) }),
+      callback(await chosen(invoke('dialog-showSaveDialog', options), { filePath: '', dirname: '' })),
     'shell-openItem': data => logged(invoke('shell-openItem', data)),
     'shell-showItemInFolder': data => logged(invoke('shell-showItemInFolder', data)),
     'clipboard-writeText': data => logged(invoke('clipboard-writeText', data)),
