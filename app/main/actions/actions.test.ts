@@ -56,6 +56,9 @@ describe('windows', () => {
       name: 'change',
       args: [{ resizable: true, maximizable: true, fullScreenable: true }],
     })
+    main.native.calls.length = 0
+    await ask(main, 'win-logon')
+    expect(main.native.calls).toEqual([])
   })
 
   it('hear events from pages of other kinds, and are made when that makes sense', async () => {

@@ -12,19 +12,19 @@ async function toEntrySize({ nativeWindow }: BrelWindow) {
 }
 
 /** Closing, and what the main window does when somebody signs in or out. */
-export const logonActions = ({ windowManager, bus }: Shell) =>
+export const logonActions = ({ windowManager }: Shell) =>
   defineActions({
-    'win-close': window => {
-      bus.dropPage(window.webContents.id)
-      window.close()
-    },
+    'win-close': window => window.close(),
     'win-close-all': () => windowManager.destroyAll(),
 
     'win-logon': async () => {
       const main = windowManager.mainWindow
       if (!main) return
-      main.nativeWindow.change({ resizable: true, maximizable: true, fullScreenable: true })
-      await main.nativeWindow.center()
+      // Asked again it stays where the user has put it.
+      if (main.nativeWindow.options.resizable === false) {
+        main.nativeWindow.change({ resizable: true, maximizable: true, fullScreenable: true })
+        await main.nativeWindow.center()
+      }
       await main.rememberBounds(true)
       if (ohos) main.nativeWindow.setContentProtection(false)
     },

@@ -5,7 +5,12 @@ import { type Shell } from '#main/types'
 const megabytes = (bytes: number) => `${Math.round(bytes / 1024 / 1024)} MB`
 
 /** What the shell knows of this run, for the page that shows it. */
-export async function runReport({ ctx, runtime, getAppPath }: Shell): Promise<Record<string, unknown>> {
+export async function runReport({
+  ctx,
+  runtime,
+  getAppPath,
+  startCommand,
+}: Shell): Promise<Record<string, unknown>> {
   const now = Date.now()
   const processes = await runtime.processes()
   const sum = (figure: 'cpu' | 'memory') => processes.reduce((total, each) => total + each[figure], 0)
@@ -26,7 +31,7 @@ export async function runReport({ ctx, runtime, getAppPath }: Shell): Promise<Re
     freemem: freemem(),
     totalmem: totalmem(),
     displays: JSON.stringify(runtime.desktop.screens.all()),
-    argv: process.argv.join(' '),
+    argv: startCommand.join(' '),
     env: Object.entries(process.env).filter(([name]) => name.startsWith('KORVANE_')),
     memoryData: megabytes(process.memoryUsage.rss() + sum('memory')),
     cpuData: `${sum('cpu').toFixed(1)} %`,

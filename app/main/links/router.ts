@@ -3,6 +3,7 @@ import { type CreateOptions, type NativeArguments } from '#constant/records'
 import { isMac, ohos } from '#main/platform'
 import { type BrelWindow, type Configuration, type Shell } from '#main/types'
 import { lastFocused } from '#main/windows/lastFocused'
+import { isWebAddress } from '#main/windows/pageAddress'
 
 const widgetSize = { width: 344, height: 354 }
 const paneWidgetSize = { width: 464, height: 408 }
@@ -20,7 +21,7 @@ const hashOf = (href: string) => (URL.canParse(href) ? new URL(href).hash.slice(
 
 function optionsOf(query: URLSearchParams): CreateOptions {
   const href = query.get('href')
-  const location = href ? (/^https?:/i.test(href) ? { href } : { hash: hashOf(href) }) : undefined
+  const location = href ? (isWebAddress(href) ? { href } : { hash: hashOf(href) }) : undefined
   const showLoading = Number(query.get('showLoading')) as CreateOptions['showLoading']
   return {
     bzid: query.get('bzid') ?? undefined,
@@ -58,7 +59,7 @@ export function createLinkRouter(shell: () => Shell, savedWidgets: () => Configu
       const window = latest ?? (await create(BrowserType.TabBrowserWindow))
       if (latest) await latest.show()
       const url = query.get('url')
-      if (url) window.webContents.send('dataSync.webPageInfo', { url })
+      if (url && isWebAddress(url)) window.webContents.send('dataSync.webPageInfo', { url })
       return window
     },
     '/task-manager': () => create(BrowserType.TaskMangerWindow),

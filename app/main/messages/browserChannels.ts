@@ -37,6 +37,7 @@ export function registerBrowserChannels({
       stop()
       end()
     })
+    window.nativeWindow.once('closed', end)
   })
   router.handle('browser.getWidgetWebContentsId', (_from, kind, bzid) => {
     const window = windowManager.ofKind(kind).find(widget => widget.bzid === bzid && !widget.isDestroyed())
@@ -53,6 +54,11 @@ export function registerBrowserChannels({
     const page = runtime.page(id)
     if (!page) throw new Error(`there is no page ${id}`)
     page.setZoom(Number(zoomFactor) || 1)
+  })
+  router.on('browser.toggleDevTools', (_from, id) => {
+    const page = runtime.page(id)
+    if (page?.devToolsOpen) page.closeDevTools()
+    else page?.openDevTools()
   })
   router.handle('browser.focusView', async (_from, id) => {
     const view = viewManager.fromWebContentsId(id)

@@ -76,6 +76,7 @@ export class FakePage extends Emitter<AnyEvents> {
 
 export class FakeWindow extends Emitter<AnyEvents> {
   readonly calls: Call[] = []
+  readonly options: WindowOptions = {}
   state: WindowState = 'normal'
   visible = true
   focused = false
@@ -88,6 +89,10 @@ export class FakeWindow extends Emitter<AnyEvents> {
   setState = async (state: WindowState) => void (this.state = state)
   setBounds = async (bounds: object) => void Object.assign(this.bounds, bounds)
   setOpacity = (opacity: number) => void (this.opacity = opacity)
+  change = (changes: WindowOptions) => {
+    Object.assign(this.options, changes)
+    this.calls.push({ name: 'change', args: [changes] })
+  }
   popUpMenu = async () => this.chosen
   readonly window = recorder(this, this.calls) as unknown as Window
 }
@@ -100,11 +105,12 @@ export class MadeWindow extends FakeWindow {
   readonly playedViews: FakePage[] = []
   constructor(
     readonly id: number,
-    readonly options: WindowOptions,
+    options: WindowOptions,
     readonly played: FakePage,
     private readonly addPage: (kind: PageKind, partition?: string) => FakePage,
   ) {
     super()
+    Object.assign(this.options, options)
     const { x = 0, y = 0, width = 800, height = 600 } = options
     this.bounds = { x, y, width, height }
     this.visible = options.show !== false

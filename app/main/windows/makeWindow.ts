@@ -2,6 +2,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { BrowserMode, type WindowKind, windowKinds } from '#constant/browserKinds'
 import { type NativeArguments } from '#constant/records'
 import { pageStart } from '#main/pageStart'
+import { isMac } from '#main/platform'
 import { type BrelWindow, type Shell, type WindowKindPart } from '#main/types'
 import { kindOptions, toWindowOptions } from '#main/windows/kindOptions'
 import { isWebAddress } from '#main/windows/pageAddress'
@@ -19,6 +20,7 @@ type Options = BrelWindow['options']
 /** A page that has not told its end by then counts as ready. */
 const loadPatience = 10_000
 const widgetPartition = 'persist:widget'
+const closeKey = isMac ? 'Cmd+W' : 'Ctrl+W'
 
 /** Makes a window of a kind: out of the pool, in its place, with its page loaded. */
 export function createWindowMaker(
@@ -67,8 +69,8 @@ export function createWindowMaker(
       void window.hide()
     })
     if (!part.hasOwnKeys) {
-      page.claimKeys([process.platform === 'darwin' ? 'Cmd+W' : 'Ctrl+W'])
-      page.on('key', () => window.close())
+      page.claimKeys([closeKey])
+      page.on('key', key => key === closeKey && window.close())
     }
     const closeLoading = `browser(${page.id}).closeLoading` as const
     const unhear = shell.router.on(closeLoading, () => page.send(closeLoading))
@@ -89,7 +91,10 @@ export function createWindowMaker(
       kind: 'web',
       data: { versionInfo: pageStart(shell).versionInfo },
     })
+    window.webContents = view
     view.setBounds({ x: 0, y: 0, width, height }, { width: true, height: true })
+    shell.sessions.watchView({ webContents: view })
+    keepAlive(window, logger)
     view.on('domReady', () => void wearTheme(window, shell))
     await shell.sessions.sendCookiesToWebContents(mainWindow()?.webContents, view)
     await view.load(address)

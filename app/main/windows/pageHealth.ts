@@ -17,9 +17,9 @@ export function keepAlive(
 
   webContents.on('crashed', reason => {
     logger.error('页面进程退出', { kind: browserType, reason })
-    const isFirst = now() - crashedAt > crashPause
+    if (now() - crashedAt <= crashPause) return
     crashedAt = now()
-    if (isFirst) webContents.reload()
+    webContents.reload()
   })
 
   webContents.on('failed', (failure: LoadFailure) => {

@@ -30,6 +30,7 @@ interface Parts {
 export function createBoundsMemory({ window, key, modes, configuration, screens, logger }: Parts) {
   let timer: NodeJS.Timeout | undefined
   let listening: (() => void)[] = []
+  let isOn = false
 
   async function write() {
     clearTimeout(timer)
@@ -60,8 +61,10 @@ export function createBoundsMemory({ window, key, modes, configuration, screens,
   return {
     /** Now, and from now on. */
     async begin() {
-      if (!(modes & (BrowserMode.ResetAll | BrowserMode.ResetMaximize)) || listening.length) return
+      if (!(modes & (BrowserMode.ResetAll | BrowserMode.ResetMaximize)) || isOn) return
+      isOn = true
       await restore()
+      if (!isOn) return
       listening = [
         window.on('move', writeLater),
         window.on('resize', writeLater),
@@ -70,6 +73,7 @@ export function createBoundsMemory({ window, key, modes, configuration, screens,
       ]
     },
     end() {
+      isOn = false
       if (!listening.length) return
       listening.forEach(stop => stop())
       listening = []

@@ -2,13 +2,15 @@ import { BrowserMode, BrowserType, kindRecord, type WindowKind } from '#constant
 import { type Bounds } from '#constant/records'
 import { type BoundsMemory } from '#main/windows/rememberedBounds'
 import { type BrelView, type BrelWindow } from '#main/types'
-import { type Window } from '#runtime/types'
+import { type Page, type Window } from '#runtime/types'
 
 /** A window of the client with its kind. */
 export class ShellWindow implements BrelWindow {
   readonly browserType: number
   readonly browserMode: number
   readonly metaData: Record<string, unknown> = {}
+  /** The page that it shows: its own, or a web page that fills it. */
+  webContents: Page
   lastFocusedTime = Date.now()
   onWillDownload: BrelWindow['onWillDownload']
 
@@ -21,15 +23,13 @@ export class ShellWindow implements BrelWindow {
     private readonly focusesWhenShown: boolean,
   ) {
     this.browserType = BrowserType[kind] | BrowserType.BrelWindow
+    this.webContents = nativeWindow.page
     this.browserMode = kindRecord(this.browserType)?.modes ?? 0
     nativeWindow.on('focus', () => (this.lastFocusedTime = Date.now()))
   }
 
   get id() {
     return this.nativeWindow.id
-  }
-  get webContents() {
-    return this.nativeWindow.page
   }
   get bzid() {
     return this.options.bzid

@@ -16,7 +16,7 @@ export const injectTheme = (page: Page, address: string): Promise<void> =>
 /** Gives the window's pages the theme that the user has now, where its kind wears one. */
 export async function wearTheme(window: BrelWindow, { ctx, loggers }: Pick<Shell, 'ctx' | 'loggers'>) {
   if (!(window.browserMode & BrowserMode.ChangeTheme) || !ctx.themeLink) return
-  const pages = [window.webContents, ...window.nativeWindow.views]
+  const pages = [window.nativeWindow.page, ...window.nativeWindow.views]
   try {
     await Promise.all(pages.map(page => injectTheme(page, ctx.themeLink)))
   } catch (err) {

@@ -60,7 +60,7 @@ export function createWindowManager(shell: Shell): WindowManager {
       const { modes } = windowKinds[kind]
       if (!(modes & BrowserMode.Lazy) && options.show !== false) {
         await existing.show()
-        await existing.focus()
+        if (!parts[kind]?.showsWithoutFocus) await existing.focus()
       }
       return existing
     }

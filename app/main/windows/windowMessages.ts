@@ -19,6 +19,7 @@ export function tellPage(window: BrelWindow, bus: EventBus) {
 
   nativeWindow.on('state', (state, before) => {
     if (before === 'minimized') tell('win-restore')()
+    if (state === 'minimized') return
     if (state !== 'maximized' && before !== 'maximized') return
     clearTimeout(maximizing)
     maximizing = setTimeout(tell(state === 'maximized' ? 'win-maximize' : 'win-unmaximize'), settleTime)

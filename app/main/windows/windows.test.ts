@@ -130,20 +130,25 @@ it('tells pages what happens to their windows', async () => {
 })
 
 it('reloads a page that crashed or did not load, but not again and again', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
   const { windowManager } = start()
   await windowManager.create(MessagerWindow)
   const { played: page } = played.made[0]!
   const reloads = () => page.calls.filter(({ name }) => name === 'reload').length
   const failure = { code: -106, description: 'ERR_INTERNET_DISCONNECTED', url: 'x', mainFrame: true }
   page.emit('crashed', 'killed')
+  vi.advanceTimersByTime(50_000)
   page.emit('crashed', 'killed')
   expect(reloads()).toBe(1)
+  vi.advanceTimersByTime(11_000)
+  page.emit('crashed', 'killed')
+  expect(reloads()).toBe(2)
   page.emit('failed', { ...failure, mainFrame: false })
   page.emit('failed', { ...failure, code: -3 })
-  expect(reloads()).toBe(1)
-  page.emit('failed', failure)
-  page.emit('failed', failure)
   expect(reloads()).toBe(2)
+  page.emit('failed', failure)
+  page.emit('failed', failure)
+  expect(reloads()).toBe(3)
   expect(page.calls.at(-1)).toMatchObject({
     name: 'evaluate',
     args: [expect.stringContaining('"errorCode":-106')],
@@ -164,6 +169,8 @@ it('keeps a link until the main page listens, and opens places of the client its
   await windowManager.create(MessagerWindow, {}, { showLoading: LoadingMode.Manual })
   const { played: page } = played.made[0]!
   await subscribe(page, 'app-scheme-url')
+  // A closed main window is only hidden.
+  await played.ipc.invoke(page, 'win-close')
   await handleSchemeLink(shell, 'zeq://chat/2')
   expect(page.sent.at(-1)).toEqual([
     'asynchronous-reply',
@@ -173,6 +180,14 @@ it('keeps a link until the main page listens, and opens places of the client its
 
   await handleSchemeLink(shell, 'zeq://desktop/task-manager')
   expect(windowManager.get(BrowserType.TaskMangerWindow)).toBeTruthy()
+  for (const url of ['file:///etc/passwd', 'https://a.example']) {
+    await handleSchemeLink(shell, `zeq://desktop/browser?url=${encodeURIComponent(url)}`)
+  }
+  const [browser] = windowManager.get(TabBrowserWindow)
+  const { sent } = played.made.find(({ id }) => id === browser?.id)!.played
+  expect(sent.filter(([channel]) => channel === 'dataSync.webPageInfo')).toEqual([
+    ['dataSync.webPageInfo', { url: 'https://a.example' }],
+  ])
   await handleSchemeLink(shell, 'zeq://desktop/widget?href=https%3A%2F%2Fa.example')
   await handleSchemeLink(shell, 'zeq://desktop/widget/pane')
   expect(windowManager.get(WidgetWindow)).toEqual([])
@@ -282,6 +297,11 @@ it('keeps widgets in the theme of the user', async () => {
   const addresses = ['one', 'two', 'two'].map(name => `https://a.example/${name}.css`)
   expect(themesOf(widget.playedViews[0]!)).toEqual(addresses)
   expect(themesOf(main.played)).toEqual([])
+
+  // What is told to the widget is for the page that fills it.
+  expect(await played.ipc.invoke(main.played, 'dataSync.getReceivers', 'dataSync.todolistData')).toEqual([
+    widget.playedViews[0]!.id,
+  ])
 })
 
 it('moves a window with the mouse until the page lets go', async () => {
