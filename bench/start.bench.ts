@@ -1,9 +1,10 @@
 import { spawn } from 'node:child_process'
-import { existsSync, mkdtempSync, readFileSync, readdirSync, rmSync } from 'node:fs'
+import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import puppeteer from 'puppeteer-core'
+import { family } from '../e2e/processes'
 import { report } from './report'
 
 // The client as `npm start` opens it, with its main page and the local service.
@@ -39,13 +40,6 @@ const numberIn = (text: string, name: string) =>
 
 const read = (pid: number, name: string) => readFileSync(`/proc/${pid}/${name}`, 'utf8')
 
-/** The process and all below it. */
-function family(pid: number): number[] {
-  const children = readdirSync(`/proc/${pid}/task`)
-    .flatMap(task => read(pid, `task/${task}/children`).trim().split(' '))
-    .filter(Boolean)
-  return [pid, ...children.flatMap(child => family(Number(child)))]
-}
 const sumOver = (pid: number, figure: (pid: number) => number) =>
   family(pid).reduce((sum, each) => sum + figure(each), 0)
 

@@ -6,6 +6,7 @@ import { type Service, startService } from '#service'
 import { mobileOf } from '#service/company/seed'
 import { startClient } from './client'
 import { loginPage } from './loginPage'
+import { family } from './processes'
 
 let service: Service
 let client: Awaited<ReturnType<typeof startClient>>
@@ -52,10 +53,12 @@ it('brings the whole session to life: the connection, the conversations, the set
   await until('the groups', async () => (await rowsOf('groupInfo')) > 3)
 })
 
+const unreadTotal = () =>
+  page.$eval('.app-summary .menu-badge.count', found => Number(found.textContent)).catch(() => 0)
+const shows = (unread: number) =>
+  until(`${unread} unread messages`, async () => (await unreadTotal()) === unread)
+
 it('tells of a message that comes in the background, and opens its conversation', async () => {
-  const badge = () => page.$eval('.app-summary .menu-badge.count', found => Number(found.textContent))
-  const shows = (unread: number) =>
-    until(`${unread} unread messages`, async () => (await badge().catch(() => 0)) === unread)
   // what waits for him in the sample company
   await shows(6)
   await login.says('李四')
@@ -110,6 +113,23 @@ it('gets a new token when the message service refuses the old one', async () => 
   service.control.kick(1001, 401)
   await connects(1001, 3)
   expect(asked('/imToken')).toBe(tokens + 1)
+})
+
+/** As a sleeping computer does with all of them. */
+const tellClient = (signal: 'SIGSTOP' | 'SIGCONT') =>
+  family(client.process.pid!).forEach(pid => process.kill(pid, signal))
+
+it.each([
+  ['the network comes back', () => page.setOfflineMode(true), () => page.setOfflineMode(false)],
+  ['the computer wakes up', () => tellClient('SIGSTOP'), () => tellClient('SIGCONT')],
+])('has the messages of the meantime when %s', async (_, leave, comeBack) => {
+  const [before, unread] = [connections(1001), await unreadTotal()]
+  await leave()
+  service.control.drop(1001)
+  service.control.message({ from: 2003, to: 1001, content: '在吗' })
+  await comeBack()
+  await connects(1001, before + 1)
+  await shows(unread + 1)
 })
 
 it.each([

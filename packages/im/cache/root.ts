@@ -38,6 +38,8 @@ export class CacheRoot extends PageLink {
   callbacks: CacheOptions = {}
   /** Ends the poll of who is online, while it runs. */
   AutoPresencesTimer?: () => void
+  /** Waits for the first connection. */
+  catchUp?: () => void
 
   private readonly changes: Changes
   private readonly config: CacheConfig

@@ -52,15 +52,24 @@ const loadFavorites = (cache: CacheRoot) =>
 const loadGroups = (cache: CacheRoot) =>
   cache.getGroupManager().initCache({ remoteLoaded: changes => storeGroupChanges(cache, changes) })
 
+/** What was written after the service made its list, and before the connection opened, comes by neither of them. */
+function onceOnline(cache: CacheRoot, catchUp: () => void) {
+  if (cache.chat.isOnline()) catchUp()
+  else cache.catchUp = catchUp
+}
+
 function loadDigests(cache: CacheRoot) {
   const { chat, callbacks: page } = cache
   const digests = cache.getDigestManager()
+  const isLive = chat.isOnline()
   let remoteExistDigestIds: string[] = []
   return digests.initCache({
     todoLoaded: page.onTodoDigestLoaded,
-    remoteLoaded(_changes, ids) {
+    remoteLoaded({ ts }, ids) {
       remoteExistDigestIds = ids
       page.onRemoteDigestLoaded?.()
+      if (!isLive)
+        onceOnline(cache, () => digests.getRemote({ timeStamp: ts, success: page.onRemoteDigestLoaded }))
     },
     urgentLoaded: page.onUrgentLoaded,
     error: err => chat.log(`获取服务器摘要失败${JSON.stringify(err)}`, 0),

@@ -3,22 +3,25 @@ import { CONNECT_STATUS, type IMSessionHooks } from '#im/client'
 import type { CacheRoot } from '../root'
 import { attempt } from './attempt'
 
-/** A connection that opens so soon after the login finds everything being loaded. */
+/** The first connection, when it opens so soon after the login, finds everything being loaded. */
 const FRESH = 5000
 
 /** What the cache does when the user signs in, the connection opens, closes or fails. */
 export function sessionHandlers(cache: CacheRoot): Partial<IMSessionHooks> {
   const { chat, clock, callbacks: page, database } = cache
-  let loginTime: number | undefined
+  let loginTime = 0
+  let isFirstConnection = false
 
   function load() {
     cache.clearTimeout()
+    cache.catchUp = undefined
     cache.initLoadModules()
     attempt(chat, 'Init_load_Assistants', () => cache.initCache())
   }
 
   async function onLogin() {
     const started = (loginTime = clock.now())
+    isFirstConnection = true
     page.onOpenDB?.()
     try {
       await database.message.deleteMessages()
@@ -30,7 +33,11 @@ export function sessionHandlers(cache: CacheRoot): Partial<IMSessionHooks> {
   }
 
   function onOpened() {
-    if (loginTime === undefined || clock.now() - loginTime > FRESH) load()
+    const isLoading = isFirstConnection && clock.now() - loginTime <= FRESH
+    isFirstConnection = false
+    if (!isLoading) load()
+    cache.catchUp?.()
+    cache.catchUp = undefined
     const rosters = cache.getRosterManager()
     if (cache.getConfig().INIT_LOAD_MODULE.ROSTERS) {
       attempt(chat, 'Init_load_Rosters', () =>

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { openDatabase } from '#im/database/testing/openDatabase'
 import { KWIMCache } from '..'
 import type { CacheOptions } from '../pageCallbacks'
 import { createTestCache } from '../testing/testCache'
@@ -30,11 +31,24 @@ test('loads everything once for a login, and again for a later connection', asyn
   start.accept()
   expect([heard, start.loads()]).toEqual([['onOpenDB', 'trim', 'onOpened'], 1])
 
-  await start.pass(3000)
+  await start.pass(1000)
   start.server.link.cut()
   start.chat.connect()
   start.accept()
   expect([heard.length, start.loads()]).toEqual([4, 2])
+})
+
+test('asks for what came between the first list and the first connection', async () => {
+  const { DBManager, close } = openDatabase()
+  const start = createStart({ DBManager })
+  const asked = () => start.askedFor('getRecentDigest')
+  start.signIn()
+  await start.pass()
+  asked()[0]!.success!({ list: [], ts: 77 })
+  expect(asked()).toHaveLength(1)
+  start.accept()
+  expect(asked().map(({ startDate }) => startDate)).toEqual([0, 77])
+  close()
 })
 
 test('loads even when the messages cannot be trimmed, but nothing for a user who has left', async () => {
