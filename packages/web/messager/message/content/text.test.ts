@@ -56,11 +56,15 @@ describe('a click on a link', () => {
     expect(stage.menu()).toEqual(['复制', '加入会议'])
     document.querySelector<HTMLElement>('#contextMenuId button')?.click()
     expect(copied()).toEqual(['123456789'])
+  })
 
-    await draw(stage.message('theirs', { content: 'ftp://a.com/b' }))
-      .get('[data-href]')
-      .trigger('click')
+  it('opens nothing but web pages', async () => {
+    const row = draw(stage.message('theirs', { content: 'ftp://a.com/b' }))
+    await row.get('[data-href]').trigger('click')
     expect(stage.menu()).toEqual(['复制'])
+    await row.get('.bubble').trigger('contextmenu')
+    await vi.waitFor(() => expect(stage.menu()).toContain('转发'))
+    expect(stage.menu()).not.toContain('使用默认浏览器打开')
   })
 })
 

@@ -33,7 +33,8 @@ export function useTextContent(props: MessageContentProps, emit: ContentEmit) {
     menu,
     copy,
     openMenu(event: MouseEvent) {
-      const openUrl = textOf(props.message.data.content).match(URL_PATTERN)?.[0]
+      const links = textOf(props.message.data.content).match(URL_PATTERN) ?? []
+      const openUrl = links.find(link => /^(https?:|www\.)/i.test(link))
       void menu.contextMenu(event, { openUrl })
     },
     openExternal(event: MouseEvent) {
