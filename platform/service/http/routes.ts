@@ -48,6 +48,15 @@ interface Entry {
   route: Route
 }
 
+/** Clients escape the ids that they put into a path. */
+function readSegment(text: string): string {
+  try {
+    return decodeURIComponent(text)
+  } catch {
+    return text
+  }
+}
+
 /** Finds the route of a method and path; fixed paths win over those with `:names`. */
 export function buildRouter(segments: Segment[]) {
   const fixed = new Map<string, Entry>()
@@ -71,7 +80,7 @@ export function buildRouter(segments: Segment[]) {
       const fits = pattern.parts.every((part, index) => {
         const text = given[index] ?? ''
         if (!part.startsWith(':')) return part === text
-        params[part.slice(1)] = text
+        params[part.slice(1)] = readSegment(text)
         return text !== ''
       })
       if (fits) return { ...pattern.entry, params }

@@ -94,9 +94,14 @@ export class Hub {
 
   /** Ends a device for a reason that keeps it from coming back by itself. */
   kick(device: Device, code: number): void {
-    this.send(device, OPCODE.STREAM_ERROR.SEND, { code })
     this.leave(device)
-    device.socket.close()
+    this.end(device, OPCODE.STREAM_ERROR.SEND, { code })
+  }
+
+  /** A last frame, and the link closes behind it, however slow it is. */
+  end(peer: Pick<Device, 'member' | 'socket'>, opcode: number, body: unknown): void {
+    this.send(peer, opcode, body)
+    this.pass(peer.member, 'out', () => peer.socket.close())
   }
 
   kickAll(member: string, code: number): void {

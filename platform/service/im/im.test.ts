@@ -196,6 +196,18 @@ test('a recalled message leaves the history and is pushed to both sides', async 
   reader.close()
 })
 
+test('what went to an assistant over HTTP comes back to no device that sent it, and can be recalled', async () => {
+  const device = await TestDevice.connect(service, 3005)
+  const message = { id: 'r/1', to: 'ipa_8001', type: 'pubaccount', content: '在吗', deviceType: 'pc-v2.8' }
+  expect(await device.rest('POST', 'temp/send/mucPacket', message)).toMatchObject({ id: 'r/1', state: 1 })
+  const peers = 'fromuserid=3005.zeq.drumlet&touserid=ipa_8001.zeq.drumlet'
+  await device.rest('POST', `/revokeservice/personalmessage/r%2F1?${peers}`)
+  expect(await device.next(4432)).toMatchObject({ category: 'revoke', attributes: { packetId: 'r/1' } })
+  // the assistant's answer, and nothing else
+  expect(device.frames).toMatchObject([{ opcode: 4176 }])
+  device.close()
+})
+
 test('a slow link keeps the order of its frames, a silent one is left for a new one', async () => {
   const device = await TestDevice.connect(service, 3004)
   const send = (content: string) => service.control.message({ from: 3006, to: 3004, content })
@@ -214,7 +226,11 @@ test('a slow link keeps the order of its frames, a silent one is left for a new 
   expect(await next.next(4112)).toMatchObject({ sessionVersion: 4 })
   expect([device.frames, device.closed]).toEqual([[], false])
   device.close()
-  next.close()
+
+  service.control.delay(3004, 60)
+  service.control.kick(3004, 4010)
+  expect(await next.next(16640)).toEqual({ code: 4010 })
+  await next.end()
 })
 
 test('files and their thumbnails come back to members alone', async () => {

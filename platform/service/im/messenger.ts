@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { type ChatType } from '#im/client/constants'
+import { withoutTokens } from '#im/client/connection/secrets'
 import { OPCODE } from '#im/client/opcode'
 import { type Database } from 'better-sqlite3'
 import { Refusal } from '../http/reply'
@@ -34,12 +35,6 @@ const opcodes: Record<ChatType, number> = {
   pubaccount: OPCODE.PUBACCOUNT_MESSAGE.SEND,
 }
 
-/** The access token that some messages carry for an assistant is nobody else's business. */
-const withoutToken = (content: string) =>
-  content.includes('vlt_access_token')
-    ? content.replace(/(\\*"vlt_access_token\\*"\s*:\s*\\*")[^"\\]*/g, '$1')
-    : content
-
 const hidden = '{"content":""}'
 
 /** Takes messages in, numbers them and brings them to whoever takes part. */
@@ -73,7 +68,8 @@ export class Messenger {
       return known
     }
     const message = this.database.transaction(() =>
-      this.chats.append(chat, { ...outgoing, id, sender: from, content: withoutToken(outgoing.content) }),
+      // the access token that some messages carry for an assistant is nobody else's business
+      this.chats.append(chat, { ...outgoing, id, sender: from, content: withoutTokens(outgoing.content) }),
     )()
     accepted?.(message)
     this.deliver(chat, message, device)

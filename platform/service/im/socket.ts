@@ -35,8 +35,7 @@ export function serveSockets(
     const member = addresses.id(text(packet.usr))
     const name = text(packet.br) || 'web'
     if (!member || String(sessions.imMember(text(packet.atk))) !== member) {
-      hub.send({ member, socket }, OPCODE.AUTH.SEND, { code: 401 })
-      socket.close()
+      hub.end({ member, socket }, OPCODE.AUTH.SEND, { code: 401 })
       return
     }
     for (const other of hub.of(member)) if (other.name === name) hub.kick(other, 409)

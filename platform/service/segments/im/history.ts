@@ -64,6 +64,7 @@ export const historyRoutes: Routes = {
         reader,
         Number(entry.startVersion) || 0,
         Number(entry.endVersion ?? -1),
+        { limit: 1000 },
       ),
     ),
   'POST /:me/msghistory/batch/chat/today': call =>

@@ -9,27 +9,37 @@ import { readerOf } from './guard'
 
 const idIn = (call: Call, name: string) => call.backend.messenger.addresses.id(call.text(name))
 
-function revokeIn(type: ChatType, peer: string) {
+/** Requests about messages to accounts come by the paths of the other kinds. */
+const typeAt = (call: Call, peer: string, otherwise: ChatType): ChatType =>
+  call.backend.accounts.get(peer) ? 'pubaccount' : otherwise
+
+function revokeIn(type: ChatType, peerField: string) {
   return (call: Call) => {
     const { messenger, now } = call.backend
     const revoker = readerOf(call)
-    revoke(messenger, messenger.chats.open(type, idIn(call, peer), revoker), call.text('id'), revoker, now())
+    const peer = idIn(call, peerField)
+    const chat = messenger.chats.open(typeAt(call, peer, type), peer, revoker)
+    revoke(messenger, chat, call.text('id'), revoker, now())
     return { id: call.text('id') }
   }
 }
 
-/** Sends a message again that got no answer over the connection. */
+/** Sends a message again that got no answer over the connection. The device that asks knows it already. */
 function resend(type: ChatType) {
   return (call: Call) => {
     const { messenger } = call.backend
-    const message = messenger.post({
+    const from = readerOf(call)
+    const to = idIn(call, 'to')
+    const outgoing = {
       id: call.text('id'),
-      from: readerOf(call),
-      to: idIn(call, 'to'),
-      type,
+      from,
+      to,
+      type: typeAt(call, to, type),
       contentType: Number(call.text('contentType')) || 2,
       content: call.text('content'),
-    })
+    }
+    const device = messenger.hub.of(from).find(({ name }) => name === call.text('deviceType'))
+    const message = messenger.post(outgoing, device)
     return { id: message.id, state: 1, sessionVersion: message.version, dateline: message.ts }
   }
 }
