@@ -86,7 +86,7 @@ test.each([
   expect(told).toEqual(calls)
   server.link.cut()
   chat.onVltValid()
-  events.dispatchEvent(new Event('online'))
+  for (const event of ['offline', 'online']) events.dispatchEvent(new Event(event))
   clock.advance(60_000)
   expect(chat.getConnectStatus()).toBe(status)
   expect(server.links).toHaveLength(1)

@@ -363,9 +363,9 @@ export class KWIMManager implements KWIMChat, ConnectionOwner {
     this.stopReconnecting = undefined
   }
 
-  /** The network or the page is gone. */
+  /** The network or the page is gone. Whom the server has sent away does not come back with the network. */
   private leave(tellCaller?: () => void): void {
-    if (this.connectStatus !== CONNECT_STATUS.INIT) this.disConnect()
+    if (!final.includes(this.connectStatus)) this.disConnect()
     tellCaller?.()
   }
 

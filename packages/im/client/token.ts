@@ -32,7 +32,7 @@ export class TokenKeeper {
   /** The current token; a new one that is asked for now arrives later. */
   get(): string {
     const now = this.outside.clock.now()
-    if (now - this.lastCheck >= CHECK_PAUSE) {
+    if (Math.abs(now - this.lastCheck) >= CHECK_PAUSE) {
       this.lastCheck = now
       this.askForRenewal(now)
     }

@@ -57,10 +57,14 @@ describe('login', () => {
     expect(chat.getUserFullJID()).toBe('1001.zeq.drumlet@im.test/pc-v2.8-2')
   })
 
-  test('that the server never answers ends, and another one is tried', () => {
+  test.each([
+    ['never answers', undefined],
+    ['answers with half a reply', { code: 200 }],
+  ])('that the server %s ends, and another one is tried', (_, reply) => {
     const { chat, server, clock } = createTestClient({ onLine: (_, proceed) => proceed() })
     chat.login({ username: '1001', token: 'im-token' })
     server.link.open()
+    if (reply) server.link.deliver(OPCODE.AUTH.RECV, reply)
     clock.advance(19_999)
     expect(server.links).toHaveLength(1)
     clock.advance(501)

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { FakeClock } from '#common/testing/fakeClock'
 import { JumpPacket } from '../frame'
 import { OPCODE } from '../opcode'
 import { createTestClient } from '../testing/testClient'
@@ -25,6 +26,17 @@ test('a quiet link is pinged 10 s after the last sign of life', () => {
   clock.advance(1)
   expect(server.link.takeSent()).toEqual([PING])
   expect(chat.isOnline()).toBe(true)
+})
+
+test('a clock that is set back does not put the ping off', () => {
+  const time = new FakeClock()
+  let shift = 0
+  const clock = { now: () => time.now() - shift, after: time.after.bind(time) }
+  const { login, server } = createTestClient({}, { given: { clock } })
+  login()
+  shift = 8 * 3_600_000
+  time.advance(10_000)
+  expect(server.link.takeSent()).toEqual([PING])
 })
 
 test('replies that a callback takes are no sign of life, and neither is what the client sends', () => {

@@ -63,7 +63,9 @@ export class KWIMConnectDaemon {
     if (!this.isOnline) return this.stopPing()
     if (this.sending) return
     this.stopPing()
-    const wait = this.lastPongTime + this.outside.pace.INTERVAL - this.outside.clock.now()
+    // the system's clock may have been set back meanwhile
+    const quiet = Math.abs(this.outside.clock.now() - this.lastPongTime)
+    const wait = this.outside.pace.INTERVAL - quiet
     if (wait > 0) {
       this.cancelPing = this.outside.clock.after(wait, () => this.ping())
       return

@@ -189,10 +189,10 @@ export class JSJaCWebSocketConnection {
   }
 
   private accept(reply: unknown): void {
-    this.stopWaiting()
     this.events.fire('packet_in', reply)
     this.events.fire(OPCODE.AUTH.KEY, reply)
     this.accepted = true
+    this.stopWaiting()
     this.events.fire('onconnect')
   }
 

@@ -52,12 +52,11 @@ export function groupList(chat: KWIMChat, { idOf, addressOf, normalizeGroup }: G
   }
 
   function read(answer: WireGroupList): GroupList {
-    const { roomItems = [], roomNames = [], leftRooms = [] } = answer
     return {
       ...answer,
-      roomItems: roomItems.map(normalizeGroup),
-      roomNames: roomNames.map(idOf),
-      leftRooms: leftRooms.map(idOf),
+      roomItems: (answer.roomItems ?? []).map(normalizeGroup),
+      roomNames: (answer.roomNames ?? []).map(idOf),
+      leftRooms: (answer.leftRooms ?? []).map(idOf),
     }
   }
 

@@ -91,7 +91,7 @@ describe('the list of groups', () => {
       superFlag: 1,
     }
     client.service.answer = () => ({
-      body: { completed: true, roomItems: [room], roomNames: [address('g1')], ts: 5 },
+      body: { completed: true, roomItems: [room], roomNames: [address('g1')], leftRooms: null, ts: 5 },
     })
     const [, list] = await client.call('getChatGroups', { startDate: -1 })
     expect(client.takeRequests()).toEqual(['POST ~/room/items/batch?token {"first":true}'])

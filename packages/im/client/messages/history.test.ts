@@ -120,7 +120,11 @@ test('what the user wrote to an assistant counts as sent', async () => {
 
 test('several conversations come at once, plain texts among them', async () => {
   const list = [{ chatId: person, type: 'chat' }]
-  const reply = { [person]: [item(2, { content: '明天 12 点' }), item(1)], [group]: [item(5)] }
+  const reply = {
+    [person]: [item(2, { content: '明天 12 点' }), item(1)],
+    [group]: [item(5)],
+    [assistant]: null,
+  }
   const [result] = await ask('getRemoteMsgByBatch', { list, readedVersions: { [person]: 1 } }, reply)
   expect(result).toMatchObject({
     2003: [
@@ -128,6 +132,7 @@ test('several conversations come at once, plain texts among them', async () => {
       { id: 'm2', read: 0, matchText: '明天 12 点' },
     ],
     g1: [{ id: 'm5', type: '', oppositeId: 'g1', read: 0 }],
+    ipa_7: [],
   })
   expect(insertMessage).toHaveBeenCalledTimes(2)
 })

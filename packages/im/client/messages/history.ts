@@ -55,7 +55,7 @@ interface ChangesQuery {
   error?: (reason?: unknown) => void
 }
 
-type Items = Record<string, WireMessage[]>
+type Items = Record<string, WireMessage[] | null>
 
 const contentTypes: (number | undefined)[] = Object.values(MESSAGE_CONTENT_TYPE)
 
@@ -70,6 +70,10 @@ function recordOf<Reply>(reply: Reply): Reply {
   if (!isRecord(reply)) throw new Error('返回内容异常')
   return reply
 }
+
+/** Messages by the addresses of their conversations. */
+const conversationsIn = (reply: Items) =>
+  Object.entries(recordOf(reply)).map(([address, items]) => [address, items ?? []] as const)
 
 /** The versions whose read figures belong to a page of history. */
 function figuresWindow(
@@ -126,10 +130,8 @@ export function messageHistory(chat: KWIMChat, { parseMessageBody, loadReadFigur
   /** Several conversations in one request. The result has their rows by id, the oldest first. */
   const batch = (kind: 'unread' | 'today') =>
     operation(async ({ list, readedVersions = {} }: BatchQuery) => {
-      const reply = recordOf(
-        await http.post<Items>(own`msghistory/batch/chat/${kind}`, { list }, withToken()),
-      )
-      const conversations = Object.entries(reply).map(([address, items]) => {
+      const reply = await http.post<Items>(own`msghistory/batch/chat/${kind}`, { list }, withToken())
+      const conversations = conversationsIn(reply).map(([address, items]) => {
         const id = jidUtil.getID(address) ?? ''
         const type = jidUtil.getChatTypeByJid(address)
         const storedType = list.find(({ chatId }) => chatId === address)?.type ?? ''
@@ -142,11 +144,11 @@ export function messageHistory(chat: KWIMChat, { parseMessageBody, loadReadFigur
 
   async function loadChanges({ list, type }: ChangesQuery) {
     const query = { params: { userid: chat.getUserID() } }
-    const reply = recordOf(await http.post<Items>(im`msghistory/query/packetId`, { list }, query))
+    const reply = await http.post<Items>(im`msghistory/query/packetId`, { list }, query)
     const messages: ChangedMessages = {}
     const versions: Record<string, number> = {}
     const read = new Set(list.filter(({ unread }) => unread === 0).map(({ chatId }) => chatId))
-    for (const [address, items] of Object.entries(reply)) {
+    for (const [address, items] of conversationsIn(reply)) {
       const conversation = { id: jidUtil.getID(address) ?? '', type: jidUtil.getChatTypeByJid(address) }
       const taken = take(items, conversation, () => true)
       messages[address] = taken.messages.map(message => message && { ...message, read: 1 })

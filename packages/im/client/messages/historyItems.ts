@@ -38,7 +38,7 @@ export function historyItems(chat: KWIMChat, parseMessageBody: ParseMessageBody)
   /** Whether the messages are stored now. */
   async function save(rows: MessageRow[], messages: ParsedMessage[], write: typeof insertMessage) {
     try {
-      await write(rows, completionsOf(messages))
+      if (rows.length) await write(rows, completionsOf(messages))
       return true
     } catch (err) {
       logger.error({ message: '保存消息失败', extra: { err } })

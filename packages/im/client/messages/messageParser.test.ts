@@ -64,6 +64,7 @@ test.each([
   ['plain text', 2, '你好', '你好'],
   ['a typed number', 2, '0', '0'],
   ['a typed list', 2, '[1]', '[1]'],
+  ['a typed record', 2, '{"a":1}', '{"a":1}'],
   ['digits in a body', 2, '{"content":"12"}', '12'],
   ['a text that is JSON', 2, '{"content":"{}"}', '{}'],
   ['a card', 18, '{"content":"{}"}', '{}'],
@@ -114,7 +115,7 @@ test('reads the children of a merged forward, and nothing from an empty message'
     { id: 'c2', contentType: 2, content: '', from: user('2003') },
     { id: 'c3', contentType: 2, content: 'b', from: `${group}/2004.zeq.drumlet` },
   ]
-  const content = JSON.stringify({ content: '2003: 12', title: 't', messages: children })
+  const content = JSON.stringify({ content: '2003: 12', title: 't', messages: [null, ...children] })
   expect(parse({ id: 'm1', from: user('2003'), contentType: 15, content })?.messages).toMatchObject([
     { id: 'c1', from: '2003', data: { content: '12' } },
     { id: 'c3', from: { room: 'g1', roster: '2004' } },

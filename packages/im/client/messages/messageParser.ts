@@ -1,4 +1,4 @@
-import { type Fields, fieldsOf, fromJson, isRecord } from '#common/json'
+import { type Fields, fieldsOf, fromJson, isRecord, recordsOf } from '#common/json'
 import { packetForLog } from '../connection/secrets'
 import { CHAT_TYPE, type ChatType, MESSAGE_CONTENT_TYPE } from '../constants'
 import type {
@@ -14,6 +14,10 @@ import { readExtend } from './extend'
 
 const { TEXT, UNIVERSAL, FILE, IMAGE, MERGEFORWARD } = MESSAGE_CONTENT_TYPE
 
+/** JSON that somebody typed has none of these but by chance. */
+const isBody = (value: unknown) =>
+  isRecord(value) && ['content', 'extend', 'supply'].some(field => field in value)
+
 /**
  * The body of a message. Assistants are written to in plain text, and so are the texts of a merged forward: those stay
  * as they were typed, even if they happen to be JSON, like a number.
@@ -21,7 +25,7 @@ const { TEXT, UNIVERSAL, FILE, IMAGE, MERGEFORWARD } = MESSAGE_CONTENT_TYPE
 function readBody({ content, contentType }: WireMessage): unknown {
   if (typeof content !== 'string') return content
   const body = fromJson(content)
-  if (body === undefined || (contentType === TEXT && !isRecord(body))) return content
+  if (body === undefined || (contentType === TEXT && !isBody(body))) return content
   const inner = fieldsOf(body).content
   const isPlain = contentType === TEXT || contentType === UNIVERSAL || isWhateType(inner, 'Number')
   const record = !isPlain && typeof inner === 'string' ? fromJson(inner) : undefined
@@ -108,7 +112,7 @@ export function messageParser(chat: KWIMChat): ParseMessageBody {
   }
 
   const readChildren = ({ messages }: Fields) =>
-    Array.isArray(messages) ? messages.flatMap(child => parseMessageBody(child as WireMessage) ?? []) : []
+    recordsOf(messages).flatMap(child => parseMessageBody(child) ?? [])
 
   function parseMessageBody(packet: WireMessage, givenType?: ChatType): ParsedMessage | undefined {
     const { mucid, sender, from, contentType, sessionVersion = 0 } = packet

@@ -102,8 +102,8 @@ export function contacts(chat: KWIMChat) {
       if (Array.isArray(options.username)) readPresence(options)
     },
     getFavoriteRosterList: operation(async () => {
-      const { items = [] } = await http.get<{ items?: RosterEntry[] }>(own`favoritedRosters`, withToken())
-      return items.map(item => ({ ...item, id: jidUtil.getID(item.jid) ?? '' }))
+      const { items } = await http.get<{ items?: RosterEntry[] | null }>(own`favoritedRosters`, withToken())
+      return (items ?? []).map(item => ({ ...item, id: jidUtil.getID(item.jid) ?? '' }))
     }),
   }
 }

@@ -22,8 +22,8 @@ export function vCards(chat: KWIMChat) {
 
   async function fetchCards(ids: string[]): Promise<Map<string, VCard>> {
     const body = { userids: ids }
-    const { list = [] } = await http.post<{ list?: VCard[] }>(own`vcard/new`, body, withToken())
-    const cards = list.map(card => ({ ...card, id: jidUtil.getID(card.username) ?? '' }))
+    const { list } = await http.post<{ list?: VCard[] | null }>(own`vcard/new`, body, withToken())
+    const cards = (list ?? []).map(card => ({ ...card, id: jidUtil.getID(card.username) ?? '' }))
     return new Map(cards.map(card => [card.id, card]))
   }
 
