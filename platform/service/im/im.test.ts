@@ -129,6 +129,10 @@ test('a group delivers to its members alone, and its news reach them', async () 
   outsider.send(4144, text('g2', group, '我也去', { type: 'groupchat' }))
   expect(await outsider.next(4098)).toEqual({ id: 'g2', code: 40302 })
   await expect(outsider.rest('GET', `room/info?mucId=${group}`)).rejects.toThrow()
+  const code = (device: TestDevice) =>
+    device.rest('GET', `/qrcode/group?userid=${device.member}&mucid=${group.split('.')[0]}`)
+  expect(await code(member)).toEqual({ mucqr_id: expect.stringMatching(/./) })
+  await expect(code(outsider)).rejects.toThrow()
 
   owner.send(9525, { id: 'k1', member: '2002', to: group })
   expect(await member.next(9013)).toMatchObject({ from: group, to: user(2002) })

@@ -36,4 +36,6 @@ export const ecFile = portal('/sorrel-ec-file', {
     summarySupportedFileType: ['doc', 'docx', 'pdf', 'txt'],
     summaryFileSizeLimit: 20 * megabyte,
   }),
+  /** Nobody sums up files here. */
+  'POST /rest/v3/pc/file/summary/query': () => [],
 })

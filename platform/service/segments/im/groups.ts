@@ -139,6 +139,12 @@ export const groupRoutes: Routes = {
       .map(groupRecords.member)
   },
 
+  /** What a picture holds that leads others to the group. */
+  'GET /qrcode/group': call => {
+    const { gid } = call.backend.groupActions.require(idIn(call, 'mucid'), readerOf(call))
+    return { mucqr_id: String(gid) }
+  },
+
   'POST /:me/room/:id/nickname': nickname,
   'POST /:me/room/:id/owner/nickname': nickname,
   'POST /:me/rooms/:id/administrator/assignment': admins(true),
