@@ -1,14 +1,14 @@
-import { rmSync } from 'node:fs'
 import { loginPage } from '../e2e/loginPage'
-import { newProfile, startClient } from '../e2e/client'
+import { startClient } from '../e2e/client'
 import { startService } from '#service'
 import { mobileOf } from '#service/company/seed'
+import { filledProfile } from './filledProfile'
 import { report } from './report'
 
-// From the start of the client to the frame and the conversations of a member who stays signed in.
+// From the start of the client to the frame and the conversations of a member who stays signed in, and has many.
 
 const service = await startService()
-const profile = newProfile()
+const { profile, remove } = await filledProfile()
 
 async function open() {
   const begin = performance.now()
@@ -23,26 +23,24 @@ const login = loginPage(first.page)
 await login.signIn(mobileOf(1001))
 await login.agree()
 await login.opens('/main/im')
+await first.page.waitForSelector('.KW_IM-digest-item')
 await first.client.stop()
 
-/** The middle one of three starts. */
-async function measure(what: string, isThere: () => unknown) {
-  const times: number[] = []
-  for (let turn = 0; turn < 3; turn++) {
-    const { client, page, took } = await open()
-    await page.waitForFunction(isThere)
-    times.push(took())
-    await client.stop()
-  }
-  report(what, times.toSorted((a, b) => a - b)[1]!, 1000)
+const times: { frame: number; list: number; answer: number }[] = []
+for (let turn = 0; turn < 5; turn++) {
+  const { client, page, took } = await open()
+  await page.waitForSelector('.app-top-nav')
+  const frame = took()
+  const row = await page.waitForSelector('.KW_IM-digest-item')
+  const list = took()
+  await row!.click()
+  await page.waitForSelector('.KW_IM-digest-item.selected')
+  times.push({ frame, list, answer: took() })
+  await client.stop()
 }
-
-await measure('warm start, to the conversations', () =>
-  document.querySelector('.page-container')?.textContent.trim(),
-)
-service.control.addRule({ path: '/*', delay: 20_000, status: 503, times: 10_000 })
-await measure('warm start with a service that does not answer, to the frame', () =>
-  document.querySelector('.app-summary .menu-item'),
-)
+const middle = (name: keyof (typeof times)[0]) => times.map(time => time[name]).toSorted((a, b) => a - b)[2]!
+report('warm start, to the frame', middle('frame'), 1000)
+report('warm start, to the conversations', middle('list'), 1000)
+report('warm start, to the answer of a click on one of them', middle('answer'), 1000)
 await service.stop()
-rmSync(profile, { recursive: true, force: true, maxRetries: 5 })
+remove()

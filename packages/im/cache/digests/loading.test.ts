@@ -103,6 +103,14 @@ describe('the list at a sign-in', () => {
     expect([digests.length, allDigestLoaded.mock.calls]).toEqual([31, [[]]])
   })
 
+  test('has what is pinned on top before the service answers', async () => {
+    await insertDigest(Array.from({ length: 30 }, (_, n) => conversation(String(2000 + n), n + 1)))
+    const stickItems = JSON.stringify({ 2003: { id: '2003', type: 'chat' } })
+    await database.DBManager.manager.saveCache({ keyword: 'stickItems', value: stickItems })
+    await load()
+    expect(digests.getAll().slice(0, 2)).toMatchObject([{ id: '2003' }, { id: '2029' }])
+  })
+
   test('leaves out what the service has removed meanwhile, unless somebody writes there', async () => {
     const ids = Array.from({ length: 23 }, (_, n) => String(2000 + n))
     await insertDigest(ids.map((id, n) => conversation(id, n + 1)))

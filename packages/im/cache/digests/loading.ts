@@ -90,6 +90,12 @@ function showTodos({
   return KWIMCache.getDigestManager().updateCache(todos)
 }
 
+/** So that none of them pushes the others down later. */
+function pinnedFirst(rows: StoredConversation[]): StoredConversation[] {
+  const profiles = KWIMCache.getProfileManager()
+  return rows.toSorted((one, other) => Number(profiles.isStick(other.id)) - Number(profiles.isStick(one.id)))
+}
+
 /** Fills the list: from the stored rows first, then with what has changed since. */
 export function digestLoading(): DigestLoading {
   /** Cancels what waits for an idle moment. */
@@ -132,19 +138,19 @@ export function digestLoading(): DigestLoading {
     const isCurrent = currentSession()
     for (const cancel of waiting) cancel()
     waiting = []
-    let rows: StoredConversation[] = []
-    let timeStamp = 0
-    let urgentVersions = {}
+    let stored: [StoredConversation[], Record<string, number>, number] = [[], {}, 0]
+    const settings = KWIMCache.getProfileManager().readProfileCache()
     try {
-      rows = await readRows()
-      showAlarms()
-      ;[urgentVersions, timeStamp] = await Promise.all([readUrgentVersions(), readTime()])
+      stored = await Promise.all([readRows(), readUrgentVersions(), readTime()])
     } catch (err) {
       logger.warn({ message: '本地摘要读取失败', extra: { err } })
     }
+    await settings
+    const [rows, urgentVersions, timeStamp] = stored
     if (!isCurrent()) return
+    const local = showRows(pinnedFirst(rows), urgentVersions)
     digests.updateCache(notifications)
-    const local = showRows(rows, urgentVersions)
+    showAlarms()
     logger.info({ message: '开始加载远端摘要', extra: { timeStamp } })
     const remote = loadRemote(timeStamp, page)
     getRemoteTodo({ success: page.todoLoaded })

@@ -157,13 +157,14 @@ export class ProfileManager {
     })
   }
 
+  /** What was set when the service was last asked. Its answer is newer. */
   async readProfileCache(): Promise<void> {
     const isCurrent = currentSession()
     const stored = await Promise.all(tableNames.map(read)).catch((err: unknown) => {
       logger.warn({ message: '读取本地置顶、免打扰信息失败', extra: { err } })
       return []
     })
-    if (!isCurrent()) return
+    if (!isCurrent() || this.isLoaded) return
     for (const [position, table] of stored.entries()) {
       const setting = tables[tableNames[position]!]
       for (const conversation of Object.values(table))

@@ -11,6 +11,8 @@ export function loadModules(cache: CacheRoot): void {
 
   const load = (name: string, start: () => unknown) => attempt(chat, name, start)
 
+  // the user waits for these, and the local database answers one question after the other
+  if (wanted.DIGESTS) load('Init_load_Digest', () => loadDigests(cache))
   load('Init_load_Storage', () => checkLocalCache(cache))
   load('Init_load_Spaces', () => cache.getDigestManager().updateSpaceCache())
   if (wanted.FAVORITES) load('Init_load_Favorites', () => loadFavorites(cache))
@@ -40,7 +42,6 @@ export function loadModules(cache: CacheRoot): void {
   if (wanted.PROFILE) {
     load('Init_load_Profile', () => cache.getProfileManager().getProfile({ success: page.onProfileLoaded }))
   }
-  if (wanted.DIGESTS) load('Init_load_Digest', () => loadDigests(cache))
   if (wanted.AUTO_PRESENCES) load('Auto_Presences', () => pollPresences(cache))
   load('Init_load_PubAccounts', () => chat.getBatchInfosWhileOnline())
   load('Init_load_LaterMessages', () => cache.getMessageManager().getLaterMessageIds())
