@@ -85,6 +85,7 @@ describe('the list at a sign-in', () => {
     expect([storedIds(), timeOf()]).toEqual([[{ id: '1002' }], [{ value: '77' }]])
     expect(remoteLoaded.mock.calls[0]![1]).toEqual(['1002'])
     expect(urgentLoaded).toHaveBeenCalledExactlyOnceWith({})
+    for (let moment = 0; moment < 2; moment++) await world.pass(1)
     expect(allDigestLoaded).toHaveBeenCalledExactlyOnceWith()
     expect((await load()).asked().startDate).toBe(77)
   })
@@ -99,7 +100,7 @@ describe('the list at a sign-in', () => {
     ])
     await answer()
     expect(allDigestLoaded).not.toHaveBeenCalled()
-    await world.pass(1)
+    for (let moment = 0; moment < 2; moment++) await world.pass(1)
     expect([digests.length, allDigestLoaded.mock.calls]).toEqual([31, [[]]])
   })
 
@@ -142,7 +143,7 @@ describe('the list at a sign-in', () => {
       conversation('1004', 1),
     ])
     await load()
-    expect([digests.keys(), storedIds().length]).toEqual([['notify_app', '1004'], 3])
+    expect([digests.keys(), storedIds().length]).toEqual([['1004', 'notify_app'], 3])
   })
 
   test('comes from the service alone when the table cannot be read', async () => {

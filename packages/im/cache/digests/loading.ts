@@ -13,10 +13,15 @@ const PORTION = 20
 
 const notifications = { id: 'notify_app', type: 'pubaccount', force: true }
 
-const readRows = () =>
+const readRows = (first: { pinned?: string[]; limit?: number } = {}) =>
   new Promise<StoredConversation[]>(
-    (success, error) => void KWIMCache.database.digest.getDigest({ success, error }),
+    (success, error) => void KWIMCache.database.digest.getDigest({ ...first, success, error }),
   )
+
+function logUnread(err: unknown): StoredConversation[] {
+  logger.warn({ message: '本地摘要读取失败', extra: { err } })
+  return []
+}
 
 /** Only who has alarms has an entry for them. */
 function showAlarms(): void {
@@ -90,29 +95,34 @@ function showTodos({
   return KWIMCache.getDigestManager().updateCache(todos)
 }
 
-/** So that none of them pushes the others down later. */
-function pinnedFirst(rows: StoredConversation[]): StoredConversation[] {
-  const profiles = KWIMCache.getProfileManager()
-  return rows.toSorted((one, other) => Number(profiles.isStick(other.id)) - Number(profiles.isStick(one.id)))
-}
-
 /** Fills the list: from the stored rows first, then with what has changed since. */
 export function digestLoading(): DigestLoading {
   /** Cancels what waits for an idle moment. */
   let waiting: (() => void)[] = []
 
-  /** The newest rows at once, the others when there is time. Done when all are in the list. */
-  async function showRows(rows: StoredConversation[], urgentVersions: Record<string, number>) {
+  /** What the list begins with. All the others would keep the user waiting. */
+  async function showFirst(urgentVersions: Record<string, number>): Promise<Set<string>> {
     const isCurrent = currentSession()
-    const show = async (start: number) => {
-      if (isCurrent()) await showStoredRows(rows.slice(start, start + PORTION), urgentVersions)
-    }
-    const first = show(0)
+    const pinned = KWIMCache.getProfileManager().getStickIds()
+    const rows = await readRows({ pinned, limit: pinned.length + PORTION })
+    if (isCurrent()) await showStoredRows(rows, urgentVersions)
+    return new Set(rows.map(({ id }) => id))
+  }
+
+  const whenIdle = () => new Promise<void>(done => waiting.push(KWIMCache.idle(() => done())))
+
+  /** Little by little, when there is time. Done when all are in the list. */
+  async function showOthers(shown: Set<string>, urgentVersions: Record<string, number>) {
+    const isCurrent = currentSession()
+    // names and photos of the first ones go before
+    await whenIdle()
+    const all = await readRows().catch(logUnread)
+    const rows = all.filter(({ id }) => !shown.has(id))
     const others: Promise<void>[] = []
-    for (let start = PORTION; start < rows.length; start += PORTION) {
-      others.push(new Promise(done => waiting.push(KWIMCache.idle(() => done(show(start))))))
+    for (let start = 0; start < rows.length; start += PORTION) {
+      const portion = rows.slice(start, start + PORTION)
+      others.push(whenIdle().then(() => (isCurrent() ? showStoredRows(portion, urgentVersions) : undefined)))
     }
-    await first
     await Promise.all(others)
     waiting = []
     logger.info({ message: '本地摘要数据处理完毕' })
@@ -138,17 +148,20 @@ export function digestLoading(): DigestLoading {
     const isCurrent = currentSession()
     for (const cancel of waiting) cancel()
     waiting = []
-    let stored: [StoredConversation[], Record<string, number>, number] = [[], {}, 0]
-    const settings = KWIMCache.getProfileManager().readProfileCache()
+    const [urgentVersions, time] = await Promise.all([
+      readUrgentVersions(),
+      readTime(),
+      KWIMCache.getProfileManager().readProfileCache(),
+    ])
+    let [local, timeStamp]: [Promise<void> | undefined, number] = [undefined, 0]
     try {
-      stored = await Promise.all([readRows(), readUrgentVersions(), readTime()])
+      const shown = await showFirst(urgentVersions)
+      if (isCurrent()) local = showOthers(shown, urgentVersions)
+      timeStamp = time
     } catch (err) {
-      logger.warn({ message: '本地摘要读取失败', extra: { err } })
+      logUnread(err)
     }
-    await settings
-    const [rows, urgentVersions, timeStamp] = stored
     if (!isCurrent()) return
-    const local = showRows(pinnedFirst(rows), urgentVersions)
     digests.updateCache(notifications)
     showAlarms()
     logger.info({ message: '开始加载远端摘要', extra: { timeStamp } })

@@ -115,6 +115,10 @@ export class ProfileManager {
     return this.settings.stick.has(id)
   }
 
+  getStickIds(): string[] {
+    return [...this.settings.stick.keys()]
+  }
+
   isGroupAssistant(id: string): boolean {
     return this.settings.groupAssistant.has(id)
   }

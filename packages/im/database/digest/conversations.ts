@@ -2,9 +2,15 @@ import { fieldsOf } from '#common/json'
 import type { RunResult } from '#constant/channels/database'
 import type { DatabaseTools } from '../host'
 import { type Outcome, logged, report } from '../outcome'
+import { bindList } from '../statements'
 import { updateRow } from '../updateRow'
 import { contentText, listOf, rowOf } from '../values'
 import type { ConversationRecord, StoredConversation } from './records'
+
+interface FirstRows {
+  pinned?: readonly string[]
+  limit?: number
+}
 
 export function conversations({ dbClient, manager }: DatabaseTools) {
   return {
@@ -23,16 +29,15 @@ export function conversations({ dbClient, manager }: DatabaseTools) {
       await report(store, { success, error })
     },
 
-    /** The conversations that the list shows, the latest first. */
-    getDigest: (outcome: Outcome<StoredConversation[]>) =>
-      report(
-        () =>
-          dbClient.allOrFail<StoredConversation>(
-            `SELECT * FROM digest WHERE state IS NOT 'remove' AND lastMessage <> '' ORDER BY lastContactTime DESC`,
-          ),
-        outcome,
-        { message: '读取本地数据库失败' },
-      ),
+    /** The conversations that the list shows, the latest first: all of them, or the `pinned` and so many others. */
+    getDigest({ pinned = [], limit = -1, ...outcome }: FirstRows & Outcome<StoredConversation[]>) {
+      const ids = bindList('id', pinned)
+      const sql = `SELECT * FROM digest WHERE state IS NOT 'remove' AND lastMessage <> ''
+        ORDER BY id IN (${ids.sql}) DESC, lastContactTime DESC LIMIT @limit`
+      return report(() => dbClient.allOrFail<StoredConversation>(sql, { ...ids.values, limit }), outcome, {
+        message: '读取本地数据库失败',
+      })
+    },
 
     /** Another last message. */
     async updateDigest({
