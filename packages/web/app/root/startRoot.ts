@@ -11,6 +11,7 @@ import { mergeApiDomains } from '#http/domains'
 import { KWIMCache } from '#im/cache'
 import { type Renderer } from '#preload/bridge'
 import { languageService, useCommonStore, useTenantStore, useUserStore } from '#web/base'
+import { attempt } from '../session/attempt'
 import { useSessionStore } from '../session/sessionStore'
 import { goToMessage } from './goToMessage'
 import { followKeys } from './keys'
@@ -39,7 +40,8 @@ async function clearCacheFolder() {
 }
 
 const quitCurrentApp = (router: Router) => async () => {
-  if (!router.currentRoute.value.path.includes('login')) KWIMCache.logout()
+  const isSignedIn = !router.currentRoute.value.path.includes('login')
+  if (isSignedIn) await attempt('断开消息服务', () => KWIMCache.logout())
   await askShell('win-close-all')
 }
 
@@ -63,9 +65,6 @@ function followShell(renderer: Renderer, router: Router) {
     renderer.unSubscribeEvent('updated', showDownload)
   }
 }
-
-const logged = (step: string, work: Promise<unknown>) =>
-  void work.catch((error: unknown) => logger.error({ message: `${step}失败`, extra: { error } }))
 
 /** Before anything is drawn, whether somebody is signed in or not. */
 export function prepareRoot() {
@@ -92,10 +91,10 @@ export function startRoot(router: Router): () => void {
 
   const { renderer } = globalThis
   if (renderer) {
-    logged('读取启动链接', checkProtocolUrl())
+    void attempt('读取启动链接', () => checkProtocolUrl())
     // the page stands still meanwhile
-    ends.push(whenIdle(() => logged('清理临时文件', clearCacheFolder())))
-    logged('创建托盘', askShell('tray-create', {}))
+    ends.push(whenIdle(() => void attempt('清理临时文件', clearCacheFolder)))
+    void attempt('创建托盘', () => askShell('tray-create', {}))
     ends.push(followShell(renderer, router))
   }
   return () => ends.forEach(end => end())
