@@ -83,15 +83,13 @@ export function memoizeWithTtl<Arguments extends unknown[], Result>(
     } catch (error) {
       if (memory.good) return memory.good.result as Result
       throw error
-    } finally {
-      memory.running = undefined
     }
   }
 
   return async (...values: Arguments): Promise<Result> => {
     const { running, good } = memory
     if (!running && good && clock.now() - good.at < interval) return good.result as Result
-    memory.running ??= run(values)
+    memory.running ??= run(values).finally(() => (memory.running = undefined))
     return memory.running as Promise<Result>
   }
 }

@@ -47,7 +47,12 @@ it('writes dates by pattern and nothing for no time', () => {
   expect(formatTimestamp(time, 'MM/dd')).toBe('2024-03-09 08:07:06')
   expect(formatDateLabel(time)).toBe('2024/3/9 08:07')
   expect(formatShortDateTime(time, at('2025-01-01'))).toBe('2024-03-09 08:07')
-  expect([formatTimestamp(null), formatDayTime(undefined), formatBriefTime('')]).toEqual(['', '', ''])
+  for (const none of [null, undefined, '', 0, '0', 'soon']) {
+    const texts = [formatTimestamp, formatDayTime, formatBriefTime, formatChatTime].map(format =>
+      format(none),
+    )
+    expect(texts).toEqual(['', '', '', ''])
+  }
   expect(nextWholeHourSeconds(time)).toBe(at('2024-03-09T09:00:00').getTime() / 1000)
   expect(nextWholeHourSeconds(at('2024-03-09T23:00:00'))).toBe(at('2024-03-09T23:00:00').getTime() / 1000)
 })

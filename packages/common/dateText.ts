@@ -1,17 +1,22 @@
 import { getLang } from './language'
 
-/** Epoch milliseconds or seconds, also as text, or anything that a Date is made of. */
+/** Epoch milliseconds or seconds, also as text, or anything that a Date is made of. 0 stands for no time. */
 export type Time = number | string | Date | null | undefined
 
 const dayLength = 86_400_000
 const weekDays = ['周日', '周一', '周二', '周三', '周四', '周五', '周六']
 const two = (value: number) => String(value).padStart(2, '0')
 
-function toDate(time: Time): Date | undefined {
-  if (time === null || time === undefined || time === '') return undefined
+function readTime(time: NonNullable<Time>) {
   const number = Number(time)
   if (Number.isNaN(number) || time instanceof Date) return new Date(time)
   return new Date(String(Math.trunc(number)).length === 10 ? number * 1000 : number)
+}
+
+function toDate(time: Time): Date | undefined {
+  if (!time || time === '0') return undefined
+  const date = readTime(time)
+  return Number.isNaN(date.getTime()) ? undefined : date
 }
 
 const fieldsOf = (date: Date) => ({
@@ -37,7 +42,7 @@ export type TimePattern = (typeof patterns)[number]
 /** Any other pattern stands for date and time with seconds. */
 export function formatTimestamp(time: Time, pattern?: TimePattern | (string & {})): string {
   const date = toDate(time)
-  if (!date || Number.isNaN(date.getTime())) return ''
+  if (!date) return ''
   const fields = fieldsOf(date)
   const known = patterns.find(one => one === pattern) ?? 'yyyy-MM-dd HH:mm:ss'
   return known.replace(/yyyy|MM|dd|HH|mm|ss/g, name => fields[name as keyof typeof fields])

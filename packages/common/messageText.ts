@@ -1,22 +1,6 @@
 import { envFlags } from './appConfig'
 import { deploymentSettings } from './deployment'
-
-type Fields = Record<string, unknown>
-
-/** Cards keep their content as a record or as its JSON text. */
-function fieldsOf(value: unknown): Fields {
-  if (typeof value === 'string') {
-    try {
-      return fieldsOf(JSON.parse(value))
-    } catch {
-      return {}
-    }
-  }
-  return typeof value === 'object' && value !== null ? (value as Fields) : {}
-}
-
-const listOf = (value: unknown) => (Array.isArray(value) ? value.map(fieldsOf) : [])
-const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
+import { type Fields, readFields, recordsOf, textOf } from './json'
 
 interface MessageWithExtend {
   content?: unknown
@@ -24,25 +8,25 @@ interface MessageWithExtend {
 }
 
 function cardOf({ extend }: MessageWithExtend) {
-  const { extend_type: type, customData } = fieldsOf(extend)
-  return { type, card: fieldsOf(customData) }
+  const { extend_type: type, customData } = readFields(extend)
+  return { type, card: readFields(customData) }
 }
 
 /** The texts between the pictures of an image-text message; nothing for other messages. */
 export function getImageTextPlainText(message: MessageWithExtend): string | undefined {
   const { type, card } = cardOf(message)
   if (type !== 'imageTextMessage') return undefined
-  return listOf(card.views)
+  return recordsOf(card.views)
     .filter(view => view.type === 'textView')
-    .map(view => textOf(fieldsOf(view.data).text))
+    .map(view => textOf(readFields(view.data).text))
     .join('\n')
 }
 
 /** What each kind of view says in words. */
 const viewTexts: Record<string, (view: Fields) => string[]> = {
-  textView: view => [textOf(fieldsOf(view.data).text)],
-  linkView: view => [textOf(fieldsOf(view.data).showText)],
-  multiLinkView: view => listOf(view.multiData).map(item => textOf(item.showText)),
+  textView: view => [textOf(readFields(view.data).text)],
+  linkView: view => [textOf(readFields(view.data).showText)],
+  multiLinkView: view => recordsOf(view.multiData).map(item => textOf(item.showText)),
 }
 
 /** A message as plain text, to copy it or to quote it in an answer. */
@@ -52,7 +36,7 @@ export function getMessagePlainText(message: MessageWithExtend, mode: 'copy' | '
   if (type !== 'robotMessage' && type !== 'universalMessage') return content
   const chosen = textOf(mode === 'copy' ? card.copyText : card.replyText)
   if (chosen || !Array.isArray(card.contentZone)) return chosen || content
-  return listOf(card.contentZone)
+  return recordsOf(card.contentZone)
     .flatMap(view => viewTexts[textOf(view.type)]?.(view) ?? [])
     .join('\n')
 }

@@ -53,6 +53,17 @@ it('shares a running call and its last good result', async () => {
   expect(await call()).toEqual({ code: 0 })
 })
 
+it('calls again after a function that threw at once', async () => {
+  const fn = vi
+    .fn(() => 1)
+    .mockImplementationOnce(() => {
+      throw new Error('not yet')
+    })
+  const call = memoizeWithTtl(fn)
+  await expect(call()).rejects.toThrow('not yet')
+  expect(await call()).toBe(1)
+})
+
 it.each([
   [{ mode: 1 }, [500, 1000, 1500, 2000]],
   [{ mode: 2, maxRetryInterval: 2000 }, [500, 1500, 3500, 4000, 6000]],

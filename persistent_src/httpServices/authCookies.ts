@@ -1,4 +1,5 @@
 import { appConfig } from '#common/appConfig'
+import { givenFields } from '#common/json'
 import { logger } from '#common/logger'
 import { askShell } from '#common/shell'
 import { parentDomain } from './address'
@@ -15,7 +16,7 @@ export interface CookieReply {
 export async function setAuthCookies(reply: CookieReply, partition?: string, invoke = askShell) {
   if (!reply.hostList) return
   const token = reply.vltAccessTokenVersion || reply.vltAccessToken
-  const values = { ...reply.a00info, ...(token && { vlt_access_token: token }) }
+  const values = givenFields({ ...reply.a00info, ...(token && { vlt_access_token: token }) })
   const hosts = new Set(
     [...reply.hostList, parentDomain(appConfig.dovHost)].map(host => host.replace(/^\.+/, '')),
   )

@@ -5,9 +5,9 @@ const menubar = '/ombra-vortl-portal/navbar/pc/api/v3/pc/menubar'
 
 /** What stands in the navigation, by who put it there. */
 export interface MenuItems {
-  tenant?: NavMenuItem[]
-  personal?: NavMenuItem[]
-  sys?: NavMenuItem[]
+  tenant?: NavMenuItem[] | null
+  personal?: NavMenuItem[] | null
+  sys?: NavMenuItem[] | null
 }
 
 export const navigation = {

@@ -1,14 +1,10 @@
+import { isRecord, numberIn } from '#common/json'
 import { type FailedRequest, ServiceError } from './serviceError'
 
 const successCodes = new Set([0, 200, 100000002])
 const expiryCodes = new Set([100010003, 100010001, 10001])
 
-type Reply = Record<string, unknown>
-
-const isRecord = (value: unknown): value is Reply =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
-
-export const isSuccessCode = (code: unknown) => code !== undefined && successCodes.has(Number(code))
+export const isSuccessCode = (code: unknown) => successCodes.has(numberIn(code) ?? Number.NaN)
 
 /** A proxy or a login page answered in the service's place. */
 export const isMarkup = (body: unknown) => typeof body === 'string' && /^\s*<(!doctype html|html)/i.test(body)

@@ -55,7 +55,7 @@ it('gives the session’s cookies to every host of the service', async () => {
   await set({ vltAccessToken: 'v' })
   expect(shell.calls).toEqual([])
   await set({ hostList: ['.example.com', 'other.cn'], vltAccessToken: 'old', vltAccessTokenVersion: 'v' })
-  await set({ hostList: [], a00info: { a00: 1 } })
+  await set({ hostList: [], a00info: { a00: 1, defaultLocale: null } })
   const cookie = (name: string, value: string, domain: string) => ({
     name,
     value,
@@ -75,7 +75,10 @@ it('names the computer, and keeps the name that it made up', async () => {
   const invoke = fakeShell({
     'get-client-info': () => ({ mac: '', hostname: 'h'.repeat(60), osversion: '12', osname: 'Linux' }),
   }).korvane.invoke
-  const first = await getClientInfo(invoke)
+  // a shell that does not answer leaves nothing behind
+  expect((await getClientInfo(fakeShell().korvane.invoke)).hostname).toBe('')
+  const [first, second] = await Promise.all([getClientInfo(invoke), getClientInfo(invoke)])
+  expect(second).toEqual(first)
   expect(first).toMatchObject({ hostname: 'h'.repeat(50), osversion: '12' })
   expect(first.mac).toMatch(/^[\da-f-]{36}$/)
   expect(await getClientInfo(fakeShell().korvane.invoke)).toEqual(first)

@@ -1,6 +1,6 @@
 import { type LocationQueryRaw, stringifyQuery } from 'vue-router'
+import { isRecord } from '#common/json'
 
-const isRecord = (value: unknown) => typeof value === 'object' && value !== null && !Array.isArray(value)
 const holdsRecords = (value: unknown) => (Array.isArray(value) ? value.some(isRecord) : isRecord(value))
 
 /**

@@ -1,5 +1,7 @@
+import { getLang } from '#common/language'
 import { logger } from '#common/logger'
-import { type ServiceError, isError } from '../serviceError'
+import { httpStatusMessages } from '../failure'
+import { ServiceError, isError } from '../serviceError'
 
 /** How a caller hears of the result. Without an argument, `error` says that a needed field was missing. */
 export interface Callbacks<Result = void, Failure = ServiceError> {
@@ -16,6 +18,16 @@ export function run(callback: () => void) {
   }
 }
 
+/** Without what the caller needs of it, a good reply is a failure as well. */
+function read<Data, Result>(data: Data, resultOf: (data: Data) => Result) {
+  try {
+    return resultOf(data)
+  } catch (error) {
+    logger.error({ message: '接口返回数据异常', extra: { error } })
+    return new ServiceError({ code: 'ERR_REPLY', message: getLang(httpStatusMessages[500]!) })
+  }
+}
+
 /** Hands a reply to one of the callbacks, and ends when that has run. */
 export async function answer<Data, Result>(
   request: Promise<Data | ServiceError>,
@@ -23,7 +35,8 @@ export async function answer<Data, Result>(
   resultOf: (data: Data) => Result,
 ) {
   const reply = await request
-  run(() => (isError(reply) ? error?.(reply) : success?.(resultOf(reply))))
+  const result = isError(reply) ? reply : read(reply, resultOf)
+  run(() => (isError(result) ? error?.(result) : success?.(result)))
 }
 
 /** The reply as it came. */

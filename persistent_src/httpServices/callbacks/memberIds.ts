@@ -1,5 +1,6 @@
 import { call } from '../call'
 import { knownRecords } from '../knownRecords'
+import { filled } from '../requestParts'
 import { isError } from '../serviceError'
 
 /** Member → id of the unified identity. Those that nobody knows are missing. */
@@ -12,11 +13,12 @@ export async function getVltIdsByMemberIds(memberIds: string[]): Promise<Record<
   }
   const unknown = memberIds.filter(id => id && !known[id])
   if (!unknown.length) return known
-  const reply = await call.post<Record<string, string>>(
+  const reply = await call.post<Record<string, string | null>>(
     '/sorrel-ec-base/user/mobile/member/getVltUserIdsByMemberIds',
     { memberIds: unknown },
   )
   if (isError(reply) || !reply) return known
-  keepVltUserIds(reply)
-  return { ...known, ...reply }
+  const found = filled(reply) as Record<string, string>
+  keepVltUserIds(found)
+  return { ...known, ...found }
 }

@@ -79,12 +79,15 @@ describe('addGroupMembers', () => {
     expect(silent).not.toHaveBeenCalled()
   })
 
-  it.each([['<html>login</html>'], [{ code: 5 }], [{ data: {} }]])('takes %o for no success', async body => {
-    const [success, error] = [vi.fn(), vi.fn()]
-    service.say(body)
-    await operations.addGroupMembers({ ...reference, vltUserIdList: ['u7'], success, error })
-    expect([success.mock.calls.length, error.mock.calls.length]).toEqual([0, 1])
-  })
+  it.each([['<html>login</html>'], [{ code: 5 }], [{ data: {} }], [{ code: null, data: {} }]])(
+    'takes %o for no success',
+    async body => {
+      const [success, error] = [vi.fn(), vi.fn()]
+      service.say(body)
+      await operations.addGroupMembers({ ...reference, vltUserIdList: ['u7'], success, error })
+      expect([success.mock.calls.length, error.mock.calls.length]).toEqual([0, 1])
+    },
+  )
 
   it('reports an expired session', async () => {
     const onTokenExpired = vi.fn()
@@ -106,6 +109,14 @@ it('gives failures in the form that their callers read', async () => {
     [],
     [expect.objectContaining({ code: 5, msg: 'too late', responseJSON: { msg: 'too late' } })],
   ])
+})
+
+it('takes an answer without the new group for a failure', async () => {
+  const [success, error] = [vi.fn(), vi.fn()]
+  service.say({ code: 0 })
+  await operations.createGroup({ name: 'Team', success, error })
+  expect(success).not.toHaveBeenCalled()
+  expect(error).toHaveBeenCalledWith(expect.objectContaining({ message: '服务异常(500)' }))
 })
 
 it('goes on when a callback fails', async () => {
@@ -148,6 +159,8 @@ it('asks only for identities that nobody knows yet, and keeps what it learns', a
   })
   const ask = () => operations.getVltIdsByMemberIds(['1', '2', '3'])
   service.say('', 500)
+  expect(await ask()).toEqual({ '1': 'u1' })
+  service.say({ code: 0, data: { '2': null } })
   expect(await ask()).toEqual({ '1': 'u1' })
   service.say({ code: 0, data: { '2': 'u2', '3': 'u3' } })
   expect(

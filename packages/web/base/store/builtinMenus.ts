@@ -1,5 +1,5 @@
 import { ServiceCode } from '#common/constants'
-import { type NavMenu, type NavMenuItem } from '#common/navMenu'
+import { type NavMenu, type NavMenuItem, assignRoutePaths } from '#common/navMenu'
 
 const entry = (name: string, serviceCode: string, icon: string): NavMenuItem => ({
   name,
@@ -10,8 +10,8 @@ const entry = (name: string, serviceCode: string, icon: string): NavMenuItem => 
 })
 
 /** What the navigation shows when the service does not say. */
-export const builtinMenus = (): NavMenu => ({
-  tenantMenuList: [
+export function builtinMenus(): NavMenu {
+  const tenantMenuList = [
     entry('消息', ServiceCode.IM, 'icon-nav-im'),
     entry('应用', ServiceCode.APPLICATION, 'icon-nav-application'),
     entry('通讯录', ServiceCode.CONTACTS, 'icon-nav-contacts'),
@@ -19,13 +19,13 @@ export const builtinMenus = (): NavMenu => ({
     entry('日程', ServiceCode.SCHEDULE, 'icon-nav-schedule'),
     entry('文库', ServiceCode.LIBRARY, 'icon-nav-library'),
     entry('任务清单', ServiceCode.TASK, 'icon-nav-task'),
-  ],
-  personalMenuList: [],
-  sysMenuList: [
-    { name: '收藏', serviceCode: ServiceCode.COLLECTION, order: 0 },
-    { name: '传输列表', serviceCode: ServiceCode.TRANSFER_LIST, order: 0 },
-  ],
-})
+  ]
+  const collection = { name: '收藏', serviceCode: ServiceCode.COLLECTION, order: 0 }
+  assignRoutePaths([...tenantMenuList, collection])
+  // transfers open as a dialog: no route marks their entry
+  const transfers = { name: '传输列表', serviceCode: ServiceCode.TRANSFER_LIST, order: 0 }
+  return { tenantMenuList, personalMenuList: [], sysMenuList: [collection, transfers] }
+}
 
 const systemIcons: Record<string, string> = {
   [ServiceCode.COLLECTION]: 'icon-nav-collection',

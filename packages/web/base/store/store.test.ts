@@ -49,7 +49,11 @@ it('loads the menu, and has one of its own when the service has none', async () 
   const service = await startRecorder(() => ({
     body: {
       code: 0,
-      data: { tenant: [{ serviceCode: 'app1', name: '报表' }], sys: [{ serviceCode: '-6', icon: 'x' }] },
+      data: {
+        tenant: [{ serviceCode: 'app1', name: '报表' }],
+        personal: null,
+        sys: [{ serviceCode: '-6', icon: 'x' }],
+      },
     },
   }))
   connectService(service.url)
@@ -63,6 +67,9 @@ it('loads the menu, and has one of its own when the service has none', async () 
   service.answer = () => ({ status: 500 })
   const { tenantMenuList } = await tenant.redirectNavRoute()
   expect(tenantMenuList[0]).toMatchObject({ name: '消息', routePath: '/main/im' })
-  expect(tenant.navMenu.sysMenuList).toHaveLength(2)
+  expect(tenant.navMenu.sysMenuList.map(({ routePath }) => routePath)).toEqual([
+    '/main/collection',
+    undefined,
+  ])
   await service.stop()
 })

@@ -14,8 +14,13 @@ import { useUserStore } from './user'
 async function loadMenus(): Promise<NavMenu | undefined> {
   const reply = await serviceApi.navigation.getMenuItems()
   if (!reply || isError(reply)) return undefined
-  const { tenant = [], personal = [], sys = [] } = reply
-  return { tenantMenuList: tenant, personalMenuList: personal, sysMenuList: sys.map(asSystemEntry) }
+  const menus: NavMenu = {
+    tenantMenuList: reply.tenant ?? [],
+    personalMenuList: reply.personal ?? [],
+    sysMenuList: (reply.sys ?? []).map(asSystemEntry),
+  }
+  assignRoutePaths(Object.values(menus).flat())
+  return menus
 }
 
 /** What belongs to the tenants of the user's spaces. */
@@ -51,8 +56,6 @@ export const useTenantStore = defineStore('tenant', () => {
     const load = ++newestLoad
     const loaded = await loadMenus()
     const menus = loaded ?? known ?? builtinMenus()
-    const { tenantMenuList, personalMenuList, sysMenuList } = menus
-    assignRoutePaths([...tenantMenuList, ...personalMenuList, ...sysMenuList])
     if (loaded && member) storage.set(key, loaded)
     if (load === newestLoad) updateNavmenu({ navMenu: menus })
     return menus
