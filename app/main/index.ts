@@ -1,3 +1,4 @@
+import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { BrowserType, LoadingMode } from '#constant/browserKinds'
@@ -22,6 +23,8 @@ import { openDesktop } from '#runtime/desktop/openDesktop'
 const installation = findInstallation()
 const { root, version, buildVersion } = installation
 const { profile, headless, debugPort, service, pages } = readStartOptions(root)
+// Messages and log-ins lie there: they are nobody else's.
+mkdirSync(profile, { recursive: true, mode: 0o700 })
 const logPath = join(profile, 'log')
 /** Without the link that this start was to open. */
 const startCommand = [process.execPath, ...process.argv.slice(1).filter(word => !isSchemeLink(word))]

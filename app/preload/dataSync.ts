@@ -25,13 +25,20 @@ export function createDataSync(bridge: Bridge, logger: Pick<PageLogger, 'error'>
   /** One after the other for each kind, so that messages arrive in order also while their window is made. */
   const lastSent = new Map<number, Promise<unknown>>()
 
+  const hand = (handler: Handler, channel: string, data: unknown) => {
+    try {
+      handler(data)
+    } catch (error) {
+      logger.error('事件回调执行失败', { channel, error })
+    }
+  }
   const arrive = (channel: string, data: unknown) => {
     if (!kindRecord(bridge.browserInfo().browserType)?.accepts.includes(channel)) {
       logger.error('synchronizer 不接收该通道的数据', { channel })
       return
     }
     const known = handlers.get(channel)
-    if (known) return known.forEach(handler => handler(data))
+    if (known) return known.forEach(handler => hand(handler, channel, data))
     const list = waiting.get(channel) ?? []
     waiting.set(channel, [...list, data].slice(-mostWaiting))
   }
@@ -89,7 +96,7 @@ export function createDataSync(bridge: Bridge, logger: Pick<PageLogger, 'error'>
       handlers.set(channel, known.add(handler as Handler))
       const early = waiting.get(channel) ?? []
       waiting.delete(channel)
-      early.forEach(data => (handler as Handler)(data))
+      early.forEach(data => hand(handler as Handler, channel, data))
     },
   }
 }

@@ -118,7 +118,10 @@ describe('data between pages', () => {
     const { shell, sync } = setup(BrowserType.ImageWindow | BrowserType.BrelWindow)
     for (let number = 0; number < 60; number++) shell.receive('dataSync.imageData', number)
     const heard: unknown[] = []
-    sync.receive('dataSync.imageData', data => heard.push(data))
+    sync.receive('dataSync.imageData', data => {
+      heard.push(data)
+      if (data === 10) throw new Error('bad')
+    })
     expect(heard).toEqual(Array.from({ length: 50 }, (_, index) => index + 10))
 
     errors.length = 0
