@@ -1,7 +1,7 @@
 import { messageSource, openMessageDatabase } from './messageDatabase'
 
 const conversations = 2000
-const stored = Number(process.env.STORED ?? 500_000)
+const stored = 500_000
 
 /** People talk in the last weeks, the first of them a moment ago. */
 const timeOf = (conversation: number) => Date.now() - 60_000 - conversation * 600_000
