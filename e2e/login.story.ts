@@ -63,7 +63,7 @@ it('tells what is wrong: the password, the account, the service, the network', a
   await page.setOfflineMode(false)
 
   await user.press('忘记密码')
-  const resetPage = `${service.url}/sorrel-ec-base/login/pc/login/toResetPwd`
+  const resetPage = `${service.url}/sorrel-ec-base/login/pc/toResetPwd`
   await until('the page for a new password', async () =>
     (await client.stage.look()).opened.includes(resetPage),
   )

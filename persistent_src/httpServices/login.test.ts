@@ -61,7 +61,7 @@ it('leads to the page for a new password when the old one has become too weak', 
   expect(noticeOf(refusal)?.button?.[0]).toMatchObject({
     isMain: true,
     type: 'link',
-    url: `${service.url}/sorrel-ec-base/login/pc/login/toResetPwd`,
+    url: `${service.url}/sorrel-ec-base/login/pc/toResetPwd`,
   })
   // the service's own words, as long as the password keeps the rules
   service.control.changeMember(3001, { password: samplePassword })

@@ -5,7 +5,7 @@ import { pageLanguage } from './loginFields'
 import { type ExtendErrorMsg } from './loginRecords'
 import { ServiceError, isError } from './serviceError'
 
-export const resetPasswordPage = () => `${appConfig.dovHost}/sorrel-ec-base/login/pc/login/toResetPwd`
+export const resetPasswordPage = () => `${appConfig.dovHost}/sorrel-ec-base/login/pc/toResetPwd`
 
 /** "/…/" as some services write them, or the pattern alone. An unreadable rule holds nobody up. */
 function breaksRule(password: string, rules: string[]) {

@@ -35,7 +35,7 @@ export const loginRoutes: Routes = {
   'GET /mobile-security/privacy/mobile/getClauseByEnable': open(() => []),
   'GET /nluser/pc/getVltPwdRule': openSigned('query and body', () => ({ pswRuleMap: passwordRules })),
 
-  'GET /login/pc/login/toResetPwd': open(() => new Reply(302, '', { Location: '/phone/reset' })),
+  'GET /login/pc/toResetPwd': open(() => new Reply(302, '', { Location: '/phone/reset' })),
 
   'POST /login/pc/login/passwordLogin': openSigned('query and body', call => {
     const { keys, people } = call.backend

@@ -93,7 +93,7 @@ test('a link token and single sign-on sign in once', async () => {
 })
 
 test('a forgotten password is set anew with a code, and ends every session', async () => {
-  const page = await fetch(`${service.url}${login}/toResetPwd`)
+  const page = await fetch(`${service.url}${base}/login/pc/toResetPwd`)
   expect(await page.text()).toContain('重置密码')
   const { accessToken } = service.control.tokens(3005)
   const mobile = mobileOf(3005)
