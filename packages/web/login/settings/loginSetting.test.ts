@@ -120,6 +120,11 @@ it.each<[string, Start, object]>([
     { isSwitchOn: true },
     { key: 'KORVANE_STAGE', value: 'production' },
   ],
+  [
+    'no address that the deployment itself gives',
+    { environment: { KORVANE_DOMAIN: home } },
+    { key: 'KORVANE_DOMAIN', value: '' },
+  ],
 ])('writes %s', async (_, start, entry) => {
   const { save, changes } = await open(start)
   await save()

@@ -68,11 +68,16 @@ export function useLoginSetting() {
     Object.assign(proxyInfo, await askShell('get-net-proxy'))
   }
 
+  /** The deployment's own server needs no entry: the client follows it when it moves. */
+  function serverEntry() {
+    if (serverTab.value === 'env') return { key: 'KORVANE_STAGE', value: currentStage.value }
+    const address = withoutSlash(defaultDomain.value)
+    const isOwn = serverTab.value === 'dataCenter' && address === dataCentres()[0]?.address
+    return { key: 'KORVANE_DOMAIN', value: isOwn ? '' : address }
+  }
+
   async function writeSettings() {
-    const isStage = serverTab.value === 'env'
-    const key = isStage ? 'KORVANE_STAGE' : 'KORVANE_DOMAIN'
-    const value = isStage ? currentStage.value : withoutSlash(defaultDomain.value)
-    const written = await askShell('update-dot-env', [{ key, value }])
+    const written = await askShell('update-dot-env', [serverEntry()])
     if (written.status === 'failed') throw new Error(written.e)
     await askShell('set-net-proxy', { ...proxyInfo })
   }
