@@ -5,6 +5,7 @@ import { deploymentSettings } from '#common/deployment'
 import { type UserInfo } from '#common/userInfo'
 import { connectService, startRecorder } from '#http/testing/recorder'
 import { type Service, startService } from '#service'
+import { useCommonStore } from '#web/base'
 import { startLoginStage } from '../testing/loginStage'
 import AccountForm from './AccountForm.vue'
 
@@ -97,6 +98,28 @@ it('needs a new code when the name changes, and when the code could not be sent'
   await vi.waitFor(() => expect(toast()).toContain('太频繁(9)'))
   await click('获取验证码')
   await vi.waitFor(() => expect(recorder.requests).toHaveLength(4))
+})
+
+it('forgives the blanks that a copied name or code brings along', async () => {
+  const { name, secret, click, submit, submitted } = await open({ showVerificationCode: true })
+  await name().setValue(' 13800001001 ')
+  await click('获取验证码')
+  await vi.waitFor(() => expect(recorder.requests).toHaveLength(2))
+  await flushPromises()
+  await secret().setValue('123456 ')
+  await submit()
+  expect(submitted()).toMatchObject({ username: '13800001001', verifCode: '123456' })
+})
+
+it('offers the countries as soon as the network is there', async () => {
+  const common = useCommonStore()
+  common.update_on_line(false)
+  const answer = recorder.answer
+  recorder.answer = () => ({ status: 502 })
+  const { form } = await open()
+  recorder.answer = answer
+  common.update_on_line(true)
+  await vi.waitFor(() => expect(form.text()).toContain('+65'))
 })
 
 it('asks for nothing but the code of a second factor', async () => {

@@ -6,7 +6,7 @@ import { productConstants } from '#common/product'
 import { isEmail, isPhoneNumber } from '#common/text'
 import { isError, serviceApi } from '#http'
 import { type DoubleType } from '#http/loginRecords'
-import { Toast } from '#web/base'
+import { Toast, useCommonStore } from '#web/base'
 import { failureText } from '../parts/failureText'
 import { useCodeCountdown } from '../parts/useCodeCountdown'
 import { type AccountFormRecord } from '../types'
@@ -120,7 +120,14 @@ export function useAccountForm(
     return serviceApi.login.sendMobileVerifyCode({ username, countryCode, type, doubleToken, doubleType })
   }
 
+  /** Copied names and codes bring blanks along that nobody sees. */
+  function trim() {
+    form.username = form.username.trim()
+    form.verifCode = form.verifCode.trim()
+  }
+
   async function getCode() {
+    trim()
     const problem = nameProblem()
     if (problem) return Toast(lang(problem))
     if (code.isGettingCode.value) return
@@ -140,7 +147,7 @@ export function useAccountForm(
   const secret = computed(() => (form.showVerificationCode ? form.verifCode : form.password))
 
   function submitProblem() {
-    if (!form.username.trim()) return '请填写手机号或邮箱'
+    if (!form.username) return '请填写手机号或邮箱'
     if (!secret.value) return '请填写密码或验证码'
     if (!form.showVerificationCode) return undefined
     if (code.firstGetCode.value) return '请先获取验证码'
@@ -149,12 +156,21 @@ export function useAccountForm(
 
   function submitForm() {
     if (options.loading) return
+    trim()
     const problem = submitProblem()
     if (problem) Toast(lang(problem))
     else emit.submit({ ...form })
   }
 
-  if (options.enableEditUsername) void initCountryCodeList()
+  if (options.enableEditUsername) {
+    void initCountryCodeList()
+    // the client may have been started before the network was there
+    const common = useCommonStore()
+    watch(
+      () => common.onLine,
+      isBack => void (isBack && !countries.value.length && initCountryCodeList()),
+    )
+  }
 
   return {
     form,
