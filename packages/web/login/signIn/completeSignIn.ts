@@ -21,7 +21,12 @@ export const closeLoadingView = () => globalThis.korvane?.context.closeLoadingVi
 async function openAfterSignIn(link: string) {
   const target = await buildSsoUrl({ url: link })
   const url = `${appConfig.vltSsoHost}/cas/logout?service=${encodeURIComponent(target)}`
-  await pageActions.openLink({ url })
+  try {
+    await pageActions.openLink({ url })
+  } catch (error) {
+    // the user is signed in all the same
+    logger.error({ message: '登录后打开链接失败', extra: { error } })
+  }
 }
 
 /**
