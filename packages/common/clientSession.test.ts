@@ -20,12 +20,11 @@ it('brings the saved user back after a restart, with no token readable on the di
   expect(next.user.get()).toEqual({ member_id: '1001', token: 'secret' })
 })
 
-it('reads an unsealed record of an earlier version and seals it with the next write', async () => {
+it('reads an unsealed record of an earlier version and seals it', async () => {
   const { disk, user } = page()
   disk.setItem('ZEQ_USER_INFO', '{"member_id":"1001","token":"secret"}')
   await user.restore()
   expect(user.get()?.token).toBe('secret')
-  await user.set({ ...user.get(), name: '张三' })
   expect(disk.getItem('ZEQ_USER_INFO')).toMatch(/sealed/)
 })
 

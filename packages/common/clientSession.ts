@@ -25,10 +25,10 @@ export class SavedUser {
 
   get = () => this.#record
 
-  /** Reads the record once, before the page draws anything. Earlier versions left it unsealed. */
+  /** Reads the record once, before the page draws anything. What an earlier version left unsealed is sealed now. */
   restore = async () => {
     const stored = this.#storage.get<string | UserInfo>(storageKeys.logonUser)
-    if (typeof stored !== 'string') return void (this.#record = stored)
+    if (typeof stored !== 'string') return stored && this.set(stored)
     try {
       const text = await this.#unseal(stored)
       this.#record = text ? (JSON.parse(text) as UserInfo) : undefined

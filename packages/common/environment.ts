@@ -19,7 +19,8 @@ export function getProcessEnv(name: string): unknown {
 
 export const getVersions = () => ({
   platform: pagePlatform(),
-  version: getProcessEnv('KORVANE_VERSION'),
+  // always a text: 9.10 is not 9.1
+  version: pageEnvironment().KORVANE_VERSION,
   buildVersion: getProcessEnv('KORVANE_BUILD_VERSION'),
   stage: getProcessEnv('KORVANE_STAGE'),
   logLevel: getProcessEnv('KORVANE_LOG_LEVEL'),
