@@ -18,6 +18,7 @@ async function start() {
     pages: folder,
     preloads: { own: join(folder, 'preload.js') },
     desktop: new HeadlessDesktop(profile),
+    icon: join(process.cwd(), 'assets/app_imgs/icon.png'),
   })
   const { page } = await runtime.windows.create({ page: 'index.html' })
   return { runtime, page, took: performance.now() - begin }

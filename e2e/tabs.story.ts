@@ -79,6 +79,7 @@ beforeAll(async () => {
     pages: join(root, 'dist/renderer'),
     preloads: { own: preload('own'), tab: preload('tab') },
     desktop: new HeadlessDesktop(profile),
+    icon: join(root, 'assets/app_imgs/icon.png'),
   })
   window = await runtime.windows.create({ page: 'index.html', data: start })
   connect()

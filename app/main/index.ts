@@ -79,6 +79,7 @@ async function start() {
       debugPort,
       pages,
       desktop,
+      icon: join(root, 'assets/app_imgs/icon.png'),
       preloads: {
         own: preload('own'),
         tab: preload('tab'),

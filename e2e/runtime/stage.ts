@@ -8,7 +8,10 @@ import { afterAll, beforeAll, describe } from 'vitest'
 import { type Page, type Runtime, type StartOptions, startRuntime } from '#runtime'
 import { openDesktop } from '#runtime/desktop/openDesktop'
 import { startSession } from '#runtime/testing/session'
+import { findChromium } from '../../scripts/setup.js'
 import { newProfile, removeProfile } from '../client'
+
+const icon = join(import.meta.dirname, '../../assets/app_imgs/icon.png')
 
 /** Each page notes whether its preload was there before its own code. */
 const document = (body: string) =>
@@ -52,6 +55,14 @@ async function openStage(surface: 'headless' | 'screen', isFirstStart: boolean) 
     preload,
     'globalThis.bridge = runtime; globalThis.told = []; runtime.on("tell", word => told.push(word))',
   )
+  const withFakeDevices = join(folder, 'chromium')
+  writeFileSync(
+    withFakeDevices,
+    `#!/bin/sh\nexec "${findChromium()}" --use-fake-device-for-media-stream "$@"\n`,
+    {
+      mode: 0o755,
+    },
+  )
   const [session, site] = await Promise.all([surface === 'screen' ? startSession() : undefined, openSite()])
   const ownProfile = isFirstStart ? join(folder, 'profile') : newProfile()
   if (session) {
@@ -68,7 +79,16 @@ async function openStage(surface: 'headless' | 'screen', isFirstStart: boolean) 
       const headless = surface === 'headless'
       const desktop = await openDesktop({ profile, headless })
       const preloads = { own: preload, tab: preload, web: preload, guest: preload }
-      const runtime = await startRuntime({ profile, headless, pages: folder, preloads, desktop, ...options })
+      const runtime = await startRuntime({
+        profile,
+        headless,
+        pages: folder,
+        preloads,
+        desktop,
+        icon,
+        chromium: withFakeDevices,
+        ...options,
+      })
       running.add(runtime)
       return runtime
     },

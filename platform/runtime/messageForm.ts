@@ -41,6 +41,14 @@ export const emptyPage = '/empty.html'
 /** The first address of a web view says which one it is. */
 export const guestAddress = (token: string) => `about:blank#${token}`
 
+/** A notice of a page. The icon is a PNG. */
+export interface NoticeContent {
+  title: string
+  body: string
+  silent: boolean
+  icon?: Uint8Array
+}
+
 /** Where a view lies in its window. */
 export interface ViewPlace {
   bounds: { x: number; y: number; width: number; height: number }

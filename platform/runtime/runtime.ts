@@ -1,10 +1,10 @@
 import { mkdirSync } from 'node:fs'
 import {
-  allowFrameless,
   isolatedAppFiles,
   isolatedAppHosts,
   isolatedAppOrigin,
   isolatedAppSwitches,
+  permitOwnPages,
 } from '#runtime/browser/isolatedApp'
 import { servePages } from '#runtime/browser/pageServer'
 import {
@@ -22,6 +22,7 @@ import { Helper } from '#runtime/helper'
 import { createImages } from '#runtime/images'
 import { fileAddress } from '#runtime/localFiles'
 import { Messages } from '#runtime/messages'
+import { takeNotices } from '#runtime/notices'
 import { takeReports } from '#runtime/pageReports'
 import { Preloads } from '#runtime/preload'
 import { Processes } from '#runtime/processes'
@@ -38,7 +39,7 @@ export async function startRuntime(options: StartOptions): Promise<Runtime> {
   const { profile, headless, debugPort, pages, chromium: program = 'chromium' } = options
   if (debugPort) await checkFree(debugPort)
   mkdirSync(profile, { recursive: true })
-  const server = await servePages(pages, isolatedAppHosts, isolatedAppFiles)
+  const server = await servePages(pages, isolatedAppHosts, isolatedAppFiles(options.icon))
   try {
     const origin = await isolatedAppOrigin({ program, profile, headless }, server.port)
     forgetDebugPort(profile)
@@ -97,6 +98,7 @@ async function compose(
   core.webViews = new WebViews(core)
   core.windows = new ShownWindows(core)
   takeReports(core)
+  takeNotices(core)
 
   await watchTargets(browserProcess.connection, target => {
     // The browser may know more of a new page already: a window is a 'page' first, then an 'app'.
@@ -106,7 +108,7 @@ async function compose(
     if ((type === 'page' || type === 'app') && core.windows.take(target)) return
     target.run(() => {})
   })
-  await allowFrameless(browser, origin)
+  await permitOwnPages(browser, origin)
 
   const events = new Emitter<{ browserGone: [BrowserEnd] }>()
   let stops = false

@@ -40,6 +40,8 @@ export interface StartOptions {
   /** Scripts (files) that run before a page's own code; they find `PageRuntime` as the variable `runtime`. */
   preloads: Partial<Record<PageKind, string>>
   desktop: Desktop
+  /** Of the client's windows, where the desktop shows one: a PNG file, 256 pixels wide. */
+  icon: string
   /** Stands in every user agent: 'korvane/8.5.2'. */
   product?: string
   /** Draws without the graphics card. */

@@ -33,7 +33,7 @@ const dispositions: Record<string, OpenRequest['disposition']> = {
 /** Another load came first, or the answer was a download. */
 const aborted = -3
 
-const permissions = ['media', 'geolocation', 'fullscreen', 'pointerLock'] as const
+const permissions = ['media', 'geolocation', 'fullscreen', 'pointerLock', 'clipboard'] as const
 
 /**
  * Web views as the browser tells of them. A new one arrives without a name; its first address holds a token, which
@@ -123,6 +123,7 @@ export class WebViews {
     page.token = token
     const target = this.expect(token, page)
     page.reportTo(from as ShownPage, guestEvents)
+    page.on('closeRequested', () => page.tellHost('close'))
     await page.begin(await target)
     ;(from as ShownPage).emit('guest', page)
     return page.id
@@ -154,7 +155,7 @@ export class WebViews {
   async #mayHave(page: WebPage | undefined, name: string, url: string) {
     // Each download is asked about by itself, with its name and size.
     if (name === 'download') return true
-    const permission = permissions.find(known => known === name) ?? 'other'
+    const permission = permissions.find(known => name.startsWith(known)) ?? 'other'
     return Boolean(page && (await page.session.mayHave({ page, permission, name, url })))
   }
 }

@@ -1,4 +1,4 @@
-import { appWindowClass, openAppWindow } from '#runtime/browser/isolatedApp'
+import { appWindowClass, assertWebViews, openAppWindow } from '#runtime/browser/isolatedApp'
 import type { Core } from '#runtime/core'
 import { Emitter } from '#runtime/emitter'
 import { Frames } from '#runtime/frames'
@@ -16,6 +16,8 @@ export class ShownWindows extends Emitter<{ created: [Window]; allClosed: [] }> 
   #awaited: ((target: Target) => void) | undefined
   #last: Promise<unknown> = Promise.resolve()
   #spare: Promise<ShownWindow> | undefined
+  /** Whether this browser can do all that the client needs. */
+  #checked: Promise<void> | undefined
 
   constructor(private readonly core: Core) {
     super()
@@ -34,6 +36,8 @@ export class ShownWindows extends Emitter<{ created: [Window]; allClosed: [] }> 
     await this.#inTurn(() => this.#open(window))
     this.#keep(window)
     await window.page.ready
+    this.#checked ??= assertWebViews(window.page.heldFrames.channel)
+    await this.#checked
     if (options.show !== false) void window.show()
     return window
   }

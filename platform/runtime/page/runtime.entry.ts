@@ -6,6 +6,7 @@ import { learnPaths } from '#runtime/page/filePaths'
 import { offerFind } from '#runtime/page/find'
 import { askBeforeClosing, stayAtHome } from '#runtime/page/leave'
 import { offerMenus } from '#runtime/page/menu'
+import { replaceNotices } from '#runtime/page/notices'
 import { offerPictures } from '#runtime/page/pictures'
 import { Port } from '#runtime/page/port'
 import { offerViews } from '#runtime/page/views'
@@ -32,6 +33,7 @@ export default function start(
   Object.defineProperty(globals, names.receive, { value: receive, enumerable: false })
   watchDocument(port)
   replaceWindowCalls(port)
+  replaceNotices(port, page.kind === 'own')
   offerEdits(port)
   offerFind(port)
   port.open()

@@ -1,0 +1,38 @@
+import type { Core } from '#runtime/core'
+import type { NoticeContent } from '#runtime/messageForm'
+import { ShownPage } from '#runtime/page'
+import type { Notice, Page } from '#runtime/types'
+
+/** Shows the notices of pages on the desktop, and tells the pages what becomes of them. */
+export function takeNotices({ messages, desktop }: Core) {
+  const open = new Map<string, Notice>()
+
+  const mayNotify = async (page: Page) => {
+    if (!(page instanceof ShownPage)) return false
+    const request = { page, permission: 'notifications', name: 'notifications', url: page.url } as const
+    return page.kind === 'own' || (await page.session.mayHave(request))
+  }
+
+  const show = async (page: Page, id: string, content: NoticeContent) => {
+    const key = `${page.id} ${id}`
+    const tell = (what: string) => page.send('runtime:notice', id, what)
+    if (!(await mayNotify(page))) return tell('error')
+    const notice = desktop.notifications.show(content)
+    open.set(key, notice)
+    notice.on('click', () => {
+      void page.window?.show()
+      tell('click')
+    })
+    const end = (what: string) => {
+      open.delete(key)
+      tell(what)
+    }
+    notice.once('closed', () => end('close'))
+    notice.once('failed', () => end('error'))
+    tell('show')
+  }
+
+  messages.handle('runtime:mayNotify', mayNotify)
+  messages.on('runtime:notify', (page, id: string, content: NoticeContent) => void show(page, id, content))
+  messages.on('runtime:endNotice', (page, id: string) => open.get(`${page.id} ${id}`)?.close())
+}

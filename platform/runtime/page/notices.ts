@@ -1,0 +1,96 @@
+import type { NoticeContent } from '#runtime/messageForm'
+import type { Port } from '#runtime/page/port'
+
+const iconSize = 96
+
+/** As a PNG, whatever it was. Nothing for one that the page may not read. */
+async function readIcon(url: string) {
+  try {
+    const bitmap = await createImageBitmap(await (await fetch(url)).blob())
+    const scale = Math.min(1, iconSize / Math.max(bitmap.width, bitmap.height))
+    const canvas = new OffscreenCanvas(Math.ceil(bitmap.width * scale), Math.ceil(bitmap.height * scale))
+    canvas.getContext('2d')!.drawImage(bitmap, 0, 0, canvas.width, canvas.height)
+    return new Uint8Array(await (await canvas.convertToBlob()).arrayBuffer())
+  } catch {
+    return undefined
+  }
+}
+
+type Happening = 'show' | 'click' | 'close' | 'error'
+
+/**
+ * The browser refuses notices to web pages that others hold, without asking the shell. These are the desktop's own,
+ * behind the interface that page code knows.
+ */
+export function replaceNotices(port: Port, mayAlways: boolean) {
+  const open = new Map<string, DesktopNotice>()
+  let permission: NotificationPermission = mayAlways ? 'granted' : 'default'
+
+  class DesktopNotice extends EventTarget {
+    static readonly maxActions = 0
+    static get permission() {
+      return permission
+    }
+    static async requestPermission(answer?: (permission: NotificationPermission) => void) {
+      permission = (await port.invoke('runtime:mayNotify')) ? 'granted' : 'denied'
+      answer?.(permission)
+      return permission
+    }
+
+    readonly #id = crypto.randomUUID()
+    onclick: ((event: Event) => void) | null = null
+    onclose: ((event: Event) => void) | null = null
+    onerror: ((event: Event) => void) | null = null
+    onshow: ((event: Event) => void) | null = null
+    readonly title: string
+    readonly body: string
+    readonly icon: string
+    readonly tag: string
+    readonly data: unknown
+    readonly silent: boolean
+
+    constructor(title: string, options: NotificationOptions = {}) {
+      super()
+      this.title = String(title)
+      const { body = '', icon = '', tag = '', data = null, silent } = options
+      this.body = String(body)
+      this.icon = icon && new URL(icon, document.baseURI).href
+      this.tag = tag
+      this.data = data
+      this.silent = Boolean(silent)
+      void this.#show()
+    }
+
+    async #show() {
+      // A newer notice of the same matter takes the place of the older one.
+      for (const other of open.values()) if (this.tag && other.tag === this.tag) other.close()
+      open.set(this.#id, this)
+      const { title, body, silent } = this
+      const icon = this.icon ? await readIcon(this.icon) : undefined
+      if (open.has(this.#id)) {
+        port.send('runtime:notify', this.#id, { title, body, silent, icon } satisfies NoticeContent)
+      }
+    }
+
+    close() {
+      port.send('runtime:endNotice', this.#id)
+      this.happened('close')
+    }
+
+    happened(what: Happening) {
+      if (!open.has(this.#id)) return
+      if (what === 'close' || what === 'error') open.delete(this.#id)
+      const event = new Event(what, { cancelable: what === 'click' })
+      this.dispatchEvent(event)
+      this[`on${what}`]?.(event)
+    }
+  }
+
+  port.on('runtime:notice', (id, what) => open.get(id as string)?.happened(what as Happening))
+  Object.defineProperty(DesktopNotice, 'name', { value: 'Notification' })
+  Object.defineProperty(globalThis, 'Notification', {
+    value: DesktopNotice,
+    configurable: true,
+    writable: true,
+  })
+}
