@@ -95,6 +95,14 @@ it('keeps what is written in a conversation until it is open again', async () =>
   await li.hears('还没写完，现在写完了')
 })
 
+it('sends a link that nobody knows once the phone has confirmed it', async () => {
+  await zhang.send('看看 http://unknown.example/plan')
+  await zhang.page.waitForSelector('[role=alertdialog] ::-p-text(需要在手机)')
+  expect((await li.rows()).join()).not.toContain('unknown.example')
+  await li.hears('unknown.example/plan')
+  await zhang.page.waitForFunction(() => !document.querySelector('[role=alertdialog]'))
+})
+
 describe('over a cut link', () => {
   /** So often the other one has it. */
   const heard = async (text: string) => (await li.rows()).filter(row => row.includes(text)).length
