@@ -34,6 +34,19 @@ export function createManager(dbClient: DbClient) {
       if (keyword) return dbClient.insert({ tableName: 'cache', data: [{ keyword, value }] })
     },
 
+    /**
+     * Keeps up to when the service has told its changes, once those since `since` are stored. Where another time stands
+     * by then, something from before is missing: it could not be written, or a damaged file was begun anew. The next
+     * pull then starts from there.
+     */
+    async saveTime({ keyword, since, time }: { keyword: string; since: number; time: number }) {
+      return dbClient.execUpdate(
+        `INSERT OR REPLACE INTO cache (keyword, value) SELECT @keyword, @time
+         WHERE @since = 0 OR EXISTS (SELECT 1 FROM cache WHERE keyword = @keyword AND value = @since)`,
+        { keyword, since, time },
+      )
+    },
+
     /** The value as text: what was saved as 5 comes back as "5". */
     async readCache({ keyword }: { keyword: string }) {
       if (keyword) return dbClient.selectInfo({ keyword })

@@ -25,12 +25,12 @@ export interface MessageTemplate extends NoticeTemplate {
 export type StoredNoticeTemplate = Row<'notifyTemplate'> & { id: string; template: string }
 export type StoredMessageTemplate = Row<'messageTemplate'> & { id: string; template: string }
 
-/** Notice and message templates. Whoever inserts one replaces the whole row. */
+/** Notice and message templates. Whoever inserts one replaces the whole row, and gets nothing when that failed. */
 export function template({ dbClient, manager }: DatabaseTools) {
   async function insert(tableName: TableName, given: object, toRow: (record: MessageTemplate) => object) {
     if (!given) return
     const data = listOf(given as MessageTemplate).map(toRow)
-    await report(() => manager.insert({ tableName, data }))
+    return report(() => manager.insert({ tableName, data }))
   }
 
   return {

@@ -157,6 +157,18 @@ describe('the list at a sign-in', () => {
     expect(timeOf()).toEqual([{ value: '5' }])
   })
 
+  test('is asked for in full after a damaged file was begun anew meanwhile', async () => {
+    await insertDigest([conversation('1002', 4), conversation('1003', 4)])
+    await database.DBManager.manager.saveCache({ keyword: 'digestTs', value: '5' })
+    const { asked, answer } = await load()
+    expect(asked().startDate).toBe(5)
+    database.engine.leniently('test', '', () => {
+      throw Object.assign(new Error('malformed'), { code: 'SQLITE_CORRUPT' })
+    })
+    await answer({ list: [conversation('1002', 5)] })
+    expect([storedIds(), (await load()).asked().startDate]).toEqual([[{ id: '1002' }], 0])
+  })
+
   test('stays as it was stored when the service fails', async () => {
     const { asked, error, allDigestLoaded } = await load()
     asked().error!('offline')

@@ -10,11 +10,11 @@ import { currentSession } from './session'
 type Options = Parameters<DigestLoading['getRemote']>[0]
 
 /** The next pull begins where this one ended, once its changes are stored. */
-function store({ list, ts }: RecentDigests): void {
+function store({ list, ts: time = 0 }: RecentDigests, since: number): void {
   const { digest, manager } = KWIMCache.database
   const saveTime = () =>
     void manager
-      .saveCache({ keyword: 'digestTs', value: String(ts ?? 0) })
+      .saveTime({ keyword: 'digestTs', since, time })
       .catch((err: unknown) => logger.warn({ message: '保存摘要时间戳失败', extra: { err } }))
   if (list.length) void digest.insertDigest(list, saveTime)
   else saveTime()
@@ -83,11 +83,14 @@ function countNotifications(notifyId: NotifyAccount): void {
 }
 
 /** Takes over what the service says has changed since the last time. */
-function takeChanges(changes: RecentDigests, { noOffline, urgentLoaded, success }: Options): void {
+function takeChanges(
+  changes: RecentDigests,
+  { timeStamp = 0, noOffline, urgentLoaded, success }: Options,
+): void {
   const { list, map } = changes
   const removed = map?.removePacketIds ?? []
   const removals = new Map(removed.map((id, position) => [id, position + 1]))
-  store(changes)
+  store(changes, timeStamp)
   takeUrgent(changes, urgentLoaded)
 
   const ids: string[] = []

@@ -1,6 +1,7 @@
 import { logger } from '#common/logger'
 import type { ChatType } from '#im/client'
 import type { DigestVersions } from '#im/client/digestManager'
+import { slicesOf } from '#im/database/slices'
 import { KWIMCache } from '../cache'
 import type { Digest } from '../types'
 import { IMFoldDigest } from './foldDigest'
@@ -12,11 +13,6 @@ const COMPARED = 500
 const ADDRESSES = 100
 
 const FAILED = '获取摘要版本号失败'
-
-const slicesOf = <Item>(list: readonly Item[], size: number) =>
-  Array.from({ length: Math.ceil(list.length / size) }, (_, slice) =>
-    list.slice(slice * size, (slice + 1) * size),
-  )
 
 function addressOf({ id, type }: Digest): string[] {
   const jidUtil = KWIMCache.chat.getJIDUtil()

@@ -134,7 +134,7 @@ export interface GroupMembers {
 
 export interface GroupSync {
   initCache(options: {
-    remoteLoaded?: (answer: GroupList) => void
+    remoteLoaded?: (answer: GroupList, since: number) => void
     error?: Callbacks['error']
   }): Promise<void>
   getRemote(options?: { timeStamp?: number } & Callbacks<GroupList>): void

@@ -34,8 +34,12 @@ function refresh(item: GroupRecord): void {
 /** What has become of the groups since the last start. */
 export const groupSync = (): GroupSync => ({
   async initCache({ remoteLoaded, error }) {
-    const stored = await KWIMCache.database.manager.readCache({ keyword: 'groupTs' })
-    KWIMCache.getGroupManager().getRemote({ timeStamp: Number(stored) || 0, success: remoteLoaded, error })
+    const since = Number(await KWIMCache.database.manager.readCache({ keyword: 'groupTs' })) || 0
+    KWIMCache.getGroupManager().getRemote({
+      timeStamp: since,
+      success: answer => remoteLoaded?.(answer, since),
+      error,
+    })
   },
 
   getRemote(options) {

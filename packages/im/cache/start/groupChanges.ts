@@ -3,8 +3,12 @@ import type { GroupList } from '#im/client'
 import type { GroupInfoRecord } from '#im/database'
 import type { CacheRoot } from '../root'
 
-/** Stores what the service said of the groups, and then how far it told. */
-export function storeGroupChanges(cache: CacheRoot, { roomItems = [], ts }: GroupList): void {
+/** Stores what the service said of the groups since a time, and then how far it told. */
+export function storeGroupChanges(
+  cache: CacheRoot,
+  { roomItems = [], ts: time }: GroupList,
+  since: number,
+): void {
   const { callbacks: page, database } = cache
   const { digest, manager } = database
   const groups = roomItems.filter(({ id }) => id)
@@ -12,9 +16,9 @@ export function storeGroupChanges(cache: CacheRoot, { roomItems = [], ts }: Grou
   page.onRemoteGroupLoaded?.(ids)
 
   function saveTime() {
-    if (ts === undefined) return
+    if (time === undefined) return
     manager
-      .saveCache({ keyword: 'groupTs', value: String(ts) })
+      .saveTime({ keyword: 'groupTs', since, time })
       .catch((err: unknown) => logger.warn({ message: '保存群组时间戳失败', extra: { err } }))
   }
   if (!groups.length) return saveTime()

@@ -51,7 +51,7 @@ const loadFavorites = (cache: CacheRoot) =>
   cache.getRosterManager().getFavoriteRosterList({ success: cache.callbacks.onFavoriteRostersLoaded })
 
 const loadGroups = (cache: CacheRoot) =>
-  cache.getGroupManager().initCache({ remoteLoaded: changes => storeGroupChanges(cache, changes) })
+  cache.getGroupManager().initCache({ remoteLoaded: (...changes) => storeGroupChanges(cache, ...changes) })
 
 /** What was written after the service made its list, and before the connection opened, comes by neither of them. */
 function onceOnline(cache: CacheRoot, catchUp: () => void) {

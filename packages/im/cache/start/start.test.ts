@@ -92,13 +92,13 @@ test('stores changed groups before it says how far they were told', async () => 
   cache.callbacks = page
   const group = { id: 'g1', creater: '', members: [{ jid: '1002.zeq.drumlet@im.test' }] }
 
-  storeGroupChanges(KWIMCache, { roomItems: [group], ts: 7 })
+  storeGroupChanges(KWIMCache, { roomItems: [group], ts: 7 }, 5)
   expect(callsOf('digest.deleteGroupMembers')).toEqual([{ groupId: 'g1' }])
-  expect(callsOf('manager.saveCache')).toEqual([])
+  expect(callsOf('manager.saveTime')).toEqual([])
   finish()
-  expect(callsOf('manager.saveCache')).toEqual([{ keyword: 'groupTs', value: '7' }])
+  expect(callsOf('manager.saveTime')).toEqual([{ keyword: 'groupTs', since: 5, time: 7 }])
   expect(Object.values(page).map(callback => callback.mock.calls)).toEqual([[[['g1']]], [[['g1']]]])
 
-  storeGroupChanges(KWIMCache, { ts: 8 })
-  expect(callsOf('manager.saveCache')[1]).toEqual({ keyword: 'groupTs', value: '8' })
+  storeGroupChanges(KWIMCache, { ts: 8 }, 7)
+  expect(callsOf('manager.saveTime')[1]).toEqual({ keyword: 'groupTs', since: 7, time: 8 })
 })

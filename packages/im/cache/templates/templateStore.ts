@@ -23,7 +23,8 @@ interface Source {
   /** The key of the service's time of the last pull. */
   stamp: string
   read(): Promise<object[]>
-  write(templates: { id: string }[]): unknown
+  /** Gives nothing when they could not be stored. */
+  write(templates: { id: string }[]): Promise<unknown>
   ask(request: Parameters<KWIMChat['getMessageTemplate']>[0]): void
 }
 
@@ -82,11 +83,10 @@ export class TemplateStore<Template extends IMMsgTemplate> extends BaseList<Temp
     }
   }
 
-  getRemote({ timeStamp, success, error }: TemplatePull): void {
-    const { stamp, write, ask } = this.source
+  getRemote({ timeStamp = 0, success, error }: TemplatePull): void {
     const isCurrent = currentSession()
-    ask({
-      ts: timeStamp || 0,
+    this.source.ask({
+      ts: timeStamp,
       sessionId: KWIMCache.getSessionId(),
       accessToken: KWIMCache.getAccessToken(),
       success: ({ data, nextTs }) => {
@@ -94,11 +94,19 @@ export class TemplateStore<Template extends IMMsgTemplate> extends BaseList<Temp
         if (!isCurrent()) return
         const templates = (data ?? []) as (TemplateUpdate & { id: string })[]
         for (const template of templates) this.updateCache(template)
-        if (templates.length) void write(templates)
-        if (nextTs) void KWIMCache.database.manager.saveCache({ keyword: stamp, value: String(nextTs) })
+        this.store(templates, timeStamp, nextTs).catch((err: unknown) =>
+          logger.warn({ message: '保存模板时间戳失败', extra: { err } }),
+        )
         success?.()
       },
       error,
     })
+  }
+
+  /** The next pull begins where this one ended, once its templates are stored. */
+  private async store(templates: { id: string }[], since: number, time?: number): Promise<void> {
+    const { stamp: keyword, write } = this.source
+    const isStored = !templates.length || (await write(templates))
+    if (isStored && time) await KWIMCache.database.manager.saveTime({ keyword, since, time })
   }
 }

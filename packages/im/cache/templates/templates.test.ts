@@ -36,6 +36,11 @@ describe('at the start', () => {
     const next = createTestCache({ DBManager }).cache.getMsgTplManager()
     await next.initCache({})
     expect(titleOf(next.get('a'))).toBe('new')
+
+    database.engine.connection.exec('DROP TABLE messageTemplate')
+    askedFor('getMessageTemplate')[1]!.success!({ data: [{ id: 'b' }], nextTs: 11 })
+    await pass()
+    expect(await DBManager.manager.readCache({ keyword: 'TQE_MSG_TPL_TIME' })).toBe('9')
   })
 
   test('templates of notifications are asked for in full, since the table lacks their icons', async () => {
@@ -59,7 +64,7 @@ describe('at the start', () => {
     await cache.getMsgTplManager().initCache({})
     cache.destory()
     askedFor('getMessageTemplate')[0]!.success!({ data: [{ id: 'a' }], nextTs: 9 })
-    expect([callsOf('template.insertMsgTPL'), callsOf('manager.saveCache')]).toEqual([[], []])
+    expect([callsOf('template.insertMsgTPL'), callsOf('manager.saveTime')]).toEqual([[], []])
   })
 
   test('without the table everything is asked for', async () => {

@@ -29,7 +29,7 @@ export function changeToMsg(message: MessageRecord, userId: string): StoredMessa
     revoker: textOf(message.revoker || message.revokeUser),
     sendState: textOf(message.sendState),
     isLargeText: numberOf(message.isLargeText),
-    largeTextContent: textOf(message.largeTextContent),
+    largeTextContent: contentText(message.largeTextContent),
     largeTextUrl: textOf(message.largeTextUrl),
     ...visibility(message.visibles, content, userId),
     atMe: mentions(content, contentType, userId) && sender !== userId ? 1 : 0,

@@ -224,14 +224,18 @@ function after({ cursorTs, cursorId, cursorSessionVersion }: SearchCursor) {
   )
 }
 
-/** Read along an index, the page is found without sorting every hit. */
+/** Read along one of these, a page is found without sorting every hit. */
+function searchIndex({ matchText, oppositeIds }: GlobalSearch) {
+  if (oppositeIds?.length === 1) return 'idx_newMessage_opposite_ts'
+  return matchText ? 'idx_newMessage_search' : 'idx_newMessage_ts_id'
+}
+
 export function buildGlobalSearchQuery({
   limit,
   ...search
 }: GlobalSearch & SearchCursor & { limit?: number }) {
   const where = allOf([...buildGlobalSearchConditions(search), after(search)])
-  const index = search.matchText ? 'idx_newMessage_search' : 'idx_newMessage_ts_id'
-  const sql = `SELECT m.* FROM newMessage m INDEXED BY ${index}
+  const sql = `SELECT m.* FROM newMessage m INDEXED BY ${searchIndex(search)}
     LEFT JOIN messageDelete d ON d.id = m.id WHERE ${where.sql} ORDER BY m.ts DESC, m.id DESC LIMIT @limit`
   return statement(sql, where.values, { limit: isPositive(limit) ? limit : globalPageSize })
 }

@@ -35,7 +35,7 @@ export async function getGroupInfoList(): Promise<void> {
     if (!groups.length) break
     // the others come out of the database, with this in it
     showGroupInfo(groups.filter(({ imGroupId }) => KWIMCache.getGroupManager().get(imGroupId)))
-    await DBManager.groupDBManager.updateGroupCate(groups)
+    if (!(await DBManager.groupDBManager.updateGroupCate(groups))) return
     newest = groups.at(-1)?.businessts
     version = reply.version ?? 0
   }

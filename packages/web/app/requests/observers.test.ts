@@ -136,6 +136,10 @@ it('brings the groups up to date from the last change, for each member and each 
   await enter(files[0]!, '1001')
   expect(asked()).toEqual([[1, 450]])
 
+  // what could not be stored is asked for again, like what could not be loaded
+  groups.push({ ...groups[0]!, businessts: 451 })
+  files[0]!.engine.connection.exec('DROP TABLE groupInfo')
+  await getGroupInfoList()
   ask.mockResolvedValue(failure)
   await getGroupInfoList()
   expect(storedValues.groupInfoUpdateTime()).toEqual({ 1001: 450, 1002: 450 })
