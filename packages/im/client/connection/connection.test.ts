@@ -133,6 +133,16 @@ describe('sending', () => {
   })
 })
 
+test('what a user has not sent does not leave in the name of the next one', () => {
+  const { chat, connection, server, watch } = connectedClient()
+  server.link.cut()
+  connection.send(message('m'))
+  chat.logout()
+  chat.login({ username: '1002', token: 'im-token' })
+  server.link.accept()
+  expect(watch(3000).map(([, opcode]) => opcode)).toEqual([1, OPCODE.PRESENCE.SEND])
+})
+
 describe('replies', () => {
   test('go to the callback that waits for them, and to the handlers otherwise', () => {
     const { connection, server, clock } = connectedClient()

@@ -85,6 +85,11 @@ export class KWIMConnection implements Connection {
     this.socket.disconnect()
   }
 
+  /** The user has signed out: what still waits must not leave in the name of the next one. */
+  dropWaiting(): void {
+    this.queue.clear()
+  }
+
   send<Reply>(packet: JumpPacket, callback?: ReplyCallback<Reply>, data?: unknown): void {
     this.queue.add({ packet, callback: callback as ReplyCallback | undefined, data })
   }

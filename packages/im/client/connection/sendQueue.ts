@@ -63,6 +63,10 @@ export class SendQueue {
     }
   }
 
+  clear(): void {
+    this.entries.length = 0
+  }
+
   /** Sends the first packet that is due, and plans the next step for as long as anything waits. */
   private step(): void {
     this.cancelStep()
