@@ -1,5 +1,6 @@
 import { BaseList, CHAT_TYPE, type Callbacks, type ChatType, type SharedFiles } from '#im/client'
 import { KWIMCache } from '../cache'
+import { inSession } from '../digests/session'
 import type { FileUpdate, Peer } from '../types'
 import { IMFileRecord } from './fileRecord'
 import { addUploadFile, sendFileMessage } from './uploads'
@@ -83,12 +84,12 @@ export class FileCache extends BaseList<IMFileRecord> {
       fileType: fileType || undefined,
       creator,
       start: isNextPage ? start || cached() : start,
-      success: answer => {
+      success: inSession(answer => {
         if (directUseInView) return success?.(answer)
         for (const file of answer.list ?? []) this.updateCache(file)
         const isEnd = cached() > 0 && Number(answer.total) <= cached()
         success?.({ isEnd, list: [...(this.getFileList(id) ?? [])] })
-      },
+      }),
       error,
     })
   }

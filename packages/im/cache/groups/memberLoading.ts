@@ -36,6 +36,7 @@ async function takeOver(group: IMGroup, members: MemberUpdate[]): Promise<void> 
     void digest.insertGroupMemeber(members as Parameters<typeof digest.insertGroupMemeber>[0], group.id)
   }
   await whenIdle()
+  if (!isCurrent()) return
   // A whole list says who has left, too.
   if (members.length >= group.numberOfMembers) group.clearMemberCache()
   const loadMemberTime = KWIMCache.clock.now()

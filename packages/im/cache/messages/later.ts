@@ -1,6 +1,7 @@
 import { type Fields, fieldsOf, readFields, recordsOf, textOf } from '#common/json'
 import type { ChatType } from '#im/client'
 import { KWIMCache } from '../cache'
+import { inSession } from '../digests/session'
 import { IMMessage } from './message'
 import type { LaterMessages } from './records'
 
@@ -76,14 +77,14 @@ export function laterMessages(): LaterMessages {
       KWIMCache.chat.getLaterMessageIds({
         token,
         error,
-        success(answer) {
+        success: inSession(answer => {
           const { allIdList } = fieldsOf(answer.data)
           if (!Array.isArray(allIdList)) return
           if (!allIdList.length) clear()
           for (const { id, messageId } of recordsOf(allIdList)) {
             operations.updateLaterEvents({ id: textOf(id), messageId: textOf(messageId) })
           }
-        },
+        }),
       })
     },
 

@@ -166,7 +166,8 @@ export class IMMessage {
 
   private readSendState({ sendState, errorMessage }: MessageUpdate): void {
     if (this.received) return
-    this.readed ||= !this.data.digiAgent
+    // Until its sender is known, nobody can tell whose message it is.
+    this.readed ||= Boolean(this.from) && !this.data.digiAgent
     this.sendState = sendState ?? this.sendState
     this.errorMessage = this.sendState === SEND_STATE.UPLOADERROR ? (errorMessage ?? this.errorMessage) : ''
   }

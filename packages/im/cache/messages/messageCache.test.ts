@@ -201,6 +201,24 @@ describe('taking a message back', () => {
     expect([await revokedId('m1'), message.isRevoke, message.data.contentType]).toEqual([undefined, false, 2])
   })
 
+  test('holds against an answer that still brings the message', () => {
+    const isNotice = ({ data, revoker }: IMMessage) => [data.contentType, revoker?.id]
+    messages.updateRevokeMessage('m1', '1002')
+    const unknown = received(1)
+    const known = received(2)
+    messages.updateRevokeMessage('m2', '1002')
+    received(2)
+    expect([unknown, known].map(isNotice)).toEqual([
+      [13, '1002'],
+      [13, '1002'],
+    ])
+    const notice = { contentType: 13, revoker: '1002.zeq.drumlet' }
+    expect(world.callsOf('message.updateMessageInfo')).toMatchObject([
+      { id: 'm1', ...notice },
+      { id: 'm2', ...notice },
+    ])
+  })
+
   test('of others is for groups', () => {
     const error = vi.fn()
     received(1)
@@ -241,6 +259,11 @@ describe('reading a conversation', () => {
     expect(world.askedFor('sendMyChatBotReadedReceiptsPacket')).toMatchObject([
       { id: 'm2', sessionVersion: 2 },
     ])
+  })
+
+  test('does not begin before the message is there', () => {
+    messages.updateCache({ id: 'm5', replyInfo: { ts: 1 } })
+    expect([received(5).readed, entryOf('1002')?.readedVersion]).toEqual([false, 4])
   })
 
   test('says nothing of one that holds own messages alone', () => {

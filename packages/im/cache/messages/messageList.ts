@@ -1,5 +1,5 @@
 import { BaseList, MESSAGE_CONTENT_TYPE, type WireMessage } from '#im/client'
-import { fieldsOf, textOf } from '#common/json'
+import { fieldsOf, readFields, textOf } from '#common/json'
 import type { StoredMessage } from '#im/database'
 import { KWIMCache } from '../cache'
 import type { IMFileRecord } from '../files/fileRecord'
@@ -8,6 +8,12 @@ import type { MessageUpdate } from '../types'
 import { type GivenMessageData, IMMessage } from './message'
 import { MessageSequence, keyOf } from './sequence'
 import { parseRow } from './storedMessage'
+
+/** Whether the update leaves the kind of a message alone, or says that it was taken back. */
+function isNoticeOrPart({ data }: MessageUpdate): boolean {
+  const { contentType = MESSAGE_CONTENT_TYPE.REVOCATION } = readFields(data)
+  return contentType === MESSAGE_CONTENT_TYPE.REVOCATION
+}
 
 const roomOf = ({ from }: MessageUpdate) => (typeof from === 'string' ? from : from?.room)
 
@@ -80,6 +86,7 @@ export class MessageStore extends MessageSequence {
     messages.updateSendState(id)
     messages.updateRevokeState(id)
     this.updateFileCache(id)
+    if (messages.takenBack.has(id) && !isNoticeOrPart(update)) messages.keepTakenBack(id)
   }
 
   /** The messages of a conversation in their order, hidden and deleted ones included. */

@@ -33,6 +33,13 @@ function getLastMyChatBotMsg(conversationId: string): IMMessage | undefined {
 export function reading() {
   /** Conversation → what was last reported of it. Screens ask whenever they are drawn, and nothing is told twice. */
   const reported = new Map<string, string>()
+  /** What the user has read without a connection, which loses receipts: the last of each kind and conversation. */
+  const untold = new Map<string, () => void>()
+
+  function tell(key: string, send: () => void): void {
+    if (KWIMCache.isOnline()) send()
+    else untold.set(key, send)
+  }
 
   function report(conversationId: string, message: IMMessage, readedVersion: number): void {
     const { chat, clock, database } = KWIMCache
@@ -45,10 +52,12 @@ export function reading() {
     reported.set(conversationId, news)
 
     const { sessionVersion, data } = message
-    chat.sendReadedReceiptsPacket(data.receipt ?? receiptOf(message, conversationId))
+    const receipt = data.receipt ?? receiptOf(message, conversationId)
+    tell(conversationId, () => chat.sendReadedReceiptsPacket(receipt))
     if (ownAssistants) {
-      const receipt = receiptOf(ownAssistants, conversationId)
-      clock.after(PAUSE, () => chat.sendMyChatBotReadedReceiptsPacket(receipt))
+      const own = receiptOf(ownAssistants, conversationId)
+      const send = () => chat.sendMyChatBotReadedReceiptsPacket(own)
+      clock.after(PAUSE, () => tell(`${conversationId} own`, send))
     }
     void database.message.updateMessgeState({ oppositeId: conversationId, sessionVersion })
     digests.updateCache({ id: conversationId, message, sessionVersion: readedVersion, readedVersion })
@@ -65,6 +74,7 @@ export function reading() {
 
   return {
     reported,
+    untold,
     getLastReceivedValid,
     getLastMyChatBotMsg,
 
@@ -80,6 +90,12 @@ export function reading() {
       }
       messages.updateRemoveMessage(conversationId)
       return messages.getMessageList(conversationId, status)
+    },
+
+    /** The connection is there again. */
+    sendUntoldReceipts(): void {
+      for (const send of untold.values()) send()
+      untold.clear()
     },
 
     /** Asks again who has read the messages of the open conversation, since its members have changed. */

@@ -103,8 +103,9 @@ export const removal = () => ({
     messages.revokingList.clear()
     messages.updateRevokingTask()
     for (const list of [messages, messages.messageList, messages.filesList]) list.clear()
-    const { records, reported, laterEvents, laterMessages, streamingViewRequestRecords } = messages
-    for (const one of [records, reported, laterEvents, laterMessages, streamingViewRequestRecords])
-      one.clear()
+    const { records, reported, untold, takenBack } = messages
+    const { laterEvents, laterMessages, streamingViewRequestRecords } = messages
+    for (const one of [records, reported, untold, takenBack]) one.clear()
+    for (const one of [laterEvents, laterMessages, streamingViewRequestRecords]) one.clear()
   },
 })

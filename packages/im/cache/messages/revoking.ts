@@ -34,6 +34,8 @@ export function revoking() {
   /** The first to expire stands first. */
   const revokingList = new BaseList<OpenWindow>()
   let stopTimer = () => {}
+  /** Message → who has taken it back. An answer that was on its way then still holds the message itself. */
+  const takenBack = new Map<string, string>()
 
   function close(message: IMMessage): void {
     offer(message, false)
@@ -78,6 +80,7 @@ export function revoking() {
 
   /** Turns a cached message into the notice that somebody, by default the user, has taken it back. */
   function updateRevokeMessage(id: string, revokerId = KWIMCache.chat.getUserID()): IMMessage | undefined {
+    takenBack.set(id, revokerId)
     const messages = KWIMCache.getMessageManager()
     const message = messages.get(id)
     if (!message) return
@@ -92,6 +95,15 @@ export function revoking() {
     revokingList,
     updateRevokingTask,
     updateRevokeMessage,
+    takenBack,
+
+    /** A message that was taken back before, here and in the local table, where the client has just put it. */
+    keepTakenBack(id: string): void {
+      const revokerId = takenBack.get(id)
+      if (revokerId === undefined) return
+      updateRevokeMessage(id, revokerId)
+      storeRevocation(id, revokerId + KWIMCache.chat.getAppkey())
+    },
 
     /** Offers to take the message back as long as that is possible. */
     updateRevokeState(id: string): void {

@@ -63,6 +63,12 @@ test('urgent messages are listed until they are read, revoked or a week old', as
   expect([await messages.getUrgentCount(), messages.length]).toEqual([1, 0])
 })
 
+test('what is urgent in a conversation that was left meanwhile does not come back', async () => {
+  await messages.processUrgentInfo({ dingMsg: [entry('left')] })
+  await messages.filterUrgentMsg(['left'])
+  expect(messages.length).toBe(0)
+})
+
 test('opening a conversation reports its urgent messages as read', async () => {
   vi.spyOn(messages, 'getUpdateMessages').mockImplementation(() => {})
   world.answers.chat.markUrgentMessageRead = ({ success }) => success?.({})
@@ -93,6 +99,7 @@ test('loaded messages learn who has read what the user urged', async () => {
   await messages.processUrgentInfo({ dingMsg: ids.map(id => entry(id, 3)) })
   world.answers.chat.getUrgentMessageReadState = ({ success }) =>
     success?.({ list: [{ packetId: 'm0', unread: ['1002.zeq.drumlet@im.test'], read: [] }] })
+  for (const id of ids) messages.updateCache({ id })
   await messages.filterUrgentMsg(ids)
   expect(world.askedFor('getUrgentMessageReadState')[0]?.dingPackets).toHaveLength(100)
   expect(messages.get('m0')?.urgentInfo).toMatchObject({

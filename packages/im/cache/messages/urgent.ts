@@ -51,6 +51,8 @@ export function urgentMessages(): UrgentMessages {
     async filterUrgentMsg(ids) {
       const rows = (await KWIMCache.database.urgent.queryUrgentByIds(ids)) ?? []
       for (const row of rows) {
+        // the user may look at another conversation by now
+        if (!KWIMCache.getMessageManager().get(row.id)) continue
         const lists = { readList: listIn(row.readList), unreadList: listIn(row.unreadList) }
         const urgentInfo = { ...(row as UrgentUpdate), ...lists }
         KWIMCache.getMessageManager().updateCache({ id: row.id, urgentInfo })
@@ -62,19 +64,19 @@ export function urgentMessages(): UrgentMessages {
     urgentMessage({ reqParams, success, error }) {
       const { type, chatId } = reqParams
       if (!type || !chatId) return
-      const fail = (extra: object, reason: unknown) => {
-        logger.error({ message: '消息加急失败', extra })
+      const fail = (message: string, reason: unknown) => {
+        logger.error({ message, extra: { id: reqParams.packetId, reason } })
         error?.(reason)
       }
       KWIMCache.chat.urgentMessage({
         ...reqParams,
         chatId: addressOf(chatId, type),
         success(answer) {
-          if (answer.result !== 'success') return fail({ result: answer.result }, answer)
+          if (answer.result !== 'success') return fail('消息加急失败 result', answer)
           logger.info({ message: '消息加急成功', extra: { id: reqParams.packetId } })
           success?.(answer)
         },
-        error: err => fail({ err }, err),
+        error: err => fail('消息加急失败 err', err),
       })
     },
 
@@ -92,7 +94,7 @@ export function urgentMessages(): UrgentMessages {
           KWIMCache.getDigestManager().getConversation(chatId)?.resetUrgentVersion(0)
           success?.(answer)
         },
-        error: err => logger.error({ message: '消息加急已读失败', extra: { err } }),
+        error: err => logger.error({ message: '消息加急已读失败 err', extra: { err } }),
       })
     },
 
@@ -112,7 +114,7 @@ export function urgentMessages(): UrgentMessages {
           success?.(answer)
         },
         error(err) {
-          logger.error({ message: '查询加急消息已读未读人员失败', extra: { err } })
+          logger.error({ message: '查询加急消息已读未读人员失败 err: ', extra: { err } })
           error?.()
         },
       })

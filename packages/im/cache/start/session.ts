@@ -38,6 +38,7 @@ export function sessionHandlers(cache: CacheRoot): Partial<IMSessionHooks> {
     if (!isLoading) load()
     cache.catchUp?.()
     cache.catchUp = undefined
+    cache.getMessageManager().sendUntoldReceipts()
     const rosters = cache.getRosterManager()
     if (cache.getConfig().INIT_LOAD_MODULE.ROSTERS) {
       attempt(chat, 'Init_load_Rosters', () =>

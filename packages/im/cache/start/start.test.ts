@@ -38,6 +38,28 @@ test('loads everything once for a login, and again for a later connection', asyn
   expect([heard.length, start.loads()]).toEqual([4, 2])
 })
 
+test('tells of what was read without a connection once there is one', async () => {
+  const start = createStart({}, { initSDK: { app: 'zeq', etp: 'drumlet' } })
+  start.signIn()
+  await start.pass()
+  start.accept()
+  const messages = KWIMCache.getMessageManager()
+  const receipt = { to: '1002@im.test', id: 'm1', type: 'chat', sessionVersion: 1 } as const
+  const data = { content: '你好', contentType: 2, receipt }
+  messages.updateCache({ id: 'm1', type: 'chat', from: '1002', to: '1001', sessionVersion: 1, data })
+  start.server.link.cut()
+  messages.renderMessageList('1002')
+  messages.renderMessageList('1002')
+  const told = () => start.askedFor('sendReadedReceiptsPacket')
+  expect(told()).toEqual([])
+  for (let connection = 1; connection <= 2; connection++) {
+    start.chat.connect()
+    start.accept()
+    expect(told()).toEqual([receipt])
+    start.server.link.cut()
+  }
+})
+
 test('asks for what came between the first list and the first connection', async () => {
   const { DBManager, close } = openDatabase()
   const start = createStart({ DBManager })

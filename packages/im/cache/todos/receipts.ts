@@ -1,5 +1,6 @@
 import type { Callbacks } from '#im/client'
 import { KWIMCache } from '../cache'
+import { inSession } from '../digests/session'
 import { IMTodoDigest } from '../digests/todoDigest'
 import type { DigestUpdate } from '../types'
 
@@ -29,12 +30,14 @@ export const todoReceipts = () => ({
       appId,
       businessKey,
       tenantId,
-      success() {
+      success: inSession(() => {
+        // The service's push says the same, and how many are left.
+        if (todo.readTs !== -1) return
         todo.readTs = KWIMCache.clock.now()
         KWIMCache.changed(todo)
         const entry = getEntry()
         if (entry) updateEntry({ unReadCount: entry.unreadNum - 1 })
-      },
+      }),
     })
   },
 
@@ -46,7 +49,7 @@ export const todoReceipts = () => ({
     const latestReadTs = newest.createTsLong
     updateEntry({ unReadCount: 0 })
     if (latestReadTs <= known) return
-    const success = () => void updateEntry({ unReadCount: 0, latestReadTs })
+    const success = inSession(() => void updateEntry({ unReadCount: 0, latestReadTs }))
     KWIMCache.chat.sendToDoReceipts({ latestReadTs, success })
   },
 

@@ -216,6 +216,16 @@ describe('what the user has seen', () => {
     ])
   })
 
+  test('is counted once when the push is quicker than the answer', () => {
+    todo(1, { spaceId: 's1', appId: 'app', businessKey: 'key' })
+    KWIMCache.getDigestManager().updateCache({ type: 'todo', unReadCount: 3 })
+    todos.sendToDoReadedReceipts({ id: 't1', tenantId: '7' })
+    todos.updateCache({ id: 't1', readTs: 5 })
+    KWIMCache.getDigestManager().updateCache({ type: 'todo', unReadCount: 2 })
+    world.askedFor('sendToDoReadedReceipts')[0]!.success!({})
+    expect(entry()!.unreadNum).toBe(2)
+  })
+
   test('is told up to the newest to-do', () => {
     todos.sendToDoReceipts()
     expect(entry()).toBeUndefined()

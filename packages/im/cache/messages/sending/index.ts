@@ -3,6 +3,7 @@ import { logger } from '#common/logger'
 import { CHAT_TYPE, type ChatType, MESSAGE_CONTENT_TYPE, type SentMessage } from '#im/client'
 import { KWIMCache } from '../../cache'
 import { ROSTER_SUBSCRIPTION_TYPE } from '../../config/vocabulary'
+import { currentSession } from '../../digests/session'
 import { forwarding } from './forwarding'
 import { merging } from './merging'
 import { getReplyExtend } from './quoting'
@@ -53,7 +54,8 @@ export const messageSending = (): MessageSending => ({
     if (!to) return error?.()
     // Without a question there is no waiting, so that messages leave in the order in which they were sent.
     const answer = isAllowed(to, type)
-    if (!(typeof answer === 'boolean' ? answer : await answer)) return error?.()
+    const isCurrent = currentSession()
+    if (!(typeof answer === 'boolean' ? answer : await answer) || !isCurrent()) return error?.()
     const { id, body, content, contentType, extend, atuser, dateline } = draft
     KWIMCache.chat.sendMessage({
       id,

@@ -120,6 +120,15 @@ describe('a message', () => {
     expect([(await sent()).length, messages.length]).toEqual(outcome === 'sent' ? [1, 1] : [0, 0])
   })
 
+  test('does not leave in the name of the next user', async () => {
+    KWIMCache.initCallbacks({ checkHasCommonTenant: async () => true })
+    KWIMCache.getRosterManager().updateCache({ id: '1005' })
+    const result = send('1005')
+    KWIMCache.destory()
+    await world.pass()
+    expect([await result, await sent()]).toEqual(['refused', []])
+  })
+
   test('asks nobody about friends and those whose tenants are known', async () => {
     const checkHasCommonTenant = vi.fn(async () => false)
     KWIMCache.initCallbacks({ checkHasCommonTenant })
