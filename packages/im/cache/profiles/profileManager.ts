@@ -3,7 +3,7 @@ import { logger } from '#common/logger'
 import type { Callbacks, KWIMChat } from '#im/client'
 import type { Profile } from '#im/client/profileManager'
 import { KWIMCache } from '../cache'
-import { currentSession } from '../digests/session'
+import { currentSession, inSession } from '../digests/session'
 import type { DigestType, Peer } from '../types'
 import { type Conversation, type Setting, changePeer, muteNotifications, refile } from './settings'
 
@@ -22,6 +22,9 @@ const tables = { muteItems: 'mute', stickItems: 'stick', groupAssistantItems: 'g
 type Table = keyof typeof tables
 const tableNames = Object.keys(tables) as Table[]
 
+/** Another service keeps the settings of the digital assistants. */
+const isInProfile = (type: DigestType) => type !== 'digitalAiAssistantDigest'
+
 type Operation =
   | 'mute'
   | 'cancelMute'
@@ -38,10 +41,10 @@ const changing =
     const request = { to, type } as Parameters<KWIMChat['mute']>[0]
     KWIMCache.chat[name]({
       ...request,
-      success: () => {
-        const peer = KWIMCache.getProfileManager().apply(setting, { id: to, type }, value)
+      success: inSession(() => {
+        const peer = KWIMCache.getProfileManager().change(setting, { id: to, type }, value)
         success?.(peer, { to, type })
-      },
+      }),
       error,
     })
   }
@@ -54,6 +57,8 @@ export class ProfileManager {
     groupAssistant: new Map(),
   }
   private isLoaded = false
+  /** How often something was changed, on any device, while the client ran. */
+  private changes = 0
   /** The stored tables are changed one after the other. */
   private storing: Promise<unknown> = Promise.resolve()
 
@@ -64,11 +69,15 @@ export class ProfileManager {
   readonly setGroupAssistant = changing('setGroupAssistant', 'groupAssistant', true)
   readonly cancelGroupAssistant = changing('cancelGroupAssistant', 'groupAssistant', false)
 
-  getProfile({ success, error }: Callbacks<void>): void {
+  getProfile(options: Callbacks<void>): void {
+    const { success, error } = options
     const isCurrent = currentSession()
+    const { changes } = this
     KWIMCache.chat.getProfile({
       success: profile => {
         if (!isCurrent()) return
+        // What has changed since may be missing in the answer.
+        if (changes !== this.changes) return this.getProfile(options)
         void this.saveProfileCache(profile)
         for (const name of tableNames) this.replace(tables[name], profile[name])
         this.finish()
@@ -97,7 +106,7 @@ export class ProfileManager {
   /** Whatever another device has changed meanwhile changes here. */
   private replace(setting: Setting, conversations: Profile[Table] = {}): void {
     for (const [id, type] of this.settings[setting]) {
-      if (!Object.hasOwn(conversations, id)) this.apply(setting, { id, type }, false)
+      if (isInProfile(type) && !Object.hasOwn(conversations, id)) this.apply(setting, { id, type }, false)
     }
     for (const conversation of Object.values(conversations)) this.apply(setting, conversation, true)
   }
@@ -124,22 +133,28 @@ export class ProfileManager {
   }
 
   setMuteCache({ isMute, ...conversation }: Conversation & { isMute: boolean }): Peer | undefined {
-    return this.apply('mute', conversation, isMute)
+    return this.change('mute', conversation, isMute)
   }
 
   setStickCache({ isStick, ...conversation }: Conversation & { isStick: boolean }): Peer | undefined {
-    return this.apply('stick', conversation, isStick)
+    return this.change('stick', conversation, isStick)
   }
 
   setGroupAssistantCache({
     isGroupAssistant,
     ...conversation
   }: Conversation & { isGroupAssistant: boolean }): Peer | undefined {
-    return this.apply('groupAssistant', conversation, isGroupAssistant)
+    return this.change('groupAssistant', conversation, isGroupAssistant)
+  }
+
+  /** Takes over what the user has just set, here or on another device. */
+  change(setting: Setting, conversation: Partial<Conversation>, value: boolean): Peer | undefined {
+    if (conversation.type && isInProfile(conversation.type)) this.changes++
+    return this.apply(setting, conversation, value)
   }
 
   /** Remembers a setting, and shows it. Gives the other side of the conversation. */
-  apply(setting: Setting, { id, type }: Partial<Conversation>, value: boolean): Peer | undefined {
+  private apply(setting: Setting, { id, type }: Partial<Conversation>, value: boolean): Peer | undefined {
     if (!id || !type || typeof value !== 'boolean') return
     if (value) this.settings[setting].set(id, type)
     else this.settings[setting].delete(id)
@@ -177,18 +192,18 @@ export class ProfileManager {
   }
 
   changeMuteCache(conversation: Conversation, add: boolean): Promise<void> {
-    return this.change('muteItems', conversation, add)
+    return this.changeTable('muteItems', conversation, add)
   }
 
   changeStickCache(conversation: Conversation, add: boolean): Promise<void> {
-    return this.change('stickItems', conversation, add)
+    return this.changeTable('stickItems', conversation, add)
   }
 
   changeGroupAssistantCache(conversation: Conversation, add: boolean): Promise<void> {
-    return this.change('groupAssistantItems', conversation, add)
+    return this.changeTable('groupAssistantItems', conversation, add)
   }
 
-  private async change(name: Table, conversation: Conversation, add: boolean): Promise<void> {
+  private async changeTable(name: Table, conversation: Conversation, add: boolean): Promise<void> {
     const { id } = conversation
     if (!id) return
     return this.store(async () => {

@@ -56,6 +56,19 @@ describe('the settings of conversations', () => {
     expect(KWIMCache.getDigestManager().getTodoDigest()).toMatchObject({ mute: false })
   })
 
+  test('are those of last, though an older answer comes after them', () => {
+    KWIMCache.getAssistantManager().updateCache({ id: 'ai', isDigitalAiAssistant: true })
+    profiles.getProfile({})
+    profiles.setStickCache({ id: 'ai', type: 'digitalAiAssistantDigest', isStick: true })
+    profiles.setMuteCache({ id: '1002', type: 'chat', isMute: true })
+    answer({ userId: '1001' })
+    expect([profiles.isMute('1002'), world.askedFor('getProfile').length]).toEqual([true, 2])
+    answer({ userId: '1001', muteItems: table('chat', '1003') })
+    // the profile says nothing of assistants
+    expect(['1002', '1003'].map(id => profiles.isMute(id))).toEqual([false, true])
+    expect([profiles.isStick('ai'), world.askedFor('getProfile').length]).toEqual([true, 2])
+  })
+
   test('come from the local table when the service fails', async () => {
     profiles.getProfile({})
     answer({ muteItems: table('chat', '1002'), stickItems: table('chat', '1003') })
