@@ -188,7 +188,7 @@ export class CacheRoot extends PageLink {
 
   logout(...status: Parameters<KWIMChat['logout']>): void {
     this.AutoPresencesTimer?.()
-    this.AutoPresencesTimer = undefined
+    this.AutoPresencesTimer = this.catchUp = undefined
     this.destory()
     // the next user may have the same conversations, and other files in them
     this.managers.file.destory()

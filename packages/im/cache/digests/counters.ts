@@ -26,9 +26,12 @@ export function readVersions(entry: IMDigest, update: DigestUpdate): void {
   entry.maxVersion = Math.max(entry.maxVersion, numberIn(update.maxVersion) ?? 0)
 }
 
+/** A stored row or an answer of the service may be older than what has arrived meanwhile: both hold. */
 export function readHidden(entry: IMDigest, { unreadNotVisibleMsgIds: given }: DigestUpdate): void {
   const hidden = typeof given === 'string' ? fromJson(given) : given
-  if (isRecord(hidden)) entry.unreadNotVisibleMsgIds = { ...hidden } as Record<string, number>
+  if (isRecord(hidden)) {
+    entry.unreadNotVisibleMsgIds = { ...entry.unreadNotVisibleMsgIds, ...(hidden as Record<string, number>) }
+  }
 }
 
 function saveHidden({ id: room, unreadNotVisibleMsgIds }: IMDigest): void {

@@ -13,7 +13,7 @@ async function showStored(id: string, find: Find, field: 'removeMsg' | 'lastVisi
   const isCurrent = currentSession()
   try {
     const [row] = (await find({ oppositeId: id })) ?? []
-    if (!isCurrent()) return
+    if (!isCurrent() || !digests.get(id)) return
     const message = row && KWIMCache.getMessageManager().parseDBmessage(row)
     if (message) {
       digests.updateCache({ id, [field]: message } satisfies DigestUpdate)

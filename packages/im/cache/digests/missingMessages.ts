@@ -34,6 +34,18 @@ async function readMark(id: string): Promise<number> {
   }
 }
 
+/** What has arrived over the connection since the last pull was stored then, and is not missing. */
+async function findFirstMissing(id: string, pulled: number, newest: number): Promise<number> {
+  if (newest - pulled <= LARGEST_GAP) return pulled
+  try {
+    const stored = await KWIMCache.database.message.getUnbrokenVersion({ oppositeId: id, version: pulled })
+    return Math.min(stored ?? pulled, newest)
+  } catch (err) {
+    logger.warn({ message: '读取本地消息版本失败', extra: { id, err } })
+    return pulled
+  }
+}
+
 const saveMark = (id: string, version: number) =>
   void KWIMCache.database.manager
     .saveCache({ keyword: markOf(id), value: String(version) })
@@ -51,8 +63,10 @@ export function missingMessages() {
   ): Promise<void> {
     if (!chatTypes.includes(type)) return
     const isCurrent = currentSession()
-    const pulled = await readMark(id)
+    const mark = await readMark(id)
+    const pulled = await findFirstMissing(id, mark, sessionVersion)
     if (!isCurrent()) return
+    if (pulled !== mark) saveMark(id, pulled)
     const showOther = () => {
       if (removed && type === CHAT_TYPE.CHAT) void KWIMCache.getDigestManager().getLocalDigest(id)
     }

@@ -2,7 +2,7 @@ import { fromJson, isRecord } from '#common/json'
 import { KWIMCache } from '../cache'
 import type { GivenSpace, Space } from '../types'
 import type { GroupLabel } from './records'
-import { currentSession } from './session'
+import { currentSession, inSession } from './session'
 
 /** Where other screens find the tenants of the spaces. */
 const TENANTS = 'QZ_TID'
@@ -38,7 +38,7 @@ export const spacesAndLabels = () => ({
   /** Without a list the page is asked for it. */
   updateSpaceCache(spaces?: GivenSpace[]): void {
     if (spaces) takeSpaces(spaces)
-    else KWIMCache.getSpaceList(takeSpaces)
+    else KWIMCache.getSpaceList(inSession(takeSpaces))
   },
 
   getLabelCate: (): Record<string, GroupLabel> => KWIMCache.getDigestManager().groupLabels,

@@ -76,6 +76,16 @@ describe('missing messages', () => {
     expect(deleted()).toEqual(to - from > 500 ? [cut] : [])
   })
 
+  test('are not those that have arrived since the last pull', async () => {
+    let stored = 850
+    world.answers.database.message = { getUnbrokenVersion: async () => stored }
+    await bring(100, 900)
+    expect([ranges(), deleted(), marks['1002_1']]).toEqual([[[850, 900]], [], '850'])
+    stored = 901
+    expect((await bring(100, 900)).mock.calls).toEqual([[]])
+    expect([pulls.length, marks['1002_1']]).toEqual([1, '900'])
+  })
+
   test('are known to be here once the newest slice is', async () => {
     const callback = await bring(0, 300)
     pulls[1]!.success!({ list: [parsed(100)] })
@@ -157,6 +167,28 @@ describe('versions', () => {
     expect(world.callsOf('digest.updateDigestInfo')).toMatchObject([{ id: 'g1', sessionVersion: 4 }])
   })
 
+  test('that come late bring back no conversation that has gone', async () => {
+    digests.updateCache({ id: '1002', type: 'chat', dateline: 1 })
+    const answer = async () => {
+      void digests.checkloclaDigestIsNeedUpdate({})
+      const [asked] = world.askedFor('getDigestVersion').slice(-1)
+      return () => asked!.success!({ [address('1002')]: { readVersion: 1, sessionVersion: 4 } })
+    }
+    const first = await answer()
+    first()
+    await world.pass(10)
+    digests.removeCache('1002')
+    pulls[0]!.success!({ list: [] })
+    expect(digests.length).toBe(0)
+
+    digests.updateCache({ id: '1002', type: 'chat', dateline: 1 })
+    const second = await answer()
+    digests.destory()
+    second()
+    await world.pass(10)
+    expect(pulls).toHaveLength(1)
+  })
+
   test('are asked for in slices, of which one may fail', async () => {
     const ids = Array.from({ length: 150 }, (_, id) => address(String(id)))
     const answer = digests.getVersionsByBatch({ localDigestIds: ids })
@@ -180,11 +212,20 @@ test('messages for other members alone are not unread', () => {
   digests.requestDigestVisible({ list: [range] })
   const [asked, ...others] = world.askedFor('getGroupMsgVisibles')
   expect([asked!.list, others]).toEqual([[range], []])
+  // one that came after the question
+  digests.updateCache({ id: 'g1', type: 'groupchat', sessionVersion: 5, unreadNotVisibleMsgIds: { m5: 5 } })
   const messages = [{ visibles: ['1001'] }, { visibles: ['1002'] }, {}].map((given, n) => ({
     packetId: `m${n + 2}`,
     sessionVersion: n + 2,
     ...given,
   }))
   asked!.success!({ [range.chatId]: messages as never })
-  expect(digests.get('g1')).toMatchObject({ unreadNum: 1, unreadNotVisibleMsgIds: { m3: 3, m4: 4 } })
+  const unreadNotVisibleMsgIds = { m3: 3, m4: 4, m5: 5 }
+  expect(digests.get('g1')).toMatchObject({ unreadNum: 1, unreadNotVisibleMsgIds })
+  expect(world.callsOf('digest.updateDigestUnreadNotVisibleMsgIds')).toEqual([
+    { room: 'g1', unreadNotVisibleMsgIds },
+  ])
+  digests.removeCache('g1')
+  asked!.success!({ [range.chatId]: messages as never })
+  expect(digests.get('g1')).toBeUndefined()
 })

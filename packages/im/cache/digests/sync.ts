@@ -7,6 +7,7 @@ import type { Digest } from '../types'
 import { IMFoldDigest } from './foldDigest'
 import { missingMessages } from './missingMessages'
 import type { DigestSync, VersionSummary } from './records'
+import { currentSession, inSession } from './session'
 
 /** So many conversations are compared with the service at a sign-in, the newest ones. */
 const COMPARED = 500
@@ -32,6 +33,8 @@ function addressOf({ id, type }: Digest): string[] {
 export function catchUp(summary: VersionSummary): void {
   const digests = KWIMCache.getDigestManager()
   void digests.offlineMessages(summary, false, newest => {
+    // The user may have taken the conversation off the list meanwhile.
+    if (!digests.get(summary.id)) return
     if (newest) logger.info({ message: '有消息更新', extra: { digestId: summary.id, msgId: newest.id } })
     const update = newest ? { ...summary, lastMessage: newest } : summary
     digests.updateCache(update)
@@ -96,8 +99,9 @@ export function digestSync(): DigestSync {
         .toSorted((one, other) => other.dateline - one.dateline)
         .slice(0, left)
         .flatMap(addressOf)
+      const isCurrent = currentSession()
       const answer = await getVersionsByBatch({ localDigestIds: addresses })
-      if (!answer || !Object.keys(answer.versions).length) return
+      if (!isCurrent() || !answer || !Object.keys(answer.versions).length) return
       for (const address of addresses) {
         const id = KWIMCache.chat.getJIDUtil().getID(address) ?? ''
         const version = answer.versions[id]
@@ -113,18 +117,21 @@ export function digestSync(): DigestSync {
       const { chat, database } = KWIMCache
       chat.getGroupMsgVisibles({
         list,
-        success(groups) {
+        success: inSession(groups => {
+          const digests = KWIMCache.getDigestManager()
           const me = chat.getUserID()
           for (const [address, messages] of Object.entries(groups ?? {})) {
             const id = chat.getJIDUtil().getID(address) ?? ''
             const hidden = messages.filter(({ visibles }) => !visibles?.map(String).includes(me))
-            const unreadNotVisibleMsgIds = Object.fromEntries(
+            const found = Object.fromEntries(
               hidden.map(({ packetId, sessionVersion }) => [packetId, sessionVersion]),
             )
-            KWIMCache.getDigestManager().updateCache({ id, unreadNotVisibleMsgIds, type: 'groupchat' })
+            const entry = digests.getConversation(id)
+            if (entry) digests.updateCache({ id, unreadNotVisibleMsgIds: found, type: 'groupchat' })
+            const { unreadNotVisibleMsgIds = found } = entry ?? {}
             void database.digest.updateDigestUnreadNotVisibleMsgIds({ room: id, unreadNotVisibleMsgIds })
           }
-        },
+        }),
         error: err => logger.error({ message: '获取摘要消息可见性失败', extra: { err } }),
       })
     },

@@ -99,6 +99,11 @@ test('gaps and times of a conversation are told', async () => {
     isContinuous: false,
   })
   expect(await message.getMsgContinuity({ oppositeId: 'none' })).toEqual({ ...none, isContinuous: false })
+  const unbroken = (oppositeId: string, version: number) =>
+    message.getUnbrokenVersion({ oppositeId, version })
+  expect(await Promise.all([unbroken('g1', 10), unbroken('gaps', 0), unbroken('gaps', 4)])).toEqual([
+    60, 0, 7,
+  ])
   expect(await message.getMsgRange({ oppositeId: 'gaps' })).toEqual({ startTime: 5000, endTime: 9000 })
   expect(await message.getMsgRange({ oppositeId: 'none' })).toEqual({ startTime: null, endTime: null })
 })

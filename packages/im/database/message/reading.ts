@@ -116,6 +116,18 @@ export function reading({ dbClient, getNode }: DatabaseTools) {
       return { minTime, minSessionVersion, maxSessionVersion, versionCount, expectedCount, isContinuous }
     },
 
+    /** Up to which version the messages after this one are stored without a gap. */
+    async getUnbrokenVersion({ oppositeId, version }: { oppositeId: string; version: number }) {
+      const row = await dbClient.get<{ last: number | null }>(
+        `SELECT max(sessionVersion) AS last FROM (
+           SELECT sessionVersion, dense_rank() OVER (ORDER BY sessionVersion) AS place
+           FROM newMessage WHERE oppositeId = @oppositeId AND sessionVersion > @version
+         ) WHERE sessionVersion = @version + place`,
+        { oppositeId, version },
+      )
+      return row?.last ?? version
+    },
+
     /** From when to when there are messages of a conversation. */
     async getMsgRange({ oppositeId }: { oppositeId: string }) {
       if (!oppositeId) return null
