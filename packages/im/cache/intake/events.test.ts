@@ -109,8 +109,11 @@ describe('receipts', () => {
     )
 
     for (const version of [1, 2, 3]) arrive(version)
+    await world.pass()
     receive(read)
+    await world.pass()
     expect(digests().get('1002')?.unreadNum).toBe(1)
+    expect(file.rows('SELECT readedVersion FROM digest')).toEqual([{ readedVersion: 2 }])
   })
 })
 

@@ -36,8 +36,10 @@ function markRead(receipt: Receipt): void {
     })
   }
   if (messages.get(id)) {
-    const message = messages.updateCache({ id, sendState: 'readed' })
-    if (message) KWIMCache.callbacks.onMessageReaded?.(message, receipt)
+    const read = messages.updateCache({ id, sendState: 'readed' })
+    if (read) KWIMCache.callbacks.onMessageReaded?.(read, receipt)
   }
-  void KWIMCache.database.message.updateMessgeState({ oppositeId: conversationId, sessionVersion })
+  const { message, digest } = KWIMCache.database
+  void message.updateMessgeState({ oppositeId: conversationId, sessionVersion })
+  if (from === me) void digest.updateReadVersion({ room: conversationId, readedVersion: sessionVersion })
 }

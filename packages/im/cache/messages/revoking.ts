@@ -1,5 +1,6 @@
 import { BaseList, type Callbacks, CHAT_TYPE, MESSAGE_CONTENT_TYPE } from '#im/client'
 import { KWIMCache } from '../cache'
+import { storeRevokedPreview } from '../digests/revocations'
 import type { IMMessage } from './message'
 
 interface OpenWindow {
@@ -27,6 +28,7 @@ function offer(message: IMMessage, isRevoke: boolean): void {
 export function storeRevocation(id: string, revoker: string): void {
   const row = { id, contentType: REVOCATION, revoker, atMe: 0, matchText: '' }
   void KWIMCache.database.message.updateMessageInfo(row)
+  storeRevokedPreview(id)
 }
 
 /** Messages are taken back by their writer for a while, and by the owner of a group at any time. */

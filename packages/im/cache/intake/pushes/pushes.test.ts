@@ -101,6 +101,24 @@ describe('a message that was taken back', () => {
     expect([stored('m2'), page.takeNames()]).toMatchObject([notice, ['onMessageRevoked', 'onMessageRevoked']])
   })
 
+  test('does not come back with the next start', async () => {
+    await keep('m1', 1)
+    const lastMsg = JSON.stringify({
+      id: 'm1',
+      content: '你好',
+      contentType: 2,
+      sender: '1002',
+      sessionVersion: 1,
+    })
+    await file.DBManager.digest.insertDigest({ id: '1002', type: 'chat', state: 'exists', lastMsg })
+    revoke('m1', 1)
+    await world.pass()
+    world = createTestCache({ DBManager: file.DBManager })
+    void digests().initCache()
+    await world.pass()
+    expect(digests().get('1002')?.digest).toBe('1002撤回了一条消息')
+  })
+
   test('is changed where it is stored, though its conversation is not listed', async () => {
     await keep('m1', 1, { from: inGroup }, false)
     revoke('m1', 1, {}, inGroup)

@@ -50,7 +50,7 @@ export const todoPushes: PushHandlers = {
   TODO_DELETE: about((push, detail, primaryId) => {
     todos().removeCache(primaryId)
     const shown = getEntry()?.message
-    if (shown?.id === primaryId) shown.doneStatus = numberIn(detail.doneStatus) ?? shown.doneStatus
+    if (shown?.id === primaryId) shown.doneStatus = numberIn(detail.doneStatus) ?? IGNORED
     updateEntry(push)
     void table().insertTodo({ ...detail, primaryId })
     page().onTodoDeleted?.(push)

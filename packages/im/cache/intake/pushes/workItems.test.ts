@@ -67,6 +67,12 @@ describe('to-dos', () => {
     ])
   })
 
+  test('are shown no more once they are deleted', () => {
+    push('TODO_ADD', { ...counts, detailData })
+    push('TODO_DELETE', { todoCount: 1, detailData: { primaryId: 't1' } })
+    expect(entry()).toMatchObject({ message: undefined })
+  })
+
   test('are ignored all at once', async () => {
     await file.DBManager.todoMessage.insertTodoCate({ id: 'c1', cid: 'c1', totalCount: 4 } as never)
     for (const primaryId of ['t1', 't2'])
