@@ -64,7 +64,7 @@ export {
   splitNoCommonTenantMembers,
 } from './forwarding/targets'
 export { buildForwardSummary, showForwardToast } from './forwarding/forwardToast'
-export { filterExecutiveMembers } from './forwarding/executiveMode'
+export { filterExecutiveMembers, isAddFriendRestricted, isChatRestricted } from './forwarding/executiveMode'
 
 export { default as FsAvatar } from './components/avatar/FsAvatar.vue'
 export { default as FsAvatarRoster } from './components/avatar/FsAvatarRoster.vue'

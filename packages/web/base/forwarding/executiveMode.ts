@@ -14,9 +14,11 @@ const idsOf = (value: unknown) =>
       .filter(Boolean),
   )
 
+const readRules = () => fieldsOf(fromJson(clientSession.executiveInfo() ?? ''))
+
 /** A new chat with some of the company's leaders is not for everybody. */
 function restriction() {
-  const rules = fieldsOf(fromJson(clientSession.executiveInfo() ?? ''))
+  const rules = readRules()
   const userIds = idsOf(rules.sendMsgUserIds)
   const memberIds = idsOf(rules.sendMsgMemberIds)
   return ({ member_id = '', vltUserId = '' }: SelectedTarget) => {
@@ -24,6 +26,18 @@ function restriction() {
     const relation = KWIMCache.getRosterManager().get(member_id)?.rosterType
     return relation !== 'friend' && relation !== 'myself'
   }
+}
+
+/** Whether the user may not write to somebody: known by member or user id. */
+export function isChatRestricted(id: string): boolean {
+  const { sendMsgUserIds, sendMsgMemberIds } = readRules()
+  const isListed = idsOf(sendMsgUserIds).has(id) || idsOf(sendMsgMemberIds).has(id)
+  return isListed && KWIMCache.getRosterManager().get(id)?.rosterType !== 'friend'
+}
+
+export function isAddFriendRestricted(id: string): boolean {
+  const { addFriendUserIds, addFriendMemberIds } = readRules()
+  return idsOf(addFriendUserIds).has(id) || idsOf(addFriendMemberIds).has(id)
 }
 
 /** Goes on with the targets that the user may write to. When some are left out, the user is asked first. */

@@ -2,7 +2,9 @@ import { type VueWrapper, flushPromises, mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { defineComponent, nextTick } from 'vue'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { clientSession } from '#common/clientSession'
 import { $eventbus } from '#common/eventbus'
+import { pageActions } from '#common/pageActions'
 import { fakeShell } from '#common/testing/fakeShell'
 import { serviceApi } from '#http'
 import { createTestCache } from '#im/cache/testing/testCache'
@@ -209,6 +211,13 @@ it('tells strangers apart', async () => {
   stranger.build({ subscription: 'both', strong: true })
   await settle()
   expect(pane.find('.banner').exists()).toBe(false)
+
+  clientSession.executiveInfo(JSON.stringify({ sendMsgMemberIds: ['1002'], addFriendMemberIds: '9,1002' }))
+  const ask = vi.spyOn(pageActions, 'openFriendAskDialog')
+  await open('1002')
+  await pane.get('.banner button').trigger('click')
+  expect([document.body.textContent, ask.mock.calls]).toEqual([expect.stringContaining('禁止添加好友'), []])
+  clientSession.executiveInfo('')
   $eventbus.$off('checkUserHasCommonTenant', checked)
 })
 

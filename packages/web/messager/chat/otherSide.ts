@@ -5,6 +5,7 @@ import { IMGroup } from '#im/cache/groups/group'
 import { firstNames } from '#im/cache/groups/members'
 import { type IMMessage } from '#im/cache/messages/message'
 import { IMRoster } from '#im/cache/rosters/roster'
+import { isChatRestricted } from '#web/base'
 
 export const isClawRobot = (id: string): boolean => id.startsWith('claw_')
 
@@ -28,10 +29,14 @@ export function entityTypeOf({ id, type }: { id: string; type: string }, entity?
 export const customerStateOf = (entity?: Peer): string | undefined =>
   entity instanceof IMGroup && entity.isCoopGroup() ? entity.manualCustomer : undefined
 
-/** Strangers cannot be written to. As long as nobody knows whether somebody is one, the user may write. */
+/**
+ * Strangers cannot be written to, nor some of the company's leaders. As long as nobody knows whether somebody is a
+ * stranger, the user may write.
+ */
 export function canSendMsg(entity?: Peer): boolean {
   try {
-    return !(entity instanceof IMRoster) || entity.subscription === 'both' || entity.hasCommonTenant !== false
+    if (!(entity instanceof IMRoster) || entity.subscription === 'both') return true
+    return entity.hasCommonTenant !== false && !isChatRestricted(entity.id)
   } catch (error) {
     logger.error({ message: 'canSendMsg 计算异常', extra: { error } })
     return true

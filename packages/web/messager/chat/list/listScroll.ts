@@ -1,7 +1,6 @@
-import { type Ref, nextTick, onActivated, onBeforeUnmount, onMounted, ref } from 'vue'
-import { debounceCall } from '#common/calls'
+import { type Ref, onActivated, onBeforeUnmount, onMounted, ref } from 'vue'
 import { onScrollEdge } from '#common/scrolling'
-import { type MessageWindow } from './messageWindow'
+import { MOST_SHOWN, type MessageWindow } from './messageWindow'
 import { isAggregate } from './repeatedTexts'
 
 /** A fold at the top grows as long as it has fewer messages, and as long as there are fewer folds. */
@@ -18,11 +17,9 @@ export interface ListElements {
 }
 
 /** Keeps the newest message in sight, or else what the user looks at, and fetches pages at the ends of the list. */
-export function useListScroll(
-  { viewport, body }: ListElements,
-  { list, agList, topEnd, bottomEnd, loading, requestPreData, requestNextData }: MessageWindow,
-  onEnd: () => void,
-) {
+export function useListScroll({ viewport, body }: ListElements, messages: MessageWindow, onEnd: () => void) {
+  const { list, agList, bottomEnd, loading, requestPreData, requestNextData } = messages
+  const { letGoAbove, letGoBelow } = messages
   /** The user is somewhere above the end. */
   const hasScroll = ref(false)
   let offset = 0
@@ -44,22 +41,17 @@ export function useListScroll(
     hasScroll.value = !bottomEnd.value || !isAtEnd(element)
   }
 
-  /** What stood at the top of the list stays where it is. */
-  async function loadAbove(): Promise<boolean> {
-    const rows = Array.from(body.value?.children ?? []).slice(0, 2) as HTMLElement[]
-    const places = rows.map(row => ({ row, top: row.offsetTop }))
-    if (!(await requestPreData())) return false
-    if (!places.length) return true
-    await nextTick()
-    const kept = places.find(({ row }) => row.isConnected)
-    // further down the browser keeps the place by itself
-    if (viewport.value?.scrollTop === 0) scrollTo(kept ? kept.row.offsetTop - kept.top : 1)
-    return true
+  /** From here on the browser keeps in its place what the user looks at. At the very top it does not. */
+  function leaveTop(): void {
+    if (viewport.value?.scrollTop === 0) viewport.value.scrollTop = 1
   }
-  const pageUp = debounceCall(() => void loadAbove(), 100, true)
+
+  async function loadAbove(): Promise<void> {
+    if ((await requestPreData()) && hasScroll.value) letGoBelow()
+  }
 
   async function onMessageScrollBottom(): Promise<void> {
-    await requestNextData()
+    if (await requestNextData()) letGoAbove()
     if (!bottomEnd.value || !hasScroll.value) return
     hasScroll.value = false
     onEnd()
@@ -71,41 +63,41 @@ export function useListScroll(
     offset = element.scrollTop
     if (element.scrollHeight <= element.clientHeight) return
     if (isUp && !isAtEnd(element)) hasScroll.value = true
-    onScrollEdge(event, { top: pageUp, bottom: () => void onMessageScrollBottom() })
+    onScrollEdge(event, { top: () => void loadAbove(), bottom: () => void onMessageScrollBottom() })
   }
 
   /** At the top there is nothing left to scroll, and the user wants more. */
   function pageUpFromTop(isUpwards: boolean): void {
-    if (isUpwards && viewport.value?.scrollTop === 0) pageUp()
+    if (isUpwards && viewport.value?.scrollTop === 0) void loadAbove()
   }
 
   const isTopFoldGrowing = () => {
     const [first] = agList.value
     return (
       isAggregate(first) &&
+      list.value.length < MOST_SHOWN &&
       first.arr.length < WHOLE_FOLD &&
       agList.value.filter(isAggregate).length < ENOUGH_FOLDS
     )
   }
-  const isFilled = () => (body.value?.offsetHeight ?? 0) >= (viewport.value?.clientHeight ?? 0)
-
-  /** Loads more while the list is shorter than its place, or begins within a fold. */
-  let isFilling = false
-  async function fill(): Promise<void> {
-    if (isFilling || loading.value) return
-    isFilling = true
-    let count
-    do {
-      count = list.value.length
-      if (topEnd.value || (isFilled() && !isTopFoldGrowing())) break
-    } while ((await loadAbove()) && list.value.length > count)
-    isFilling = false
+  let isShort = false
+  let filledWith = 0
+  /** Loads more while the list is shorter than its place or begins within a fold, and each page brings something. */
+  function fill(): void {
+    const { length } = list.value
+    if (length === filledWith || loading.value || !(isShort || isTopFoldGrowing())) return
+    filledWith = length
+    void loadAbove()
   }
 
   /** Sizes are known now, and nothing is painted yet. */
   const sizes = new ResizeObserver(() => {
-    if (bottomEnd.value && !hasScroll.value) scrollToEnd()
-    void fill()
+    if (bottomEnd.value && !hasScroll.value) {
+      scrollToEnd()
+      letGoAbove()
+    }
+    isShort = (body.value?.offsetHeight ?? 0) < (viewport.value?.clientHeight ?? 0)
+    fill()
   })
   onMounted(() => {
     for (const { value } of [viewport, body]) if (value) sizes.observe(value)
@@ -118,6 +110,8 @@ export function useListScroll(
 
   return {
     hasScroll,
+    leaveTop,
+    fill,
     scrollToEnd,
     scrollTo,
     saveScrollPosition: () => void (savedOffset = viewport.value?.scrollTop ?? 0),

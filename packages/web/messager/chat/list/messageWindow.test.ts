@@ -10,7 +10,7 @@ import { type MessageWindow, paging, useMessageWindow } from './messageWindow'
 let world: ReturnType<typeof createTestCache>
 let local: ReturnType<typeof openDatabase>
 let scope: ReturnType<typeof effectScope>
-const onLoaded = vi.fn()
+const beforeShown = vi.fn()
 
 beforeEach(() => {
   local = openDatabase()
@@ -18,7 +18,7 @@ beforeEach(() => {
   world = createTestCache({ DBManager: local.DBManager, surroundings: { page } })
   scope = effectScope()
   paging.size = 20
-  onLoaded.mockClear()
+  beforeShown.mockClear()
 })
 afterEach(() => {
   scope.stop()
@@ -33,7 +33,7 @@ async function groupWith(sessionVersion: number, from = 1, to = sessionVersion) 
 const grow = (sessionVersion: number) =>
   world.cache.getDigestManager().updateCache({ id: 'g1', type: 'groupchat', sessionVersion })
 
-const open = () => scope.run(() => useMessageWindow({ id: 'g1', type: 'groupchat' }, onLoaded))!
+const open = () => scope.run(() => useMessageWindow({ id: 'g1', type: 'groupchat' }, beforeShown))!
 
 const arrived = (sessionVersion: number, given: Partial<ParsedMessage> = {}): ParsedMessage => ({
   id: `g1-${sessionVersion}`,
@@ -74,7 +74,11 @@ it('loads page after page, up to the first message', async () => {
   ])
   await messages.requestPreData()
   expect([await shown(messages), messages.topEnd.value]).toEqual(['1-35', true])
-  expect([await messages.requestPreData(), onLoaded.mock.calls.length, askedRanges()]).toEqual([false, 2, []])
+  expect([await messages.requestPreData(), beforeShown.mock.calls.length, askedRanges()]).toEqual([
+    false,
+    2,
+    [],
+  ])
 })
 
 it('goes on below a part that the service no longer has, in longer steps', async () => {
@@ -132,7 +136,7 @@ it('takes the later of two loads, and none for a conversation that is closed', a
   expect([await Promise.all(loads), await shown(messages)]).toEqual([[false, true], '50-69'])
   const late = messages.getHistoryMessage({ start: 9, end: 29 })
   scope.stop()
-  expect([await late, onLoaded.mock.calls.length]).toEqual([false, 1])
+  expect([await late, beforeShown.mock.calls.length]).toEqual([false, 1])
 })
 
 it.each([

@@ -19,6 +19,9 @@ const USUAL_PAGE = 20
 /** After a page of which the service had nothing left. */
 const LONG_PAGE = 100
 
+/** So many messages are drawn at most. Those far from the user are let go of, and come again as pages. */
+export const MOST_SHOWN = 300
+
 /** How many versions are asked for next. That outlives the conversation. */
 export const paging = { size: USUAL_PAGE }
 
@@ -29,7 +32,7 @@ const foldingTypes = ['chat', 'groupchat']
  * The part of a conversation that the list shows: one unbroken range of versions. Whatever else the cache holds stays
  * out of sight until the range has reached it.
  */
-export function useMessageWindow({ id, type }: Pick<OpenChat, 'id' | 'type'>, onLoaded: () => void) {
+export function useMessageWindow({ id, type }: Pick<OpenChat, 'id' | 'type'>, beforeShown: () => void) {
   const newestVersion = () => KWIMCache.getDigestManager().getConversation(id)?.sessionVersion
   const cached = () => KWIMCache.getMessageManager().listOf(id)
 
@@ -116,7 +119,7 @@ export function useMessageWindow({ id, type }: Pick<OpenChat, 'id' | 'type'>, on
       const { remoteList } = await ask(page)
       if (load !== lastLoad) return false
       paging.size = remoteList?.length === 0 ? LONG_PAGE : USUAL_PAGE
-      onLoaded()
+      beforeShown()
       show(page ?? cachedRange(), newest ?? newestVersion())
       return true
     } catch (reason) {
@@ -154,6 +157,16 @@ export function useMessageWindow({ id, type }: Pick<OpenChat, 'id' | 'type'>, on
       return (
         from !== undefined && !loading.value && getHistoryMessage({ start: from, end: from + paging.size })
       )
+    },
+
+    letGoAbove(): void {
+      const last = list.value.at(-MOST_SHOWN - 1)
+      if (last?.sessionVersion) start.value = last.sessionVersion
+    },
+
+    letGoBelow(): void {
+      const next = list.value[MOST_SHOWN]
+      if (next?.sessionVersion) end.value = next.sessionVersion - 1
     },
 
     /** Goes back to the end. What was just sent there shows soon, however long the page before it takes. */
