@@ -3,13 +3,20 @@ import { $eventbus } from '#common/eventbus'
 import { pageActions } from '#common/pageActions'
 import { type SpaceRecord } from '#common/records'
 import { serviceApi } from '#http'
+import { KWIMCache } from '#im/cache'
 import { getQzList as loadSpaces } from '../session/spaces'
 import { readIdentities } from './identities'
 
+/** What the last list brought; a card without a network shows it too. */
+const knownSpaces = (): SpaceRecord[] =>
+  KWIMCache.getDigestManager().spaceList.array.flatMap(({ name = '', tenantId, ...space }) =>
+    tenantId ? { ...space, name, tenantId } : [],
+  )
+
 /** The user's spaces, and the way from one to another without a new sign-in. */
 export function useSpaceSwitch() {
-  /** Empty until `getQzList` has loaded it. */
-  const qzList = shallowRef<SpaceRecord[]>([])
+  /** `getQzList` brings it up to date. */
+  const qzList = shallowRef(knownSpaces())
 
   async function getIdentityList() {
     const identities = readIdentities(await serviceApi.common.getIdentityList())

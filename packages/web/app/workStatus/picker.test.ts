@@ -136,6 +136,21 @@ it('chooses a status that was just made', async () => {
   expect(picker.emitted('input')).toBeUndefined()
 })
 
+it('puts the pictures away for good once one is chosen', async () => {
+  const { picker } = await open()
+  await click('添加新状态')
+  const find = (mark: string) => document.querySelector<HTMLElement>(`[role=dialog] ${mark}`)
+  await eventually(() => expect(find('.icon-button')).not.toBeNull())
+  vi.useFakeTimers()
+  find('.icon-button')!.click()
+  await picker.vm.$nextTick()
+  find('.grid')!.dispatchEvent(new MouseEvent('mouseenter'))
+  find('.cell')!.click()
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(find('.grid')).toBeNull()
+  vi.useRealTimers()
+})
+
 it('opens and closes a moment after the last request', async () => {
   const { picker } = await open()
   vi.useFakeTimers()

@@ -31,6 +31,7 @@ it('sends back what the editor does not show, and an end time only while that is
 
 it.each([
   [{ description: '' }, '请填写状态描述'],
+  [{ description: ' \n' }, '请填写状态描述'],
   [{ hasEndTime: true, endTime: '2025-03-14 09:59' }, '截止时间应晚于当前时间'],
   [{ hasEndTime: true, endTime: '' }, '截止时间应晚于当前时间'],
   [{ hasEndTime: true, endTime: '2025-03-14 10:01' }, ''],

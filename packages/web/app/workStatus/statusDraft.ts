@@ -26,7 +26,7 @@ export const draftOf = (status?: OwnnessInfo): StatusDraft => ({
 
 /** What keeps a draft from being saved, as the user reads it; '' for nothing. */
 export function faultOf({ description, hasEndTime, endTime }: StatusDraft) {
-  if (!description) return '请填写状态描述'
+  if (!description.trim()) return '请填写状态描述'
   const isLater = timeOf(endTime) >= Date.now()
   return hasEndTime && !isLater ? '截止时间应晚于当前时间' : ''
 }

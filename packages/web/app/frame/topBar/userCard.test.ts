@@ -5,8 +5,9 @@ import { appConfig } from '#common/appConfig'
 import { $eventbus } from '#common/eventbus'
 import { pageActions } from '#common/pageActions'
 import { type SpaceRecord } from '#common/records'
-import { serviceApi } from '#http'
+import { ServiceError, serviceApi } from '#http'
 import { type SpaceEntry } from '#http/common'
+import { KWIMCache } from '#im/cache'
 import { createTestCache } from '#im/cache/testing/testCache'
 import { connectStore, useUserStore } from '#web/base'
 import UserCard from './UserCard.vue'
@@ -16,7 +17,7 @@ enableAutoUnmount(afterEach)
 const space: SpaceEntry = { qzId: 7, qzName: '星河', ytenantId: 't7', plovikType: 0, qzRoleType: 8 }
 const other: SpaceEntry = { qzId: 8, qzName: '蓝海', ytenantId: 't8' }
 let identities: object[]
-vi.spyOn(serviceApi.common, 'getQzList').mockImplementation(async () => [space, other])
+const getQzList = vi.spyOn(serviceApi.common, 'getQzList').mockImplementation(async () => [space, other])
 vi.spyOn(serviceApi.common, 'getIdentityList').mockImplementation(async () =>
   JSON.stringify({ code: 200, data: { t7: identities } }),
 )
@@ -79,6 +80,14 @@ it('shows the spaces while the pointer is there, and goes to the one that was ch
   expect(switched).toHaveBeenCalledExactlyOnceWith(
     expect.objectContaining({ id: '8', tenantId: 't8', doubleCheckFlag: true }),
   )
+})
+
+it('keeps the spaces at hand while the service does not answer', async () => {
+  KWIMCache.getDigestManager().updateSpaceCache([{ id: '7', name: '星河', tenantId: 't7' }])
+  getQzList.mockResolvedValueOnce(new ServiceError({ code: 'ERR_NETWORK', message: '' }))
+  const { card, row } = await open()
+  await row('当前企业').trigger('click')
+  await vi.waitFor(() => expect(card.findAll('.space-list .name').map(name => name.text())).toEqual(['星河']))
 })
 
 it.each([
