@@ -8,7 +8,7 @@ export interface StickerRecord {
   description?: string
   /** It stands still; the other one may move. */
   thumbImage: string
-  originImage: string
+  originImage?: string
   path?: string
   size?: number
   type?: string

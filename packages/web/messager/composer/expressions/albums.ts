@@ -55,6 +55,7 @@ export function createAlbumLoader(clock: Clock = systemClock) {
   function keep(content: ExpressionContent) {
     storage.set(keyOf('expressions'), content)
     expressionContent.value = content
+    $eventbus.$emit('updateFavEmoji')
   }
 
   async function refresh() {
@@ -74,13 +75,15 @@ export function createAlbumLoader(clock: Clock = systemClock) {
   }
 
   function addFavorite(sticker: StickerRecord) {
-    const content = expressionContent.value ?? {}
+    const content = expressionContent.value ?? storedContent()
     keep({ ...content, favorite: [sticker, ...(content.favorite ?? [])] })
-    $eventbus.$emit('updateFavEmoji')
   }
 
   return { expressionContent, refresh, addFavorite }
 }
+
+/** The page's own: composers come and go. */
+export const albumLoader = createAlbumLoader()
 
 /** The stickers that are called exactly so. Favourites are not searched. */
 export function findStickers(content: ExpressionContent, keyword: string): StickerRecord[] {
