@@ -149,7 +149,8 @@ interface ChatEvents {
   messageScrollToBtm: [reason?: { type?: 'onMessage'; message?: Message }]
   /** A message came: whether from somebody else, and whether the service has delivered it before. */
   setUnReadNumBtm: [id: string, received: boolean, repeated?: boolean]
-  goToLatestMessage: []
+  /** In this conversation; without one, in whichever is open. */
+  goToLatestMessage: [id?: string]
   getOfflineMessage: [entry?: unknown, push?: Push]
   saveScrollPosition: []
   onBedingMsg: [conversation: { oppositeId: string }]
@@ -168,7 +169,8 @@ interface ChatEvents {
   replyMessage: [message: Message]
   replyMessageContent: [message: Message]
   cancelReplyMessage: [reason?: unknown]
-  cancelReplyMessageContent: []
+  /** What was written for this conversation, or for whichever is open, has answered the message. */
+  cancelReplyMessageContent: [id?: string]
   'reEdit-message': [message: Message]
   atSomeBody: [roster: { id: string; name?: string }, nickname?: string]
   appendToEditor: [text: string]

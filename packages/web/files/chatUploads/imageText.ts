@@ -84,8 +84,8 @@ export async function sendImageTextMessage(given: ImageTextDraft) {
   const draft = { ...given, views: structuredClone(given.views) }
   show(draft)
   waiting.set(draft.msgId, draft)
-  $eventbus.$emit('goToLatestMessage')
-  $eventbus.$emit('cancelReplyMessageContent')
+  $eventbus.$emit('goToLatestMessage', draft.to)
+  $eventbus.$emit('cancelReplyMessageContent', draft.to)
   await attempt(draft)
 }
 

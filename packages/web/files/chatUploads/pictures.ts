@@ -71,8 +71,8 @@ export async function sendImageMessage({ image, target }: Sending) {
     { id, to: target.to, type: target.type as ChatType, spaceId: target.spaceId, mediaType: PICTURE },
   )
   waiting.set(id, { image, target })
-  $eventbus.$emit('goToLatestMessage')
-  $eventbus.$emit('cancelReplyMessageContent')
+  $eventbus.$emit('goToLatestMessage', target.to)
+  $eventbus.$emit('cancelReplyMessageContent', target.to)
   await upload(id, { image, target })
 }
 

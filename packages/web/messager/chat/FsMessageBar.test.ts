@@ -185,7 +185,10 @@ it('shows to what the next message replies, until that is sent or taken back', a
   $eventbus.$emit('replyMessageContent', { id: '1002-2' })
   await nextTick()
   expect(bar().text()).toBe('李四：1002 第2条')
-  $eventbus.$emit('cancelReplyMessageContent')
+  $eventbus.$emit('cancelReplyMessageContent', '1003')
+  await nextTick()
+  expect(bar().exists()).toBe(true)
+  $eventbus.$emit('cancelReplyMessageContent', '1002')
   await nextTick()
   expect(bar().exists()).toBe(false)
 

@@ -8,16 +8,17 @@ const ownTabs = ['default', 'favorite']
 
 /** Sends a sticker as a picture that the service has already. */
 export function sendSticker(sticker: StickerRecord, { id: to, type }: { id: string; type: string }) {
-  const { id: stickerId, name: stickerName, originImage, path: attachId, albumId = '' } = sticker
+  const { id: stickerId, name: stickerName, path: attachId, albumId = '' } = sticker
   const { size, type: kind, width, height } = sticker
+  const path = sticker.originImage || sticker.thumbImage
   const isFavSticker = ownTabs.includes(albumId)
   KWIMCache.getMessageManager().sendExpressionMessage({
     contentData: {
       stickerName,
       attachId,
       albumId: isFavSticker ? '' : albumId,
-      name: originImage.split('/').at(-1),
-      path: originImage,
+      name: path.split('/').at(-1),
+      path,
       size,
       type: kind,
       width,
@@ -31,6 +32,6 @@ export function sendSticker(sticker: StickerRecord, { id: to, type }: { id: stri
       messageId: crypto.randomUUID(),
       spaceId: vuexBridge.getLogonUser()?.qz_id,
     }),
-    success: onSent,
+    success: () => onSent(to),
   })
 }

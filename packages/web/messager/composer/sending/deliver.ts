@@ -35,9 +35,9 @@ export const uploadTarget = (conversation: OpenConversation): FileTarget => {
 }
 
 /** What every sent text does to the screen. */
-export function onSent() {
+export function onSent(id: string) {
   $eventbus.$emit('updateDigestList')
-  $eventbus.$emit('goToLatestMessage')
+  $eventbus.$emit('goToLatestMessage', id)
 }
 
 async function sendPictures({ conversation, ...outgoing }: Outgoing, record: object) {
@@ -79,11 +79,10 @@ export function deliver(outgoing: Outgoing) {
       type: type as ChatType,
       content: inSourceLanguage(outgoing.text),
       spaceId: spaceOf(conversation),
-      success() {
-        $eventbus.$emit('cancelReplyMessageContent')
-        onSent()
-      },
+      success: () => onSent(id),
     })
+    // at once: a long text takes a while, and the next one answers nothing
+    $eventbus.$emit('cancelReplyMessageContent', id)
   }
   imageMap.prune()
 }

@@ -18,7 +18,7 @@ function sendToRobot(payload: unknown, conversation: OpenConversation, replyRobo
     content: textOf(content),
     atuser: Array.isArray(atuser) ? atuser.map(textOf) : [],
     robotBusiness: { ...business, ...(robot && replyRobotFields(robot)) },
-    success: onSent,
+    success: () => onSent(conversation.id),
   })
 }
 

@@ -42,7 +42,7 @@ function sendCard({ id, type }: Place, person: SelectedTarget) {
     type: type as ChatType,
     content: person.name ?? '',
     extend: cardOf(person),
-    success: onSent,
+    success: () => onSent(id),
   })
 }
 
