@@ -12,6 +12,8 @@ interface Unsent extends Pick<ComposerDraft, 'atUser' | 'reply'> {
   editorDelta: EditorOperation[]
 }
 
+const draftOf = (id: string) => useMainStore().getDrafts[id] as ComposerDraft | undefined
+
 function storeDraft(id: string, draft?: ComposerDraft) {
   const store = useMainStore()
   if (!draft && !(id in store.getDrafts)) return
@@ -49,9 +51,15 @@ export function saveToDraft(place: Place, { editorDelta, atUser, reply }: Unsent
   showInList(place, { dateline, content })
 }
 
+/** What comes for a conversation after the user has left it. */
+export function addToDraft(place: Place, added: readonly EditorOperation[]) {
+  const { editorDelta = [], atUser, reply } = draftOf(place.id) ?? {}
+  saveToDraft(place, { editorDelta: [...editorDelta, ...added], atUser, reply })
+}
+
 /** Gives back what was not sent, and forgets it. */
 export function takeDraft(id: string): ComposerDraft | undefined {
-  const draft = useMainStore().getDrafts[id] as ComposerDraft | undefined
+  const draft = draftOf(id)
   if (!draft) return undefined
   storeDraft(id)
   imageMap.restore(draft.imageMap)

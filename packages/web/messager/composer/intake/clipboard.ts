@@ -1,4 +1,5 @@
-import { fromJson, isRecord, recordsOf } from '#common/json'
+import { fromJson, isRecord, recordsOf, textOf } from '#common/json'
+import { KWIMCache } from '#im/cache'
 import { imagesOf, textIn } from '../content'
 import { imageMap } from '../imageMap'
 import type { EditorOperation } from '../records'
@@ -7,8 +8,14 @@ import { mostImages } from './tooManyImages'
 /** Texts and pictures of a composer. Any web page can put the same on the clipboard. */
 const format = 'application/custom-delta'
 
-const isPicture = (url: unknown): url is string =>
-  typeof url === 'string' && (/^data:image\/(?:jpeg|png);base64,/.test(url) || Boolean(imageMap.get(url)))
+const isPicture = (url: string) => /^data:image\/(?:jpeg|png);base64,/.test(url) || Boolean(imageMap.get(url))
+
+/** The address of a stored picture holds the user's token: only its path leaves the client. */
+function withoutToken({ insert }: EditorOperation): EditorOperation {
+  if (typeof insert === 'string') return { insert }
+  const { url, imageId } = insert.image
+  return { insert: { image: { url: KWIMCache.chat.getFilePath(url), imageId } } }
+}
 
 /** What a composer copied, as far as it can be trusted. Nothing for anything else. */
 export function copiedContent(clipboard: DataTransfer): EditorOperation[] {
@@ -16,8 +23,8 @@ export function copiedContent(clipboard: DataTransfer): EditorOperation[] {
     ({ insert }): EditorOperation[] => {
       if (typeof insert === 'string') return insert ? [{ insert }] : []
       const image = isRecord(insert) && isRecord(insert.image) ? insert.image : {}
-      const { url, imageId } = image
-      return isPicture(url) && typeof imageId === 'string' ? [{ insert: { image: { url, imageId } } }] : []
+      const url = KWIMCache.chat.getFileUrl(textOf(image.url)) ?? ''
+      return isPicture(url) ? [{ insert: { image: { url, imageId: textOf(image.imageId) } } }] : []
     },
   )
   const allowed = new Set(imagesOf(operations).slice(0, mostImages))
@@ -26,5 +33,5 @@ export function copiedContent(clipboard: DataTransfer): EditorOperation[] {
 
 export function copyContent(clipboard: DataTransfer, selected: readonly EditorOperation[]) {
   clipboard.setData('text/plain', textIn(selected))
-  clipboard.setData(format, JSON.stringify(selected))
+  clipboard.setData(format, JSON.stringify(selected.map(withoutToken)))
 }

@@ -2,10 +2,13 @@ import { flushPromises } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { $eventbus } from '#common/eventbus'
 import { pageActions } from '#common/pageActions'
+import { imageMap } from '../imageMap'
 import { type TestComposer, mountComposer } from '../testing/mountComposer'
+import { copiedContent, copyContent } from './clipboard'
 
 const sent = vi.fn()
 const uploaded = vi.fn()
+const together = vi.fn()
 let composer: TestComposer
 
 /** Pictures of 8 × 6; their copies all look different. */
@@ -21,9 +24,10 @@ beforeEach(async () => {
     if (name === 'broken.png') throw new Error('no picture')
     return { width: 8, height: 6, close() {} }
   })
-  for (const call of [sent, uploaded]) call.mockReset()
+  for (const call of [sent, uploaded, together]) call.mockReset()
   pageActions.sendImageMessage.ownedBy(async () => sent)
   pageActions.uploadIMFile.ownedBy(async () => uploaded)
+  pageActions.sendImageTextMessage.ownedBy(async () => together)
   composer = await mountComposer()
 })
 afterEach(() => composer.view.unmount())
@@ -45,6 +49,35 @@ test('up to nine pictures stand in the text; more leave one by one, unless somet
   await composer.handle.handleFileData(pictures(10))
   expect(shown()).toBe(0)
   expect(names(sent, 'image')).toEqual(pictures(10).map(({ name }) => name))
+})
+
+test('a picture that takes its time goes with the text, and waits where the user has left it', async () => {
+  void composer.handle.handleFileData(pictures(1))
+  await composer.type('看')
+  await composer.press(13)
+  await vi.waitFor(() => expect(together.mock.calls).toMatchObject([[{ content: '看[图片]' }]]))
+
+  const late = composer.handle.handleFileData(pictures(2))
+  await composer.open('1003')
+  await late
+  expect(shown()).toBe(0)
+  await composer.open('1002')
+  expect(shown()).toBe(2)
+})
+
+test('a copied picture of the service can be pasted again, and does not tell the user’s token', async () => {
+  const url = composer.chat.getFileUrl('a1')!
+  imageMap.set({
+    file: { path: 'a1', name: 'a.png', size: 1 },
+    thumbImg: { base64: url, width: 1, height: 1 },
+    imageId: 'i1',
+    timestamp: Date.now(),
+  })
+  const content = [{ insert: '看' }, { insert: { image: { url, imageId: 'i1' } } }]
+  const clipboard = new DataTransfer()
+  copyContent(clipboard, content)
+  expect(clipboard.getData('application/custom-delta')).not.toContain('token')
+  expect(copiedContent(clipboard)).toEqual(content)
 })
 
 test('what is no still picture, or cannot be read as one, leaves as a file', async () => {

@@ -1,9 +1,10 @@
 import { onBeforeUnmount, shallowRef } from 'vue'
-import type { LocalFile, UploadFile } from '#common/chatUploads'
+import type { FileTarget, LocalFile, UploadFile } from '#common/chatUploads'
 import { logger } from '#common/logger'
 import { pageActions } from '#common/pageActions'
 import { base64toFile, fileFromPath, isAllImageFiles, readFileAsDataUrl, useBusEvents } from '#web/base'
 import { imagesOf, isEmpty } from '../content'
+import { addToDraft } from '../drafts'
 import { type ComposerEditor, isLineStart } from '../editor/composerEditor'
 import { pickChatFiles } from '../files/pickChatFiles'
 import { uploadChatFiles } from '../files/uploadChatFiles'
@@ -27,22 +28,33 @@ export function useIntake({ editor, conversation, isOpen }: Composer) {
   /** A paste that held a picture and a text: the user says which one is meant. */
   const multipleClipboard = shallowRef<{ file: LocalFile; text: string }>()
 
-  function insertImage(image: ComposerImage) {
+  /** Pictures that are being made smaller, on their way into the text. */
+  let arriving = Promise.resolve()
+
+  /** A picture has a line of its own. */
+  function lineOf(image: ComposerImage): EditorOperation[] {
     imageMap.set(image)
     const { imageId, thumbImg } = image
-    const embed: EditorOperation = { insert: { image: { url: thumbImg.base64, imageId } } }
-    const start: EditorOperation[] = isLineStart(editor().textBefore()) ? [] : [{ insert: '\n' }]
-    editor().insert([...start, embed, { insert: '\n' }])
+    return [{ insert: { image: { url: thumbImg.base64, imageId } } }, { insert: '\n' }]
+  }
+
+  function insertImage(image: ComposerImage) {
+    const start = isLineStart(editor().textBefore()) ? [] : [{ insert: '\n' }]
+    editor().insert([...start, ...lineOf(image)])
   }
 
   const hasRoomFor = (count: number) => imagesOf(editor().content()).length + count <= mostImages
 
   /** One after the other, so that they keep their order. What cannot be read as a picture goes as a file. */
-  async function eachImage(files: readonly LocalFile[], use: (image: ComposerImage) => unknown) {
-    const target = uploadTarget(conversation())
+  async function eachImage(
+    files: readonly LocalFile[],
+    target: FileTarget,
+    use: (image: ComposerImage) => unknown,
+  ) {
     for (const file of files) {
       const image = await prepareImage(file).catch(() => undefined)
-      await (image ? use(image) : uploadChatFiles([file], target))
+      if (image) await use(image)
+      else void uploadChatFiles([file], target)
     }
   }
 
@@ -52,10 +64,14 @@ export function useIntake({ editor, conversation, isOpen }: Composer) {
     const target = uploadTarget(conversation())
     if (!isAllImageFiles(kept)) return uploadChatFiles(kept, target)
     if (hasRoomFor(kept.length)) {
-      return eachImage(kept, image => conversation().id === target.to && insertImage(image))
+      const { to: id, type } = target
+      const insert = (image: ComposerImage) =>
+        conversation().id === id ? insertImage(image) : addToDraft({ id, type }, lineOf(image))
+      arriving = arriving.then(() => eachImage(kept, target, insert))
+      return arriving
     }
     if (!isEmpty(editor().content())) return void tooManyImages()
-    await eachImage(kept, image => pageActions.sendImageMessage({ image, target }))
+    await eachImage(kept, target, image => pageActions.sendImageMessage({ image, target }))
   }
 
   async function onSelectFiles(kind: 'image' | 'file') {
@@ -134,5 +150,14 @@ export function useIntake({ editor, conversation, isOpen }: Composer) {
   globalThis.korvane?.messaging.on('shortCutCaptureFinished', onCaptured)
   onBeforeUnmount(() => globalThis.korvane?.messaging.removeListener('shortCutCaptureFinished', onCaptured))
 
-  return { multipleClipboard, onChooseClipboard, handleFileData, onSelectFiles, onPaste, onCopy, insertImage }
+  return {
+    multipleClipboard,
+    onChooseClipboard,
+    handleFileData,
+    onSelectFiles,
+    onPaste,
+    onCopy,
+    insertImage,
+    arrived: () => arriving,
+  }
 }
