@@ -74,8 +74,10 @@ it('takes back what was written, to write it anew', async () => {
 it('tells a member of a group that he is meant', async () => {
   const group = '2.0 版本发布'
   await zhang.open(group)
-  await zhang.write('@李')
+  await zhang.write('@')
   await zhang.page.waitForSelector('.at-box .member')
+  await zhang.write('李')
+  await zhang.page.waitForFunction(() => document.querySelectorAll('.at-box .member').length === 1)
   await zhang.send('')
   await zhang.send('请看一下发布说明')
   await li.page.waitForSelector('.KW_IM-digest-item ::-p-text([有人@我])')

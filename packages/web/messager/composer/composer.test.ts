@@ -8,7 +8,7 @@ import { imageMap } from './imageMap'
 import type { ComposerImage } from './records'
 import { type TestComposer, mountComposer } from './testing/mountComposer'
 
-const [backspace, enter, escape, left, down] = [8, 13, 27, 37, 40]
+const [backspace, enter, escape, left, down, remove] = [8, 13, 27, 37, 40, 46]
 
 let composer: TestComposer
 beforeEach(async () => {
@@ -57,6 +57,8 @@ describe('the keyboard', () => {
     await composer.type('请')
     expect(text()).toBe('请@Li Na_小李 ')
     expect(await composer.press(backspace)).toBe(false)
+    expect(await composer.press(remove)).toBe(true)
+    expect(text()).toBe('请')
   })
 })
 

@@ -1,6 +1,6 @@
 import { $eventbus } from '#common/eventbus'
 import type { ComposerEditor } from './editor/composerEditor'
-import { emojiBefore, mentionBefore } from './tokens'
+import { emojiBefore, mentionBefore, tokenAfter } from './tokens'
 
 interface Composer {
   editor: () => ComposerEditor
@@ -31,6 +31,14 @@ export function composerKeys(composer: Composer) {
     editor().deleteBefore(length)
   }
 
+  function onDelete(event: KeyboardEvent) {
+    if (editor().selected().length) return
+    const length = tokenAfter(editor().textAfter(), composer.names())
+    if (!length) return
+    event.preventDefault()
+    editor().deleteAfter(length)
+  }
+
   function onLeft(event: KeyboardEvent) {
     if (event.shiftKey || !isGroup() || editor().selected().length) return
     const length = mentionBefore(editor().textBefore(), composer.names())
@@ -45,7 +53,7 @@ export function composerKeys(composer: Composer) {
       event.preventDefault()
       $eventbus.$emit('scrollAtBox', event.keyCode)
     }
-    if (editor().text()) event.stopPropagation()
+    if (editor().content().length) event.stopPropagation()
   }
 
   /** The picker takes its marked member. Without one, `otherwise` runs. */
@@ -77,6 +85,7 @@ export function composerKeys(composer: Composer) {
     37: onLeft,
     38: onUpOrDown,
     40: onUpOrDown,
+    46: onDelete,
   }
   return (event: KeyboardEvent) => handlers[event.keyCode]?.(event)
 }

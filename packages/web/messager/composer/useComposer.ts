@@ -2,7 +2,7 @@ import { computed, onActivated, onBeforeUnmount, onMounted, ref, watch } from 'v
 import { lang } from '#common/language'
 import { IMGroup } from '#im/cache/groups/group'
 import { follow, useBusEvents, useUserStore } from '#web/base'
-import { isEmpty, textIn } from './content'
+import { imagesOf, isEmpty, textIn } from './content'
 import { type ComposerEditor, createComposerEditor } from './editor/composerEditor'
 import { useIntake } from './intake/useIntake'
 import { composerKeys } from './keyboard'
@@ -60,6 +60,12 @@ export function useComposer(props: ComposerProps, place: () => HTMLElement) {
   function followCursor() {
     atKeyword.value = group.value && isOpen() ? keywordBefore(editor().textBefore()) : undefined
   }
+  /** While a change is told, the cursor may still stand before what was typed. */
+  let following: ReturnType<typeof setTimeout> | undefined
+  function followChange() {
+    clearTimeout(following)
+    following = setTimeout(followCursor)
+  }
 
   function onChange() {
     const content = editor().content()
@@ -67,7 +73,7 @@ export function useComposer(props: ComposerProps, place: () => HTMLElement) {
     contentIsValid.value = !isEmpty(content)
     if (text.length <= longestEmojiName) emojiKeyword.value = text
     if (!text.trim()) mentions.reset()
-    followCursor()
+    followChange()
   }
 
   const written = (): Outgoing => ({
@@ -88,11 +94,17 @@ export function useComposer(props: ComposerProps, place: () => HTMLElement) {
   })
 
   const sendTextMessage: ComposerHandle['sendTextMessage'] = async (text, isConfirmed) => {
-    if (isEditorDisabled.value || !props.id) return
+    const { id } = props
+    // a picture that was pasted a moment ago belongs to the text
+    if (!text) await intake.arrived()
+    if (isEditorDisabled.value || !id || id !== props.id) return
     const outgoing = text ? givenText(text) : written()
     if (isEmpty(outgoing.content)) return
     await sending.send({ outgoing, isConfirmed, clear: text ? () => {} : editor().clear })
   }
+
+  /** The user may be writing in another field when the composer opens again. */
+  const focusUnlessBusy = () => document.activeElement?.matches('input, textarea') || editor().focus()
 
   let hiding: ReturnType<typeof setTimeout> | undefined
   function onBlur() {
@@ -126,11 +138,12 @@ export function useComposer(props: ComposerProps, place: () => HTMLElement) {
     watch([() => props.id, isEditorDisabled], () => draft.open(conversation(), !isEditorDisabled.value), {
       immediate: true,
     })
-    watch(mayType, isAllowed => (isAllowed ? editor().focus() : hidePicker()))
+    watch(mayType, isAllowed => (isAllowed ? focusUnlessBusy() : hidePicker()))
   })
   onActivated(() => mayType.value && editor().focus())
   onBeforeUnmount(() => {
     clearTimeout(hiding)
+    clearTimeout(following)
     draft.leave()
   })
 
@@ -142,7 +155,8 @@ export function useComposer(props: ComposerProps, place: () => HTMLElement) {
     },
     /** The sticker was offered for a text that may have grown since. */
     chooseSearchEmoji() {
-      if (editor().text() === emojiKeyword.value) editor().clear()
+      const content = editor().content()
+      if (!imagesOf(content).length && textIn(content) === emojiKeyword.value) editor().clear()
     },
     addContent: text => editor().insert([{ insert: text }]),
     sendMessageByAdd: text => void sendTextMessage(text),

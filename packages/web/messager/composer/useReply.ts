@@ -24,9 +24,9 @@ export function useReply({ editor, replyRobots, mentions }: Composer) {
     const { id, name } = fromRoster
     if (id.includes('robot') && cards.includes(textOf(data.extend?.extend_type))) {
       const robot = replyRobots().find(({ robotUserId }) => robotUserId === id)
-      if (robot) mentions.mention(id, robot.robotName)
+      if (robot) mentions.mentionOnce(id, robot.robotName)
     } else if (id !== KWIMCache.chat.getUserID()) {
-      mentions.mention(id, mentions.nameInGroup(id) || name)
+      mentions.mentionOnce(id, mentions.nameInGroup(id) || name)
     }
   }
 

@@ -58,6 +58,11 @@ export function createComposerEditor(place: HTMLElement, label: string) {
       const last = contentOf(0, range().index).at(-1)?.insert
       return typeof last === 'string' ? last : ''
     },
+    /** From the cursor on, up to the next picture. */
+    textAfter() {
+      const [next] = contentOf(range().index)
+      return typeof next?.insert === 'string' ? next.insert : ''
+    },
     selected() {
       const { index, length } = range()
       return length ? contentOf(index, length) : []
@@ -72,6 +77,7 @@ export function createComposerEditor(place: HTMLElement, label: string) {
       quill.history.clear()
       quill.setSelection(quill.getLength() - 1, 0)
     },
+    moveToEnd: () => quill.setSelection(quill.getLength() - 1, 0, USER),
     clear() {
       quill.setContents([], 'api')
       quill.history.clear()
@@ -96,6 +102,7 @@ export function createComposerEditor(place: HTMLElement, label: string) {
       if (length) deleteAt(index, length)
     },
     deleteBefore: (length: number) => deleteAt(range().index - length, length),
+    deleteAfter: (length: number) => deleteAt(range().index, length),
     moveBack: (length: number) => quill.setSelection(range().index - length, 0, USER),
     /** Shows another picture in the place of one. */
     replaceImage(image: ImageEmbed) {

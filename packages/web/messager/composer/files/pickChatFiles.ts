@@ -5,14 +5,12 @@ import { sizeOf } from './disk'
 import { vetUploadFiles } from './vetUploadFiles'
 
 const pictures = { name: 'Images', extensions: ['jpg', 'gif', 'png', 'jpeg'] }
-const isPicture = ({ name }: UploadFile) =>
-  pictures.extensions.includes(name.split('.').at(-1)!.toLowerCase())
 
 const nameIn = (path: string) => (path.split(/[\\/|]/).at(-1) ?? '').replaceAll(/[\\/:?"<>|]/g, '_')
 
 /**
- * Lets the user choose files, and gives those that may be sent. Pictures come with their content; everything else is
- * read when it is uploaded.
+ * Lets the user choose files, and gives those that may be sent. Chosen pictures come with their content, since they are
+ * shown; files are read when they are uploaded.
  */
 export async function pickChatFiles(kind?: 'image' | 'file'): Promise<UploadFile[]> {
   const { canceled, filePaths } = await askShell('dialog-showOpenDialog', {
@@ -24,7 +22,6 @@ export async function pickChatFiles(kind?: 'image' | 'file'): Promise<UploadFile
     filePaths.map(async path => ({ name: nameIn(path), path, size: await sizeOf(path) })),
   )
   const kept = vetUploadFiles(chosen)
-  return Promise.all(
-    kept.map(async file => (isPicture(file) && (await fileFromPath(file.path, file.name))) || file),
-  )
+  if (kind !== 'image') return kept
+  return Promise.all(kept.map(async file => (await fileFromPath(file.path, file.name)) ?? file))
 }

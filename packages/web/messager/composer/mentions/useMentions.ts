@@ -16,16 +16,24 @@ export function useMentions(editor: () => ComposerEditor, conversation: () => Op
     return member?.roster && mentionName(member)
   }
 
-  /** Stands at the cursor, unless the text has it already. */
-  function mention(id: string, name: string) {
-    if (editor().text().includes(`@${name} `)) editor().focus()
-    else editor().insert([{ insert: `@${name} ` }])
+  function insert(id: string, name: string, start = '') {
+    editor().insert([{ insert: `${start}@${name} ` }])
+    // not before: an empty text mentions nobody
+    atUser[id] = name
+  }
+
+  /** Whom an answer is for stands in it once, however many messages of theirs the user chose before. */
+  function mentionOnce(id: string, name: string) {
+    if (!editor().text().includes(`@${name} `)) return insert(id, name)
+    editor().focus()
     atUser[id] = name
   }
 
   useBusEvents({
     atSomeBody({ id, name }, nickname) {
-      if (name) mention(id, mentionName({ roster: { name }, nickname }))
+      if (!name) return
+      insert(id, mentionName({ roster: { name }, nickname }))
+      editor().moveToEnd()
     },
   })
 
@@ -41,16 +49,14 @@ export function useMentions(editor: () => ComposerEditor, conversation: () => Op
       return Boolean(name)
     },
     nameInGroup,
-    mention,
+    mentionOnce,
 
     /** Puts the picked member in the place of the "@" and of what was typed behind it. */
     insertPicked(id: string, keyword: string) {
       const name = nameInGroup(id)
       if (!name) return
       editor().deleteBefore(keyword.length + 1)
-      editor().insert([{ insert: ` @${name} ` }])
-      // not before: an empty text mentions nobody
-      atUser[id] = name
+      insert(id, name, ' ')
     },
   }
 }
