@@ -8,6 +8,7 @@ import {
   type UploadTarget,
 } from './chatUploads'
 import { type AppEditorScene, type MeetingSource, type MeetingType } from './constants'
+import { logger } from './logger'
 import { notBuilt, notBuiltWork } from './notBuilt'
 import { type Attributes, type Push, type SpaceRecord } from './records'
 import { type StrongDialogCard, type StrongDialogTarget } from './strongDialog'
@@ -150,9 +151,17 @@ type Owner<Options, Result> = () => Promise<(options: Options) => Result | Promi
 
 export function action<Options, Result = void>(name: string, missing = notBuilt) {
   let load: Owner<Options, Result> | undefined
+  /** The log is told of a failure, so that callers need not look at it. */
   const run = async (options: Options): Promise<Result> => {
     if (!load) return missing(name)
-    return (await load())(options)
+    try {
+      return await (
+        await load()
+      )(options)
+    } catch (error) {
+      logger.warn({ message: '页面操作失败', extra: { name, error } })
+      throw error
+    }
   }
   /** The page's composition file names the owner once; it is loaded with the first call. */
   const ownedBy = (owner: Owner<Options, Result>) => void (load = owner)

@@ -60,6 +60,10 @@ export const extendComponents: Record<string, ExtendComponent> = {
   imageText: { fits: ofType('imageTextMessage'), component: ImageTextContent },
 }
 
+/** What may mention somebody. */
+export const isText = (content?: Component) =>
+  [TextContent, ReplyContent, ImageTextContent].some(text => text === content)
+
 /** Draws the message; nothing for what this client is too old for. */
 export function contentOf(message: IMMessage, narrow = false): Component | undefined {
   const { contentType = 0, supply } = message.data

@@ -39,6 +39,6 @@ export async function copyText(message: IMMessage, event?: Event) {
   if (!selected && clicked instanceof HTMLImageElement && !clicked.dataset.text) {
     return copyPicture(clicked.src)
   }
-  const text = selected ?? clicked?.dataset.text ?? wholeText(message)
+  const text = selected || (clicked?.dataset.text ?? wholeText(message))
   await askShell('clipboard-writeText', { text: escapeHtml(text.trim()) })
 }

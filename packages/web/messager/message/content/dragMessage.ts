@@ -20,6 +20,12 @@ export function prepareDrag(event: MouseEvent, { id, received }: IMMessage) {
   const { target } = event
   if (!(target instanceof HTMLElement) || target.closest('.copy-tag, button')) return
   const picture = pictureOf(received)
+  const press = new AbortController()
+  const { signal } = press
+  const stop = () => {
+    target.draggable = false
+    press.abort()
+  }
   target.draggable = true
   target.addEventListener(
     'dragstart',
@@ -27,11 +33,7 @@ export function prepareDrag(event: MouseEvent, { id, received }: IMMessage) {
       dataTransfer?.setDragImage(picture, picture.width / 2, picture.height / 2)
       dataTransfer?.setData('text', id)
     },
-    { once: true },
+    { signal },
   )
-  const stop = () => {
-    target.draggable = false
-    for (const end of ['dragend', 'mouseup']) target.removeEventListener(end, stop)
-  }
-  for (const end of ['dragend', 'mouseup']) target.addEventListener(end, stop)
+  for (const end of ['dragend', 'mouseup']) document.addEventListener(end, stop, { signal })
 }

@@ -30,7 +30,8 @@ export function useMessageMenu(props: MessageContentProps, emit: ContentEmit, ho
   ) {
     if (host.isPart?.() || !(await askShell('win-isFocused'))) return false
     const menuTemplate = items(subject(context, position))
-    return Boolean(showContextMenu(position, { menuTemplate, data: context, closeCallback }))
+    const data = { received: props.message.received, ...context }
+    return Boolean(showContextMenu(position, { menuTemplate, data, closeCallback }))
   }
 
   return {

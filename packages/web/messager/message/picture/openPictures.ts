@@ -54,8 +54,8 @@ const partsOf = (message: IMMessage): PictureEntry[] =>
 /** All pictures of a conversation, in the order of its messages. */
 export function getAllImgs(messages: readonly IMMessage[], conversationId?: string): PictureEntry[] {
   return messages.flatMap(message => {
-    const { data, opposite, isVisible, revoker } = message
-    if (!isVisible || revoker || (conversationId && opposite?.id !== conversationId)) return []
+    const { data, opposite, isVisible, revoker, deleteMsg } = message
+    if (!isVisible || revoker || deleteMsg || (conversationId && opposite?.id !== conversationId)) return []
     if (extendTypeOf(message) === 'imageTextMessage') return partsOf(message)
     const { isSticker, path } = readPicture(data.content)
     if (data.contentType !== MESSAGE_CONTENT_TYPE.IMAGE || isSticker || !path) return []

@@ -28,6 +28,10 @@ test.each([
   expect([loaded.width, loaded.height]).toEqual(size)
 })
 
+test('makes a wide sticker smaller as a whole', () => {
+  expect(loadedSize(600, 100, { maxWidth: 120, maxHeight: 120 })).toEqual({ width: 120, height: 20 })
+})
+
 describe('in a message', () => {
   let stage: ReturnType<typeof messageStage>
   beforeEach(() => {
@@ -60,11 +64,22 @@ describe('in a message', () => {
     expect(draw('p.gif').get('img').attributes('src')).toBe('http://a.com/p.gif')
   })
 
-  it('opens among the pictures of its conversation, stickers left out', async () => {
+  it('is loaded whole when the service has no small version', async () => {
+    const box = draw('p.jpg', { path: 'attachment-1' })
+    const image = box.get('img')
+    expect(image.attributes('src')).toMatch(/attachment-1.*mediaType=2/)
+    await image.trigger('error')
+    expect(image.attributes('src')).toMatch(/attachment-1.*mediaType=1/)
+    await image.trigger('error')
+    expect(box.classes()).toContain('failed')
+  })
+
+  it('opens among the pictures of its conversation, stickers and deleted ones left out', async () => {
     const { sendToPreview } = stage
     const views = [{ type: 'imageView', data: { path: 'http://a.com/2' } }, { type: 'textView' }]
     stage.message('mine', picture('1'))
     stage.message('theirs', picture('s', { isSticker: true }))
+    stage.message('theirs', picture('deleted'), { deleteMsg: true })
     const mixed = stage.message('mine', {
       extend: { extend_type: 'imageTextMessage', customData: { views } },
     })

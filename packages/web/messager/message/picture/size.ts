@@ -63,13 +63,13 @@ export function computePictureSize(options: SizeOptions): PictureStyle {
 export interface Limits {
   maxWidth: number
   maxHeight: number
-  /** The short side of a strip. */
-  strip: number
+  /** The short side of a strip. Without it strips are made smaller as a whole, too. */
+  strip?: number
 }
 
 /** The size of a picture that has loaded: within the limits, and never larger than it is. */
 export function loadedSize(width: number, height: number, { maxWidth, maxHeight, strip }: Limits) {
-  if (classifyPicture({ width, height }) === 'LONG_PICTURE') {
+  if (strip && classifyPicture({ width, height }) === 'LONG_PICTURE') {
     return width > height ? { width: maxWidth, height: strip } : { width: strip, height: maxWidth }
   }
   const isLarger = width > maxWidth || height > maxHeight

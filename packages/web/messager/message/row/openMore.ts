@@ -12,12 +12,14 @@ interface MoreOptions {
 
 /** Opens the whole menu beside the bar's last button, to the side where there is room. */
 export async function openMore(
-  { currentTarget, pageY }: MouseEvent,
+  { currentTarget, detail, pageY }: MouseEvent,
   handle: MessageContentHandle | null,
   { received }: IMMessage,
   { isClaw, items, closed }: MoreOptions,
 ) {
-  const { left, right } = (currentTarget as Element).getBoundingClientRect()
+  const { left, right, bottom } = (currentTarget as Element).getBoundingClientRect()
+  // a key press has no place
+  const y = detail ? pageY : bottom
   const isFlipped = received && right + menuWidth > innerWidth
   const opensRight = received && !isFlipped
   const has = (icon: string) => !isClaw && items.some(item => item.icon === icon)
@@ -28,6 +30,6 @@ export async function openMore(
   }
   const besideClaw = left + (isFlipped ? 28 : 14)
   const pageX = isClaw ? besideClaw : opensRight ? right - 5 : left + 9
-  const isShown = await handle?.contextMenu({ pageX, pageY: pageY - 30 }, context, closed)
+  const isShown = await handle?.contextMenu({ pageX, pageY: y - 30 }, context, closed)
   if (!isShown) closed()
 }

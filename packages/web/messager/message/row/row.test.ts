@@ -227,6 +227,26 @@ it('shows what is done most beside the bubble, and the rest in a menu', async ()
   expect(own.findAll('.tool')).toHaveLength(0)
 })
 
+it('offers to answer a message as soon as it has been sent, and with the keyboard, too', async () => {
+  const message = stage.message('mine', {}, { sendState: 'sendStart', sessionVersion: 0, temped: true })
+  const row = stage.draw({ message }).get('.row')
+  const hasTools = () => row.find('.tool').exists()
+  await row.trigger('mouseenter')
+  expect(hasTools()).toBe(false)
+  KWIMCache.getMessageManager().updateCache({ id: message.id, sendState: 'unreaded', sessionVersion: 9 })
+  await stage.settle()
+  expect(hasTools()).toBe(true)
+  await row.trigger('mouseleave')
+  expect(hasTools()).toBe(false)
+
+  const element = row.element as HTMLElement
+  vi.spyOn(element, 'matches').mockReturnValue(true)
+  await row.trigger('focusin')
+  expect(hasTools()).toBe(true)
+  await row.trigger('focusout', { relatedTarget: document.body })
+  expect(hasTools()).toBe(false)
+})
+
 it('opens the chat with the assistant that answers for the user, if there may be one', async () => {
   const goTo = vi.fn()
   $eventbus.$on('goToMessage', goTo)
