@@ -40,6 +40,13 @@ function ask(
   })
 }
 
+test('a page that comes after somebody else has signed in is not stored', async () => {
+  const answer = ask('getHistoryMessage', { id: '2003' }, Promise.resolve({ list: [item(1)] }))
+  client.chat.logout()
+  client.chat.login({ username: '1002', token: 'im-token' })
+  expect([(await answer)[0], insertMessage.mock.calls]).toEqual(['error', []])
+})
+
 test('a page of a group is read, stored and told with its read figures', async () => {
   let finish = () => {}
   insertMessage.mockReturnValueOnce(new Promise<void>(done => (finish = done)))

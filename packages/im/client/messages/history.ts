@@ -99,6 +99,14 @@ export function messageHistory(chat: KWIMChat, { parseMessageBody, loadReadFigur
   const jidUtil = chat.getJIDUtil()
   const { parse, take } = historyItems(chat, parseMessageBody)
 
+  /** What an answer brings is stored, and by then the table may be that of another user. */
+  async function forAsker<Reply>(reply: Promise<Reply>): Promise<Reply> {
+    const asker = chat.getUserID()
+    const answer = await reply
+    if (chat.getUserID() !== asker) throw new Error('the user has signed out')
+    return answer
+  }
+
   async function load(query: HistoryQuery): Promise<[History, WireMessage[]]> {
     const { id, type = CHAT_TYPE.CHAT, contentType, startVersion = 0, endVersion = -1 } = query
     const start = Number(query.start) || 0
@@ -106,7 +114,7 @@ export function messageHistory(chat: KWIMChat, { parseMessageBody, loadReadFigur
     const kind = type === CHAT_TYPE.CHAT && contentTypes.includes(contentType) ? contentType : undefined
     const url = own`msghistory/${kinds[type]}/${id}/version/${startVersion}/${endVersion}`
     const reply = recordOf(
-      await http.get<{ list?: WireMessage[] }>(url, withToken({ start, size, contentType: kind })),
+      await forAsker(http.get<{ list?: WireMessage[] }>(url, withToken({ start, size, contentType: kind }))),
     )
     const items = reply.list ?? []
     const { readedVersion = 0, updateMode } = query
@@ -130,7 +138,8 @@ export function messageHistory(chat: KWIMChat, { parseMessageBody, loadReadFigur
   /** Several conversations in one request. The result has their rows by id, the oldest first. */
   const batch = (kind: 'unread' | 'today') =>
     operation(async ({ list, readedVersions = {} }: BatchQuery) => {
-      const reply = await http.post<Items>(own`msghistory/batch/chat/${kind}`, { list }, withToken())
+      const url = own`msghistory/batch/chat/${kind}`
+      const reply = await forAsker(http.post<Items>(url, { list }, withToken()))
       const conversations = conversationsIn(reply).map(([address, items]) => {
         const id = jidUtil.getID(address) ?? ''
         const type = jidUtil.getChatTypeByJid(address)
@@ -144,7 +153,7 @@ export function messageHistory(chat: KWIMChat, { parseMessageBody, loadReadFigur
 
   async function loadChanges({ list, type }: ChangesQuery) {
     const query = { params: { userid: chat.getUserID() } }
-    const reply = await http.post<Items>(im`msghistory/query/packetId`, { list }, query)
+    const reply = await forAsker(http.post<Items>(im`msghistory/query/packetId`, { list }, query))
     const messages: ChangedMessages = {}
     const versions: Record<string, number> = {}
     const read = new Set(list.filter(({ unread }) => unread === 0).map(({ chatId }) => chatId))
