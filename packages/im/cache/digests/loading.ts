@@ -71,7 +71,8 @@ function getRemoteTodo(options?: Parameters<DigestLoading['getRemoteTodo']>[0]):
     sessionId: KWIMCache.getSessionId(),
     success(summary) {
       if (!isCurrent()) return
-      options.success?.(summary && showTodos(summary))
+      const entry = summary && showTodos(summary)
+      options.success?.(entry)
     },
     error: options.error,
   })

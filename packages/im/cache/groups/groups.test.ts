@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import type { GroupMember, GroupRecord } from '#im/client'
 import { openDatabase } from '#im/database/testing/openDatabase'
+import { KWIMCache } from '..'
 import { createTestCache } from '../testing/testCache'
 import type { GroupUpdate } from '../types'
 
@@ -204,6 +205,21 @@ test('changes a group when the service has agreed, and asks it only for what the
       expect(callsOf('digest.deleteGroupMembers').length).toBe(name === 'exitChatGroup' ? 1 : 0)
     }
   }
+})
+
+test('a group that was left does not come back while its chat is still open', () => {
+  const { groups } = createGroup(
+    {},
+    { chat: { exitChatGroup: ({ success }) => success?.({ id: 'g1', from: 'g1', to: me }) } },
+  )
+  const [messages, digests] = [KWIMCache.getMessageManager(), KWIMCache.getDigestManager()]
+  const receipt = { to: 'g1', id: 'm1', type: 'groupchat', sessionVersion: 1 } as const
+  const data = { content: '你好', contentType: 2, receipt }
+  const from = { room: 'g1', roster: '2' }
+  messages.updateCache({ id: 'm1', type: 'groupchat', from, to: me, sessionVersion: 1, data })
+  expect(digests.get('g1')).toBeDefined()
+  groups.exitChatGroup({ to: 'g1' })
+  expect([messages.renderMessageList('g1'), digests.get('g1')]).toEqual([[], undefined])
 })
 
 test('a refused change leaves the group as it is', () => {

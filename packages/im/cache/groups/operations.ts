@@ -30,9 +30,10 @@ const change =
   (options: Options & Callbacks<Result>): void => {
     const group = groups().get(options.to || options.id || '')
     if (!group || !may(group, options)) return options.error?.()
-    ask<GroupUpdate>(request, options, { to: group.id }, (reply = {}) =>
-      options.success?.(apply(group, reply, options)),
-    )
+    ask<GroupUpdate>(request, options, { to: group.id }, (reply = {}) => {
+      const result = apply(group, reply, options)
+      options.success?.(result)
+    })
   }
 
 /** The group is no longer one of the user's. */
@@ -41,6 +42,8 @@ function leave(group: IMGroup, message: string): string {
   groups().removeCache(id)
   logger.info({ message, extra: { from: id } })
   KWIMCache.getDigestManager().removeCache(id)
+  // Its chat may still be open: reading it there would put it back into the list.
+  KWIMCache.getMessageManager().removeMessageList(id)
   return id
 }
 

@@ -193,6 +193,9 @@ describe('taking a message back', () => {
     expect(world.callsOf('message.updateMessageInfo')).toEqual([
       { id: 'm1', contentType: 13, revoker: '1001.zeq.drumlet', atMe: 0, matchText: '' },
     ])
+    const quiet = own(2)
+    messages.revokeMessage({ id: 'm2' })
+    expect(quiet.data.contentType).toBe(13)
   })
 
   test('is no longer offered once the service refuses', async () => {

@@ -70,7 +70,8 @@ export function revoking() {
     if (!message?.opposite) return error?.()
     ask(message, {
       success() {
-        success?.(updateRevokeMessage(id) ?? message)
+        const notice = updateRevokeMessage(id) ?? message
+        success?.(notice)
         storeRevocation(id, KWIMCache.chat.getUserNode())
       },
       error() {

@@ -46,7 +46,9 @@ const changes =
   (change: typeof mute, isSet: boolean, told: Told): PushHandler =>
   push => {
     const { bareJID } = push.attributes
-    if (bareJID?.id) page()[told]?.(change(bareJID, isSet), push)
+    if (!bareJID?.id) return
+    const peer = change(bareJID, isSet)
+    page()[told]?.(peer, push)
   }
 
 /** Asks how far a conversation has come, and pulls what is missing. */

@@ -65,6 +65,14 @@ async function keep(id: string, version: number, given: MessageUpdate = {}, isCa
 }
 const stored = (id: string) => file.rows('SELECT * FROM newMessage WHERE id = ?', id)[0]
 
+test('a push does its work also when the page does not listen', () => {
+  KWIMCache.callbacks = {}
+  push('setMute', { bareJID: { id: '1002', type: 'chat' } })
+  push('TODO_LATEST_READ', { unReadCount: 4, detailData: { latestReadTs: 8 } })
+  expect(KWIMCache.getProfileManager().isMute('1002')).toBe(true)
+  expect(digests().getTodoDigest()).toMatchObject({ unreadNum: 4, latestReadTs: 8 })
+})
+
 test('what the page alone deals with reaches it', () => {
   const cases: [category: string, attributes: Push['attributes'], told: string | undefined][] = [
     ['two-factor-auth', { action: 'CONFIRMED' }, 'onTwoFactorAuthResult'],

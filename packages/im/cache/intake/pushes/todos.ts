@@ -72,7 +72,8 @@ export const todoPushes: PushHandlers = {
 
   TODO_LATEST_READ: about((push, detail, primaryId) => {
     if (todos().get(primaryId)) todos().updateCache(detail as TodoUpdate)
-    page().onTodoLastRead?.(updateEntry(push, latestReadTs(detail)), push)
+    const entry = updateEntry(push, latestReadTs(detail))
+    page().onTodoLastRead?.(entry, push)
   }),
 
   TODO_READ: about((push, { doneStatus: _doneStatus, ...detail }, primaryId) => {
