@@ -2,12 +2,24 @@ import { needsOwnWindow } from '#main/windows/kindOptions'
 import { type Logger } from '#main/types'
 import { type Runtime, type Window, type WindowOptions } from '#runtime/types'
 
+/** Milliseconds. The window that was opened last has yet to draw its page. */
+const breather = 2000
+
 /** Keeps one hidden window ready, because making one takes longer than a user likes to wait. */
 export function createWindowPool({ windows }: Pick<Runtime, 'windows'>, logger: Logger) {
   let ready: Promise<Window> | undefined
+  let timer: NodeJS.Timeout | undefined
   let isEnding = false
 
   const make = (options: WindowOptions = {}) => windows.create({ ...options, show: false })
+
+  function prepare() {
+    ready ??= make()
+    ready.catch((error: unknown) => {
+      ready = undefined
+      logger.error('预创建窗口失败', { error })
+    })
+  }
 
   async function takeReady(options: WindowOptions) {
     const taken = ready
@@ -28,14 +40,12 @@ export function createWindowPool({ windows }: Pick<Runtime, 'windows'>, logger: 
     /** Once whoever took the last one needs the computer no more. */
     fill() {
       if (ready || isEnding) return
-      ready = make()
-      ready.catch((error: unknown) => {
-        ready = undefined
-        logger.error('预创建窗口失败', { error })
-      })
+      clearTimeout(timer)
+      timer = setTimeout(prepare, breather)
     },
     end() {
       isEnding = true
+      clearTimeout(timer)
     },
   }
 }

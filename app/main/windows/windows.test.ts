@@ -46,10 +46,13 @@ beforeEach(() => (userData = mkdtempSync(join(tmpdir(), 'korvane-windows-'))))
 afterEach(() => vi.useRealTimers())
 
 it('makes one window of a single kind, from the pool where it can', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   const { windowManager } = start()
   await windowManager.create(MessagerWindow)
+  await vi.advanceTimersByTimeAsync(2000)
   const [cast, again] = await Promise.all([CastWindow, CastWindow].map(kind => windowManager.create(kind)))
   expect(cast).toBe(again)
+  await vi.advanceTimersByTimeAsync(2000)
   // The main window, the pool's for the cast window, and the next of the pool.
   expect(played.made).toHaveLength(3)
   expect(cast!.nativeWindow.visible).toBe(false)

@@ -9,10 +9,10 @@ import { firstPage } from './firstPage'
 import { useSessionStore } from './session/sessionStore'
 
 /** A link that signs somebody in comes before the member of the last time. */
-async function returningUser(): Promise<UserInfo | undefined> {
+function returningUser(startLink: unknown): UserInfo | undefined {
   const saved = clientSession.getUnLoginUser()
-  if (!saved?.isAutoLogin || !saved.token || !saved.member_id) return undefined
-  return signInTokenOf(await askShell('store-get', { key: 'app-scheme-url' })) ? undefined : saved
+  const mayReturn = saved?.isAutoLogin && saved.token && saved.member_id && !signInTokenOf(startLink)
+  return mayReturn ? saved : undefined
 }
 
 /** The main view stands while the service is asked, in the place where the member left it. */
@@ -30,14 +30,18 @@ function showReturn() {
  */
 export async function restoreSession(context = globalThis.korvane?.context) {
   try {
-    const [known] = await Promise.all([context?.getUserInfo(), clientSession.restore()])
+    const [known, startLink] = await Promise.all([
+      context?.getUserInfo(),
+      context && askShell('store-get', { key: 'app-scheme-url' }),
+      clientSession.restore(),
+    ])
     const userInfo = known?.member_id
       ? ({ ...clientSession.getUnLoginUser(), ...known } as UserInfo)
-      : await returningUser()
+      : returningUser(startLink)
     if (!userInfo) return
     useUserStore().update_userinfo({ userInfo })
-    if (!known?.member_id) showReturn()
     await loadUserSettings()
+    if (!known?.member_id) showReturn()
   } catch (error) {
     logger.error({ message: '恢复登录状态失败', extra: { error } })
   }
