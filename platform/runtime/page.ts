@@ -395,6 +395,24 @@ export abstract class ShownPage extends Emitter<PageEvents> implements Page {
     return this.core.processes.idOf(this)
   }
 
+  async memory() {
+    const [heap, caches] = await Promise.all([
+      this.channel.send('Runtime.getHeapUsage'),
+      this.core.processes.cachesOf(this),
+    ])
+    return {
+      scripts: { used: heap.usedSize, total: heap.totalSize },
+      document: heap.embedderHeapUsedSize,
+      caches,
+    }
+  }
+
+  async freeMemory() {
+    // Caches are the process's own, and the browser tells all processes at once.
+    await this.core.browser.send('Memory.simulatePressureNotification', { level: 'critical' })
+    await this.channel.send('HeapProfiler.collectGarbage')
+  }
+
   async heapSnapshot(file: string) {
     const output = createWriteStream(file)
     const { channel } = this

@@ -7,6 +7,9 @@ interface BrowserProcessInfo {
   type: string
   cpu?: number
   privateMemory?: number
+  imageCache?: { size: number }
+  scriptCache?: { size: number }
+  cssCache?: { size: number }
   tasks: { title: string }[]
 }
 
@@ -19,17 +22,16 @@ const types: Record<string, ProcessInfo['type']> = {
   service_worker: 'Utility',
 }
 
-/** Figures of a first look would lack the processor's share, which is one between two looks. */
-const read = `() => new Promise(done => {
-  let looks = 0
+/** The browser looks once a second. Its first look cannot tell the processor's share, which is one between two. */
+const read = `(event, looks) => new Promise(done => {
   const look = processes => {
-    if (++looks < 2) return
-    chrome.processes.onUpdatedWithMemory.removeListener(look)
+    if (--looks) return
+    chrome.processes[event].removeListener(look)
     done(Object.values(processes))
   }
-  chrome.processes.onUpdatedWithMemory.addListener(look)
+  chrome.processes[event].addListener(look)
 })`
-const readOnce = `() => new Promise(done => chrome.processes.getProcessInfo([], true, found => done(Object.values(found))))`
+const readTitles = `() => new Promise(done => chrome.processes.getProcessInfo([], false, found => done(Object.values(found))))`
 
 /** What the browser says before a page's title. */
 const prefixes = /^(App|Webview|Tab|Controlled Frame|Isolated Web App|Subframe): /
@@ -38,7 +40,7 @@ export class Processes {
   constructor(private readonly core: Core) {}
 
   async all(): Promise<ProcessInfo[]> {
-    const found = await this.core.helper.call<BrowserProcessInfo[]>(read)
+    const found = await this.core.helper.call<BrowserProcessInfo[]>(read, 'onUpdatedWithMemory', 2)
     return found.map(({ osProcessId, type, cpu = 0, privateMemory = 0, tasks }) => {
       const titles = tasks.map(({ title }) => title.replace(prefixes, ''))
       return {
@@ -52,6 +54,13 @@ export class Processes {
     })
   }
 
+  async cachesOf(page: ShownPage) {
+    const pid = await this.idOf(page)
+    const found = await this.core.helper.call<BrowserProcessInfo[]>(read, 'onUpdated', 1)
+    const { imageCache, scriptCache, cssCache } = found.find(({ osProcessId }) => osProcessId === pid) ?? {}
+    return { images: imageCache?.size ?? 0, scripts: scriptCache?.size ?? 0, styles: cssCache?.size ?? 0 }
+  }
+
   /**
    * The browser names processes by their pages' titles alone. So the page shows one of its own for a moment, of
    * letters that take no room.
@@ -61,7 +70,7 @@ export class Processes {
     await page.askPage('markTitle', mark)
     try {
       for (let turn = 0; turn < 20; turn++) {
-        const found = await this.core.helper.call<BrowserProcessInfo[]>(readOnce)
+        const found = await this.core.helper.call<BrowserProcessInfo[]>(readTitles)
         const process = found.find(({ tasks }) => tasks.some(({ title }) => title.endsWith(`\u2060${mark}`)))
         if (process) return process.osProcessId
       }

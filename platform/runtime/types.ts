@@ -364,8 +364,21 @@ export interface Page extends Events<PageEvents> {
   openDevTools(): void
   closeDevTools(): void
   heapSnapshot(file: string): Promise<void>
+  memory(): Promise<PageMemory>
+  /** Empties caches of what can be loaded or made again. */
+  freeMemory(): Promise<void>
   /** For good, without asking. A window's own page takes the window with it. */
   close(): void
+}
+
+/** Bytes. */
+export interface PageMemory {
+  /** What scripts hold, and what is set aside for them. */
+  scripts: { used: number; total: number }
+  /** Elements and styles. */
+  document: number
+  /** Of the page's process. */
+  caches: { images: number; scripts: number; styles: number }
 }
 
 export interface LoadFailure {
@@ -539,8 +552,25 @@ export interface Desktop {
   readonly vault: Vault
   readonly files: DesktopFiles
   readonly nativeWindows: NativeWindows
+  /** Of any processes, as the system counts it. One that it does not tell of is left out. */
+  usageOf(pids: readonly number[]): Promise<ProcessUsage[]>
   /** Ends every connection to the system. */
   close(): Promise<void>
+}
+
+export interface ProcessUsage {
+  pid: number
+  parent: number
+  /** The program's name. */
+  title: string
+  /** Percent of one core since the last asking. */
+  cpu: number
+  /** Milliseconds that it has computed, and that it has lived. */
+  cpuTime: number
+  elapsed: number
+  /** Bytes. */
+  physicalMemory: number
+  virtualMemory: number
 }
 
 export interface Application extends Events<{

@@ -1,4 +1,4 @@
-import { execFileSync } from 'node:child_process'
+import { execFileSync, spawnSync } from 'node:child_process'
 import { mkdtemp, rm, stat } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -193,6 +193,20 @@ describe.each([
     world.lockScreen(false)
     await vi.waitFor(() => expect(heard).toEqual(['lock', 'unlock']))
     expect(await desktop.power.idleTime()).toBeGreaterThanOrEqual(0)
+  })
+
+  test('tells what processes compute and hold, and nothing of those that are gone', async () => {
+    const gone = spawnSync('true').pid
+    const [before, ...others] = await desktop.usageOf([process.pid, gone])
+    expect(others).toEqual([])
+    const { user } = process.cpuUsage()
+    while (process.cpuUsage().user < user + 50_000);
+    const [after] = await desktop.usageOf([process.pid])
+    expect(after!.cpuTime - before!.cpuTime).toBeGreaterThanOrEqual(40)
+    expect(after).toMatchObject({ pid: process.pid, parent: process.ppid })
+    expect(after!.cpu).toBeGreaterThan(0)
+    expect(after!.virtualMemory).toBeGreaterThan(after!.physicalMemory)
+    expect(after!.physicalMemory).toBeGreaterThan(10_000_000)
   })
 
   test('seals texts that nobody else reads', async () => {

@@ -3,6 +3,7 @@ import { CommonApplication } from '#runtime/desktop/application'
 import { createVault, keyInFile } from '#runtime/desktop/keyFile'
 import { tellDisplayChanges } from '#runtime/desktop/displayChanges'
 import { keysName, parseKeys } from '#runtime/desktop/keys'
+import { createUsageSampler } from '#runtime/desktop/processUsage'
 import { Emitter } from '#runtime/emitter'
 import type {
   Clipboard,
@@ -137,6 +138,7 @@ export class HeadlessDesktop implements Desktop {
   readonly vault
   readonly files
   readonly nativeWindows = { next: () => Promise.resolve(undefined) }
+  readonly usageOf = createUsageSampler()
 
   constructor(profile: string) {
     const { stage } = this

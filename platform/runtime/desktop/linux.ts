@@ -12,6 +12,7 @@ import { LinuxScreens } from '#runtime/desktop/linux/screens'
 import { keyInKeyring } from '#runtime/desktop/linux/secretKey'
 import { createShortcuts } from '#runtime/desktop/linux/shortcuts'
 import { createTrays } from '#runtime/desktop/linux/tray'
+import { createUsageSampler } from '#runtime/desktop/processUsage'
 import { createWindows } from '#runtime/desktop/linux/windows'
 import { openXServer } from '#runtime/desktop/linux/xserver'
 import type { Desktop } from '#runtime/types'
@@ -54,6 +55,7 @@ export async function openLinuxDesktop(profile: string): Promise<Desktop> {
     application,
     screens,
     nativeWindows: createWindows(x),
+    usageOf: createUsageSampler(),
     tray,
     dialogs: createDialogs(homedir()),
     notifications: createNotifications(session.open),

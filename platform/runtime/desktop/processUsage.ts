@@ -1,0 +1,47 @@
+import { readFile } from 'node:fs/promises'
+import type { ProcessUsage } from '#runtime/types'
+
+/** The kernel counts the time of processes in hundredths of a second. */
+const tick = 10
+
+async function read(pid: number, uptime: number): Promise<Omit<ProcessUsage, 'cpu'> | undefined> {
+  try {
+    const [stat, status] = await Promise.all(
+      ['stat', 'status'].map(name => readFile(`/proc/${pid}/${name}`, 'utf8')),
+    )
+    // The name may hold anything, so the numbers are counted from its closing bracket.
+    const fields = stat!.slice(stat!.lastIndexOf(')') + 2).split(' ')
+    const kilobytes = (name: string) => Number(new RegExp(`^${name}:\\s+(\\d+)`, 'm').exec(status!)?.[1] ?? 0)
+    return {
+      pid,
+      parent: Number(fields[1]),
+      title: stat!.slice(stat!.indexOf('(') + 1, stat!.lastIndexOf(')')),
+      cpuTime: (Number(fields[11]) + Number(fields[12])) * tick,
+      elapsed: uptime - Number(fields[19]) * tick,
+      physicalMemory: kilobytes('VmRSS') * 1024,
+      virtualMemory: kilobytes('VmSize') * 1024,
+    }
+  } catch {
+    return undefined
+  }
+}
+
+/** Asked again, it tells the processor's share since the last time; at first that since the process began. */
+export function createUsageSampler() {
+  const last = new Map<number, Pick<ProcessUsage, 'cpuTime' | 'elapsed'>>()
+  return async (pids: readonly number[]): Promise<ProcessUsage[]> => {
+    const uptime = Number.parseFloat(await readFile('/proc/uptime', 'utf8').catch(() => '0')) * 1000
+    const found = (await Promise.all(pids.map(pid => read(pid, uptime)))).filter(usage => usage !== undefined)
+    const before = new Map(last)
+    last.clear()
+    return found.map(usage => {
+      const { pid, cpuTime, elapsed } = usage
+      last.set(pid, { cpuTime, elapsed })
+      const known = before.get(pid)
+      // Another process may have the number by now.
+      const since = known && known.elapsed < elapsed ? known : { cpuTime: 0, elapsed: 0 }
+      const cpu = (100 * (cpuTime - since.cpuTime)) / Math.max(tick, elapsed - since.elapsed)
+      return { ...usage, cpu }
+    })
+  }
+}
