@@ -18,6 +18,8 @@ export interface PageRuntime {
   sendToHost(channel: string, ...args: unknown[]): void
   /** The local path of a dropped, pasted or picked file; '' for one that has none. Own pages. */
   pathOfFile(file: Blob): string
+  /** Own pages: what a display shows, a few pictures a second, in its own pixels. */
+  displayStream(display: number): Promise<MediaStream>
   /** Own pages: a web view to put among the elements. */
   createGuest(options: GuestOptions): GuestView
 }

@@ -219,7 +219,7 @@ onEverySurface(stage => {
     web.close()
   })
 
-  it('finds, styles, zooms and pictures a page', async () => {
+  it('finds, styles and pictures a page, and shows it the screen', async () => {
     const { page } = window
     expect(await page.find('OWN')).toEqual({ count: 2, current: 1 })
     expect(await page.find('OWN', { backwards: true })).toEqual({ count: 2, current: 2 })
@@ -235,6 +235,17 @@ onEverySurface(stage => {
     const small = await runtime.images.convert(picture, { width: 30, type: 'jpeg' })
     expect([await runtime.images.size(small), small[0]]).toEqual([{ width: 30, height: 20 }, 0xff])
     expect(Buffer.from(await page.pdf()).toString('latin1', 0, 5)).toBe('%PDF-')
+
+    const [display] = runtime.desktop.screens.all()
+    const size = await runtime.images.size(await runtime.desktop.screens.capture(display!.id))
+    const shown = await page.evaluate(`(async () => {
+      const video = document.createElement('video')
+      video.srcObject = await bridge.displayStream(${display!.id})
+      await video.play()
+      video.srcObject.getTracks().forEach(track => track.stop())
+      return { width: video.videoWidth, height: video.videoHeight }
+    })()`)
+    expect(shown).toEqual(size)
   })
 
   it("keeps a view when the window's page is loaded anew, and brings back a page that crashed", async () => {

@@ -3,7 +3,7 @@ import { ShownPage } from '#runtime/page'
 import type { ContextMenu, OpenRequest, Page } from '#runtime/types'
 
 /** What the runtime inside the pages tells of them. */
-export function takeReports({ messages, downloads }: Core) {
+export function takeReports({ messages, downloads, desktop }: Core) {
   const on = <Args extends unknown[]>(report: string, listener: (page: ShownPage, ...args: Args) => void) =>
     messages.on(`runtime:${report}`, (from: Page, ...args: never[]) => {
       if (from instanceof ShownPage) listener(from, ...(args as unknown as Args))
@@ -29,5 +29,9 @@ export function takeReports({ messages, downloads }: Core) {
       referrer: page.url,
     }),
   )
+  messages.handle('runtime:display', (from: Page, display: number) => {
+    if (from.kind !== 'own') throw new Error('web pages see no displays')
+    return desktop.screens.capture(display)
+  })
   messages.handle('runtime:filePaths', (from: Page, count: number) => (from as ShownPage).filePaths(count))
 }

@@ -1,8 +1,8 @@
 import { mkdirSync } from 'node:fs'
+import { isolatedAppOrigin } from '#runtime/browser/installation'
 import {
   isolatedAppFiles,
   isolatedAppHosts,
-  isolatedAppOrigin,
   isolatedAppSwitches,
   permitOwnPages,
 } from '#runtime/browser/isolatedApp'

@@ -118,6 +118,7 @@ export class WebViews {
     token: string,
     { partition, userAgent }: { partition: string; userAgent?: string },
   ) {
+    if (from.kind !== 'own') throw new Error('web pages hold no web views')
     const page = new WebPage(this.core, 'guest', this.core.session(partition), undefined, from as ShownPage)
     if (userAgent) page.userAgent = userAgent
     page.token = token

@@ -1,6 +1,7 @@
 import type { PageRuntime } from '#constant/pageRuntime'
 import { emptyPage, type PageStart } from '#runtime/messageForm'
 import { matchBorder } from '#runtime/page/border'
+import { streamDisplay } from '#runtime/page/displayStream'
 import { catchNewWindows, offerEdits, replaceWindowCalls, watchDocument } from '#runtime/page/document'
 import { learnPaths } from '#runtime/page/filePaths'
 import { offerFind } from '#runtime/page/find'
@@ -45,6 +46,7 @@ export default function start(
       ...common,
       sendToHost: (channel, ...args) => port.send('runtime:toHost', channel, args),
       pathOfFile: () => '',
+      displayStream: refuse,
       createGuest: refuse,
     }
   }
@@ -63,6 +65,7 @@ export default function start(
     ...common,
     sendToHost: refuse,
     pathOfFile: learnPaths(port, receive),
+    displayStream: display => streamDisplay(port, display),
     createGuest: options => webViews.open(options),
   }
 }
