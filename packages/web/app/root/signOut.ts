@@ -8,6 +8,7 @@ import { KWIMCache } from '#im/cache'
 import { config, useUserStore } from '#web/base'
 import { clearBadge } from '../events/badge'
 import { clearTrayFlash } from '../events/trayFlash'
+import { useSessionStore } from '../session/sessionStore'
 
 /** macOS leaves full screen with an animation, and takes no new size meanwhile. */
 const leavingFullScreen = 300
@@ -29,7 +30,6 @@ const session = () => useUserStore().userInfo
 /** Signs the user out, here and at the service, and ends with a new page. It runs once, however many ask for it. */
 export function createSignOut(parts: SignOutParts) {
   const { ask, isMac } = parts
-  let loggingOut = false
 
   /** Whatever fails, the user is signed out in the end. */
   async function step(name: string, run: () => unknown) {
@@ -84,8 +84,9 @@ export function createSignOut(parts: SignOutParts) {
   }
 
   return async function onLogout({ unAvailableToken = false } = {}) {
-    if (loggingOut) return
-    loggingOut = true
+    const store = useSessionStore()
+    if (store.isLeaving) return
+    store.isLeaving = true
     const { token, vlt_access_token } = session()
     logger.info({
       message: '退出登录',

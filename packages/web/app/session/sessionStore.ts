@@ -5,6 +5,8 @@ import { ref } from 'vue'
 export const useSessionStore = defineStore('session', () => {
   /** The member on show was signed in at the end of the last start; the service has yet to let him in again. */
   const isReturning = ref(false)
+  /** The member is being signed out. What still comes for him must not bring him back. */
+  const isLeaving = ref(false)
   /** The login at the message service has been asked for; the conversations can be shown. */
   const imLoginFinished = ref(false)
   const unreadTotalNum = ref(0)
@@ -12,5 +14,5 @@ export const useSessionStore = defineStore('session', () => {
   /** The screen is being cast: notices may be unwelcome. */
   const casting = ref(false)
 
-  return { isReturning, imLoginFinished, unreadTotalNum, unreadAiTotalNum, casting }
+  return { isReturning, isLeaving, imLoginFinished, unreadTotalNum, unreadAiTotalNum, casting }
 })

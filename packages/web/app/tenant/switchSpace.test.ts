@@ -7,6 +7,7 @@ import { fakeShell } from '#common/testing/fakeShell'
 import { connectService, startRecorder } from '#http/testing/recorder'
 import { createTestCache } from '#im/cache/testing/testCache'
 import { connectStore, useUserStore } from '#web/base'
+import { useSessionStore } from '../session/sessionStore'
 import { switchSpace } from './switchSpace'
 
 const space = (id: string): SpaceRecord => ({
@@ -91,6 +92,13 @@ it('stays where it is when the service refuses, and says why', async () => {
   await switchSpace(space('8'), openDialog)
   expect([log, useUserStore().userInfo.qz_id]).toEqual([['switch to 8'], '7'])
   expect(document.body.textContent).toContain('您不在该空间中')
+})
+
+it('does not bring back who has signed out meanwhile', async () => {
+  const switched = switchSpace(space('1'), openDialog)
+  useSessionStore().isLeaving = true
+  await switched
+  expect([log, useUserStore().userInfo.qz_id]).toEqual([['switch to 1'], '7'])
 })
 
 it('goes on with the second factor that a space asks for', async () => {

@@ -14,6 +14,7 @@ import { type ExtendErrorMsg, noticeOf } from '#http/loginRecords'
 import { Toast, confirm, languageService, useCommonStore, useTenantStore, useUserStore } from '#web/base'
 import { type openMultiVerifyDialog } from '#web/login/verify/openMultiVerifyDialog'
 import { attempt } from '../session/attempt'
+import { useSessionStore } from '../session/sessionStore'
 import { requestStyleConfig } from '../session/theme'
 import { loadTenantSettings } from './tenantSettings'
 import { drawWatermark } from './watermark'
@@ -55,6 +56,7 @@ async function showInNewTenant(locale?: string) {
 
 /** Whoever hears of the new space finds its user record, cookies, addresses and settings in place. */
 async function updateTenantData(reply: SpaceSwitch, space: SpaceRecord) {
+  if (useSessionStore().isLeaving) return
   const { id: spaceId, tenantId } = space
   const userInfo = updateUserInfo(reply, space)
   await attempt('同步当前空间', () => askShell('korvane.setContext', { tenantId, spaceId, userInfo }))
