@@ -357,6 +357,8 @@ export type DigestUpdate = Stored<
     /** Versions only grow. */
     sessionVersion?: number
     readedVersion?: number
+    /** `readedVersion` is a guess. */
+    isReadAssumed?: boolean
     contactReadedVersion?: number
     atVersion?: number
     followVersion?: number

@@ -34,6 +34,8 @@ export class IMDigest extends DigestEntry {
   minDateline = 0
   sessionVersion = 0
   readedVersion = 0
+  /** Nobody has told yet how far the user has read: a message came before the conversation was listed. */
+  isReadAssumed = false
   contactReadedVersion = 0
   atVersion = 0
   followVersion = 0

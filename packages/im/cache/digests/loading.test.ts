@@ -125,6 +125,17 @@ describe('the list at a sign-in', () => {
     expect(digests.updateCache({ id: 'gone', type: 'chat' })?.id).toBe('gone')
   })
 
+  test('counts all that is unread, though a message comes before its conversation', async () => {
+    await insertDigest(Array.from({ length: 23 }, (_, n) => conversation(String(2000 + n), n + 1)))
+    const { answer } = await load()
+    const messages = KWIMCache.getMessageManager()
+    for (const version of [8, 9]) messages.updateCache(message('2000', version))
+    messages.updateCache(message('new', 5))
+    await answer()
+    for (let moment = 0; moment < 2; moment++) await world.pass(1)
+    expect(['2000', 'new'].map(id => digests.get(id)?.unreadNum)).toEqual([8, 1])
+  })
+
   test('shows another message where the last one was deleted, or nothing', async () => {
     await storeMessages('1002', 3)
     await storeMessages('1003', 1)

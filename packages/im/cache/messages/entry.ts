@@ -55,6 +55,7 @@ export async function updateDigest(id: string): Promise<void> {
     message,
     sessionVersion,
     readedVersion: isUnread ? (isKnown ? 0 : Math.max(sessionVersion - 1, 0)) : sessionVersion,
+    isReadAssumed: isUnread && !isKnown,
     minVersion: sessionVersion,
     maxVersion: sessionVersion,
     contactReadedVersion: received && !data.digiAgent ? sessionVersion : 0,

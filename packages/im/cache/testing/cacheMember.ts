@@ -39,5 +39,14 @@ export function createCacheMember(service: Service, id: number, options: CacheOp
       origin: { im: service.url, dovHost: service.url },
     },
   })
-  return { ...member, cache, changedLists }
+  return {
+    ...member,
+    cache,
+    changedLists,
+    /** Signs out first, so that no answer comes after the end of the test. */
+    leave() {
+      cache.logout()
+      member.leave()
+    },
+  }
 }
