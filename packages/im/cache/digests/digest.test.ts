@@ -103,7 +103,7 @@ describe('the newest message', () => {
     const forOthers = { visibles: ['1003', '1004'] }
     expect(inGroup({ message: groupMessage(4, forOthers), readedVersion: 3 }).digest).toBe('')
     const entry = inGroup({ message: groupMessage(5, forOthers), lastVisibleMsg: groupMessage(3) })
-    expect(entry).toMatchObject({ digest: '第3条', dateline: 3000, unreadNum: 1 })
+    expect(entry).toMatchObject({ digest: '第3条', dateline: 3000, unreadNum: 0 })
     const announced = { supply: { visibleType: 1 } }
     expect(inGroup({ message: groupMessage(6, { ...forOthers, ...announced }) }).digest).toBe('不可见消息')
     const single = groupMessage(7, { visibles: ['1003'], ...announced })

@@ -28,8 +28,8 @@ export function readMessages(entry: IMDigest, update: DigestUpdate): void {
   takeMessage(entry, update)
   followMessage(entry)
   const { message } = entry
-  if (message && !message.isVisible && entry.lastVisibleMsg) {
-    entry.dateline = entry.lastVisibleMsg.dateline
+  if (message && !message.isVisible) {
+    entry.dateline = entry.lastVisibleMsg?.dateline ?? entry.dateline
     hideMessage(entry, message.id, message.sessionVersion)
   }
   if (message?.deleteMsg && entry.removeMsg) entry.dateline = entry.removeMsg.dateline
