@@ -14,8 +14,8 @@ export function useOwnStatus() {
   const currentUser = shallowRef<IMRoster>()
   watch(
     // nobody answers for a member who returns until he has been let in
-    [() => user.userInfo.member_id, () => session.isReturning],
-    ([id]) => {
+    () => (session.isReturning ? undefined : user.userInfo.member_id),
+    id => {
       currentUser.value = id ? KWIMCache.getRosterManager().updateCache({ id: String(id) }) : undefined
     },
     { immediate: true },
