@@ -70,8 +70,9 @@ test('knows all expressions, in the order of the panel', () => {
   expect(codes.filter(code => !EXPRESSION_IMAGES[code])).toEqual([])
 })
 
-test('finds addresses in a text', () => {
+test('finds addresses in a text, and soon knows when there is none', () => {
   expect('见 www.a.com 和 ftp://b.cn/c'.match(URL_PATTERN)).toEqual(['www.a.com', 'ftp://b.cn/c'])
+  expect('www.1'.repeat(50_000).match(URL_PATTERN)).toBeNull()
 })
 
 afterEach(() => vuexBridge.connect())

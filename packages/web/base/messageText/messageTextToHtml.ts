@@ -2,7 +2,8 @@ import { escapePattern, htmlEscape, splitAtKeyword } from '#common/text'
 import { EXPRESSION_IMAGES } from './expressions'
 
 const host = String.raw`(?:https?|ftp)://(?:[a-z\d.-]+\.[a-z]+|\d{1,3}(?:\.\d{1,3}){3})`
-const bareHost = String.raw`www\.[a-z\d.-]+\.[a-z]{2,4}`
+// The longest host there may be: without an end, long texts would keep the page busy for seconds.
+const bareHost = String.raw`www\.[a-z\d.-]{1,249}\.[a-z]{2,4}`
 // A path ends before an escaped quote.
 const path = String.raw`(?::\d+)?(?:/(?:(?!&#3[49])[\w.\-~!@#$%^&*+?:/=<>])*)?`
 
