@@ -112,7 +112,12 @@ onEverySurface(stage => {
     const calls: unknown[] = []
     site.answers['/api'] = (request, response) => {
       calls.push([request.method, request.headers.cookie, request.headers['x-own']])
-      response.writeHead(201, { 'content-type': 'application/json', 'x-answer': '7' }).end('{"done":true}')
+      response.writeHead(201, {
+        'content-type': 'application/json',
+        'x-answer': '7',
+        'set-cookie': ['turn=1; HttpOnly', 'token=; Max-Age=0'],
+      })
+      response.end('{"done":true}')
     }
     site.answers['/dot'] = (_request, response) => {
       response.writeHead(200, { 'content-type': 'image/svg+xml' })
@@ -124,7 +129,12 @@ onEverySurface(stage => {
       return [answer.status, answer.headers.get('x-answer'), await answer.json()]
     })()`)
     expect(called).toEqual([201, '7', { done: true }])
-    expect(calls).toEqual([['PUT', 'token=a', '1']])
+    // What the answer said about cookies holds for the next call.
+    await window.page.evaluate(`fetch('${site.url}/api')`)
+    expect(calls).toEqual([
+      ['PUT', 'token=a', '1'],
+      ['GET', 'turn=1', undefined],
+    ])
 
     const width = `new Promise(done => {
       const picture = new Image()

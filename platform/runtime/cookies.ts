@@ -22,6 +22,39 @@ export function isSent({ domain, path, secure }: Cookie, url: URL) {
   return hosts && (url.pathname === path || url.pathname.startsWith(below)) && (!secure || isPrivateWay(url))
 }
 
+/** The cookie that a line of an answer from the address asks for. Nothing for one that is meant for other hosts. */
+export function readSetCookie(line: string, url: string): NewCookie | undefined {
+  const [pair = '', ...parts] = line.split(';').map(part => part.trim())
+  const at = pair.indexOf('=')
+  if (at < 1) return undefined
+  const attributes = new Map(
+    parts.map(part => {
+      const [name = '', ...value] = part.split('=')
+      return [name.toLowerCase(), value.join('=')]
+    }),
+  )
+  const { hostname } = new URL(url)
+  const domain = attributes.get('domain')?.replace(/^\./, '').toLowerCase()
+  const isOwnHost = !domain || domain === hostname
+  if (!isOwnHost && !(domain.includes('.') && hostname.endsWith(`.${domain}`))) return undefined
+  const age = attributes.get('max-age')
+  const end = age ? Date.now() + Number(age) * 1000 : Date.parse(attributes.get('expires') ?? '')
+  const rule = attributes.get('samesite')?.toLowerCase()
+  const path = attributes.get('path')
+  return {
+    name: pair.slice(0, at),
+    value: pair.slice(at + 1),
+    url,
+    httpOnly: attributes.has('httponly'),
+    secure: attributes.has('secure'),
+    ...(domain && domain.includes('.') && !/^[\d.]+$/.test(domain) ? { domain: `.${domain}` } : {}),
+    ...(path?.startsWith('/') ? { path } : {}),
+    // The past stands for a cookie that is to go.
+    ...(Number.isNaN(end) ? {} : { expires: Math.max(1, end / 1000) }),
+    ...(rule ? { sameSite: ({ strict: 'Strict', none: 'None' } as const)[rule] ?? 'Lax' } : {}),
+  }
+}
+
 /**
  * The own pages' cookies. The browser keeps an installed app apart from the cookies of everything else, and sends
  * none from there; so they lie in its common jar, which pictures and downloads use too.

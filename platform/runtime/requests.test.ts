@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { isSent } from '#runtime/cookies'
+import { isSent, readSetCookie } from '#runtime/cookies'
 import { withShell } from '#runtime/requests'
 
 it.each([
@@ -25,4 +25,21 @@ it.each([
 ])('sends a cookie to %s', (_where, change, url, sent) => {
   const cookie = { name: 'a', value: 'b', domain: 'im.example', path: '/', secure: false, httpOnly: false }
   expect(isSent({ ...cookie, ...change }, new URL(url))).toBe(sent)
+})
+
+it.each([
+  [
+    'id=a=b; Path=/api; HttpOnly; Secure; SameSite=none',
+    { value: 'a=b', path: '/api', httpOnly: true, secure: true, sameSite: 'None' },
+  ],
+  ['id=; Max-Age=0', { value: '', expires: expect.closeTo(Date.now() / 1000, -2) }],
+  ['id=1; Expires=Thu, 01 Jan 1970 00:00:00 GMT', { expires: 1 }],
+  ['id=1; Domain=example.com', { domain: '.example.com' }],
+  ['id=1; Domain=elsewhere.com', undefined],
+  ['id=1; Domain=com', undefined],
+  ['no cookie', undefined],
+])('reads the cookie "%s" of an answer', (line, expected) => {
+  const cookie = readSetCookie(line, 'https://im.example.com/login')
+  if (expected) expect(cookie).toMatchObject({ name: 'id', ...expected })
+  else expect(cookie).toBeUndefined()
 })

@@ -1,3 +1,4 @@
+import { AnsweredCookies } from '#runtime/answeredCookies'
 import type { Channel, ProtocolEvents } from '#runtime/browser/connection'
 import type { Core } from '#runtime/core'
 import type { Frames } from '#runtime/frames'
@@ -19,6 +20,8 @@ interface Guarded {
   frames: Frames
   session: BrowserSession
   isOwn: boolean
+  /** Own pages. */
+  cookies?: AnsweredCookies
   /** The next load of the address goes out as a form. */
   post?: { url: string; body: Uint8Array; contentType?: string }
   /** The answer to the next load of the address is a download, whatever it says. */
@@ -49,7 +52,9 @@ export class Requests {
   }
 
   guard(channel: Channel, frames: Frames, session: BrowserSession, gone: Promise<void>) {
-    const guarded: Guarded = { channel, frames, session, isOwn: session.partition === '' }
+    const isOwn = session.partition === ''
+    const cookies = isOwn ? new AnsweredCookies(channel, session.cookies) : undefined
+    const guarded: Guarded = { channel, frames, session, isOwn, cookies }
     this.#guarded.add(guarded)
     channel.on('Fetch.requestPaused', request => {
       this.#answer(guarded, request).catch(() =>
@@ -115,7 +120,7 @@ export class Requests {
     const page = frames.pageOf(frameId)
     if (request.url === syncAddress) return this.#answerCall(guarded, paused)
     if (isResponse(paused)) {
-      if (isOwn) return this.#openResponse(channel, paused)
+      if (isOwn) return this.#openResponse(guarded, paused)
       if (guarded.save !== request.url) return this.#letShellThrough(channel, paused)
       guarded.save = undefined
       return this.#makeDownload(channel, paused)
@@ -148,7 +153,7 @@ export class Requests {
     if (request.url.startsWith(this.core.origin)) return this.#answerFile(channel, paused, page)
     if (['Image', 'Media', 'Font', 'Stylesheet'].includes(resourceType))
       return this.#fetchFor(channel, paused)
-    return this.#callService(channel, paused)
+    return this.#callService(guarded, paused)
   }
 
   async #answerCall({ channel, frames }: Guarded, { requestId, frameId, request }: Paused) {
@@ -219,7 +224,8 @@ export class Requests {
   }
 
   /** With the cookies that the browser keeps from such requests. */
-  async #callService(channel: Channel, { requestId, request }: Paused) {
+  async #callService({ channel, session, cookies: answered }: Guarded, paused: Paused) {
+    const { requestId, networkId, request } = paused
     const { url, method, headers } = request
     if (method === 'OPTIONS') {
       return this.#fulfil(channel, requestId, 204, '', {
@@ -229,7 +235,8 @@ export class Requests {
         'Access-Control-Max-Age': '7200',
       })
     }
-    const cookies = await this.core.session().cookies.list(url)
+    const cookies = await session.cookies.list(url)
+    if (networkId) answered?.expect(networkId, url)
     const Cookie = cookies.map(({ name, value }) => `${name}=${value}`).join('; ')
     channel.tellBrowser('Fetch.continueRequest', {
       requestId,
@@ -242,8 +249,11 @@ export class Requests {
     return { 'Access-Control-Allow-Origin': this.core.origin, 'Access-Control-Allow-Credentials': 'true' }
   }
 
-  #openResponse(channel: Channel, { requestId, responseStatusCode, responseHeaders = [] }: Paused) {
+  async #openResponse({ channel, cookies }: Guarded, paused: Paused) {
+    const { requestId, networkId, responseStatusCode, responseHeaders = [] } = paused
     if (responseStatusCode === undefined) return channel.tellBrowser('Fetch.continueResponse', { requestId })
+    // Page code that has the answer may call again at once.
+    if (networkId) await cookies?.keep(networkId)
     const kept = responseHeaders.filter(({ name }) => !/^access-control-/i.test(name))
     const names = kept.map(({ name }) => name).join()
     const open = toHeaders({ ...this.#openTo(), 'Access-Control-Expose-Headers': names })
