@@ -150,7 +150,6 @@ export class KWIMManager implements KWIMChat, ConnectionOwner {
 
   logout(status?: string): void {
     this.disConnect(status)
-    this.connection?.dropWaiting()
     this.onConnectStatusChanged(CONNECT_STATUS.INIT)
   }
 

@@ -85,13 +85,9 @@ export class KWIMConnection implements Connection {
     this.socket.disconnect()
   }
 
-  /** The user has signed out: what still waits must not leave in the name of the next one. */
-  dropWaiting(): void {
-    this.queue.clear()
-  }
-
   send<Reply>(packet: JumpPacket, callback?: ReplyCallback<Reply>, data?: unknown): void {
-    this.queue.add({ packet, callback: callback as ReplyCallback | undefined, data })
+    const user = this.login?.username
+    this.queue.add({ packet, callback: callback as ReplyCallback | undefined, data, user })
   }
 
   onReceipts({ id }: { id?: string }): void {
@@ -99,7 +95,9 @@ export class KWIMConnection implements Connection {
   }
 
   /** While there is no connection the packet is lost here; messages come round again. */
-  private handOver({ packet, callback, data }: QueueEntry): void {
+  private handOver({ packet, callback, data, user }: QueueEntry): void {
+    // What a user has not sent must not leave in the name of the next one.
+    if (user !== this.login?.username) return
     const isPing = packet.opcode === OPCODE.PING.SEND
     if (isPing) this.daemon.setTimeout()
     this.socket.sendJumpPacket(packet, callback, data)

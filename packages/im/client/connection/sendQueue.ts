@@ -7,6 +7,8 @@ export interface QueueEntry {
   packet: JumpPacket
   callback?: ReplyCallback
   data?: unknown
+  /** In whose name it leaves. */
+  user?: string
   /** Messages: how often it was sent again, and when it was sent last. */
   retryTimes?: number
   lastSendTime?: number
@@ -61,10 +63,6 @@ export class SendQueue {
     for (let position = this.entries.length - 1; position >= 0; position--) {
       if (fieldsOf(this.entries[position]!).id === id) this.entries.splice(position, 1)
     }
-  }
-
-  clear(): void {
-    this.entries.length = 0
   }
 
   /** Sends the first packet that is due, and plans the next step for as long as anything waits. */

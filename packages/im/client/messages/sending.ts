@@ -97,9 +97,10 @@ export function messageSender(chat: KWIMChat, { processLargeContentIfNeeded, par
     const dateline = draft.dateline ?? clock.now()
     const packet: MessagePacket = { id, spaceId, type, contentType, dateline, content }
     const address = addressOf(draft, type)
-    await processLargeContentIfNeeded(packet, body, draft)
-
     const own = chat.getUserID()
+    await processLargeContentIfNeeded(packet, body, draft)
+    if (chat.getUserID() !== own) throw new Error('the user has signed out')
+
     const isChat = type === CHAT_TYPE.CHAT
     Object.assign(packet, readStatistics(packet, body), {
       to: address,
