@@ -286,6 +286,18 @@ test('what the service answers after the user has signed out is dropped', () => 
   expect(cache.getRosterManager().noCommonTenantRosterId).toEqual(Object.create(null))
 })
 
+test('a group that was left does not come back with an answer that is late', async () => {
+  const { groups, askedFor, callsOf, pass } = createGroup()
+  groups.getGroupMembers({ id: 'g1' })
+  void groups.get('g1')!.initInfo({ force: true })
+  groups.exitChatGroup({ to: 'g1' })
+  askedFor('exitChatGroup')[0]!.success!({ id: 'g1', from: 'g1', to: me })
+  askedFor('getGroupMembers')[0]!.success!([member('2')])
+  askedFor('getChatGroupInfo')[0]!.success!({ id: 'g1', name: '研发群', creater: '2' })
+  await pass(100)
+  expect([callsOf('digest.insertGropinfo'), callsOf('digest.insertGroupMemeber')]).toEqual([[], []])
+})
+
 test('takes stored members while they are all there, and a whole list of the service in their place', async () => {
   const rows = ['2', '3', me].map(id => ({
     id: `g1_${id}`,

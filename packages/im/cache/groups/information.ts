@@ -3,7 +3,6 @@ import { logger } from '#common/logger'
 import type { GroupRecord } from '#im/client'
 import type { GroupInfoRecord } from '#im/database'
 import { KWIMCache } from '../cache'
-import { currentSession } from '../digests/session'
 import type { GroupUpdate } from '../types'
 import type { IMGroup } from './group'
 
@@ -24,14 +23,14 @@ export async function loadInfo(group: IMGroup, { force, infoLoaded }: InfoOption
 }
 
 async function load(group: IMGroup, force: boolean): Promise<void> {
-  const isCurrent = currentSession()
   const stored = force ? {} : await storedGroup(group.id)
   if (stored.loadedInfo) {
     void group.build({ ...stored, strong: true })
     return answer(group)
   }
   const info = await askForInfo(group.id)
-  if (!isCurrent()) return
+  // The user may have left the group meanwhile, or signed out: it must not come back into the table.
+  if (KWIMCache.getGroupManager().get(group.id) !== group) return
   if (info) return group.applyGroupInfoAndNotifyDigest(info)
   // Without the service, half of a group is better than none.
   if (stored.name) void group.build({ ...stored, strong: true })

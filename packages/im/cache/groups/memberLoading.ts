@@ -1,7 +1,7 @@
 import { logger } from '#common/logger'
 import type { StoredGroupMember } from '#im/database'
 import { KWIMCache } from '../cache'
-import { currentSession, inSession } from '../digests/session'
+import { inSession } from '../digests/session'
 import type { MemberUpdate } from '../types'
 import type { IMGroup } from './group'
 import { IMGroupMember } from './groupMember'
@@ -27,16 +27,17 @@ async function storedMembers({ id, numberOfMembers }: IMGroup): Promise<MemberRe
 
 async function takeOver(group: IMGroup, members: MemberUpdate[]): Promise<void> {
   const { digest } = KWIMCache.database
-  const isCurrent = currentSession()
+  // The user may leave the group meanwhile, or sign out.
+  const isCached = () => KWIMCache.getGroupManager().get(group.id) === group
   await whenIdle()
-  if (!isCurrent()) return
+  if (!isCached()) return
   if (members.length) {
     // One after the other in the same turn: of two lists the later one is stored as a whole.
     void digest.deleteGroupMembers({ groupId: group.id })
     void digest.insertGroupMemeber(members as Parameters<typeof digest.insertGroupMemeber>[0], group.id)
   }
   await whenIdle()
-  if (!isCurrent()) return
+  if (!isCached()) return
   // A whole list says who has left, too.
   if (members.length >= group.numberOfMembers) group.clearMemberCache()
   const loadMemberTime = KWIMCache.clock.now()

@@ -57,6 +57,7 @@ export const messageSending = (): MessageSending => ({
     const isCurrent = currentSession()
     if (!(typeof answer === 'boolean' ? answer : await answer) || !isCurrent()) return error?.()
     const { id, body, content, contentType, extend, atuser, dateline } = draft
+    const show = shown(success)
     KWIMCache.chat.sendMessage({
       id,
       to,
@@ -68,7 +69,7 @@ export const messageSending = (): MessageSending => ({
       atuser,
       dateline,
       spaceId: KWIMCache.getCurSpaceId(),
-      success: message => shown(success)(withLocation(message, location)),
+      success: message => show(withLocation(message, location)),
     })
   },
 

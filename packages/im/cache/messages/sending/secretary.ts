@@ -1,7 +1,8 @@
 import { logger } from '#common/logger'
-import { CHAT_TYPE, type MessageRow } from '#im/client'
+import { CHAT_TYPE, type MessageRow, type SentMessage } from '#im/client'
 import { KWIMCache } from '../../cache'
 import { SEND_STATE } from '../../config/vocabulary'
+import { inSession } from '../../digests/session'
 import type { SendState } from '../../types'
 import type { MessageSending, SendTracking } from '../records'
 import { TIMEOUT } from '../sendStates'
@@ -24,7 +25,7 @@ export const sendSecretaryMessage: MessageSending['sendSecretaryMessage'] = draf
     extend,
     spaceId,
     robotBusiness,
-    success(sent, row) {
+    success: inSession((sent: SentMessage, row: MessageRow) => {
       const messages = KWIMCache.getMessageManager()
       const message = messages.updateCache({ ...sent, sendState: SENDSTART })
       store(row, SENDSTART)
@@ -32,7 +33,7 @@ export const sendSecretaryMessage: MessageSending['sendSecretaryMessage'] = draf
       messages.stopWaiting(sent.id)
       messages.sendingList.set(sent.id, track(row, draft.onSendStateChange))
       draft.success?.(message)
-    },
+    }),
   })
 }
 
