@@ -1,7 +1,7 @@
 import { getImageTextPlainText, getMessagePlainText } from '#common/messageText'
 import { askShell } from '#common/shell'
 import { escapeHtml } from '#common/text'
-import { extendTypeOf } from '#im/cache'
+import { extendTypeOf, getRobotMessagePermissions } from '#im/cache'
 import type { IMMessage } from '#im/cache/messages/message'
 import { copyPicture } from '../copyPicture'
 
@@ -28,7 +28,9 @@ function wholeText(message: IMMessage): string {
     extendTypeOf(message) === 'imageTextMessage'
       ? getImageTextPlainText(data)
       : getMessagePlainText(data, 'copy')
-  return text || String(data.content ?? '')
+  const whole = text || String(data.content ?? '')
+  // Cards are written as markup. In what people write, an "&lt;" is meant as it stands.
+  return getRobotMessagePermissions(message) ? escapeHtml(whole) : whole
 }
 
 /** Copies the selection, else what was clicked, else the whole message. */
@@ -40,5 +42,5 @@ export async function copyText(message: IMMessage, event?: Event) {
     return copyPicture(clicked.src)
   }
   const text = selected || (clicked?.dataset.text ?? wholeText(message))
-  await askShell('clipboard-writeText', { text: escapeHtml(text.trim()) })
+  await askShell('clipboard-writeText', { text: text.trim() })
 }

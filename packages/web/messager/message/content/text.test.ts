@@ -79,11 +79,11 @@ describe('copying', () => {
     expect(copied()).toEqual(['好[微笑] http://www.a.com <x>'])
   })
 
-  it('takes the clicked expression, or else the whole message', async () => {
-    const row = draw(stage.message('theirs', { content: '好[微笑]' }))
+  it('takes the clicked expression, or else the whole message as it reads', async () => {
+    const row = draw(stage.message('theirs', { content: '好[微笑] &lt;b&gt;' }))
     await row.get('img').trigger('copy')
     await row.get('.copy-tag').trigger('copy')
-    expect(copied()).toEqual(['[微笑]', '好[微笑]'])
+    expect(copied()).toEqual(['[微笑]', '好[微笑] &lt;b&gt;'])
   })
 })
 
