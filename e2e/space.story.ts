@@ -29,11 +29,9 @@ afterAll(async () => {
 })
 
 async function choose({ name }: typeof home) {
-  const avatar = page.locator('.nav-user-avatar')
-  await avatar.click()
+  await page.locator('.nav-user-avatar').click()
   await page.locator('::-p-text(当前企业)').click()
   await page.locator(`.space-list ::-p-text(${name})`).click()
-  await avatar.click()
 }
 
 const newestSettings = () =>
