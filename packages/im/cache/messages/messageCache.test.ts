@@ -206,7 +206,7 @@ describe('taking a message back', () => {
 
   test('holds against an answer that still brings the message', () => {
     const isNotice = ({ data, revoker }: IMMessage) => [data.contentType, revoker?.id]
-    messages.updateRevokeMessage('m1', '1002')
+    messages.updateRevokeMessage('m1', '1002', '1002')
     const unknown = received(1)
     const known = received(2)
     messages.updateRevokeMessage('m2', '1002')
@@ -220,6 +220,9 @@ describe('taking a message back', () => {
       { id: 'm1', ...notice },
       { id: 'm2', ...notice },
     ])
+    messages.updateRevokeMessage('m3', '1003', '1002')
+    messages.updateRevokeMessage('m4', '1002', 'g1')
+    expect([received(3), received(4)].map(({ data }) => data.contentType)).toEqual([2, 2])
   })
 
   test('of others is for groups', () => {

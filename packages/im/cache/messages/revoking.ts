@@ -31,13 +31,28 @@ export function storeRevocation(id: string, revoker: string): void {
   storeRevokedPreview(id)
 }
 
+/** The conversation of a message, and its kind. */
+export interface Place {
+  id?: string
+  type?: string
+}
+
+/**
+ * Any client can have a push delivered. It must not change the messages of other conversations than the one it names,
+ * nor those of a single chat between others.
+ */
+export function mayRevoke(place: Place, conversationId: string, revoker: string): boolean {
+  const takesPart = revoker === KWIMCache.chat.getUserID() || revoker === conversationId
+  return place.id === conversationId && (place.type !== CHAT_TYPE.CHAT || takesPart)
+}
+
 /** Messages are taken back by their writer for a while, and by the owner of a group at any time. */
 export function revoking() {
   /** The first to expire stands first. */
   const revokingList = new BaseList<OpenWindow>()
   let stopTimer = () => {}
-  /** Message → who has taken it back. An answer that was on its way then still holds the message itself. */
-  const takenBack = new Map<string, string>()
+  /** Message → who has taken it back, and where. An answer that was on its way then still holds the message itself. */
+  const takenBack = new Map<string, { revoker: string; conversationId: string }>()
 
   function close(message: IMMessage): void {
     offer(message, false)
@@ -81,17 +96,24 @@ export function revoking() {
     })
   }
 
-  /** Turns a cached message into the notice that somebody, by default the user, has taken it back. */
-  function updateRevokeMessage(id: string, revokerId = KWIMCache.chat.getUserID()): IMMessage | undefined {
-    takenBack.set(id, revokerId)
+  /**
+   * Turns a cached message into the notice that somebody, by default the user, has taken it back. Of one that is not
+   * cached yet, `conversationId` says where it is.
+   */
+  function updateRevokeMessage(
+    id: string,
+    revoker = KWIMCache.chat.getUserID(),
+    conversationId?: string,
+  ): IMMessage | undefined {
     const messages = KWIMCache.getMessageManager()
     const message = messages.get(id)
+    const place = conversationId ?? message?.opposite?.id
+    if (place) takenBack.set(id, { revoker, conversationId: place })
     if (!message) return
     KWIMCache.getFileManager().removeCache(id)
     messages.forgetFile(message)
     message.data.contentType = REVOCATION
-    const revoker = KWIMCache.getRosterManager().updateCache({ id: revokerId })
-    return messages.updateCache({ id, revoker })
+    return messages.updateCache({ id, revoker: KWIMCache.getRosterManager().updateCache({ id: revoker }) })
   }
 
   return {
@@ -102,10 +124,12 @@ export function revoking() {
 
     /** A message that was taken back before, here and in the local table, where the client has just put it. */
     keepTakenBack(id: string): void {
-      const revokerId = takenBack.get(id)
-      if (revokerId === undefined) return
-      updateRevokeMessage(id, revokerId)
-      storeRevocation(id, revokerId + KWIMCache.chat.getAppkey())
+      const { opposite, type } = KWIMCache.getMessageManager().get(id) ?? {}
+      const { revoker, conversationId } = takenBack.get(id) ?? {}
+      if (!revoker || !conversationId || !mayRevoke({ id: opposite?.id, type }, conversationId, revoker))
+        return
+      updateRevokeMessage(id, revoker)
+      storeRevocation(id, revoker + KWIMCache.chat.getAppkey())
     },
 
     /** Offers to take the message back as long as that is possible. */

@@ -3,17 +3,11 @@ import { logger } from '#common/logger'
 import { CHAT_TYPE, MESSAGE_CONTENT_TYPE, type Push } from '#im/client'
 import { KWIMCache } from '../../cache'
 import { currentSession } from '../../digests/session'
-import { storeRevocation } from '../../messages/revoking'
+import { type Place, mayRevoke, storeRevocation } from '../../messages/revoking'
 import { type PushHandlers, senderOf, textsIn } from './handler'
 
 const messages = () => KWIMCache.getMessageManager()
 const page = () => KWIMCache.callbacks
-
-/** The conversation of a message that is cached or stored, and its kind. */
-interface Place {
-  id?: string
-  type?: string
-}
 
 const cachedPlace = (id: string): Place | undefined => {
   const message = messages().get(id)
@@ -33,16 +27,6 @@ function placeOf(push: Push, revoker: string): string {
   return named === KWIMCache.chat.getUserID() ? revoker : named
 }
 
-/**
- * Any client can have a push delivered. It must not change the messages of other conversations than the one it names,
- * nor those of a single chat between others.
- */
-function mayRevoke(place: Place | undefined, conversationId: string, revoker: string): boolean {
-  if (!place) return true
-  const takesPart = revoker === KWIMCache.chat.getUserID() || revoker === conversationId
-  return place.id === conversationId && (place.type !== CHAT_TYPE.CHAT || takesPart)
-}
-
 async function revoke(push: Push): Promise<void> {
   const { attributes } = push
   const id = textOf(attributes.packetId)
@@ -52,7 +36,7 @@ async function revoke(push: Push): Promise<void> {
   const isCurrent = currentSession()
   const place = cachedPlace(id) ?? (await storedPlaces([id])).get(id)
   if (!isCurrent()) return
-  if (!mayRevoke(place, conversationId, revoker)) {
+  if (place && !mayRevoke(place, conversationId, revoker)) {
     return logger.warn({ message: '撤回报文与消息所在会话不符，不处理', extra: { id, conversationId } })
   }
   takeBack(push, id, conversationId, revoker)
@@ -75,7 +59,7 @@ function takeBack({ type, attributes }: Push, id: string, conversationId: string
       revoker: { id: revoker, sessionVersion },
     })
   }
-  messages().updateRevokeMessage(id, revoker)
+  messages().updateRevokeMessage(id, revoker, conversationId)
 }
 
 /** The user has deleted messages on another device. */
