@@ -80,10 +80,9 @@ export function useListScroll({ viewport, body }: ListElements, messages: Messag
       agList.value.filter(isAggregate).length < ENOUGH_FOLDS
     )
   }
-  let isShort = false
   let filledWith = 0
   /** Loads more while the list is shorter than its place or begins within a fold, and each page brings something. */
-  function fill(): void {
+  function fill(isShort = false): void {
     const { length } = list.value
     if (length === filledWith || loading.value || !(isShort || isTopFoldGrowing())) return
     filledWith = length
@@ -96,8 +95,7 @@ export function useListScroll({ viewport, body }: ListElements, messages: Messag
       scrollToEnd()
       letGoAbove()
     }
-    isShort = (body.value?.offsetHeight ?? 0) < (viewport.value?.clientHeight ?? 0)
-    fill()
+    fill((body.value?.offsetHeight ?? 0) < (viewport.value?.clientHeight ?? 0))
   })
   onMounted(() => {
     for (const { value } of [viewport, body]) if (value) sizes.observe(value)

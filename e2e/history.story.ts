@@ -1,0 +1,93 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { until } from '#common/testing/until'
+import { type Service, startService } from '#service'
+import { type ChatMember, startMember } from './chatPage'
+
+let service: Service
+let zhang: ChatMember
+
+/** 李四 writes to 张三. */
+const write = (content: string) => service.control.message({ from: 2001, to: 1001, content })
+
+beforeAll(async () => {
+  service = await startService()
+  for (let number = 1; number <= 90; number++) write(`第${number}条\n${'长'.repeat((number * 37) % 120)}`)
+  zhang = await startMember(service.url, 1001)
+  await zhang.open('李四')
+})
+afterAll(async () => {
+  await zhang?.stop()
+  await service?.stop()
+})
+
+const inList = <Result>(read: (list: HTMLElement) => Result) =>
+  zhang.page.$eval('.message-scroll', read as (element: Element) => Result)
+
+const isAtEnd = () => inList(list => list.scrollTop + list.clientHeight >= list.scrollHeight - 5)
+
+/** Where a message stands in the window. */
+const topOf = async (text: string) =>
+  (await zhang.row(text)).evaluate(row => Math.round(row.getBoundingClientRect().top))
+
+it('opens at the last message, and goes back without moving what the user looks at', async () => {
+  await until('the end', isAtEnd)
+  expect((await zhang.rows()).at(-1)).toContain('第90条')
+  for (const [first, before] of [
+    [71, 51],
+    [51, 31],
+  ]) {
+    const top = await topOf(`第${first}条`)
+    const offset = await inList(list => list.scrollTop)
+    await inList(list => (list.scrollTop = 0))
+    await zhang.hears(`第${before}条`)
+    const moved = (await topOf(`第${first}条`)) - top - offset
+    expect(Math.abs(moved)).toBeLessThan(3)
+  }
+})
+
+it('leaves the user where he reads when something new comes, and leads there', async () => {
+  const top = await topOf('第51条')
+  write('第91条')
+  await zhang.page.waitForSelector('button ::-p-text(1条新消息)')
+  expect(await topOf('第51条')).toBe(top)
+  await zhang.press('1条新消息')
+  await zhang.hears('第91条')
+  await until('the end', isAtEnd)
+  write('第92条')
+  await zhang.hears('第92条')
+  await until('the end', isAtEnd)
+})
+
+it('ticks the messages beside which the pointer is drawn', async () => {
+  const { mouse } = zhang.page
+  const { x, y, width, height } = (await (await zhang.page.$('.message-scroll'))!.boundingBox())!
+  const ticked = () => zhang.page.$$eval('.more-opr-checkbox:checked', boxes => boxes.length)
+  await mouse.move(x + width - 40, y + height - 20)
+  await mouse.down()
+  await mouse.move(x + width - 60, y + height - 30)
+  expect(await ticked()).toBe(0)
+  await mouse.move(x + width - 60, y + 60, { steps: 5 })
+  await until('the ticks', async () => (await ticked()) > 1)
+  await mouse.up()
+  expect(await ticked()).toBeGreaterThan(1)
+  await zhang.page.locator('.more-opr [aria-label=关闭]').click()
+  await until('no boxes', async () => !(await zhang.page.$('.more-opr-checkbox')))
+})
+
+it('keeps the place while the user is elsewhere, and nothing passes for read meanwhile', async () => {
+  const unread = (count: number) =>
+    zhang.page.waitForSelector(`.app-summary .menu-badge.count ::-p-text(${count})`)
+  // from others, in the sample company
+  await unread(4)
+  await inList(list => (list.scrollTop -= 900))
+  await until('the scrolling', async () => !(await isAtEnd()))
+  const top = await topOf('第85条')
+  await zhang.page.locator('.app-summary ::-p-text(通讯录)').click()
+  await zhang.page.waitForFunction(() => !document.querySelector('.message-scroll'))
+  write('第93条')
+  await unread(5)
+  await zhang.page.locator('.app-summary ::-p-text(消息)').click()
+  await zhang.page.waitForSelector('.message-scroll')
+  await unread(4)
+  expect(await topOf('第85条')).toBe(top)
+})
