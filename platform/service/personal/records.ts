@@ -34,6 +34,8 @@ export interface PersonalRecords {
     done: boolean
   }
   follow: { memberId: number }
+  /** The digital assistant: how it greeted him, and where he keeps it. */
+  assistant: { plainContent: string; ctime: number; isTop: boolean; isNoDisturb: boolean }
   navigation: { serviceCode: string }
   favorite: Record<string, unknown>
   sticker: { stickerId: string }

@@ -1,23 +1,52 @@
+import { type Call } from '../http/call'
 import { type Routes, portal } from '../http/routes'
+import { readTalk } from '../company/talk/read'
 
 const resourceRoutes: Routes = {
   /** Whether the company has digital assistants. */
   'GET /rest/v1/category/updates': () => ({ update: true }),
 }
 
+const sysid = 'copilot-daily'
+
+const greeting = `# 1 09:00
+日程小助手: 你好，我会提醒你当天的日程，也可以帮你约会议`
+
+/** The assistant greets each member once, and keeps what he sets for it. */
+function assistantOf({ backend, member }: Call) {
+  const [known] = backend.records.list(member, 'assistant')
+  if (known) return known
+  const [line] = readTalk(greeting, backend.now())
+  return backend.records.add(member, 'assistant', {
+    plainContent: line!.content,
+    ctime: line!.ts,
+    isTop: false,
+    isNoDisturb: false,
+  })
+}
+
+/** All devices of the member hear of it. */
+function changeSetting(call: Call) {
+  const { backend, member, fields } = call
+  const settings = ['isTop', 'isNoDisturb'].filter(name => typeof fields[name] === 'boolean')
+  const change = Object.fromEntries(settings.map(name => [name, fields[name]]))
+  backend.records.change(member, 'assistant', assistantOf(call).id, change)
+  const attributes = { sysid, ytenantId: call.text('tenantId'), contentType: 'SETTING', ...change }
+  backend.messenger.push([String(member)], {
+    category: 'COPILOT:SETTING',
+    from: String(member),
+    attributes,
+  })
+  return {}
+}
+
 const craftelRoutes: Routes = {
-  'GET /rest/v1/copilot/setting/initial/greeting': call => [
-    {
-      sysid: 'copilot-daily',
-      name: '日程小助手',
-      avatar: `${call.backend.url}/static/icons/calendar-event.svg`,
-      ctime: new Date(call.backend.now()).setHours(0, 0, 0, 0),
-      seen: true,
-      isTop: false,
-      isNoDisturb: false,
-    },
-  ],
-  'POST /rest/v1/copilot/setting': call => call.fields,
+  'GET /rest/v1/copilot/setting/initial/greeting': call => {
+    const { id: _id, ...assistant } = assistantOf(call)
+    const avatar = `${call.backend.url}/static/icons/calendar-event.svg`
+    return [{ ...assistant, sysid, name: '日程小助手', avatar, seen: true }]
+  },
+  'POST /rest/v1/copilot/setting': changeSetting,
 }
 
 export const resource = portal('/sorrel-ec-resource', resourceRoutes)

@@ -101,6 +101,21 @@ test('a message put aside stays on the list until it is handled', async () => {
   device.close()
 })
 
+test('the digital assistant stays where a member has put it', async () => {
+  const device = await TestDevice.connect(service, 1001)
+  const path = '/ombra-craftel-mobile/rest/v1/copilot/setting'
+  const greeting = async () => ((await get(`${path}/initial/greeting`)) as object[])[0]
+  const known = await greeting()
+  expect(known).toMatchObject({ sysid: 'copilot-daily', isTop: false })
+  await post(path, { sysid: 'copilot-daily', tenantId: 't', isTop: true })
+  expect(await device.next(4432)).toMatchObject({
+    category: 'COPILOT:SETTING',
+    attributes: { sysid: 'copilot-daily', ytenantId: 't', contentType: 'SETTING', isTop: true },
+  })
+  expect(await greeting()).toEqual({ ...known, isTop: true })
+  device.close()
+})
+
 test('the card of a colleague travels sealed with the key of the request', async () => {
   const hex = '0123456789abcdef0123456789abcdef'
   const der = Buffer.from(service.settings.contactsPublicKey, 'base64')
