@@ -4,7 +4,7 @@ import { computed } from 'vue'
 import { useRoute } from 'vue-router'
 import { $eventbus } from '#common/eventbus'
 import FsDigestBar from './FsDigestBar.vue'
-import { groupAssistantId } from './digestText'
+import { groupAssistantId, subscriptionsId } from './digestText'
 import { createTestList } from './testing/createTestList'
 
 enableAutoUnmount(afterEach)
@@ -95,8 +95,9 @@ it('jumps from one unread conversation to the next, to muted ones only without o
     return scrolled.splice(0)
   }
   world.cache.getRosterManager().updateCache({ id: '1004', mute: true })
+  expect(await jump()).toEqual([])
+  // the first row is read, and the next one comes all the same
   world.update('1005', { readedVersion: 5 })
-  $eventbus.$emit('updateDigestList')
   expect([await jump(), await jump(), await jump()]).toEqual([[2], [3], [2]])
   for (const id of ['1002', '1003']) world.update(id, { readedVersion: 9 })
   $eventbus.$emit('updateDigestList')
@@ -110,9 +111,10 @@ it('opens a fold over the list, stays in it, and steps over it outside', async (
     cache.getProfileManager().setGroupAssistantCache({ id, type: 'groupchat', isGroupAssistant: true })
     update(id, { message: message(id, id === 'g1' ? 4 : 3) })
   }
+  cache.getPubAccountManager().updateCache({ id: 'news', group: '订阅号' })
+  update('news', { type: 'pubaccount', dateline: 3500 })
   await settle(200)
-  const fold = rows().indexOf(groupAssistantId)
-  expect(rows().slice(fold - 1, fold + 2)).toEqual(['1004', groupAssistantId, '1003'])
+  expect(rows()).toEqual(['1005', '1004', groupAssistantId, subscriptionsId, '1003', '1002'])
   await world.router.replace('/main/im/1004/chat/0')
   expect(await key(40)).toBe('1003/chat/0')
 

@@ -26,9 +26,8 @@ export function stepOf(event: KeyboardEvent): number {
 
 /** The next conversation that way. The list is a ring, and folds are stepped over. */
 export function neighbourOf(id: string, step: number, entries: Digest[]): Digest | undefined {
-  const { length } = entries
-  const from = entries.findIndex(entry => entry.id === id)
-  const at = (distance: number) => entries[((from < 0 && step < 0 ? 0 : from) + distance + length) % length]
-  const next = at(step)
-  return next instanceof IMFoldDigest ? at(2 * step) : next
+  const conversations = entries.filter(entry => !(entry instanceof IMFoldDigest))
+  const { length } = conversations
+  const from = conversations.findIndex(entry => entry.id === id)
+  return conversations[((from < 0 && step < 0 ? 0 : from) + step + length) % length]
 }

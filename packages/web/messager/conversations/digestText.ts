@@ -90,7 +90,8 @@ function getSender(entry: Digest, message?: IMMessage): string {
   if (!(entry instanceof IMDigest) || entry.type !== CHAT_TYPE.GROUP_CHAT || !message) return ''
   if (extendOf(message).extend_type === 'promptMessage') return ''
   const { fromRoster } = (message.isVisible ? message : entry.lastVisibleMsg) ?? {}
-  return fromRoster && fromRoster.id !== KWIMCache.chat.getUserID() ? `${follow(fromRoster).name}: ` : ''
+  const isOther = fromRoster && fromRoster.id !== KWIMCache.chat.getUserID()
+  return isOther && follow(fromRoster).isNamed ? `${fromRoster.name}: ` : ''
 }
 
 const messageOf = ({ message }: Digest) => (message instanceof IMMessage ? follow(message) : undefined)

@@ -3,20 +3,20 @@ import { isMuted } from '#im/cache/digests/order'
 
 /** Goes from one unread conversation to the next, and to the muted ones when no other is unread. */
 export function createUnreadJumps(entries: () => Digest[]) {
-  let position = 0
-
-  function unread(): Digest[] {
-    const all = entries().filter(({ unreadNum, from }) => from && unreadNum > 0)
-    const loud = all.filter(entry => !isMuted(entry))
-    return loud.length ? loud : all
-  }
+  /** Where the last jump led: it may have been read since. */
+  let last: string | undefined
 
   return {
-    restart: () => void (position = 0),
+    restart: () => void (last = undefined),
     next(): Digest | undefined {
-      const list = unread()
-      if (position >= list.length) position = 0
-      return list[position++]
+      const all = entries()
+      const from = all.findIndex(({ id }) => id === last) + 1
+      const unread = [...all.slice(from), ...all.slice(0, from)].filter(
+        entry => entry.from && entry.unreadNum > 0,
+      )
+      const next = unread.find(entry => !isMuted(entry)) ?? unread[0]
+      last = next?.id
+      return next
     },
   }
 }
