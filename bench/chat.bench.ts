@@ -95,7 +95,7 @@ const scrollBack = () =>
     let [frames, slow] = [0, 0]
     for (let before = await frame(); frames < 1000; frames++) {
       if (document.querySelector('[data-id="long-1"]')) break
-      list.scrollTop -= 100
+      list.scrollTop -= 200
       const now = await frame()
       if (now - before > 25) slow++
       before = now

@@ -178,6 +178,16 @@ it('leads from a quote to the quoted message and back, and tells what has come m
   expect(texts()).toContain('1002 第99条')
 })
 
+it('loads the whole of what people repeat at the top of the list', async () => {
+  const repeated = { content: '{"content":"收到"}', type: 'chat', sender: '1002', oppositeId: '1002' }
+  await local.DBManager.message.insertMessage(conversation('1002', 100, repeated).slice(40))
+  await chatWith('1002', 40)
+  world.cache.getDigestManager().updateCache({ id: '1002', type: 'chat', sessionVersion: 100 })
+  await open('1002')
+  expect(texts()).toHaveLength(21)
+  expect([texts()[0], texts()[20]!.match(/收到/g)?.length]).toEqual(['1002 第21条', 60])
+})
+
 it('shows to what the next message replies, until that is sent or taken back', async () => {
   await chatWith('1002', 3)
   await open('1002')

@@ -1,0 +1,35 @@
+import { effectScope, nextTick, shallowRef } from 'vue'
+import { expect, it } from 'vitest'
+import { $eventbus } from '#common/eventbus'
+import { type GivenMessageData, type IMMessage } from '#im/cache/messages/message'
+import { createTestCache } from '#im/cache/testing/testCache'
+import { useLiveCards } from './liveCards'
+
+it('brings cards up to date when they appear, and live ones whenever they change', async () => {
+  const { cache, askedFor } = createTestCache()
+  const card = (id: string, data: GivenMessageData) =>
+    cache.getMessageManager().updateCache({ id, type: 'chat', from: '1002', to: '1001', data })!
+  const extend = { extend_type: 'liveCardMessages', customData: '{"id":"c1"}' }
+  const live = card('live', { contentType: 2, content: '', extend })
+  const universal = card('card', { contentType: 18, content: '' })
+  const list = shallowRef<IMMessage[]>([live])
+  const scope = effectScope()
+  scope.run(() => useLiveCards({ id: '1002', type: 'chat' }, list))
+  const asked = () => [
+    askedFor('getMessageLiveCardInfo').map(({ ids }) => ids),
+    askedFor('getUpdateMessages').map(request => request.list),
+  ]
+  expect(asked()).toEqual([[['c1']], []])
+
+  list.value = [live, universal]
+  await nextTick()
+  const address = cache.chat.getJIDUtil().buildConversationJID('1002')
+  expect(asked()).toEqual([[['c1']], [[{ chatId: address, packetIds: ['card'] }]]])
+
+  $eventbus.$emit('onReceiveLiveCardMessageChange', 'c1')
+  $eventbus.$emit('onReceiveLiveCardMessageChange', 'unknown')
+  $eventbus.$emit('onReceiveLiveCardMessage', live)
+  scope.stop()
+  $eventbus.$emit('onReceiveLiveCardMessageChange', 'c1')
+  expect(asked()[0]).toEqual([['c1'], ['c1'], ['c1']])
+})
