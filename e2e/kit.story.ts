@@ -35,9 +35,10 @@ const difference = (...pictures: [Uint8Array, Uint8Array]) =>
     return different / (now!.data.length / 4)
   }, pictures.map(dataAddress))
 
-/** What moves would differ in every picture. */
+/** What moves would differ in every picture, and each new icon shifts those after it. */
 const stillness = `*, ::before, ::after { animation: none !important; transition: none !important }
-  .thought, [title="thinking"] { visibility: hidden }`
+  .thought, [title="thinking"] { visibility: hidden }
+  .icons { display: none !important }`
 
 describe('the sample page', () => {
   it.each(['default', 'defaultDark', 'dts'])('looks as before in the theme %s', async theme => {

@@ -1,10 +1,13 @@
 import { computed, nextTick, onBeforeUnmount, type Ref, shallowReactive, watch } from 'vue'
 import { $eventbus } from '#common/eventbus'
+import { layers } from './layers'
 import { isControlPopupOpen } from './theme/controls'
 
 interface Overlay {
   layer: number
   escape: () => void
+  /** What had the focus. */
+  before: Element | null
 }
 
 /** What covers the page now, in the order of opening. */
@@ -18,8 +21,11 @@ function onPageKey(keyCode: number) {
 
 /** Escape is for what lies on top, and for nothing below it. */
 export function escapeTopOverlay() {
-  if (isControlPopupOpen() || !open.length) return
-  open.reduce((top, overlay) => (overlay.layer >= top.layer ? overlay : top)).escape()
+  if (!open.length) return
+  const top = open.reduce((highest, overlay) => (overlay.layer >= highest.layer ? overlay : highest))
+  // a drop-down in front of a dialog closes itself
+  if (top.layer < layers.controls && isControlPopupOpen()) return
+  top.escape()
 }
 
 /** A select keeps every Escape to itself, also when it has nothing to close. */
@@ -44,7 +50,8 @@ function drop(overlay: Overlay) {
   document.removeEventListener('keydown', onAnyKey, { capture: true })
 }
 
-const focusable =
+/** What the keyboard can reach. */
+export const focusable =
   'a[href], button:not(:disabled), input:not(:disabled), select:not(:disabled), textarea:not(:disabled), [tabindex]:not([tabindex="-1"]), [contenteditable="true"]'
 
 /** Tab goes round inside the box. */
@@ -87,17 +94,17 @@ export interface OverlayOptions {
  * when it closes, back to where it was.
  */
 export function useOverlay({ layer, box, escape, shown = () => true }: OverlayOptions) {
-  const overlay: Overlay = { layer, escape }
-  let before: Element | null = null
+  const overlay: Overlay = { layer, escape, before: null }
 
   function giveFocusBack() {
     const stays = document.activeElement && document.activeElement !== document.body
     if (stays && !box.value?.contains(document.activeElement)) return
+    const { before } = overlay
     if (before instanceof HTMLElement && before.isConnected) before.focus({ preventScroll: true })
   }
 
   async function enter() {
-    before = document.activeElement
+    overlay.before = document.activeElement
     add(overlay)
     await nextTick()
     if (!box.value || box.value.contains(document.activeElement)) return
@@ -110,6 +117,8 @@ export function useOverlay({ layer, box, escape, shown = () => true }: OverlayOp
     if (!open.includes(overlay)) return
     drop(overlay)
     giveFocusBack()
+    // what was opened from here, and stays, leads back to where this overlay was opened
+    for (const other of open) if (box.value?.contains(other.before)) other.before = overlay.before
   }
 
   watch(shown, now => (now ? void enter() : leave()), { immediate: true })

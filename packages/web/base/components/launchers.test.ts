@@ -1,9 +1,11 @@
 import { flushPromises } from '@vue/test-utils'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { nextTick } from 'vue'
 import { $eventbus } from '#common/eventbus'
 import { cleanCacheConfirm } from './cleanCacheConfirm/cleanCacheConfirm'
 import { confirm } from './confirm/confirm'
 import { menuPosition, showContextMenu } from './contextMenu/contextMenu'
+import { secondaryMenus } from './contextMenu/menuItem'
 import { loadingControl } from './loadingControl/loadingControl'
 import { Toast } from './toast/toast'
 
@@ -80,6 +82,12 @@ describe('confirm', () => {
     await vi.advanceTimersByTimeAsync(2500)
     expect(told).toEqual([3, 'success'])
     expect(find('.confirm-wrapper')).toBeNull()
+  })
+
+  it('leaves a box open that the answer of its timer has opened', async () => {
+    confirm({ timer: 1000, success: () => void cleanCacheConfirm('请重新登录') })
+    await vi.advanceTimersByTimeAsync(1100)
+    expect(find('.confirm-wrapper')?.textContent).toContain('请重新登录')
   })
 
   it('keeps clicks, and after a moment keys, from the page', async () => {
@@ -169,6 +177,23 @@ describe('showContextMenu', () => {
     expect(closed.mock.lastCall![0]).not.toBe(true)
     expect(find('#contextMenuView')).toBeNull()
     expect(discarded).not.toHaveBeenCalled()
+  })
+
+  it('leads the keyboard into the menu beside an item', async () => {
+    secondaryMenus.set('groups', { template: '<ul><li><button id="group" /></li></ul>' })
+    const options = { isShowSecondaryMenu: true, type: 'groups' }
+    showContextMenu(point, { menuTemplate: [{ label: '添加到分组', options }, { label: '删除' }] })
+    const press = async (key: string) => {
+      document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }))
+      await nextTick()
+    }
+    await nextTick()
+    await press('ArrowDown')
+    await press('ArrowRight')
+    expect(document.activeElement?.id).toBe('group')
+    button('删除').focus()
+    await nextTick()
+    expect(find('#group')).toBeNull()
   })
 })
 

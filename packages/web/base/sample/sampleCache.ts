@@ -72,7 +72,7 @@ const inTable = <Value extends object>(table: Record<string, Value>) => ({
 /** Stands in for the cache of the main window. */
 export const sampleCache: AvatarCache = {
   getRosterManager: () => inTable(people),
-  getGroupManager: () => ({ getById: async id => groups[id] }),
+  getGroupManager: () => ({ get: id => groups[id], getById: async id => groups[id] }),
   getPubAccountManager: () =>
     inTable(
       Object.fromEntries(

@@ -35,7 +35,7 @@ beforeEach(() => {
   const accounts = { get: () => account, updateCache: () => account }
   connectAvatars({
     getRosterManager: () => ({ updateCache: getPerson }),
-    getGroupManager: () => ({ getById: async id => slowGroups[id] ?? groups[id] }),
+    getGroupManager: () => ({ get: () => undefined, getById: async id => slowGroups[id] ?? groups[id] }),
     getPubAccountManager: () => accounts,
     getMessageManager: () => messages,
     getAssistantManager: () => ({ updateCache: () => ({ name: '文件传输助手' }) }),

@@ -38,7 +38,7 @@ interface Found<Value> {
 /** The part of `KWIMCache` that avatars need. */
 export interface AvatarCache {
   getRosterManager(): Records<AvatarRecord>
-  getGroupManager(): { getById(id: string): Promise<AvatarGroup | undefined> }
+  getGroupManager(): Found<AvatarGroup> & { getById(id: string): Promise<AvatarGroup | undefined> }
   getPubAccountManager(): Records<AvatarAccount> & Found<AvatarAccount>
   getMessageManager(): Found<AvatarMessage>
   getAssistantManager(): Records<AvatarRecord>
@@ -51,3 +51,10 @@ let connected: AvatarCache | undefined
 export const connectAvatars = (cache?: AvatarCache) => void (connected = cache)
 
 export const avatarCache = () => connected
+
+/** A group that is known is there at once; another one is looked up. */
+export function findGroup(id: string) {
+  const groups = connected?.getGroupManager()
+  const known = groups?.get(id)
+  return known?.name ? known : groups?.getById(id)
+}

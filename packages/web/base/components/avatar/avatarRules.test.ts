@@ -17,6 +17,7 @@ it.each([
   ['王浩', 1, '浩'],
   ['a😀', 2, 'a'],
   ['', 2, ''],
+  [null, 2, ''],
 ])('cuts %j to %i characters', (name, length, cut) => {
   expect(initials(name, length)).toBe(cut)
 })
@@ -42,7 +43,7 @@ describe('photo addresses', () => {
     ['a.jpg.thumb.jpg', 'a.jpg.thumb.jpg', 'a.jpg', 'a.jpg.thumb.jpg', 'a.jpg'],
     ['a.middle.jpg', 'a.middle.jpg', 'a.middle.jpg', 'a.middle.jpg', 'a.middle.jpg'],
     ['x/default_avatar_2.png', '', '', '', ''],
-    [undefined, '', '', '', ''],
+    [null, '', '', '', ''],
   ])('of %j', (address, photo, original, thumbnail, originalOfList) => {
     const full = { original: true }
     expect([photoAddress(address), photoAddress(address, full)]).toEqual([photo, original])

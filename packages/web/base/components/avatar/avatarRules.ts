@@ -36,7 +36,8 @@ export function getAvatarTextSize(width?: number) {
 }
 
 /** The end of a Chinese name, the start of any other. */
-export function initials(name = '', length = 2) {
+export function initials(name?: string | null, length = 2) {
+  if (!name) return ''
   const cut = /[\u4e00-\u9fa5]/.test(name) ? name.slice(-length) : name.slice(0, length)
   // half of a character outside the basic plane would be drawn as a box
   return cut.replace(/\p{Surrogate}/gu, '').trim()
@@ -46,13 +47,13 @@ export function initials(name = '', length = 2) {
 const isDefaultPhoto = (address: string) => /default_avatar.*\.(jpg|png)$/.test(address)
 
 /** A person's photo as it is to be loaded; '' for none. */
-export function photoAddress(address = '', { original = false } = {}) {
-  if (isDefaultPhoto(address)) return ''
+export function photoAddress(address?: string | null, { original = false } = {}) {
+  if (!address || isDefaultPhoto(address)) return ''
   return original ? address.replace(/\.thumb\.jpg$/, '') : address
 }
 
 /** The same for lists, which load the small picture that the service makes of each photo. */
-export function thumbnailAddress(address = '', { original = false } = {}) {
+export function thumbnailAddress(address?: string | null, { original = false } = {}) {
   const photo = photoAddress(address)
   if (!photo || photo.endsWith('middle.jpg')) return photo
   const full = photo.replace(/\.thumb\.jpg$/, '')

@@ -1,4 +1,5 @@
 import { onBeforeUnmount, onMounted, ref } from 'vue'
+import { logger } from '#common/logger'
 import { type Korvane, type Renderer } from '#preload/bridge'
 
 export interface WindowBridge {
@@ -37,7 +38,10 @@ export function useWindowButtons(isMac: boolean, { korvane, renderer }: WindowBr
 
   function macFullScreen() {
     turnFullScreen()
-    if (isFullScreen.value) void korvane.invoke('update-screen-cache').catch(() => {})
+    if (!isFullScreen.value) return
+    korvane
+      .invoke('update-screen-cache')
+      .catch((error: unknown) => logger.warn({ message: '更新屏幕缓存失败', extra: { error } }))
   }
 
   const onMaximised = () => (isMax.value = true)

@@ -63,8 +63,9 @@ export function confirm(options: ConfirmOptions | string) {
   if (timer !== undefined) {
     void nextTick(() =>
       setTimeout(() => {
-        success()
+        // first, so that a box which the answer opens stays
         openBoxes.closeAll()
+        success()
       }, timer),
     )
   }

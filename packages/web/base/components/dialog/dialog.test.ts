@@ -1,5 +1,5 @@
 import { flushPromises, mount } from '@vue/test-utils'
-import { afterEach, describe, expect, it } from 'vitest'
+import { afterEach, describe, expect, it, vi } from 'vitest'
 import { defineComponent, nextTick, ref } from 'vue'
 import { $eventbus } from '#common/eventbus'
 import { confirm } from '../confirm/confirm'
@@ -73,6 +73,28 @@ describe('Escape and focus', () => {
     pressEscape()
     await flushPromises()
     expect([causes, lower.value]).toEqual([[2], true])
+  })
+
+  it('is for a confirmation also while a pop-up below it is open', async () => {
+    view = mount({ template: '<i class="el-popper">…</i>' }, { attachTo: document.body })
+    const dismissed = vi.fn()
+    confirm({ message: '确定吗？', error: dismissed })
+    pressEscape()
+    expect(dismissed).toHaveBeenCalledOnce()
+  })
+
+  it('goes back to the page after one question has led to another', async () => {
+    openTwo()
+    find('#opener')!.focus()
+    confirm({ message: '删除？', btnOkText: '一', success: () => void confirm({ btnOkText: '二' }) })
+    for (const answer of ['一', '二']) {
+      await flushPromises()
+      const ok = [...document.querySelectorAll('button')].find(it => it.textContent?.trim() === answer)!
+      ok.focus()
+      ok.click()
+    }
+    await flushPromises()
+    expect(document.activeElement?.id).toBe('opener')
   })
 })
 
