@@ -171,6 +171,9 @@ it('lets a message urge the user, unless it is on the screen', async () => {
   world.page.isFocused = true
   world.cache.getDigestManager().currentId = '1002'
   await urge('u2')
+  await vi.waitFor(() => expect(asked.splice(0).map(([name]) => name)).toHaveLength(2))
+  world.page.open = { id: '1002', type: 'chat' }
+  await urge('u3')
   await world.pass()
   expect([asked, world.growls.length]).toEqual([[], 1])
 })

@@ -28,7 +28,8 @@ export const urgentEvents = (
       const digests = KWIMCache.getDigestManager()
       const isSeen = await isFocused()
       if (isSeen) $eventbus.$emit('onBedingMsg', { oppositeId })
-      if (!isSeen || digests.currentId !== oppositeId) {
+      // the last conversation stays the current one while the user is in another section
+      if (!isSeen || openConversation()?.id !== oppositeId) {
         void attempt('生成加急提醒', () => pageActions.urgentMsgHandle({ type, message, callback: showAnew }))
       }
       const newest = digests.get(oppositeId)?.message

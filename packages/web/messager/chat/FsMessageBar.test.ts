@@ -6,7 +6,7 @@ import { clientSession } from '#common/clientSession'
 import { $eventbus } from '#common/eventbus'
 import { pageActions } from '#common/pageActions'
 import { fakeShell } from '#common/testing/fakeShell'
-import { serviceApi } from '#http'
+import { ServiceError, serviceApi } from '#http'
 import { createTestCache } from '#im/cache/testing/testCache'
 import { connectDatabase } from '#im/database'
 import { conversation } from '#im/database/testing/messages'
@@ -31,6 +31,13 @@ const stubs = {
   }),
 }
 
+/** Like the main page, which keeps the pane while the user is in another section. */
+const Page = {
+  components: { FsMessageBar },
+  data: () => ({ isElsewhere: false }),
+  template: '<KeepAlive><FsMessageBar v-if="!isElsewhere" /></KeepAlive>',
+}
+
 beforeEach(() => {
   setActivePinia(createPinia())
   connectStore()
@@ -49,7 +56,7 @@ beforeEach(() => {
   for (const [id, name] of Object.entries(names)) world.cache.getRosterManager().updateCache({ id, name })
   Object.assign(page, { isFocused: true })
   composer.mockClear()
-  pane = mount(FsMessageBar, { attachTo: document.body, global: { stubs } })
+  pane = mount(Page, { attachTo: document.body, global: { stubs } })
 })
 afterEach(() => {
   pane.unmount()
@@ -135,6 +142,17 @@ it('reports as read only what the user sees, and the rest when he comes back', a
   $eventbus.$emit('messageCurrentUpdated', { type: 'focus' })
   await settle()
   expect(unread()).toBe(0)
+
+  const urged = vi.spyOn(world.cache.getMessageManager(), 'markUrgentMessageRead')
+  await pane.setData({ isElsewhere: true })
+  await arrives('1002', 6)
+  $eventbus.$emit('messageCurrentUpdated', { type: 'onMessage' })
+  $eventbus.$emit('onBedingMsg', { oppositeId: '1002' })
+  await settle()
+  expect([unread(), urged.mock.calls]).toEqual([1, []])
+  await pane.setData({ isElsewhere: false })
+  await settle()
+  expect([unread(), urged.mock.calls]).toEqual([0, [[{ type: 'chat', chatId: '1002' }]]])
 })
 
 it('offers the way to what was unread, once there is much of it', async () => {
@@ -246,12 +264,10 @@ it.each([
 
 it('learns once for each tenant how long messages can be taken back', async () => {
   const { INTERVAL } = world.cache.getConfig().REVOKE
-  await open('1002')
-  await open('1003')
-  expect([INTERVAL, vi.mocked(serviceApi.pile.getTenantRevokeInterval).mock.calls.length]).toEqual([
-    { t1: 120_000 },
-    1,
-  ])
+  const ask = vi.mocked(serviceApi.pile.getTenantRevokeInterval)
+  ask.mockResolvedValueOnce(new ServiceError({ code: 'ERR_NETWORK', message: '网络异常' }))
+  for (const id of ['1002', '1003', '1002']) await open(id)
+  expect([INTERVAL, ask.mock.calls.length]).toEqual([{ t1: 120_000 }, 2])
 })
 
 it('takes dropped files only where the user may write', async () => {

@@ -1,4 +1,4 @@
-import { onScopeDispose, ref, watch } from 'vue'
+import { onActivated, onScopeDispose, ref, watch } from 'vue'
 import { $eventbus } from '#common/eventbus'
 import { whenIdle } from '#common/idle'
 import { lang } from '#common/language'
@@ -9,8 +9,8 @@ import { isError, serviceApi } from '#http'
 import { type Peer, KWIMCache } from '#im/cache'
 import { IMGroup } from '#im/cache/groups/group'
 import { IMRoster } from '#im/cache/rosters/roster'
-import { recentUseDao } from '#im/database'
-import { follow } from '#web/base'
+import { follow, saveRecentUseItem, useBusEvents } from '#web/base'
+import { useOnScreen } from '../onScreen'
 import { type OpenChat } from './openChat'
 import { isClawRobot } from './otherSide'
 
@@ -19,19 +19,29 @@ export const refreshWorkStatus = (ids: string[]): void =>
     .refreshWorkStatus(ids)
     .catch((error: unknown) => logger.warn({ message: '更新工作状态失败', extra: { error } }))
 
-/** The user sees what others urge him to read. */
-export function markUrgentMessageRead({ id, type }: Pick<OpenChat, 'id' | 'type'>): void {
-  if (type !== 'chat' && type !== 'groupchat') return
-  KWIMCache.getMessageManager()
-    .markUrgentMessageRead({ type, chatId: id })
-    .catch((error: unknown) => logger.error({ message: '消息加急已读失败', extra: { error } }))
+/** The user sees what others urge him to read, as long as the conversation is on the screen. */
+function useUrgentMessages(openChat: () => OpenChat | undefined): () => void {
+  const isOnScreen = useOnScreen()
+
+  function markUrgentMessageRead(): void {
+    const { id, type } = openChat() ?? {}
+    if (!isOnScreen() || !id || (type !== 'chat' && type !== 'groupchat')) return
+    KWIMCache.getMessageManager()
+      .markUrgentMessageRead({ type, chatId: id })
+      .catch((error: unknown) => logger.error({ message: '消息加急已读失败', extra: { error } }))
+  }
+
+  onActivated(markUrgentMessageRead)
+  useBusEvents({
+    onBedingMsg: ({ oppositeId }) => void (oppositeId === openChat()?.id && markUrgentMessageRead()),
+  })
+  return markUrgentMessageRead
 }
 
 /** For the list of what the user opened last. */
 function rememberUse({ id, type, entity }: OpenChat): void {
-  if (type !== 'chat' && type !== 'groupchat') return
-  const items = [{ id, type, name: entity?.name }]
-  void recentUseDao.insertOrUpdateRecentUse({ tenantId: vuexBridge.getTenantId() ?? '', items })
+  if (type === 'chat' || type === 'groupchat')
+    void saveRecentUseItem({ item: { id, type, name: entity?.name } })
 }
 
 /** Groups of the enterprise may belong to another tenant than the user works for. */
@@ -70,9 +80,10 @@ const isUnchecked = (entity?: Peer) =>
 export function useConversationInfo(openChat: () => OpenChat | undefined) {
   const clawStatusNotice = ref('')
   const entity = () => follow(openChat()?.entity)
+  const markUrgentMessageRead = useUrgentMessages(openChat)
 
   async function lookUp(chat: OpenChat): Promise<void> {
-    markUrgentMessageRead(chat)
+    markUrgentMessageRead()
     rememberUse(chat)
     if (chat.entity instanceof IMRoster) refreshWorkStatus([chat.id])
     const notice = await loadClawNotice(chat.id)
@@ -86,9 +97,10 @@ export function useConversationInfo(openChat: () => OpenChat | undefined) {
     stopWaiting()
     if (chat) stopWaiting = whenIdle(() => void lookUp(chat))
   })
+  // with each opening, since the service may have been out of reach at the last one
   watch(
-    () => openChat() && tenantOf(entity()),
-    tenantId => void loadRevokeInterval(tenantId),
+    [openChat, () => tenantOf(entity())],
+    ([chat, tenantId]) => void (chat && loadRevokeInterval(tenantId)),
   )
   watch(
     () => isUnchecked(entity()) && openChat()?.id,
