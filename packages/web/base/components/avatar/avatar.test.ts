@@ -66,6 +66,11 @@ describe('a person', () => {
     expect(image.classes()).not.toContain('shown')
     await image.trigger('error')
     expect(avatar.text()).toBe('张伟')
+    for (const isOnline of [false, true]) {
+      useCommonStore().update_on_line(isOnline)
+      await flushPromises()
+    }
+    expect(avatar.get('img').attributes('src')).toBe('bad.jpg')
     await avatar.setProps({ photo: 'good.jpg' })
     await avatar.get('img').trigger('load')
     expect(avatar.get('img.shown').attributes('src')).toBe('good.jpg')

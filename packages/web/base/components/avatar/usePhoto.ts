@@ -1,18 +1,32 @@
-import { shallowRef } from 'vue'
+import { getCurrentScope, shallowRef, watch } from 'vue'
+import { useCommonStore } from '../../store/common'
 
 /** Photos that have been seen need no second wait: rows of lists come and go with every turn of the wheel. */
 const seen = new Set<string>()
 
 /**
  * A picture stays invisible until it has loaded. One that fails, or turns out not to be wanted, is given up, and the
- * avatar shows something else until there is another address.
+ * avatar shows something else until there is another address, or the network is back.
  */
 export function usePhoto(address: () => string | undefined, isWanted = (_loaded: string) => true) {
   const outcome = shallowRef<{ of?: string; loaded?: boolean }>({})
 
+  const scope = getCurrentScope()
+  let stopWaiting = () => {}
+
   function settle(of: string, loaded: boolean) {
+    stopWaiting()
     if (loaded) seen.add(of)
     outcome.value = { of, loaded }
+  }
+
+  function fail(of: string) {
+    settle(of, false)
+    const common = useCommonStore()
+    const tryAgain = (isOnline: boolean) => {
+      if (isOnline) outcome.value = {}
+    }
+    scope?.run(() => (stopWaiting = watch(() => common.onLine, tryAgain)))
   }
 
   return {
@@ -33,7 +47,7 @@ export function usePhoto(address: () => string | undefined, isWanted = (_loaded:
         src,
         alt: '',
         onLoad: () => isShown || settle(src, isWanted(src)),
-        onError: () => settle(src, false),
+        onError: () => fail(src),
       }
     },
   }
