@@ -167,6 +167,16 @@ export class CacheRoot extends PageLink {
     checkLocalCache(this)
   }
 
+  /** Shows what is stored of the member's conversations, before he can be logged in. Says whether there are any. */
+  async showStored(memberId: string): Promise<boolean> {
+    this.chat.setUser(memberId)
+    this.initCache()
+    const { count } = await this.managers.digest.showStored()
+    // what was muted the last time is stored with them
+    if (count) this.managers.profile.beginCounting()
+    return count > 0
+  }
+
   /** Puts the chat with oneself in its place. */
   initCache(): void {
     this.managers.assistant.initCache()

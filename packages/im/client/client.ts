@@ -6,7 +6,7 @@ import * as constants from './constants'
 import { KWIMConsoleLogger } from './consoleLogger'
 import { JumpPacket } from './frame'
 import { IMFile } from './imFile'
-import type { JSJaCJID } from './jid'
+import { JSJaCJID } from './jid'
 import { KWIMJIDUtil } from './jidUtil'
 import { createManagers, type ServiceManagers } from './managers'
 import { OPCODE } from './opcode'
@@ -134,6 +134,12 @@ export class KWIMManager implements KWIMChat, ConnectionOwner {
     })
   }
 
+  /** Whose client this is, before he can be logged in: what is stored here is read as his. */
+  setUser(memberId: string): void {
+    const { domain, resource } = this.config.getConnectionArgObj()
+    this.user = new JSJaCJID(`${this.jidUtil.getNode(memberId)}@${domain}/${resource}`)
+  }
+
   login({ username, token, expiration, appType, identify }: LoginOptions): void {
     this.surroundings.logger.info({ message: 'IM登录', extra: { username, appType } })
     this.token.set(token, expiration)
@@ -162,6 +168,8 @@ export class KWIMManager implements KWIMChat, ConnectionOwner {
   /** Connects again once the caller says that the user's access token holds. */
   connect(): void {
     if (this.isOnline()) return
+    // nobody is logged in yet: that is the caller's to do, who may be waiting for a better moment
+    if (this.connectStatus === CONNECT_STATUS.INIT) return this.options.onLine?.(undefined, ignore)
     this.onConnectStatusChanged(CONNECT_STATUS.BEFORECONNECT)
     this.options.onLine?.(undefined, () => {
       // The user may have signed out, or another way have led back, while the caller was asking.

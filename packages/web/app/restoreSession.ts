@@ -6,22 +6,26 @@ import { type UserInfo } from '#common/userInfo'
 import { loadUserSettings } from '#common/userSettings'
 import { useUserStore } from '#web/base'
 import { firstPage } from './firstPage'
+import { attempt } from './session/attempt'
 import { useSessionStore } from './session/sessionStore'
 
-/** A link that signs somebody in comes before the member of the last time. */
+/** A link that signs somebody in comes before the member of the last time, and the login page before the main view. */
 function returningUser(startLink: unknown): UserInfo | undefined {
   const saved = clientSession.getUnLoginUser()
-  const mayReturn = saved?.isAutoLogin && saved.token && saved.member_id && !signInTokenOf(startLink)
-  return mayReturn ? saved : undefined
+  const mayReturn = saved?.isAutoLogin && saved.token && saved.member_id
+  return mayReturn && !signInTokenOf(startLink) && !location.hash.startsWith('#/login') ? saved : undefined
 }
 
-/** The main view stands while the service is asked, in the place where the member left it. */
-function showReturn() {
+/**
+ * The main view stands while the service is asked, in the place where the member left it, with what is stored here.
+ * The shell opens his database for that. His tokens it gets when the service has let him in.
+ */
+function showReturn({ member_id, name, tenant_id: tenantId, qz_id: spaceId }: UserInfo) {
   useSessionStore().isReturning = true
   location.hash = firstPage
-  askShell('win-logon').catch((error: unknown) =>
-    logger.error({ message: '恢复主窗口位置失败', extra: { error } }),
-  )
+  const context = { userInfo: { member_id, name }, tenantId, spaceId }
+  void attempt('打开本地数据库', () => askShell('korvane.setContext', context))
+  void attempt('恢复主窗口位置', () => askShell('win-logon'))
 }
 
 /**
@@ -30,18 +34,19 @@ function showReturn() {
  */
 export async function restoreSession(context = globalThis.korvane?.context) {
   try {
-    const [known, startLink] = await Promise.all([
+    const [shellUser, startLink] = await Promise.all([
       context?.getUserInfo(),
       context && askShell('store-get', { key: 'app-scheme-url' }),
       clientSession.restore(),
     ])
-    const userInfo = known?.member_id
-      ? ({ ...clientSession.getUnLoginUser(), ...known } as UserInfo)
-      : returningUser(startLink)
+    const known = shellUser?.token
+      ? ({ ...clientSession.getUnLoginUser(), ...shellUser } as UserInfo)
+      : undefined
+    const userInfo = known ?? returningUser(startLink)
     if (!userInfo) return
     useUserStore().update_userinfo({ userInfo })
+    if (!known) showReturn(userInfo)
     await loadUserSettings()
-    if (!known?.member_id) showReturn()
   } catch (error) {
     logger.error({ message: '恢复登录状态失败', extra: { error } })
   }

@@ -2,15 +2,16 @@ import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { createMemoryHistory } from 'vue-router'
 import { clientSession } from '#common/clientSession'
 import { deploymentSettings } from '#common/deployment'
+import { RetryScheduler } from '#common/retryScheduler'
+import { FakeClock } from '#common/testing/fakeClock'
 import { type UserInfo } from '#common/userInfo'
 import { connectService } from '#http/testing/recorder'
 import { type Service, startService } from '#service'
 import { connectStore, useUserStore } from '#web/base'
-import { takeOpenAnswer } from '#web/login/signIn/signInAgain'
 import { acceptedReply, startLoginStage } from '#web/login/testing/loginStage'
 import { restoreSession } from './restoreSession'
 import { createPageRouter } from './router'
-import { letIn } from './session/letIn'
+import { createComeBack } from './session/comeBack'
 import { useSessionStore } from './session/sessionStore'
 
 let service: Service
@@ -54,7 +55,7 @@ async function start(user: UserInfo) {
     router,
     place: () => router.currentRoute.value.path,
     /** Whom the shell was told of. */
-    told: () => contexts().flatMap(({ userInfo }) => userInfo?.member_id ?? []),
+    told: () => contexts().flatMap(({ userInfo }) => userInfo ?? []),
   }
 }
 
@@ -68,36 +69,70 @@ it.each<[string, UserInfo, string?]>([
   expect([place(), useUserStore().userInfo]).toEqual(['/login', {}])
 })
 
-it('shows a returning member the main view before the service has let him in', async () => {
-  const { router, place, asked, told } = await start(saved)
-  expect([place(), useUserStore().userInfo.name, asked('win-logon').length]).toEqual([
+/** The main view asks. `logins` counts how often the member was sent to the login page. */
+function comeBackTo({ router }: Awaited<ReturnType<typeof start>>) {
+  const clock = new FakeClock()
+  const page = { online: true, logins: 0 }
+  const comeBack = createComeBack({
+    router,
+    scheduler: new RetryScheduler(clock, () => true),
+    openLogin: () => void page.logins++,
+    setOnline: online => void (page.online = online),
+  })
+  return { clock, page, comeBack }
+}
+
+const asked = () => service.control.requests().filter(request => request.path === path).length
+
+it('shows a returning member the main view and opens his database before the service is asked', async () => {
+  const stage = await start(saved)
+  expect([stage.place(), useUserStore().userInfo.name, stage.asked('win-logon').length]).toEqual([
     '/main/im/0/0/0',
     '王小明',
     1,
   ])
-  expect([service.control.requests(), told()]).toEqual([[], []])
+  expect([service.control.requests(), stage.told()]).toEqual([[], [{ member_id: '1001', name: '王小明' }]])
 
-  expect(await letIn(router)).toBe(true)
+  const { comeBack, page } = comeBackTo(stage)
+  await comeBack()
+  expect([useSessionStore().isReturning, page]).toEqual([false, { online: true, logins: 0 }])
   expect(useUserStore().userInfo).toMatchObject({ member_id: '1001', isAutoLogin: true })
-  expect(told()).toEqual(['1001'])
+  expect(stage.told()[1]).toMatchObject({ member_id: '1001', token: expect.any(String) })
 })
 
-it.each([
-  ['cannot be reached', { status: 502 }],
-  ['does not know the device', { body: { code: 0, data: { ...acceptedReply(), errorCode: 100020014 } } }],
-])('leaves him to the login page when the service %s', async (_, answer) => {
-  service.control.addRule({ path, ...answer })
-  const { router, place, told } = await start(saved)
-  expect(await letIn(router)).toBe(false)
-  expect([place(), useUserStore().userInfo, told()]).toEqual(['/login', {}, []])
-  expect(takeOpenAnswer()).toBeDefined()
+it('lets him go on offline while the service cannot be reached, and asks again', async () => {
+  service.control.addRule({ path, status: 502, times: 2 })
+  const { comeBack, page, clock } = comeBackTo(await start(saved))
+  await comeBack()
+  expect([useSessionStore().isReturning, page]).toEqual([true, { online: false, logins: 0 }])
+  for (const times of [2, 3]) {
+    clock.advance(1000)
+    await vi.waitFor(() => expect(asked()).toBe(times))
+  }
+  await vi.waitFor(() => expect(useSessionStore().isReturning).toBe(false))
+  clock.advance(60_000)
+  expect([asked(), page.logins]).toEqual([3, 0])
+})
+
+it('leaves him to the login page when the service does not know the device', async () => {
+  service.control.addRule({ path, body: { code: 0, data: { ...acceptedReply(), errorCode: 100020014 } } })
+  const stage = await start(saved)
+  const { comeBack, page } = comeBackTo(stage)
+  await comeBack()
+  expect([page.logins, stage.told().length]).toEqual([1, 1])
+
+  // which then asks by itself
+  location.hash = '#/login'
+  expect((await start(saved)).place()).toBe('/login')
 })
 
 it('lets nobody in who has signed out meanwhile', async () => {
   service.control.addRule({ path, delay: 50 })
-  const { router, told } = await start(saved)
-  const entering = letIn(router)
-  await vi.waitFor(() => expect(service.control.requests()).toHaveLength(1))
-  useSessionStore().isReturning = false
-  expect([await entering, told()]).toEqual([false, []])
+  const stage = await start(saved)
+  const { comeBack, page } = comeBackTo(stage)
+  const entering = comeBack()
+  await vi.waitFor(() => expect(asked()).toBe(1))
+  useSessionStore().isLeaving = true
+  await entering
+  expect([stage.told().length, page.logins]).toEqual([1, 0])
 })

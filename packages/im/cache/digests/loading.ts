@@ -18,10 +18,8 @@ const readRows = (first: { pinned?: string[]; limit?: number } = {}) =>
     (success, error) => void KWIMCache.database.digest.getDigest({ ...first, success, error }),
   )
 
-function logUnread(err: unknown): StoredConversation[] {
-  logger.warn({ message: '本地摘要读取失败', extra: { err } })
-  return []
-}
+const logUnread = (err: unknown): undefined =>
+  void logger.warn({ message: '本地摘要读取失败', extra: { err } })
 
 /** Only who has alarms has an entry for them. */
 function showAlarms(): void {
@@ -98,7 +96,7 @@ function showTodos({
 
 /** Fills the list: from the stored rows first, then with what has changed since. */
 export function digestLoading(): DigestLoading {
-  /** Cancels what waits for an idle moment. */
+  /** Cancels what waits for an idle moment. Each load has a list of its own. */
   let waiting: (() => void)[] = []
 
   /** What the list begins with. All the others would keep the user waiting. */
@@ -115,9 +113,12 @@ export function digestLoading(): DigestLoading {
   /** Little by little, when there is time. Done when all are in the list. */
   async function showOthers(shown: Set<string>, urgentVersions: Record<string, number>) {
     const isCurrent = currentSession()
+    const own = waiting
     // names and photos of the first ones go before
     await whenIdle()
-    const all = await readRows().catch(logUnread)
+    const all = (await readRows().catch(logUnread)) ?? []
+    // another load has begun meanwhile, and says when all are there
+    if (own !== waiting) return new Promise<void>(() => {})
     const rows = all.filter(({ id }) => !shown.has(id))
     const others: Promise<void>[] = []
     for (let start = 0; start < rows.length; start += PORTION) {
@@ -125,7 +126,6 @@ export function digestLoading(): DigestLoading {
       others.push(whenIdle().then(() => (isCurrent() ? showStoredRows(portion, urgentVersions) : undefined)))
     }
     await Promise.all(others)
-    waiting = []
     logger.info({ message: '本地摘要数据处理完毕' })
   }
 
@@ -144,33 +144,33 @@ export function digestLoading(): DigestLoading {
       }),
     )
 
-  async function initCache(page: DigestStart = {}): Promise<void> {
-    const digests = KWIMCache.getDigestManager()
+  async function showStored(): Promise<{ count: number; others?: Promise<void> }> {
     const isCurrent = currentSession()
     for (const cancel of waiting) cancel()
     waiting = []
-    const [urgentVersions, time] = await Promise.all([
+    const [urgentVersions] = await Promise.all([
       readUrgentVersions(),
-      readTime(),
       KWIMCache.getProfileManager().readProfileCache(),
     ])
-    let [local, timeStamp]: [Promise<void> | undefined, number] = [undefined, 0]
-    try {
-      const shown = await showFirst(urgentVersions)
-      if (isCurrent()) local = showOthers(shown, urgentVersions)
-      timeStamp = time
-    } catch (err) {
-      logUnread(err)
-    }
+    const shown = await showFirst(urgentVersions).catch(logUnread)
+    if (!isCurrent()) return { count: 0 }
+    KWIMCache.getDigestManager().updateCache(notifications)
+    return { count: shown?.size ?? 0, others: shown && showOthers(shown, urgentVersions) }
+  }
+
+  async function initCache(page: DigestStart = {}): Promise<void> {
+    const isCurrent = currentSession()
+    const [time, { others }] = await Promise.all([readTime(), showStored()])
     if (!isCurrent()) return
-    digests.updateCache(notifications)
+    // what could not be read is asked for anew
+    const timeStamp = others ? time : 0
     showAlarms()
     logger.info({ message: '开始加载远端摘要', extra: { timeStamp } })
     const remote = loadRemote(timeStamp, page)
     getRemoteTodo({ success: page.todoLoaded })
-    await Promise.all([local, remote])
+    await Promise.all([others, remote])
     if (isCurrent()) page.allDigestLoaded?.()
   }
 
-  return { initCache, getRemote, getRemoteTodo, getUrgentVersions, ...localDigests() }
+  return { initCache, showStored, getRemote, getRemoteTodo, getUrgentVersions, ...localDigests() }
 }

@@ -52,6 +52,11 @@ export interface DigestStart {
 /** Fills the list at every sign-in. */
 export interface DigestLoading {
   initCache(options?: DigestStart): Promise<void>
+  /**
+   * Fills it from the stored rows alone. Resolves with the `count` of the first ones; `others` resolves when all are
+   * there, and is missing when nothing could be read.
+   */
+  showStored(): Promise<{ count: number; others?: Promise<void> }>
   getRemote(
     options: Pick<DigestStart, 'urgentLoaded' | 'error'> & {
       timeStamp?: number

@@ -80,7 +80,7 @@ export class ProfileManager {
         if (changes !== this.changes) return this.getProfile(options)
         void this.saveProfileCache(profile)
         for (const name of tableNames) this.replace(tables[name], profile[name])
-        this.finish()
+        this.beginCounting()
         const { todoNodisturb } = profile.profile ?? {}
         const mute = Boolean(todoNodisturb) && todoNodisturb !== 'false'
         const todos = { id: KWIMCache.getConfig().TODO_CONFIG.id, type: 'todo', strong: true }
@@ -90,7 +90,7 @@ export class ProfileManager {
       error: async err => {
         await this.readProfileCache()
         if (!isCurrent()) return
-        this.finish()
+        this.beginCounting()
         logger.error({ message: 'profile 接口调用失败', extra: { err } })
         error?.(err)
       },
@@ -98,7 +98,7 @@ export class ProfileManager {
   }
 
   /** What is unread can be counted from now on. */
-  private finish(): void {
+  beginCounting(): void {
     this.isLoaded = true
     KWIMCache.getDigestManager().getUnreadNum()
   }

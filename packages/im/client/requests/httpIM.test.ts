@@ -57,6 +57,13 @@ test('sends the current token and the caller’s headers, and answers with the b
   ])
 })
 
+test('asks nothing before the login, and says that there is no network', async () => {
+  const { http } = createClient()
+  http.setToken('')
+  await expect(http.get(`${service.url}/a`)).rejects.toMatchObject({ code: 'ERR_NETWORK' })
+  expect(service.requests).toEqual([])
+})
+
 test('sends no cookies', async () => {
   const transport = vi.fn(async () => ({ status: 200, headers: {}, body: '' }))
   await createClient({ transport }).http.get('http://im.test/')

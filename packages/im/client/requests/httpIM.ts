@@ -70,7 +70,18 @@ export function createHttpIM({ transport, sessions, clock, logger: log }: Outsid
     return new ServiceError({ code: status, message, response, request: { url, method } })
   }
 
+  /** Nobody is logged in yet: for whoever asks there is no network. What is needed is asked for after the login. */
+  function tooEarly(method: string, address: string): ServiceError {
+    const request = { url: withoutSecrets(address), method }
+    return new ServiceError({
+      code: 'ERR_NETWORK',
+      message: httpStatusMessages['Network Error'] ?? '',
+      request,
+    })
+  }
+
   async function request(method: string, address: string, body?: unknown, options: IMRequestOptions = {}) {
+    if (!token) throw tooEarly(method, address)
     const answer = await exchange(method, address, body, options).catch((cause: unknown) => {
       throw noAnswer(cause, method, address)
     })

@@ -60,8 +60,7 @@ export function createSignOut(parts: SignOutParts) {
   }
 
   /** The next start must not sign this user in again. Name and number stay for the login page. */
-  async function clearUserInfo() {
-    await step('IM', parts.logOutOfChat)
+  async function clearTokens() {
     const user = clientSession.getLogonUser()
     if (user?.token) await clientSession.setLogonUser({ ...user, token: '', sign: '', vlt_access_token: '' })
   }
@@ -83,7 +82,8 @@ export function createSignOut(parts: SignOutParts) {
     await parts.wait(leavingFullScreen)
   }
 
-  return async function onLogout({ unAvailableToken = false } = {}) {
+  /** `staysKnown`: the login page goes on with the token of the last time, and tells what the service says to it. */
+  return async function onLogout({ unAvailableToken = false, staysKnown = false } = {}) {
     const store = useSessionStore()
     if (store.isLeaving) return
     store.isLeaving = true
@@ -96,7 +96,8 @@ export function createSignOut(parts: SignOutParts) {
     if (!unAvailableToken) await step('service', tellService)
     await clearKeys()
     await clearUnreadNum()
-    await clearUserInfo()
+    await step('IM', parts.logOutOfChat)
+    if (!staysKnown) await clearTokens()
     await closeOthers()
     await step('full screen', leaveFullScreen)
     await step('win-logout', () => ask('win-logout'))

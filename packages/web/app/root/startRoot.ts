@@ -71,16 +71,15 @@ export function prepareRoot() {
   mergeApiDomains()
   void updateAppDomains()
   void initLanguage()
-  if (useUserStore().userInfo.member_id) void useTenantStore().redirectNavRoute()
+  const tenant = useTenantStore()
+  if (useSessionStore().isReturning) tenant.showKnownMenus()
+  else if (useUserStore().userInfo.member_id) void tenant.redirectNavRoute()
 }
 
 /** Once the page stands. What it returns takes everything back. */
 export function startRoot(router: Router): () => void {
   const openMessage = goToMessage(router)
-  const signOut = (reason?: { unAvailableToken?: boolean }) => {
-    useSessionStore().isReturning = false
-    void onLogout(reason)
-  }
+  const signOut = (reason?: { unAvailableToken?: boolean }) => void onLogout(reason)
   $eventbus.$on('logout', signOut)
   $eventbus.$on('goToMessage', openMessage)
   const ends = [

@@ -1,5 +1,5 @@
 import { defineStore } from 'pinia'
-import { ref } from 'vue'
+import { ref, watch } from 'vue'
 
 /** What the main window's frame shows of the session. */
 export const useSessionStore = defineStore('session', () => {
@@ -7,6 +7,8 @@ export const useSessionStore = defineStore('session', () => {
   const isReturning = ref(false)
   /** The member is being signed out. What still comes for him must not bring him back. */
   const isLeaving = ref(false)
+  /** There are conversations here to show before the message service has been asked. */
+  const hasStored = ref(false)
   /** The login at the message service has been asked for; the conversations can be shown. */
   const imLoginFinished = ref(false)
   const unreadTotalNum = ref(0)
@@ -14,5 +16,11 @@ export const useSessionStore = defineStore('session', () => {
   /** The screen is being cast: notices may be unwelcome. */
   const casting = ref(false)
 
-  return { isReturning, isLeaving, imLoginFinished, unreadTotalNum, unreadAiTotalNum, casting }
+  return { isReturning, isLeaving, hasStored, imLoginFinished, unreadTotalNum, unreadAiTotalNum, casting }
 })
+
+/** Resolves when the service has let the member in: at once, unless he returns. */
+export async function admitted(): Promise<void> {
+  const session = useSessionStore()
+  if (session.isReturning) await new Promise(done => watch(() => session.isReturning, done, { once: true }))
+}

@@ -19,10 +19,12 @@ async function registerShortcuts(shortcut: Required<UserSetting>['shortcut'], as
   if (Object.keys(refused).length) saveUserSettings({ shortcut: { ...shortcut, ...refused } })
 }
 
-/** Makes the client look and behave as its user has set it. */
+/** The texts that the service has for the user's language. Until then those show that came with the client. */
+export const loadLanguage = () =>
+  attempt('加载语言', () => languageService.changeLanguage(useUserStore().userSetting.locale, true))
+
+/** Makes the client behave as its user has set it. */
 export async function initSystemSettings(): Promise<void> {
-  const user = useUserStore()
-  await attempt('加载语言', () => languageService.changeLanguage(user.userSetting.locale, true))
   const { shortcut = {}, zoomFactor = 1 } = await loadUserSettings()
   await attempt('注册全局快捷键', () => registerShortcuts(shortcut))
   await applyZoomFactor({ zoomFactor, defaultWidth: 1050, defaultHeight: 630 })

@@ -16,8 +16,10 @@ import { dataCallbacks } from '../events/dataCallbacks'
 import { surroundingsOf } from '../events/surroundings'
 import { stopTenantChecks } from '../lists/secretaries'
 import { startObservers } from '../requests/observers'
+import { onLogout } from '../root/signOut'
 import { loadTenantSettings } from '../tenant/tenantSettings'
 import { attempt } from './attempt'
+import { createComeBack } from './comeBack'
 import { hasCommonTenant } from './commonTenant'
 import { onOpened, onSpaceChange } from './connectionOpened'
 import { sessionEndings } from './endings'
@@ -25,14 +27,16 @@ import { createImSession } from './imSession'
 import { onOpenDB } from './loginWork'
 import { checkUserWpsAuth, initLocalWpslist } from './onlineEdit'
 import { pageHooks } from './pageHooks'
-import { useSessionStore } from './sessionStore'
-import { initLibrarySettings, initSystemSettings } from './settings'
+import { admitted, useSessionStore } from './sessionStore'
+import { initLibrarySettings, initSystemSettings, loadLanguage } from './settings'
 import { createTokens } from './tokens'
+
+const scheduler = new RetryScheduler()
 
 const tokens = createTokens({
   requests: { validateToken: serviceApi.pile.validateToken, imToken: serviceApi.common.imToken },
   accessToken: () => useUserStore().userInfo.token,
-  scheduler: new RetryScheduler(),
+  scheduler,
   logout: (...reason) => void $eventbus.$emit('logout', ...reason),
   onValid: () => KWIMChat.onVltValid(),
 })
@@ -42,25 +46,34 @@ function setOnline(isOnline: boolean) {
   $eventbus.$emit('toggleBreakLine', !isOnline)
 }
 
-/** No conversation is shown before the login has been asked for: until then nobody knows whose they are. */
-function initKWIM(router: Router) {
+/** Connects the cache with the page. What it returns signs in to the message service. */
+function initKWIM(router: Router, comeBack: () => Promise<void>) {
+  const store = useSessionStore()
   const session = createImSession({
     tokens,
     chat: KWIMChat,
     clock: systemClock,
     user: () => useUserStore().userInfo,
-    onLoggedIn: () => void (useSessionStore().imLoginFinished = true),
+    onLoggedIn: () => void (store.imLoginFinished = true),
     setOnline,
     onOpened: () => void onOpened(),
   })
+  const { onLine } = session.callbacks
   KWIMCache.init({
     ...dataCallbacks(surroundingsOf(router)),
     ...pageHooks(),
     ...sessionEndings,
     ...session.callbacks,
+    onLine: (...request) => void (store.isReturning ? comeBack() : onLine(...request)),
     onOpenDB,
   })
-  session.logIn()
+  return session.logIn
+}
+
+/** The conversations of the last time, which need no service. */
+async function showStored() {
+  const { member_id: memberId } = useUserStore().userInfo
+  if (memberId) useSessionStore().hasStored = await KWIMCache.showStored(memberId)
 }
 
 async function openWidgets() {
@@ -70,7 +83,7 @@ async function openWidgets() {
 
 /** One after another, while the message service answers the login. */
 async function loadSettings() {
-  await attempt('应用用户设置', initSystemSettings)
+  await loadLanguage()
   await attempt('加载文库配置', initLibrarySettings)
   await attempt('检查新版本', () => pageActions.checkUpgradeVersion('OnUserLogin'))
 }
@@ -99,12 +112,11 @@ function listen() {
   }
 }
 
-/** Brings the signed-in user's session to life. What it returns ends the main view's part in it. */
-export function startSession(router: Router): () => void {
+/** What needs the service. It begins once that has let the member in. */
+function bringUpToDate(logIn: () => void): () => void {
   const store = useUserStore()
+  logIn()
   const widgetTimer = setTimeout(() => void attempt('打开桌面组件', openWidgets), 500)
-  if (!store.userInfo.token) store.update_userinfo({ userInfo: clientSession.getLogonUser() ?? {} })
-  initKWIM(router)
   void attempt('检查在线编辑权限', checkUserWpsAuth)
   void attempt('加载租户配置', loadTenantSettings)
   const ends = [
@@ -112,12 +124,7 @@ export function startSession(router: Router): () => void {
     stopTenantChecks,
     whenIdle(() => void attempt('同步在线预览类型', initLocalWpslist)),
     listen(),
-    startObservers(router),
     watch(() => store.userInfo.vlt_access_token, forgetOldSessions),
-    watch(
-      () => useCommonStore().language,
-      texts => KWIMCache.updateLanguage(texts),
-    ),
     watch(
       () => useCommonStore().callParams,
       params => void attempt('执行调用参数', () => pageActions.dispatchCallParams(params)),
@@ -125,4 +132,36 @@ export function startSession(router: Router): () => void {
   ]
   void loadSettings()
   return () => ends.forEach(end => end())
+}
+
+/** Shows what is here of the member, and brings his session to life. What it returns ends the main view's part in it. */
+export function startSession(router: Router): () => void {
+  const store = useUserStore()
+  if (!store.userInfo.token) store.update_userinfo({ userInfo: clientSession.getLogonUser() ?? {} })
+  const comeBack = createComeBack({
+    router,
+    scheduler,
+    openLogin: () => void onLogout({ unAvailableToken: true, staysKnown: true }),
+    setOnline,
+  })
+  const logIn = initKWIM(router, comeBack)
+  void attempt('显示本地会话', showStored)
+  void attempt('应用用户设置', initSystemSettings)
+  const ends = [
+    startObservers(router),
+    watch(
+      () => useCommonStore().language,
+      texts => KWIMCache.updateLanguage(texts),
+    ),
+  ]
+  let isEnded = false
+  void admitted().then(() => isEnded || ends.push(bringUpToDate(logIn)))
+  const goOn = () => void comeBack()
+  goOn()
+  addEventListener('online', goOn)
+  return () => {
+    isEnded = true
+    removeEventListener('online', goOn)
+    for (const end of ends) end()
+  }
 }

@@ -1,6 +1,7 @@
 import { logger } from '#common/logger'
-import { RetryMode, type RetryScheduler } from '#common/retryScheduler'
+import { type RetryScheduler } from '#common/retryScheduler'
 import { type serviceApi, type ServiceError, isError } from '#http'
+import { askAgain } from './askAgain'
 
 /** What the message service takes for a login. `expiration` in epoch milliseconds. */
 export interface ImToken {
@@ -35,22 +36,6 @@ export function createTokens({ requests, accessToken, scheduler, logout, onValid
   const afterValidation: (() => void)[] = []
   const waitForToken: ((token: ImToken) => void)[] = []
 
-  /** From half a second to half a minute, and from there again. */
-  function askAgain(event: string, ask: () => Promise<void>) {
-    if (scheduler.events.has(event)) return
-    scheduler.registTimeoutHandler({
-      event,
-      retryMethod(done) {
-        done()
-        void ask()
-      },
-      retryInterval: 500,
-      maxRetryInterval: 60_000,
-      mode: RetryMode.EXPONENTIAL,
-      backoffFactor: 1,
-    })
-  }
-
   async function checkSession() {
     const reply = await requests.validateToken({ access_token: accessToken() })
     if (isError(reply)) {
@@ -60,7 +45,7 @@ export function createTokens({ requests, accessToken, scheduler, logout, onValid
         return logout({ unAvailableToken: true })
       }
       logger.error({ message: '验证token有效性失败', extra: describe(reply) })
-      return askAgain('validateTokenError', checkSession)
+      return askAgain(scheduler, 'validateTokenError', checkSession)
     }
     logger.info({ message: '验证token有效性成功' })
     scheduler.unRegistTimeoutHandler('validateTokenError')
@@ -79,7 +64,7 @@ export function createTokens({ requests, accessToken, scheduler, logout, onValid
     if (isError(reply) || !reply?.token) {
       const extra = isError(reply) ? describe(reply) : { hasToken: false }
       logger.error({ message: '获取IM Token失败', extra })
-      return askAgain('imTokenError', fetchImToken)
+      return askAgain(scheduler, 'imTokenError', fetchImToken)
     }
     logger.info({ message: '获取IM Token成功', extra: { expiration: reply.expiration } })
     scheduler.unRegistTimeoutHandler('imTokenError')

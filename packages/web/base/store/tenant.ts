@@ -43,20 +43,28 @@ export const useTenantStore = defineStore('tenant', () => {
 
   const updateNavmenu = (change: { navMenu: NavMenu }) => void (navMenu.value = change.navMenu)
 
+  const menuKey = () => {
+    const { qz_id: space, member_id: member } = user.userInfo
+    return member ? `${storageKeyStarts.navigation}${space}_${member}` : undefined
+  }
+
+  /** Shows the navigation's entries of the last time, unless there are others already. */
+  function showKnownMenus(): NavMenu | undefined {
+    const key = menuKey()
+    const known = key ? storage.get<NavMenu>(key) : undefined
+    if (known && !navMenu.value.tenantMenuList.length) updateNavmenu({ navMenu: known })
+    return known
+  }
+
   /**
    * Loads the navigation's entries. Those of the last time show until the service has answered, and when it does not;
    * a space that the user enters for the first time has the client's own then.
    */
   async function redirectNavRoute() {
-    const { qz_id: space, member_id: member } = user.userInfo
-    const key = `${storageKeyStarts.navigation}${space}_${member}`
-    const known = member ? storage.get<NavMenu>(key) : undefined
-    if (known && !navMenu.value.tenantMenuList.length) updateNavmenu({ navMenu: known })
-
-    const load = ++newestLoad
+    const [key, known, load] = [menuKey(), showKnownMenus(), ++newestLoad]
     const loaded = await loadMenus()
     const menus = loaded ?? known ?? builtinMenus()
-    if (loaded && member) storage.set(key, loaded)
+    if (loaded && key) storage.set(key, loaded)
     if (load === newestLoad) updateNavmenu({ navMenu: menus })
     return menus
   }
@@ -98,6 +106,7 @@ export const useTenantStore = defineStore('tenant', () => {
     getNavMenu: computed(() => navMenu.value),
     getTenantId,
     updateNavmenu,
+    showKnownMenus,
     redirectNavRoute,
     update_tenantinfo: (tenants: Record<string, string>) => void (tenantInfo.value = tenants),
     setScheduleData: (data: Record<string, unknown>) => void (scheduleData.value = data),

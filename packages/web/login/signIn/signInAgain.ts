@@ -1,19 +1,9 @@
 import { clientSession } from '#common/clientSession'
 import { logger } from '#common/logger'
 import { type DisplaySet } from '#common/userInfo'
-import { type ServiceError, serviceApi } from '#http'
-import { type LoginReply } from '#http/loginRecords'
+import { serviceApi } from '#http'
 import { adoptMember, reportSignIn } from './completeSignIn'
-import { isUnconditional } from './outcome'
-
-let openAnswer: LoginReply | ServiceError | undefined
-
-/** What the service said to a member whom it did not simply let in again. The login page goes on from there. */
-export function takeOpenAnswer() {
-  const answer = openAnswer
-  openAnswer = undefined
-  return answer
-}
+import { isUnconditional, isUnreachable } from './outcome'
 
 /** How the user signed in the last time. */
 export function savedDisplaySet(): DisplaySet {
@@ -22,22 +12,23 @@ export function savedDisplaySet(): DisplaySet {
   return { isAutoLogin, showVerificationCode, usernameMobileModel, currentPage }
 }
 
+/** What the service says to a member who stayed signed in. Refused, he goes on at the login page. */
+export type Admission = 'admitted' | 'refused' | 'unreachable'
+
 /**
  * Signs a member in with the token of the last time, while his main view is on show already. `isWanted` tells whether
  * he is still there when the service has answered.
  */
-export async function signInAgain(accessToken: string, isWanted: () => boolean): Promise<boolean> {
+export async function signInAgain(accessToken: string, isWanted: () => boolean): Promise<Admission> {
   const answer = await serviceApi.login.autoLogin({ accessToken })
-  if (!isWanted()) return false
-  if (isUnconditional(answer)) {
-    try {
-      await adoptMember(answer, savedDisplaySet())
-      reportSignIn()
-      return true
-    } catch (error) {
-      logger.error({ message: '自动登录失败', extra: { error } })
-    }
+  if (isUnreachable(answer)) return 'unreachable'
+  if (!isWanted() || !isUnconditional(answer)) return 'refused'
+  try {
+    await adoptMember(answer, savedDisplaySet())
+    reportSignIn()
+    return 'admitted'
+  } catch (error) {
+    logger.error({ message: '自动登录失败', extra: { error } })
+    return 'refused'
   }
-  openAnswer = answer
-  return false
 }

@@ -7,7 +7,8 @@ import { type DisplaySet } from '#common/userInfo'
 import { isError, serviceApi } from '#http'
 import { closeLoadingView } from './completeSignIn'
 import { showRefusal } from './errorBox'
-import { savedDisplaySet, takeOpenAnswer } from './signInAgain'
+import { isUnreachable } from './outcome'
+import { savedDisplaySet } from './signInAgain'
 import { type LoginPage, type useSignIn } from './useSignIn'
 
 type SignIn = Pick<ReturnType<typeof useSignIn>, 'currentPage' | 'settle'>
@@ -39,11 +40,10 @@ export function useAutomaticSignIn({ currentPage, settle }: SignIn, focusForm: (
   async function automaticLogin(accessToken: string) {
     const isNewest = begin()
     const repeat = () => serviceApi.login.autoLogin({ accessToken })
-    const answer = takeOpenAnswer() ?? (await repeat())
+    const answer = await repeat()
     if (!isNewest()) return
     await settle(answer, { displaySet: displaySet(), repeat })
-    const isDown = isError(answer) && (answer.response.status ?? 500) >= 500
-    if (isNewest()) state.value = isDown ? 'failed' : ''
+    if (isNewest()) state.value = isUnreachable(answer) ? 'failed' : ''
   }
 
   /** Two readers may find the same link; its token starts one sign-in. */

@@ -11,6 +11,7 @@ import {
   saveAppCategories,
   saveAppListToDb,
 } from '#web/base/applications/appList'
+import { admitted } from '../../session/sessionStore'
 
 async function keepApplications(categories: AppCategory[]) {
   const { member_id: currentUserId = '', qz_id: currentQzId = '' } = vuexBridge.getLogonUser() ?? {}
@@ -52,6 +53,7 @@ function fetchApplications() {
 
 async function loadApplications() {
   await showStoredApplications()
+  await admitted()
   await fetchApplications()
 }
 

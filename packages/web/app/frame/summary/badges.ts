@@ -3,6 +3,7 @@ import { $eventbus } from '#common/eventbus'
 import { getTenantVersion } from '#http/callbacks/applications'
 import { KWIMCache } from '#im/cache'
 import { follow, useUserStore } from '#web/base'
+import { admitted } from '../../session/sessionStore'
 
 /** Requests of people who want to be the user's contacts, as long as the user has not looked at them. */
 export function useFriendRequests() {
@@ -26,7 +27,7 @@ export function useNewApplications() {
     ask()
   }
 
-  ask()
+  void admitted().then(ask)
   $eventbus.$on('refreshIsShowRedPoint', show)
   $eventbus.$on('onSpaceChanged', askAgain)
   onBeforeUnmount(() => {

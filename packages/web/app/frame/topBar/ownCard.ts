@@ -4,17 +4,14 @@ import { KWIMCache, type WorkStatus } from '#im/cache'
 import { type IMRoster } from '#im/cache/rosters/roster'
 import { follow, refreshPendants, useMainStore, useUserStore } from '#web/base'
 import { attempt } from '../../session/attempt'
-import { useSessionStore } from '../../session/sessionStore'
 import { refreshWorkStatus } from '../../workStatus/refreshWorkStatus'
 
 /** What the signed-in member is doing, as the contacts have it. */
 export function useOwnStatus() {
   const user = useUserStore()
-  const session = useSessionStore()
   const currentUser = shallowRef<IMRoster>()
   watch(
-    // nobody answers for a member who returns until he has been let in
-    () => (session.isReturning ? undefined : user.userInfo.member_id),
+    () => user.userInfo.member_id,
     id => {
       currentUser.value = id ? KWIMCache.getRosterManager().updateCache({ id: String(id) }) : undefined
     },

@@ -1,0 +1,55 @@
+import { type Router } from 'vue-router'
+import { ServiceCode } from '#common/constants'
+import { logger } from '#common/logger'
+import { type RetryScheduler } from '#common/retryScheduler'
+import { useTenantStore, useUserStore } from '#web/base'
+import { signInAgain } from '#web/login/signIn/signInAgain'
+import { firstPage } from '../firstPage'
+import { openNavMenu } from '../frame/openNavMenu'
+import { askAgain } from './askAgain'
+import { attempt } from './attempt'
+import { useSessionStore } from './sessionStore'
+
+/** The conversations stand so far; the navigation may begin with another page. */
+async function openFirstEntry(router: Router) {
+  const { tenantMenuList } = await useTenantStore().redirectNavRoute()
+  const [first] = tenantMenuList
+  const isElsewhere = first && String(first.serviceCode) !== ServiceCode.IM
+  if (isElsewhere && router.currentRoute.value.path === firstPage) await openNavMenu(router)(first)
+}
+
+interface Parts {
+  router: Router
+  scheduler: RetryScheduler
+  /** The login page says why he was refused. */
+  openLogin: () => void
+  setOnline: (isOnline: boolean) => void
+}
+
+/**
+ * Asks the service to let a member in who stayed signed in. As long as it does not answer he goes on with what is stored
+ * here, and the question is repeated.
+ */
+export function createComeBack({ router, scheduler, openLogin, setOnline }: Parts) {
+  const event = 'autoLoginError'
+  const session = useSessionStore()
+  const isWanted = () => session.isReturning && !session.isLeaving
+  let isAsking = false
+
+  return async function comeBack(): Promise<void> {
+    if (isAsking || !isWanted()) return
+    isAsking = true
+    const admission = await signInAgain(useUserStore().userInfo.token ?? '', isWanted)
+    isAsking = false
+    if (isWanted() && admission === 'unreachable') {
+      logger.info({ message: '服务不可达，稍后重新登录' })
+      setOnline(false)
+      return askAgain(scheduler, event, comeBack)
+    }
+    scheduler.unRegistTimeoutHandler(event)
+    if (!isWanted()) return
+    if (admission === 'refused') return openLogin()
+    session.isReturning = false
+    await attempt('打开首个导航入口', () => openFirstEntry(router))
+  }
+}
