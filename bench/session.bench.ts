@@ -43,14 +43,23 @@ report('warm start, to the frame', middle('frame'), 1000)
 report('warm start, to the conversations', middle('list'), 1000)
 report('warm start, to the answer of a click on one of them', middle('answer'), 1000)
 
-service.control.addRule({ path: '/*', delay: 20_000, status: 503, times: 10_000 })
-const alone: number[] = []
-for (let turn = 0; turn < 3; turn++) {
-  const { client, page, took } = await open()
-  await page.waitForSelector('.app-summary .menu-item')
-  alone.push(took())
-  await client.stop()
+/** What a start without the help of the service takes. */
+async function alone(name: string) {
+  const taken: number[] = []
+  for (let turn = 0; turn < 3; turn++) {
+    const { client, page, took } = await open()
+    await page.waitForSelector('.KW_IM-digest-item')
+    taken.push(took())
+    await client.stop()
+  }
+  report(
+    `warm start, to the conversations while the service is ${name}`,
+    taken.toSorted((a, b) => a - b)[1]!,
+    1000,
+  )
 }
-report('warm start, to the frame while the service is silent', alone.toSorted((a, b) => a - b)[1]!, 1000)
+service.control.addRule({ path: '/*', delay: 20_000, status: 503, times: 10_000 })
+await alone('silent')
 await service.stop()
+await alone('gone')
 remove()

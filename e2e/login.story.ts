@@ -24,9 +24,13 @@ async function start(options: { args?: string[] } = {}) {
   user = loginPage(page)
 }
 
+/** Once the service has let the member in. */
 async function noteSecrets() {
-  const record = await page.evaluate(() => korvane.context.getUserInfo())
-  for (const name of ['token', 'vlt_access_token', 'sign']) secrets.add(String(record?.[name]))
+  const record = await until('the tokens', async () => {
+    const known = await page.evaluate(() => korvane.context.getUserInfo())
+    return known?.token ? known : undefined
+  })
+  for (const name of ['token', 'vlt_access_token', 'sign']) secrets.add(String(record[name]))
 }
 
 beforeAll(async () => {
@@ -121,15 +125,20 @@ it('signs in with a code, and by itself after a restart', async () => {
   await noteSecrets()
 })
 
-it('waits for the service when it cannot sign in by itself', async () => {
+it('begins with what is stored while the service cannot be reached, and goes on when it can', async () => {
+  service.control.message({ from: 2001, to: Number(await user.member()), content: '明天见' })
+  await until('the stored conversation', () =>
+    page.evaluate(async () => (await korvane.invoke('db.all', 'SELECT id FROM digest'))?.length),
+  )
   await client.stop()
-  service.control.addRule({ path: '/sorrel-ec-base/login/pc/login/autoLogin', status: 502 })
+  service.control.addRule({ path: '/*', status: 502, times: 1000 })
   await start()
-  await user.says('服务未即时响应(502)')
-  await user.press('确定')
-  await user.press('重新登录')
-  await user.opens('/main/im')
+  await user.says('明天见')
+  await user.says('连接已断开')
+  service.control.clearRules()
+  await user.press('连接已断开, 请点击重新连接')
   await noteSecrets()
+  await page.waitForFunction(() => !document.body.innerText.includes('连接已断开'))
 })
 
 it('signs in with the link that it was started with', async () => {
