@@ -121,7 +121,10 @@ it('hands a conversation to the composer in one step, and leaves the last one be
   expect(composer.mock.lastCall).toEqual(['1002', 'chat', '1002'])
   expect(world.cache.getMessageManager().getMessageList('1003')).toEqual([])
   await open('')
-  expect([pane.find('h2').exists(), texts()]).toEqual([false, []])
+  expect([pane.find('h2').exists(), world.cache.getMessageManager().getMessageList('1002')]).toEqual([
+    false,
+    [],
+  ])
 })
 
 it('reports as read only what the user sees, and the rest when he comes back', async () => {

@@ -72,6 +72,7 @@ export type OpenChat = ReturnType<typeof openChat>
 export function closeChat({ id, entity }: OpenChat): void {
   if (entity instanceof IMGroup) dropMembers(entity)
   KWIMCache.getDigestManager().getConversation(id)?.resetVersion()
+  dropMessages()
 }
 
 /** Begins to tick messages, maybe with one of them, or ends it. */
