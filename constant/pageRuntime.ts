@@ -20,8 +20,31 @@ export interface PageRuntime {
   pathOfFile(file: Blob): string
   /** Own pages: what a display shows, a few pictures a second, in its own pixels. */
   displayStream(display: number): Promise<MediaStream>
+  /**
+   * Own pages: a request with a large body, to any host. What own pages send otherwise goes through the shell, which
+   * takes a second for some megabytes. Rejects with an error named 'network', 'timeout' or 'abort'.
+   */
+  sendLarge(request: LargeRequest): Promise<LargeAnswer>
   /** Own pages: a web view to put among the elements. */
   createGuest(options: GuestOptions): GuestView
+}
+
+export interface LargeRequest {
+  method: string
+  url: string
+  headers: Record<string, string>
+  body: XMLHttpRequestBodyInit
+  /** Milliseconds; 0 waits for ever. */
+  timeout?: number
+  responseType?: 'text' | 'blob' | 'arraybuffer'
+  onProgress?(progress: { loaded: number; total: number }): void
+  signal?: AbortSignal
+}
+export interface LargeAnswer {
+  status: number
+  /** One in each line. */
+  headers: string
+  body: unknown
 }
 
 export interface GuestOptions {

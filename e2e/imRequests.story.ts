@@ -29,24 +29,37 @@ it('reaches the IM service from a page', async () => {
     expect(await ask(address, imToken)).toMatchObject({ userId: expect.stringContaining('1001') })
     expect(await ask(address, 'forged')).toBe(401)
 
-    // the way of long texts, which tells how much of them has gone out
-    const answer = await page.evaluate(
-      url =>
-        new Promise<string>(done => {
-          const form = new FormData()
-          form.append('file', new File(['很长的话'], 'text.txt', { type: 'text/plain' }))
-          const request = new XMLHttpRequest()
-          request.open('POST', url)
-          request.withCredentials = true
-          request.upload.onprogress = () => {}
-          request.onloadend = () => done(request.responseText)
-          request.send(form)
-        }),
-      `${rest}/resource/${tenant}/upload?token=${imToken}`,
-    )
-    const { attachId } = JSON.parse(answer) as { attachId: string }
-    const file = await fetch(`${rest}/resource/${tenant}/download?attachId=${attachId}&token=${imToken}`)
-    expect(await file.text()).toBe('很长的话')
+    // the ways of texts that are too long for a message, and of larger files
+    const upload = (way: 'request' | 'large', text: string) =>
+      page.evaluate(
+        async (url, way, text) => {
+          const body = new FormData()
+          body.append('file', new File([text], 'text.txt', { type: 'text/plain' }))
+          if (way === 'large') {
+            const sent = await korvane.sendLarge({ method: 'POST', url, headers: {}, body })
+            return String(sent.body)
+          }
+          return new Promise<string>(done => {
+            const request = new XMLHttpRequest()
+            request.open('POST', url)
+            request.withCredentials = true
+            request.upload.onprogress = () => {}
+            request.onloadend = () => done(request.responseText)
+            request.send(body)
+          })
+        },
+        `${rest}/resource/${tenant}/upload?token=${imToken}`,
+        way,
+        text,
+      )
+    for (const [way, text] of [
+      ['request', '很长的话'],
+      ['large', '很长的话'.repeat(100_000)],
+    ] as const) {
+      const { attachId } = JSON.parse(await upload(way, text)) as { attachId: string }
+      const file = await fetch(`${rest}/resource/${tenant}/download?attachId=${attachId}&token=${imToken}`)
+      expect((await file.text()) === text).toBe(true)
+    }
   } finally {
     await client.stop()
     await service.stop()

@@ -3,7 +3,7 @@ import { type UpdateMessage, type UpdateSignal } from '#constant/channels/update
 import { type DataSyncChannel, type DataSyncContents } from '#constant/dataSync'
 import { type ErrorCode } from '#constant/errorCode'
 import { type ShellEvents } from '#constant/events'
-import { type GuestOptions, type GuestView } from '#constant/pageRuntime'
+import { type GuestOptions, type GuestView, type LargeAnswer, type LargeRequest } from '#constant/pageRuntime'
 import { type getChannel, type ipcChannel } from '#constant/ipcChannel'
 import {
   type ApiDomains,
@@ -46,6 +46,8 @@ export interface Korvane {
   }
   loadScript(url: string): Promise<void>
   loadStyle(url: string): Promise<void>
+  /** A request with a large body: others would hold up the shell. */
+  sendLarge(request: LargeRequest): Promise<LargeAnswer>
   /** A web view to put among the page's elements. */
   createGuest(options: GuestOptions): GuestView
   /** Adds a member for other page code; throws when the name is taken. */

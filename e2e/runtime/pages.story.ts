@@ -3,6 +3,27 @@ import { beforeAll, expect, it } from 'vitest'
 import type { Page, Runtime, Window } from '#runtime'
 import { loaded, next, onEverySurface, until } from './stage'
 
+/** A sound file of so many seconds. */
+function silence(seconds: number) {
+  const rate = 96_000
+  const data = Buffer.alloc(44 + rate * seconds, 128)
+  data.write('RIFF')
+  data.writeUInt32LE(data.length - 8, 4)
+  data.write('WAVEfmt ', 8)
+  for (const [at, value] of [
+    [16, 16],
+    [20, 0x10001],
+    [24, rate],
+    [28, rate],
+    [32, 0x80001],
+  ] as const) {
+    data.writeUInt32LE(value, at)
+  }
+  data.write('data', 36)
+  data.writeUInt32LE(rate * seconds, 40)
+  return data
+}
+
 onEverySurface(stage => {
   let runtime: Runtime
   let window: Window
@@ -144,12 +165,61 @@ onEverySurface(stage => {
     })`
     expect(await window.page.evaluate(width)).toBe(7)
 
+    // A minute of silence, of which the page gets what it needs.
+    const sound = silence(60)
+    const ranges: unknown[] = []
+    site.answers['/sound'] = (request, response) => {
+      const { range = '' } = request.headers
+      ranges.push(range)
+      const [start = 0, end = sound.length - 1] = range.match(/\d+/g)?.map(Number) ?? []
+      response.writeHead(206, {
+        'content-type': 'audio/wav',
+        'content-range': `bytes ${start}-${Math.min(end, sound.length - 1)}/${sound.length}`,
+      })
+      response.end(sound.subarray(start, end + 1))
+    }
+    const played = `(async () => {
+      const audio = new Audio('${site.url}/sound')
+      await audio.play()
+      audio.pause()
+      return Math.round(audio.duration)
+    })()`
+    expect(await window.page.evaluate(played)).toBe(60)
+    expect(ranges[0]).toBe('bytes=0-4194303')
+
     const read = (name: string, range: string) =>
       window.page
         .evaluate(`fetch('${runtime.fileAddress(`${folder}/${name}`)}', { headers: { range: '${range}' } })
         .then(async answer => [answer.status, await answer.text()])`)
     expect(await read('index.html', 'bytes=2-8')).toEqual([206, 'doctype'])
     expect(await read('preload.js', 'bytes=2-8')).toEqual([404, ''])
+  })
+
+  it('sends large bodies past the shell, for own pages alone', async () => {
+    const { site } = stage()
+    const calls: unknown[] = []
+    site.answers['/up'] = async (request, response) => {
+      let size = 0
+      for await (const part of request) size += (part as Buffer).length
+      calls.push([request.method, size, request.headers.cookie])
+      response.writeHead(201, { 'x-answer': '7' }).end('taken')
+    }
+    await runtime.session().cookies.set({ name: 'token', value: 'b', url: site.url })
+    await runtime.session().cookies.remove({ name: 'turn', url: site.url })
+    const request = `{ method: 'PUT', url: '${site.url}/up', headers: { 'x-own': '1' }, body: new Uint8Array(3e6) }`
+    const sent = await window.page.evaluate(`(async () => {
+      const steps = []
+      const { status, headers, body } = await bridge.sendLarge({ ...${request}, onProgress: step => steps.push(step) })
+      const refused = await bridge.sendLarge({ ...${request}, url: 'http://127.0.0.1:1/' }).catch(error => error.name)
+      return [status, headers.includes('x-answer: 7'), body, steps.at(-1), refused]
+    })()`)
+    expect(sent).toEqual([201, true, 'taken', { loaded: 3e6, total: 3e6 }, 'network'])
+    expect(calls).toEqual([['PUT', 3e6, 'token=b']])
+
+    const web = await addWeb('/sends')
+    const asked = `bridge.invoke('runtime:sender', '${site.url}').catch(error => error.message)`
+    expect(await web.evaluate(asked)).toBe('web pages send for themselves')
+    web.close()
   })
 
   it('tells own pages where a picked or dropped file lies, in time for their own handler', async () => {

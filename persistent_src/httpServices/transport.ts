@@ -109,8 +109,34 @@ const sendByXhr: Transport = request =>
     xhr.send(body as XMLHttpRequestBodyInit | undefined)
   })
 
+/** From here on a body takes its own way past the shell. */
+const largeSize = 256 * 1024
+
+function sizeOf(body: unknown): number {
+  if (typeof body === 'string') return body.length
+  if (body instanceof Blob) return body.size
+  if (body instanceof ArrayBuffer || ArrayBuffer.isView(body)) return body.byteLength
+  if (body instanceof FormData) return [...body.values()].reduce((sum, value) => sum + sizeOf(value), 0)
+  return 0
+}
+
+const sendLarge: Transport = async request => {
+  const { method, url, headers, body, timeout, responseType, onUploadProgress: onProgress, signal } = request
+  const type = responseType === 'blob' || responseType === 'arraybuffer' ? responseType : 'text'
+  const sent = { method, url, headers, body: body as XMLHttpRequestBodyInit, timeout, onProgress, signal }
+  try {
+    const answer = await globalThis.korvane.sendLarge({ ...sent, responseType: type })
+    return { ...answer, headers: headersOf(answer.headers) }
+  } catch (error) {
+    if (signal?.aborted) throw canceled()
+    throw (error as Error).name === 'timeout' ? timedOut(timeout) : networkFailure()
+  }
+}
+
 export const send: Transport = async request => {
   if (!isWebAddress(request.url)) throw networkFailure()
+  const hasSender = 'korvane' in globalThis && 'sendLarge' in globalThis.korvane
+  if (hasSender && !request.withoutCookies && sizeOf(request.body) > largeSize) return sendLarge(request)
   const showsProgress = request.onUploadProgress && typeof XMLHttpRequest !== 'undefined'
   return showsProgress ? sendByXhr(request) : sendByFetch(request)
 }

@@ -15,8 +15,9 @@ export class AnsweredCookies {
     channel: Channel,
     private readonly jar: CookieJar,
   ) {
-    // Without the buffers in which the browser would hold every answer for a debugger.
-    channel.tellBrowser('Network.enable', { maxTotalBufferSize: 0, maxResourceBufferSize: 0 })
+    // For debuggers the browser would hold every answer, and tell every body that goes out.
+    const nothing = { maxTotalBufferSize: 0, maxResourceBufferSize: 0, maxPostDataSize: 1 }
+    channel.tellBrowser('Network.enable', nothing)
     channel.on('Network.responseReceivedExtraInfo', ({ requestId, headers }) =>
       this.#take(requestId, headers),
     )

@@ -9,8 +9,20 @@ const manifest = {
   name: 'Korvane',
   version: '1',
   background: { service_worker: 'worker.js' },
-  permissions: ['proxy', 'downloads', 'processes', 'webRequest', 'webRequestAuthProvider', 'tabs'],
+  permissions: [
+    'proxy',
+    'downloads',
+    'processes',
+    'webRequest',
+    'webRequestAuthProvider',
+    'tabs',
+    'declarativeNetRequestWithHostAccess',
+  ],
   host_permissions: ['<all_urls>'],
+  // Own pages are isolated, and hold only frames that are too.
+  web_accessible_resources: [{ resources: ['sender.html'], matches: ['<all_urls>'] }],
+  cross_origin_embedder_policy: { value: 'require-corp' },
+  cross_origin_opener_policy: { value: 'same-origin' },
 }
 
 /** A login request waits until the shell has answered it; listeners must stand when the worker begins. */
@@ -43,6 +55,8 @@ export class Helper {
   constructor(
     private readonly browser: Channel,
     private readonly profile: string,
+    /** Pages of it that others may hold as frames. */
+    private readonly pages: Record<string, string>,
   ) {}
 
   /** True when the target is the helper's worker. */
@@ -61,8 +75,8 @@ export class Helper {
   async #start() {
     const folder = join(this.profile, 'helper')
     mkdirSync(folder, { recursive: true })
-    writeFileSync(join(folder, 'manifest.json'), JSON.stringify(manifest))
-    writeFileSync(join(folder, 'worker.js'), worker)
+    const files = { 'manifest.json': JSON.stringify(manifest), 'worker.js': worker, ...this.pages }
+    for (const [name, text] of Object.entries(files)) writeFileSync(join(folder, name), text)
     const arrived = new Promise<Target>(done => (this.#arrived = done))
     await this.browser.send('Extensions.loadUnpacked', { path: folder })
     const { channel, gone, run } = await arrived

@@ -7,8 +7,8 @@ import { mediaType } from '#runtime/mediaType'
 export const fileAddress = (origin: string, path: string) =>
   `${origin}${filePath}${path.split('/').map(encodeURIComponent).join('/')}`
 
-/** Media elements ask on; so much at once keeps the shell's memory and the first picture small. */
-const largestPart = 4 * 1024 * 1024
+/** Media elements ask on; so much at once keeps the shell's memory small and the first picture quick. */
+export const largestPart = 4 * 1024 * 1024
 
 /** 'bytes=100-' and 'bytes=100-200'; other forms count as the whole file. */
 function readRange(range: string | undefined, size: number) {

@@ -2,7 +2,7 @@ import { AnsweredCookies } from '#runtime/answeredCookies'
 import type { Channel, ProtocolEvents } from '#runtime/browser/connection'
 import type { Core } from '#runtime/core'
 import type { Frames } from '#runtime/frames'
-import { readLocalFile } from '#runtime/localFiles'
+import { largestPart, readLocalFile } from '#runtime/localFiles'
 import { filePath, syncAddress } from '#runtime/messageForm'
 import type { BrowserSession } from '#runtime/session'
 import type { Page, RequestAnswer } from '#runtime/types'
@@ -215,7 +215,8 @@ export class Requests {
    * shown. So the shell gets it, with the session's cookies and cache, and says so for it.
    */
   async #fetchFor(channel: Channel, { requestId, request }: Paused) {
-    const { status, headers, body } = await this.core.helper.fetch(request.url, rangeOf(request.headers))
+    const range = firstPart(rangeOf(request.headers))
+    const { status, headers, body } = await this.core.helper.fetch(request.url, range)
     this.#fulfil(channel, requestId, status, body, {
       ...headers,
       'Cross-Origin-Resource-Policy': 'cross-origin',
@@ -306,6 +307,10 @@ export class Requests {
 
 /** Page code may write it small. */
 const rangeOf = (headers: Record<string, string>) => headers.Range ?? headers.range
+
+/** Of all that is left, which is what media elements ask for. */
+const firstPart = (range: string | undefined) =>
+  range?.replace(/^bytes=(\d+)-$/, (_, start: string) => `bytes=${start}-${Number(start) + largestPart - 1}`)
 
 const isResponse = ({ responseStatusCode, responseErrorReason }: Paused) =>
   responseStatusCode !== undefined || responseErrorReason !== undefined

@@ -27,6 +27,7 @@ import { takeReports } from '#runtime/pageReports'
 import { Preloads } from '#runtime/preload'
 import { Processes } from '#runtime/processes'
 import { Requests } from '#runtime/requests'
+import { offerSender, senderFiles } from '#runtime/sender'
 import { BrowserSession } from '#runtime/session'
 import { watchTargets } from '#runtime/targets'
 import { startTrace } from '#runtime/trace'
@@ -80,7 +81,7 @@ async function compose(
     messages: new Messages(),
     preloads: new Preloads(options.preloads),
     pages: new Map(),
-    helper: new Helper(browser, profile),
+    helper: new Helper(browser, profile, senderFiles(origin)),
     devTools: new DevTools(browser, headless),
   } as unknown as { -readonly [Part in keyof Core]: Core[Part] }
   let lastId = 0
@@ -99,6 +100,7 @@ async function compose(
   core.windows = new ShownWindows(core)
   takeReports(core)
   takeNotices(core)
+  offerSender(core)
 
   await watchTargets(browserProcess.connection, target => {
     // The browser may know more of a new page already: a window is a 'page' first, then an 'app'.

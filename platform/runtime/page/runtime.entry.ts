@@ -1,5 +1,6 @@
 import type { PageRuntime } from '#constant/pageRuntime'
 import { emptyPage, type PageStart } from '#runtime/messageForm'
+import { LargeRequests } from '#runtime/page/largeRequests'
 import { matchBorder } from '#runtime/page/border'
 import { streamDisplay } from '#runtime/page/displayStream'
 import { catchNewWindows, offerEdits, replaceWindowCalls, watchDocument } from '#runtime/page/document'
@@ -47,6 +48,7 @@ export default function start(
       sendToHost: (channel, ...args) => port.send('runtime:toHost', channel, args),
       pathOfFile: () => '',
       displayStream: refuse,
+      sendLarge: refuse,
       createGuest: refuse,
     }
   }
@@ -66,6 +68,7 @@ export default function start(
     sendToHost: refuse,
     pathOfFile: learnPaths(port, receive),
     displayStream: display => streamDisplay(port, display),
+    sendLarge: new LargeRequests(port).send,
     createGuest: options => webViews.open(options),
   }
 }

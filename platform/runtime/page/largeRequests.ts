@@ -1,0 +1,73 @@
+import type { LargeAnswer, LargeRequest } from '#constant/pageRuntime'
+import { layer } from '#runtime/page/layer'
+import type { Port } from '#runtime/page/port'
+
+/** What the frame of the sender is given, and what it says back over the same line. */
+type SenderTask = Omit<LargeRequest, 'body' | 'onProgress' | 'signal'> & {
+  body: { form: [string, FormDataEntryValue][] } | { plain: unknown }
+}
+type SenderReply =
+  | { loaded: number; total: number }
+  | LargeAnswer
+  | { failure: 'network' | 'timeout' | 'abort' }
+
+/** A frame costs a process, so it goes when nothing was sent for so long. */
+const idleFor = 30_000
+
+/** Forms do not cross between documents, what they hold does. */
+const partsOf = (body: LargeRequest['body']): SenderTask['body'] =>
+  body instanceof FormData ? { form: [...body.entries()] } : { plain: body }
+
+/** Requests that leave through the browser's sender, in a frame of this page. */
+export class LargeRequests {
+  #frame: Promise<HTMLIFrameElement> | undefined
+  #running = 0
+  #idle: ReturnType<typeof setTimeout> | undefined
+
+  constructor(private readonly port: Port) {}
+
+  send = async ({ onProgress, signal, ...request }: LargeRequest): Promise<LargeAnswer> => {
+    signal?.throwIfAborted()
+    clearTimeout(this.#idle)
+    this.#running++
+    try {
+      const address = (await this.port.invoke('runtime:sender', request.url)) as string
+      this.#frame ??= this.#open(address)
+      const frame = await this.#frame
+      const { port1: line, port2 } = new MessageChannel()
+      const answer = new Promise<LargeAnswer>((done, fail) => {
+        line.onmessage = ({ data }: MessageEvent<SenderReply>) => {
+          if ('loaded' in data) onProgress?.(data)
+          else if ('failure' in data) fail(Object.assign(new Error(data.failure), { name: data.failure }))
+          else done(data)
+        }
+      })
+      const stop = () => line.postMessage('abort')
+      signal?.addEventListener('abort', stop)
+      const task: SenderTask = { ...request, body: partsOf(request.body) }
+      frame.contentWindow!.postMessage(task, address, [port2])
+      return await answer.finally(() => {
+        signal?.removeEventListener('abort', stop)
+        line.close()
+      })
+    } finally {
+      this.#running--
+      if (!this.#running) this.#idle = setTimeout(() => this.#close(), idleFor)
+    }
+  }
+
+  async #open(address: string) {
+    const frame = document.createElement('iframe')
+    frame.hidden = true
+    frame.src = address
+    const loaded = new Promise(done => frame.addEventListener('load', done, { once: true }))
+    ;(await layer()).append(frame)
+    await loaded
+    return frame
+  }
+
+  #close() {
+    void this.#frame?.then(frame => frame.remove())
+    this.#frame = undefined
+  }
+}
