@@ -19,7 +19,6 @@ export interface ListElements {
 /** Keeps the newest message in sight, or else what the user looks at, and fetches pages at the ends of the list. */
 export function useListScroll({ viewport, body }: ListElements, messages: MessageWindow, onEnd: () => void) {
   const { list, agList, bottomEnd, loading, requestPreData, requestNextData } = messages
-  const { letGoAbove, letGoBelow } = messages
   /** The user is somewhere above the end. */
   const hasScroll = ref(false)
   let offset = 0
@@ -46,12 +45,8 @@ export function useListScroll({ viewport, body }: ListElements, messages: Messag
     if (viewport.value?.scrollTop === 0) viewport.value.scrollTop = 1
   }
 
-  async function loadAbove(): Promise<void> {
-    if ((await requestPreData()) && hasScroll.value) letGoBelow()
-  }
-
   async function onMessageScrollBottom(): Promise<void> {
-    if (await requestNextData()) letGoAbove()
+    await requestNextData()
     if (!bottomEnd.value || !hasScroll.value) return
     hasScroll.value = false
     onEnd()
@@ -63,12 +58,12 @@ export function useListScroll({ viewport, body }: ListElements, messages: Messag
     offset = element.scrollTop
     if (element.scrollHeight <= element.clientHeight) return
     if (isUp && !isAtEnd(element)) hasScroll.value = true
-    onScrollEdge(event, { top: () => void loadAbove(), bottom: () => void onMessageScrollBottom() })
+    onScrollEdge(event, { top: () => void requestPreData(), bottom: () => void onMessageScrollBottom() })
   }
 
   /** At the top there is nothing left to scroll, and the user wants more. */
   function pageUpFromTop(isUpwards: boolean): void {
-    if (isUpwards && viewport.value?.scrollTop === 0) void loadAbove()
+    if (isUpwards && viewport.value?.scrollTop === 0) void requestPreData()
   }
 
   const isTopFoldGrowing = () => {
@@ -86,14 +81,14 @@ export function useListScroll({ viewport, body }: ListElements, messages: Messag
     const { length } = list.value
     if (length === filledWith || loading.value || !(isShort || isTopFoldGrowing())) return
     filledWith = length
-    void loadAbove()
+    void requestPreData()
   }
 
   /** Sizes are known now, and nothing is painted yet. */
   const sizes = new ResizeObserver(() => {
     if (bottomEnd.value && !hasScroll.value) {
       scrollToEnd()
-      letGoAbove()
+      messages.letGoAbove()
     }
     fill((body.value?.offsetHeight ?? 0) < (viewport.value?.clientHeight ?? 0))
   })

@@ -33,7 +33,8 @@ async function groupWith(sessionVersion: number, from = 1, to = sessionVersion) 
 const grow = (sessionVersion: number) =>
   world.cache.getDigestManager().updateCache({ id: 'g1', type: 'groupchat', sessionVersion })
 
-const open = () => scope.run(() => useMessageWindow({ id: 'g1', type: 'groupchat' }, beforeShown))!
+const open = () =>
+  scope.run(() => useMessageWindow({ id: 'g1', type: 'groupchat' }, { beforeShown, isAway: () => true }))!
 
 const arrived = (sessionVersion: number, given: Partial<ParsedMessage> = {}): ParsedMessage => ({
   id: `g1-${sessionVersion}`,
@@ -151,6 +152,15 @@ it.each([
   expect(await shown(messages)).toBe(`81-100 ${newest}`)
   await messages.catchUp()
   expect([await shown(messages), await messages.catchUp()]).toEqual([versions, false])
+})
+
+it('lets go of what lies far from the user, and finds it again', async () => {
+  await groupWith(1000)
+  const messages = open()
+  for (let page = 0; page < 16; page++) await messages.requestPreData()
+  expect([await shown(messages), messages.bottomEnd.value]).toEqual(['681-980', false])
+  await messages.requestNextData()
+  expect([await shown(messages), messages.bottomEnd.value]).toEqual(['701-1000', true])
 })
 
 it('goes back to the end, where the last message stands however slow the service is', async () => {

@@ -25,6 +25,13 @@ export const MOST_SHOWN = 300
 /** How many versions are asked for next. That outlives the conversation. */
 export const paging = { size: USUAL_PAGE }
 
+interface Hooks {
+  /** New messages are there, and not drawn yet. */
+  beforeShown: () => void
+  /** Whether the user is somewhere above the end. */
+  isAway: () => boolean
+}
+
 /** Conversations in which people repeat each other. */
 const foldingTypes = ['chat', 'groupchat']
 
@@ -32,7 +39,10 @@ const foldingTypes = ['chat', 'groupchat']
  * The part of a conversation that the list shows: one unbroken range of versions. Whatever else the cache holds stays
  * out of sight until the range has reached it.
  */
-export function useMessageWindow({ id, type }: Pick<OpenChat, 'id' | 'type'>, beforeShown: () => void) {
+export function useMessageWindow(
+  { id, type }: Pick<OpenChat, 'id' | 'type'>,
+  { beforeShown, isAway }: Hooks,
+) {
   const newestVersion = () => KWIMCache.getDigestManager().getConversation(id)?.sessionVersion
   const cached = () => KWIMCache.getMessageManager().listOf(id)
 
@@ -91,6 +101,16 @@ export function useMessageWindow({ id, type }: Pick<OpenChat, 'id' | 'type'>, be
     return known
   }
 
+  function letGoAbove(): void {
+    const last = list.value.at(-MOST_SHOWN - 1)
+    if (last?.sessionVersion) start.value = last.sessionVersion
+  }
+
+  function letGoBelow(): void {
+    const next = list.value[MOST_SHOWN]
+    if (next?.sessionVersion) end.value = next.sessionVersion - 1
+  }
+
   /** What joins the range makes it longer. Anything else takes its place. */
   function show(range: VersionRange, newest = 0): void {
     const from = start.value ?? Infinity
@@ -100,6 +120,8 @@ export function useMessageWindow({ id, type }: Pick<OpenChat, 'id' | 'type'>, be
     start.value = isJoined ? Math.min(range.start, from) : range.start
     const isOpen = known >= newest || (isJoined && bottomEnd.value)
     end.value = isOpen ? undefined : known
+    if (range.start >= from) letGoAbove()
+    else if (isAway()) letGoBelow()
   }
 
   /** Within the conversation as far as it has come; without a range its newest page. */
@@ -159,15 +181,7 @@ export function useMessageWindow({ id, type }: Pick<OpenChat, 'id' | 'type'>, be
       )
     },
 
-    letGoAbove(): void {
-      const last = list.value.at(-MOST_SHOWN - 1)
-      if (last?.sessionVersion) start.value = last.sessionVersion
-    },
-
-    letGoBelow(): void {
-      const next = list.value[MOST_SHOWN]
-      if (next?.sessionVersion) end.value = next.sessionVersion - 1
-    },
+    letGoAbove,
 
     /** Goes back to the end. What was just sent there shows soon, however long the page before it takes. */
     async showNewest(): Promise<void> {
