@@ -44,7 +44,7 @@ export { layers } from './layers'
 export { type OutsideClickOptions, useOutsideClick } from './outsideClick'
 export { follow, recordChanged } from './recordSignals'
 export { useBusEvents } from './useBusEvents'
-export { escapeTopOverlay, type OverlayOptions, useOverlay } from './overlays'
+export { escapeTopOverlay, isPageCovered, type OverlayOptions, useOverlay } from './overlays'
 
 export { type AvatarCache, connectAvatars } from './components/avatar/avatarCache'
 export { getAvatarColors, getAvatarRadius, getAvatarTextSize } from './components/avatar/avatarRules'

@@ -13,6 +13,9 @@ interface Overlay {
 /** What covers the page now, in the order of opening. */
 const open = shallowReactive<Overlay[]>([])
 
+/** Keys are for what lies over the page, not for the page below. */
+export const isPageCovered = (): boolean => open.length > 0
+
 const escapeKey = 27
 
 function onPageKey(keyCode: number) {

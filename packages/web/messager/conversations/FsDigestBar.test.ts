@@ -1,8 +1,9 @@
 import { enableAutoUnmount, flushPromises, mount } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { computed } from 'vue'
+import { computed, ref } from 'vue'
 import { useRoute } from 'vue-router'
 import { $eventbus } from '#common/eventbus'
+import { layers, useOverlay } from '#web/base'
 import FsDigestBar from './FsDigestBar.vue'
 import { groupAssistantId, subscriptionsId } from './digestText'
 import { createTestList } from './testing/createTestList'
@@ -86,6 +87,16 @@ it('goes through the list by arrow keys, but not for somebody who writes', async
   const [field, other, empty, filled] = page.querySelectorAll('input, p')
   for (const element of [field!, other!, filled!]) expect(await key(40, element)).toBe('1004/chat/0')
   expect(await key(40, empty!)).toBe('1003/chat/0')
+
+  const dialog = mount({
+    setup() {
+      useOverlay({ layer: layers.dialog, box: ref(null), escape() {} })
+      return () => ''
+    },
+  })
+  expect(await key(40)).toBe('1003/chat/0')
+  dialog.unmount()
+  expect(await key(40)).toBe('1002/chat/0')
 })
 
 it('jumps from one unread conversation to the next, to muted ones only without others', async () => {

@@ -141,17 +141,18 @@ it('takes the later of two loads, and none for a conversation that is closed', a
 })
 
 it.each([
-  ['fills in what it has missed', 130, '81-130'],
-  ['begins anew at the end after a long time', 400, '381-400'],
-])('%s', async (_, newest, versions) => {
+  ['fills in what it has missed', 130, true, '81-130'],
+  ['begins anew at the end after a long time', 400, false, '381-400'],
+  ['leaves what the user reads after a long time', 400, true, '81-100'],
+])('%s', async (_, newest, isReading, versions) => {
   await groupWith(100)
   const messages = open()
   await messages.requestPreData()
   await local.DBManager.message.insertMessage(conversation('g1', newest).slice(100))
   world.cache.getMessageManager().updateCache(arrived(newest))
   expect(await shown(messages)).toBe(`81-100 ${newest}`)
-  await messages.catchUp()
-  expect([await shown(messages), await messages.catchUp()]).toEqual([versions, false])
+  await messages.catchUp(isReading)
+  expect([await shown(messages), await messages.catchUp(isReading)]).toEqual([versions, false])
 })
 
 it('lets go of what lies far from the user, and finds it again', async () => {

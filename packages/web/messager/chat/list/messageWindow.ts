@@ -196,11 +196,17 @@ export function useMessageWindow(
       if (!isThere) leave()
     },
 
-    /** What came while there was no connection. After a long time only the newest page of it. */
-    async catchUp(): Promise<boolean> {
+    /**
+     * What came while there was no connection. After a long time only the newest page of it, and for somebody who reads
+     * further up nothing before he comes there.
+     */
+    async catchUp(isReading: boolean): Promise<boolean> {
       const newest = newestVersion() ?? 0
       if (end.value !== undefined || loading.value || newest <= knownEnd()) return false
-      return getHistoryMessage(newest - known > LONG_PAGE ? undefined : { start: known, end: newest })
+      if (newest - known <= LONG_PAGE) return getHistoryMessage({ start: known, end: newest })
+      if (!isReading) return getHistoryMessage()
+      end.value = known
+      return false
     },
   }
 }
