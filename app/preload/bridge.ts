@@ -46,6 +46,8 @@ export interface Korvane {
   }
   loadScript(url: string): Promise<void>
   loadStyle(url: string): Promise<void>
+  /** A file of the disk, by its path. Only what is read of it comes into memory. */
+  fileOf(path: string): Promise<File>
   /** A request with a large body: others would hold up the shell. */
   sendLarge(request: LargeRequest): Promise<LargeAnswer>
   /** A web view to put among the page's elements. */

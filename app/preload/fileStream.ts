@@ -3,18 +3,11 @@ import { type FileStream, type StreamOptions } from '#preload/localActionTypes'
 type Event = 'open' | 'data' | 'end' | 'close' | 'error'
 type Listener = (value: never) => void
 
-/** Where a file is read, and how long it is. */
-export type FindFile = () => Promise<{ address: string; size: number }>
+export type FindFile = () => Promise<Blob>
 
 const defaultPiece = 1024 * 1024
 
-async function readPiece(address: string, start: number, end: number) {
-  const response = await fetch(address, { headers: { Range: `bytes=${start}-${end}` } })
-  if (!response.ok) throw new Error(`${response.status} ${response.statusText}`)
-  return new Uint8Array(await response.arrayBuffer())
-}
-
-/** Reads a file piece by piece; the next one is fetched when the last was taken. */
+/** Reads a file piece by piece; the next one is read when the last was taken. */
 export function readFile(findFile: FindFile, options: StreamOptions = {}): FileStream {
   const { highWaterMark = defaultPiece, start = 0 } = options
   const listeners = new Map<Event, Set<Listener>>()
@@ -27,13 +20,13 @@ export function readFile(findFile: FindFile, options: StreamOptions = {}): FileS
 
   async function run() {
     try {
-      const { address, size } = await findFile()
+      const file = await findFile()
       emit('open')
-      const last = Math.min(options.end ?? size - 1, size - 1)
+      const last = Math.min(options.end ?? file.size - 1, file.size - 1)
       for (let at = start; at <= last && !isDestroyed; at += highWaterMark) {
-        const piece = await readPiece(address, at, Math.min(at + highWaterMark - 1, last))
+        const piece = await file.slice(at, Math.min(at + highWaterMark, last + 1)).arrayBuffer()
         await paused
-        if (!isDestroyed) emit('data', piece)
+        if (!isDestroyed) emit('data', new Uint8Array(piece))
       }
       await paused
       if (!isDestroyed) emit('end')

@@ -104,6 +104,7 @@ export function createKorvane(runtime: PageRuntime, start: PageStart, logger: Pa
     digest: { md5: digestWith(md5), sha256: digestWith(sha256) },
     loadScript,
     loadStyle,
+    fileOf: runtime.fileOf,
     sendLarge: runtime.sendLarge,
     createGuest: runtime.createGuest,
     namespace(name: string, value: unknown) {

@@ -10,6 +10,7 @@ interface Parts {
   sendSync: Korvane['messaging']['sendSync']
   paths: Paths
   growl(request: GrowlRequest): void
+  fileOf(path: string): Promise<File>
   logger: PageLogger
 }
 
@@ -23,8 +24,8 @@ async function outcome<Value>(work: Promise<Value>) {
 }
 
 /** What pages do with the user's computer. Only `Sync` ones hold up the page. */
-export function createLocalActions({ invoke, sendSync, paths, growl, logger }: Parts): LocalActions {
-  const streamOf = (path: string) => () => invoke('fs-address', path)
+export function createLocalActions({ invoke, sendSync, paths, growl, fileOf, logger }: Parts): LocalActions {
+  const streamOf = (path: string) => () => fileOf(path)
   /** Nobody waits for these: a failure is the log's. */
   const logged = async (work: Promise<unknown>) => {
     const { error } = await outcome(work)

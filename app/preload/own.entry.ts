@@ -26,6 +26,7 @@ const renderer = createRenderer({
     sendSync: korvane.messaging.sendSync,
     paths: createPaths(start.versionInfo.platform, start.folder),
     growl,
+    fileOf: runtime.fileOf,
     logger,
   }),
   send: runtime.send,

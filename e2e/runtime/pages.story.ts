@@ -193,6 +193,12 @@ onEverySurface(stage => {
         .then(async answer => [answer.status, await answer.text()])`)
     expect(await read('index.html', 'bytes=2-8')).toEqual([206, 'doctype'])
     expect(await read('preload.js', 'bytes=2-8')).toEqual([404, ''])
+    const pick = (name: string) =>
+      window.page.evaluate(`bridge.fileOf('${folder}/${name}').then(
+        async file => [file.name, await file.slice(2, 9).text(), bridge.pathOfFile(file)],
+        error => error.message)`)
+    expect(await pick('index.html')).toEqual(['index.html', 'doctype', `${folder}/index.html`])
+    expect(await pick('preload.js')).toBe('this page may not read the file')
   })
 
   it('sends large bodies past the shell, for own pages alone', async () => {

@@ -8,7 +8,7 @@ import type { Preloads } from '#runtime/preload'
 import type { Processes } from '#runtime/processes'
 import type { Requests } from '#runtime/requests'
 import type { BrowserSession } from '#runtime/session'
-import type { Desktop } from '#runtime/types'
+import type { Desktop, Page } from '#runtime/types'
 import type { WebViews } from '#runtime/webViews'
 import type { ShownWindows } from '#runtime/windows'
 
@@ -29,6 +29,7 @@ export interface Core {
   readonly downloads: Downloads
   readonly devTools: DevTools
   readonly processes: Processes
+  mayReadFile(path: string, from: Page): boolean
   /** The living pages by their number. */
   readonly pages: Map<number, ShownPage>
   newId(): number

@@ -386,6 +386,16 @@ export abstract class ShownPage extends Emitter<PageEvents> implements Page {
     return Promise.all(Array.from({ length: count }, pathAt))
   }
 
+  /** Into a field that the page's runtime has made for it. */
+  async pickFile(token: string, path: string) {
+    const { result } = await this.channel.send('Runtime.evaluate', {
+      expression: `${lineNames.receive}.inputs[${JSON.stringify(token)}]`,
+      contextId: this.frames?.contextOf(this),
+    })
+    await this.channel.send('DOM.setFileInputFiles', { files: [path], objectId: result.objectId })
+    this.channel.tellBrowser('Runtime.releaseObject', { objectId: result.objectId! })
+  }
+
   /** The browser's target that shows the page. */
   get targetId() {
     return this.frameId

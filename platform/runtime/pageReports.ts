@@ -1,9 +1,10 @@
+import { stat } from 'node:fs/promises'
 import type { Core } from '#runtime/core'
 import { ShownPage } from '#runtime/page'
 import type { ContextMenu, OpenRequest, Page } from '#runtime/types'
 
 /** What the runtime inside the pages tells of them. */
-export function takeReports({ messages, downloads, desktop }: Core) {
+export function takeReports({ messages, downloads, desktop, mayReadFile }: Core) {
   const on = <Args extends unknown[]>(report: string, listener: (page: ShownPage, ...args: Args) => void) =>
     messages.on(`runtime:${report}`, (from: Page, ...args: never[]) => {
       if (from instanceof ShownPage) listener(from, ...(args as unknown as Args))
@@ -32,6 +33,11 @@ export function takeReports({ messages, downloads, desktop }: Core) {
   messages.handle('runtime:display', (from: Page, display: number) => {
     if (from.kind !== 'own') throw new Error('web pages see no displays')
     return desktop.screens.capture(display)
+  })
+  messages.handle('runtime:pickFile', async (from: Page, token: string, path: string) => {
+    if (!mayReadFile(path, from)) throw new Error('this page may not read the file')
+    if (!(await stat(path)).isFile()) throw new Error(`${path} is no file`)
+    await (from as ShownPage).pickFile(token, path)
   })
   messages.handle('runtime:filePaths', (from: Page, count: number) => (from as ShownPage).filePaths(count))
 }

@@ -41,10 +41,7 @@ export class Requests {
   readonly #guarded = new Set<Guarded>()
   #serviceHosts: readonly string[] = []
 
-  constructor(
-    private readonly core: Core,
-    private readonly mayReadFile: (path: string, from: Page) => boolean,
-  ) {}
+  constructor(private readonly core: Core) {}
 
   setServiceHosts(hosts: readonly string[]) {
     this.#serviceHosts = hosts
@@ -204,7 +201,7 @@ export class Requests {
     const path = decodeURIComponent(new URL(request.url).pathname.slice(filePath.length))
     const file =
       page &&
-      this.mayReadFile(path, page) &&
+      this.core.mayReadFile(path, page) &&
       (await readLocalFile(path, rangeOf(request.headers)).catch(() => undefined))
     if (file) this.#fulfil(channel, requestId, file.status, file.body, file.headers)
     else this.#fulfil(channel, requestId, 404, '', {})

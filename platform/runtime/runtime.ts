@@ -78,6 +78,7 @@ async function compose(
     headless,
     profile,
     desktop,
+    mayReadFile,
     messages: new Messages(),
     preloads: new Preloads(options.preloads),
     pages: new Map(),
@@ -92,7 +93,7 @@ async function compose(
     sessions.set(partition, session)
     return session
   }
-  core.requests = new Requests(core, mayReadFile)
+  core.requests = new Requests(core)
   core.requests.setServiceHosts(options.serviceHosts ?? [])
   core.processes = new Processes(core)
   core.downloads = new Downloads(core)

@@ -54,6 +54,7 @@ export function fakeShell(answers: Answers = {}) {
       invoke,
       getPathForFile: (file: File) => (file as File & { path?: string }).path ?? '',
     },
+    fileOf: async (path: string) => new File([`content of ${path}`], path.split('/').at(-1)!),
     uba: { reportUbaAnalys: () => {} },
     context: { closeLoadingView: () => send('closeLoading') },
     browserInfo: {

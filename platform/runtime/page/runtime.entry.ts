@@ -4,7 +4,7 @@ import { LargeRequests } from '#runtime/page/largeRequests'
 import { matchBorder } from '#runtime/page/border'
 import { streamDisplay } from '#runtime/page/displayStream'
 import { catchNewWindows, offerEdits, replaceWindowCalls, watchDocument } from '#runtime/page/document'
-import { learnPaths } from '#runtime/page/filePaths'
+import { createFiles } from '#runtime/page/files'
 import { offerFind } from '#runtime/page/find'
 import { askBeforeClosing, stayAtHome } from '#runtime/page/leave'
 import { offerMenus } from '#runtime/page/menu'
@@ -31,7 +31,7 @@ export default function start(
   if (!send || location.protocol === 'about:' || location.protocol === 'chrome-error:') return
 
   const port = new Port(send)
-  const receive = Object.assign(port.receive, { files: [] as File[] })
+  const receive = Object.assign(port.receive, { files: [] as File[], inputs: {} })
   Object.defineProperty(globals, names.receive, { value: receive, enumerable: false })
   watchDocument(port)
   replaceWindowCalls(port)
@@ -47,6 +47,7 @@ export default function start(
       ...common,
       sendToHost: (channel, ...args) => port.send('runtime:toHost', channel, args),
       pathOfFile: () => '',
+      fileOf: refuse,
       displayStream: refuse,
       sendLarge: refuse,
       createGuest: refuse,
@@ -66,7 +67,7 @@ export default function start(
   return {
     ...common,
     sendToHost: refuse,
-    pathOfFile: learnPaths(port, receive),
+    ...createFiles(port, receive),
     displayStream: display => streamDisplay(port, display),
     sendLarge: new LargeRequests(port).send,
     createGuest: options => webViews.open(options),

@@ -57,25 +57,14 @@ export async function sourceToFile(source: string, name = nameOfNow()): Promise<
   return file
 }
 
-const contentOf = (path: string) =>
-  new Promise<BlobPart[]>((done, fail) => {
-    const pieces: BlobPart[] = []
-    globalThis.renderer.cmdAsync('fs-createReadStream', {
-      path,
-      data: piece => void pieces.push(piece as Uint8Array<ArrayBuffer>),
-      end: () => done(pieces),
-      error: fail,
-    })
-  })
-
-/** A file of the user's disk. Nothing when it cannot be read. */
+/** A file of the user's disk, which is read when it is needed. Nothing when it cannot be. */
 export async function fileFromPath(
   path: string,
   name = path.split(/[\\/|]/).at(-1) ?? '',
 ): Promise<LocalFile | null> {
   try {
     const type = globalThis.renderer.cmdAsync('mime-getType', { path }).result
-    return Object.assign(new File(await contentOf(path), name, { type }), { path })
+    return Object.assign(new File([await globalThis.korvane.fileOf(path)], name, { type }), { path })
   } catch (error) {
     logger.warn({ message: '读取本地文件失败', extra: { path, error } })
     return null

@@ -112,12 +112,7 @@ test('an edited picture takes the place of the former one, wherever the cursor i
   await composer.handle.handleFileData(pictures(2))
   await composer.type('后面的字')
   const before = composer.root.findAll('img').map(image => image.attributes())
-  vi.stubGlobal('renderer', {
-    cmdAsync(_action: string, { end }: { end?: () => void }) {
-      end?.()
-      return { result: 'image/png' }
-    },
-  })
+  vi.stubGlobal('renderer', { cmdAsync: () => ({ result: 'image/png' }) })
   $eventbus.$emit('pictureEditFinished', { imageId: before[0]!.imageid!, path: '/tmp/drawn.png' })
   await vi.waitFor(() => expect(composer.root.get('img').attributes('src')).not.toBe(before[0]!.src))
   expect(composer.root.findAll('img').map(image => image.attributes('imageid'))).toEqual(

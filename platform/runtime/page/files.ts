@@ -1,10 +1,16 @@
 import type { Port } from '#runtime/page/port'
 
+/** What the shell finds in the page when it is asked about files. */
+interface Shown {
+  files: File[]
+  inputs: Record<string, HTMLInputElement>
+}
+
 /**
  * Local paths of files that the user drops, pastes or picks. The browser tells them to the shell alone, and not
  * at once. Page code wants them while it handles the event, so that the event is held back for that moment.
  */
-export function learnPaths(port: Port, shown: { files: File[] }) {
+export function createFiles(port: Port, shown: Shown) {
   const paths = new WeakMap<Blob, string>()
   const again = new WeakSet<Event>()
 
@@ -62,7 +68,24 @@ export function learnPaths(port: Port, shown: { files: File[] }) {
     true,
   )
 
-  return (file: Blob) => paths.get(file) ?? ''
+  return {
+    pathOfFile: (file: Blob) => paths.get(file) ?? '',
+    /** As if the user had picked it: the browser gives pages no other way to a file. */
+    async fileOf(path: string) {
+      const token = crypto.randomUUID()
+      const input = document.createElement('input')
+      input.type = 'file'
+      shown.inputs[token] = input
+      try {
+        await port.invoke('runtime:pickFile', token, path)
+        const file = input.files![0]!
+        paths.set(file, path)
+        return file
+      } finally {
+        delete shown.inputs[token]
+      }
+    },
+  }
 }
 
 /** The parts of a transfer that can be read, for after its end. */
