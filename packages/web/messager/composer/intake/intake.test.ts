@@ -113,6 +113,7 @@ test('an edited picture takes the place of the former one, wherever the cursor i
   await composer.type('后面的字')
   const before = composer.root.findAll('img').map(image => image.attributes())
   vi.stubGlobal('renderer', { cmdAsync: () => ({ result: 'image/png' }) })
+  vi.stubGlobal('korvane', { fileOf: async (path: string) => new File(['drawn'], path) })
   $eventbus.$emit('pictureEditFinished', { imageId: before[0]!.imageid!, path: '/tmp/drawn.png' })
   await vi.waitFor(() => expect(composer.root.get('img').attributes('src')).not.toBe(before[0]!.src))
   expect(composer.root.findAll('img').map(image => image.attributes('imageid'))).toEqual(
