@@ -10,6 +10,8 @@ import { type OpenChat } from './openChat'
 /** Knows the members of the open group, whose names stand beside their messages. Gives how many people they are. */
 export function useGroupMembers(openChat: () => OpenChat | undefined) {
   const memberNum = ref(0)
+  /** By group, as they were counted last: the members come a moment later than the title. */
+  const counted = new Map<string, number>()
   let stopWaiting = () => {}
   onScopeDispose(() => stopWaiting())
 
@@ -26,6 +28,7 @@ export function useGroupMembers(openChat: () => OpenChat | undefined) {
     if (members !== group.array) group.updateMemberList({ members, loadDB: true })
     group.nickName = group.get(KWIMCache.chat.getUserID())?.nickname ?? ''
     memberNum.value = members.filter(member => !member.id.includes('robot')).length
+    counted.set(id, memberNum.value)
     $eventbus.$emit('groupMembersChange')
   }
 
@@ -38,8 +41,9 @@ export function useGroupMembers(openChat: () => OpenChat | undefined) {
 
   watch(
     openChat,
-    () => {
-      memberNum.value = 0
+    chat => {
+      const group = chat?.entity
+      memberNum.value = group instanceof IMGroup ? (counted.get(group.id) ?? group.numberOfMembers) : 0
       loadSoon()
     },
     { immediate: true },
