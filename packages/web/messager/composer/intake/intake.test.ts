@@ -2,6 +2,7 @@ import { flushPromises } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { $eventbus } from '#common/eventbus'
 import { pageActions } from '#common/pageActions'
+import { fakeShell } from '#common/testing/fakeShell'
 import { imageMap } from '../imageMap'
 import { type TestComposer, mountComposer } from '../testing/mountComposer'
 import { copiedContent, copyContent } from './clipboard'
@@ -113,7 +114,7 @@ test('an edited picture takes the place of the former one, wherever the cursor i
   await composer.type('后面的字')
   const before = composer.root.findAll('img').map(image => image.attributes())
   vi.stubGlobal('renderer', { cmdAsync: () => ({ result: 'image/png' }) })
-  vi.stubGlobal('korvane', { fileOf: async (path: string) => new File(['drawn'], path) })
+  vi.stubGlobal('korvane', fakeShell().korvane)
   $eventbus.$emit('pictureEditFinished', { imageId: before[0]!.imageid!, path: '/tmp/drawn.png' })
   await vi.waitFor(() => expect(composer.root.get('img').attributes('src')).not.toBe(before[0]!.src))
   expect(composer.root.findAll('img').map(image => image.attributes('imageid'))).toEqual(
