@@ -50,7 +50,8 @@ export function createCliCommands({ ask = askShell, clock = systemClock as Clock
     if (!(await runningMeetings()).tencent) return refuse(requestId, 'CLI_MEETING_NOT_IN_PROGRESS')
     meeting = { requestId, action: 'end' }
     const { errorMessage, inMeeting } = fieldsOf(await ask('tencent-leaveMeeting'))
-    if (!errorMessage && inMeeting !== false) return
+    // the end of the meeting may have been reported before, or another request have come
+    if ((!errorMessage && inMeeting !== false) || meeting?.requestId !== requestId) return
     meeting = undefined
     refuse(requestId, inMeeting === false ? 'CLI_MEETING_NOT_IN_PROGRESS' : 'CLI_MEETING_END_FAILED')
   }
@@ -127,10 +128,12 @@ export function createCliCommands({ ask = askShell, clock = systemClock as Clock
     resolveCliCaptureScreenResult,
 
     async resolveCliMeetingFromJoin(report: Fields) {
-      if (!meeting) return
-      const { action: meetingAction } = meeting
+      const waiting = meeting
+      if (!waiting) return
+      const { action: meetingAction } = waiting
       const place = await whereIs(report)
-      resolveCliCreateMeetingResult({ ok: true, ...place, meetingAction, status: 'in_meeting' })
+      if (meeting === waiting)
+        resolveCliCreateMeetingResult({ ok: true, ...place, meetingAction, status: 'in_meeting' })
     },
 
     resolveCliMeetingFromLeave() {

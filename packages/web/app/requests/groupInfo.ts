@@ -1,3 +1,4 @@
+import { textOf } from '#common/json'
 import { logger } from '#common/logger'
 import { isError, serviceApi } from '#http'
 import { type GroupBusinessInfo } from '#http/contactRecords'
@@ -14,10 +15,10 @@ export function showGroupInfo(groups: GroupBusinessInfo[]): void {
     const { imGroupId, gid, groupType, groupLabelId, qzId, ytenantId, businessId, superFlag } = group
     KWIMCache.getGroupManager().updateCache({
       id: imGroupId,
-      gid: String(gid),
+      gid: textOf(gid),
       groupType,
       groupLabelId,
-      spaceId: String(qzId),
+      spaceId: textOf(qzId),
       ytenantId,
       businessId,
       superFlag,

@@ -8,7 +8,7 @@ import { type PageEvents } from '#common/pageEvents'
 import { askShell } from '#common/shell'
 import { saveUserSettings } from '#common/userSettings'
 import { attempt } from '../session/attempt'
-import { useSessionStore } from '../session/sessionStore'
+import { admitted, useSessionStore } from '../session/sessionStore'
 import { onBrowserRequest, switchToAgent, uploadNewVersion } from './browserWindow'
 import { cliCommands } from './cliCommands'
 import { getGroupInfoByImGroupId } from './groupInfo'
@@ -34,7 +34,10 @@ async function onDisplayChanged() {
 type PageHandlers = { [Name in keyof PageEvents]?: (...values: PageEvents[Name]) => unknown }
 
 const pageHandlers = {
-  getGroupInfoByImGroupId,
+  async getGroupInfoByImGroupId(ids) {
+    await admitted()
+    await getGroupInfoByImGroupId(ids)
+  },
   getGroupInfoList,
   strongDialogCustom({ data }) {
     if (data?.type !== 'MESSAGE_URGENT_DETAIL') return

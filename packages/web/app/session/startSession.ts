@@ -18,6 +18,7 @@ import { stopTenantChecks } from '../lists/secretaries'
 import { startObservers } from '../requests/observers'
 import { onLogout } from '../root/signOut'
 import { loadTenantSettings } from '../tenant/tenantSettings'
+import { drawKnownWatermark } from '../tenant/watermark'
 import { attempt } from './attempt'
 import { createComeBack } from './comeBack'
 import { hasCommonTenant } from './commonTenant'
@@ -73,7 +74,9 @@ function initKWIM(router: Router, comeBack: () => Promise<void>) {
 /** The conversations of the last time, which need no service. */
 async function showStored() {
   const { member_id: memberId } = useUserStore().userInfo
-  if (memberId) useSessionStore().hasStored = await KWIMCache.showStored(memberId)
+  if (!memberId) return
+  drawKnownWatermark()
+  useSessionStore().hasStored = await KWIMCache.showStored(memberId)
 }
 
 async function openWidgets() {

@@ -4,7 +4,7 @@ import { formatTimestamp } from '#common/dateText'
 import { ServiceError, serviceApi } from '#http'
 import { type WatermarkConfig } from '#http/common'
 import { useUserStore } from '#web/base'
-import { drawWatermark } from './watermark'
+import { drawKnownWatermark, drawWatermark } from './watermark'
 import { watermarkText, watermarkTile } from './watermarkTile'
 
 const user = { name: '张三', mobile: '13800001001', qz_name: 'R&D <1>' }
@@ -38,7 +38,7 @@ it('draws a tile that any name leaves whole', () => {
   expect(tile.querySelector('p')?.getAttribute('style')).toContain('rotate(-30deg)')
 })
 
-it('shows one layer, that of the newest call, and none when the service says so or does not answer', async () => {
+it('shows one layer, that of the newest call or the last start, and none when the service says so or does not answer', async () => {
   let answerFirst = (_reply: WatermarkConfig) => {}
   ask.mockReturnValueOnce(new Promise(done => (answerFirst = done)))
   ask.mockResolvedValueOnce(shown)
@@ -48,6 +48,14 @@ it('shows one layer, that of the newest call, and none when the service says so 
   answerFirst(shown)
   await first
   expect([...layers()]).toEqual([layer])
+
+  layer?.remove()
+  drawKnownWatermark()
+  expect(layers()).toHaveLength(1)
+  useUserStore().update_userinfo({ userInfo: { ...user, tenant_id: 'other' } })
+  layers()[0]?.remove()
+  drawKnownWatermark()
+  expect(layers()).toHaveLength(0)
 
   for (const reply of [
     new ServiceError({ code: 1, message: '服务异常' }),

@@ -1,6 +1,7 @@
+import { storedValues } from '#common/storage'
 import { isError, serviceApi } from '#http'
 import { useUserStore } from '#web/base'
-import { watermarkText, watermarkTile } from './watermarkTile'
+import { type WatermarkLook, watermarkText, watermarkTile } from './watermarkTile'
 
 const layerClass = 'water-mark-bg'
 
@@ -31,13 +32,23 @@ function addLayer(tile: string) {
   document.querySelector('.KW-container')?.append(layer)
 }
 
+const show = (look: WatermarkLook) =>
+  addLayer(watermarkTile(watermarkText(useUserStore().userInfo, look), look))
+
+/** What is stored here shows before the service has answered, and under no less than the last watermark. */
+export function drawKnownWatermark(): void {
+  const known = storedValues.watermark()
+  if (known && known.tenantId === useUserStore().userInfo.tenant_id) show(known.look)
+}
+
 /** Draws the tenant's watermark over the main view, or takes it away. Of overlapping calls the last one holds. */
 export async function drawWatermark(): Promise<void> {
   const call = ++newestCall
   // the last tenant's must not stay while the service is asked
   removeLayer()
   const reply = await serviceApi.common.getWatermarkConfig()
-  if (call !== newestCall || isError(reply) || reply?.status !== 1 || !reply.data?.pcEnable) return
-  const text = watermarkText(useUserStore().userInfo, reply.data)
-  addLayer(watermarkTile(text, reply.data))
+  if (call !== newestCall || isError(reply)) return
+  const look = reply?.status === 1 && reply.data?.pcEnable ? reply.data : undefined
+  storedValues.watermark(look && { tenantId: useUserStore().userInfo.tenant_id, look })
+  if (look) show(look)
 }

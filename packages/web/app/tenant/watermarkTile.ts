@@ -3,9 +3,9 @@ import { htmlEscape } from '#common/text'
 import { type UserInfo } from '#common/userInfo'
 import { type WatermarkConfig } from '#http/common'
 
-type Look = NonNullable<WatermarkConfig['data']>
+export type WatermarkLook = NonNullable<WatermarkConfig['data']>
 
-const texts: Record<string, (user: UserInfo, look: Look) => string | undefined> = {
+const texts: Record<string, (user: UserInfo, look: WatermarkLook) => string | undefined> = {
   tenant: user => user.qz_name,
   usercode: user => user.userCode,
   username: user => user.name,
@@ -15,7 +15,7 @@ const texts: Record<string, (user: UserInfo, look: Look) => string | undefined> 
   custom: (_user, look) => look.customText,
 }
 
-export const watermarkText = (user: UserInfo, look: Look) =>
+export const watermarkText = (user: UserInfo, look: WatermarkLook) =>
   (look.enableKeys ?? '')
     .split(',')
     .map(key => `${(Object.hasOwn(texts, key) && texts[key]?.(user, look)) || ''} `)
@@ -26,7 +26,7 @@ const safe = (text: unknown) =>
   htmlEscape(String(text ?? '').replace(/[^\t\n\r\u0020-\uD7FF\uE000-\uFFFD\u{10000}-\u{10FFFF}]/gu, ''))
 
 /** The picture that is repeated over the whole page. */
-export function watermarkTile(text: string, { size, angle, color, opaque }: Look) {
+export function watermarkTile(text: string, { size, angle, color, opaque }: WatermarkLook) {
   const paragraph = [
     'display: flex; align-items: center; width: 300px; height: 300px; margin: 0; text-align: center',
     `transform: rotate(${-Number(angle ?? 0)}deg)`,

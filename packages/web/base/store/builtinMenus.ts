@@ -24,7 +24,7 @@ export function builtinMenus(): NavMenu {
   assignRoutePaths([...tenantMenuList, collection])
   // transfers open as a dialog: no route marks their entry
   const transfers = { name: '传输列表', serviceCode: ServiceCode.TRANSFER_LIST, order: 0 }
-  return { tenantMenuList, personalMenuList: [], sysMenuList: [collection, transfers] }
+  return { tenantMenuList, personalMenuList: [], sysMenuList: [collection, transfers].map(asSystemEntry) }
 }
 
 const systemIcons: Record<string, string> = {
