@@ -1,4 +1,6 @@
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { startRuntime } from '#runtime'
@@ -40,20 +42,23 @@ runtime.ipc.handle('echo', (_from, value: unknown) => value)
 runtime.ipc.handleSync('echo', (_from, value: unknown) => value)
 report('a further window', await time(() => runtime.windows.create({ page: 'index.html' }), 7), 200)
 
-/** Milliseconds for each of many runs, measured in the page itself. */
+/** The middle time of many runs in milliseconds, measured in the page itself. */
 const inPage = (runs: number, code: string) =>
   page.evaluate<number>(`(async () => {
     const large = 'x'.repeat(1_000_000)
-    for (let turn = 0; turn < 3; turn++) await (${code})
-    const begin = performance.now()
-    for (let turn = 0; turn < ${runs}; turn++) await (${code})
-    return (performance.now() - begin) / ${runs}
+    const times = []
+    for (let turn = 0; turn < ${runs}; turn++) {
+      const begin = performance.now()
+      await (${code})
+      times.push(performance.now() - begin)
+    }
+    return times.sort((a, b) => a - b)[${runs} >> 1]
   })()`)
 
 report('a call to the shell and back', await inPage(300, `bridge.invoke('echo', 1)`), 1)
 report('a synchronous call', await inPage(100, `bridge.sendSync('echo', 1)`), 3)
-report('1 MB to the shell and back', await inPage(10, `bridge.invoke('echo', large)`), 65)
-report('1 MB to the shell and back, synchronously', await inPage(10, `bridge.sendSync('echo', large)`), 110)
+report('1 MB to the shell and back', await inPage(15, `bridge.invoke('echo', large)`), 65)
+report('1 MB to the shell and back, synchronously', await inPage(15, `bridge.sendSync('echo', large)`), 110)
 
 /** Memory that no other process shares, as the kernel counts it. */
 function privateMemory(pid: number) {
@@ -67,5 +72,13 @@ const processes = await runtime.processes()
 const memory = processes.reduce((sum, { pid }) => sum + privateMemory(pid), 0)
 report('memory of the browser with one small page', memory, 250, 'MB')
 
+const site = createServer((request, response) => request.on('end', () => response.end()).resume())
+await new Promise<void>(done => site.listen(0, '127.0.0.1', done))
+const service = `127.0.0.1:${(site.address() as AddressInfo).port}`
+runtime.setServiceHosts([service])
+const upload = `{ method: 'PUT', url: 'http://${service}/', headers: {}, body: new Uint8Array(3e7) }`
+report('30 MB from a page to a service', await inPage(5, `bridge.sendLarge(${upload})`), 300)
+
 await runtime.stop()
+site.close()
 rmSync(folder, { recursive: true, force: true, maxRetries: 3 })

@@ -35,6 +35,9 @@ import type { BrowserEnd, Runtime, StartOptions } from '#runtime/types'
 import { WebViews } from '#runtime/webViews'
 import { ShownWindows } from '#runtime/windows'
 
+/** How long the browser may take to end. One that hangs would keep the profile, and the client open. */
+const patience = 10_000
+
 /** Starts the browser without any window, and ends when the first can be made. */
 export async function startRuntime(options: StartOptions): Promise<Runtime> {
   const { profile, headless, debugPort, pages, chromium: program = 'chromium' } = options
@@ -140,7 +143,9 @@ async function compose(
     async stop() {
       stops = true
       browser.tellBrowser('Browser.close')
+      const late = setTimeout(browserProcess.kill, patience)
       await browserProcess.exited
+      clearTimeout(late)
     },
   })
 }

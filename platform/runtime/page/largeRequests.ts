@@ -14,9 +14,11 @@ type SenderReply =
 /** A frame costs a process, so it goes when nothing was sent for so long. */
 const idleFor = 30_000
 
-/** Forms do not cross between documents, what they hold does. */
-const partsOf = (body: LargeRequest['body']): SenderTask['body'] =>
-  body instanceof FormData ? { form: [...body.entries()] } : { plain: body }
+/** Forms do not cross between documents, but what they hold does; bytes would be copied once more than a blob is. */
+function partsOf(body: LargeRequest['body']): SenderTask['body'] {
+  if (body instanceof FormData) return { form: [...body.entries()] }
+  return { plain: body instanceof ArrayBuffer || ArrayBuffer.isView(body) ? new Blob([body]) : body }
+}
 
 /** Requests that leave through the browser's sender, in a frame of this page. */
 export class LargeRequests {
