@@ -36,12 +36,16 @@ function setUp({ fullScreen = false, service = async (): Promise<unknown> => ({}
   return { signOut, steps, calls: shell.calls }
 }
 
-it('forgets the user in the shell, at the service and here, once, whatever fails', async () => {
-  const { signOut, steps, calls } = setUp({ service: () => Promise.reject(new Error('no network')) })
+it.each([
+  ['fails', () => Promise.reject(new Error('no network'))],
+  ['does not answer', () => new Promise(() => {})],
+])('forgets the user in the shell and here, once, also when the service %s', async (_, service) => {
+  const { signOut, steps, calls } = setUp({ service })
   await Promise.all([signOut(), signOut({ unAvailableToken: true })])
-  expect(steps.slice(0, 5)).toEqual([
+  expect(steps.slice(0, 6)).toEqual([
     'korvane.setContext',
     'service access',
+    'wait 5000',
     'gs-unRegister',
     'win-flashFrame',
     'chat',

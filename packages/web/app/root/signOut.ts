@@ -12,6 +12,8 @@ import { useSessionStore } from '../session/sessionStore'
 
 /** macOS leaves full screen with an animation, and takes no new size meanwhile. */
 const leavingFullScreen = 300
+/** A service that is slow to answer does not keep the user here. */
+const servicePatience = 5000
 
 const nobody = { userInfo: null, tenantId: '', spaceId: '', themeLink: '', zoomFactor: '' } as const
 
@@ -41,7 +43,7 @@ export function createSignOut(parts: SignOutParts) {
   }
 
   async function tellService() {
-    await parts.tellService({ accessToken: session().token })
+    await Promise.race([parts.tellService({ accessToken: session().token }), parts.wait(servicePatience)])
   }
 
   async function clearKeys() {
