@@ -106,7 +106,8 @@ export const storedValues = {
   apiDomains: stored<ApiDomains>('base', 'api_domains'),
   appDomains: stored<AppDomains>('base', 'app_domains'),
   clientInfo: stored<ClientInfo>('base', 'client_info'),
-  /** The one that the tenant wanted the last time. */
+  /** What the tenant wanted the last time. */
+  avatarColorMode: stored<number>('base', 'avatar_color_mode'),
   watermark: stored<{ tenantId?: string; look: object }>('base', 'watermark'),
   /** By member: each has a database of groups. */
   groupInfoUpdateTime: stored<Record<string, number>>('group', 'info_update_time'),

@@ -1,5 +1,6 @@
 import { watch } from 'vue'
 import { type Router } from 'vue-router'
+import { appConfig } from '#common/appConfig'
 import { clientSession } from '#common/clientSession'
 import { systemClock } from '#common/clock'
 import { $eventbus } from '#common/eventbus'
@@ -118,6 +119,8 @@ function listen() {
 /** What needs the service. It begins once that has let the member in. */
 function bringUpToDate(logIn: () => void): () => void {
   const store = useUserStore()
+  // the service may have named other hosts since the page began
+  KWIMChat.initSDK(appConfig.initSDK)
   logIn()
   const widgetTimer = setTimeout(() => void attempt('打开桌面组件', openWidgets), 500)
   void attempt('检查在线编辑权限', checkUserWpsAuth)

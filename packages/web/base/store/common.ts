@@ -1,6 +1,7 @@
 import { defineStore } from 'pinia'
 import { computed, ref, shallowRef } from 'vue'
 import { type LanguageTable } from '#common/language'
+import { storedValues } from '#common/storage'
 
 /** What outside links and other programs ask of the client: the query of a link, and when it came. */
 export type CallParams = Record<string, string | number> & { time: number }
@@ -21,7 +22,7 @@ export const useCommonStore = defineStore('common', () => {
   const callParams = shallowRef<CallParams | null>(null)
   const taskUrl = ref('')
   /** Other than 0: avatars of initials take the theme's colour. */
-  const themeAvatar = ref(0)
+  const themeAvatar = ref(storedValues.avatarColorMode() ?? 0)
   const fileTransfer = ref<Record<string, FileTransferState>>({})
 
   /** Adds to what is known of a transfer. An id alone ends it. */
@@ -50,7 +51,7 @@ export const useCommonStore = defineStore('common', () => {
     update_white_files: (extensions: string[]) => void (whiteFiles.value = extensions),
     update_call_params: (params: CallParams | null) => void (callParams.value = params),
     update_task_url: (url: string) => void (taskUrl.value = url),
-    update_theme_avatar: (mode: number) => void (themeAvatar.value = mode),
+    update_theme_avatar: (mode: number) => void (themeAvatar.value = storedValues.avatarColorMode(mode) ?? 0),
     update_file_transfer,
     clear_transfer_task,
   }
