@@ -93,6 +93,16 @@ test.each([
   expect(told).toEqual(calls)
 })
 
+test('before the first login nothing connects, and the caller hears who wants to', () => {
+  const onLine = vi.fn((_event: unknown, proceed: () => void) => proceed())
+  const { chat, server, events } = createTestClient({ onLine })
+  chat.setUser('1001')
+  chat.connect()
+  events.dispatchEvent(new Event('online'))
+  chat.onVltValid()
+  expect([chat.getUserID(), onLine.mock.calls.length, server.links]).toEqual(['1001', 1, []])
+})
+
 test('a refused login is told to the caller, who may log in with another token', () => {
   const { chat, server, told } = signedIn()
   chat.logout()

@@ -73,6 +73,29 @@ test('asks for what came between the first list and the first connection', async
   close()
 })
 
+test('shows the conversations of the last time without the service', async () => {
+  const { DBManager, close } = openDatabase()
+  const start = createStart({ DBManager })
+  expect(await start.cache.showStored('1001')).toBe(false)
+  const data = { content: '你好', contentType: 2, dateline: 1000 }
+  const lastMsg = {
+    id: 'm1',
+    type: 'chat',
+    from: '1002',
+    to: '1001',
+    dateline: 1000,
+    sessionVersion: 1,
+    data,
+  }
+  await DBManager.digest.insertDigest([
+    { id: '1002', type: 'chat', state: 'exists', lastContactTime: 1000, lastMsg: JSON.stringify(lastMsg) },
+  ])
+  expect(await start.cache.showStored('1001')).toBe(true)
+  expect(start.cache.getDigestManager().get('1002')).toMatchObject({ digest: '你好' })
+  expect(start.askedFor('getRecentDigest')).toEqual([])
+  close()
+})
+
 test('loads even when the messages cannot be trimmed, but nothing for a user who has left', async () => {
   const deleteMessages = vi.fn(() => Promise.reject(new Error('disk full')))
   const start = createStart({ database: { message: { deleteMessages } } })
