@@ -9,6 +9,7 @@ import {
   type Robot,
   type TwoFactorAuthResult,
 } from './records'
+import { type AddTransferFilePayload, type LiveTransfer } from './transfer'
 
 /** What opens a conversation. Without id and type none is opened. */
 export interface GoToMessage {
@@ -235,23 +236,14 @@ interface ChatPanelEvents {
 
 interface TransferEvents {
   /** The transfer host keeps the callbacks of a chat's transfer with its first file. */
-  addTransferFile: [
-    request: {
-      allFiles: unknown[]
-      rootFiles: unknown[]
-      transferType: number
-      sourceType?: string
-      success?: (...values: never[]) => void
-      error?: (...values: never[]) => void
-      progress?: (...values: never[]) => void
-    },
-  ]
+  addTransferFile: [request: AddTransferFilePayload]
+  /** By the service's id; an upload, which has none yet, by its `fileId`. */
   removeTransferFile: [file: { fid: string; state?: string }]
   retryTransferFile: [fileId: string]
   showTransferFileList: [source?: { callFromBrowser?: boolean }]
   handleWasteData: []
   imFileTransferFinished: [source: unknown]
-  libraryRootFileFinished: [record: unknown]
+  libraryRootFileFinished: [record: LiveTransfer]
 }
 
 interface SearchEvents {

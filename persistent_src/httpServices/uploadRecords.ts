@@ -1,34 +1,7 @@
-import { type Id, type EntityScope } from './requestParts'
+import { type TransferBindInfo } from '#common/transfer'
 
 /** Where an upload goes to, as its record keeps it. */
-export interface UploadTarget extends EntityScope {
-  sourceType?: 'library' | 'IM' | 'WEB' | 'SYNC'
-  /** "ec_social" is the user's own space. */
-  ytenantId?: string
-  /** The bytes go to the storage itself, not through the file service. */
-  directBucket?: boolean
-  privateBucketFlag?: boolean
-  /** The application for which the file service keeps the file. */
-  authId?: string
-  qzId?: Id
-  spaceId?: Id
-  memberId?: string
-  groupId?: string
-  dataFrom?: number
-  dirId?: Id
-  fromId?: string
-  orgId?: Id
-  yorgId?: Id
-  /** The conversation that a chat file is for. */
-  to?: string
-  type?: string
-  /** Synced folders alone. */
-  rootFid?: string
-  conflictPolicy?: number | string
-  cloudVersionId?: string
-  uploadNewVersion?: boolean
-  [field: string]: unknown
-}
+export type UploadTarget = TransferBindInfo
 
 /** What the file service knows of bytes that it has. */
 export interface StoredFile {
