@@ -45,8 +45,8 @@ export class LinuxWindow
   readonly #states = new Set<StateAtom>()
   readonly #limits: SizeLimits = {}
   readonly #permissions: Permissions = {}
-  /** On a change of limits the window manager puts the window back to where it last knew it. */
-  #limitsWritten: Promise<unknown> = Promise.resolve()
+  /** Where it was told to lie since it was last brought up. */
+  #wish: Bounds | undefined
   /** The size in pixels of a window that may not be resized: it is both limits. */
   #fixed: Size | undefined
 
@@ -84,7 +84,7 @@ export class LinuxWindow
         if (event.atom === atoms._NET_WM_STATE || event.atom === atoms.WM_STATE) {
           return void this.#readState().catch(ignore)
         }
-        if (event.atom === atoms.WM_NORMAL_HINTS) return this.#keepLimits()
+        if (event.atom === atoms.WM_NORMAL_HINTS) return void this.#writeLimits().catch(ignore)
         if (event.atom === atoms._MOTIF_WM_HINTS) return void this.#writePermissions().catch(ignore)
     }
   }
@@ -173,6 +173,7 @@ export class LinuxWindow
       return
     }
     const { bounds } = this
+    this.#wish = undefined
     const states = new Set(this.#states)
     if (this.#state === 'fullScreen') states.add('_NET_WM_STATE_FULLSCREEN')
     if (this.#state === 'maximized') {
@@ -186,7 +187,8 @@ export class LinuxWindow
     else x.client.ChangeProperty(0, id, atoms._NET_WM_USER_TIME, atoms.CARDINAL, 32, [0])
     x.client.MapWindow(id)
     await this.#until(() => this.isMapped())
-    if (this.#state === 'normal') await this.setBounds(bounds)
+    // The window manager may have put it anywhere; somebody else may have placed it meanwhile.
+    if (this.#state === 'normal') await this.setBounds(this.#wish ?? bounds)
     else await this.#readBounds()
     this.#hidden = false
     if (focus) await this.focus()
@@ -207,6 +209,7 @@ export class LinuxWindow
 
   async setBounds(bounds: Bounds) {
     const { x, id } = this
+    this.#wish = bounds
     const { scale } = x
     const pixels = {
       x: Math.round(bounds.x * scale),
@@ -216,9 +219,8 @@ export class LinuxWindow
     }
     if (this.#fixed) {
       this.#fixed = pixels
-      this.#keepLimits()
+      await this.#writeLimits()
     }
-    await this.#limitsWritten
     await x.ask<void>(done => x.client.ConfigureWindow(id, pixels, done))
     let found = bounds
     await this.#until(async () => {
@@ -243,7 +245,7 @@ export class LinuxWindow
     if (options.minSize !== undefined) this.#limits.min = options.minSize
     if (options.maxSize !== undefined) this.#limits.max = options.maxSize
     if (options.minSize !== undefined || options.maxSize !== undefined || resizable !== undefined) {
-      this.#keepLimits()
+      void this.#writeLimits().catch(() => {})
     }
     if (title !== undefined) {
       client.ChangeProperty(0, id, atoms._NET_WM_NAME, atoms.UTF8_STRING, 8, Buffer.from(title))
@@ -301,10 +303,6 @@ export class LinuxWindow
   #toPixels({ width, height }: Size): Size {
     const { scale } = this.x
     return { width: Math.round(width * scale), height: Math.round(height * scale) }
-  }
-
-  #keepLimits() {
-    this.#limitsWritten = this.#writeLimits().catch(() => {})
   }
 
   async #writeLimits() {
