@@ -20,7 +20,7 @@ import {
   type WidgetMessages,
   type WidgetPageMessages,
 } from '#constant/channels/desktop'
-import { type FileInvokes, type FileSyncs } from '#constant/channels/files'
+import { type FileInvokes, type FilePageMessages, type FileSyncs } from '#constant/channels/files'
 import { type UpdateInvokes, type UpdateMessages, type UpdatePageMessages } from '#constant/channels/update'
 
 /**
@@ -58,4 +58,5 @@ export interface PageMessages
     NotificationPageMessages,
     WidgetPageMessages,
     CapturePageMessages,
+    FilePageMessages,
     UpdatePageMessages {}

@@ -1,4 +1,5 @@
 import { shellActions } from '#main/actions/index'
+import { registerDownloadChannels } from '#main/files/downloadChannels'
 import { registerFileChannels } from '#main/files/fileChannels'
 import { registerBrowserChannels } from '#main/messages/browserChannels'
 import { registerPageChannels } from '#main/messages/pageChannels'
@@ -13,5 +14,6 @@ export function registerHandlers(shell: Shell) {
   registerBrowserChannels(shell)
   registerSessionStorages(shell)
   registerFileChannels(shell)
+  registerDownloadChannels(shell)
   registerNotices(shell)
 }

@@ -35,6 +35,30 @@ export interface RegistryValues {
   values: Record<string, { value: string | number | string[]; type: string }>
 }
 
+/** A file to fetch onto the disk. Its bytes come together beside its place, and go there when it is whole. */
+export interface DownloadOrder {
+  /** Names it in `fs-download-stop` and in what the page hears of it. */
+  id: string
+  url: string
+  headers: Record<string, string>
+  path: string
+  /** Goes on after the bytes that an earlier attempt left. */
+  resume: boolean
+  /** What is there stays when the download is stopped. */
+  keep: boolean
+}
+
+/**
+ * How an attempt ended. `broken`: it began and can be tried again at once; `unreachable`: after a while;
+ * `range`: from the start.
+ */
+export type DownloadOutcome =
+  | { state: 'done' | 'stopped' | 'broken' | 'unreachable' | 'range' | 'partGone' }
+  | { state: 'status'; status: number }
+  | { state: 'folderDenied' | 'folderFailed' | 'fileFailed' | 'placeTaken' }
+  /** The service answered with a reason in the place of the file. */
+  | { state: 'refused' | 'failed'; message: string }
+
 /** Files for a page that waits: small ones. Named like the page-local actions that ask. */
 export interface FileSyncs {
   'fs-existsSync'(path: string): boolean
@@ -53,8 +77,15 @@ export interface FileInvokes {
   'fs-unique-location'(path: string): string
   /** Where the page reads the file from, in pieces if it likes. */
   'fs-address'(path: string): { address: string; size: number }
+  'fs-download'(order: DownloadOrder): DownloadOutcome
+  'fs-download-stop'(id: string): void
   'fs-zip'(plan: ArchivePlan): void
   'extract-zip'(path: string, folder: string): void
   'regedit-list'(key: string): Record<string, RegistryValues>
   'clipboard-writeImage'(picture: Uint8Array): void
+}
+
+export interface FilePageMessages {
+  /** Bytes that are there, those of earlier attempts included. Without a `total` the service has not said it. */
+  'fs-download-progress': [progress: { id: string; loaded: number; total?: number }]
 }

@@ -23,7 +23,7 @@ function parseBody({ headers, body }: Received): unknown {
   if (type.startsWith('application/x-www-form-urlencoded')) {
     return Object.fromEntries(new URLSearchParams(body.toString('utf8')))
   }
-  if (type.startsWith('multipart/')) return undefined
+  if (type.startsWith('multipart/') || type === 'application/octet-stream') return undefined
   try {
     return JSON.parse(body.toString('utf8'))
   } catch {

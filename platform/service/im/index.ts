@@ -11,6 +11,7 @@ import { Groups } from './groups'
 import { Hub } from './hub'
 import { Messenger } from './messenger'
 import { Replies } from './replies'
+import { Uploads } from './uploads'
 import { Urgent } from './urgent'
 
 /** Everything that messaging needs, put together. */
@@ -28,6 +29,7 @@ export function createMessaging(
     type === 'pubaccount' ? accounts.get(id) !== undefined : people.get(id) !== undefined,
   )
   const groupRecords = new GroupRecords(groups, addresses, member => people.get(member)?.name ?? member)
+  const files = new Files(database, now)
   return {
     messenger,
     accounts,
@@ -35,7 +37,8 @@ export function createMessaging(
     groupActions: new GroupActions(messenger, groupRecords),
     urgent: new Urgent(database, messenger, now),
     replies: new Replies(database, messenger, now),
-    files: new Files(database, now),
+    files,
+    uploads: new Uploads(files, now),
   }
 }
 

@@ -3,7 +3,7 @@ import { agreement } from './agreement'
 import { craftelMobile, resource } from './assistants'
 import { base } from './base/index'
 import { contacts } from './contacts'
-import { apcomFile, ecFile } from './files'
+import { apcomFile, bucket, ecFile } from './files'
 import { imResources, imUsers } from './im/index'
 import { link } from './link/index'
 import { messageCenter } from './messageCenter'
@@ -20,6 +20,7 @@ export const segments: Segment[] = [
   vortlPortal,
   messageCenter,
   apcomFile,
+  bucket,
   ecFile,
   minor,
   resource,

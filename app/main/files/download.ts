@@ -1,0 +1,138 @@
+import { type FileHandle, access, constants, mkdir, open, rename, rm } from 'node:fs/promises'
+import { dirname } from 'node:path'
+import { type Dispatcher, request } from 'undici'
+import { type DownloadOrder, type DownloadOutcome } from '#constant/channels/files'
+
+/** Without a sign of life for so long, an attempt is given up. */
+const silence = 60_000
+const reportEvery = 200
+
+/** Names that cannot be looked up and hosts that do not answer are often there again a little later. */
+const passing = new Set([
+  'EAI_AGAIN',
+  'ENOTFOUND',
+  'ETIMEDOUT',
+  'ECONNRESET',
+  'UND_ERR_CONNECT_TIMEOUT',
+  'UND_ERR_SOCKET',
+])
+
+const codeOf = (error: unknown) => String((error as NodeJS.ErrnoException | undefined)?.code ?? '')
+const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
+
+async function prepareFolder(folder: string): Promise<DownloadOutcome | undefined> {
+  try {
+    await access(folder, constants.W_OK)
+  } catch (error) {
+    if (codeOf(error) !== 'ENOENT') return { state: 'folderDenied' }
+    try {
+      await mkdir(folder, { recursive: true, mode: 0o777 })
+    } catch {
+      return { state: 'folderFailed' }
+    }
+  }
+}
+
+function outcomeOf(text: string): DownloadOutcome {
+  let message: unknown
+  try {
+    message = (JSON.parse(text) as { message?: unknown } | null)?.message
+  } catch {
+    // the text itself is the reason
+  }
+  return { state: 'refused', message: typeof message === 'string' && message ? message : text }
+}
+
+/** Where the answer's bytes begin; a service that knows no ranges sends the whole file again. */
+const startOf = ({ statusCode, headers }: Dispatcher.ResponseData) =>
+  statusCode === 206 ? Number(/^bytes (\d+)-/.exec(String(headers['content-range']))?.[1] ?? 0) : 0
+
+export interface DownloadTools {
+  dispatcher: Dispatcher
+  signal: AbortSignal
+  onProgress: (loaded: number, total?: number) => void
+  now?: () => number
+}
+
+async function receive(
+  order: DownloadOrder,
+  part: FileHandle,
+  tools: DownloadTools,
+): Promise<DownloadOutcome> {
+  const { dispatcher, signal, onProgress, now = Date.now } = tools
+  const present = order.resume ? (await part.stat()).size : 0
+  let hasBegun = false
+  try {
+    const response = await request(order.url, {
+      dispatcher,
+      signal,
+      headers: { ...order.headers, ...(order.resume && { Range: `bytes=${present}-` }) },
+      // the session's cookie does not follow to another host
+      maxRedirections: 5,
+      headersTimeout: silence,
+      bodyTimeout: silence,
+    })
+    const { statusCode, headers, body } = response
+    if (statusCode < 200 || statusCode > 299) {
+      await body.dump()
+      return statusCode === 416 ? { state: 'range' } : { state: 'status', status: statusCode }
+    }
+    hasBegun = true
+    const length = headers['content-length']
+    if (headers['content-type'] === 'application/json' && length === undefined) {
+      return outcomeOf(await body.text())
+    }
+    let loaded = startOf(response)
+    if (loaded > present) {
+      body.destroy()
+      return { state: 'range' }
+    }
+    await part.truncate(loaded)
+    const total = length === undefined ? undefined : loaded + Number(length)
+    let reportedAt = 0
+    for await (const piece of body as AsyncIterable<Uint8Array>) {
+      await part.writeFile(piece)
+      loaded += piece.length
+      if (now() - reportedAt < reportEvery) continue
+      reportedAt = now()
+      onProgress(loaded, total)
+      if ((await part.stat()).nlink === 0) return { state: 'partGone' }
+    }
+    onProgress(loaded, loaded)
+    return { state: 'done' }
+  } catch (error) {
+    if (signal.aborted) return { state: 'stopped' }
+    if (hasBegun || codeOf(error) === 'UND_ERR_HEADERS_TIMEOUT') return { state: 'broken' }
+    return passing.has(codeOf(error))
+      ? { state: 'unreachable' }
+      : { state: 'failed', message: messageOf(error) }
+  }
+}
+
+/** One attempt to fetch a file. Its bytes wait in `PATH.part` until all of them are there. */
+export async function download(order: DownloadOrder, tools: DownloadTools): Promise<DownloadOutcome> {
+  const partPath = `${order.path}.part`
+  const fault = await prepareFolder(dirname(order.path))
+  if (fault) return fault
+  let part: FileHandle
+  try {
+    part = await open(partPath, 'a')
+  } catch {
+    return { state: 'fileFailed' }
+  }
+  let outcome: DownloadOutcome
+  try {
+    outcome = await receive(order, part, tools)
+    if (outcome.state === 'done' && (await part.stat()).nlink === 0) outcome = { state: 'partGone' }
+  } finally {
+    await part.close()
+  }
+  if (outcome.state === 'range' || (outcome.state === 'stopped' && !order.keep)) {
+    await rm(partPath, { force: true })
+  }
+  if (outcome.state !== 'done') return outcome
+  return rename(partPath, order.path).then(
+    () => outcome,
+    () => ({ state: 'placeTaken' }),
+  )
+}
