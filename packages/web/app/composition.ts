@@ -91,7 +91,7 @@ function connectActions(router: Router) {
   const secretaries = () => import('./lists/secretaries')
   pageActions.refreshSecretaryList.ownedBy(async () => (await secretaries()).refreshSecretaryList)
   pageActions.refreshRobotList.ownedBy(async () => (await secretaries()).refreshRobotList)
-  const uploads = () => import('#web/files/chatUploads/index')
+  const uploads = () => import('#web/files/chat/index')
   pageActions.sendImageMessage.ownedBy(async () => (await uploads()).sendImageMessage)
   pageActions.sendImageTextMessage.ownedBy(async () => (await uploads()).sendImageTextMessage)
   pageActions.sendImageToTargets.ownedBy(async () => (await uploads()).sendImageToTargets)

@@ -1,0 +1,119 @@
+import { type FileTarget, type UploadFile } from '#common/chatUploads'
+import { $eventbus } from '#common/eventbus'
+import { fieldsOf, numberIn, textOf } from '#common/json'
+import { lang } from '#common/language'
+import { logger } from '#common/logger'
+import {
+  type FileTransferTask,
+  type LiveTransfer,
+  SourceType,
+  TransferFileType,
+  TransferState,
+  TransferType,
+} from '#common/transfer'
+import { vuexBridge } from '#common/vuexBridge'
+import { KWIMCache } from '#im/cache'
+import { type ChatType } from '#im/client'
+import { Toast, fileNameExtension, useCommonStore } from '#web/base'
+import { markFailed } from './uploadState'
+
+const endTransfer = (id: string) => useCommonStore().update_file_transfer({ id })
+
+function fail(id: string, reason?: string) {
+  markFailed(id, reason)
+  endTransfer(id)
+}
+
+/** Stands in the message until the service has summed the file up. */
+function digestTextFor({ fileExt, size }: Record<string, unknown>) {
+  const { SUMMARY_SUPPORTED_FILE_TYPE, SUMMARY_FILE_SIZE_LIMIT } = KWIMCache.getConfig()
+  const hasDigest =
+    SUMMARY_SUPPORTED_FILE_TYPE.includes(textOf(fileExt)) && SUMMARY_FILE_SIZE_LIMIT >= (numberIn(size) ?? 0)
+  return hasDigest ? '正在为您生成摘要总结...' : undefined
+}
+
+/** Makes the message that has shown the upload the message of the file. */
+function sendUploaded(task: LiveTransfer, { to, type, spaceId }: FileTarget) {
+  const { fileId: id, bindResult = {}, path } = task
+  endTransfer(id)
+  KWIMCache.getFileManager().sendFileMessage(
+    {
+      id,
+      to,
+      type: type as ChatType,
+      spaceId,
+      res: bindResult,
+      digestText: digestTextFor(bindResult),
+      success() {
+        $eventbus.$emit('updateDigestList')
+        $eventbus.$emit('imFileTransferFinished', task)
+      },
+      error(reason) {
+        const message = textOf(fieldsOf(reason).message)
+        fail(id, message)
+        Toast(message)
+      },
+    },
+    { path },
+  )
+}
+
+function taskOf(id: string, file: UploadFile, target: FileTarget): FileTransferTask {
+  const { to, type, entityType, directBucket } = target
+  const { name, size, path = '' } = file
+  const entity = fieldsOf(target.entity)
+  const bind = {
+    sourceType: SourceType.IM,
+    directBucket,
+    entityType,
+    spaceId: textOf(entity.spaceId) || vuexBridge.getLogonUser()?.qz_id,
+    ytenantId: textOf(entity.ytenantId),
+    to,
+    type,
+    authId: 'publicService',
+    ...('tempZip' in file && { tempZip: file.tempZip }),
+  }
+  return {
+    fileId: id,
+    name,
+    size,
+    path,
+    relativePath: path,
+    extension: fileNameExtension({ name }),
+    navigation: lang('来源: 聊天会话'),
+    fileType: TransferFileType.FILE,
+    transferType: TransferType.UPLOAD,
+    createTime: KWIMCache.clock.now(),
+    bind: JSON.stringify(bind),
+  }
+}
+
+/** Sends a file through the list of transfers. Its message is there at once, and shows how the upload goes. */
+export function sendFile(file: UploadFile, target: FileTarget) {
+  const id = crypto.randomUUID()
+  const { to, spaceId } = target
+  const type = target.type as ChatType
+  const task = taskOf(id, file, target)
+  const { name, size, path } = task
+  KWIMCache.getFileManager().addUploadFile({ name, size, path }, { id, to, type, spaceId })
+  $eventbus.$emit('goToLatestMessage', to)
+  $eventbus.$emit('cancelReplyMessageContent', to)
+
+  $eventbus.$emit('addTransferFile', {
+    allFiles: [task],
+    rootFiles: [task],
+    transferType: TransferType.UPLOAD,
+    sourceType: SourceType.IM,
+    progress: ({ percent }) =>
+      useCommonStore().update_file_transfer({ id, percent, state: TransferState.UPLOADING }),
+    success(done) {
+      const { tempZip } = done.bindInfo
+      if (tempZip) globalThis.renderer.cmdAsync('fs-rm', { path: tempZip })
+      if (done.bindResult?.fid) return sendUploaded(done, target)
+      logger.error({ message: '未查询到fid', extra: { bindResult: done.bindResult } })
+      Toast(lang('未查询到文件 fid'))
+      fail(id, done.transferMessage)
+    },
+    error: ({ transferMessage }) => fail(id, transferMessage),
+  })
+}
