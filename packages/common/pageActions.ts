@@ -140,6 +140,14 @@ export interface CopiedFile {
   filepath: string
 }
 
+/** Where a file of a chat belongs. */
+export interface FileScope {
+  qz_id?: string
+  ytenantId?: string
+  /** 1: files of the enterprise, 2: personal ones. */
+  entityType?: number
+}
+
 /** What happened to urgent messages. `callback` gets the cards to show for them, or those to take away. */
 export type UrgentChange =
   | { type: 'bedingMsg'; message: object; callback: (cards: StrongDialogCard[]) => void }
@@ -246,11 +254,16 @@ export const pageActions = {
   /** The widget of to-dos on the desktop asks for something. */
   todoWidgeHandle: work<{ type: string; data?: unknown }>('todoWidgeHandle'),
 
-  /** Into the transfer list. Answers with the file's name there. */
+  /** Into the transfer list. Answers when the file is there, or with nothing when it will not come. */
   downloadIMFile: action<
-    { fileInfo: Attributes; contentType: number; isSaveAs?: boolean },
-    { suffixFileName: string } | undefined
+    { fileInfo: Attributes; contentType?: number; isSaveAs?: boolean; downloadPath?: string } & FileScope,
+    { suffixFileName: string; location: string } | undefined
   >('downloadIMFile'),
+  /** Whether the service keeps a large file back. The user has been told. */
+  checkLargeFileAccess: action<{ file: Attributes } & FileScope, boolean>('checkLargeFileAccess'),
+  /** Each opens a page of the document service. */
+  previewFile: action<Attributes>('previewFile'),
+  openOnlineEdit: action<Attributes>('openOnlineEdit'),
   /** Whether files may be sent on, downloaded or kept. A refusal rejects; the user has been told, unless it says why. */
   validateFilesForAction: action<
     {

@@ -62,6 +62,10 @@ describe('requests', () =>
       `POST ${library}/pc/doc/info?pid=p&share=s`,
       { ...other, body: ['a', 'b'] },
     ],
+    batchGetPowersByFids: [
+      [{ fids: 'a,b', qz_id: 'space', powers: 2, token: 't', sign: 's', entityType: 1 }],
+      `GET ${library}/pc/doc/batchGetPowersByFids/new?qzid=space&fids=a,b&powers=2&token=t1&sign=s`,
+    ],
     transferToLibrary: [
       [
         { targetBid: '3', targetDataFrom: 2, fromYtenantId: 'other' },

@@ -1,3 +1,5 @@
+import { YesNo } from '#common/constants'
+import { vuexBridge } from '#common/vuexBridge'
 import { isWebAddress, joinAddress } from './address'
 import { call } from './call'
 import { apiDomains, resolveUrlWithDomains } from './domains'
@@ -5,6 +7,7 @@ import { fileUpload } from './fileUpload'
 import { folderSync } from './folderSync'
 import { type Id, type EntityScope, type TenantScope, ofEntity } from './requestParts'
 import { ContentTypes, contentTypeHeader } from './requestBody'
+import { ServiceError } from './serviceError'
 
 export interface LibraryConfig {
   /** The extensions that may be uploaded; none allows all. */
@@ -45,6 +48,24 @@ export interface ChatFile {
   /** Its extension. */
   type?: string
   size?: number
+}
+
+/** What the user may do with a file. */
+export interface FilePowers {
+  powers?: number[]
+  sensitiveFlag?: unknown
+  copyProtectionFlag?: unknown
+  downloadProtectionFlag?: unknown
+}
+
+interface FilePowersQuery extends EntityScope {
+  /** Ids, joined by commas. */
+  fids: string
+  /** The space that the files belong to. */
+  qz_id?: Id
+  powers: number
+  token?: string
+  sign?: string
 }
 
 interface FileInfoQuery extends EntityScope {
@@ -143,6 +164,25 @@ const library = {
           { ...scope, headers: { [contentTypeHeader]: ContentTypes.FORM } },
         )
       : call.post<Record<string, FileAddress[]>>(address, fids, { ...scope, params: { pid, ...extend } })
+  },
+
+  /** File → what the user may do with it. Personal files are always free. */
+  async batchGetPowersByFids({ entityType, fids, qz_id: qzid = '', token = '', ...query }: FilePowersQuery) {
+    if (Number(entityType) === YesNo.YES) {
+      return Object.fromEntries(fids.split(',').map(fid => [fid, { powers: [query.powers] }])) as Record<
+        string,
+        FilePowers
+      >
+    }
+    if (!fids || !qzid) return new ServiceError({ code: 'ERR_REQUEST', message: '参数错误' })
+    const { powers, sign } = query
+    const tenantId = vuexBridge.getTenantIdBySpaceId(qzid)
+    return call.get<Record<string, FilePowers>>(
+      '/sorrel-ec-file/rest/pc/doc/batchGetPowersByFids/new',
+      // the service takes the token with this ending here
+      { qzid, fids, powers, token: `${token}1`, sign, business_tenant_id: tenantId || undefined },
+      { tenantId },
+    )
   },
 
   transferToLibrary(

@@ -100,6 +100,14 @@ export const ecFile = portal('/sorrel-ec-file', {
         return [fid, [{ path: addressOf(call, fid), fileExt }]]
       }),
     ),
+  /** Whoever is in a conversation may do everything with its files. */
+  'GET /rest/pc/doc/batchGetPowersByFids/new': call =>
+    Object.fromEntries(
+      call
+        .text('fids')
+        .split(',')
+        .map(fid => [fid, { powers: [Number(call.text('powers'))] }]),
+    ),
   /** Nobody sums up files here. */
   'POST /rest/v3/pc/file/summary/query': () => [],
 })

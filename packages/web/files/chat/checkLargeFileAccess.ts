@@ -1,4 +1,5 @@
 import { type Fields, numberIn, textOf } from '#common/json'
+import { type FileScope } from '#common/pageActions'
 import { vuexBridge } from '#common/vuexBridge'
 import { isError, serviceApi } from '#http'
 import { Toast } from '#web/base'
@@ -6,13 +7,6 @@ import { Toast } from '#web/base'
 /** The service may keep large documents and pictures back. */
 const guardedKinds = 'pdf ofd doc docx xls xlsx ppt pptx bmp png jpg jpeg tif tiff gif'.split(' ')
 const largeFrom = 10 * 1024 * 1024
-
-/** Where a file belongs. */
-export interface FileScope {
-  qz_id?: string
-  ytenantId?: string
-  entityType?: number
-}
 
 export const sizeOf = ({ size, longFileSize }: Fields): number =>
   numberIn(size) || numberIn(longFileSize) || 0

@@ -2,6 +2,7 @@ import { $eventbus } from '#common/eventbus'
 import { type Fields, textOf } from '#common/json'
 import { lang } from '#common/language'
 import { logger } from '#common/logger'
+import { type FileScope } from '#common/pageActions'
 import {
   type FileTransferTask,
   type LiveTransfer,
@@ -12,7 +13,7 @@ import {
 } from '#common/transfer'
 import { KWIMCache } from '#im/cache'
 import { Toast, useCommonStore } from '#web/base'
-import { type FileScope, checkLargeFileAccess, sizeOf, tenantOf } from './checkLargeFileAccess'
+import { checkLargeFileAccess, sizeOf, tenantOf } from './checkLargeFileAccess'
 import { type Destination, chooseDestination } from './destination'
 import { downloadName, extensionOf, shortNameOf } from './downloadName'
 import { takeName } from './takeName'
@@ -71,7 +72,8 @@ const transfer = (id: string, task: FileTransferTask) =>
       rootFiles: [task],
       transferType: TransferType.DOWNLOAD,
       sourceType: SourceType.IM,
-      progress: ({ percent }: LiveTransfer) => store.update_file_transfer({ id, percent, state: DOWNLOADING }),
+      progress: ({ percent }: LiveTransfer) =>
+        store.update_file_transfer({ id, percent, state: DOWNLOADING }),
       success({ path: location }: LiveTransfer) {
         store.update_file_transfer({ id, state: COMPLETE, realState: COMPLETE, location })
         resolve(location)
@@ -119,7 +121,7 @@ export async function downloadIMFile(options: DownloadOptions): Promise<Download
   const id = textOf(file.fid) || textOf(file.path)
   if (!id) return void logger.warn({ message: '未获取到文件下载地址', extra: { name: file.name } })
   const store = useCommonStore()
-  if (store.fileTransfer[id]?.state === DOWNLOADING) return showTransferListToast()
+  if (store.fileTransfer[id]?.state === DOWNLOADING) return void showTransferListToast()
   try {
     return await download(id, options)
   } catch (error) {

@@ -1,3 +1,5 @@
+export { checkLargeFileAccess } from './checkLargeFileAccess'
+export { downloadIMFile } from './downloadIMFile'
 export { retryImageTextMessage, sendImageTextMessage } from './imageText'
 export { retryImageUpload, sendImageMessage, sendImageToTargets } from './pictures'
 export { uploadIMFile } from './uploadIMFile'

@@ -95,6 +95,9 @@ export function sendFile(file: UploadFile, target: FileTarget) {
   const type = target.type as ChatType
   const task = taskOf(id, file, target)
   const { name, size, path } = task
+  const showProgress = (percent?: number) =>
+    useCommonStore().update_file_transfer({ id, percent, state: TransferState.UPLOADING })
+  showProgress(0)
   KWIMCache.getFileManager().addUploadFile({ name, size, path }, { id, to, type, spaceId })
   $eventbus.$emit('goToLatestMessage', to)
   $eventbus.$emit('cancelReplyMessageContent', to)
@@ -104,8 +107,7 @@ export function sendFile(file: UploadFile, target: FileTarget) {
     rootFiles: [task],
     transferType: TransferType.UPLOAD,
     sourceType: SourceType.IM,
-    progress: ({ percent }) =>
-      useCommonStore().update_file_transfer({ id, percent, state: TransferState.UPLOADING }),
+    progress: ({ percent }) => showProgress(percent),
     success(done) {
       const { tempZip } = done.bindInfo
       if (tempZip) globalThis.renderer.cmdAsync('fs-rm', { path: tempZip })

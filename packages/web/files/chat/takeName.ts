@@ -11,9 +11,7 @@ export function takeName(id: string, shortFileName: string): Promise<boolean> {
   const isTaken = () =>
     Object.values(store.fileTransfer).some(
       other =>
-        other.id !== id &&
-        other.state === TransferState.DOWNLOADING &&
-        other.shortFileName === shortFileName,
+        other.id !== id && other.state === TransferState.DOWNLOADING && other.shortFileName === shortFileName,
     )
   return new Promise(resolve => {
     const stop = watch(

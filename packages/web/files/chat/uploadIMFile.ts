@@ -1,8 +1,8 @@
 import { type FileTarget, type UploadFile } from '#common/chatUploads'
 import { logger } from '#common/logger'
+import { notBuilt } from '#common/notBuilt'
 import { fileFromPath, makeImageThumbnails } from '#web/base'
 import { sendImageMessage } from './pictures'
-import { sendFile } from './sendFile'
 
 /** Sends a local file. Pictures go as pictures, anything else through the list of transfers. */
 export async function uploadIMFile({ file, target }: { file: UploadFile; target: FileTarget }) {
@@ -17,5 +17,5 @@ export async function uploadIMFile({ file, target }: { file: UploadFile; target:
       logger.warn({ message: 'uploadIMFile --- 图片压缩失败,按文件发送', extra: { name: file.name, error } })
     }
   }
-  sendFile(file, target)
+  return notBuilt('queueIMFileUpload')
 }

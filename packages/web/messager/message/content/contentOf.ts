@@ -2,6 +2,7 @@ import type { Component } from 'vue'
 import { KWIMCache, extendTypeOf } from '#im/cache'
 import type { IMMessage } from '#im/cache/messages/message'
 import { MESSAGE_CONTENT_TYPE } from '#im/client'
+import FileContent from './FileContent.vue'
 import ImageTextContent from './ImageTextContent.vue'
 import PictureContent from './PictureContent.vue'
 import ReplyContent from './ReplyContent.vue'
@@ -13,7 +14,7 @@ const { SINGLEGRAPHIC, MOREGRAPHIC, SHAREFILE, AUDO } = MESSAGE_CONTENT_TYPE
 
 /** By the type of the content. Each takes `MessageContentProps` and exposes a `MessageContentHandle`. */
 export const contentComponents: Record<number, Component> = {
-  [FILE]: SummaryContent,
+  [FILE]: FileContent,
   [IMAGE]: PictureContent,
   [SMALLVIDEO]: SummaryContent,
   [LOCATION]: SummaryContent,
