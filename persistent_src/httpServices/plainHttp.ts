@@ -81,6 +81,9 @@ export function createPlainHttp(transport: Transport) {
     }
   }
   return {
+    /** With a method that somebody else chose. */
+    send: <Data = unknown>(method: string, address: string, body: unknown, settings: PlainSettings = {}) =>
+      request(method, address, body, settings) as Promise<FullResponse<Data>>,
     get: <Data = unknown>(address: string, settings: PlainSettings = {}) =>
       request('GET', address, undefined, settings) as Promise<FullResponse<Data>>,
     post: <Data = unknown>(address: string, body?: unknown, settings: PlainSettings = {}) =>

@@ -19,9 +19,10 @@ function formOf(fields: object) {
   return form
 }
 
-/** The body as it travels, by the content type of the headers. Forms and texts are in that shape already. */
+/** The body as it travels, by the content type of the headers. Forms, files and texts are in that shape already. */
 export function transformRequestBody(body: unknown, headers: Record<string, unknown>): unknown {
-  if (typeof body !== 'object' || body === null || body instanceof FormData) return body
+  if (typeof body !== 'object' || body === null) return body
+  if (body instanceof FormData || body instanceof Blob) return body
   const name = Object.keys(headers).find(key => key.toLowerCase() === 'content-type')
   const type = String((name && headers[name]) ?? '').toLowerCase()
   if (type.startsWith(ContentTypes.FORM)) return queryText(body)

@@ -14,6 +14,7 @@ import { KWIMCache, connectCache, knownRecords, spellUtil } from '#im/cache'
 import { KWIMChat, connectChat, httpIM, socketOpener } from '#im/client'
 import { DBManager, connectDatabase } from '#im/database'
 import { Toast, cleanCacheConfirm, connectAvatars, recordChanged, recordPictures } from '#web/base'
+import { getLocationByFid } from '#web/files/transfer/getLocationByFid'
 import { type Router } from 'vue-router'
 
 /** The question whether the session has ended may itself be answered so, and needs no second one. */
@@ -54,6 +55,7 @@ function connectMessages() {
     events: window,
   }).initSDK(appConfig.initSDK)
   globalThis.korvane?.namespace('httpIM', httpIM)
+  globalThis.korvane?.namespace('getLocationByFid', getLocationByFid)
 }
 
 function connectConversations() {

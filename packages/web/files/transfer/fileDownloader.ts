@@ -1,0 +1,89 @@
+import { type DownloadOutcome } from '#constant/channels/files'
+import { getLang } from '#common/language'
+import { logger } from '#common/logger'
+import { SourceType, type TransferBindInfo } from '#common/transfer'
+import { httpStatusMessages } from '#http/failure'
+import { type TransferTools, pageTools } from './tools'
+
+const mostAttempts = 3
+const networkPause = 2000
+
+interface DownloadData {
+  /** Where the file goes. */
+  path: string
+  bindInfo?: TransferBindInfo
+  /** Bytes that an earlier start left. Without any, what lies there is of another file. */
+  transferred?: number
+}
+
+interface DownloadOptions {
+  data: DownloadData
+  headers?: Record<string, string>
+  signal?: AbortSignal
+  onProgress?: (loaded: number, total?: number) => void
+}
+
+const folderOf = (path: string) => path.slice(0, Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\')))
+
+const statusText = (status: number) =>
+  ({ 401: '文件已过期', 403: '文件拒绝访问' })[status] ?? httpStatusMessages[status] ?? `HTTP ${status}`
+
+function failureText(outcome: DownloadOutcome, path: string): string {
+  switch (outcome.state) {
+    case 'folderDenied':
+      return getLang('无法访问父文件夹，请检查权限设置')
+    case 'folderFailed':
+      return getLang('创建文件夹失败，请检查设置里的文件下载位置是否正确')
+    case 'fileFailed':
+      return getLang('下载文件失败，请检查') + folderOf(path) + getLang('权限')
+    case 'placeTaken':
+      return getLang('下载失败,请检查') + path + getLang('是否正在被占用')
+    case 'partGone':
+      return getLang('临时文件被删除')
+    case 'status':
+      return getLang(statusText(outcome.status))
+    case 'refused':
+    case 'failed':
+      return getLang(outcome.message)
+    default:
+      return getLang('网络异常,请稍后重试')
+  }
+}
+
+const again = new Set<DownloadOutcome['state']>(['broken', 'unreachable', 'range'])
+
+/** Fetches one file onto the disk. A connection that breaks is tried again, twice. */
+export class FileDownloader {
+  constructor(private readonly tools: TransferTools = pageTools) {}
+
+  /** Rejects with a text for the user. One that is stopped just ends. */
+  async downloadFile(url: string, options: DownloadOptions): Promise<void> {
+    const { data, headers = {}, signal = new AbortController().signal, onProgress } = options
+    const { path, bindInfo } = data
+    const isOfLibrary = bindInfo?.sourceType === SourceType.LIBRARY
+    const knowsRanges = isOfLibrary || url.includes('ombra-apcom-file')
+    let hasPart = Boolean(data.transferred)
+    for (let attempt = 1; !signal.aborted; attempt++) {
+      const outcome = await this.tools.download(
+        { url, headers, path, resume: knowsRanges && hasPart, keep: isOfLibrary },
+        { signal, onProgress: ({ loaded, total }) => onProgress?.(loaded, total) },
+      )
+      if (outcome.state === 'done' || outcome.state === 'stopped') return
+      logger.warn({ message: '下载中断', extra: { state: outcome.state, attempt, path } })
+      if (!again.has(outcome.state) || attempt >= mostAttempts || !this.tools.isOnline()) {
+        throw new Error(failureText(outcome, path))
+      }
+      hasPart = true
+      if (outcome.state === 'unreachable') await this.pause(signal)
+    }
+  }
+
+  private pause = (signal: AbortSignal) =>
+    new Promise<void>(done => {
+      const cancel = this.tools.clock.after(networkPause, done)
+      signal.addEventListener('abort', () => {
+        cancel()
+        done()
+      })
+    })
+}

@@ -1,0 +1,40 @@
+import { type DownloadOrder, type DownloadOutcome } from '#constant/channels/files'
+import { type Clock, systemClock } from '#common/clock'
+import { askShell } from '#common/shell'
+
+type Progress = { id: string; loaded: number; total?: number }
+
+/** What transfers need of the world around them. */
+export interface TransferTools {
+  clock: Clock
+  isOnline: () => boolean
+  /** One attempt of the shell to fetch a file. */
+  download: (
+    order: Omit<DownloadOrder, 'id'>,
+    options: { signal: AbortSignal; onProgress: (progress: Progress) => void },
+  ) => Promise<DownloadOutcome>
+  /** A file of the disk; what is not read of it takes no memory. */
+  fileOf: (path: string) => Promise<Blob>
+}
+
+const download: TransferTools['download'] = async (given, { signal, onProgress }) => {
+  const id = crypto.randomUUID()
+  const { messaging } = globalThis.korvane
+  const hear = (_event: unknown, progress: Progress) => void (progress.id === id && onProgress(progress))
+  const stop = () => void askShell('fs-download-stop', id)
+  messaging.on('fs-download-progress', hear)
+  signal.addEventListener('abort', stop)
+  try {
+    return signal.aborted ? { state: 'stopped' } : await askShell('fs-download', { ...given, id })
+  } finally {
+    signal.removeEventListener('abort', stop)
+    messaging.removeListener('fs-download-progress', hear)
+  }
+}
+
+export const pageTools: TransferTools = {
+  clock: systemClock,
+  isOnline: () => navigator.onLine,
+  download,
+  fileOf: path => globalThis.korvane.fileOf(path),
+}

@@ -1,0 +1,152 @@
+import { fieldsOf, textOf } from '#common/json'
+import { logger } from '#common/logger'
+import { SourceType, TransferState, TransferType } from '#common/transfer'
+import { type ServiceError, isError, serviceApi } from '#http'
+import { attachTenantSession } from '#http/tenantSession'
+import { type StoredFile } from '#http/uploadRecords'
+import { FileUploader } from './fileUploader'
+import { type TransferTools, pageTools } from './tools'
+import { type QueuedTransfer, TransferQueue, type UploadAddress } from './transferQueue'
+import { chunkSize, mergeDirectConfig } from './uploadAddresses'
+import { uploadFault } from './uploadChecks'
+
+const { file } = serviceApi
+
+/** The reply, or a rejection with the service's reason. */
+function demand<Reply>(reply: Reply | ServiceError, otherwise: string): Reply {
+  if (!isError(reply)) return reply
+  const { response } = reply
+  throw new Error(response.message || textOf(fieldsOf(response.data).message) || otherwise)
+}
+
+export class UploadQueue extends TransferQueue {
+  /** Files find their places one after another. */
+  private binding: Promise<unknown> = Promise.resolve()
+
+  constructor(
+    options: { queueSize?: number } = {},
+    private readonly tools: TransferTools = pageTools,
+  ) {
+    super(TransferType.UPLOAD, options)
+  }
+
+  protected async startRequest(task: QueuedTransfer, signal: AbortSignal) {
+    // one that was paused goes on with the part that it had come to
+    if (!task.chunkIndex) {
+      await this.checkFileAvailable(task)
+      await this.initFileField(task)
+    }
+    if (signal.aborted) return
+    task.state = TransferState.UPLOADING
+    this.callbacks.start?.(task)
+    this.callbacks.progress?.({ ...task })
+    const stored = task.bindInfo.directBucket
+      ? await this.sendToBucket(task, signal)
+      : { mergeRes: await this.sendToService(task, signal) }
+    if (signal.aborted) return
+    return { bindResult: await this.bindInTurn({ ...task, ...stored }) }
+  }
+
+  private async checkFileAvailable(task: QueuedTransfer) {
+    if (task.bindInfo.sourceType === SourceType.SYNC) return this.checkSyncedFile(task)
+    const fault = uploadFault(task)
+    if (fault) throw new Error(fault)
+  }
+
+  private async checkSyncedFile(task: QueuedTransfer) {
+    const { bid, parentPath, transferMessage } = await new Promise<{
+      bid?: string
+      parentPath?: string
+      transferMessage?: string
+    }>(done => (this.callbacks.checkParentFolder ? this.callbacks.checkParentFolder(task, done) : done({})))
+    if (!bid) throw new Error(transferMessage)
+    Object.assign(task, { bid, parentPath })
+    const reply = demand(await file.checkFileValidate(task), '')
+    if (!reply.success) throw new Error(reply.errorMessage || reply.message)
+  }
+
+  /** Asks the service where the bytes are to go. */
+  private async initFileField(task: QueuedTransfer) {
+    task.businessId = `sorrel-ec-file-${crypto.randomUUID()}`
+    if (task.bindInfo.directBucket) {
+      const parts = task.size > chunkSize ? Math.ceil(task.size / chunkSize) : undefined
+      const reply = demand(await file.getUploadURL({ ...task, chunks: parts }), 'Init uploadId failed')
+      const { code, message } = reply.data
+      if (code !== 200) throw new Error(message || 'Init uploadId failed')
+      mergeDirectConfig(task, reply, this.tools.clock.now())
+    }
+    task.chunkIndex = 1
+  }
+
+  private async sendToBucket(
+    task: QueuedTransfer,
+    signal: AbortSignal,
+  ): Promise<{ onlineFile?: StoredFile }> {
+    const source = await this.tools.fileOf(task.bindInfo.tempZip || task.path)
+    const parts = Array.isArray(task.chunks) ? task.chunks.length : 1
+    const report = this.reporter(task)
+    for (let part = task.chunkIndex ?? 1; part <= parts; part++) {
+      task.chunkIndex = part
+      const start = (part - 1) * chunkSize
+      const bytes = source.slice(start, parts > 1 ? start + chunkSize : undefined, 'application/octet-stream')
+      const address = await this.addressFor(task, part)
+      if (signal.aborted) return {}
+      logger.info({ message: '开始上传文件片', extra: { fileId: task.fileId, part, parts } })
+      await new FileUploader().uploadFile(address, bytes, {
+        signal,
+        onProgress: loaded => report(shown(task, start + loaded)),
+      })
+      if (signal.aborted) return {}
+    }
+    task.isSent = true
+    report(shown(task, task.size), true)
+    if (Array.isArray(task.chunks)) demand(await file.mergeFile(task), 'merge file failed')
+    const saved = demand(await file.saveFileUploadBusiness(task.cacheId ?? '', task), 'upload failed')
+    return { onlineFile: saved.data?.[0] }
+  }
+
+  /** A fresh address when the one at hand has run out. */
+  private async addressFor(task: QueuedTransfer, part: number): Promise<UploadAddress> {
+    const current = () => (Array.isArray(task.chunks) ? task.chunks[part - 1]! : (task as UploadAddress))
+    if ((current().urlValidTime ?? Infinity) > this.tools.clock.now()) return current()
+    logger.info({ message: '上传URL已过期，重新获取URL', extra: { fileId: task.fileId, part } })
+    if (!Array.isArray(task.chunks)) {
+      // the service renews addresses of parts alone
+      await this.initFileField(task)
+      return current()
+    }
+    const reply = demand(await file.getMultipleChunkURL(task), '')
+    current().url = textOf(fieldsOf(JSON.parse(reply.ciphertext)).url)
+    return current()
+  }
+
+  private async sendToService(task: QueuedTransfer, signal: AbortSignal): Promise<StoredFile> {
+    const source = await this.tools.fileOf(task.bindInfo.tempZip || task.path)
+    const { formData, url } = file.getUnDirectUploadData(task, source)
+    const headers = { tenantId: task.bindInfo.ytenantId ?? '' }
+    await attachTenantSession(headers)
+    const report = this.reporter(task)
+    const reply = await new FileUploader().uploadFile({ url, headers }, formData, {
+      signal,
+      onProgress: loaded => report(shown(task, loaded)),
+    })
+    task.isSent = true
+    report(shown(task, task.size), true)
+    return fieldsOf(reply).data as StoredFile
+  }
+
+  private bindInTurn(task: QueuedTransfer) {
+    const bound = this.binding.then(async () => {
+      const reply = demand(await file.bindFile(task), 'bind file failed')
+      if (task.bindInfo.sourceType === SourceType.SYNC && !reply.success) {
+        throw new Error(reply.errorMessage || reply.message)
+      }
+      return { ...reply }
+    })
+    this.binding = bound.catch(() => {})
+    return bound
+  }
+}
+
+/** A file is only whole once it is at its place: until then one byte is missing. */
+const shown = ({ size }: QueuedTransfer, loaded: number) => Math.max(0, Math.min(loaded, size) - 1)
