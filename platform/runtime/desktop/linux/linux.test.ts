@@ -165,7 +165,8 @@ test('refuses keys that another program holds', async () => {
   expect(await theirs.register('Ctrl+Alt+A', () => {})).toBe(true)
   expect(await desktop.shortcuts.register('Ctrl+Alt+A', () => {})).toBe(false)
   theirs.unregister('Ctrl+Alt+A')
-  expect(await desktop.shortcuts.register('Ctrl+Alt+A', () => {})).toBe(true)
+  // The display hears of it on another connection.
+  await vi.waitFor(async () => expect(await desktop.shortcuts.register('Ctrl+Alt+A', () => {})).toBe(true))
 })
 
 test('tells when a display changes its size', async () => {
