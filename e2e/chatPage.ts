@@ -50,6 +50,11 @@ export function chatPage(page: Page) {
       const button = await message.waitForSelector(`.more-state [aria-label="${action}"]`)
       await button!.click()
     },
+    /** A button of a message with a file. */
+    async usesFile(action: string, name: string) {
+      const button = await (await row(name)).waitForSelector(`.actions [title="${action}"]`)
+      await button!.click()
+    },
     press: async (text: string) => (await page.waitForSelector(`button ::-p-text(${text})`))!.click(),
 
     /** Puts a picture of that size on the clipboard, and pastes it. */
@@ -77,7 +82,8 @@ export async function startMember(service: string, member: number) {
   await login.signIn(mobileOf(member))
   await login.agree()
   await login.opens('/main/im')
-  return { ...chatPage(page), stop: (client as RunningClient).stop }
+  const { stop, stage } = client as RunningClient
+  return { ...chatPage(page), stop, stage }
 }
 
 export type ChatMember = Awaited<ReturnType<typeof startMember>>

@@ -100,6 +100,7 @@ function connectActions(router: Router) {
   pageActions.uploadIMFile.ownedBy(async () => (await chatFiles()).uploadIMFile)
   pageActions.retryImageUpload.ownedBy(async () => (await chatFiles()).retryImageUpload)
   pageActions.retryImageTextMessage.ownedBy(async () => (await chatFiles()).retryImageTextMessage)
+  pageActions.downloadIMFile.ownedBy(async () => (await chatFiles()).downloadIMFile)
   pageActions.checkLargeFileAccess.ownedBy(async () => (await chatFiles()).checkLargeFileAccess)
   pageActions.validateFilesForAction.ownedBy(
     async () => (await import('#web/files/rights/validateFilesForAction')).validateFilesForAction,

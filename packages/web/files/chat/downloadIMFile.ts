@@ -45,8 +45,7 @@ function taskOf(options: DownloadOptions, { path, name }: Destination): FileTran
     ytenantId: tenantOf(options),
     entityType,
     sourceType: SourceType.IM,
-    // not its whole address: that holds the user's token, and the task is stored
-    ...(!fid && { url: textOf(file.path) }),
+    ...(!fid && { url: KWIMCache.chat.getFileUrl(textOf(file.path)) }),
   }
   return {
     fileId: crypto.randomUUID(),

@@ -5,8 +5,7 @@ import { fakeShell } from '#common/testing/fakeShell'
 import { type AddTransferFilePayload, type LiveTransfer } from '#common/transfer'
 import { createTestCache } from '#im/cache/testing/testCache'
 import { connectStore, useCommonStore, useUserStore } from '#web/base'
-import { checkLargeFileAccess, downloadIMFile } from '.'
-import { sendFile } from './sendFile'
+import { checkLargeFileAccess, downloadIMFile, uploadIMFile } from '.'
 
 let world: ReturnType<typeof createTestCache>
 /** What has reached the list of transfers. */
@@ -92,7 +91,7 @@ test('the user says where a file is saved, or that it is not', async () => {
   await settle()
   const [task] = transfers[0]!.rootFiles
   expect(task).toMatchObject({ name: 'mine.txt', path: '/desk/mine.txt' })
-  expect(JSON.parse(task!.bind!)).toMatchObject({ sourceType: 'IM', url: 'a1' })
+  expect(JSON.parse(task!.bind!)).toMatchObject({ sourceType: 'IM', url: world.chat.getFileUrl('a1') })
   expect(useUserStore().userSetting.defaultSavePath).toBe('/desk')
 })
 
@@ -104,7 +103,7 @@ test('small and unknown files are never kept back', async () => {
 test('a file shows at once, stays when it cannot be uploaded, and becomes a message when it can', async () => {
   const message = () => world.cache.getMessageManager().getMessageList('1002')[0]!
   const file = { name: 'docs.zip', size: 9, tempZip: '/tmp/docs.zip' }
-  sendFile(file, { to: '1002', type: 'chat', directBucket: true })
+  await uploadIMFile({ file, target: { to: '1002', type: 'chat', directBucket: true } })
   const [{ success, error, rootFiles } = {} as never] = transfers
   const { id } = message()
   expect(rootFiles[0]).toMatchObject({ fileId: id, name: 'docs.zip', extension: 'zip', transferType: 1 })

@@ -1,8 +1,19 @@
 import { type FileTarget, type UploadFile } from '#common/chatUploads'
 import { logger } from '#common/logger'
-import { notBuilt } from '#common/notBuilt'
+import { askShell } from '#common/shell'
+import { temporaryPath } from '#common/temporaryPath'
 import { fileFromPath, makeImageThumbnails } from '#web/base'
 import { sendImageMessage } from './pictures'
+import { sendFile } from './sendFile'
+
+/** Uploads are read from the disk. What another program put on the clipboard may never have been there. */
+async function onDisk(file: UploadFile): Promise<UploadFile> {
+  if (file.path || !(file instanceof File)) return file
+  const { name, size } = file
+  const tempZip = await temporaryPath('tmp', 'file')
+  await askShell('fs-writeFile', tempZip, new Uint8Array(await file.arrayBuffer()))
+  return { name, size, tempZip }
+}
 
 /** Sends a local file. Pictures go as pictures, anything else through the list of transfers. */
 export async function uploadIMFile({ file, target }: { file: UploadFile; target: FileTarget }) {
@@ -17,5 +28,5 @@ export async function uploadIMFile({ file, target }: { file: UploadFile; target:
       logger.warn({ message: 'uploadIMFile --- 图片压缩失败,按文件发送', extra: { name: file.name, error } })
     }
   }
-  return notBuilt('queueIMFileUpload')
+  sendFile(await onDisk(file), target)
 }

@@ -15,10 +15,3 @@ export const isEmptyFolder = (path: string) =>
 export const removeFile = (path: string) => void globalThis.renderer.cmdAsync('fs-rm', { path })
 
 export const sizeOf = async (path: string) => (await askShell('fs-address', path)).size
-
-/** A path in the client's folder for files on their way, which nothing else uses. */
-export async function temporaryPath(start: string, ending: string) {
-  const folder = `${await askShell('app-getPath', { name: 'userData' })}/FilesCache`
-  await askShell('fs-mkdir', folder, { recursive: true })
-  return `${folder}/${start}_${crypto.randomUUID()}.${ending}`
-}
