@@ -70,7 +70,7 @@ it('takes a file to the other side, where it is saved and opened', async () => {
   writeFileSync(sent, randomBytes(6_000_000))
   try {
     await zhang.stage.answer([sent])
-    await zhang.page.click('.toolbar [aria-label="文件"]')
+    await zhang.page.click('.tools [aria-label="文件"]')
     await li.stage.answer(saved)
     await li.usesFile('另存为', '评审材料.csv')
     await li.usesFile('打开', '评审材料.csv')
