@@ -33,10 +33,7 @@ export default defineConfig({
       // The browser reads several files at a time: apart, these do not keep the main page from its first picture.
       output: {
         codeSplitting: {
-          groups: [
-            { name: 'spelling', test: /node_modules\/pinyin-pro/ },
-            { name: 'messages', test: /packages\/im\// },
-          ],
+          groups: [{ name: 'messages', test: /packages\/im\// }],
         },
       },
     },
