@@ -39,7 +39,8 @@ export class Changes implements ChangeHooks {
     this.clock.after(PAUSE, () => this.tell())
   }
 
-  private tell(): void {
+  /** Sooner than planned: what is drawn after it has it all in it, and is not drawn a second time. */
+  tell(): void {
     this.isPlanned = false
     const [records, lists] = [[...this.records], [...this.lists]]
     this.records.clear()

@@ -82,6 +82,11 @@ export class CacheRoot extends PageLink {
     this.changes.changedList(list)
   }
 
+  /** Says at once what has changed, for a page that is about to draw it. */
+  tellChanges(): void {
+    this.changes.tell()
+  }
+
   getConfig(): CacheConfig {
     return this.config
   }

@@ -71,6 +71,7 @@ export function useMessageWindow(
   /** As long as nothing else is there, what lies on this computer of the end of the conversation will do. */
   function showStored(): void {
     if (start.value === undefined || list.value.some(({ sessionVersion }) => sessionVersion)) return
+    KWIMCache.tellChanges()
     const versions = new Set(cached().map(({ sessionVersion }) => sessionVersion))
     while (versions.has(start.value)) start.value--
   }
@@ -141,6 +142,7 @@ export function useMessageWindow(
       const { remoteList } = await ask(page)
       if (load !== lastLoad) return false
       paging.size = remoteList?.length === 0 ? LONG_PAGE : USUAL_PAGE
+      KWIMCache.tellChanges()
       beforeShown()
       show(page ?? cachedRange(), newest ?? newestVersion())
       return true
