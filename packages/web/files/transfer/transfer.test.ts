@@ -16,13 +16,16 @@ import { openDatabase } from '#im/database/testing/openDatabase'
 import { download } from '#main/files/download'
 import { type Service, startService } from '#service'
 import { useCommonStore } from '#web/base'
-import { getLocationByFid, startTransferHost } from '.'
+import { UploadQueue, getLocationByFid, startTransferHost } from '.'
+import { getUrlValidTime } from './uploadAddresses'
 
 let service: Service
 let database: ReturnType<typeof openDatabase>
 let folder: string
 let end = () => {}
 const clock = new FakeClock()
+/** Hears of the parts that leave for the storage. */
+let onPart = (_part: number) => {}
 
 beforeAll(async () => {
   service = await startService({ conversations: false })
@@ -34,9 +37,10 @@ beforeEach(() => {
   connectService(service.url, { member_id: '1001', tenant_id: 'home', vlt_access_token: accessToken })
   const { fetch } = globalThis
   // as a browser that has signed in
-  vi.stubGlobal('fetch', (url: string, init: RequestInit) =>
-    fetch(url, { ...init, headers: { ...init.headers, cookie: `a00=${accessToken}` } }),
-  )
+  vi.stubGlobal('fetch', (url: string, init: RequestInit) => {
+    if (init.method === 'PUT') onPart(Number(/\/(\d+)\?/.exec(url)?.[1]))
+    return fetch(url, { ...init, headers: { ...init.headers, cookie: `a00=${accessToken}` } })
+  })
   setActivePinia(createPinia())
   folder = mkdtempSync(join(tmpdir(), 'transfer-'))
   database = openDatabase()
@@ -56,6 +60,7 @@ afterEach(() => {
   end()
   database.close()
   vi.unstubAllGlobals()
+  onPart = () => {}
 })
 
 const bindOf = (more: object = {}) =>
@@ -128,6 +133,35 @@ test('a refused file says why, and can be sent again from its message', async ()
   useCommonStore().update_white_files([])
   $eventbus.$emit('retryTransferFile', file.fileId)
   await vi.waitFor(() => expect(ended[1]).toMatchObject({ state: 'complete' }))
+})
+
+test('a paused upload goes on with the part that it had come to', async () => {
+  const sent: number[] = []
+  const queue = new UploadQueue()
+  const file = task({
+    ...write('big', Buffer.alloc(11 * 1024 * 1024, 'x')),
+    bind: bindOf({ directBucket: true }),
+  })
+  await new Promise<void>(paused => {
+    onPart = part => {
+      sent.push(part)
+      if (part !== 2) return
+      queue.partStopTask([file])
+      paused()
+    }
+    queue.launch({ fileList: [file] })
+  })
+  onPart = part => void sent.push(part)
+  const done = await new Promise(success => queue.launch({ fileList: [file], success, error: success }))
+  expect(done).toMatchObject({ bindResult: { size: file.size } })
+  expect(sent).toEqual([1, 2, 2, 3])
+})
+
+test('an address is good for as long as the service says, whatever the clock here shows', () => {
+  const date = 'Thu, 01 Jan 2026 00:00:00 GMT'
+  const expires = Date.parse(date) / 1000 + 600
+  expect(getUrlValidTime(`http://a.test/?Expires=${expires}`, date, 5000)).toBe(605_000)
+  expect(getUrlValidTime('http://a.test/', date, 5000)).toBe(Infinity)
 })
 
 test('what the last end of the client cut off is taken away; files of the library wait', async () => {
