@@ -158,13 +158,22 @@ export type UrgentChange =
 type Owner<Options, Result> = () => Promise<(options: Options) => Result | Promise<Result>>
 
 export function action<Options, Result = void>(name: string, missing = notBuilt) {
-  let load: Owner<Options, Result> | undefined
+  let owner: Owner<Options, Result> | undefined
+  let loading: ReturnType<Owner<Options, Result>> | undefined
+  /** Once for all: calls that wait for it go on in their order. What failed to load is tried again. */
+  function load(found: Owner<Options, Result>) {
+    loading ??= found().catch((error: unknown) => {
+      loading = undefined
+      throw error
+    })
+    return loading
+  }
   /** The log is told of a failure, so that callers need not look at it. */
   const run = async (options: Options): Promise<Result> => {
-    if (!load) return missing(name)
+    if (!owner) return missing(name)
     try {
       return await (
-        await load()
+        await load(owner)
       )(options)
     } catch (error) {
       logger.warn({ message: '页面操作失败', extra: { name, error } })
@@ -172,7 +181,10 @@ export function action<Options, Result = void>(name: string, missing = notBuilt)
     }
   }
   /** The page's composition file names the owner once; it is loaded with the first call. */
-  const ownedBy = (owner: Owner<Options, Result>) => void (load = owner)
+  const ownedBy = (found: Owner<Options, Result>) => {
+    owner = found
+    loading = undefined
+  }
   return Object.assign(run, { ownedBy })
 }
 
