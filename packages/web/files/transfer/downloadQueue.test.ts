@@ -23,6 +23,7 @@ beforeEach(() => {
   queue = new DownloadQueue({
     clock,
     isOnline: () => true,
+    freePath: path => Promise.resolve(path.replace('.', '(1).')),
     fileOf: () => Promise.reject(new Error('nothing is uploaded')),
     download: (order, { signal }) =>
       new Promise(end => {

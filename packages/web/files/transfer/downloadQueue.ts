@@ -7,13 +7,8 @@ import { FileDownloader } from './fileDownloader'
 import { type TransferTools, pageTools } from './tools'
 import { type QueuedTransfer, TransferQueue } from './transferQueue'
 
-/** The service knows best what a file is. */
-function correctExtension(task: QueuedTransfer, extension?: string) {
-  if (!extension || !task.extension || extension === task.extension) return
-  const corrected = (text: string) => text.slice(0, text.lastIndexOf('.') + 1) + extension
-  const { name, path } = task
-  Object.assign(task, { extension, name: corrected(name), path: corrected(path) })
-}
+/** What may stand at the end of a file's name. */
+const isExtension = (text = '') => /^[^\\/:*?"<>|\s]+$/.test(text)
 
 export class DownloadQueue extends TransferQueue {
   constructor(private readonly tools: TransferTools = pageTools) {
@@ -23,7 +18,8 @@ export class DownloadQueue extends TransferQueue {
   protected async startRequest(task: QueuedTransfer, signal: AbortSignal) {
     const { url, fileExt } = await this.getDownloadUrl(task)
     if (signal.aborted) return
-    correctExtension(task, fileExt)
+    await this.correctExtension(task, fileExt)
+    if (signal.aborted) return
     task.state = TransferState.DOWNLOADING
     this.callbacks.start?.(task)
     logger.info({ message: '开始下载文件', extra: { fileId: task.fileId, name: task.name } })
@@ -34,6 +30,14 @@ export class DownloadQueue extends TransferQueue {
       signal,
       onProgress: (loaded, total) => report(loaded, loaded === total),
     })
+  }
+
+  /** The service knows best what a file is. The place was free for the old name alone. */
+  private async correctExtension(task: QueuedTransfer, extension?: string) {
+    if (!task.extension || !extension || extension === task.extension || !isExtension(extension)) return
+    const path = await this.tools.freePath(task.path.replace(/(\.[^./\\]*)?$/, `.${extension}`))
+    const name = path.slice(Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\')) + 1)
+    Object.assign(task, { extension, name, path })
   }
 
   private async getDownloadUrl({

@@ -5,7 +5,7 @@ import { type UploadAddress } from './transferQueue'
 
 interface UploadOptions {
   signal?: AbortSignal
-  onProgress?: (loaded: number) => void
+  onProgress?: (loaded: number, total: number) => void
 }
 
 const accepted = new Set<unknown>([undefined, null, 0, 200, '0', '200'])
@@ -18,7 +18,7 @@ export class FileUploader {
       headers,
       timeout: 0,
       signal,
-      onUploadProgress: ({ loaded }) => onProgress?.(loaded),
+      onUploadProgress: ({ loaded, total }) => onProgress?.(loaded, total),
     })
     const { code, message } = fieldsOf(data)
     if (status !== 200 || !accepted.has(code)) throw new Error(textOf(message) || `HTTP ${status}`)

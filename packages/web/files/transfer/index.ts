@@ -1,3 +1,4 @@
+export { downloadByUrl, uploadByUrl } from './byUrl'
 export { DownloadQueue } from './downloadQueue'
 export { getLocationByFid } from './getLocationByFid'
 export { startTransferHost } from './transferHost'

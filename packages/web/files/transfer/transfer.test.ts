@@ -14,6 +14,7 @@ import { connectService } from '#http/testing/recorder'
 import { connectDatabase } from '#im/database'
 import { openDatabase } from '#im/database/testing/openDatabase'
 import { download } from '#main/files/download'
+import { freePath } from '#main/files/freePath'
 import { type Service, startService } from '#service'
 import { useCommonStore } from '#web/base'
 import { UploadQueue, getLocationByFid, startTransferHost } from '.'
@@ -46,6 +47,7 @@ beforeEach(() => {
   database = openDatabase()
   connectDatabase(database.host)
   const shell = fakeShell({
+    'fs-unique-location': path => freePath(path),
     'fs-download': order =>
       download(order, {
         dispatcher: new Agent(),
@@ -116,6 +118,15 @@ test.each([
   expect(got).toMatchObject({ state: 'complete', path: join(folder, 'got/b.txt') })
   expect(readFileSync(got.path).equals(content)).toBe(true)
   expect(await getLocationByFid(fid!)).toBe(got.path)
+})
+
+test("a file that is of another kind than its name says takes nobody else's place", async () => {
+  const sent = await transfer(task(write('a.txt', 'new')))
+  const old = write('plan.txt', 'old')
+  const { fid } = sent.bindResult!
+  const got = await transfer(task({ name: 'plan.doc', fid, size: 3, transferType: 2 }))
+  expect(got).toMatchObject({ name: 'plan(1).txt', extension: 'txt', path: join(folder, 'plan(1).txt') })
+  expect([got.path, join(folder, old.name)].map(path => readFileSync(path, 'utf8'))).toEqual(['new', 'old'])
 })
 
 test('a refused file says why, and can be sent again from its message', async () => {

@@ -122,7 +122,8 @@ export function startTransferHost({
   }
 
   async function findTask(fid: string, state?: string): Promise<{ fileId: string } | undefined> {
-    if (state === TransferState.DOWNLOADING) return list.downloadList.find(task => task.fid === fid)
+    // an earlier attempt may have failed
+    if (state === TransferState.DOWNLOADING) return list.downloadList.findLast(task => task.fid === fid)
     if (state === TransferState.UPLOADING) return list.uploadList.find(({ fileId }) => fileId === fid)
     if (state === TransferState.COMPLETE) return DBManager.file.getFinishedTransferByFid(fid)
   }

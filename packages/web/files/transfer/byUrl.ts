@@ -1,0 +1,53 @@
+import { FileDownloader } from './fileDownloader'
+import { FileUploader } from './fileUploader'
+import { type TransferTools, pageTools } from './tools'
+
+interface UrlTransfer<Data extends object> {
+  /** Comes back with everything that is told. */
+  data: Data & { id?: string }
+  headers?: Record<string, string>
+  progress?: (data: Data & { id: string; loadedSize: number; percent: number }) => void
+  success?: (data: Data & { id: string; res?: unknown }) => void
+  error?: (data: Data & { id: string; e: Error }) => void
+}
+
+/** Tells how one transfer goes. What is returned stops it. */
+function follow<Data extends object>(
+  { data, progress, success, error }: UrlTransfer<Data>,
+  run: (signal: AbortSignal, onProgress: (loaded: number, total?: number) => void) => Promise<unknown>,
+) {
+  const stop = new AbortController()
+  const known = { ...data, id: data.id ?? crypto.randomUUID() }
+  const onProgress = (loadedSize: number, total = 0) =>
+    progress?.({ ...known, loadedSize, percent: total && loadedSize / total })
+  run(stop.signal, onProgress).then(
+    res => !stop.signal.aborted && success?.({ ...known, res }),
+    (e: Error) => !stop.signal.aborted && error?.({ ...known, e }),
+  )
+  return () => stop.abort()
+}
+
+/** Fetches a file to `path`, past the list of transfers. */
+export const downloadByUrl = <Data extends { path: string }>(
+  url: string,
+  options: UrlTransfer<Data>,
+  tools: TransferTools = pageTools,
+) =>
+  follow(options, (signal, onProgress) =>
+    new FileDownloader(tools).downloadFile(url, {
+      data: options.data,
+      headers: options.headers,
+      signal,
+      onProgress,
+    }),
+  )
+
+/** Sends a body, past the list of transfers. */
+export const uploadByUrl = <Data extends object>(
+  url: string,
+  body: Blob | FormData,
+  options: UrlTransfer<Data>,
+) =>
+  follow(options, (signal, onProgress) =>
+    new FileUploader().uploadFile({ url, headers: options.headers }, body, { signal, onProgress }),
+  )
