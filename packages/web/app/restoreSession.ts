@@ -6,7 +6,6 @@ import { type UserInfo } from '#common/userInfo'
 import { loadUserSettings } from '#common/userSettings'
 import { useUserStore } from '#web/base'
 import { firstPage } from './firstPage'
-import { loadConversations } from './pages'
 import { attempt } from './session/attempt'
 import { useSessionStore } from './session/sessionStore'
 
@@ -24,7 +23,6 @@ function returningUser(startLink: unknown): UserInfo | undefined {
 function showReturn({ member_id, name, tenant_id: tenantId, qz_id: spaceId }: UserInfo) {
   useSessionStore().isReturning = true
   location.hash = firstPage
-  loadConversations()
   const context = { userInfo: { member_id, name }, tenantId, spaceId }
   void attempt('打开本地数据库', () => askShell('korvane.setContext', context))
   void attempt('恢复主窗口位置', () => askShell('win-logon'))
