@@ -131,7 +131,7 @@ describe('an answer', () => {
       draw(answer(4, { name: 'a.pdf' }))
         .get('.preview')
         .text(),
-    ).toBe('回复@李四_小李：发了一份文件 a.pdf')
+    ).toBe('回复@李四_小李：发了一份文件a.pdf')
     expect(
       draw(answer(8, { path: 'http://a.com/p' }))
         .find('.preview img')

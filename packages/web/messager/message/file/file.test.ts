@@ -19,6 +19,7 @@ beforeEach(() => {
   stage = messageStage()
   mayHave = true
   downloaded.mockClear()
+  previewed.mockClear()
   pageActions.downloadIMFile.ownedBy(async () => downloaded)
   pageActions.previewFile.ownedBy(async () => previewed)
   pageActions.checkLargeFileAccess.ownedBy(async () => () => false)
@@ -112,6 +113,7 @@ describe('dragged out of the window', () => {
     await stage.settle(duration)
     await new Promise(resolve => setTimeout(resolve))
     await box.get('.file').trigger('mouseup')
+    await box.get('.file').trigger('click')
   }
   beforeEach(() => {
     vi.spyOn(serviceApi.file, 'getListFileInfo').mockResolvedValue({ f1: [{ path: address }] })
@@ -121,7 +123,9 @@ describe('dragged out of the window', () => {
     const box = draw()
     await hold(box, 400)
     expect(await drag(box)).toBeUndefined()
+    expect(previewed).toHaveBeenCalledOnce()
     await hold(box)
+    expect(previewed).toHaveBeenCalledOnce()
     expect(await drag(box)).toEqual(['DownloadURL', `application/octet-stream:方案.PDF.pdf:${address}`])
     await stage.settle(300_001)
     expect(await drag(box)).toBeUndefined()

@@ -68,7 +68,7 @@ const recordOwners: Record<string, number> = {
   generalGroupMember: 3,
 }
 
-/** What the pages of the document service are told of a file. */
+/** What the pages of the document service are told of the file of a message. */
 export function documentOf(message: IMMessage, place: FilePlace): Fields {
   const { type, data, from } = message
   const content = fieldsOf(data.content)

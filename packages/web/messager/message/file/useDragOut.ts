@@ -18,10 +18,12 @@ export function useDragOut(name: () => string, askAddress: () => Promise<string 
   const isRefused = ref(false)
   let grant: { address: string; until: number } | undefined
   let stopWaiting = () => {}
+  let isHeld = false
 
   const granted = () => (grant && KWIMCache.clock.now() <= grant.until ? grant.address : undefined)
 
   async function authorise() {
+    isHeld = true
     Toast({ message: lang('正在鉴权,请稍后拖拽'), duration: 2000 })
     isAuthLoading.value = true
     const address = await askAddress().catch(() => undefined)
@@ -42,7 +44,10 @@ export function useDragOut(name: () => string, askAddress: () => Promise<string 
   return {
     isAuthLoading,
     isRefused,
+    /** The end of a long press is no click. */
+    wasHeld: () => isHeld,
     onMousedown({ target, button }: MouseEvent) {
+      isHeld = false
       if (button !== 0 || isRefused.value || granted()) return
       if (target instanceof Element && target.closest('button')) return
       stopWaiting()
