@@ -19,18 +19,24 @@ let ranges: (string | undefined)[]
 beforeEach(() => {
   path = join(mkdtempSync(join(tmpdir(), 'download-')), 'new folder', 'a.txt')
   ranges = []
+  breakLine = () => {}
 })
 
 const progress: number[] = []
+let breakLine = () => {}
+const onProgress = (loaded: number) => {
+  progress.push(loaded)
+  breakLine()
+}
 const run = (given: Partial<DownloadOrder> = {}, stop = new AbortController()) => {
   const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}/a`
   return download(
     { id: '1', url, headers: {}, path, resume: false, keep: false, ...given },
-    { dispatcher: new Agent(), signal: stop.signal, onProgress: loaded => void progress.push(loaded) },
+    { dispatcher: new Agent(), signal: stop.signal, onProgress },
   )
 }
 
-/** Serves the bytes that a range asks for; `cut` of them, then the line breaks. */
+/** Serves the bytes that a range asks for; `cut` of them, and the line breaks when they are there. */
 const serve =
   (cut = Infinity) =>
   ({ headers }: IncomingMessage, response: ServerResponse) => {
@@ -40,7 +46,8 @@ const serve =
     const more = headers.range && { 'Content-Range': `bytes ${start}-9/10` }
     response.writeHead(more ? 206 : 200, { 'Content-Length': rest.length, ...more })
     if (rest.length <= cut) return void response.end(rest)
-    response.write(rest.slice(0, cut), () => setTimeout(() => response.destroy(), 20))
+    response.write(rest.slice(0, cut))
+    breakLine = () => response.destroy()
   }
 
 it('goes on where a broken attempt ended, and puts the file in its place when it is whole', async () => {
@@ -48,6 +55,7 @@ it('goes on where a broken attempt ended, and puts the file in its place when it
   expect(await run({ resume: true })).toEqual({ state: 'broken' })
   expect([existsSync(path), readFileSync(`${path}.part`, 'utf8')]).toEqual([false, '0123'])
   answer = serve()
+  breakLine = () => {}
   expect(await run({ resume: true })).toEqual({ state: 'done' })
   expect([ranges, progress.at(-1)]).toEqual([['bytes=0-', 'bytes=4-'], 10])
   expect([readFileSync(path, 'utf8'), existsSync(`${path}.part`)]).toEqual([content, false])
