@@ -24,6 +24,15 @@ export class Files {
     return id
   }
 
+  /** Without its bytes. */
+  describe(id: string) {
+    return this.database
+      .prepare<[string], { name: string; size: number }>(
+        'SELECT name, length(data) AS size FROM file WHERE id = ?',
+      )
+      .get(id)
+  }
+
   get(id: string): StoredFile | undefined {
     return this.database
       .prepare<[string], StoredFile>('SELECT id, name, type, data, thumbnail FROM file WHERE id = ?')

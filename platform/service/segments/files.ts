@@ -13,8 +13,7 @@ const supportSince = Date.UTC(2024, 0, 1)
 
 const mostParts = 200
 
-function fileOf(call: Call, id = '') {
-  const file = call.backend.files.get(id)
+function found<File>(file: File | undefined): File {
   if (!file) throw new Refusal(404, '文件不存在', undefined, 404)
   return file
 }
@@ -70,7 +69,7 @@ const routes: Routes = {
     return [{ id, name, fileName: name, fileKey: id, fileSize: size }]
   },
   'GET /rest/pc/file/download/:id': call => {
-    const { data, type } = fileOf(call, call.params.id)
+    const { data, type } = found(call.backend.files.get(call.params.id ?? ''))
     return fileReply(call.received, data, type)
   },
 }
@@ -89,14 +88,14 @@ export const ecFile = portal('/sorrel-ec-file', {
   'POST /rest/pc/doc/bindIm': call => {
     const given = isFields(call.fields.fileInfoDTO) ? call.fields.fileInfoDTO : {}
     const fid = String(given.fileId)
-    const { name, data } = fileOf(call, fid)
+    const { name, size } = found(call.backend.files.describe(fid))
     const fileExt = extensionOf(name)
-    return { fid, fileName: name, fileExt, size: data.length, fileUrl: addressOf(call, fid) }
+    return { fid, fileName: name, fileExt, size, fileUrl: addressOf(call, fid) }
   },
   'POST /rest/pc/doc/info': call =>
     Object.fromEntries(
       listOfTexts(call.content).map(fid => {
-        const fileExt = extensionOf(fileOf(call, fid).name)
+        const fileExt = extensionOf(found(call.backend.files.describe(fid)).name)
         return [fid, [{ path: addressOf(call, fid), fileExt }]]
       }),
     ),
