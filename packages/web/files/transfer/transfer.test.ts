@@ -28,6 +28,10 @@ const clock = new FakeClock()
 /** Hears of the parts that leave for the storage. */
 let onPart = (_part: number) => {}
 
+/** Stands in for the shell's answer to a download, when a test gives one. */
+const askedFor = vi.fn<() => Promise<never> | undefined>()
+const stopped = vi.fn()
+
 beforeAll(async () => {
   service = await startService({ conversations: false })
 })
@@ -48,7 +52,9 @@ beforeEach(() => {
   connectDatabase(database.host)
   const shell = fakeShell({
     'fs-unique-location': path => freePath(path),
+    'fs-download-stop': stopped,
     'fs-download': order =>
+      askedFor() ??
       download(order, {
         dispatcher: new Agent(),
         signal: new AbortController().signal,
@@ -63,6 +69,8 @@ afterEach(() => {
   database.close()
   vi.unstubAllGlobals()
   onPart = () => {}
+  askedFor.mockReset()
+  stopped.mockReset()
 })
 
 const bindOf = (more: object = {}) =>
@@ -144,6 +152,24 @@ test('a refused file says why, and can be sent again from its message', async ()
   useCommonStore().update_white_files([])
   $eventbus.$emit('retryTransferFile', file.fileId)
   await vi.waitFor(() => expect(ended[1]).toMatchObject({ state: 'complete' }))
+})
+
+test('a place is downloaded to once at a time; a download that is taken back is gone', async () => {
+  const { bindResult } = await transfer(task(write('a.txt', 'x')))
+  const { fid } = bindResult!
+  const running = () => database.rows('SELECT name FROM fileTransfer WHERE transferType = 2')
+  // nothing answers, so it stays on its way
+  askedFor.mockReturnValue(new Promise(() => {}))
+  void transfer(task({ name: 'b.txt', fid, transferType: 2 }))
+  await vi.waitFor(() => expect(askedFor).toHaveBeenCalledTimes(1))
+  void transfer(task({ name: 'b.txt', fid, transferType: 2 }))
+  void transfer(task({ name: 'c.txt', fid: 'other', transferType: 2 }))
+  await vi.waitFor(() => expect(running()).toEqual([{ name: 'b.txt' }, { name: 'c.txt' }]))
+
+  $eventbus.$emit('removeTransferFile', { fid: fid!, state: 'waiting' })
+  $eventbus.$emit('removeTransferFile', { fid: fid!, state: 'downloading' })
+  await vi.waitFor(() => expect(running()).toEqual([{ name: 'c.txt' }]))
+  expect(stopped).toHaveBeenCalledTimes(1)
 })
 
 test('a paused upload goes on with the part that it had come to', async () => {
