@@ -271,6 +271,8 @@ export const pageActions = {
     { fileInfo: Attributes; contentType?: number; isSaveAs?: boolean; downloadPath?: string } & FileScope,
     { suffixFileName: string; location: string } | undefined
   >('downloadIMFile'),
+  /** Lets the user choose the folder for downloads, and answers with it. Empty when none was chosen. */
+  chooseDownloadDirectory: action<{ save?: boolean }, string>('chooseDownloadDirectory'),
   /** Whether the service keeps a large file back. The user has been told. */
   checkLargeFileAccess: action<{ file: Attributes } & FileScope, boolean>('checkLargeFileAccess'),
   /** Each opens a page of the document service. */

@@ -101,6 +101,7 @@ function connectActions(router: Router) {
   pageActions.retryImageUpload.ownedBy(async () => (await chatFiles()).retryImageUpload)
   pageActions.retryImageTextMessage.ownedBy(async () => (await chatFiles()).retryImageTextMessage)
   pageActions.downloadIMFile.ownedBy(async () => (await chatFiles()).downloadIMFile)
+  pageActions.chooseDownloadDirectory.ownedBy(async () => (await chatFiles()).chooseDownloadDirectory)
   pageActions.checkLargeFileAccess.ownedBy(async () => (await chatFiles()).checkLargeFileAccess)
   pageActions.validateFilesForAction.ownedBy(
     async () => (await import('#web/files/rights/validateFilesForAction')).validateFilesForAction,

@@ -1,4 +1,5 @@
 export { checkLargeFileAccess } from './checkLargeFileAccess'
+export { chooseDownloadDirectory } from './destination'
 export { downloadIMFile } from './downloadIMFile'
 export { retryImageTextMessage, sendImageTextMessage } from './imageText'
 export { retryImageUpload, sendImageMessage, sendImageToTargets } from './pictures'

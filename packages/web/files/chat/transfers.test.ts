@@ -5,7 +5,7 @@ import { fakeShell } from '#common/testing/fakeShell'
 import { type AddTransferFilePayload, type LiveTransfer } from '#common/transfer'
 import { createTestCache } from '#im/cache/testing/testCache'
 import { connectStore, useCommonStore, useUserStore } from '#web/base'
-import { checkLargeFileAccess, downloadIMFile, uploadIMFile } from '.'
+import { checkLargeFileAccess, chooseDownloadDirectory, downloadIMFile, uploadIMFile } from '.'
 
 let world: ReturnType<typeof createTestCache>
 /** What has reached the list of transfers. */
@@ -25,6 +25,7 @@ beforeEach(() => {
   savePath = ''
   const shell = fakeShell({
     'fs-unique-location': path => path,
+    'dialog-showOpenDialog': () => ({ canceled: !savePath, filePaths: savePath ? [savePath] : [] }),
     'dialog-showSaveDialog': () => ({ filePath: savePath, dirname: '/desk' }),
   })
   vi.stubGlobal('korvane', shell.korvane)
@@ -93,6 +94,14 @@ test('the user says where a file is saved, or that it is not', async () => {
   expect(task).toMatchObject({ name: 'mine.txt', path: '/desk/mine.txt' })
   expect(JSON.parse(task!.bind!)).toMatchObject({ sourceType: 'IM', url: world.chat.getFileUrl('a1') })
   expect(useUserStore().userSetting.defaultSavePath).toBe('/desk')
+})
+
+test('the folder for downloads changes only when one was chosen, to be kept', async () => {
+  const folder = () => useUserStore().userSetting.downloadLocation
+  expect([await chooseDownloadDirectory(), folder()]).toEqual(['', '/home/me'])
+  savePath = '/desk'
+  expect([await chooseDownloadDirectory({ save: false }), folder()]).toEqual(['/desk', '/home/me'])
+  expect([await chooseDownloadDirectory(), folder()]).toEqual(['/desk', '/desk'])
 })
 
 test('small and unknown files are never kept back', async () => {

@@ -1,10 +1,13 @@
 import { type FileTarget, type UploadFile } from '#common/chatUploads'
+import { $eventbus } from '#common/eventbus'
 import { logger } from '#common/logger'
 import { askShell } from '#common/shell'
 import { temporaryPath } from '#common/temporaryPath'
+import { KWIMCache } from '#im/cache'
+import { type ChatType } from '#im/client'
 import { fileFromPath, makeImageThumbnails } from '#web/base'
 import { sendImageMessage } from './pictures'
-import { sendFile } from './sendFile'
+import { queueIMFileUpload } from './queueIMFileUpload'
 
 /** Uploads are read from the disk. What another program put on the clipboard may never have been there. */
 async function onDisk(file: UploadFile): Promise<UploadFile> {
@@ -13,6 +16,18 @@ async function onDisk(file: UploadFile): Promise<UploadFile> {
   const tempZip = await temporaryPath('tmp', 'file')
   await askShell('fs-writeFile', tempZip, new Uint8Array(await file.arrayBuffer()))
   return { name, size, tempZip }
+}
+
+/** Its message is there at once, and shows how the upload goes. */
+function sendAsFile(file: UploadFile, target: FileTarget) {
+  const id = crypto.randomUUID()
+  const { name, size, path = '' } = file
+  const { to, spaceId } = target
+  const type = target.type as ChatType
+  KWIMCache.getFileManager().addUploadFile({ name, size, path }, { id, to, type, spaceId })
+  $eventbus.$emit('goToLatestMessage', to)
+  $eventbus.$emit('cancelReplyMessageContent', to)
+  queueIMFileUpload(id, file, target)
 }
 
 /** Sends a local file. Pictures go as pictures, anything else through the list of transfers. */
@@ -28,5 +43,5 @@ export async function uploadIMFile({ file, target }: { file: UploadFile; target:
       logger.warn({ message: 'uploadIMFile --- 图片压缩失败,按文件发送', extra: { name: file.name, error } })
     }
   }
-  sendFile(await onDisk(file), target)
+  sendAsFile(await onDisk(file), target)
 }

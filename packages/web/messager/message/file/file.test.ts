@@ -43,6 +43,8 @@ test('says what can be done with a file', () => {
   expect(actionsOf(own)).toEqual(['打开', '文件夹', '在线预览', '在线编辑'])
   expect(own.text()).toContain('方案.PDF.pdf')
   expect(own.text()).toContain('1.50KB')
+  // nobody else says what lies on this computer
+  expect(actionsOf(draw(file('theirs', { location: '/etc/passwd' })))).not.toContain('打开')
   expect(actionsOf(draw(file('mine', {}, { temped: true, sessionVersion: 0 })))).toEqual([])
 })
 
@@ -70,11 +72,12 @@ test('is downloaded when the service allows it, and can be opened then', async (
 })
 
 test.each([
-  ['pdf', '打开', true, 'shell-openItem'],
-  ['exe', '打开', true, 'shell-showItemInFolder'],
-  ['pdf', '文件夹', true, 'shell-showItemInFolder'],
-  ['pdf', '打开', false, undefined],
-])('a %s asked to "%s" (there: %s) → %s', async (type, label, isThere, action) => {
+  ['pdf', '/a.pdf', '打开', true, 'shell-openItem'],
+  ['exe', '/a', '打开', true, 'shell-showItemInFolder'],
+  ['', '/a.EXE', '打开', true, 'shell-showItemInFolder'],
+  ['pdf', '/a.pdf', '文件夹', true, 'shell-showItemInFolder'],
+  ['pdf', '/a.pdf', '打开', false, undefined],
+])('a "%s" at %s asked to "%s" (there: %s) → %s', async (type, location, label, isThere, action) => {
   const called: string[] = []
   vi.stubGlobal('renderer', {
     cmdAsync(name: string, { callback }: { callback?: (exists: boolean) => void }) {
@@ -82,11 +85,11 @@ test.each([
       else called.push(name)
     },
   })
-  const box = draw(file('theirs', { type, location: '/a' }))
+  const box = draw(file('mine', { type, location }))
   await press(box, label)
   expect(called).toEqual(action ? [action] : [])
   await stage.settle()
-  expect(actionsOf(box)).toContain(isThere ? '打开' : '下载')
+  expect(actionsOf(box)).toContain(isThere ? '打开' : '另存为')
 })
 
 test('an upload can be stopped, and leaves nothing', async () => {

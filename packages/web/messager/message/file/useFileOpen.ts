@@ -15,7 +15,7 @@ interface OpenFileOptions {
 }
 
 /** How a file is on its way, and what can be done with its copy on this computer. */
-export function useFileTransfer(key: () => string) {
+export function useFileOpen(key: () => string) {
   const store = useCommonStore()
   const transfer = computed(() => store.fileTransfer[key()])
 
@@ -34,7 +34,7 @@ export function useFileTransfer(key: () => string) {
         path: fullPath,
         callback(exists) {
           if (exists) {
-            const isShown = openType === 'dir' || type.toLowerCase() === 'exe'
+            const isShown = openType === 'dir' || type.toLowerCase() === 'exe' || /\.exe$/i.test(fullPath)
             return void cmdAsync(isShown ? 'shell-showItemInFolder' : 'shell-openItem', { fullPath })
           }
           Toast(lang('文件已被移除或损坏，请重新下载！'))

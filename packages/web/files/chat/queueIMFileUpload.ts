@@ -33,7 +33,7 @@ function digestTextFor({ fileExt, size }: Record<string, unknown>) {
 }
 
 /** Makes the message that has shown the upload the message of the file. */
-function sendUploaded(task: LiveTransfer, { to, type, spaceId }: FileTarget) {
+function sendUploadedFileMessage(task: LiveTransfer, { to, type, spaceId }: FileTarget) {
   const { fileId: id, bindResult = {}, path } = task
   endTransfer(id)
   KWIMCache.getFileManager().sendFileMessage(
@@ -88,20 +88,12 @@ function taskOf(id: string, file: UploadFile, target: FileTarget): FileTransferT
   }
 }
 
-/** Sends a file through the list of transfers. Its message is there at once, and shows how the upload goes. */
-export function sendFile(file: UploadFile, target: FileTarget) {
-  const id = crypto.randomUUID()
-  const { to, spaceId } = target
-  const type = target.type as ChatType
+/** Uploads a file through the list of transfers, for the message with that id. */
+export function queueIMFileUpload(id: string, file: UploadFile, target: FileTarget) {
   const task = taskOf(id, file, target)
-  const { name, size, path } = task
   const showProgress = (percent?: number) =>
     useCommonStore().update_file_transfer({ id, percent, state: TransferState.UPLOADING })
   showProgress(0)
-  KWIMCache.getFileManager().addUploadFile({ name, size, path }, { id, to, type, spaceId })
-  $eventbus.$emit('goToLatestMessage', to)
-  $eventbus.$emit('cancelReplyMessageContent', to)
-
   $eventbus.$emit('addTransferFile', {
     allFiles: [task],
     rootFiles: [task],
@@ -111,7 +103,7 @@ export function sendFile(file: UploadFile, target: FileTarget) {
     success(done) {
       const { tempZip } = done.bindInfo
       if (tempZip) globalThis.renderer.cmdAsync('fs-rm', { path: tempZip })
-      if (done.bindResult?.fid) return sendUploaded(done, target)
+      if (done.bindResult?.fid) return sendUploadedFileMessage(done, target)
       logger.error({ message: '未查询到fid', extra: { bindResult: done.bindResult } })
       Toast(lang('未查询到文件 fid'))
       fail(id, done.transferMessage)
