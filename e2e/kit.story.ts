@@ -44,6 +44,10 @@ describe('the sample page', () => {
   it.each(['default', 'defaultDark', 'dts'])('looks as before in the theme %s', async theme => {
     await kit.show({ theme })
     await kit.page.addStyleTag({ content: stillness })
+    // the picture is as high as the page was when it was last drawn
+    await kit.page.evaluate(
+      () => new Promise(done => requestAnimationFrame(() => requestAnimationFrame(done))),
+    )
     const now = await kit.page.screenshot({ fullPage: true })
     const file = join(import.meta.dirname, 'pictures', `kit-${theme}.png`)
     if (process.env.UPDATE_PICTURES || !existsSync(file)) {
