@@ -240,7 +240,8 @@ export const pageActions = {
   sendImageMessage: action<{ image: ChatImage; target: UploadTarget }>('sendImageMessage'),
   sendImageTextMessage: action<ImageTextDraft>('sendImageTextMessage'),
   uploadIMFile: action<{ file: UploadFile; target: FileTarget }>('uploadIMFile'),
-  /** Upload a message again that could not be; by its id. */
+  /** Each takes up a message again whose upload failed; by its id. */
+  retryFileUpload: action<string>('retryFileUpload'),
   retryImageUpload: action<string>('retryImageUpload'),
   retryImageTextMessage: action<string>('retryImageTextMessage'),
   /** Casts this screen, as another program or an assistant asks. */

@@ -98,6 +98,7 @@ function connectActions(router: Router) {
   pageActions.sendImageTextMessage.ownedBy(async () => (await chatFiles()).sendImageTextMessage)
   pageActions.sendImageToTargets.ownedBy(async () => (await chatFiles()).sendImageToTargets)
   pageActions.uploadIMFile.ownedBy(async () => (await chatFiles()).uploadIMFile)
+  pageActions.retryFileUpload.ownedBy(async () => (await chatFiles()).retryFileUpload)
   pageActions.retryImageUpload.ownedBy(async () => (await chatFiles()).retryImageUpload)
   pageActions.retryImageTextMessage.ownedBy(async () => (await chatFiles()).retryImageTextMessage)
   pageActions.downloadIMFile.ownedBy(async () => (await chatFiles()).downloadIMFile)

@@ -22,7 +22,9 @@ async function askUser(name: string, extension: string): Promise<Destination | u
   })
   if (!filePath) return
   saveUserSettings({ defaultSavePath: dirname })
-  const path = withExtension(filePath, extension)
+  const whole = withExtension(filePath, extension)
+  // the user was asked about replacing a file of the name that was typed, not of this one
+  const path = whole === filePath ? filePath : await askShell('fs-unique-location', whole)
   return { path, name: nameIn(path) }
 }
 

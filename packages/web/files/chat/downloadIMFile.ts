@@ -1,3 +1,4 @@
+import { watch } from 'vue'
 import { $eventbus } from '#common/eventbus'
 import { type Fields, textOf } from '#common/json'
 import { lang } from '#common/language'
@@ -34,6 +35,9 @@ export interface DownloadedFile {
   location: string
 }
 
+/** Where downloads are on their way to. The list of transfers drops another one to the same place without a word. */
+const places = new Set<string>()
+
 const { DOWNLOADING, COMPLETE, WAITING } = TransferState
 /** Files by their address are shown nowhere else: from this size on the user is told where to look. */
 const noticeableSize = 2 * 1024 * 1024
@@ -66,6 +70,16 @@ function taskOf(options: DownloadOptions, { path, name }: Destination): FileTran
 const transfer = (id: string, task: FileTransferTask) =>
   new Promise<string | undefined>(resolve => {
     const store = useCommonStore()
+    const end = (location?: string) => {
+      stopWatching()
+      resolve(location)
+    }
+    // one that the user stops reports nothing more
+    const stopWatching = watch(
+      () => Boolean(store.fileTransfer[id]),
+      isKnown => isKnown || end(),
+      { flush: 'sync' },
+    )
     $eventbus.$emit('addTransferFile', {
       allFiles: [task],
       rootFiles: [task],
@@ -75,12 +89,12 @@ const transfer = (id: string, task: FileTransferTask) =>
         store.update_file_transfer({ id, percent, state: DOWNLOADING }),
       success({ path: location }: LiveTransfer) {
         store.update_file_transfer({ id, state: COMPLETE, realState: COMPLETE, location })
-        resolve(location)
+        end(location)
       },
       error({ transferMessage, name }: LiveTransfer) {
         Toast(transferMessage || `${name} downloaded failed,please check the network`)
         store.update_file_transfer({ id })
-        resolve(undefined)
+        end()
       },
     })
   })
@@ -97,6 +111,11 @@ async function download(id: string, options: DownloadOptions): Promise<Downloade
   const destination = await chooseDestination(fullName, extensionOf(file), options)
   // stopped while the place was looked for
   if (!destination || (!isSaveAs && !store.fileTransfer[id])) return
+  if (places.has(destination.path)) {
+    Toast(lang('下载失败,请检查') + destination.path + lang('是否正在被占用'))
+    if (!isSaveAs) store.update_file_transfer({ id })
+    return
+  }
   if (isSaveAs) {
     store.update_file_transfer({
       id,
@@ -109,7 +128,8 @@ async function download(id: string, options: DownloadOptions): Promise<Downloade
   const task = taskOf(options, destination)
   const ended = transfer(id, task)
   if (!task.fid && task.size > noticeableSize) showTransferListToast()
-  const location = await ended
+  places.add(task.path)
+  const location = await ended.finally(() => places.delete(task.path))
   return location ? { suffixFileName: destination.name, location } : undefined
 }
 

@@ -1,3 +1,4 @@
+import { plainName } from '#common/fileName'
 import { type Fields, textOf } from '#common/json'
 import { MESSAGE_CONTENT_TYPE } from '#im/client'
 
@@ -11,7 +12,7 @@ export const withExtension = (name: string, extension: string): string =>
 export function downloadName(file: Fields, contentType?: number): string {
   const standIn = contentType === MESSAGE_CONTENT_TYPE.IMAGE ? 'image' : ''
   const name = textOf(file.name) || textOf(file.fileName) || textOf(file.title) || standIn
-  return withExtension(name, extensionOf(file)).replaceAll(/[<>:"/\\|?*]/g, '_')
+  return plainName(withExtension(name, extensionOf(file)))
 }
 
 /** Without ending and counter: "report(1).docx" → "report". */

@@ -17,6 +17,9 @@ import { type ChatType } from '#im/client'
 import { Toast, fileNameExtension, useCommonStore } from '#web/base'
 import { markFailed } from './uploadState'
 
+/** Messages that failed after the list of transfers was done with their files, by their ids: what is left to do. */
+const leftToDo = new Map<string, () => void>()
+
 const endTransfer = (id: string) => useCommonStore().update_file_transfer({ id })
 
 function fail(id: string, reason?: string) {
@@ -33,7 +36,8 @@ function digestTextFor({ fileExt, size }: Record<string, unknown>) {
 }
 
 /** Makes the message that has shown the upload the message of the file. */
-function sendUploadedFileMessage(task: LiveTransfer, { to, type, spaceId }: FileTarget) {
+function sendUploadedFileMessage(task: LiveTransfer, target: FileTarget) {
+  const { to, type, spaceId } = target
   const { fileId: id, bindResult = {}, path } = task
   endTransfer(id)
   KWIMCache.getFileManager().sendFileMessage(
@@ -50,6 +54,7 @@ function sendUploadedFileMessage(task: LiveTransfer, { to, type, spaceId }: File
       },
       error(reason) {
         const message = textOf(fieldsOf(reason).message)
+        leftToDo.set(id, () => sendUploadedFileMessage(task, target))
         fail(id, message)
         Toast(message)
       },
@@ -102,12 +107,23 @@ export function queueIMFileUpload(id: string, file: UploadFile, target: FileTarg
     progress: ({ percent }) => showProgress(percent),
     success(done) {
       const { tempZip } = done.bindInfo
-      if (tempZip) globalThis.renderer.cmdAsync('fs-rm', { path: tempZip })
-      if (done.bindResult?.fid) return sendUploadedFileMessage(done, target)
+      if (done.bindResult?.fid) {
+        if (tempZip) globalThis.renderer.cmdAsync('fs-rm', { path: tempZip })
+        return sendUploadedFileMessage(done, target)
+      }
+      leftToDo.set(id, () => queueIMFileUpload(id, file, target))
       logger.error({ message: '未查询到fid', extra: { bindResult: done.bindResult } })
       Toast(lang('未查询到文件 fid'))
       fail(id, done.transferMessage)
     },
     error: ({ transferMessage }) => fail(id, transferMessage),
   })
+}
+
+/** Goes on from where the message with that id failed: a file that lies with the service is not uploaded again. */
+export function retryFileUpload(id: string) {
+  const goOn = leftToDo.get(id)
+  if (!goOn) return void $eventbus.$emit('retryTransferFile', id)
+  leftToDo.delete(id)
+  goOn()
 }

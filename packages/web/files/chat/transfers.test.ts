@@ -5,7 +5,13 @@ import { fakeShell } from '#common/testing/fakeShell'
 import { type AddTransferFilePayload, type LiveTransfer } from '#common/transfer'
 import { createTestCache } from '#im/cache/testing/testCache'
 import { connectStore, useCommonStore, useUserStore } from '#web/base'
-import { checkLargeFileAccess, chooseDownloadDirectory, downloadIMFile, uploadIMFile } from '.'
+import {
+  checkLargeFileAccess,
+  chooseDownloadDirectory,
+  downloadIMFile,
+  retryFileUpload,
+  uploadIMFile,
+} from '.'
 
 let world: ReturnType<typeof createTestCache>
 /** What has reached the list of transfers. */
@@ -56,7 +62,7 @@ test.each([
 
 test('files of one name come one after the other; one that is stopped lets the next one in', async () => {
   const load = (fid: string, name: string) => downloadIMFile({ fileInfo: { fid, name } })
-  const [first] = [load('f1', 'report.docx'), load('f2', 'report(1).docx'), load('f3', 'report.docx')]
+  const [first, second] = [load('f1', 'report.docx'), load('f2', 'report(1).docx'), load('f3', 'report.docx')]
   void load('f4', 'other.docx')
   await settle()
   expect(names()).toEqual(['report.docx', 'other.docx'])
@@ -68,6 +74,7 @@ test('files of one name come one after the other; one that is stopped lets the n
   expect(names()).toEqual(['report.docx', 'other.docx', 'report(1).docx'])
 
   store().update_file_transfer({ id: 'f2' })
+  expect(await second).toBeUndefined()
   await settle()
   expect(names()).toEqual(['report.docx', 'other.docx', 'report(1).docx', 'report.docx'])
 })
@@ -94,6 +101,22 @@ test('the user says where a file is saved, or that it is not', async () => {
   expect(task).toMatchObject({ name: 'mine.txt', path: '/desk/mine.txt' })
   expect(JSON.parse(task!.bind!)).toMatchObject({ sourceType: 'IM', url: world.chat.getFileUrl('a1') })
   expect(useUserStore().userSetting.defaultSavePath).toBe('/desk')
+})
+
+test('of two files that are saved to one place, the second is refused and leaves no progress', async () => {
+  savePath = '/desk/one.txt'
+  const load = (fid: string) =>
+    downloadIMFile({ fileInfo: { fid, name: 'a.txt', type: 'txt' }, isSaveAs: true })
+  const first = load('f1')
+  await settle()
+  expect(await load('f2')).toBeUndefined()
+  expect([transfers.length, Object.keys(store().fileTransfer)]).toEqual([1, ['f1']])
+  expect(document.body.textContent).toContain('/desk/one.txt')
+  transfers[0]!.success!(live(0))
+  await first
+  void load('f2')
+  await settle()
+  expect(transfers).toHaveLength(2)
 })
 
 test('the folder for downloads changes only when one was chosen, to be kept', async () => {
@@ -129,4 +152,34 @@ test('a file shows at once, stays when it cannot be uploaded, and becomes a mess
   const { content } = JSON.parse((sent!.content as { content: string }).content) as { content: object }
   expect(content).toMatchObject({ fid: 'f1', path: 'https://files.test/1', name: 'docs.zip' })
   expect(removed).toEqual([{ path: '/tmp/docs.zip' }])
+})
+
+test('a message that fails after its upload goes on from there when it is sent again', async () => {
+  const message = () => world.cache.getMessageManager().getMessageList('g1')[0]!
+  const mute = (banned: boolean) =>
+    world.cache.getGroupManager().updateCache({ id: 'g1', banned, strong: true })
+  mute(true)
+  const file = { name: 'docs.zip', size: 9, tempZip: '/tmp/docs.zip' }
+  await uploadIMFile({ file, target: { to: 'g1', type: 'groupchat' } })
+  const { id } = message()
+  const again = () => {
+    world.cache.getMessageManager().updateCache({ id, sendState: 'uploadStart' })
+    retryFileUpload(id)
+  }
+
+  transfers[0]!.success!(live(0, { bindResult: {} }))
+  expect([message().sendState, removed]).toEqual(['uploadError', []])
+  again()
+  expect(transfers.map(({ rootFiles }) => rootFiles[0]!.fileId)).toEqual([id, id])
+
+  transfers[1]!.success!(live(1, { bindResult: { fid: 'f1', fileUrl: 'https://files.test/1' } }))
+  await settle()
+  expect([message().sendState, removed.length]).toEqual(['uploadError', 1])
+  again()
+  await settle()
+  expect(message().sendState).toBe('uploadError')
+  mute(false)
+  again()
+  await world.pass(1000)
+  expect([world.server.link.takeSent().length, transfers.length]).toEqual([1, 2])
 })

@@ -11,6 +11,7 @@ import { FakeClock } from '#common/testing/fakeClock'
 import { fakeShell } from '#common/testing/fakeShell'
 import { type AddTransferFilePayload, type FileTransferTask, type LiveTransfer } from '#common/transfer'
 import { connectService } from '#http/testing/recorder'
+import { createTestCache } from '#im/cache/testing/testCache'
 import { connectDatabase } from '#im/database'
 import { openDatabase } from '#im/database/testing/openDatabase'
 import { download } from '#main/files/download'
@@ -169,6 +170,21 @@ test('a place is downloaded to once at a time; a download that is taken back is 
   $eventbus.$emit('removeTransferFile', { fid: fid!, state: 'waiting' })
   $eventbus.$emit('removeTransferFile', { fid: fid!, state: 'downloading' })
   await vi.waitFor(() => expect(running()).toEqual([{ name: 'c.txt' }]))
+  expect(stopped).toHaveBeenCalledTimes(1)
+})
+
+test('a file that goes by its address can be stopped by what its message calls it', async () => {
+  askedFor.mockReturnValue(new Promise(() => {}))
+  const { chat } = createTestCache()
+  const load = (name: string, path: string) =>
+    transfer(task({ name, transferType: 2, bind: bindOf({ url: chat.getFileUrl(path) }) }))
+  void load('a.txt', 'a1')
+  void load('b.txt', 'a2')
+  const running = () => database.rows('SELECT name FROM fileTransfer')
+  await vi.waitFor(() => expect(askedFor).toHaveBeenCalledTimes(2))
+  expect(JSON.stringify(database.rows('SELECT bind FROM fileTransfer'))).not.toContain('token')
+  $eventbus.$emit('removeTransferFile', { fid: 'a1', state: 'downloading' })
+  await vi.waitFor(() => expect(running()).toEqual([{ name: 'b.txt' }]))
   expect(stopped).toHaveBeenCalledTimes(1)
 })
 

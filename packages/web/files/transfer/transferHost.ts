@@ -8,12 +8,14 @@ import { askShell } from '#common/shell'
 import {
   type AddTransferFilePayload,
   type FileTransferTask,
+  type LiveTransfer,
   SourceType,
   TransferState,
   TransferType,
 } from '#common/transfer'
-import { KWIMChat } from '#im/client'
+import { KWIMCache } from '#im/cache'
 import { DBManager } from '#im/database'
+import { useCommonStore } from '#web/base'
 import { DownloadQueue } from './downloadQueue'
 import { TransferList } from './transferList'
 import { readBindInfo } from './transferQueue'
@@ -29,7 +31,14 @@ const isComing = ({ state }: FileTransferTask) =>
 function storedForm(task: FileTransferTask): FileTransferTask {
   const bindInfo = readBindInfo(task.bind)
   if (!bindInfo.url) return task
-  return { ...task, bind: JSON.stringify({ ...bindInfo, url: KWIMChat.getFilePath(bindInfo.url) }) }
+  return { ...task, bind: JSON.stringify({ ...bindInfo, url: KWIMCache.chat.getFilePath(bindInfo.url) }) }
+}
+
+/** A file that the file service does not know goes by its path in the message. */
+function isOf({ fid, bindInfo: { url } }: LiveTransfer, key: string) {
+  if (fid || !url) return fid === key
+  const { chat } = KWIMCache
+  return chat.getFilePath(url) === chat.getFilePath(chat.getFileUrl(key) ?? '')
 }
 
 function listen<Name extends keyof PageEvents>(name: Name, handler: (...values: PageEvents[Name]) => void) {
@@ -123,7 +132,7 @@ export function startTransferHost({
 
   async function findTask(fid: string, state?: string): Promise<{ fileId: string } | undefined> {
     // an earlier attempt may have failed
-    if (state === TransferState.DOWNLOADING) return list.downloadList.findLast(task => task.fid === fid)
+    if (state === TransferState.DOWNLOADING) return list.downloadList.findLast(task => isOf(task, fid))
     if (state === TransferState.UPLOADING) return list.uploadList.find(({ fileId }) => fileId === fid)
     if (state === TransferState.COMPLETE) return DBManager.file.getFinishedTransferByFid(fid)
   }
@@ -175,5 +184,7 @@ export function startTransferHost({
     for (const end of endings) end()
     cancelCleaning()
     list.release()
+    const { clear_transfer_task: clear } = useCommonStore()
+    for (const state of [TransferState.DOWNLOADING, TransferState.UPLOADING]) clear(state)
   }
 }

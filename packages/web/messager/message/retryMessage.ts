@@ -1,4 +1,3 @@
-import { $eventbus } from '#common/eventbus'
 import { pageActions } from '#common/pageActions'
 import { KWIMCache, extendTypeOf } from '#im/cache'
 import type { IMMessage } from '#im/cache/messages/message'
@@ -6,7 +5,7 @@ import { MESSAGE_CONTENT_TYPE } from '#im/client'
 
 function uploadAgain(message: IMMessage) {
   const { id, data } = message
-  if (data.contentType === MESSAGE_CONTENT_TYPE.FILE) return void $eventbus.$emit('retryTransferFile', id)
+  if (data.contentType === MESSAGE_CONTENT_TYPE.FILE) return void pageActions.retryFileUpload(id)
   if (data.contentType === MESSAGE_CONTENT_TYPE.IMAGE) return void pageActions.retryImageUpload(id)
   if (extendTypeOf(message) === 'imageTextMessage') void pageActions.retryImageTextMessage(id)
 }
