@@ -45,6 +45,8 @@ test('says what can be done with a file', () => {
   expect(own.text()).toContain('1.50KB')
   // nobody else says what lies on this computer
   expect(actionsOf(draw(file('theirs', { location: '/etc/passwd' })))).not.toContain('打开')
+  const inRecord = stage.draw({ message: file('mine', { location: '/etc/passwd' }), narrow: true })
+  expect(inRecord.text()).not.toContain('打开')
   expect(actionsOf(draw(file('mine', {}, { temped: true, sessionVersion: 0 })))).toEqual([])
 })
 
@@ -75,6 +77,7 @@ test.each([
   ['pdf', '/a.pdf', '打开', true, 'shell-openItem'],
   ['exe', '/a', '打开', true, 'shell-showItemInFolder'],
   ['', '/a.EXE', '打开', true, 'shell-showItemInFolder'],
+  ['pdf', '/a.pdf.bat.', '打开', true, 'shell-showItemInFolder'],
   ['pdf', '/a.pdf', '文件夹', true, 'shell-showItemInFolder'],
   ['pdf', '/a.pdf', '打开', false, undefined],
 ])('a "%s" at %s asked to "%s" (there: %s) → %s', async (type, location, label, isThere, action) => {
@@ -132,6 +135,15 @@ describe('dragged out of the window', () => {
     expect(await drag(box)).toEqual(['DownloadURL', `application/octet-stream:方案.PDF.pdf:${address}`])
     await stage.settle(300_001)
     expect(await drag(box)).toBeUndefined()
+  })
+
+  test('its name cannot lead to another address', async () => {
+    const box = draw(file('theirs', { name: 'a.pdf:https://other.test/a' }))
+    await hold(box)
+    expect(await drag(box)).toEqual([
+      'DownloadURL',
+      `application/octet-stream:a.pdf_https___other.test_a:${address}`,
+    ])
   })
 
   test('it stays when the user may not have it', async () => {

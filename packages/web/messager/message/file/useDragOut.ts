@@ -1,4 +1,5 @@
 import { onBeforeUnmount, ref } from 'vue'
+import { dragAddress } from '#common/fileName'
 import { lang } from '#common/language'
 import { pageFlags } from '#common/pageFlags'
 import { KWIMCache } from '#im/cache'
@@ -63,7 +64,7 @@ export function useDragOut(name: () => string, askAddress: () => Promise<string 
       const address = granted()
       if (!address) return event.preventDefault()
       pageFlags.isDomDragging = true
-      event.dataTransfer?.setData('DownloadURL', `application/octet-stream:${name()}:${address}`)
+      event.dataTransfer?.setData('DownloadURL', dragAddress(name(), address))
     },
     onDragEnd: endDrag,
   }

@@ -1,5 +1,6 @@
 import { computed } from 'vue'
 import { $eventbus } from '#common/eventbus'
+import { isProgram } from '#common/fileName'
 import { textOf } from '#common/json'
 import { lang } from '#common/language'
 import { TransferState } from '#common/transfer'
@@ -34,7 +35,7 @@ export function useFileOpen(key: () => string) {
         path: fullPath,
         callback(exists) {
           if (exists) {
-            const isShown = openType === 'dir' || type.toLowerCase() === 'exe' || /\.exe$/i.test(fullPath)
+            const isShown = openType === 'dir' || isProgram(`.${type}`) || isProgram(fullPath)
             return void cmdAsync(isShown ? 'shell-showItemInFolder' : 'shell-openItem', { fullPath })
           }
           Toast(lang('文件已被移除或损坏，请重新下载！'))

@@ -1,3 +1,4 @@
+import { dragAddress } from '#common/fileName'
 import { pageFlags } from '#common/pageFlags'
 import type { PictureRecord } from './pictureRecord'
 
@@ -14,7 +15,7 @@ export const pictureDrag = {
     const fileName = name || path.split('/').at(-1) || String(Date.now())
     const url = `${address}${address.includes('?') ? '&' : '?'}DRAG=PC`
     dataTransfer?.setData('text', id)
-    dataTransfer?.setData('DownloadURL', `application/octet-stream:${fileName}:${url}`)
+    dataTransfer?.setData('DownloadURL', dragAddress(fileName, url))
   },
   end,
 }
