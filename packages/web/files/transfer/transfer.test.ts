@@ -10,6 +10,7 @@ import { $eventbus } from '#common/eventbus'
 import { FakeClock } from '#common/testing/fakeClock'
 import { fakeShell } from '#common/testing/fakeShell'
 import { type AddTransferFilePayload, type FileTransferTask, type LiveTransfer } from '#common/transfer'
+import { serviceApi } from '#http'
 import { connectService } from '#http/testing/recorder'
 import { createTestCache } from '#im/cache/testing/testCache'
 import { connectDatabase } from '#im/database'
@@ -186,6 +187,22 @@ test('a file that goes by its address can be stopped by what its message calls i
   $eventbus.$emit('removeTransferFile', { fid: 'a1', state: 'downloading' })
   await vi.waitFor(() => expect(running()).toEqual([{ name: 'b.txt' }]))
   expect(stopped).toHaveBeenCalledTimes(1)
+})
+
+test('an upload that is taken back while others find their places gets none', async () => {
+  const bind = vi.spyOn(serviceApi.file, 'bindFile')
+  let letGo = () => {}
+  bind.mockReturnValueOnce(new Promise(done => (letGo = () => done({ fid: 'f' }))))
+  const first = transfer(task(write('a.txt', 'first')))
+  await vi.waitFor(() => expect(bind).toHaveBeenCalled())
+  const second = task(write('b.txt', 'second'))
+  await new Promise<void>(sent => void transfer(second, { progress: () => sent() }))
+  $eventbus.$emit('removeTransferFile', { fid: second.fileId, state: 'uploading' })
+  letGo()
+  await first
+  await transfer(task(write('c.txt', 'third')))
+  expect(bind.mock.calls.map(([{ name }]) => name)).toEqual(['a.txt', 'c.txt'])
+  bind.mockRestore()
 })
 
 test('a paused upload goes on with the part that it had come to', async () => {

@@ -44,7 +44,7 @@ export class UploadQueue extends TransferQueue {
       ? await this.sendToBucket(task, signal)
       : { mergeRes: await this.sendToService(task, signal) }
     if (signal.aborted) return
-    return { bindResult: await this.bindInTurn({ ...task, ...stored }) }
+    return { bindResult: await this.bindInTurn({ ...task, ...stored }, signal) }
   }
 
   private async checkFileAvailable(task: QueuedTransfer) {
@@ -135,8 +135,10 @@ export class UploadQueue extends TransferQueue {
     return fieldsOf(reply).data as StoredFile
   }
 
-  private bindInTurn(task: QueuedTransfer) {
+  private bindInTurn(task: QueuedTransfer, signal: AbortSignal) {
     const bound = this.binding.then(async () => {
+      // taken back while others found theirs
+      if (signal.aborted) return
       const reply = demand(await file.bindFile(task), 'bind file failed')
       if (task.bindInfo.sourceType === SourceType.SYNC && !reply.success) {
         throw new Error(reply.errorMessage || reply.message)
