@@ -81,6 +81,35 @@ it('takes a file to the other side, where it is saved and opened', async () => {
   }
 })
 
+it('sends a file again that found no place in the conversation', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'files-'))
+  const sent = join(folder, '会议纪要.txt')
+  writeFileSync(sent, '周五三点')
+  const place = '/sorrel-ec-file/rest/pc/doc/bindIm'
+  service.control.forgetRequests()
+  // refused at first, and then forgotten
+  for (const body of [
+    { code: 500, message: '存储繁忙' },
+    { code: 0, data: {} },
+  ]) {
+    service.control.addRule({ method: 'POST', path: place, body })
+  }
+  try {
+    await zhang.stage.answer([sent])
+    await zhang.page.click('.tools [aria-label="文件"]')
+    const message = await zhang.row('会议纪要.txt')
+    await until('the file on the other side', async () => {
+      await message.$$eval('[aria-label="重新发送"]', again =>
+        again.forEach(one => (one as HTMLElement).click()),
+      )
+      return (await li.rows()).join().includes('会议纪要.txt')
+    })
+    expect(service.control.requests().filter(({ path }) => path === place)).toHaveLength(3)
+  } finally {
+    rmSync(folder, { recursive: true })
+  }
+})
+
 it('takes back what was written, to write it anew', async () => {
   await zhang.send('会议室在五楼')
   await li.hears('会议室在五楼')
