@@ -40,3 +40,13 @@ it('never brings an old token back, though the page reloads at once', async () =
   await reloaded.user.restore()
   expect(reloaded.user.get()).toEqual({ member_id: '1001', name: '张三' })
 })
+
+it('still knows its user when the client ends while a renewed token is being stored', async () => {
+  const { disk, user } = page()
+  await user.set({ member_id: '1001', token: 'old' })
+  const write = user.set({ member_id: '1001', token: 'renewed' })
+  const restarted = page(disk)
+  await restarted.user.restore()
+  expect(restarted.user.get()?.token).toBe('old')
+  await write
+})

@@ -28,7 +28,10 @@ export class SavedUser {
   /** Reads the record once, before the page draws anything. What an earlier version left unsealed is sealed now. */
   restore = async () => {
     const stored = this.#storage.get<string | UserInfo>(storageKeys.logonUser)
-    if (typeof stored !== 'string') return stored && this.set(stored)
+    if (typeof stored !== 'string') {
+      this.#storage.remove(storageKeys.logonUser)
+      return stored && this.set(stored)
+    }
     try {
       const text = await this.#unseal(stored)
       this.#record = text ? (JSON.parse(text) as UserInfo) : undefined
@@ -37,10 +40,13 @@ export class SavedUser {
     }
   }
 
-  /** Resolves when the record lies on the disk. An old token is gone from there before this returns. */
+  /**
+   * Resolves when the record lies on the disk. Without a token the old one is gone from there before this returns;
+   * a new token takes its place in one step, so that a client that ends meanwhile still knows its user.
+   */
   set = async (record: UserInfo) => {
     const write = ++this.#writes
-    if (this.#record?.token !== record.token) this.#storage.remove(storageKeys.logonUser)
+    if (!record.token) this.#storage.remove(storageKeys.logonUser)
     this.#record = record
     try {
       const sealed = await this.#seal(JSON.stringify(record))
