@@ -63,14 +63,20 @@ it('takes pictures, alone and among words', async () => {
   await showsPicture(1 / 2)
 })
 
+async function pickFile(path: string) {
+  // two clicks within a second open one dialog
+  await sleep(1000)
+  await zhang.stage.answer([path])
+  await zhang.page.click('.tools [aria-label="文件"]')
+}
+
 it('takes a file to the other side, where it is saved and opened', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'files-'))
   const [sent, saved] = ['评审材料.csv', '收到的.csv'].map(name => join(folder, name)) as [string, string]
   // more than one part of an upload
   writeFileSync(sent, randomBytes(6_000_000))
   try {
-    await zhang.stage.answer([sent])
-    await zhang.page.click('.tools [aria-label="文件"]')
+    await pickFile(sent)
     await li.stage.answer(saved)
     await li.usesFile('另存为', '评审材料.csv')
     await li.usesFile('打开', '评审材料.csv')
@@ -95,8 +101,7 @@ it('sends a file again that found no place in the conversation', async () => {
     service.control.addRule({ method: 'POST', path: place, body })
   }
   try {
-    await zhang.stage.answer([sent])
-    await zhang.page.click('.tools [aria-label="文件"]')
+    await pickFile(sent)
     const message = await zhang.row('会议纪要.txt')
     await until('the file on the other side', async () => {
       await message.$$eval('[aria-label="重新发送"]', again =>
