@@ -54,6 +54,8 @@ export async function startRuntime(options: StartOptions): Promise<Runtime> {
       debugPort,
       switches: [
         '--no-startup-window',
+        // By itself the browser tells pages only a language in which its own menus are installed.
+        `--accept-lang=${options.desktop.application.locale()}`,
         ...(options.withoutAcceleration ? ['--disable-gpu'] : []),
         ...isolatedAppSwitches(server.port),
       ],

@@ -2,6 +2,7 @@ import { spawn } from 'node:child_process'
 import { homedir, tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { takeProfile } from '#runtime/desktop/singleInstance'
+import { systemLocale } from '#runtime/desktop/systemLocale'
 import { Emitter } from '#runtime/emitter'
 import type { Application } from '#runtime/types'
 
@@ -46,7 +47,7 @@ export abstract class CommonApplication extends Emitter<ApplicationEvents> imple
   }
 
   locale() {
-    return Intl.DateTimeFormat().resolvedOptions().locale
+    return systemLocale()
   }
 
   launch([program, ...args]: readonly string[]) {

@@ -1,0 +1,10 @@
+/** That of the client's own texts. */
+const untranslated = 'zh-CN'
+
+/** The language in which the user wants programs to speak, as 'zh-TW'. */
+export function systemLocale(env = process.env, platform = process.platform): string {
+  if (platform !== 'linux') return Intl.DateTimeFormat().resolvedOptions().locale
+  const wanted = env.LANGUAGE || env.LC_ALL || env.LC_MESSAGES || env.LANG || ''
+  // "C" and "POSIX" name no language: they ask for a program's texts as they were written.
+  return /^[a-z]{2,3}(_[A-Z]{2})?/.exec(wanted)?.[0].replace('_', '-') ?? untranslated
+}
