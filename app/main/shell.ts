@@ -13,6 +13,7 @@ import { type Installation } from '#main/installation'
 import { createLinkRouter } from '#main/links/router'
 import { writePageLogs } from '#main/logs/sources'
 import { createMessages } from '#main/messages/index'
+import { loadNativeModule } from '#main/nativeModule'
 import { createNetProxy } from '#main/netProxy'
 import { createSessions } from '#main/sessions/index'
 import { type createConfigurations } from '#main/settings/configuration'
@@ -94,7 +95,9 @@ export function createShell(parts: Parts): Shell {
     configuration: configurations.open,
     updateDotEnv: entries => updateDotEnv(environmentFiles(installation, userData), entries),
     getAppPath: (...names) => join(installation.root, ...names),
+    loadNativeModule: path => loadNativeModule(shell.getAppPath(path), logger),
     getURL: (entry, location) => pageAddress(runtime.origin, entry, location),
+    getErrorURL: (route, query) => shell.getURL('browser.html', { query, hash: route }),
     getLang: text => (mainStore.get(languageKey) as LanguageTable | undefined)?.[text] || text,
     setLang: table => void mainStore.set(languageKey, table),
     netProxy: createNetProxy(configurations.open, runtime.desktop.vault, logger),

@@ -52,7 +52,11 @@ export interface Shell {
   readonly mainStore: Map<string, unknown>
   /** The application folder, joined with the parts. */
   getAppPath(...parts: string[]): string
+  /** The exports of a plug-in in the application folder; none when it is missing or does not load. */
+  loadNativeModule(path: string): Record<string, unknown>
   getURL(entry: string, location?: PageLocation): string
+  /** The page that says why another one did not load. */
+  getErrorURL(route: string, query: PageLocation['query']): string
   /** The table's entry for the text, else the text. */
   getLang(text: string): string
   setLang(table: LanguageTable): void

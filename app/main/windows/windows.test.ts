@@ -109,6 +109,15 @@ it('brings a window back where it was left, or to the middle when its display is
   expect((await open()).window.bounds).toEqual({ ...place, x: 510, y: 170 })
 })
 
+it('knows the addresses of its own pages, and none outside their folder', () => {
+  const { getURL, getErrorURL } = start()
+  expect(getErrorURL('/load-error', { url: 'https://a.example/?b#c' })).toBe(
+    `${origin}/browser.html?url=https%3A%2F%2Fa.example%2F%3Fb%23c#/load-error`,
+  )
+  expect(getURL('https://a.example', { hash: 'b' })).toBe('https://a.example')
+  expect(() => getURL('../Preferences_')).toThrow('not a page of the client')
+})
+
 it('tells pages what happens to their windows', async () => {
   vi.useFakeTimers()
   const { windowManager } = start()
