@@ -6,6 +6,7 @@ import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { afterAll, beforeAll, describe } from 'vitest'
 import { type Page, type Runtime, type StartOptions, startRuntime } from '#runtime'
+import { behindLauncher } from '#runtime/browser/machine'
 import { openDesktop } from '#runtime/desktop/openDesktop'
 import { startSession } from '#runtime/testing/session'
 import { findChromium } from '../../scripts/setup.js'
@@ -58,7 +59,7 @@ async function openStage(surface: 'headless' | 'screen', isFirstStart: boolean) 
   const withFakeDevices = join(folder, 'chromium')
   writeFileSync(
     withFakeDevices,
-    `#!/bin/sh\nexec "${findChromium()}" --use-fake-device-for-media-stream "$@"\n`,
+    `#!/bin/sh\nexec "${behindLauncher(findChromium()!)}" --use-fake-device-for-media-stream "$@"\n`,
     {
       mode: 0o755,
     },

@@ -1,11 +1,6 @@
 import { mkdirSync } from 'node:fs'
 import { isolatedAppOrigin } from '#runtime/browser/installation'
-import {
-  isolatedAppFiles,
-  isolatedAppHosts,
-  isolatedAppSwitches,
-  permitOwnPages,
-} from '#runtime/browser/isolatedApp'
+import { isolatedAppFiles, isolatedAppHosts, permitOwnPages } from '#runtime/browser/isolatedApp'
 import { servePages } from '#runtime/browser/pageServer'
 import {
   type BrowserProcess,
@@ -40,24 +35,21 @@ const patience = 10_000
 
 /** Starts the browser without any window, and ends when the first can be made. */
 export async function startRuntime(options: StartOptions): Promise<Runtime> {
-  const { profile, headless, debugPort, pages, chromium: program = 'chromium' } = options
+  const { profile, headless, debugPort, pages, withoutAcceleration, chromium: program = 'chromium' } = options
   if (debugPort) await checkFree(debugPort)
   mkdirSync(profile, { recursive: true })
   const server = await servePages(pages, isolatedAppHosts, isolatedAppFiles(options.icon))
   try {
-    const origin = await isolatedAppOrigin({ program, profile, headless }, server.port)
+    const common = { program, profile, headless, withoutAcceleration, port: server.port }
+    const origin = await isolatedAppOrigin(common)
     forgetDebugPort(profile)
     const browser = await startBrowser({
-      program,
-      profile,
-      headless,
+      ...common,
       debugPort,
       switches: [
         '--no-startup-window',
         // By itself the browser tells pages only a language in which its own menus are installed.
         `--accept-lang=${options.desktop.application.locale()}`,
-        ...(options.withoutAcceleration ? ['--disable-gpu'] : []),
-        ...isolatedAppSwitches(server.port),
       ],
     })
     void browser.exited.then(() => server.close())

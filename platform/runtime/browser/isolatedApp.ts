@@ -11,15 +11,10 @@ import { emptyPage } from '#runtime/messageForm'
  * sessions of their own, and one lasting origin. Chromium offers it behind developer switches, which an update
  * may change; every use of them stands here and in `installation.ts`, and `assertWebViews` says at the start when one is gone.
  */
-const features = ['IsolatedWebApps', 'IsolatedWebAppDevMode', 'ControlledFrame', 'UnframedIwa']
-
-/** A browser takes only the last list of each kind, so further features to disable belong here. */
-const disabledFeatures = [
-  'IsolatedWebAppsWindowOpenPermissionServiceNotification',
-  // Services in the company's own network are private addresses.
-  'LocalNetworkAccessChecks',
-  'Translate',
-]
+export const isolatedAppFeatures = {
+  enabled: ['IsolatedWebApps', 'IsolatedWebAppDevMode', 'ControlledFrame', 'UnframedIwa'],
+  disabled: ['IsolatedWebAppsWindowOpenPermissionServiceNotification'],
+}
 
 /** Where the app was installed from. The browser asks there again for each page; the real port differs. */
 export const installedFrom = '127.0.0.1:8123'
@@ -27,8 +22,6 @@ export const installedFrom = '127.0.0.1:8123'
 export const isolatedAppHosts = [installedFrom]
 
 export const isolatedAppSwitches = (port: number) => [
-  `--enable-features=${features.join()}`,
-  `--disable-features=${disabledFeatures.join()}`,
   `--host-resolver-rules=MAP ${installedFrom} 127.0.0.1:${port}`,
 ]
 
