@@ -14,10 +14,24 @@ type SenderReply =
 /** A frame costs a process, so it goes when nothing was sent for so long. */
 const idleFor = 30_000
 
+const blobSize = 1024 * 1024
+
+/** Of many small ones: the browser takes over one while the page copies the next. That halves the time. */
+function blobOf(body: ArrayBuffer | ArrayBufferView<ArrayBuffer>) {
+  const bytes = ArrayBuffer.isView(body)
+    ? new Uint8Array(body.buffer, body.byteOffset, body.byteLength)
+    : new Uint8Array(body)
+  const blobs: Blob[] = []
+  for (let start = 0; start < bytes.length; start += blobSize) {
+    blobs.push(new Blob([bytes.subarray(start, start + blobSize)]))
+  }
+  return new Blob(blobs)
+}
+
 /** Forms do not cross between documents, but what they hold does; bytes would be copied once more than a blob is. */
 function partsOf(body: LargeRequest['body']): SenderTask['body'] {
   if (body instanceof FormData) return { form: [...body.entries()] }
-  return { plain: body instanceof ArrayBuffer || ArrayBuffer.isView(body) ? new Blob([body]) : body }
+  return { plain: body instanceof ArrayBuffer || ArrayBuffer.isView(body) ? blobOf(body) : body }
 }
 
 /** Requests that leave through the browser's sender, in a frame of this page. */
@@ -33,7 +47,10 @@ export class LargeRequests {
     clearTimeout(this.#idle)
     this.#running++
     try {
-      const address = (await this.port.invoke('runtime:sender', request.url)) as string
+      // The shell gets the sender ready while the body is copied.
+      const ready = this.port.invoke('runtime:sender', request.url)
+      const task: SenderTask = { ...request, body: partsOf(request.body) }
+      const address = (await ready) as string
       this.#frame ??= this.#open(address)
       const frame = await this.#frame
       const { port1: line, port2 } = new MessageChannel()
@@ -46,7 +63,6 @@ export class LargeRequests {
       })
       const stop = () => line.postMessage('abort')
       signal?.addEventListener('abort', stop)
-      const task: SenderTask = { ...request, body: partsOf(request.body) }
       frame.contentWindow!.postMessage(task, address, [port2])
       return await answer.finally(() => {
         signal?.removeEventListener('abort', stop)
