@@ -1,3 +1,4 @@
+import { buffer } from 'node:stream/consumers'
 import puppeteer from 'puppeteer-core'
 import { beforeAll, expect, it } from 'vitest'
 import type { Page, Runtime, Window } from '#runtime'
@@ -108,6 +109,37 @@ onEverySurface(stage => {
     web.close()
   })
 
+  it('carries long messages whole and in their turn, both ways', async () => {
+    const heard: unknown[] = []
+    const end = runtime.ipc.on('tell', (_from, text: string) => void heard.push(text))
+    runtime.ipc.handleSync('heard', (_from, text: string) => [...heard, text])
+    const long = 'a😀"好\\'.repeat(50_000)
+    const answers = await window.page.evaluate<unknown[]>(`{
+      const long = ${JSON.stringify(long)}
+      const answer = bridge.invoke('echo', long)
+      bridge.send('tell', long)
+      bridge.send('tell', 'short')
+      Promise.all([answer, bridge.sendSync('heard', long + 'sync'), bridge.invoke('echo', 'short')])
+    }`)
+    expect(answers).toEqual([[long], [long, 'short', `${long}sync`], ['short']])
+    end()
+  })
+
+  it('goes on when a web page spoils its own messages', async () => {
+    const web = await addWeb('/spoils')
+    const answer = await web.evaluate(`{
+      const { stringify } = JSON
+      for (const spoilt of ['{', 'null', '{"type":"send"}']) {
+        JSON.stringify = () => spoilt
+        bridge.send('tell')
+      }
+      JSON.stringify = stringify
+      bridge.invoke('echo', 1)
+    }`)
+    expect(answer).toEqual([1])
+    web.close()
+  })
+
   it('refuses what the guard refuses, and lets a guest speak with its own page alone', async () => {
     const guest = await addGuest('/speaks')
     runtime.ipc.guard((from, channel) => from.kind === 'own' || channel === 'open')
@@ -205,14 +237,15 @@ onEverySurface(stage => {
     const { site } = stage()
     const calls: unknown[] = []
     site.answers['/up'] = async (request, response) => {
-      let size = 0
-      for await (const part of request) size += (part as Buffer).length
-      calls.push([request.method, size, request.headers.cookie])
+      const body = await buffer(request)
+      const isWhole = body.every((byte, at) => byte === (at + 1) % 251)
+      calls.push([request.method, body.length, isWhole, request.headers.cookie])
       response.writeHead(201, { 'x-answer': '7' }).end('taken')
     }
     await runtime.session().cookies.set({ name: 'token', value: 'b', url: site.url })
     await runtime.session().cookies.remove({ name: 'turn', url: site.url })
-    const request = `{ method: 'PUT', url: '${site.url}/up', headers: { 'x-own': '1' }, body: new Uint8Array(3e6) }`
+    const bytes = 'new Uint8Array(3e6 + 2).map((_, at) => at % 251).subarray(1, -1)'
+    const request = `{ method: 'PUT', url: '${site.url}/up', headers: { 'x-own': '1' }, body: ${bytes} }`
     const sent = await window.page.evaluate(`(async () => {
       const steps = []
       const { status, headers, body } = await bridge.sendLarge({ ...${request}, onProgress: step => steps.push(step) })
@@ -220,7 +253,7 @@ onEverySurface(stage => {
       return [status, headers.includes('x-answer: 7'), body, steps.at(-1), refused]
     })()`)
     expect(sent).toEqual([201, true, 'taken', { loaded: 3e6, total: 3e6 }, 'network'])
-    expect(calls).toEqual([['PUT', 3e6, 'token=b']])
+    expect(calls).toEqual([['PUT', 3e6, true, 'token=b']])
 
     const web = await addWeb('/sends')
     const asked = `bridge.invoke('runtime:sender', '${site.url}').catch(error => error.message)`

@@ -1,7 +1,8 @@
 import type { Channel, ProtocolEvents } from '#runtime/browser/connection'
-import { type Answer, type FromPage, type ToPage } from '#runtime/messageForm'
+import { type Answer, type FromPage, type SyncCall, type ToPage, readFromPage } from '#runtime/messageForm'
 import type { Messages } from '#runtime/messages'
 import type { ShownPage } from '#runtime/page'
+import { createJoiner, cut } from '#runtime/pieces'
 import { read, write } from '#runtime/plainData'
 import { lineNames } from '#runtime/preload'
 
@@ -13,6 +14,8 @@ interface Line {
   readonly page: ShownPage
   /** The page's runtime has said that it listens. */
   open: boolean
+  readonly join: (piece: string) => string | undefined
+  /** In pieces. */
   received: number
   /** Synchronous calls that have overtaken messages sent before them. */
   waiting: { count: number; go: () => void }[]
@@ -65,6 +68,7 @@ export class Frames {
         contextId: context.id,
         page,
         open: false,
+        join: createJoiner(),
         received: 0,
         waiting: [],
         asked: new Map(),
@@ -82,7 +86,7 @@ export class Frames {
     )
     channel.on('Runtime.bindingCalled', ({ executionContextId, payload }) => {
       const line = this.#lines.get(executionContextId)
-      if (line) this.#receive(line, read(payload) as FromPage)
+      if (line) this.#receive(line, payload)
     })
   }
 
@@ -124,35 +128,40 @@ export class Frames {
   }
 
   /** The page stands still until this has ended. */
-  async callSync(page: ShownPage, text: string): Promise<string> {
-    const message = read(text) as FromPage
-    if (message.type !== 'sync') return write({ error: 'not a call' } satisfies Answer)
+  async callSync(page: ShownPage, body: string): Promise<string> {
+    const space = body.indexOf(' ')
+    const count = Number(body.slice(0, space))
     const line = this.#current.get(page) ?? (await this.#nextLine(page))
-    if (line.received < message.count) {
-      await new Promise<void>(go => line.waiting.push({ count: message.count, go }))
-    }
-    return write(await this.messages.callSync(page, message.channel, message.args))
+    if (line.received < count) await new Promise<void>(go => line.waiting.push({ count, go }))
+    const { channel, args } = read(line.join(body.slice(space + 1)) ?? '') as SyncCall
+    return write(await this.messages.callSync(page, channel, args))
   }
 
   #nextLine(page: ShownPage) {
     return new Promise<Line>(go => this.#early.set(page, [...(this.#early.get(page) ?? []), go]))
   }
 
-  #receive(line: Line, message: FromPage) {
+  #receive(line: Line, piece: string) {
     line.received++
-    if (message.type === 'hello') {
-      line.open = true
-      line.page.lineOpened()
-    } else if (message.type === 'answer') this.#settle(line, message.id, message)
-    else if (message.type !== 'sync')
-      this.messages.take(line.page, message, (id, answer) =>
-        this.#tell(line, { type: 'answer', id, ...answer }),
-      )
+    const text = line.join(piece)
+    const message = text === undefined ? undefined : readFromPage(text)
+    if (message) this.#take(line, message)
     line.waiting = line.waiting.filter(({ count, go }) => {
       if (count > line.received) return true
       go()
       return false
     })
+  }
+
+  #take(line: Line, message: FromPage) {
+    if (message.type === 'hello') {
+      line.open = true
+      line.page.lineOpened()
+    } else if (message.type === 'answer') this.#settle(line, message.id, message)
+    else
+      this.messages.take(line.page, message, (id, answer) =>
+        this.#tell(line, { type: 'answer', id, ...answer }),
+      )
   }
 
   #settle(line: Line, id: number, { result, error }: Answer) {
@@ -163,11 +172,13 @@ export class Frames {
   }
 
   #tell(line: Line, message: ToPage) {
-    this.channel.tellBrowser('Runtime.evaluate', {
-      expression: `${lineNames.receive}(${JSON.stringify(write(message))})`,
-      contextId: line.contextId,
-      silent: true,
-    })
+    for (const piece of cut(write(message))) {
+      this.channel.tellBrowser('Runtime.evaluate', {
+        expression: `${lineNames.receive}(${JSON.stringify(piece)})`,
+        contextId: line.contextId,
+        silent: true,
+      })
+    }
   }
 
   /** Nothing is answered any more. */

@@ -1,3 +1,5 @@
+import { read } from '#runtime/plainData'
+
 /** What a page's runtime and the shell say to each other. Runs on both sides. */
 export interface PageStart {
   id: number
@@ -12,11 +14,26 @@ export type FromPage =
   | { type: 'invoke'; id: number; channel: string; args: unknown[] }
   /** To a question of the shell. */
   | ({ type: 'answer'; id: number } & Answer)
-  /**
-   * `count` tells how many messages the page had sent before: a synchronous call travels another way and must
-   * not overtake them.
-   */
-  | { type: 'sync'; count: number; channel: string; args: unknown[] }
+
+/** Nothing for what is no message: a web page can replace the functions with which its runtime writes them. */
+export function readFromPage(text: string): FromPage | undefined {
+  try {
+    const message = read(text) as FromPage
+    if (message.type === 'hello' || message.type === 'answer') return message
+    return typeof message.channel === 'string' && Array.isArray(message.args) ? message : undefined
+  } catch {
+    return undefined
+  }
+}
+
+/**
+ * Its last piece travels another way, as the body of a request, and must not overtake what went before. So the body
+ * begins with the number of pieces that the page has sent over its line, and a space.
+ */
+export interface SyncCall {
+  channel: string
+  args: unknown[]
+}
 
 export type ToPage =
   | { type: 'message'; channel: string; args: unknown[] }

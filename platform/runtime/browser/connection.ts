@@ -120,6 +120,15 @@ export class Channel {
   }
 
   tell(event: keyof ProtocolEvents, params: unknown) {
-    for (const listener of this.#listeners.get(event) ?? []) listener(params as never)
+    for (const listener of this.#listeners.get(event) ?? []) {
+      try {
+        listener(params as never)
+      } catch (error) {
+        // Thrown from here it would take along all that the browser said with it.
+        queueMicrotask(() => {
+          throw error
+        })
+      }
+    }
   }
 }

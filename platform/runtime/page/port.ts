@@ -1,4 +1,5 @@
-import { type Answer, type FromPage, type ToPage, syncAddress } from '#runtime/messageForm'
+import { type Answer, type FromPage, type SyncCall, type ToPage, syncAddress } from '#runtime/messageForm'
+import { createJoiner, cut } from '#runtime/pieces'
 import { read, write } from '#runtime/plainData'
 
 type Listener = (...args: unknown[]) => void
@@ -9,17 +10,24 @@ export class Port {
   readonly #listeners = new Map<string, Set<Listener>>()
   readonly #calls = new Map<number, { done: (result: unknown) => void; fail: (error: Error) => void }>()
   readonly #tasks: Tasks = {}
+  readonly #join = createJoiner()
   #sent = 0
   #lastCall = 0
 
   constructor(private readonly sendText: (text: string) => void) {}
 
   #post(message: FromPage) {
-    this.#sent++
-    this.sendText(write(message))
+    this.#sendPieces(cut(write(message)))
   }
 
-  receive = (text: string) => {
+  #sendPieces(pieces: string[]) {
+    this.#sent += pieces.length
+    for (const piece of pieces) this.sendText(piece)
+  }
+
+  receive = (piece: string) => {
+    const text = this.#join(piece)
+    if (text === undefined) return
     const message = read(text) as ToPage
     if (message.type === 'message') this.#hear(message.channel, message.args)
     else if (message.type === 'ask') void this.#do(message.id, message.task, message.args)
@@ -75,9 +83,12 @@ export class Port {
   send = (channel: string, ...args: unknown[]) => this.#post({ type: 'send', channel, args })
 
   sendSync = (channel: string, ...args: unknown[]) => {
+    const pieces = cut(write({ channel, args } satisfies SyncCall))
+    const last = pieces.pop()
+    this.#sendPieces(pieces)
     const request = new XMLHttpRequest()
     request.open('POST', syncAddress, false)
-    request.send(write({ type: 'sync', count: this.#sent, channel, args } satisfies FromPage))
+    request.send(`${this.#sent} ${last}`)
     const { result, error } = read(request.responseText) as Answer
     if (error !== undefined) throw new Error(error)
     return result
