@@ -6,8 +6,9 @@ import { type Tokens } from './tokens'
 
 /** This client among the kinds of clients. */
 const appType = 8
-/** The other side closed the socket. The client connects again by itself, and nobody need know. */
+/** The other side closed the socket. The client connects again by itself, and nobody need know if that is quick. */
 const closedByServer = '1006'
+const quickReturn = 2000
 
 interface SessionParts {
   tokens: Tokens
@@ -24,6 +25,7 @@ interface SessionParts {
 export function createImSession(parts: SessionParts) {
   const { tokens, chat, clock, user, onLoggedIn, setOnline } = parts
   let refusals = 0
+  let stopWaiting: (() => void) | undefined
 
   function logIn() {
     void tokens.validateToken({
@@ -62,12 +64,15 @@ export function createImSession(parts: SessionParts) {
 
     onOpened() {
       refusals = 0
+      stopWaiting?.()
+      stopWaiting = undefined
       parts.onOpened()
     },
 
     onConnectError(error) {
       const { errorCode } = error as { errorCode?: unknown }
       if (String(errorCode) !== closedByServer) setOnline(false)
+      else stopWaiting ??= clock.after(quickReturn, () => setOnline(false))
     },
 
     onClosed: () => setOnline(false),
