@@ -4,6 +4,8 @@ import type { IMMessage } from './message'
 
 /** The receipt for a digital assistant follows the other one after a moment. */
 const PAUSE = 300
+/** Nobody answers a receipt. It has arrived when the link outlives it by more than a dead one needs to be found out. */
+const IN_DOUBT = 35_000
 
 const receiptOf = ({ id, type, sessionVersion }: IMMessage, to: string) => ({
   id,
@@ -33,12 +35,18 @@ function getLastMyChatBotMsg(conversationId: string): IMMessage | undefined {
 export function reading() {
   /** Conversation → what was last reported of it. Screens ask whenever they are drawn, and nothing is told twice. */
   const reported = new Map<string, string>()
-  /** What the user has read without a connection, which loses receipts: the last of each kind and conversation. */
+  /** Receipts that have not left, or may have gone into a dead link: the last of each kind and conversation. */
   const untold = new Map<string, () => void>()
 
   function tell(key: string, send: () => void): void {
-    if (KWIMCache.isOnline()) send()
-    else untold.set(key, send)
+    // a function of its own for each attempt: the time of an earlier one does not count for it
+    const attempt = () => tell(key, send)
+    untold.set(key, attempt)
+    if (!KWIMCache.isOnline()) return
+    send()
+    KWIMCache.clock.after(IN_DOUBT, () => {
+      if (KWIMCache.isOnline() && untold.get(key) === attempt) untold.delete(key)
+    })
   }
 
   function report(conversationId: string, message: IMMessage, readedVersion: number): void {
@@ -94,8 +102,7 @@ export function reading() {
 
     /** The connection is there again. */
     sendUntoldReceipts(): void {
-      for (const send of untold.values()) send()
-      untold.clear()
+      for (const tellAgain of untold.values()) tellAgain()
     },
 
     /** Asks again who has read the messages of the open conversation, since its members have changed. */

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { OPCODE } from '#im/client/opcode'
 import { openDatabase } from '#im/database/testing/openDatabase'
 import { KWIMCache } from '..'
 import type { CacheOptions } from '../pageCallbacks'
@@ -38,7 +39,7 @@ test('loads everything once for a login, and again for a later connection', asyn
   expect([heard.length, start.loads()]).toEqual([4, 2])
 })
 
-test('tells of what was read without a connection once there is one', async () => {
+test('tells of what was read until a connection has lasted long enough to have carried it', async () => {
   const start = createStart({}, { initSDK: { app: 'zeq', etp: 'drumlet' } })
   start.signIn()
   await start.pass()
@@ -52,12 +53,19 @@ test('tells of what was read without a connection once there is one', async () =
   messages.renderMessageList('1002')
   const told = () => start.askedFor('sendReadedReceiptsPacket')
   expect(told()).toEqual([])
-  for (let connection = 1; connection <= 2; connection++) {
+  const toldAfterLinkOf = async (time: number) => {
     start.chat.connect()
     start.accept()
-    expect(told()).toEqual([receipt])
+    for (let passed = 0; passed < time; passed += 5000) {
+      await start.pass(5000)
+      start.server.link.deliver(OPCODE.PING.SEND)
+    }
     start.server.link.cut()
+    return told().length
   }
+  expect([await toldAfterLinkOf(30_000), await toldAfterLinkOf(30_000)]).toEqual([1, 2])
+  expect([await toldAfterLinkOf(40_000), await toldAfterLinkOf(0)]).toEqual([3, 3])
+  expect(told()[0]).toEqual(receipt)
 })
 
 test('asks for what came between the first list and the first connection', async () => {
