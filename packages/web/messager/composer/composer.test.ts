@@ -127,6 +127,37 @@ describe('drafts', () => {
   })
 })
 
+describe('an answer', () => {
+  const messages = () => composer.cache.getMessageManager()
+  const revoke = (id: string) => {
+    messages().updateRevokeMessage(id, '1002', '1002')
+    $eventbus.$emit('cancelReplyMessage', id)
+  }
+  async function quotesOnEnter() {
+    await composer.press(enter)
+    return JSON.stringify(await composer.sent()).includes('几点？')
+  }
+  beforeEach(async () => {
+    const data = { content: '几点？', contentType: 2 }
+    messages().updateCache({ id: 'm1', type: 'chat', from: '1002', to: '1001', sessionVersion: 1, data })
+    $eventbus.$emit('replyMessage', { id: 'm1' })
+    await composer.type('三点')
+  })
+
+  test('stays one when another message is taken back', async () => {
+    revoke('m2')
+    expect(await quotesOnEnter()).toBe(true)
+  })
+
+  test('does not quote what was taken back while it waited as a draft', async () => {
+    await composer.open('1003')
+    messages().removeMessageListExcept()
+    revoke('m1')
+    await composer.open('1002')
+    expect([text(), await quotesOnEnter()]).toEqual(['三点', false])
+  })
+})
+
 describe('links', () => {
   const verdicts = { 'https://a.cn': 'unknown', 'https://b.cn': 'black', 'https://c.cn': 'white' }
   const phone = vi.fn()

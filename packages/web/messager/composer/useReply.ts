@@ -3,6 +3,7 @@ import { KWIMCache } from '#im/cache'
 import type { IMMessage } from '#im/cache/messages/message'
 import { CHAT_TYPE } from '#im/client'
 import { useBusEvents } from '#web/base'
+import { isAnswerable } from './answerable'
 import type { ComposerEditor } from './editor/composerEditor'
 import type { ReplyRobot } from './records'
 import type { Mentions } from './mentions/useMentions'
@@ -36,10 +37,16 @@ export function useReply({ editor, replyRobots, mentions }: Composer) {
       editor().focus()
       if (replied) mentionSender(replied)
     },
-    cancelReplyMessage: () => void (replied = undefined),
+    /** With an id it tells of a message that was taken back, in whichever conversation. */
+    cancelReplyMessage(id) {
+      if (!id || id === replied?.id) replied = undefined
+    },
   })
 
-  return { get: () => replied, set: (message?: IMMessage | null) => void (replied = message ?? undefined) }
+  return {
+    get: () => (replied && isAnswerable(replied) ? replied : undefined),
+    set: (message?: IMMessage | null) => void (replied = message ?? undefined),
+  }
 }
 
 export type Reply = ReturnType<typeof useReply>
