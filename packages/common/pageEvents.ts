@@ -93,7 +93,15 @@ interface FrameEvents {
 
 interface ConversationListEvents {
   updateDigestList: [
-    change?: { id?: string; type?: string; stick?: boolean; delay?: number | boolean; cache?: boolean },
+    change?: {
+      id?: string
+      type?: string
+      stick?: boolean
+      delay?: number | boolean
+      cache?: boolean
+      /** A row that the user sees stays where it is. */
+      unlessShown?: boolean
+    },
   ]
   digestScroll: []
   getGroupInfoList: []
@@ -169,7 +177,7 @@ interface ChatEvents {
   multiSelectStatusChanged: [selecting: false]
   replyMessage: [message: Message]
   replyMessageContent: [message: Message]
-  cancelReplyMessage: [reason?: unknown]
+  cancelReplyMessage: [revokedId: string | null]
   /** What was written for this conversation, or for whichever is open, has answered the message. */
   cancelReplyMessageContent: [id?: string]
   'reEdit-message': [message: Message]

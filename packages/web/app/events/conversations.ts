@@ -98,7 +98,7 @@ export const conversationEvents = ({ isMac, openConversation }: Surroundings) =>
       return pageActions.closeStrongDialogs([{ businessType: 'urgentMsg', businessId }])
     },
     onMessageReceived({ opposite, type }) {
-      $eventbus.$emit('updateDigestList', { id: opposite?.id, type, stick: true })
+      $eventbus.$emit('updateDigestList', { id: opposite?.id, type, stick: true, unlessShown: true })
       if (!opposite?.id.includes('ipa')) {
         $eventbus.$emit('messageCurrentUpdated', { type: 'onMessageReceived' })
       }

@@ -75,11 +75,25 @@ it('follows the cache, and brings a changed row to its top when asked to', async
   expect(rows()[0]).toBe('new')
 })
 
+it('stays as it is for a row that only has to be seen, and is', async () => {
+  const scrollsFor = async (id: string, top: number) => {
+    const box = list.get('.lists > .list')
+    box.element.scrollTop = top
+    await box.trigger('scroll')
+    $eventbus.$emit('updateDigestList', { id, type: 'chat', stick: true, unlessShown: true })
+    await settle(100)
+    return scrolled.splice(0)
+  }
+  expect([await scrollsFor('1004', 0), await scrollsFor('1004', 70)]).toEqual([[], [1]])
+})
+
 it('goes through the list by arrow keys, but not for somebody who writes', async () => {
   expect(await key(40)).toBe('0/0/0')
   await world.router.replace('/main/im/1005/chat/0')
   expect(await key(38)).toBe('1002/chat/0')
   expect(await key(40)).toBe('1005/chat/0')
+  await settle(10)
+  expect(scrolled).toEqual([0])
   expect(await key(40)).toBe('1004/chat/0')
   const page = document.createElement('div')
   page.innerHTML = `<input><p contenteditable="true"></p>
@@ -126,6 +140,9 @@ it('opens a fold over the list, stays in it, and steps over it outside', async (
   update('news', { type: 'pubaccount', dateline: 3500 })
   await settle(200)
   expect(rows()).toEqual(['1005', '1004', groupAssistantId, subscriptionsId, '1003', '1002'])
+  const tabStops = () =>
+    list.findAll('.list:not([inert]) [tabindex="0"]').map(row => row.attributes('data-id'))
+  expect(tabStops()).toEqual(['1005', groupAssistantId, subscriptionsId])
   await world.router.replace('/main/im/1004/chat/0')
   expect(await key(40)).toBe('1003/chat/0')
 
@@ -136,6 +153,7 @@ it('opens a fold over the list, stays in it, and steps over it outside', async (
     '以下为移入群助手且不提醒的群消息',
     '0/0/0',
   ])
+  expect(tabStops()).toEqual(['g1'])
   await list.get('.fold [data-id="g2"]').trigger('click')
   await settle()
   $eventbus.$emit('updateDigestList')

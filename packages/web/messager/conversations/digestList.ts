@@ -14,12 +14,24 @@ function withoutDoubles(entries: Digest[]): Digest[] {
 }
 
 /** A list on the screen that can bring a row to its top. */
-type Scroller = { scrollToIndex: (index: number) => void } | null
+export interface Scroller {
+  scrollToIndex: (index: number) => void
+  shows: (index: number) => boolean
+}
+
+/** Whether the list moves for the row at this index. */
+type Moves = (index: number, list: Scroller) => boolean
+
+export const moves = {
+  unlessFirst: index => index > 0,
+  unlessShown: (index, list) => index > 0 && !list.shows(index),
+  always: () => true,
+} satisfies Record<string, Moves>
 
 interface Surroundings {
   openId: () => string
   /** The list, and the one that lies over it while a fold is open. */
-  lists: () => { main: Scroller; fold: Scroller }
+  lists: () => { main: Scroller | null; fold: Scroller | null }
 }
 
 /** All conversations, with those of an open fold over them. */
@@ -65,7 +77,12 @@ export function useDigestList({ openId, lists }: Surroundings) {
   onScopeDispose(() => clearTimeout(positioning))
 
   /** Brings the row to the top of its list, when the list has settled. */
-  function scrollToDis(id: string, stick?: boolean, delay: number | boolean = 100) {
+  function scrollToDis(
+    id: string,
+    stick?: boolean,
+    delay: number | boolean = 100,
+    when: Moves = moves.unlessFirst,
+  ) {
     if (!stick) return
     const parent = digests().get(id)?.parent
     if (parent) fold.show(parent.id)
@@ -76,8 +93,7 @@ export function useDigestList({ openId, lists }: Surroundings) {
           ? [lists().fold, fold.foldList.value]
           : [lists().main, digestList.value]
         const index = entries.findIndex(entry => entry.id === id)
-        // the first row moves nothing, nor does one that is not there
-        if (index > 0) list?.scrollToIndex(index)
+        if (list && index >= 0 && when(index, list)) list.scrollToIndex(index)
       },
       Math.max(0, Number(delay)) || 100,
     )
