@@ -7,6 +7,7 @@ const root = import.meta.dirname
 /** What runs in Node processes of its own: name in `dist/node` → source. */
 const programs = {
   main: 'app/main/index.ts',
+  launch: 'app/main/launch.ts',
   database: 'app/main/database/worker.ts',
   update: 'app/update/index.ts',
   service: 'platform/service/cli.ts',

@@ -8,7 +8,7 @@ import { removeProfile, runClient } from './client'
 const root = join(import.meta.dirname, '..')
 
 /**
- * Before the stories: a client runs once, because the first start of a profile takes three times as long as any
+ * Before the stories: a client runs once, because the first start of a profile takes twice as long as any
  * other. The stories' clients begin with copies of its profile, without what its pages stored.
  */
 export default async function prepare() {

@@ -19,6 +19,14 @@ function checkedOptions() {
 
 const hasDisplay = () => process.platform !== 'linux' || Boolean(process.env.DISPLAY)
 
+/** It starts beside the browser: the client needs its address only for the first window. */
+async function localService() {
+  const { joinLocalService } = await import('./localService.js')
+  const { url, greeting } = await joinLocalService()
+  console.log(greeting)
+  return url
+}
+
 async function main() {
   const options = checkedOptions()
   if (!options.headless && !hasDisplay()) {
@@ -31,18 +39,13 @@ async function main() {
   await setup()
   const { build } = await import('./build.js')
   await build()
-  if (!options.service) {
-    const { joinLocalService } = await import('./localService.js')
-    const { url, greeting } = await joinLocalService()
-    console.log(greeting)
-    process.env.KORVANE_SERVICE = url
-  }
   if (options.dev) {
     const { servePages } = await import('./pages.js')
     process.env.KORVANE_PAGES = await servePages()
   }
   console.log(`· opening the client${options.headless ? ', without a window on the screen' : ''}`)
-  await import('../dist/node/main.js')
+  const { launch } = await import('../dist/node/launch.js')
+  await launch(options.service ? undefined : localService())
 }
 
 main().catch(error => {

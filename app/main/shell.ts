@@ -27,7 +27,7 @@ import { wearTheme } from '#main/windows/theme'
 import { createWindowManager } from '#main/windows/windowManager'
 import { type Runtime } from '#runtime/types'
 
-interface Parts {
+export interface ShellParts {
   runtime: Runtime
   installation: Installation
   userData: string
@@ -37,13 +37,15 @@ interface Parts {
   deployment: DeploymentSettings
   development: boolean
   startCommand: readonly string[]
+  /** Lets another client take the user's data. */
+  freeProfile(): Promise<void>
   exit(code: number): void
 }
 
 const languageKey = 'language'
 
 /** Puts the shell's real parts together. */
-export function createShell(parts: Parts): Shell {
+export function createShell(parts: ShellParts): Shell {
   const { runtime, installation, userData, loggers, configurations, deployment } = parts
   const { logger } = loggers
   const shell = {} as { -readonly [Name in keyof Shell]: Shell[Name] }
@@ -119,6 +121,7 @@ export function createShell(parts: Parts): Shell {
       await configurations.settled()
       await runtime.stop()
       await runtime.desktop.close()
+      await parts.freeProfile()
     },
     relaunch: words => runtime.desktop.application.launch([...parts.startCommand, ...words]),
     exit: parts.exit,

@@ -34,7 +34,7 @@ export function readStartOptions(
     profile: resolve(text(values.profile) ?? join(root, '.data/profile')),
     headless: values.headless === true,
     debugPort: port === undefined ? undefined : Number(port),
-    service: text(values.service) ?? env.KORVANE_SERVICE ?? '',
+    service: text(values.service) ?? '',
     pages: env.KORVANE_PAGES ?? join(root, 'dist/renderer'),
   }
 }

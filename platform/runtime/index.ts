@@ -1,3 +1,3 @@
-export { startRuntime } from '#runtime/runtime'
+export { startRuntime, takeBrowser } from '#runtime/runtime'
 export { RuntimeError } from '#runtime/errors'
 export type * from '#runtime/types'

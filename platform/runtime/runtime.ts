@@ -1,14 +1,4 @@
-import { mkdirSync } from 'node:fs'
-import { isolatedAppOrigin } from '#runtime/browser/installation'
-import { isolatedAppFiles, isolatedAppHosts, permitOwnPages } from '#runtime/browser/isolatedApp'
-import { servePages } from '#runtime/browser/pageServer'
-import {
-  type BrowserProcess,
-  checkFree,
-  forgetDebugPort,
-  readDebugPort,
-  startBrowser,
-} from '#runtime/browser/process'
+import { type LaunchedBrowser, launchBrowser } from '#runtime/browser/launch'
 import type { Core } from '#runtime/core'
 import { DevTools } from '#runtime/devTools'
 import { Downloads } from '#runtime/downloads'
@@ -26,7 +16,7 @@ import { offerSender, senderFiles } from '#runtime/sender'
 import { BrowserSession } from '#runtime/session'
 import { watchTargets } from '#runtime/targets'
 import { startTrace } from '#runtime/trace'
-import type { BrowserEnd, Runtime, StartOptions } from '#runtime/types'
+import type { BrowserEnd, Runtime, RuntimeOptions, StartOptions } from '#runtime/types'
 import { WebViews } from '#runtime/webViews'
 import { ShownWindows } from '#runtime/windows'
 
@@ -34,44 +24,20 @@ import { ShownWindows } from '#runtime/windows'
 const patience = 10_000
 
 /** Starts the browser without any window, and ends when the first can be made. */
-export async function startRuntime(options: StartOptions): Promise<Runtime> {
-  const { profile, headless, debugPort, pages, withoutAcceleration, chromium: program = 'chromium' } = options
-  if (debugPort) await checkFree(debugPort)
-  mkdirSync(profile, { recursive: true })
-  const server = await servePages(pages, isolatedAppHosts, isolatedAppFiles(options.icon))
-  try {
-    const common = { program, profile, headless, withoutAcceleration, port: server.port }
-    const origin = await isolatedAppOrigin(common)
-    forgetDebugPort(profile)
-    const browser = await startBrowser({
-      ...common,
-      debugPort,
-      switches: [
-        '--no-startup-window',
-        // By itself the browser tells pages only a language in which its own menus are installed.
-        `--accept-lang=${options.desktop.application.locale()}`,
-      ],
-    })
-    void browser.exited.then(() => server.close())
-    return await compose(options, browser, origin)
-  } catch (error) {
-    await server.close()
-    throw error
-  }
-}
+export const startRuntime = async (options: StartOptions) =>
+  takeBrowser(await launchBrowser(options), options)
 
-async function compose(
-  options: StartOptions,
-  browserProcess: BrowserProcess,
-  origin: string,
-): Promise<Runtime> {
-  const { profile, headless, debugPort, desktop, mayReadFile = () => false, product } = options
-  const { browser } = browserProcess.connection
-  const version = await browser.send('Browser.getVersion')
+/** The same with a browser that is starting already. */
+export async function takeBrowser(launched: LaunchedBrowser, options: RuntimeOptions): Promise<Runtime> {
+  const { desktop, mayReadFile = () => false, product } = options
+  const { origin, connection } = launched
+  const { profile, headless } = launched.options
+  const { browser } = connection
+  const { userAgent, debugPort } = await launched.ready
   const core = {
     browser,
     origin,
-    userAgent: userAgentWith(version.userAgent, product),
+    userAgent: userAgentWith(userAgent, product),
     headless,
     profile,
     desktop,
@@ -100,7 +66,7 @@ async function compose(
   takeNotices(core)
   offerSender(core)
 
-  await watchTargets(browserProcess.connection, target => {
+  watchTargets(connection, target => {
     // The browser may know more of a new page already: a window is a 'page' first, then an 'app'.
     const { type } = target.info
     if (core.helper.take(target) || core.devTools.take(target)) return
@@ -108,11 +74,10 @@ async function compose(
     if ((type === 'page' || type === 'app') && core.windows.take(target)) return
     target.run(() => {})
   })
-  await permitOwnPages(browser, origin)
 
   const events = new Emitter<{ browserGone: [BrowserEnd] }>()
   let stops = false
-  void browserProcess.exited.then(how => {
+  void launched.exited.then(how => {
     if (!stops) events.emit('browserGone', how)
     for (const window of core.windows.all()) window.gone()
   })
@@ -123,7 +88,7 @@ async function compose(
     windows: core.windows,
     ipc: core.messages,
     images: createImages(core),
-    debugPort: debugPort === undefined ? undefined : await readDebugPort(profile, debugPort),
+    debugPort,
     session: core.session,
     sessions: () => [...sessions.values()],
     page: (id: number) => core.pages.get(id),
@@ -137,8 +102,8 @@ async function compose(
     async stop() {
       stops = true
       browser.tellBrowser('Browser.close')
-      const late = setTimeout(browserProcess.kill, patience)
-      await browserProcess.exited
+      const late = setTimeout(launched.kill, patience)
+      await launched.exited
       clearTimeout(late)
     },
   })

@@ -25,7 +25,7 @@ const excluded: NonNullable<Commands['Target.setAutoAttach']['paramsType'][0]['f
 ]
 
 /** Everything that the browser opens comes through `take`, from now on. */
-export async function watchTargets(connection: Connection, take: (target: Target) => void) {
+export function watchTargets(connection: Connection, take: (target: Target) => void) {
   const { browser } = connection
   const ends = new Map<string, () => void>()
   browser.on('Target.attachedToTarget', ({ targetInfo, sessionId }) => {
@@ -47,7 +47,7 @@ export async function watchTargets(connection: Connection, take: (target: Target
   })
   // Tells of addresses too, by which web views are known.
   browser.tellBrowser('Target.setDiscoverTargets', { discover: true, filter: excluded })
-  await browser.send('Target.setAutoAttach', {
+  browser.tellBrowser('Target.setAutoAttach', {
     autoAttach: true,
     waitForDebuggerOnStart: true,
     flatten: true,

@@ -29,7 +29,8 @@ export interface Bounds extends Point, Size {}
 
 // ---------------------------------------------------------------------------------------------- start
 
-export interface StartOptions {
+/** What the browser's process needs. */
+export interface LaunchOptions {
   /** The user-data folder. A folder in use by another client makes the start fail with `ProfileInUse`. */
   profile: string
   headless: boolean
@@ -37,22 +38,28 @@ export interface StartOptions {
   debugPort?: number
   /** The folder of the client's own pages, or the address of a development server that serves them. */
   pages: string
-  /** Scripts (files) that run before a page's own code; they find `PageRuntime` as the variable `runtime`. */
-  preloads: Partial<Record<PageKind, string>>
-  desktop: Desktop
   /** Of the client's windows, where the desktop shows one: a PNG file, 256 pixels wide. */
   icon: string
-  /** Stands in every user agent: 'korvane/8.5.2'. */
-  product?: string
   /** Draws without the graphics card. */
   withoutAcceleration?: boolean
   /** The browser's program, when it is not `chromium` on the PATH. */
   chromium?: string
+}
+
+/** What its windows and pages need. */
+export interface RuntimeOptions {
+  /** Scripts (files) that run before a page's own code; they find `PageRuntime` as the variable `runtime`. */
+  preloads: Partial<Record<PageKind, string>>
+  desktop: Desktop
+  /** Stands in every user agent: 'korvane/8.5.2'. */
+  product?: string
   /** Which local files own pages may read by address (`fileAddress`). Nothing when missing. */
   mayReadFile?: (path: string, from: Page) => boolean
   /** Hosts (`im.example.com`, `*.example.com`, `127.0.0.1:8080`) that own pages call with the session's cookies. */
   serviceHosts?: readonly string[]
 }
+
+export type StartOptions = LaunchOptions & RuntimeOptions
 
 /** How the browser ended that nobody had asked to. */
 export interface BrowserEnd {
@@ -574,16 +581,11 @@ export interface ProcessUsage {
 }
 
 export interface Application extends Events<{
-  /** Another start of the client with the same profile; it has ended already. */
-  secondStart: [{ argv: string[]; cwd: string }]
   /** A link of a registered scheme that came by another way than a command line (macOS). */
   openLink: [url: string]
   /** The user chose the running client's icon (macOS). */
   activate: []
 }> {
-  /** False when another client holds the profile: it was given `argv` and has said that it took them. */
-  lock(profile: string, argv: readonly string[]): Promise<boolean>
-  unlock(): Promise<void>
   folder(name: 'userData' | 'downloads' | 'desktop' | 'documents' | 'home' | 'temp' | 'exe'): string
   /** As 'zh-CN'. */
   locale(): string

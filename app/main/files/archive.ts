@@ -4,8 +4,7 @@ import { basename, dirname, join, posix, resolve, sep } from 'node:path'
 import { type Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import { promisify } from 'node:util'
-import { type Entry, open, type Options, type ZipFile } from 'yauzl'
-import { ZipFile as Packer } from 'yazl'
+import type { Entry, Options, ZipFile } from 'yauzl'
 import { type ArchivePart, type ArchivePlan } from '#constant/channels/files'
 
 /** Everything below the folder, with its name in the archive. Empty folders end with a slash. */
@@ -22,6 +21,7 @@ async function* contents(folder: string, name: string): AsyncGenerator<Required<
 
 /** Writes an archive. A failed one leaves no file behind. */
 export async function zip({ output, level = 9, directorys = [], files = [] }: ArchivePlan) {
+  const { ZipFile: Packer } = await import('yazl')
   const packer = new Packer()
   const stream = packer.outputStream as Readable
   packer.on('error', (error: Error) => stream.destroy(error))
@@ -46,7 +46,6 @@ export async function zip({ output, level = 9, directorys = [], files = [] }: Ar
   }
 }
 
-const openZip = promisify<string, Options, ZipFile>(open)
 const isLink = (entry: Entry) => ((entry.externalFileAttributes >>> 16) & 0o170000) === 0o120000
 
 async function writeEntry(archive: ZipFile, entry: Entry, folder: string) {
@@ -64,6 +63,7 @@ async function writeEntry(archive: ZipFile, entry: Entry, folder: string) {
 /** Unpacks an archive into the folder and nowhere else: an entry that leads out of it ends with an error. */
 export async function unzip(path: string, into: string) {
   const folder = resolve(into)
+  const openZip = promisify<string, Options, ZipFile>((await import('yauzl')).open)
   const archive = await openZip(path, { lazyEntries: true, autoClose: false })
   await mkdir(folder, { recursive: true })
   try {

@@ -1,6 +1,6 @@
 import { type FileHandle, access, constants, mkdir, open, rename, rm } from 'node:fs/promises'
 import { dirname } from 'node:path'
-import { type Dispatcher, request } from 'undici'
+import type { Dispatcher } from 'undici'
 import { type DownloadOrder, type DownloadOutcome } from '#constant/channels/files'
 
 /** Without a sign of life for so long, an attempt is given up. */
@@ -61,6 +61,7 @@ async function receive(
 ): Promise<DownloadOutcome> {
   const { dispatcher, signal, onProgress, now = Date.now } = tools
   const present = order.resume ? (await part.stat()).size : 0
+  const { request } = await import('undici')
   let hasBegun = false
   try {
     const response = await request(order.url, {

@@ -1,4 +1,4 @@
-import { Agent, ProxyAgent } from 'undici'
+import type { Dispatcher } from 'undici'
 import { type NetProxySetting } from '#constant/records'
 import { download } from '#main/files/download'
 import { type Shell } from '#main/types'
@@ -6,19 +6,24 @@ import { type Page } from '#runtime/types'
 
 const isLocal = (url: string) => URL.canParse(url) && /^(localhost|127\.|\[::1\])/.test(new URL(url).hostname)
 
-function throughProxy({ address, port, username = '', password = '' }: NetProxySetting) {
+/** Loaded with the first download: it is larger than all the rest of the shell. */
+const library = () => import('undici')
+
+async function throughProxy({ address, port, username = '', password = '' }: NetProxySetting) {
   const token = username && `Basic ${Buffer.from(`${username}:${password}`).toString('base64')}`
+  const { ProxyAgent } = await library()
   return new ProxyAgent({ uri: `http://${address}:${port}`, ...(token && { token }) })
 }
 
 /** Downloads end with the document that asked for them. */
 export function registerDownloadChannels({ router, netProxy }: Pick<Shell, 'router' | 'netProxy'>) {
-  const direct = new Agent()
+  let direct: Promise<Dispatcher> | undefined
   // a new setting restarts the client
-  let proxy: Promise<ProxyAgent | undefined> | undefined
+  let proxy: Promise<Dispatcher | undefined> | undefined
   const running = new Map<Page, Map<string, AbortController>>()
 
   const dispatcherFor = async (url: string) => {
+    direct ??= library().then(({ Agent }) => new Agent())
     if (isLocal(url)) return direct
     proxy ??= netProxy.get().then(setting => (setting?.useNetProxy ? throughProxy(setting) : undefined))
     return (await proxy) ?? direct

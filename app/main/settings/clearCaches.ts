@@ -1,4 +1,4 @@
-import { existsSync } from 'node:fs'
+import { existsSync, readFileSync } from 'node:fs'
 import { readdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { writeWhole } from '#main/files/writeWhole'
@@ -28,7 +28,8 @@ export async function clearCaches(userData: string, version: string, logger: Log
       // Last: a clearing that was interrupted is done again.
       await remove(join(userData, flag))
     } else await clearWork(userData)
-    await writeWhole(join(userData, 'version'), version)
+    const file = join(userData, 'version')
+    if (!existsSync(file) || readFileSync(file, 'utf8') !== version) await writeWhole(file, version)
   } catch (err) {
     logger.error('清理缓存异常', { err })
   }

@@ -35,6 +35,7 @@ function start() {
     deployment: defaultSettings(),
     development: false,
     startCommand: ['korvane'],
+    freeProfile: async () => {},
     exit: code => void exits.push(code),
   })
 }

@@ -44,6 +44,10 @@ export class Connection {
     input.on('error', () => this.close())
   }
 
+  get closed() {
+    return this.#closed
+  }
+
   /** The channel of an attached target. */
   channel(sessionId: string) {
     const known = this.#channels.get(sessionId)

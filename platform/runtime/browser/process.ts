@@ -8,27 +8,17 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { Connection } from '#runtime/browser/connection'
 import { isolatedAppFeatures, isolatedAppSwitches } from '#runtime/browser/isolatedApp'
 import { behindLauncher, machineSwitches } from '#runtime/browser/machine'
+import { systemLocale } from '#runtime/desktop/systemLocale'
 import { RuntimeError } from '#runtime/errors'
-import type { BrowserEnd } from '#runtime/types'
+import type { BrowserEnd, LaunchOptions } from '#runtime/types'
 
 export interface BrowserProcess {
   readonly connection: Connection
-  readonly pid: number
   /** Ends when the process has; never rejects. */
   readonly exited: Promise<BrowserEnd>
   kill(): void
-}
-
-export interface BrowserOptions {
-  program: string
-  profile: string
-  headless: boolean
-  debugPort?: number
-  withoutAcceleration?: boolean
-  /** Of the server of the pages. */
-  port: number
-  /** Beyond what every start needs. */
-  switches: readonly string[]
+  /** Ends a start that has failed, and rejects with the reason. */
+  giveUp(error: unknown): Promise<never>
 }
 
 const features = [
@@ -50,15 +40,17 @@ const disabledFeatures = [
 /** The browser's last words after its graphics process has crashed three times. */
 const graphicsFailed = "GPU process isn't usable"
 
-/** Starts the browser and ends once it answers. */
-export async function startBrowser(options: BrowserOptions): Promise<BrowserProcess> {
-  const { program, profile, headless, debugPort, withoutAcceleration, port, switches } = options
+/** Without any window. `port` is that of the server of the pages. */
+export function startBrowser(options: LaunchOptions, port: number): BrowserProcess {
+  const { profile, headless, debugPort, withoutAcceleration, chromium: program = 'chromium' } = options
+  rmSync(portFile(profile), { force: true })
   writeFirstPreferences(profile)
   const child = spawn(
     behindLauncher(program),
     [
       '--remote-debugging-pipe',
       `--user-data-dir=${profile}`,
+      '--no-startup-window',
       '--no-first-run',
       '--no-default-browser-check',
       '--password-store=basic',
@@ -69,13 +61,14 @@ export async function startBrowser(options: BrowserOptions): Promise<BrowserProc
       '--disable-component-update',
       '--disable-sync',
       '--no-pings',
+      // By itself the browser tells pages only a language in which its own menus are installed.
+      `--accept-lang=${systemLocale()}`,
       `--enable-features=${features.join()}`,
       `--disable-features=${disabledFeatures.join()}`,
       ...(headless ? ['--headless=new'] : []),
       ...(debugPort === undefined ? [] : [`--remote-debugging-port=${debugPort}`]),
       ...machineSwitches(withoutAcceleration),
       ...isolatedAppSwitches(port),
-      ...switches,
     ],
     {
       stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
@@ -98,15 +91,14 @@ export async function startBrowser(options: BrowserOptions): Promise<BrowserProc
     })
   })
   const connection = new Connection(child.stdio[3] as Writable, child.stdio[4] as Readable)
-  const answer = await Promise.race([
-    connection.browser.send('Browser.getVersion').then(
-      () => 'ready' as const,
-      () => exited,
-    ),
-    exited,
-  ])
-  if (answer !== 'ready') throw failure(program, profile, answer.code, said)
-  return { connection, pid: child.pid ?? 0, exited, kill: () => void child.kill('SIGKILL') }
+  const kill = () => void child.kill('SIGKILL')
+  async function giveUp(error: unknown): Promise<never> {
+    if (connection.closed) throw failure(program, profile, (await exited).code, said)
+    kill()
+    await exited
+    throw error
+  }
+  return { connection, exited, kill, giveUp }
 }
 
 function failure(program: string, profile: string, code: number | null, said: string) {
@@ -154,7 +146,6 @@ function idleTools(profile: string) {
 }
 
 const portFile = (profile: string) => join(profile, 'DevToolsActivePort')
-export const forgetDebugPort = (profile: string) => rmSync(portFile(profile), { force: true })
 
 /** The browser would go on without the port, and a driver would speak to whoever has it. */
 export function checkFree(port: number) {
@@ -165,9 +156,8 @@ export function checkFree(port: number) {
   })
 }
 
-/** The port that the browser took; one that it chose itself it writes down shortly after its start. */
-export async function readDebugPort(profile: string, wanted: number) {
-  if (wanted) return wanted
+/** The port that the browser chose; it writes it down shortly after its start. */
+export async function readDebugPort(profile: string) {
   for (let turn = 0; turn < 100; turn++) {
     const port = Number.parseInt(await readFile(portFile(profile), 'utf8').catch(() => ''), 10)
     if (port) return port

@@ -1,13 +1,11 @@
 import { spawn } from 'node:child_process'
 import { homedir, tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { takeProfile } from '#runtime/desktop/singleInstance'
 import { systemLocale } from '#runtime/desktop/systemLocale'
 import { Emitter } from '#runtime/emitter'
 import type { Application } from '#runtime/types'
 
 export type ApplicationEvents = {
-  secondStart: [{ argv: string[]; cwd: string }]
   openLink: [url: string]
   activate: []
 }
@@ -15,21 +13,8 @@ type FolderName = Parameters<Application['folder']>[0]
 
 /** What every system has in common. */
 export abstract class CommonApplication extends Emitter<ApplicationEvents> implements Application {
-  #free: (() => Promise<void>) | undefined
-
   constructor(protected readonly profile: string) {
     super()
-  }
-
-  async lock(profile: string, argv: readonly string[]) {
-    const start = { argv: [...argv], cwd: process.cwd() }
-    this.#free = await takeProfile(profile, start, second => this.emit('secondStart', second))
-    return this.#free !== undefined
-  }
-
-  async unlock() {
-    await this.#free?.()
-    this.#free = undefined
   }
 
   folder(name: FolderName) {

@@ -223,19 +223,6 @@ describe.each([
     }
   })
 
-  test('opens once for each profile and hands over the second start', async () => {
-    const profile = join(folder, 'shared')
-    const second = new HeadlessDesktop(profile).application
-    const starts: string[][] = []
-    desktop.application.on('secondStart', ({ argv }) => starts.push(argv))
-    expect(await desktop.application.lock(profile, [])).toBe(true)
-    expect(await second.lock(profile, ['korvane', 'zeq://a?b=1'])).toBe(false)
-    expect(starts).toEqual([['korvane', 'zeq://a?b=1']])
-    await desktop.application.unlock()
-    expect(await second.lock(profile, [])).toBe(true)
-    await second.unlock()
-  })
-
   test('remembers to open at login', async () => {
     const { application } = desktop
     expect(await application.loginItem()).toEqual({ openAtLogin: false, openAsHidden: false })

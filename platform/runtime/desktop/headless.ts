@@ -189,9 +189,7 @@ export class HeadlessDesktop implements Desktop {
     }
   }
 
-  close() {
-    return this.application.unlock()
-  }
+  async close() {}
 }
 
 class HeadlessApplication extends CommonApplication {

@@ -66,7 +66,7 @@ export async function openLinuxDesktop(profile: string): Promise<Desktop> {
     files: createFiles(session.open, dataFolder()),
     async close() {
       tray.close()
-      await Promise.all([application.unlock(), session.close(), system.close()])
+      await Promise.all([session.close(), system.close()])
       x.close()
     },
   }

@@ -1,0 +1,67 @@
+import { mkdirSync } from 'node:fs'
+import { join } from 'node:path'
+import { findInstallation } from '#main/installation'
+import { createLoggers } from '#main/logs/loggers'
+import { catchUnhandled } from '#main/logs/sources'
+import { isAccelerationOff } from '#main/settings/acceleration'
+import { clearCaches } from '#main/settings/clearCaches'
+import { environmentFiles, loadEnvironment } from '#main/settings/environment'
+import { readStartOptions } from '#main/startOptions'
+import { type Shell } from '#main/types'
+import { launchBrowser } from '#runtime/browser/launch'
+import { takeProfile } from '#runtime/desktop/singleInstance'
+
+/**
+ * The client's first steps. The browser is slow to start, so only what has to come before it is imported here; the
+ * rest of the shell is loaded while it starts. `localService` is the address of a service that is starting as well.
+ */
+export async function launch(localService?: Promise<string>) {
+  const installation = findInstallation()
+  const { root, version, buildVersion } = installation
+  const { profile, headless, debugPort, service, pages } = readStartOptions(root)
+  // Messages and log-ins lie there: they are nobody else's.
+  mkdirSync(profile, { recursive: true, mode: 0o700 })
+  const logPath = join(profile, 'log')
+
+  let shell: Shell | undefined
+  const loggers = createLoggers(logPath, () => shell?.ctx.logLevel ?? 2)
+  const { logger } = loggers
+  catchUnhandled(loggers, () => shell?.ctx.statistics)
+
+  /** Other starts of the client may come before this one is ready. */
+  let tellReady = (_callAgain: (lastArgument?: string) => void) => {}
+  const ready = new Promise<(lastArgument?: string) => void>(done => (tellReady = done))
+
+  try {
+    const freeProfile = await takeProfile(
+      profile,
+      { argv: process.argv, cwd: process.cwd() },
+      ({ argv }) => void ready.then(callAgain => callAgain(argv.at(-1))),
+    )
+    if (!freeProfile) {
+      logger.info('Korvane主窗口已激活，关闭当前实例')
+      process.exit()
+    }
+    loadEnvironment(environmentFiles(installation, profile), installation, logPath)
+    await clearCaches(profile, `${version}-${buildVersion}`, logger)
+    const browser = await launchBrowser({
+      profile,
+      headless,
+      debugPort,
+      pages,
+      icon: join(root, 'assets/app_imgs/icon.png'),
+      withoutAcceleration: isAccelerationOff(profile),
+      chromium: process.env.KORVANE_CHROMIUM,
+    })
+    const { openClient, startShell } = await import('#main/start')
+    const parts = { installation, logPath, loggers, freeProfile }
+    shell = await startShell(browser, localService ?? service, parts)
+    await openClient(shell, profile, tellReady)
+  } catch (error) {
+    // Without a window nobody could end it, and it would keep the profile from the next start.
+    if (shell?.isEnding) return
+    logger.fatal('启动失败', error)
+    process.stderr.write(`${error instanceof Error ? error.message : String(error)}\n`)
+    process.exit(1)
+  }
+}

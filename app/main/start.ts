@@ -1,0 +1,124 @@
+import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { BrowserType, LoadingMode } from '#constant/browserKinds'
+import { sendCrashReports } from '#main/diagnostics/crashReports'
+import { handleSchemeLink, isSchemeLink, schemeOf, showMainWindow } from '#main/links/schemeLinks'
+import { isLinux, isMac } from '#main/platform'
+import { isAccelerationOff, turnAccelerationOff } from '#main/settings/acceleration'
+import { createConfigurations } from '#main/settings/configuration'
+import { loadDeployment, stageSettings } from '#main/settings/deployment'
+import { createShell, type ShellParts } from '#main/shell'
+import { type Shell } from '#main/types'
+import { takeBrowser } from '#runtime'
+import { type LaunchedBrowser } from '#runtime/browser/launch'
+import { crashFolder } from '#runtime/browser/storage'
+import { openDesktop } from '#runtime/desktop/openDesktop'
+
+/** Seconds. A browser that ends sooner would only end again. */
+const steadyTime = 60
+
+/** Makes the shell around a browser that is starting, and has both end together. */
+export async function startShell(
+  browser: LaunchedBrowser,
+  service: string | Promise<string>,
+  parts: Pick<ShellParts, 'installation' | 'logPath' | 'loggers' | 'freeProfile'>,
+): Promise<Shell> {
+  const { profile, headless, pages } = browser.options
+  const { root, version } = parts.installation
+  const { logger } = parts.loggers
+  const preload = (name: string) => join(root, 'dist/preload', `${name}.js`)
+  const [runtime, deployment] = await Promise.all([
+    openDesktop({ profile, headless }).then(desktop =>
+      takeBrowser(browser, {
+        desktop,
+        preloads: {
+          own: preload('own'),
+          tab: preload('tab'),
+          web: preload('web'),
+          guest: preload('webview'),
+        },
+        product: `korvane/${version}`,
+        mayReadFile: (_path, from) => from.kind === 'own',
+      }),
+    ),
+    Promise.resolve(service).then(address => loadDeployment(address, profile, logger)),
+  ])
+  const shell = createShell({
+    ...parts,
+    runtime,
+    userData: profile,
+    configurations: createConfigurations(profile),
+    deployment,
+    development: pages.startsWith('http'),
+    // Without the link that this start was to open.
+    startCommand: [process.execPath, ...process.argv.slice(1).filter(word => !isSchemeLink(word))],
+    exit: code => process.exit(code),
+  })
+  runtime.once('browserGone', how => {
+    // At the end of a session the system ends both.
+    if (shell.isEnding) return
+    logger.fatal('浏览器进程意外退出', how)
+    const isNew = how.byGraphics && !isAccelerationOff(profile)
+    if (isNew) turnAccelerationOff(profile)
+    if (isNew || process.uptime() > steadyTime) shell.quitAndRelaunch()
+    else shell.quit(1)
+  })
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.once(signal, () => shell.quit())
+  return shell
+}
+
+/** Opens the main window, then does what can wait. `tellReady` gets what answers further starts of the client. */
+export async function openClient(
+  shell: Shell,
+  profile: string,
+  tellReady: (callAgain: (lastArgument?: string) => void) => void,
+) {
+  const { runtime, ctx, deployment, startCommand } = shell
+  const { application } = runtime.desktop
+  const { logger } = shell.loggers
+
+  /** What the client can do without for now. */
+  async function later(name: string, run: () => unknown) {
+    try {
+      await run()
+    } catch (error) {
+      logger.error('启动步骤失败', { name, error })
+    }
+  }
+
+  application.on('openLink', url => void handleSchemeLink(shell, url))
+  await shell.netProxy.apply(runtime)
+  if (process.env.KORVANE_UPGRADING) {
+    logger.info('继续上次的升级，暂停 2 秒后启动主窗口')
+    ctx.setProcessEnv('KORVANE_UPGRADING', '')
+    await sleep(2000)
+  }
+  const opened = shell.windowManager.create(
+    BrowserType.MessagerWindow,
+    {},
+    { showLoading: LoadingMode.Manual },
+  )
+  // The page is still starting, so it finds the link in the store.
+  await handleSchemeLink(shell, process.argv.at(-1))
+  tellReady(lastArgument => void callAgain(shell, lastArgument))
+  application.on('activate', () => void showMainWindow(shell))
+  await opened
+  await later('scheme', async () => {
+    if (!isLinux) await application.registerScheme(schemeOf(ctx.pcStage), startCommand)
+  })
+  await later('dock', () => isMac && application.bounce())
+  await later('crash reports', () =>
+    sendCrashReports({
+      folder: crashFolder(profile),
+      address: stageSettings(deployment, ctx.pcStage).crashReportUrl,
+      version: `${ctx.version}-${ctx.buildVersion}`,
+      logger,
+    }),
+  )
+}
+
+async function callAgain(shell: Shell, lastArgument: string | undefined) {
+  if (shell.isEnding) return shell.comeBack(isSchemeLink(lastArgument ?? '') ? lastArgument : undefined)
+  await handleSchemeLink(shell, lastArgument)
+  await showMainWindow(shell)
+}

@@ -1,0 +1,42 @@
+import { mkdirSync } from 'node:fs'
+import { isolatedAppOrigin, provideApp } from '#runtime/browser/installation'
+import { isolatedAppFiles, isolatedAppHosts, permitOwnPages } from '#runtime/browser/isolatedApp'
+import { servePages } from '#runtime/browser/pageServer'
+import { type BrowserProcess, checkFree, readDebugPort, startBrowser } from '#runtime/browser/process'
+import type { LaunchOptions } from '#runtime/types'
+
+export interface LaunchedBrowser extends BrowserProcess {
+  readonly options: LaunchOptions
+  readonly origin: string
+  /** Ends when the first window can be opened. */
+  readonly ready: Promise<{ userAgent: string; debugPort: number | undefined }>
+}
+
+/**
+ * Ends as soon as the browser's process is there. Its start takes longer than all else that the client does before
+ * its first window, so this comes first, and needs little code.
+ */
+export async function launchBrowser(options: LaunchOptions): Promise<LaunchedBrowser> {
+  const { profile, debugPort, pages, icon } = options
+  if (debugPort) await checkFree(debugPort)
+  mkdirSync(profile, { recursive: true })
+  const origin = isolatedAppOrigin(profile)
+  const server = await servePages(pages, isolatedAppHosts, isolatedAppFiles(icon))
+  const started = startBrowser(options, server.port)
+  void started.exited.then(() => server.close())
+
+  async function prepare() {
+    const { browser } = started.connection
+    // All of it waits in the pipe until the browser reads there.
+    const [{ userAgent }] = await Promise.all([
+      browser.send('Browser.getVersion'),
+      permitOwnPages(browser, origin),
+      provideApp(browser, origin),
+    ])
+    return { userAgent, debugPort: debugPort === 0 ? await readDebugPort(profile) : debugPort }
+  }
+  const ready = prepare().catch(started.giveUp)
+  // Whoever takes the browser hears of a failure then.
+  ready.catch(() => {})
+  return { ...started, options, origin, ready }
+}
