@@ -92,6 +92,16 @@ it('brings the main window back where it was left, once somebody signs in', asyn
   expect(await bounds()).toEqual(place)
 })
 
+it('hides its main window on closing, and ends when all windows are to close', async () => {
+  const client = run({ profile })
+  const page = await mainPage(client)
+  await page.evaluate(() => korvane.invoke('win-close'))
+  await until('the window to go', () => page.evaluate(async () => !(await korvane.invoke('win-isFocused'))))
+  await page.evaluate(() => void korvane.invoke('win-close-all'))
+  await client.ended
+  expect(client.process.exitCode).toBe(0)
+})
+
 it('starts itself again once, and ends when its page asks for it', async () => {
   const first = run({ profile, args: ['zeq://chat/1'] })
   const page = await mainPage(first)

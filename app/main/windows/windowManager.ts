@@ -34,13 +34,20 @@ export function createWindowManager(shell: Shell): WindowManager {
   const ofKind = (kind: number) => every().filter(window => kindOf(window.browserType) === kindOf(kind))
   const mainWindow = () => ofKind(BrowserType.MessagerWindow)[0]
 
+  const keepsRunning = (window: ShellWindow) =>
+    window.nativeWindow.visible || !waitsHidden.includes(window.kind)
+
+  /** A window that is being made may take the place of the last one, or be the one that has closed. */
+  async function quitAfterLast() {
+    await Promise.allSettled(making.values())
+    if (!every().some(keepsRunning) && !making.size) shell.quit()
+  }
+
   const make = createWindowMaker(shell, pool, window => {
     windows.set(window.id, window)
     window.nativeWindow.once('closed', () => {
       windows.delete(window.id)
-      const keepsRunning = (other: ShellWindow) =>
-        other.nativeWindow.visible || !waitsHidden.includes(other.kind)
-      if (!every().some(keepsRunning) && !making.size) shell.quit()
+      void quitAfterLast()
     })
   })
 

@@ -89,6 +89,13 @@ it('hides the main window on closing, and ends when only waiting windows are lef
   expect(played.made.every(window => window.closed)).toBe(true)
 })
 
+it('ends when its last window is closed before it stood', async () => {
+  const { windowManager } = start()
+  windowManager.extend('MessagerWindow', { setUp: () => windowManager.destroyAll() })
+  await windowManager.create(MessagerWindow)
+  await vi.waitFor(() => expect(exits).toEqual([0]))
+})
+
 it('brings a window back where it was left, or to the middle when its display is gone', async () => {
   const place = { x: 300, y: 200, width: 900, height: 700 }
   const open = async () => {
