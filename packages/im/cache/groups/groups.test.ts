@@ -358,6 +358,18 @@ test('follows what has become of the groups since the last start', async () => {
   expect([groups.get('g1'), groups.leftRooms]).toEqual([undefined, ['g2', 'g1']])
 })
 
+test.each([
+  ['the same', ['2', '3', me], true],
+  ['one in the place of another', ['2', '4', me], false],
+])('has the right members after an absence when they are %s', async (_, ids, loadedMember) => {
+  const { groups, group, askedFor } = createGroup({ loadedMember: true })
+  groups.getRemote({ timeStamp: 5 })
+  const item = { id: 'g1', creater: me, numberOfMembers: 3, members: ids.map(id => member(id)) }
+  askedFor('getChatGroups')[0]!.success!({ roomItems: [item] })
+  expect(group.map(({ id }) => id)).toEqual(ids)
+  expect(group).toMatchObject({ numberOfMembers: 3, loadedMember })
+})
+
 test('lists stored groups by their kinds, the newest first', async () => {
   const row = (id: string, groupType: number | null, numberOfMembers = 3) => ({
     id,

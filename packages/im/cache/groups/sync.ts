@@ -23,7 +23,9 @@ function refresh(item: GroupRecord): void {
   const group = KWIMCache.getGroupManager().get(id)
   if (!group) return
   const [oldNum, newNum] = [group.numberOfMembers, numberIn(item.numberOfMembers)]
-  if (members && newNum !== undefined && newNum !== oldNum) {
+  // One may have come for one who left.
+  const hasNewcomer = members?.some(member => !group.get(member.id))
+  if (members && newNum !== undefined && (newNum !== oldNum || hasNewcomer)) {
     group.clearMemberCache()
     group.loadedMember = false
     logger.info({ message: '人员数量有变化，清空内存中的成员', extra: { id, oldNum, newNum } })
