@@ -15,7 +15,7 @@ export function chatAt(call: Call, address: string): Chat {
 export const digestRoutes: Routes = {
   'GET /:me/contactsmessage/digests': call => {
     const { messenger, urgent, now } = call.backend
-    const { chats } = messenger
+    const { addresses, chats, groups } = messenger
     const reader = readerOf(call)
     const since = Number(call.query.startDate) || 0
     const ts = now()
@@ -37,7 +37,13 @@ export const digestRoutes: Routes = {
           ...(last && { lastMessage: JSON.stringify(messenger.item(chat, last, reader)) }),
         }
       })
-    return { ts, list, map: { removePacketIds: chats.deletedSince(reader, since), ...urgent.listOf(reader) } }
+    // A device that was away when the member left a group has its conversation still.
+    const left = (since ? groups.leftSince(reader, since) : []).map(id => ({
+      jid: addresses.group(id),
+      state: 'remove',
+    }))
+    const map = { removePacketIds: chats.deletedSince(reader, since), ...urgent.listOf(reader) }
+    return { ts, list: [...list, ...left], map }
   },
 
   'POST /:me/remove/contacts/:kind/:id': call => {

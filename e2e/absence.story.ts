@@ -1,0 +1,132 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { OPCODE } from '#im/client'
+import { type Service, startService } from '#service'
+import { mobileOf } from '#service/company/seed'
+import { TestDevice } from '#service/testing/imClient'
+import { chatPage } from './chatPage'
+import { newProfile, removeProfile, startClient } from './client'
+import { loginPage } from './loginPage'
+
+const week = 7 * 86_400_000
+const profile = newProfile()
+/** How far the service's calendar has gone on. */
+let passed = 0
+let service: Service
+let client: Awaited<ReturnType<typeof startClient>>
+let zhang: ReturnType<typeof chatPage>
+let groups: Record<'project' | 'trip' | 'lunch', string>
+
+const tell = (from: number, content: string) => service.control.message({ from, to: 1001, content })
+const post = (group: string, content: string) =>
+  service.control.message({ from: 2001, to: group, type: 'groupchat', content })
+
+/** 李四 owns the groups. */
+async function changeGroup({ SEND, RECV }: { SEND: number; RECV: number }, to: string, change: object) {
+  const owner = await TestDevice.connect(service, 2001)
+  owner.send(SEND, { id: 'change', to, ...change })
+  await owner.next(RECV)
+  owner.close()
+}
+const invite = (group: string, invitees: string[]) =>
+  changeGroup(OPCODE.INVITE_GROUP_MEMBER, group, { invitees })
+const remove = (group: string, member: string) => changeGroup(OPCODE.KICK_GROUP_MEMBER, group, { member })
+
+async function readOnPhone(to: string, message: { id: string; sessionVersion: number }) {
+  const phone = await TestDevice.connect(service, 1001, 'android-v2.8')
+  phone.send(OPCODE.RECEIPTS.SEND, { ...message, to, state: 2 })
+  phone.send(OPCODE.PING.SEND)
+  await phone.next(OPCODE.PING.SEND)
+  phone.close()
+}
+
+async function start() {
+  client = await startClient({ service: service.url, profile })
+  zhang = chatPage(await client.page('index.html'))
+}
+
+const textsOf = (selector: string) =>
+  zhang.page.$$eval(selector, found => found.map(element => element.textContent.trim()))
+
+const patiently = { timeout: 20_000 }
+
+/** Each row as its name and what is unread in it, and the total in the navigation. */
+async function shows(rows: string[], total: string) {
+  const read = () =>
+    zhang.page.$$eval('.KW_IM-digest-item', found =>
+      found.map(row =>
+        [...row.querySelectorAll('.first .name, .badge')].map(part => part.textContent.trim()).join(' '),
+      ),
+    )
+  await expect.poll(read, patiently).toEqual([...rows, '日程小助手'])
+  await expect.poll(() => textsOf('.app-summary .menu-badge.count'), patiently).toEqual([total])
+}
+
+/** Whom he can mention in the group. He leaves it for a conversation in which nothing happens. */
+async function hasMembers(group: string, others: string[]) {
+  await zhang.open(group)
+  await expect.poll(() => textsOf('.chat-pane header .count'), patiently).toEqual([`(${others.length + 1})`])
+  await zhang.write('@')
+  const offered = async () => (await textsOf('.at-box .member:not(.everybody) .fs-ellipsis')).toSorted()
+  await expect.poll(offered, patiently).toEqual(others.toSorted())
+  await zhang.page.keyboard.press('Backspace')
+  await zhang.open('王五')
+}
+
+beforeAll(async () => {
+  service = await startService({ conversations: false, now: () => Date.now() + passed })
+  const found = (name: string) => service.control.createGroup({ name, owner: 2001, members: [1001, 2002] }).id
+  groups = { project: found('项目'), trip: found('团建'), lunch: found('午饭') }
+  await start()
+})
+afterAll(async () => {
+  await client?.stop()
+  await service?.stop()
+  await removeProfile(profile)
+})
+
+it('has conversations, counts and members after the first start', async () => {
+  tell(2002, '早')
+  tell(2001, '在吗')
+  tell(2001, '有个问题')
+  const user = loginPage(zhang.page)
+  await zhang.page.locator('::-p-text(15天内自动登录)').click()
+  await user.signIn(mobileOf(1001))
+  await user.agree()
+  await shows(['李四 2', '王五 1', '午饭 1', '团建 1', '项目 1'], '6')
+  await hasMembers('项目', ['李四', '王五'])
+  await shows(['李四 2', '王五', '午饭 1', '团建 1', '项目'], '4')
+})
+
+it('has them after a restart, with what he has read', async () => {
+  await client.stop()
+  tell(2001, '看到请回复')
+  await start()
+  await shows(['李四 3', '王五', '午饭 1', '团建 1', '项目'], '5')
+})
+
+it('has them after a week away', async () => {
+  await client.stop()
+  passed = week
+  await readOnPhone('2001', tell(2001, '解决了'))
+  await remove(groups.trip, '1001')
+  await remove(groups.project, '2002')
+  await invite(groups.project, ['2003', '2004'])
+  for (let number = 1; number <= 60; number++) post(groups.project, `第${number}条`)
+  tell(2003, '欢迎回来')
+  await start()
+  await shows(['赵六 1', '项目 61', '李四', '王五', '午饭 1'], '63')
+  await hasMembers('项目', ['李四', '赵六', '钱思远'])
+})
+
+it('has them when a lost link is back', async () => {
+  await zhang.page.setOfflineMode(true)
+  service.control.drop(1001)
+  await readOnPhone('2003', tell(2003, '没事了'))
+  await remove(groups.lunch, '1001')
+  await remove(groups.project, '2003')
+  await invite(groups.project, ['2005'])
+  tell(2004, '来一下')
+  await zhang.page.setOfflineMode(false)
+  await shows(['钱思远 1', '项目 1', '赵六', '李四', '王五'], '2')
+  await hasMembers('项目', ['李四', '钱思远', '孙雨桐'])
+})
