@@ -94,7 +94,7 @@ it('answers each action once, and says which are not built yet', async () => {
     'win-logout': [],
     'win-logout-compensate': [],
   }
-  /** These end the client, or answer in the page. */
+  /** These end the client, or answer in the page: they have stories of their own. */
   const apart = ['win-close', 'win-close-all', 'app-quit', 'app-quitAndRelaunch']
   const inPage = [
     'dialog-showOpenDialog',
@@ -154,6 +154,25 @@ it('works with files from the page', async () => {
           error: done,
         }),
       ),
+      made: await ended(done => cmdAsync('fs-mkdir', { path: `${path}/out`, callback: done })),
+      unzipped: await ended(done =>
+        cmdAsync('extract-zip', {
+          path: `${path}/all.zip`,
+          options: { dir: `${path}/out` },
+          success: () => done(cmdAsync('fs-readdirSync', { path: `${path}/out` }).result),
+          error: done,
+        }),
+      ),
+      empty: await ended(done => {
+        const success = () => cmdAsync('fs-exists', { path: `${path}/a/b`, callback: done })
+        cmdAsync('gen-empty-folder', { folderList: [{ path: `${path}/a/b` }], success })
+      }),
+      piece: await ended(done =>
+        cmdAsync('fs-file-chunk', { path: `${path}/big`, options: { start: 1, end: 2 } }).result?.on(
+          'data',
+          piece => done([...piece]),
+        ),
+      ),
       free: await ended(done => cmdAsync('fs-unique-location', { path: `${path}/big`, callback: done })),
       removed: cmdAsync('fs-rm', { path: [`${path}/docs`, ''] }).code,
       gone: cmdAsync('fs-existsSync', { path: `${path}/docs` }).result,
@@ -167,10 +186,36 @@ it('works with files from the page', async () => {
     text: '内容',
     read: 2_000_000,
     zipped: 'closed',
+    made: null,
+    unzipped: ['a.txt'],
+    empty: true,
+    piece: [7, 7],
     free: join(folder, 'big(1)'),
     removed: 0,
     gone: false,
   })
+})
+
+it('asks the desktop for the page', async () => {
+  const file = join(client.profile, 'chosen.txt')
+  writeFileSync(file, '')
+  const choose = (action: 'dialog-showOpenDialog' | 'dialog-showSaveDialog') =>
+    page.evaluate(name => new Promise(callback => renderer.cmdAsync(name, { callback })), action)
+  await client.stage.answer([file])
+  expect(await choose('dialog-showOpenDialog')).toEqual({ result: { canceled: false, filePaths: [file] } })
+  await client.stage.answer(file)
+  expect(await choose('dialog-showSaveDialog')).toEqual({
+    result: { filePath: file, dirname: client.profile },
+  })
+
+  await page.evaluate(fullPath => {
+    renderer.cmdAsync('shell-openItem', { fullPath })
+    renderer.cmdAsync('shell-showItemInFolder', { fullPath })
+    renderer.cmdAsync('clipboard-writeText', { text: '抄下' })
+  }, file)
+  await expect
+    .poll(() => client.stage.look())
+    .toMatchObject({ opened: ['https://a.example', file, file], copied: '抄下' })
 })
 
 it('keeps its members, and takes new ones', async () => {

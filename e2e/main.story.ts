@@ -4,6 +4,7 @@ import { until } from '#common/testing/until'
 import { OPCODE } from '#im/client'
 import { type Service, startService } from '#service'
 import { mobileOf } from '#service/company/seed'
+import { TestDevice } from '#service/testing/imClient'
 import { startClient } from './client'
 import { loginPage } from './loginPage'
 import { family } from './processes'
@@ -133,13 +134,12 @@ it.each([
 })
 
 it.each([
-  ['a login elsewhere', 409, '您的账号已在其他设备登录'],
-  ['a new password', 4011, '密码变更'],
-  ['a kick', 4010, ''],
-])('leaves after %s, and lets the next member in', async (_, code, text) => {
-  const member = Number(await login.member())
+  ['a login elsewhere', () => TestDevice.connect(service, 1001), '您的账号已在其他设备登录'],
+  ['a new password', () => service.control.kick(1001, 4011), '密码变更'],
+  ['a kick', () => service.control.kick(1001), ''],
+])('leaves after %s, and lets the next member in', async (_, happen, text) => {
   const [before, signOuts] = [connections(1001), asked('/login/out')]
-  service.control.kick(member, code)
+  await happen()
   if (text) await login.says(text)
   await login.opens('/login')
   await login.says('登录')
@@ -163,10 +163,19 @@ it('leaves when the service has ended the session, without telling it so', async
   expect(await login.member()).toBe('2001')
 })
 
-it('lets the member sign out from his own card', async () => {
+it('lets the member sign out from his own card, and shows the next one nothing of his', async () => {
+  service.control.message({ from: 2002, to: 2001, content: '只告诉你' })
+  service.control.message({ from: 2002, to: 3005, content: '月底盘点' })
+  await login.says('只告诉你')
   await login.press('李四')
   await login.press('退出登录')
   await login.opens('/login')
   await login.says('登录')
   expect(await login.member()).toBeUndefined()
+
+  await enter(3005)
+  await page.locator('.KW_IM-digest-item ::-p-text(月底盘点)').click()
+  await page.waitForSelector('.KW_IM-message-item ::-p-text(月底盘点)')
+  expect(await page.$eval('body', body => body.innerText)).not.toContain('只告诉你')
+  expect(await rowsOf("newMessage WHERE matchText LIKE '%只告诉你%'")).toBe(0)
 })

@@ -4,9 +4,11 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import BetterSqlite from 'better-sqlite3'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { OPCODE } from '#im/client/opcode'
 import { mobileOf, samplePassword } from './company/seed'
 import { type Service, startService } from './index'
 import { TestClient } from './testing/client'
+import { TestDevice } from './testing/imClient'
 
 let service: Service
 beforeAll(async () => {
@@ -39,6 +41,30 @@ test('a rule changes the next matching answers and the request is on record', as
   expect(await client.request('GET', path)).toEqual({ code: 7 })
   expect(await client.request('GET', path)).toMatchObject({ code: 0 })
   expect(service.control.requests().filter(request => request.path === path)).toHaveLength(2)
+})
+
+test('a tool in another process writes, listens and cuts the link', async () => {
+  const client = new TestClient(service)
+  const steer = (method: string, path: string, body?: object) =>
+    client.request(method, `/control/${path}`, body)
+  const device = await TestDevice.connect(service, 4006)
+  for (const content of ['一', '二']) await steer('POST', 'message', { from: 4007, to: 4006, content })
+  expect(await device.next(OPCODE.USER_MESSAGE.SEND)).toMatchObject({ content: '{"content":"一"}' })
+  await steer('POST', 'send', { member: 4006, opcode: 4242, body: { a: 1 } })
+  expect(await device.next(4242)).toEqual({ a: 1 })
+  expect(await steer('GET', 'frames?member=4006')).toContainEqual(
+    expect.objectContaining({ direction: 'out', opcode: 4242 }),
+  )
+
+  await steer('POST', 'forget', { conversation: '4007', member: 4006, keep: 0 })
+  await steer('DELETE', 'requests')
+  expect(await device.rest('GET', 'contactsmessage/digests')).not.toHaveProperty('list.0.lastMessage')
+  expect(await steer('GET', 'requests')).toMatchObject([
+    { method: 'GET', path: expect.stringMatching(/digests$/) },
+  ])
+
+  await steer('POST', 'drop', { member: 4006 })
+  await device.end()
 })
 
 test('a restart keeps keys, sessions and people', async () => {
