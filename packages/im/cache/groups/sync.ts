@@ -24,7 +24,7 @@ function refresh(item: GroupRecord): void {
   if (!group) return
   const [oldNum, newNum] = [group.numberOfMembers, numberIn(item.numberOfMembers)]
   // One may have come for one who left.
-  const hasNewcomer = members?.some(member => !group.get(member.id))
+  const hasNewcomer = members?.some(member => member.id && !group.get(member.id))
   if (members && newNum !== undefined && (newNum !== oldNum || hasNewcomer)) {
     group.clearMemberCache()
     group.loadedMember = false
