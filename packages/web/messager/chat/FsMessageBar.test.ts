@@ -158,6 +158,23 @@ it('reports as read only what the user sees, and the rest when he comes back', a
   expect([unread(), urged.mock.calls]).toEqual([0, [[{ type: 'chat', chatId: '1002' }]]])
 })
 
+it('opens at its last page also a conversation in which a message waits to be sent', async () => {
+  await chatWith('1002', 2, 1)
+  const data = { contentType: 2, content: '没发出去' }
+  const unsent = { id: 'unsent', type: 'chat', from: '1001', to: '1002', dateline: Date.now(), data } as const
+  world.cache.getMessageManager().updateCache({ ...unsent, temped: true, sendState: 'sendError' })
+  await open('1002')
+  expect(texts()).toEqual(['1002 第1条', '1002 第2条', '没发出去'])
+})
+
+it('knows where the times stand before it draws a page, whether that is read or not', async () => {
+  page.isFocused = false
+  await chatWith('1002', 3)
+  await open('1002')
+  const messages = world.cache.getMessageManager().getMessageList('1002')
+  expect(messages.map(({ showInterval }) => showInterval)).toEqual([true, false, false])
+})
+
 it('offers the way to what was unread, once there is much of it', async () => {
   await chatWith('1002', 60, 9)
   await chatWith('1003', 160, 150)

@@ -72,6 +72,7 @@ export const getNoDigestMessage: MessageHistory['getNoDigestMessage'] = request 
       const message = messages.updateCache({ ...given, deleteMsg: deleted.has(given.id), readed: true })
       if (message) history.set(message.id, message)
     }
+    messages.updateRemoveMessage(id)
     success?.({ offline: false, history })
   }
 

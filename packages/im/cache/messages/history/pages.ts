@@ -36,15 +36,19 @@ const addEntry = ({ id, type }: HistoryRequest) =>
     })
   })
 
-const cacheStored = (rows: readonly MarkedMessage[], readedVersion: number) =>
-  rows.flatMap(row => {
-    const readed = row.sessionVersion <= readedVersion
-    return KWIMCache.getMessageManager().parseDBmessage(row, { readed }) ?? []
-  })
+/** Where the time stands above a message is known once its neighbours are there, and has to be before it is drawn. */
+function cacheStored(rows: readonly MarkedMessage[], readedVersion: number, { id }: HistoryRequest) {
+  const messages = KWIMCache.getMessageManager()
+  const loaded = rows.flatMap(
+    row => messages.parseDBmessage(row, { readed: row.sessionVersion <= readedVersion }) ?? [],
+  )
+  messages.updateRemoveMessage(id)
+  return loaded
+}
 
 async function showStored(rows: readonly MarkedMessage[], readedVersion: number, request: HistoryRequest) {
   const messages = KWIMCache.getMessageManager()
-  const loaded = cacheStored(rows, readedVersion)
+  const loaded = cacheStored(rows, readedVersion, request)
   // with messages from the service their figures come by themselves
   if (mentionsIn(loaded).length) messages.getMessageStatRead({ id: request.id, ...rangeOf(loaded) })
   request.success?.({})
@@ -55,6 +59,7 @@ async function showRemote({ list }: History, request: HistoryRequest) {
   const messages = KWIMCache.getMessageManager()
   const remoteList = list.flatMap(message => message ?? []).sort(compare)
   const loaded = remoteList.flatMap(message => messages.updateCache(message) ?? [])
+  messages.updateRemoveMessage(request.id)
   request.success?.({ remoteList })
   await completeMessages(loaded, request)
 }
@@ -89,7 +94,7 @@ export const getHistoryMessage: MessageHistory['getHistoryMessage'] = async give
   const { readedVersion } = entry
   if (isWhole(rows, request)) return showStored(rows, readedVersion, request)
   if (rows.length && request.partly) {
-    cacheStored(rows, readedVersion)
+    cacheStored(rows, readedVersion, request)
     request.partly()
   }
   messages.getRemoteMessage({

@@ -76,7 +76,7 @@ export function useJumps(
     if (sessionVersion && isThere) {
       state.sessionBox = sessionVersion
       await anchor(place)
-    } else if (!messages.list.value.length) await messages.requestPreData()
+    } else if (!messages.hasPage()) await messages.requestPreData()
   }
 
   /** The top button. */

@@ -59,6 +59,8 @@ export function useMessageWindow(
     return sessionVersion > (start.value ?? 0) && sessionVersion <= (end.value ?? Infinity)
   }
   const list = computed(() => follow(cached()).filter(isShown))
+  /** What the user has not got sent yet is in the list before any page is. */
+  const hasPage = () => list.value.some(({ sessionVersion }) => sessionVersion)
   const agList = computed((): ShownItem[] => {
     const messages = list.value.map(message => follow(message))
     return foldingTypes.includes(type) ? foldMessages(messages) : messages.filter(one => !one.deleteMsg)
@@ -70,7 +72,7 @@ export function useMessageWindow(
 
   /** As long as nothing else is there, what lies on this computer of the end of the conversation will do. */
   function showStored(): void {
-    if (start.value === undefined || list.value.some(({ sessionVersion }) => sessionVersion)) return
+    if (start.value === undefined || hasPage()) return
     KWIMCache.tellChanges()
     const versions = new Set(cached().map(({ sessionVersion }) => sessionVersion))
     while (versions.has(start.value)) start.value--
@@ -163,6 +165,7 @@ export function useMessageWindow(
     agList,
     topEnd,
     bottomEnd,
+    hasPage,
     getHistoryMessage,
 
     /** Whether the range reaches the version, which need not have a message any more. */
