@@ -58,6 +58,20 @@ it('leaves the user where he reads when something new comes, and leads there', a
   await until('the end', isAtEnd)
 })
 
+it('selects what was written and nothing around it, until a press beside it', async () => {
+  const { mouse } = zhang.page
+  const selected = () => zhang.page.evaluate(() => String(getSelection()))
+  const { x, y, width } = (await (await (await zhang.row('第92条')).$('.copy-tag'))!.boundingBox())!
+  await mouse.move(x + width - 1, y + 8)
+  await mouse.down()
+  await mouse.move(x - 200, y - 50, { steps: 4 })
+  await mouse.up()
+  expect((await selected()).replace(/第\d+条|长|\s/g, '')).toBe('')
+  expect(await selected()).toContain('第92条')
+  await mouse.click(x + width + 200, y + 8)
+  expect(await selected()).toBe('')
+})
+
 it('ticks the messages beside which the pointer is drawn', async () => {
   const { mouse } = zhang.page
   const { x, y, width, height } = (await (await zhang.page.$('.message-scroll'))!.boundingBox())!

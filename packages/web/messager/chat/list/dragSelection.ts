@@ -49,7 +49,10 @@ export function useDragSelection(chat: OpenChat, { viewport, body }: ListElement
     const list = viewport.value
     const isPlain = event.button === 0 && !event.shiftKey && !event.ctrlKey && !event.metaKey
     const isPersonal = chat.type === 'chat' || chat.type === 'groupchat'
-    if (!list || !isPlain || !isPersonal || isDragBlockedTarget(event.target as Element, list)) return
+    if (!list || !isPlain || isDragBlockedTarget(event.target as Element, list)) return
+    // The browser ends a selection only with a press on what can be selected. That on the scroll bar keeps it.
+    if (event.offsetX < list.clientWidth) getSelection()?.removeAllRanges()
+    if (!isPersonal) return
     const append = chat.isMoreOpr
     const base = [...chat.selectedMsgIds]
     const from = pointOf(list, event)
@@ -78,7 +81,6 @@ export function useDragSelection(chat: OpenChat, { viewport, body }: ListElement
     function move(pointer: MouseEvent): void {
       to = pointOf(list!, pointer)
       if (!box.value && !(passedDragThreshold(from, to) && passedVerticalDragThreshold(from, to))) return
-      getSelection()?.removeAllRanges()
       refreshHits()
       autoScroll(pointer)
       pointer.preventDefault()

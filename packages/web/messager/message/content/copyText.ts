@@ -5,21 +5,25 @@ import { extendTypeOf, getRobotMessagePermissions } from '#im/cache'
 import type { IMMessage } from '#im/cache/messages/message'
 import { copyPicture } from '../copyPicture'
 
-/** Expressions are copied as their codes, and links as their addresses. */
-const pieceOf = (node: Node) =>
-  (node instanceof HTMLElement && (node.dataset.text ?? node.dataset.href)) || node.textContent || ''
+/** Expressions are copied as their codes, and links as their addresses, unless the range holds only a part of one. */
+function textIn(node: Node, range: Range): string {
+  if (!range.intersectsNode(node)) return ''
+  if (node instanceof Text) {
+    const start = node === range.startContainer ? range.startOffset : 0
+    return node.data.slice(start, node === range.endContainer ? range.endOffset : undefined)
+  }
+  const inner = [...node.childNodes].map(child => textIn(child, range)).join('')
+  const { text, href } = node instanceof HTMLElement ? node.dataset : ({} as DOMStringMap)
+  return text ?? (href && inner === node.textContent ? href : inner)
+}
 
-const textIn = (block: Node) => [...block.childNodes].map(pieceOf).join('')
-
-/** What the user has selected, as it reads; nothing without a selection. */
-export function selectedText(selection = getSelection()): string | undefined {
-  if (selection?.type !== 'Range') return
+/** What the user has selected in messages, as it reads: a line for each text, and nothing of what stands around them. */
+function selectedText(): string {
+  const selection = getSelection()
+  if (selection?.type !== 'Range') return ''
   const range = selection.getRangeAt(0)
-  const { commonAncestorContainer: ancestor } = range
-  const fragment = range.cloneContents()
-  if (!(ancestor instanceof Element) || !fragment.querySelector('img, a')) return selection.toString()
-  if (ancestor.closest('.copy-tag')) return textIn(fragment)
-  return [...fragment.querySelectorAll('.copy-tag')].map(textIn).join('\n')
+  const texts = [...document.querySelectorAll('.copy-tag')].map(block => textIn(block, range))
+  return texts.filter(Boolean).join('\n')
 }
 
 function wholeText(message: IMMessage): string {

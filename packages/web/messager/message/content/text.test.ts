@@ -79,8 +79,21 @@ describe('copying', () => {
     expect(copied()).toEqual(['好[微笑] http://www.a.com <x>'])
   })
 
+  it('takes of several messages the selected words, one message a line', async () => {
+    const texts = ['见 www.a.com/b', '好的', '三点[微笑]见'].map(content =>
+      draw(stage.message('mine', { content })).get('.copy-tag'),
+    )
+    const [first, , last] = texts.map(({ element }) => element)
+    getSelection()?.setBaseAndExtent(first!.querySelector('a')!.firstChild!, 4, last!.lastChild!, 0)
+    await texts[0]!.trigger('copy')
+    expect(copied()).toEqual(['a.com/b\n好的\n三点[微笑]'])
+  })
+
   it('takes the clicked expression, or else the whole message as it reads', async () => {
     const row = draw(stage.message('theirs', { content: '好[微笑] &lt;b&gt;' }))
+    const draft = document.body.appendChild(document.createElement('p'))
+    draft.textContent = '选中的草稿'
+    select(draft)
     await row.get('img').trigger('copy')
     await row.get('.copy-tag').trigger('copy')
     expect(copied()).toEqual(['[微笑]', '好[微笑] &lt;b&gt;'])
