@@ -5,6 +5,7 @@ import { expect, it } from 'vitest'
 
 interface Node {
   type: number
+  tag?: string
   props?: { name: string; rawName?: string; exp?: { content: string }; arg?: { content: string } }[]
   children?: Node[]
   loc: { start: { line: number } }
@@ -27,14 +28,16 @@ function unfilteredMarkup(node: Node): number[] {
   return [...(unsafe ? [node.loc.start.line] : []), ...(node.children ?? []).flatMap(unfilteredMarkup)]
 }
 
+/** Lines with a tip of the control library that opens with Enter and the space bar, and keeps them from what it wraps. */
+function keyTakingTips({ tag, props = [], children = [], loc }: Node): number[] {
+  const takesKeys =
+    tag === 'ElTooltip' && children.length && !props.some(({ arg }) => arg?.content === 'trigger-keys')
+  return [...(takesKeys ? [loc.start.line] : []), ...children.flatMap(keyTakingTips)]
+}
+
 const templateOf = (source: string) => parse(source).descriptor.template?.ast as unknown as Node | undefined
 
-it('passes all markup of all templates through the filter', () => {
-  const faulty = templateOf(
-    '<template><p><b v-html="a + xssFilter(b)" /><i v-html="xssFilter(a)" /></p></template>',
-  )
-  expect(unfilteredMarkup(faulty!)).toHaveLength(1)
-
+function inAllTemplates(faultyLines: (template: Node) => number[]): string[] {
   const root = join(import.meta.dirname, '../../..')
   const files = ['packages/web', 'app/renderer'].flatMap(folder =>
     readdirSync(join(root, folder), { recursive: true, encoding: 'utf8' })
@@ -42,9 +45,23 @@ it('passes all markup of all templates through the filter', () => {
       .map(name => `${folder}/${name}`),
   )
   expect(files).toContain('packages/web/base/components/loading/FsBlockLoading.vue')
-  const found = files.flatMap(file => {
+  return files.flatMap(file => {
     const template = templateOf(readFileSync(join(root, file), 'utf8'))
-    return template ? unfilteredMarkup(template).map(line => `${file}:${line}`) : []
+    return template ? faultyLines(template).map(line => `${file}:${line}`) : []
   })
-  expect(found).toEqual([])
+}
+
+it('passes all markup of all templates through the filter', () => {
+  const faulty = templateOf(
+    '<template><p><b v-html="a + xssFilter(b)" /><i v-html="xssFilter(a)" /></p></template>',
+  )
+  expect(unfilteredMarkup(faulty!)).toHaveLength(1)
+
+  expect(inAllTemplates(unfilteredMarkup)).toEqual([])
+})
+
+it('leaves Enter and the space bar to the buttons that have a tip', () => {
+  const faulty = templateOf('<template><p><ElTooltip><button /></ElTooltip></p></template>')
+  expect(keyTakingTips(faulty!)).toHaveLength(1)
+  expect(inAllTemplates(keyTakingTips)).toEqual([])
 })
