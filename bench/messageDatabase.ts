@@ -55,16 +55,18 @@ const words =
     ' ',
   )
 
-/** Texts of 1 to 60 words in 200 conversations, one every 30 seconds, the same in every run. */
+/** 1 to 60 words, more often few than many. */
+export const textOf = (random: ReturnType<typeof randomNumbers>) =>
+  Array.from({ length: 1 + random(1 + random(60)) }, () => words[random(words.length)]).join('')
+
+/** Texts in 200 conversations, one every 30 seconds, the same in every run. */
 export function messageSource() {
   let stored = 0
   const random = randomNumbers()
   const versions = new Map<string, number>()
 
   function next() {
-    const text = Array.from({ length: 1 + random(1 + random(60)) }, () => words[random(words.length)]).join(
-      '',
-    )
+    const text = textOf(random)
     const id = `00000000-0000-4000-8000-${String(++stored).padStart(12, '0')}`
     const oppositeId = `group${random(200)}`
     const sessionVersion = (versions.get(oppositeId) ?? 0) + 1
