@@ -48,7 +48,9 @@ async function open(id: string) {
 await open(longId)
 const { moving, standing, slow, stops, seconds } = await scrollTo(page, 'long-1', -200)
 report('slow frames on the way back through 10,000 messages', (slow / moving) * 100, 1, '%')
-console.log(`    ${Math.round(seconds)} s, ${moving} frames; ${stops} stops for a page, of ${standing} frames in all`)
+console.log(
+  `    ${Math.round(seconds)} s, ${moving} frames; ${stops} stops for a page, of ${standing} frames in all`,
+)
 
 // at the end, with as many rows as the list ever has
 await open('group1')

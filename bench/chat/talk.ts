@@ -22,7 +22,12 @@ export async function talkIn(service: Service) {
   const random = randomNumbers()
   const picture = await uploadPicture(service)
   const text = () => textOf(random)
-  const quote = () => ({ id: 'asked', from: '2001', contentType: 2, content: JSON.stringify({ content: text() }) })
+  const quote = () => ({
+    id: 'asked',
+    from: '2001',
+    contentType: 2,
+    content: JSON.stringify({ content: text() }),
+  })
   /** How many of 100, the type of the content, the body. */
   const kinds: [number, number, () => object][] = [
     [64, 2, () => ({ content: text() })],

@@ -9,6 +9,9 @@ const ENOUGH_FOLDS = 5
 
 const upwards = ['ArrowUp', 'PageUp', 'Home']
 
+/** Once the next frame is on its way to the screen. */
+const nextFrame = () => new Promise(done => requestAnimationFrame(() => setTimeout(done)))
+
 export interface ListElements {
   /** What scrolls. */
   viewport: Ref<HTMLElement | null>
@@ -46,7 +49,7 @@ export function useListScroll({ viewport, body }: ListElements, messages: Messag
   }
 
   async function onMessageScrollBottom(): Promise<void> {
-    await requestNextData()
+    await requestNextData(nextFrame)
     if (!bottomEnd.value || !hasScroll.value) return
     hasScroll.value = false
     onEnd()
@@ -58,12 +61,15 @@ export function useListScroll({ viewport, body }: ListElements, messages: Messag
     offset = element.scrollTop
     if (element.scrollHeight <= element.clientHeight) return
     if (isUp && !isAtEnd(element)) hasScroll.value = true
-    onScrollEdge(event, { top: () => void requestPreData(), bottom: () => void onMessageScrollBottom() })
+    onScrollEdge(event, {
+      top: () => void requestPreData(nextFrame),
+      bottom: () => void onMessageScrollBottom(),
+    })
   }
 
   /** At the top there is nothing left to scroll, and the user wants more. */
   function pageUpFromTop(isUpwards: boolean): void {
-    if (isUpwards && viewport.value?.scrollTop === 0) void requestPreData()
+    if (isUpwards && viewport.value?.scrollTop === 0) void requestPreData(nextFrame)
   }
 
   const isTopFoldGrowing = () => {

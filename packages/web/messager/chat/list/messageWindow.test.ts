@@ -158,10 +158,27 @@ it.each([
 it('lets go of what lies far from the user, and finds it again', async () => {
   await groupWith(1000)
   const messages = open()
-  for (let page = 0; page < 16; page++) await messages.requestPreData()
-  expect([await shown(messages), messages.bottomEnd.value]).toEqual(['681-980', false])
+  for (let page = 0; page < 9; page++) await messages.requestPreData()
+  expect([await shown(messages), messages.bottomEnd.value]).toEqual(['821-980', false])
   await messages.requestNextData()
-  expect([await shown(messages), messages.bottomEnd.value]).toEqual(['701-1000', true])
+  expect([await shown(messages), messages.bottomEnd.value]).toEqual(['841-1000', true])
+})
+
+it('draws a page that the user has scrolled to by a few rows, folds whole, until he goes elsewhere', async () => {
+  await groupWith(100)
+  await local.DBManager.message.insertMessage(
+    conversation('g1', 40, { content: '{"content":"好"}' }).slice(32),
+  )
+  const messages = open()
+  await messages.getHistoryMessage({ start: 45, end: 50 })
+  const steps: string[] = []
+  const pace = async () => steps.push(await shown(messages))
+  await messages.requestPreData(pace)
+  expect([...steps.splice(0), await shown(messages)]).toEqual(['43-50', '33-50', '30-50', '27-50', '26-50'])
+
+  const jump = async () => (await pace()) === 2 && messages.getHistoryMessage({ start: 80, end: 90 })
+  expect(await messages.requestNextData(jump)).toBe(false)
+  expect([...steps, await shown(messages)]).toEqual(['26-53', '26-56', '81-90'])
 })
 
 it('goes back to the end, where the last message stands however slow the service is', async () => {

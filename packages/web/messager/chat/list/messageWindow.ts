@@ -7,7 +7,7 @@ import { type HistoryAnswer } from '#im/cache/messages/records'
 import { follow } from '#web/base'
 import { refreshWorkStatus } from '../conversationInfo'
 import { type OpenChat } from '../openChat'
-import { type ShownItem, foldMessages } from './repeatedTexts'
+import { type ShownItem, foldMessages, messagesOf } from './repeatedTexts'
 
 /** The versions above `start` up to `end`. */
 export interface VersionRange {
@@ -20,7 +20,13 @@ const USUAL_PAGE = 20
 const LONG_PAGE = 100
 
 /** So many messages are drawn at most. Those far from the user are let go of, and come again as pages. */
-export const MOST_SHOWN = 300
+export const MOST_SHOWN = 160
+
+/** So many rows are made in one frame while the user scrolls: more would hold the scrolling up. */
+const ROWS_AT_ONCE = 3
+
+/** Resolves when the next few rows may be drawn. */
+export type Pace = () => Promise<unknown>
 
 /** How many versions are asked for next. That outlives the conversation. */
 export const paging = { size: USUAL_PAGE }
@@ -61,10 +67,9 @@ export function useMessageWindow(
   const list = computed(() => follow(cached()).filter(isShown))
   /** What the user has not got sent yet is in the list before any page is. */
   const hasPage = () => list.value.some(({ sessionVersion }) => sessionVersion)
-  const agList = computed((): ShownItem[] => {
-    const messages = list.value.map(message => follow(message))
-    return foldingTypes.includes(type) ? foldMessages(messages) : messages.filter(one => !one.deleteMsg)
-  })
+  const itemsOf = (messages: IMMessage[]): ShownItem[] =>
+    foldingTypes.includes(type) ? foldMessages(messages) : messages.filter(one => !one.deleteMsg)
+  const agList = computed(() => itemsOf(list.value.map(message => follow(message))))
 
   /** Of overlapping loads the last one holds, and none once the conversation is closed. */
   let lastLoad = 0
@@ -116,6 +121,7 @@ export function useMessageWindow(
 
   /** What joins the range makes it longer. Anything else takes its place. */
   function show(range: VersionRange, newest = 0): void {
+    beforeShown()
     const from = start.value ?? Infinity
     const to = knownEnd()
     const isJoined = range.end >= from && range.start <= to
@@ -134,8 +140,23 @@ export function useMessageWindow(
     return { start: Math.max(newest - paging.size, 0), end: newest }
   }
 
+  /** Ever larger parts of a page, from the side at which it joins the list; the last rows are left for the whole. */
+  function partsOf(page: VersionRange): VersionRange[] {
+    const isAbove = page.end === start.value
+    const isInPage = ({ sessionVersion: version }: IMMessage) => version > page.start && version <= page.end
+    const items = itemsOf(cached().filter(isInPage))
+    return (isAbove ? items.toReversed() : items)
+      .filter((_, place) => (place + 1) % ROWS_AT_ONCE === 0 && place + 1 < items.length)
+      .map(messagesOf)
+      .map(row =>
+        isAbove
+          ? { ...page, start: row[0]!.sessionVersion - 1 }
+          : { ...page, end: row.at(-1)!.sessionVersion },
+      )
+  }
+
   /** Adds a part of the conversation. False when it could not be had; nothing changes then. */
-  async function getHistoryMessage(range?: VersionRange): Promise<boolean> {
+  async function getHistoryMessage(range?: VersionRange, pace?: Pace): Promise<boolean> {
     const newest = newestVersion()
     const page = pageOf(range, newest)
     const load = ++lastLoad
@@ -145,7 +166,13 @@ export function useMessageWindow(
       if (load !== lastLoad) return false
       paging.size = remoteList?.length === 0 ? LONG_PAGE : USUAL_PAGE
       KWIMCache.tellChanges()
-      beforeShown()
+      if (page && pace) {
+        for (const part of partsOf(page)) {
+          show(part, newest)
+          await pace()
+          if (load !== lastLoad) return false
+        }
+      }
       show(page ?? cachedRange(), newest ?? newestVersion())
       return true
     } catch (reason) {
@@ -172,18 +199,18 @@ export function useMessageWindow(
     reaches: (version: number) => version > (start.value ?? Infinity) && version <= (end.value ?? Infinity),
 
     /** The page before the first message. After a failure the same one is asked for again. */
-    async requestPreData(): Promise<boolean> {
+    async requestPreData(pace?: Pace): Promise<boolean> {
       if (loading.value || topEnd.value) return false
       const to = start.value
-      return getHistoryMessage(to === undefined ? to : { start: Math.max(to - paging.size, 0), end: to })
+      if (to === undefined) return getHistoryMessage()
+      return getHistoryMessage({ start: Math.max(to - paging.size, 0), end: to }, pace)
     },
 
     /** The page after the last message. */
-    async requestNextData(): Promise<boolean> {
+    async requestNextData(pace?: Pace): Promise<boolean> {
       const from = end.value
-      return (
-        from !== undefined && !loading.value && getHistoryMessage({ start: from, end: from + paging.size })
-      )
+      if (from === undefined || loading.value) return false
+      return getHistoryMessage({ start: from, end: from + paging.size }, pace)
     },
 
     letGoAbove,
