@@ -27,7 +27,7 @@ const isAtEnd = () => inList(list => list.scrollTop + list.clientHeight >= list.
 
 /** Where a message stands in the window. */
 const topOf = async (text: string) =>
-  (await zhang.row(text)).evaluate(row => Math.round(row.getBoundingClientRect().top))
+  (await zhang.row(text)).$eval('.bubble', bubble => Math.round(bubble.getBoundingClientRect().top))
 
 it('opens at the last message, and goes back without moving what the user looks at', async () => {
   await until('the end', isAtEnd)
@@ -36,12 +36,19 @@ it('opens at the last message, and goes back without moving what the user looks 
     [71, 51],
     [51, 31],
   ]) {
-    const top = await topOf(`第${first}条`)
-    const offset = await inList(list => list.scrollTop)
-    await inList(list => (list.scrollTop = 0))
-    await zhang.hears(`第${before}条`)
-    const moved = (await topOf(`第${first}条`)) - top - offset
-    expect(Math.abs(moved)).toBeLessThan(3)
+    const row = await zhang.row(`第${first}条`)
+    // where it stands in each frame until the page is whole
+    const places = await row.evaluate(async (element, last) => {
+      const list = element.closest('.message-scroll')!
+      const tops: number[] = []
+      list.scrollTop = 0
+      do {
+        await new Promise(requestAnimationFrame)
+        tops.push(element.querySelector('.bubble')!.getBoundingClientRect().top)
+      } while (!list.textContent.includes(last))
+      return tops
+    }, `第${before}条`)
+    expect(Math.max(...places) - Math.min(...places)).toBeLessThan(3)
   }
 })
 

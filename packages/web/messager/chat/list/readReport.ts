@@ -8,13 +8,19 @@ import { useOnScreen } from '../../onScreen'
 export function useReadReport(conversationId: string): () => Promise<void> {
   const isOnScreen = useOnScreen()
   onActivated(() => void reportRead())
+  /** What comes before the shell has answered is in that report. */
+  let isAsking = false
 
   async function reportRead(): Promise<void> {
+    if (isAsking) return
+    isAsking = true
     try {
       const isFocused = await askShell('win-isFocused')
       if (isFocused && isOnScreen()) KWIMCache.getMessageManager().renderMessageList(conversationId)
     } catch (error) {
       logger.error({ message: '查询窗口焦点失败', extra: { error } })
+    } finally {
+      isAsking = false
     }
   }
   return reportRead
