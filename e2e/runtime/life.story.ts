@@ -1,7 +1,8 @@
-import { existsSync } from 'node:fs'
+import { existsSync, readFileSync } from 'node:fs'
 import { createServer } from 'node:net'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { expect, it } from 'vitest'
 import { loaded, next, onEverySurface } from './stage'
 
@@ -40,6 +41,21 @@ onEverySurface(
       expect(await page.evaluate(inStore(`store.get('word')`))).toBe('kept')
       await stage().stop(again)
       expect(existsSync(join(stage().folder, 'data/applications'))).toBe(false)
+    })
+
+    it('speaks to nobody on its own', async () => {
+      const log = join(stage().folder, 'network.json')
+      const runtime = await stage().start({
+        profile: join(stage().folder, 'silent'),
+        chromium: stage().chromiumWith(`--log-net-log=${log}`),
+      })
+      await runtime.windows.create({ page: 'index.html' })
+      // The browser's own errands begin once its first page has loaded.
+      await sleep(2000)
+      await stage().stop(runtime)
+      const hosts = readFileSync(log, 'utf8').match(/(?<="url":"https?:\/\/)[^/"]+/g)
+      expect(hosts).toContain('127.0.0.1:8123')
+      expect(hosts!.filter(host => !host.startsWith('127.'))).toEqual([])
     })
 
     it('refuses a profile in use, a taken port and a missing browser with a clear reason', async () => {

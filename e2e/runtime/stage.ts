@@ -7,6 +7,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { afterAll, beforeAll, describe } from 'vitest'
 import { type Page, type Runtime, type StartOptions, startRuntime } from '#runtime'
 import { behindLauncher } from '#runtime/browser/machine'
+import { HeadlessDesktop } from '#runtime/desktop/headless'
 import { openDesktop } from '#runtime/desktop/openDesktop'
 import { startSession } from '#runtime/testing/session'
 import { findChromium } from '../../scripts/setup.js'
@@ -56,14 +57,14 @@ async function openStage(surface: 'headless' | 'screen', isFirstStart: boolean) 
     preload,
     'globalThis.bridge = runtime; globalThis.told = []; runtime.on("tell", word => told.push(word))',
   )
-  const withFakeDevices = join(folder, 'chromium')
-  writeFileSync(
-    withFakeDevices,
-    `#!/bin/sh\nexec "${behindLauncher(findChromium()!)}" --use-fake-device-for-media-stream "$@"\n`,
-    {
-      mode: 0o755,
-    },
-  )
+  /** The browser with one more switch. */
+  function chromiumWith(more: string) {
+    const program = join(mkdtempSync(join(folder, 'browser-')), 'chromium')
+    const script = `#!/bin/sh\nexec "${behindLauncher(findChromium()!)}" ${more} "$@"\n`
+    writeFileSync(program, script, { mode: 0o755 })
+    return program
+  }
+  const withFakeDevices = chromiumWith('--use-fake-device-for-media-stream')
   const [session, site] = await Promise.all([surface === 'screen' ? startSession() : undefined, openSite()])
   const ownProfile = isFirstStart ? join(folder, 'profile') : newProfile()
   if (session) {
@@ -75,10 +76,12 @@ async function openStage(surface: 'headless' | 'screen', isFirstStart: boolean) 
   return {
     folder,
     site,
+    chromiumWith,
     async start(options: Partial<StartOptions> = {}) {
       const profile = options.profile ?? ownProfile
       const headless = surface === 'headless'
-      const desktop = await openDesktop({ profile, headless })
+      // The stand-in of a whole client would take over this process's channel to the test runner.
+      const desktop = headless ? new HeadlessDesktop(profile) : await openDesktop({ profile, headless })
       const preloads = { own: preload, tab: preload, web: preload, guest: preload }
       const runtime = await startRuntime({
         profile,

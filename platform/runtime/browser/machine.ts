@@ -7,8 +7,8 @@ const isLinux = process.platform === 'linux'
  * The browser itself, where a distribution has put a launcher before it. That runs a dozen tools first, and adds
  * the extensions of the user's browser, which have nothing to do in the client's pages.
  */
-export function behindLauncher(program: string) {
-  const places = isAbsolute(program) ? [''] : (process.env.PATH ?? '').split(delimiter)
+export function behindLauncher(program: string, searched = process.env.PATH ?? '') {
+  const places = isAbsolute(program) ? [''] : searched.split(delimiter)
   const found = places.map(folder => join(folder, program)).find(existsSync)
   if (!found?.endsWith('/bin/chromium')) return program
   const browser = join(found, '../../lib/chromium/chromium')

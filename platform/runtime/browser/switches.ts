@@ -1,0 +1,70 @@
+import { isolatedAppFeatures, isolatedAppSwitches } from '#runtime/browser/isolatedApp'
+import { machineSwitches } from '#runtime/browser/machine'
+import { systemLocale } from '#runtime/desktop/systemLocale'
+import type { LaunchOptions } from '#runtime/types'
+
+/** A browser takes only the last list of each kind, so each stands here once. */
+const features = [
+  ...isolatedAppFeatures.enabled,
+  // On Linux the process for the network has no sandbox, so it costs its start and its memory for nothing.
+  ...(process.platform === 'linux' ? ['NetworkServiceInProcess2'] : []),
+]
+
+const disabledFeatures = [
+  ...isolatedAppFeatures.disabled,
+  // Services in the company's own network are private addresses.
+  'LocalNetworkAccessChecks',
+  'Translate',
+  'MediaRouter',
+  // It is kept ready for tabs; no window or web view can take it.
+  'SpareRendererForSitePerProcess',
+  // It wakes every process of an idle client, for statistics.
+  'EnableHangWatcher',
+  // These ask the browser's maker for the time, and about the pages and forms that the user opens.
+  'NetworkTimeServiceQuerying',
+  'OptimizationHints',
+  'AutofillServerCommunication',
+]
+
+/** The browser refuses this port itself: nothing is sent. */
+const nowhere = 'http://127.0.0.9:9'
+
+/** The browser speaks to nobody on its own. It has no switch that ends its questions for accounts and updates. */
+const silence = [
+  '--disable-background-networking',
+  '--disable-component-update',
+  '--disable-sync',
+  '--no-pings',
+  `--gaia-url=${nowhere}`,
+  `--component-updater=url-source=${nowhere}`,
+]
+
+/** Hidden windows keep their connections and their timers. */
+const wakefulness = [
+  '--disable-background-timer-throttling',
+  '--disable-renderer-backgrounding',
+  '--disable-backgrounding-occluded-windows',
+]
+
+/** The browser's command line. `port` is that of the server of the pages. */
+export const switchesFor = (
+  { profile, headless, debugPort, withoutAcceleration }: LaunchOptions,
+  port: number,
+) => [
+  '--remote-debugging-pipe',
+  `--user-data-dir=${profile}`,
+  '--no-startup-window',
+  '--no-first-run',
+  '--no-default-browser-check',
+  '--password-store=basic',
+  // By itself the browser tells pages only a language in which its own menus are installed.
+  `--accept-lang=${systemLocale()}`,
+  `--enable-features=${features.join()}`,
+  `--disable-features=${disabledFeatures.join()}`,
+  ...(headless ? ['--headless=new'] : []),
+  ...(debugPort === undefined ? [] : [`--remote-debugging-port=${debugPort}`]),
+  ...silence,
+  ...wakefulness,
+  ...machineSwitches(withoutAcceleration),
+  ...isolatedAppSwitches(port),
+]
