@@ -68,6 +68,7 @@ export function createShell(parts: ShellParts): Shell {
   const memberDatabase = createMemberDatabase({
     ctx,
     logger,
+    configuration: configurations.open(),
     open: memberId =>
       createDBService(memberId, {
         folder: join(userData, 'sqlite'),
@@ -77,6 +78,8 @@ export function createShell(parts: ShellParts): Shell {
         isLogOpen: () => ctx.isOpened(LogType.DataBaseLog),
       }),
   })
+
+  memberDatabase.openAhead()
 
   function contextChanged(fields: ReadonlySet<keyof SharedContext>) {
     if (fields.has('apiDomains') || fields.has('appDomains'))

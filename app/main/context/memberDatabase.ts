@@ -1,19 +1,44 @@
 import { type UserInfo } from '#constant/records'
 import { resolveDatabaseAction } from '#main/database/resolveDatabaseAction'
-import { type DatabaseHandle, type Logger } from '#main/types'
+import { type Configuration, type DatabaseHandle, type Logger } from '#main/types'
 
 type MemberId = UserInfo['member_id']
 
 interface Parts {
   ctx: { userInfo: UserInfo | null; database: DatabaseHandle | null }
   open(memberId: MemberId): DatabaseHandle
+  configuration: Configuration
   logger: Logger
 }
 
+const lastMemberKey = 'lastDatabaseMember'
+
 /** Keeps the database of whoever is signed in open. Two changes after each other are done one by one. */
-export function createMemberDatabase({ ctx, open, logger }: Parts) {
+export function createMemberDatabase({ ctx, open, configuration, logger }: Parts) {
   let openMember: MemberId
   let last: Promise<void> = Promise.resolve()
+
+  /** Open before a page has named its member, and out of the pages' reach until then. */
+  let ahead: { memberId: string; database: DatabaseHandle; ready: Promise<unknown> } | undefined
+
+  function begin(memberId: MemberId) {
+    const database = open(memberId)
+    return { memberId: String(memberId), database, ready: database.initialize() }
+  }
+
+  async function dropAhead() {
+    const dropped = ahead
+    ahead = undefined
+    await dropped?.ready.catch(() => {})
+    await dropped?.database.terminate()
+  }
+
+  function remember(memberId: string | null) {
+    if (configuration.get(lastMemberKey) === memberId) return
+    configuration
+      .set(lastMemberKey, memberId)
+      .catch((err: unknown) => logger.warn('记录数据库成员失败', { err }))
+  }
 
   async function close() {
     const { database } = ctx
@@ -29,11 +54,15 @@ export function createMemberDatabase({ ctx, open, logger }: Parts) {
     const nextMemberId = userInfo?.member_id
     logger.info('useDataBase 生命周期', { action, currentMemberId: openMember, nextMemberId })
     if (action !== 'open') await close()
-    if (action === 'close') return
-    ctx.database = open(nextMemberId)
+    if (action === 'close') return remember(null)
+    if (ahead && ahead.memberId !== String(nextMemberId)) await dropAhead()
+    const { memberId, database, ready } = ahead ?? begin(nextMemberId)
+    ahead = undefined
+    ctx.database = database
     openMember = nextMemberId
     try {
-      await ctx.database.initialize()
+      await ready
+      remember(memberId)
     } catch (error) {
       await close().catch(() => {})
       throw error
@@ -41,6 +70,14 @@ export function createMemberDatabase({ ctx, open, logger }: Parts) {
   }
 
   return {
+    /** Who was signed in at the last end will want his conversations as soon as the window is there. */
+    openAhead() {
+      const memberId = configuration.get(lastMemberKey)
+      if (typeof memberId !== 'string') return
+      ahead = begin(memberId)
+      // it is tried again when he comes, and fails then where he sees it
+      ahead.ready.catch(() => (ahead = undefined))
+    },
     useDataBase(): Promise<void> {
       const done = last.then(follow)
       last = done.catch((error: unknown) => logger.error('useDataBase 失败', { err: error }))
@@ -49,7 +86,7 @@ export function createMemberDatabase({ ctx, open, logger }: Parts) {
     /** At the client's end. */
     async close() {
       await last
-      await close()
+      await Promise.all([close(), dropAhead()])
     },
   }
 }
