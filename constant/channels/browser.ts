@@ -61,7 +61,8 @@ export interface BrowserInvokes {
   'browser.showItemInFolder'(path: string): void
   'browser.copyText'(text: string): void
   'browser.injectTheme'(view: number, url: string): void
-  'browser.zoomFactor'(page: number, zoom: ZoomFactor): void
+  /** Without a page, the caller's own. */
+  'browser.zoomFactor'(page: number | null, zoom: ZoomFactor): void
   'browser.getAllProcessInfo'(): ProcessInfoRow[]
   'browser.takeHeapSnapshot'(target: { webContentsId?: number; title?: string; pid?: number }): void
   'browser.startProfiling'(): void

@@ -50,8 +50,8 @@ export function registerBrowserChannels({
   router.handle('browser.markRedownload', (_from, { url, savePath } = {}) =>
     sessions.markRedownload(url, savePath),
   )
-  router.handle('browser.zoomFactor', (_from, id, { zoomFactor }) => {
-    const page = runtime.page(id)
+  router.handle('browser.zoomFactor', (from, id, { zoomFactor }) => {
+    const page = runtime.page(id ?? from.id)
     if (!page) throw new Error(`there is no page ${id}`)
     page.setZoom(Number(zoomFactor) || 1)
   })

@@ -13,9 +13,9 @@ it('zooms the page, and the first time also a window that the user cannot resize
   await applyZoomFactor({ zoomFactor: '1.25', ...size }, shell.korvane)
   await applyZoomFactor({ zoomFactor: '', ...size }, shell.korvane)
   expect(shell.calls.map(({ name, args }) => [name, ...args])).toEqual([
-    ['browser.zoomFactor', 1, { zoomFactor: 1.25 }],
+    ['browser.zoomFactor', null, { zoomFactor: 1.25 }],
     ['win-isResizable'],
     ['win-setBounds', { options: { width: 1313, height: 788 } }],
-    ['browser.zoomFactor', 1, { zoomFactor: 1 }],
+    ['browser.zoomFactor', null, { zoomFactor: 1 }],
   ])
 })

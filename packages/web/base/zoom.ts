@@ -11,7 +11,7 @@ interface Zoom extends DefaultSize {
   zoomFactor?: number | string
 }
 
-type Bridge = Pick<Korvane, 'invoke' | 'browserInfo'>
+type Bridge = Pick<Korvane, 'invoke'>
 
 let isFirst = true
 
@@ -32,7 +32,7 @@ export async function applyZoomFactor(
   if (!korvane) return
   const zoom = Number(zoomFactor) || 1
   try {
-    await korvane.invoke('browser.zoomFactor', korvane.browserInfo.webContentsId, { zoomFactor: zoom })
+    await korvane.invoke('browser.zoomFactor', null, { zoomFactor: zoom })
     await fitWindow(zoom, size, korvane)
   } catch (error) {
     logger.error({ message: '设置窗口缩放失败', extra: { zoom, error } })
