@@ -13,6 +13,7 @@ export class Messages implements Ipc {
   readonly #invokes = new Map<string, Handler>()
   readonly #syncs = new Map<string, Handler>()
   readonly #listeners = new Map<string, Set<Listener>>()
+  readonly #held = new WeakMap<Page, Promise<unknown>>()
   #mayPass: Guard = () => true
 
   handle(channel: string, handler: Handler | undefined) {
@@ -35,8 +36,16 @@ export class Messages implements Ipc {
     this.#mayPass = mayPass
   }
 
+  /** What the page says meanwhile is heard afterwards, in its order. */
+  holdBack(page: Page, until: Promise<unknown>) {
+    const release = () => this.#held.delete(page)
+    this.#held.set(page, until.then(release, release))
+  }
+
   /** Answers invokes through `reply`. */
-  take(from: Page, message: Message, reply: (id: number, answer: Answer) => void) {
+  take(from: Page, message: Message, reply: (id: number, answer: Answer) => void): void {
+    const held = this.#held.get(from)
+    if (held) return void held.then(() => this.take(from, message, reply))
     const { channel, args } = message
     if (message.type === 'invoke') {
       this.#call(this.#invokes, from, channel, args).then(answer => reply(message.id, answer))
@@ -46,7 +55,8 @@ export class Messages implements Ipc {
     for (const listener of this.#listeners.get(channel) ?? []) listener(from, ...(args as never[]))
   }
 
-  callSync(from: Page, channel: string, args: unknown[]) {
+  async callSync(from: Page, channel: string, args: unknown[]) {
+    if (this.#held.has(from)) await this.#held.get(from)
     return this.#call(this.#syncs, from, channel, args)
   }
 

@@ -128,7 +128,8 @@ export interface ProcessInfo {
 // -------------------------------------------------------------------------------------------- windows
 
 export interface Windows extends Events<{ created: [Window]; allClosed: [] }> {
-  create(options?: WindowOptions): Promise<Window>
+  /** `receive` gets the window before anything that its page says is heard. */
+  create(options?: WindowOptions, receive?: (window: Window) => void): Promise<Window>
   all(): Window[]
   get(id: number): Window | undefined
   /** The window that holds the page, as its own page, a view or a guest in either. */

@@ -31,10 +31,15 @@ export class ShownWindows extends Emitter<{ created: [Window]; allClosed: [] }> 
     return Boolean(take)
   }
 
-  async create(options: WindowOptions = {}): Promise<Window> {
+  async create(options: WindowOptions = {}, receive?: (window: Window) => void): Promise<Window> {
     const window = new ShownWindow(this.core, options)
-    await this.#inTurn(() => this.#open(window))
-    this.#keep(window)
+    const opened = this.#inTurn(() => this.#open(window)).then(() => {
+      this.#keep(window)
+      receive?.(window)
+    })
+    // The page may be quicker than the desktop is with its window.
+    this.core.messages.holdBack(window.page, opened)
+    await opened
     await window.page.ready
     this.#checked ??= assertWebViews(window.page.heldFrames.channel)
     await this.#checked

@@ -57,6 +57,7 @@ export class FakePage extends Emitter<AnyEvents> {
   readonly calls: Call[] = []
   readonly sent: [channel: string, ...args: unknown[]][] = []
   closed = false
+  loading = false
   host: Page | undefined
   window: Window | undefined
   constructor(
@@ -148,10 +149,11 @@ class FakeWindows extends Emitter<AnyEvents> {
   constructor(private readonly addPage: (kind: PageKind, partition?: string) => FakePage) {
     super()
   }
-  async create(options: WindowOptions = {}) {
+  async create(options: WindowOptions = {}, receive?: (window: Window) => void) {
     const window = new MadeWindow(this.made.length + 1, options, this.addPage('own'), this.addPage)
     this.made.push(window)
     window.once('closed', () => this.all().length || this.emit('allClosed'))
+    receive?.(window.window)
     return window.window
   }
   all = () => this.made.filter(window => !window.closed).map(({ window }) => window)

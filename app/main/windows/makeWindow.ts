@@ -13,9 +13,15 @@ import { ShellWindow } from '#main/windows/shellWindow'
 import { wearTheme } from '#main/windows/theme'
 import { tellPage } from '#main/windows/windowMessages'
 import { type WindowPool } from '#main/windows/windowPool'
-import { type WindowOptions } from '#runtime/types'
+import { type Window, type WindowOptions } from '#runtime/types'
 
 type Options = BrelWindow['options']
+
+interface Request {
+  kind: WindowKind
+  options: Options
+  part: WindowKindPart
+}
 
 /** A page that has not told its end by then counts as ready. */
 const loadPatience = 10_000
@@ -44,9 +50,8 @@ export function createWindowMaker(
     return { ...options, ...centredIn(display.workArea, { width, height }) }
   }
 
-  async function open(kind: WindowKind, given: WindowOptions, options: Options, part: WindowKindPart) {
+  function wrap(native: Window, { kind, options, part }: Request) {
     const { modes } = windowKinds[kind]
-    const native = await pool.take(place(given, modes), (modes & BrowserMode.NotPreset) !== 0)
     const memory = createBoundsMemory({
       window: native,
       key: `bounds_${kind}`,
@@ -100,14 +105,47 @@ export function createWindowMaker(
     await view.load(address)
   }
 
-  async function load(window: ShellWindow, part: WindowKindPart) {
-    const { webContents: page, options, kind } = window
-    const { entry, ...own } = windowKinds[kind]
-    const location = { hash: 'hash' in own ? own.hash : undefined, ...part.location, ...options.location }
-    if (location.href && isWebAddress(location.href)) return loadWebPage(window, location.href)
-    if (entry === 'about:blank') return
-    page.setData({ ...pageStart(shell), loading: options.showLoading })
-    await page.load(shell.getURL(entry, location))
+  function locationOf({ kind, options, part }: Request) {
+    const record = windowKinds[kind]
+    return { hash: 'hash' in record ? record.hash : undefined, ...part.location, ...options.location }
+  }
+  const ownAddress = (request: Request) => shell.getURL(windowKinds[request.kind].entry, locationOf(request))
+  const startData = ({ options }: Request) => ({ ...pageStart(shell), loading: options.showLoading })
+
+  async function load(window: ShellWindow, request: Request) {
+    const { href } = locationOf(request)
+    if (href && isWebAddress(href)) return loadWebPage(window, href)
+    if (windowKinds[request.kind].entry === 'about:blank') return
+    window.webContents.setData(startData(request))
+    await window.webContents.load(ownAddress(request))
+  }
+
+  /** The user waits for the main window: it is made with its page, where others begin with an empty one. */
+  const comesWithPage = (request: Request) => request.kind === 'MessagerWindow' && !locationOf(request).href
+
+  async function open(given: WindowOptions, request: Request) {
+    const { modes } = windowKinds[request.kind]
+    const placed = place(given, modes)
+    if (!comesWithPage(request)) {
+      return wrap(await pool.take(placed, (modes & BrowserMode.NotPreset) !== 0), request)
+    }
+    let window!: ShellWindow
+    const withPage = { ...placed, show: false, page: ownAddress(request), data: startData(request) }
+    await runtime.windows.create(withPage, native => (window = wrap(native, request)))
+    return window
+  }
+
+  /** When the window's document is there, and when it has loaded. */
+  function bringPage(window: ShellWindow, request: Request) {
+    const page = window.webContents
+    const next = (event: 'navigated' | 'stopped') => new Promise<void>(done => page.once(event, () => done()))
+    if (comesWithPage(request)) return { loaded: page.loading ? next('stopped') : undefined }
+    return {
+      begun: next('navigated'),
+      loaded: load(window, request).catch((error: unknown) =>
+        logger.error('窗口页面加载失败', { kind: request.kind, error }),
+      ),
+    }
   }
 
   return async (
@@ -117,17 +155,17 @@ export function createWindowMaker(
     part: WindowKindPart = {},
   ): Promise<ShellWindow> => {
     const { modes } = windowKinds[kind]
-    const given = { ...kindOptions[kind], ...part.options, ...toWindowOptions(nativeArgs) }
-    const window = await open(kind, given, options, part)
+    const request = { kind, options, part }
+    const window = await open(
+      { ...kindOptions[kind], ...part.options, ...toWindowOptions(nativeArgs) },
+      request,
+    )
     try {
       // The main window is remembered only while somebody is signed in.
       if (kind !== 'MessagerWindow') await window.rememberBounds(true)
       if (modes & BrowserMode.SyncCookies) await shell.sessions.sendCookiesToBrelWindow(mainWindow(), window)
       const showsItself = (modes & BrowserMode.Immediate) !== 0 && options.show !== false
-      const begun = new Promise<void>(done => window.webContents.once('navigated', () => done()))
-      const loaded = load(window, part).catch((error: unknown) =>
-        logger.error('窗口页面加载失败', { kind, error }),
-      )
+      const { begun, loaded } = bringPage(window, request)
       if (showsItself && options.showLoading) {
         // The new document draws its cover first. Before that the window would be blank.
         await Promise.race([begun, loaded])

@@ -212,7 +212,7 @@ it('keeps a link until the main page listens, and opens places of the client its
   await handleSchemeLink(shell, 'zeq://desktop/widget/pane')
   expect(windowManager.get(WidgetWindow)).toEqual([])
   expect(log()).toContain('打开内部链接失败')
-  expect(played.made[0]!.played.calls).toContainEqual({ name: 'load', args: [`${origin}/index.html`] })
+  expect(played.made[0]!.options.page).toBe(`${origin}/index.html`)
 })
 
 it('stands widgets in a row', async () => {

@@ -1,5 +1,4 @@
-import { createReadStream } from 'node:fs'
-import { realpath, stat } from 'node:fs/promises'
+import { readFileSync, realpathSync, statSync } from 'node:fs'
 import { createServer, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { extname, join, sep } from 'node:path'
@@ -22,7 +21,7 @@ export async function servePages(
   hosts: readonly string[],
   fixed: FixedFiles,
 ): Promise<PageServer> {
-  const source = /^https?:/.test(pages) ? forward(pages) : await folder(pages)
+  const source = /^https?:/.test(pages) ? forward(pages) : folder(pages)
   const server = createServer((request, response) => {
     const known = [...hosts, `127.0.0.1:${port}`].includes(request.headers.host ?? '')
     // Another host name here is a web page that has pointed its own name at this machine.
@@ -50,20 +49,19 @@ function refuse(response: ServerResponse, status: number) {
   response.writeHead(status).end()
 }
 
-async function folder(path: string) {
-  const root = await realpath(path)
+/** Read in one go: the files are small, and each step through another thread would keep a starting page waiting. */
+function folder(path: string) {
+  const root = realpathSync.native(path)
   return async (url: URL, response: ServerResponse) => {
-    const file = await realpath(join(root, decodeURIComponent(url.pathname)))
-    const found = await stat(file)
-    if (!file.startsWith(root + sep) || !found.isFile()) throw new Error('no file of the folder')
-    const body = createReadStream(file)
-    await new Promise((done, fail) => body.once('open', done).once('error', fail))
+    const file = realpathSync.native(join(root, decodeURIComponent(url.pathname)))
+    if (!file.startsWith(root + sep) || !statSync(file).isFile()) throw new Error('no file of the folder')
+    const body = readFileSync(file)
     response.writeHead(200, {
       'content-type': mediaType(extname(file)),
-      'content-length': found.size,
+      'content-length': body.length,
       'cache-control': 'no-cache',
     })
-    body.on('error', () => response.destroy()).pipe(response)
+    response.end(body)
   }
 }
 
