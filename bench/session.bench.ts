@@ -1,8 +1,11 @@
+import { rmSync } from 'node:fs'
+import { join } from 'node:path'
 import { loginPage } from '../e2e/loginPage'
-import { startClient } from '../e2e/client'
+import { runClient, startClient } from '../e2e/client'
 import { startService } from '#service'
 import { mobileOf } from '#service/company/seed'
 import { filledProfile } from './filledProfile'
+import { watchMainWindow } from './onlooker'
 import { report } from './report'
 
 // From the start of the client to the frame and the conversations of a member who stays signed in, and has many.
@@ -10,54 +13,52 @@ import { report } from './report'
 const service = await startService()
 const { profile, remove } = await filledProfile()
 
-async function open() {
-  const begin = performance.now()
-  const client = await startClient({ service: service.url, profile })
-  const page = await client.page('index.html')
-  return { client, page, took: () => performance.now() - begin }
-}
-
-const first = await open()
-await first.page.locator('::-p-text(15天内自动登录)').click()
-const login = loginPage(first.page)
+const first = await startClient({ service: service.url, profile })
+const page = await first.page('index.html')
+await page.locator('::-p-text(15天内自动登录)').click()
+const login = loginPage(page)
 await login.signIn(mobileOf(1001))
 await login.agree()
 await login.opens('/main/im')
-await first.page.waitForSelector('.KW_IM-digest-item')
-await first.client.stop()
+await page.waitForSelector('.KW_IM-digest-item')
+await first.stop()
 
-const times: { frame: number; list: number; answer: number }[] = []
-for (let turn = 0; turn < 5; turn++) {
-  const { client, page, took } = await open()
-  await page.waitForSelector('.app-top-nav')
-  const frame = took()
-  const row = await page.waitForSelector('.KW_IM-digest-item')
-  const list = took()
-  await row!.click()
-  await page.waitForSelector('.KW_IM-digest-item.selected')
-  times.push({ frame, list, answer: took() })
+/** A list counts when every row has its name. */
+const namedRow = '.digest-bar:not(:has(.unnamed)) .KW_IM-digest-item'
+
+async function warmStart() {
+  rmSync(join(profile, 'DevToolsActivePort'), { force: true })
+  const begin = performance.now()
+  const client = runClient({ service: service.url, profile })
+  const window = await watchMainWindow(profile)
+  const when = (selector: string) => window.sees(selector).then(() => performance.now() - begin)
+  void window.sees(namedRow).then(window.click)
+  const [frame, list, answer, chat] = await Promise.all([
+    when('.app-top-nav'),
+    when(namedRow),
+    when('.KW_IM-digest-item.selected'),
+    when('.ql-editor'),
+  ])
   await client.stop()
+  return { frame, list, answer, chat }
 }
-const middle = (name: keyof (typeof times)[0]) => times.map(time => time[name]).toSorted((a, b) => a - b)[2]!
+
+/** The middle one of several starts. */
+async function warmStarts(count: number) {
+  const times: Awaited<ReturnType<typeof warmStart>>[] = []
+  for (let turn = 0; turn < count; turn++) times.push(await warmStart())
+  return (name: keyof (typeof times)[0]) =>
+    times.map(time => time[name]).toSorted((a, b) => a - b)[count >> 1]!
+}
+
+const middle = await warmStarts(5)
 report('warm start, to the frame', middle('frame'), 1000)
 report('warm start, to the conversations', middle('list'), 1000)
 report('warm start, to the answer of a click on one of them', middle('answer'), 1000)
+report('warm start, to the chat that the click opens', middle('chat'), 1000)
 
-/** What a start without the help of the service takes. */
-async function alone(name: string) {
-  const taken: number[] = []
-  for (let turn = 0; turn < 3; turn++) {
-    const { client, page, took } = await open()
-    await page.waitForSelector('.KW_IM-digest-item')
-    taken.push(took())
-    await client.stop()
-  }
-  report(
-    `warm start, to the conversations while the service is ${name}`,
-    taken.toSorted((a, b) => a - b)[1]!,
-    1000,
-  )
-}
+const alone = async (name: string) =>
+  report(`warm start, to the conversations while the service is ${name}`, (await warmStarts(3))('list'), 1000)
 service.control.addRule({ path: '/*', delay: 20_000, status: 503, times: 10_000 })
 await alone('silent')
 await service.stop()
