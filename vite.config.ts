@@ -21,7 +21,6 @@ const documents = [pages, join(pages, 'vpa')]
 
 export default defineConfig({
   root: pages,
-  base: './',
   plugins: [vue(), iconsPlugin()],
   build: {
     outDir: join(root, 'dist/renderer'),
@@ -33,7 +32,11 @@ export default defineConfig({
       // The browser reads several files at a time: apart, these do not keep the main page from its first picture.
       output: {
         codeSplitting: {
-          groups: [{ name: 'messages', test: /packages\/im\// }],
+          groups: [
+            { name: 'vue', test: /node_modules\/(@vue|vue|vue-router|pinia)\// },
+            { name: 'messages', test: /packages\/im\/(client|database)\// },
+            { name: 'cache', test: /packages\/im\/cache\// },
+          ],
         },
       },
     },

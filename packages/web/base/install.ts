@@ -2,9 +2,9 @@ import './theme/controlStyles'
 import './theme/variables.css'
 import './theme/controls.css'
 import './theme/base.css'
+import 'virtual:icons.css'
 import { type App } from 'vue'
 import { logger } from '#common/logger'
-import { mountIconSprite } from './icons/sprite'
 import { setLaunchApp } from './launch'
 import { installControls } from './theme/controls'
 import { followThemeType } from './theme/themeType'
@@ -21,7 +21,6 @@ export const kit = {
   install(app: App) {
     logErrors(app)
     followThemeType()
-    mountIconSprite()
     installControls(app)
     setLaunchApp(app)
   },

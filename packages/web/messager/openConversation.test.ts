@@ -16,11 +16,12 @@ enableAutoUnmount(afterEach)
 let world: Awaited<ReturnType<typeof createTestList>>
 let place: Readonly<ShallowRef<ConversationPlace>>
 let tab: ReturnType<typeof useCategoryTab>
+let paneLoaded: Promise<void>
 
 const Page = defineComponent({
   name: 'IM',
   setup() {
-    place = useOpenConversation()
+    place = useOpenConversation(() => paneLoaded)
     tab = useCategoryTab(() => place.value.id)
     return () => 'conversations'
   },
@@ -39,6 +40,7 @@ const listeners = events.map(
 const takeHeard = () => heard.splice(0)
 
 beforeEach(async () => {
+  paneLoaded = Promise.resolve()
   world = await createTestList(Page)
   for (const id of ['1002', '1003', 'g1']) world.update(id, { dateline: 1 })
   for (const [name, listen] of listeners)
@@ -83,6 +85,17 @@ it('opens what the address names, and brings it back after a visit elsewhere', a
   expect([await go('/main/im/0/0/0'), world.address()]).toEqual([[opened('0', '0')], '0/0/0'])
   await go('/main/contacts')
   expect([await go('/main/im/0/0/0'), world.address()]).toEqual([[], '0/0/0'])
+})
+
+it('marks a conversation at once, and opens it when the pane is there to hear of it', async () => {
+  takeHeard()
+  let arrive = () => {}
+  paneLoaded = new Promise(done => (arrive = done))
+  await go('/main/im/1002/chat/0')
+  expect([await go('/main/im/1003/chat/0'), place.value.id]).toEqual([[], '1003'])
+  arrive()
+  await flushPromises()
+  expect(takeHeard().at(-1)).toEqual(opened('1003', 'chat'))
 })
 
 it('closes the conversation with another tab, and with a group that no longer holds it', async () => {

@@ -9,7 +9,7 @@ import { type ConversationPlace, conversationRoute, isInMessages, noPlace, place
 const chats: string[] = [CHAT_TYPE.CHAT, CHAT_TYPE.GROUP_CHAT]
 
 /** The open conversation, which the address names. It stays open while the user visits other sections. */
-export function useOpenConversation() {
+export function useOpenConversation(loadPane: () => Promise<void>) {
   const router = useRouter()
   const place = shallowRef(noPlace)
   /** Open when the user last went to another section. */
@@ -22,7 +22,8 @@ export function useOpenConversation() {
     if (chats.includes(type)) digests.getConversation(id)?.resetUrgentVersion(0)
     digests.currentId = id
     place.value = to
-    // the pane for this kind of conversation may have to be drawn first
+    // the pane for this kind of conversation may have to be loaded and drawn first
+    await loadPane()
     await nextTick()
     $eventbus.$emit('switchMsgWin', { id, type, status, query: { ...query } })
     $eventbus.$emit('switchNotify', id, type)

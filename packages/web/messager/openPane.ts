@@ -1,7 +1,7 @@
 import { type Component } from 'vue'
 import { KWIMCache } from '#im/cache'
-import { notBuiltPage, useUserStore } from '#web/base'
-import FsMessageBar from './chat/FsMessageBar.vue'
+import { FsGuide, notBuiltPage, useUserStore } from '#web/base'
+import { chatPane } from './chatPane'
 import { type ConversationPlace } from './place'
 
 const FsSecretary = notBuiltPage('FsSecretary')
@@ -50,5 +50,5 @@ export function paneOf(place: ConversationPlace): Pane {
   if (id === 'notify_app' || id === 'notify_alarm') return { view: FsNotifyBar }
   if (type === 'todo') return { view: FsTodoBar }
   if (type === 'digitalAiAssistantDigest') return { view: FsCopilot, props: { id } }
-  return { view: FsMessageBar }
+  return { view: chatPane.value ?? FsGuide }
 }

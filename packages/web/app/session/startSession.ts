@@ -151,7 +151,7 @@ export function startSession(router: Router): () => void {
     setOnline,
   })
   const logIn = initKWIM(router, comeBack)
-  void attempt('显示本地会话', showStored)
+  const shown = attempt('显示本地会话', showStored)
   void attempt('应用用户设置', initSystemSettings)
   const ends = [
     startObservers(router),
@@ -163,7 +163,8 @@ export function startSession(router: Router): () => void {
   let isEnded = false
   void admitted().then(() => isEnded || ends.push(bringUpToDate(logIn)))
   const goOn = () => void comeBack()
-  goOn()
+  // Signing in keeps the page busy for longer than it takes to draw the conversations.
+  void shown.then(() => isEnded || ends.push(whenIdle(goOn)))
   addEventListener('online', goOn)
   return () => {
     isEnded = true

@@ -38,19 +38,24 @@ function styleSheet() {
 }
 
 /** One symbol for each icon, for `<use href="#icon-…">`. */
-const sprite = () =>
+export const sprite = () =>
   entries()
     .map(({ name, attributes, shapes }) => `<symbol id="${name}" ${attributes}>${shapes}</symbol>`)
     .join('')
 
-const modules: Record<string, () => string> = {
-  'virtual:icons.css': styleSheet,
-  'virtual:icon-sprite': () => `export default ${JSON.stringify(sprite())}`,
-}
+const styleSheetId = 'virtual:icons.css'
 
-/** Makes the icons' classes and their sprite from the table. */
+/** Makes the icons' classes from the table, and puts their sprite into each page, which reads it while its scripts load. */
 export const iconsPlugin = (): Plugin => ({
   name: 'icons',
-  resolveId: id => (id in modules ? `\0${id}` : undefined),
-  load: id => modules[id.slice(1)]?.(),
+  resolveId: id => (id === styleSheetId ? `\0${id}` : undefined),
+  load: id => (id === `\0${styleSheetId}` ? styleSheet() : undefined),
+  transformIndexHtml: () => [
+    {
+      tag: 'svg',
+      attrs: { 'aria-hidden': 'true', style: 'display:none' },
+      children: sprite(),
+      injectTo: 'body-prepend',
+    },
+  ],
 })

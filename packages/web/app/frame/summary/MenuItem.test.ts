@@ -1,6 +1,6 @@
 import { enableAutoUnmount, mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
-import { afterEach, beforeEach, expect, it } from 'vitest'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { computed, ref } from 'vue'
 import { createMemoryHistory, createRouter } from 'vue-router'
 import { type NavMenuItem } from '#common/navMenu'
@@ -40,6 +40,7 @@ it('shows one name at a time, and none once its entry is gone', async () => {
   const first = await show()
   const second = await show({ item: { ...messages, name: '通讯录' } })
   await first.trigger('mouseenter')
+  await vi.dynamicImportSettled()
   expect(names()).toEqual(['消息'])
   await second.trigger('mouseenter')
   expect(names()).toEqual(['通讯录'])

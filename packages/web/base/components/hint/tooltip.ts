@@ -1,0 +1,1 @@
+export { ElTooltip as default } from 'element-plus'
