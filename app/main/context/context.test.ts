@@ -1,4 +1,4 @@
-import { expect, it, vi } from 'vitest'
+import { expect, it, onTestFinished, vi } from 'vitest'
 import { createContext, readContext } from '#main/context/context'
 import { createMemberDatabase } from '#main/context/memberDatabase'
 import { type DatabaseHandle, type Logger, type QorContext } from '#main/types'
@@ -96,4 +96,12 @@ it('tries a database again that failed ahead, and opens none after a sign-out', 
   await ctx.update({ userInfo: { member_id: 'a' } })
   await ctx.update({ userInfo: null })
   expect(start({ saved }).steps).toEqual([])
+})
+
+it('lets go of a database that nobody has come for', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const { steps } = await startAfter('a')
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(steps).toEqual(['open a', 'close a'])
 })

@@ -12,6 +12,8 @@ interface Parts {
 }
 
 const lastMemberKey = 'lastDatabaseMember'
+/** Who has not come by then is at the login page, from which the files can be deleted. */
+const aheadTime = 5000
 
 /** Keeps the database of whoever is signed in open. Two changes after each other are done one by one. */
 export function createMemberDatabase({ ctx, open, configuration, logger }: Parts) {
@@ -69,6 +71,12 @@ export function createMemberDatabase({ ctx, open, configuration, logger }: Parts
     }
   }
 
+  function inTurn(change: () => Promise<void>): Promise<void> {
+    const done = last.then(change)
+    last = done.catch((error: unknown) => logger.error('useDataBase 失败', { err: error }))
+    return done
+  }
+
   return {
     /** Who was signed in at the last end will want his conversations as soon as the window is there. */
     openAhead() {
@@ -77,12 +85,9 @@ export function createMemberDatabase({ ctx, open, configuration, logger }: Parts
       ahead = begin(memberId)
       // it is tried again when he comes, and fails then where he sees it
       ahead.ready.catch(() => (ahead = undefined))
+      setTimeout(() => void inTurn(dropAhead), aheadTime).unref()
     },
-    useDataBase(): Promise<void> {
-      const done = last.then(follow)
-      last = done.catch((error: unknown) => logger.error('useDataBase 失败', { err: error }))
-      return done
-    },
+    useDataBase: () => inTurn(follow),
     /** At the client's end. */
     async close() {
       await last
