@@ -153,6 +153,8 @@ class FakeWindows extends Emitter<AnyEvents> {
     const window = new MadeWindow(this.made.length + 1, options, this.addPage('own'), this.addPage)
     this.made.push(window)
     window.once('closed', () => this.all().length || this.emit('allClosed'))
+    // a real one takes its time
+    await Promise.resolve()
     receive?.(window.window)
     return window.window
   }

@@ -138,8 +138,10 @@ export function createWindowMaker(
   /** When the window's document is there, and when it has loaded. */
   function bringPage(window: ShellWindow, request: Request) {
     const page = window.webContents
-    const next = (event: 'navigated' | 'stopped') => new Promise<void>(done => page.once(event, () => done()))
-    if (comesWithPage(request)) return { loaded: page.loading ? next('stopped') : undefined }
+    const next = (event: 'navigated' | 'stopped' | 'closed') =>
+      new Promise<void>(done => page.once(event, () => done()))
+    if (comesWithPage(request))
+      return { loaded: page.loading ? Promise.race([next('stopped'), next('closed')]) : undefined }
     return {
       begun: next('navigated'),
       loaded: load(window, request).catch((error: unknown) =>
