@@ -73,6 +73,8 @@ export interface FileSyncs {
 export interface FileInvokes {
   /** Whether the folder was there already. */
   'fs-mkdir'(path: string, options?: { recursive?: boolean; mode?: number }): boolean
+  /** For a page that need not wait. */
+  'fs-rm'(paths: string[]): void
   'fs-writeFile'(path: string, data: string | Uint8Array): void
   'fs-unique-location'(path: string): string
   /** Where the page reads the file from, in pieces if it likes. */

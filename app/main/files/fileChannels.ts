@@ -31,9 +31,11 @@ export function registerFileChannels({ router, runtime }: Pick<Shell, 'router' |
   router.onSync('fs-ensureFileSync', (_from, path) => ensureFile(path))
   router.onSync('fs-readFileSync', (_from, path, encoding) => readFile(path, encoding as BufferEncoding))
   router.onSync('fs-readdirSync', (_from, path) => readdir(path))
-  router.onSync('fs-rm', async (_from, paths) => {
+  async function remove(_from: unknown, paths: string[]) {
     for (const path of paths) if (path) await rm(path, { recursive: true, force: true })
-  })
+  }
+  router.onSync('fs-rm', remove)
+  router.handle('fs-rm', remove)
 
   router.handle('fs-mkdir', async (_from, path, options) => {
     if (await exists(path)) return true

@@ -2,7 +2,6 @@ import { type Router } from 'vue-router'
 import { type NewWindowRequest } from '#constant/events'
 import { type PageDownload } from '#constant/records'
 import { $eventbus } from '#common/eventbus'
-import { whenIdle } from '#common/idle'
 import { logger } from '#common/logger'
 import { pageActions } from '#common/pageActions'
 import { askShell, tellWindows } from '#common/shell'
@@ -36,7 +35,7 @@ async function initLanguage() {
 /** What chats wrote for the moment: long texts that went as files, folders that were packed. */
 async function clearCacheFolder() {
   const folder = await askShell('app-getPath', { name: 'userData' })
-  globalThis.renderer.cmdAsync('fs-rm', { path: `${folder}/FilesCache/` })
+  await askShell('fs-rm', [`${folder}/FilesCache/`])
 }
 
 const quitCurrentApp = (router: Router) => async () => {
@@ -91,8 +90,7 @@ export function startRoot(router: Router): () => void {
   const { renderer } = globalThis
   if (renderer) {
     void attempt('读取启动链接', () => checkProtocolUrl())
-    // the page stands still meanwhile
-    ends.push(whenIdle(() => void attempt('清理临时文件', clearCacheFolder)))
+    void attempt('清理临时文件', clearCacheFolder)
     void attempt('创建托盘', () => askShell('tray-create', {}))
     ends.push(followShell(renderer, router))
   }
