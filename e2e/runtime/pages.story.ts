@@ -338,6 +338,18 @@ onEverySurface(stage => {
     web.close()
   })
 
+  it('lets the caret stand still once it is left alone, until the next key', async () => {
+    const { page } = window
+    await window.focus()
+    const blinks = () => page.evaluate(`getComputedStyle(document.activeElement).caretAnimation === 'auto'`)
+    await page.evaluate(`document.body.appendChild(document.createElement('textarea')).focus()`)
+    expect(await blinks()).toBe(true)
+    await until(async () => !(await blinks()))
+    await page.evaluate(`document.activeElement.dispatchEvent(new KeyboardEvent('keydown'))`)
+    expect(await blinks()).toBe(true)
+    await page.evaluate('document.activeElement.remove()')
+  })
+
   it('finds, styles and pictures a page, and shows it the screen', async () => {
     const { page } = window
     expect(await page.find('OWN')).toEqual({ count: 2, current: 1 })

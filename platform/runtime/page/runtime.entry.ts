@@ -2,6 +2,7 @@ import type { PageRuntime } from '#constant/pageRuntime'
 import { emptyPage, type PageStart } from '#runtime/messageForm'
 import { LargeRequests } from '#runtime/page/largeRequests'
 import { matchBorder } from '#runtime/page/border'
+import { restCaret } from '#runtime/page/caret'
 import { streamDisplay } from '#runtime/page/displayStream'
 import { catchNewWindows, offerEdits, replaceWindowCalls, watchDocument } from '#runtime/page/document'
 import { createFiles } from '#runtime/page/files'
@@ -38,6 +39,7 @@ export default function start(
   replaceNotices(port, page.kind === 'own')
   offerEdits(port)
   offerFind(port)
+  restCaret()
   port.open()
   const { id, kind, data } = page
   const { invoke, send: post, sendSync, on } = port
