@@ -74,6 +74,7 @@ export class SendQueue {
     if (wait > 0) return
     const entry = this.entries.find(one => this.isDue(one))
     if (entry) this.sendNow(entry)
+    if (!this.entries.length) this.cancelStep()
   }
 
   private isDue({ lastSendTime }: QueueEntry): boolean {
