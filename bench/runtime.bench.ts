@@ -1,4 +1,4 @@
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
@@ -6,6 +6,7 @@ import { join } from 'node:path'
 import { startRuntime } from '#runtime'
 import { HeadlessDesktop } from '#runtime/desktop/headless'
 import { report, time } from './report'
+import { privateMemory } from './usage'
 
 const folder = mkdtempSync(join(tmpdir(), 'bench-'))
 writeFileSync(join(folder, 'index.html'), '<!doctype html><title>page</title>')
@@ -46,6 +47,7 @@ report('a further window', await time(() => runtime.windows.create({ page: 'inde
 const inPage = (runs: number, code: string) =>
   page.evaluate<number>(`(async () => {
     const large = 'x'.repeat(1_000_000)
+    const chinese = '消息与会话，好的吧。'.repeat(33_334)
     const times = []
     for (let turn = 0; turn < ${runs}; turn++) {
       const begin = performance.now()
@@ -58,14 +60,8 @@ const inPage = (runs: number, code: string) =>
 report('a call to the shell and back', await inPage(300, `bridge.invoke('echo', 1)`), 1)
 report('a synchronous call', await inPage(100, `bridge.sendSync('echo', 1)`), 3)
 report('1 MB to the shell and back', await inPage(15, `bridge.invoke('echo', large)`), 65)
+report('1 MB of Chinese text to the shell and back', await inPage(15, `bridge.invoke('echo', chinese)`), 65)
 report('1 MB to the shell and back, synchronously', await inPage(15, `bridge.sendSync('echo', large)`), 110)
-
-/** Memory that no other process shares, as the kernel counts it. */
-function privateMemory(pid: number) {
-  const rollup = readFileSync(`/proc/${pid}/smaps_rollup`, 'utf8')
-  const lines = [...rollup.matchAll(/^Private_\w+:\s+(\d+) kB/gm)]
-  return lines.reduce((sum, [, size]) => sum + Number(size), 0) / 1024
-}
 
 for (const window of runtime.windows.all().slice(1)) await window.destroy()
 const processes = await runtime.processes()

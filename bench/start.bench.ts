@@ -4,8 +4,8 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import puppeteer from 'puppeteer-core'
-import { family } from '../e2e/processes'
 import { report } from './report'
+import { memoryOf, watchWork } from './usage'
 
 // The client as `npm start` opens it, with its main page and the local service.
 
@@ -35,26 +35,6 @@ async function open() {
   return { took, pid: client.pid!, close }
 }
 
-const numberIn = (text: string, name: string) =>
-  Number(new RegExp(`^${name}:\\s*(\\d+)`, 'm').exec(text)?.[1] ?? 0)
-
-const read = (pid: number, name: string) => readFileSync(`/proc/${pid}/${name}`, 'utf8')
-
-const sumOver = (pid: number, figure: (pid: number) => number) =>
-  family(pid).reduce((sum, each) => sum + figure(each), 0)
-
-/** Megabytes that a process has for itself. */
-function memoryOf(pid: number) {
-  const own = read(pid, 'smaps_rollup')
-  return (numberIn(own, 'Private_Clean') + numberIn(own, 'Private_Dirty')) / 1024
-}
-
-/** Hundredths of a second that a process has computed. */
-function workOf(pid: number) {
-  const fields = read(pid, 'stat').split(') ')[1]!.split(' ')
-  return Number(fields[11]) + Number(fields[12])
-}
-
 const first = await open()
 report('first start of a profile, to something on the page', first.took, 5000)
 await first.close()
@@ -68,11 +48,9 @@ report('start, to something on the page', times.toSorted((a, b) => a - b)[2]!, 2
 
 const client = await open()
 await sleep(5000)
-report('memory of the idle client', sumOver(client.pid, memoryOf), 400, 'MB')
-const before = sumOver(client.pid, workOf)
-const seconds = 20
-await sleep(seconds * 1000)
-const worked = sumOver(client.pid, workOf) - before
-report('work of the idle client, of one core', worked / seconds, 1, '%')
+report('memory of the idle client', memoryOf(client.pid), 400, 'MB')
+const work = watchWork(client.pid)
+await sleep(20_000)
+report('work of the idle client, of one core', work(), 1, '%')
 await client.close()
 rmSync(profile, { recursive: true, force: true, maxRetries: 5 })
