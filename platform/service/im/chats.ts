@@ -286,7 +286,8 @@ export class Chats {
         `SELECT chat.id, type, peer, chat.member, version, readVersion, joinVersion, removed, reader.changed,
           chat.changed AS chatChanged
          FROM reader JOIN chat ON chat.id = reader.chat
-         WHERE reader.member = ? AND (chat.changed >= ? OR reader.changed >= ?) AND version > 0
+         WHERE reader.member = ? AND version > 0 AND (max(chat.changed, reader.changed) >= ? OR type = 'chat' AND EXISTS (
+           SELECT 1 FROM reader other WHERE other.chat = chat.id AND other.changed >= ?))
          ORDER BY chat.changed DESC`,
       )
       .all(member, ts, ts)

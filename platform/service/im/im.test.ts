@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { type Service, startService } from '../index'
 import { TestDevice } from '../testing/imClient'
 
@@ -105,6 +105,19 @@ test('history comes in version windows, and the service may have forgotten its b
   device.close()
 })
 
+test('a chat has changed for its writer when the other side has read it', async () => {
+  const [writer, reader] = await Promise.all([4002, 4003].map(id => TestDevice.connect(service, id)))
+  const { id } = service.control.message({ from: 4002, to: 4003, content: '在吗' })
+  const since = Date.now() + 1
+  const changes = () => writer!.rest('GET', `contactsmessage/digests?startDate=${since}`)
+  await vi.waitUntil(() => Date.now() >= since)
+  expect(await changes()).toMatchObject({ list: [] })
+  reader!.send(4098, { id, to: user(4002), state: 2, sessionVersion: 1 })
+  await writer!.next(4098)
+  expect(await changes()).toMatchObject({ list: [{ contactReadedVersion: 1 }] })
+  for (const device of [writer, reader]) device!.close()
+})
+
 test('a group delivers to its members alone, and its news reach them', async () => {
   const owner = await TestDevice.connect(service, 2001)
   const member = await TestDevice.connect(service, 2002)
@@ -120,6 +133,7 @@ test('a group delivers to its members alone, and its news reach them', async () 
   member.send(4144, text('g1', group, '几点集合？', { type: 'groupchat', statRead: 2, statMem: ['2001'] }))
   expect(await member.next(4098)).toMatchObject({ id: 'g1', state: 1 })
   expect(await owner.next(4144)).toMatchObject({ from: `${group}/2002.zeq.drumlet`, sessionVersion: 2 })
+  expect(await member.next(4368)).toMatchObject({ attributes: { readCount: 0, occupantCount: 1 } })
   owner.send(4098, { id: 'g1', to: group, state: 2, sessionVersion: 2 })
   expect(await member.next(4368)).toMatchObject({
     category: 'statRead',
@@ -150,6 +164,7 @@ test('a quick reply to a mention, and the files of a chat, are counted for each 
   const attributes = { reply: 'on', packetId: 'q1', atType: 1 }
   await member.next(4144)
   await member.next(4144)
+  expect(await owner.next(4368)).toMatchObject({ category: 'statRead' })
   member.send(4368, { category: 'atReply', to: group, from: user(2002), attributes })
   expect(await owner.next(4368)).toMatchObject({
     category: 'atReply',

@@ -23,6 +23,13 @@ export function readFigures(messenger: Messenger, chat: Chat, message: StoredMes
   }
 }
 
+/** Tells the writer of a mention how far it has been read. */
+export function reportFigures(messenger: Messenger, chat: Chat, message: StoredMessage, from: string): void {
+  if (!message.statRead) return
+  const attributes = readFigures(messenger, chat, message)
+  messenger.push([message.sender], { category: 'statRead', from, group: chat.peer, attributes })
+}
+
 /** Tells the writers of mentions in a group that somebody has read on. */
 export function reportReading(
   messenger: Messenger,
@@ -33,12 +40,6 @@ export function reportReading(
 ): void {
   const { chats } = messenger
   for (const message of chats.window(chat.id, reader, from, to, { limit: 500 })) {
-    if (!message.statRead || message.sender === reader) continue
-    messenger.push([message.sender], {
-      category: 'statRead',
-      from: reader,
-      group: chat.peer,
-      attributes: readFigures(messenger, chat, message),
-    })
+    if (message.sender !== reader) reportFigures(messenger, chat, message, reader)
   }
 }

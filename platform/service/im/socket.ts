@@ -8,7 +8,7 @@ import { Refusal } from '../http/reply'
 import { type Device } from './hub'
 import { type Messenger } from './messenger'
 import { type PacketHandlers } from './packets'
-import { reportReading } from './readStatistics'
+import { reportFigures, reportReading } from './readStatistics'
 
 const messageTypes = new Map<number, ChatType>([
   [OPCODE.USER_MESSAGE.SEND, 'chat'],
@@ -60,7 +60,7 @@ export function serveSockets(
         mentioned: listOfTexts(packet.statMem),
         visibles: listOfTexts(packet.visibles),
       }
-      messenger.post(outgoing, device, message =>
+      const stored = messenger.post(outgoing, device, message =>
         hub.send(device, OPCODE.RECEIPTS.SEND, {
           id,
           state: 1,
@@ -70,6 +70,8 @@ export function serveSockets(
           to: device.jid,
         }),
       )
+      if (type === 'groupchat')
+        reportFigures(messenger, chats.open(type, outgoing.to, device.member), stored, device.member)
     } catch (error) {
       if (!(error instanceof Refusal)) throw error
       hub.send(device, OPCODE.RECEIPTS.SEND, { id, code: error.code })

@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import { fileReply } from '../http/fileReply'
+import { type Call } from '../http/call'
 import { Refusal, Reply } from '../http/reply'
 import { type Routes, open, portal } from '../http/routes'
 
@@ -65,10 +66,12 @@ function statusPicture(file: string): Reply {
   }
 }
 
+/** Clients ask for the small form of a picture by a further ending. */
+const nameOf = ({ params }: Call) => params.file?.split('.')[0] ?? ''
+
 const routes: Routes = {
-  'GET /icons/:file': open(call =>
-    icon((call.params.file ?? '').replace(/\.svg$/, ''), Math.min(Number(call.text('size')) || 48, 512)),
-  ),
+  'GET /icons/:file': open(call => icon(nameOf(call), 48)),
+  'GET /stickers/:file': open(call => icon(nameOf(call), 120)),
   'GET /zul/sorrel-ec-static-fe/:stage/mobileStatus/:file': open(call =>
     statusPicture(call.params.file ?? ''),
   ),

@@ -19,7 +19,7 @@ const stickers: [icon: string, name: string][] = [
 const albumId = 'daily'
 
 const sticker = (call: Call, [icon, name]: [string, string]) => {
-  const image = `${call.backend.url}/static/icons/${icon}.svg?size=120`
+  const image = `${call.backend.url}/static/stickers/${icon}.svg`
   return { id: icon, name, description: name, thumbImage: image, originImage: image, path: image, size: 800 }
 }
 
