@@ -3,6 +3,7 @@ import { CHAT_TYPE, type ParsedMessage } from '#im/client'
 import { KWIMCache } from '../cache'
 import { type Pull, createPullQueue } from './pullQueue'
 import type { VersionSummary } from './records'
+import { countOutRevoked } from './revocations'
 import { currentSession } from './session'
 
 const SLICE = 200
@@ -105,6 +106,7 @@ export function missingMessages() {
         readedVersion,
         success: ({ list }) => {
           if (slice.endVersion === sessionVersion) takeNewest(list)
+          countOutRevoked(id, list ?? [])
         },
         error: () => logger.warn({ message: '离线消息请求失败', extra: slice }),
         saveFinish: showOther,

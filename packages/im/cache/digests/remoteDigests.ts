@@ -20,6 +20,16 @@ function store({ list, ts: time = 0 }: RecentDigests, since: number): void {
   else saveTime()
 }
 
+/** Receipts that came while there was no connection are gone: what is on the screen learns it from the versions. */
+function showAsRead({ id, contactReadedVersion = 0 }: RecentDigest): void {
+  const messages = KWIMCache.getMessageManager()
+  const cached = messages.messageList.get(id)?.getAll()
+  const read = cached?.findLast(
+    ({ sessionVersion }) => sessionVersion && sessionVersion <= contactReadedVersion,
+  )
+  if (read) messages.clearSendState(read.id)
+}
+
 /** Whether there was something to take over. */
 function takeExisting(digest: RecentDigest, removal: number | undefined, noOffline?: boolean): boolean {
   const digests = KWIMCache.getDigestManager()
@@ -31,6 +41,7 @@ function takeExisting(digest: RecentDigest, removal: number | undefined, noOffli
     lastMessage.deleteMsg = Boolean(removal)
   }
   digests.updateCache({ ...digest, lastMessage })
+  showAsRead(digest)
   if (readedVersion) {
     void KWIMCache.database.message.updateMessgeState({ oppositeId: id, sessionVersion: readedVersion })
   }
@@ -100,8 +111,11 @@ function takeChanges(
     if (state === 'remove') takeRemoved(digest)
     else if (state === 'exists' && takeExisting(digest, removal, noOffline)) ids.push(id)
   }
+  const digests = KWIMCache.getDigestManager()
+  const open = digests.getConversation(digests.currentId ?? '')
+  if (open?.type === CHAT_TYPE.GROUP_CHAT) KWIMCache.getMessageManager().syncMessageReadStatus(open.id)
   const hidden = list.flatMap(hiddenRange)
-  if (hidden.length) KWIMCache.getDigestManager().requestDigestVisible({ list: hidden })
+  if (hidden.length) digests.requestDigestVisible({ list: hidden })
   logger.info({ message: '网络数据更新摘要', extra: { ids } })
   if (removed.length) void KWIMCache.database.message.insertDeleteMsg(removed)
   for (const id of KWIMCache.getConfig().getNotifyIds()) countNotifications(id)

@@ -1,5 +1,6 @@
-import { CHAT_TYPE, MESSAGE_CONTENT_TYPE } from '#im/client'
+import { CHAT_TYPE, MESSAGE_CONTENT_TYPE, type ParsedMessage } from '#im/client'
 import { KWIMCache } from '../cache'
+import { hideMessage } from './counters'
 
 /** The stored row of the conversation must not show what was taken back at the next start. */
 export function storeRevokedPreview(messageId: string): void {
@@ -21,4 +22,19 @@ export function storeRevokedPreview(messageId: string): void {
     data: { content: '', contentType, dateline, visibles: data.visibles },
   }
   void KWIMCache.database.digest.updateDigestInfo({ id, contentType, lastMessage })
+}
+
+/** Of messages that come from the service, those that were taken back meanwhile are not unread. */
+export function countOutRevoked(
+  conversationId: string,
+  messages: readonly (ParsedMessage | undefined)[],
+): void {
+  const digests = KWIMCache.getDigestManager()
+  const entry = digests.getConversation(conversationId)
+  if (!entry?.unreadNum) return
+  for (const message of messages) {
+    if (message?.data.contentType !== MESSAGE_CONTENT_TYPE.REVOCATION) continue
+    hideMessage(entry, message.id, message.sessionVersion ?? 0)
+    digests.updateCache({ id: conversationId })
+  }
 }

@@ -36,6 +36,41 @@ test('a message arrives, is read, and is taken back', async () => {
   leave()
 })
 
+test('counts and marks are right after an absence in which messages were read and taken back', async () => {
+  const writer = createStoringMember(service, 2005)
+  const { cache, chat, signIn, leave, rows } = createCacheMember(service, 2006)
+  await Promise.all([writer.signIn(), signIn()])
+  const messages = cache.getMessageManager()
+  const unread = () => cache.getDigestManager().get('2005')?.unreadNum
+  const write = (id: string) => service.control.message({ id, from: 2005, to: 2006, content: id })
+  const revoke = (id: string) =>
+    new Promise((success, error) =>
+      writer.chat.revokeMessage({ id, to: '2006', type: 'chat', success, error }),
+    )
+
+  messages.sendTextMessage({ to: '2005', msgId: 'asked', content: '在吗' })
+  await vi.waitFor(() => expect(messages.get('asked')?.sendState).toBe('unreaded'))
+  chat.disConnect()
+  writer.chat.sendReadedReceiptsPacket({ id: 'asked', to: '2006', type: 'chat', sessionVersion: 1 })
+  await vi.waitFor(() => expect(JSON.stringify(service.control.frames(2005))).toContain('"state":2'))
+  chat.connect()
+  await vi.waitFor(() => expect(messages.get('asked')?.sendState).toBe('readed'))
+
+  for (const id of ['r1', 'r2', 'r3']) write(id)
+  await revoke('r1')
+  await vi.waitFor(() => expect(unread()).toBe(2))
+  chat.disConnect()
+  for (const id of ['r4', 'r5']) write(id)
+  await Promise.all(['r2', 'r4'].map(revoke))
+  chat.connect()
+  // for the next start, too
+  const stored = () => JSON.stringify(rows('SELECT unreadNotVisibleMsgIds FROM digest')).match(/r\d/g)
+  await vi.waitFor(() => expect(stored()?.sort()).toEqual(['r1', 'r2', 'r4']))
+  expect(unread()).toBe(2)
+  writer.leave()
+  leave()
+})
+
 test('a group comes with its people when others invite the user, and goes when they remove him', async () => {
   const onGetGroupInfoByImGroupId = vi.fn()
   const onKickedOutByGroup = vi.fn()

@@ -209,6 +209,12 @@ it('leads from a quote to the quoted message and back, and tells what has come m
   expect(button().text()).toBe('回到原文位置')
   await arrives('1002', 101)
   expect([button().text(), texts().length]).toEqual(['1条新消息', 20])
+  // two more, while there was no connection
+  world.cache.getDigestManager().updateCache({ id: '1002', sessionVersion: 103 })
+  $eventbus.$emit('getOfflineMessage')
+  await settle()
+  expect(button().text()).toBe('3条新消息')
+  await local.DBManager.message.insertMessage(conversation('1002', 103, { type: 'chat' }).slice(101))
   await pane.get('.message-refresh-bottom [aria-label=切换]').trigger('click')
   expect(button().text()).toBe('回到原文位置')
   await button().trigger('click')

@@ -2,6 +2,7 @@ import { fromJson, isRecord, numberIn, textOf } from '#common/json'
 import { logger } from '#common/logger'
 import { CHAT_TYPE, MESSAGE_CONTENT_TYPE, type Push } from '#im/client'
 import { KWIMCache } from '../../cache'
+import { hideMessage } from '../../digests/counters'
 import { currentSession } from '../../digests/session'
 import { type Place, mayRevoke, storeRevocation } from '../../messages/revoking'
 import { type PushHandlers, senderOf, textsIn } from './handler'
@@ -47,11 +48,14 @@ async function revoke(push: Push): Promise<void> {
 /** The entry counts the message out of what is unread, once. */
 function takeBack({ type, attributes }: Push, id: string, conversationId: string, revoker: string): void {
   const digests = KWIMCache.getDigestManager()
-  if (digests.getConversation(conversationId)?.state !== 'exists') return
+  const entry = digests.getConversation(conversationId)
+  if (entry?.state !== 'exists') return
   const message = messages().get(id)
   const contentType = message?.data.contentType
   if (!message || (contentType && contentType !== MESSAGE_CONTENT_TYPE.REVOCATION)) {
     const sessionVersion = numberIn(attributes.sessionVersion)
+    // what is hidden is stored, and stays out of the count after the next start
+    hideMessage(entry, id, sessionVersion ?? 0)
     digests.updateCache({
       id: conversationId,
       type,

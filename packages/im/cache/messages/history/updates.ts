@@ -1,5 +1,6 @@
 import { logger } from '#common/logger'
 import { KWIMCache } from '../../cache'
+import { countOutRevoked } from '../../digests/revocations'
 import { currentSession } from '../../digests/session'
 import type { MessageHistory, UpdateRequest, UpdatedMessages } from '../records'
 
@@ -40,6 +41,7 @@ export const getUpdateMessages: MessageHistory['getUpdateMessages'] = (requests 
         logger.info({ message: '已从服务器获取消息更新内容: ', extra })
         const answer: UpdatedMessages = {}
         for (const [address, updates] of Object.entries(changed)) {
+          countOutRevoked(addresses.getID(address) ?? '', updates)
           answer[address] = updates.map(update => {
             if (!update || !messages.get(update.id)) return update
             // without its sender a message that was cached for itself stays outside of the conversation

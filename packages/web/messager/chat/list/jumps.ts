@@ -1,4 +1,4 @@
-import { computed, nextTick, shallowReactive } from 'vue'
+import { computed, nextTick, shallowReactive, watch } from 'vue'
 import { KWIMCache } from '#im/cache'
 import { type OpenChat } from '../openChat'
 import { type MessagePlace, findAnchorMessageId, isVisibleIn, planSessionAnchor } from './anchors'
@@ -132,6 +132,11 @@ export function useJumps(
     }
   }
 
+  const isAway = () => hasScroll.value || !messages.bottomEnd.value
+  /** How far the conversation had come when the user left its end. */
+  let leftAt = 0
+  watch(isAway, () => (leftAt = entry?.sessionVersion ?? 0))
+
   const hasNewBelow = computed(() => state.unReadNumBtm > 0 && hasScroll.value)
   const showSwitchIcon = computed(() => hasNewBelow.value && Boolean(state.jumpBackMessageId))
   const isBackFirst = computed(
@@ -173,8 +178,12 @@ export function useJumps(
     onObserveJumpBackMessageDom: observeJumpBack,
 
     setUnReadNumBtm(conversationId: string, received: boolean, repeated?: boolean): void {
-      const isAway = hasScroll.value || !messages.bottomEnd.value
-      if (conversationId === id && received && !repeated && isAway) state.unReadNumBtm++
+      if (conversationId === id && received && !repeated && isAway()) state.unReadNumBtm++
+    },
+
+    /** Nobody tells one by one of the messages that came while there was no connection. */
+    countMissed(): void {
+      if (entry && isAway()) state.unReadNumBtm = Math.max(state.unReadNumBtm, entry.sessionVersion - leftAt)
     },
 
     /** The user has come to the end by himself. */
