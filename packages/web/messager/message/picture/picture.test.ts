@@ -1,6 +1,7 @@
 import { enableAutoUnmount } from '@vue/test-utils'
 import { afterEach, beforeEach, describe, expect, it, test, vi } from 'vitest'
 import { pageFlags } from '#common/pageFlags'
+import { useCommonStore } from '#web/base'
 import { messageStage } from '../testing/messageStage'
 import { appendReloadParam, buildPictureSrc } from './address'
 import { computePictureSize, loadedSize } from './size'
@@ -62,6 +63,15 @@ describe('in a message', () => {
       await image.trigger('error')
     }
     expect(draw('p.gif').get('img').attributes('src')).toBe('http://a.com/p.gif')
+  })
+
+  it('is loaded anew when the connection is back', async () => {
+    useCommonStore().update_on_line(false)
+    const image = draw('p.gif').get('img')
+    await image.trigger('error')
+    useCommonStore().update_on_line(true)
+    await stage.settle()
+    expect(image.attributes('src')).toBe('http://a.com/p.gif?reload=1')
   })
 
   it('is loaded whole when the service has no small version', async () => {
