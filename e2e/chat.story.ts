@@ -169,6 +169,8 @@ it('keeps what is written in a conversation until it is open again', async () =>
   await zhang.page.waitForSelector('.KW_IM-digest-item ::-p-text([草稿])')
   await zhang.open('李四')
   expect(await zhang.draft()).toBe('还没写完')
+  // a click on the open one leaves the cursor where it is
+  await zhang.open('李四')
   await zhang.send('，现在写完了')
   await li.hears('还没写完，现在写完了')
 })
