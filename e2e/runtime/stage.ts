@@ -76,6 +76,7 @@ async function openStage(surface: 'headless' | 'screen', isFirstStart: boolean) 
   return {
     folder,
     site,
+    hasScreen: surface === 'screen',
     chromiumWith,
     async start(options: Partial<StartOptions> = {}) {
       const profile = options.profile ?? ownProfile

@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process'
 import puppeteer, { type Browser } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import type { Runtime, Window } from '#runtime'
@@ -99,6 +100,15 @@ onEverySurface(stage => {
     window.page.reload()
     await next(window.page, 'loaded')
     expect(asked).toBe(2)
+    if (stage().hasScreen) {
+      // Nor are the keys with which a browser loads anew.
+      await window.show()
+      await until(() => window.page.evaluate('document.hasFocus()'))
+      await window.page.evaluate(`addEventListener('keyup', ({ key }) => (globalThis.last = key))`)
+      execFileSync('xdotool', ['key', '--delay', '100', 'F5', 'ctrl+r', 'a'])
+      await until(() => window.page.evaluate(`globalThis.last === 'a'`))
+      expect(asked).toBe(2)
+    }
     end()
     const closed = next(window, 'closed')
     await closeByUser()

@@ -3,6 +3,7 @@ import { emptyPage, type PageStart } from '#runtime/messageForm'
 import { LargeRequests } from '#runtime/page/largeRequests'
 import { matchBorder } from '#runtime/page/border'
 import { restCaret } from '#runtime/page/caret'
+import { takeBrowserKeys } from '#runtime/page/browserKeys'
 import { streamDisplay } from '#runtime/page/displayStream'
 import { catchNewWindows, offerEdits, replaceWindowCalls, watchDocument } from '#runtime/page/document'
 import { createFiles } from '#runtime/page/files'
@@ -28,6 +29,7 @@ export default function start(
   // The page must not find the way to the shell itself, only what its preload hands on.
   delete globals[names.send]
   const page = window.parent === window ? own : startOfView()
+  takeBrowserKeys({ isOwn: page?.kind === 'own' })
   if (!page) return void keepFromOpening()
   if (!send || location.protocol === 'about:' || location.protocol === 'chrome-error:') return
 

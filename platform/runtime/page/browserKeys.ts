@@ -1,0 +1,29 @@
+type Key = Pick<KeyboardEvent, 'key' | 'keyCode' | 'ctrlKey' | 'metaKey' | 'altKey' | 'shiftKey'>
+
+/** With the command key, and with Shift too: these work on text. */
+const editing = { plain: 'ABCIVXYZ', shifted: 'VZ' }
+const withAlt = ['ArrowLeft', 'ArrowRight', 'Home', 'd', 'e', 'f']
+
+/** Whether the browser would reload, print, search, zoom or open one of its own windows at this key. */
+export function isBrowserKey({ key, keyCode, ctrlKey, metaKey, altKey, shiftKey }: Key, isMac: boolean) {
+  // Shift+F10 opens the menu of what has the focus.
+  if (/^F\d+$|^Browser/.test(key)) return !(key === 'F10' && shiftKey)
+  // With both, and on macOS with Alt alone, keyboards write further characters.
+  if (altKey) return !isMac && !ctrlKey && withAlt.includes(key)
+  if (!(isMac ? metaKey : ctrlKey)) return shiftKey && key === 'Escape'
+  if (key.length > 1) return shiftKey && key === 'Delete'
+  // The code is that of the Latin letter, whatever the layout writes.
+  return !editing[shiftKey ? 'shifted' : 'plain'].includes(String.fromCharCode(keyCode))
+}
+
+/**
+ * The browser's keys would act on the whole window, and a reload would pass for its closing. Pages still hear them; a
+ * web page before they are taken, as it may look whether somebody has.
+ */
+export function takeBrowserKeys({ isOwn }: { isOwn: boolean }) {
+  const isMac = navigator.platform.startsWith('Mac')
+  const options = { capture: isOwn }
+  addEventListener('keydown', event => isBrowserKey(event, isMac) && event.preventDefault(), options)
+  // "Back" and "forward" of the mouse.
+  addEventListener('mouseup', event => event.button > 2 && event.preventDefault(), options)
+}
