@@ -63,7 +63,10 @@ const manifest = JSON.stringify({
   },
 })
 
-/** What the browser asks for at the installation. An app without a valid icon is there, but no window of it opens. */
+/**
+ * What the browser asks for at the installation. An app without a valid icon is there, but no window of it opens. The
+ * icon needs a clear margin: its outermost pixels show in the corner of each window's border.
+ */
 export const isolatedAppFiles = (icon: string): FixedFiles =>
   new Map([
     ['/.well-known/manifest.webmanifest', { type: 'application/manifest+json', body: manifest }],
