@@ -13,3 +13,16 @@ test('tells the page of a burst of changes once for each record and list', () =>
   clock.advance(16)
   expect([changed, changedLists]).toEqual([[record], [list]])
 })
+
+test('tells the page less often while messages flood in, and at once again afterwards', () => {
+  const { clock, changed } = createTestCache()
+  /** How long a change waits that comes with so many messages. */
+  function wait(arrivals: number) {
+    for (let count = 0; count < arrivals; count++) KWIMCache.countArrival()
+    KWIMCache.changed({})
+    const [begin, told] = [clock.now(), changed.length]
+    while (changed.length === told) clock.advance(1)
+    return clock.now() - begin
+  }
+  expect([20, 50, 50, 1, 1].map(wait)).toEqual([16, 16, 250, 250, 16])
+})

@@ -11,12 +11,16 @@ export interface ChangeHooks {
 
 /** About a frame: sooner nobody could see it. */
 const PAUSE = 16
+/** While more messages than these arrive in one pause, nobody can read along, and drawing would leave no time to type. */
+const FLOOD = { messages: 20, pause: 250 }
 
 /** Gathers what changes within a moment, so that a burst draws every record and every list once. */
 export class Changes implements ChangeHooks {
   private readonly records = new Set<object>()
   private readonly lists = new Set<object>()
   private isPlanned = false
+  private arrivals = 0
+  private floodTime = -Infinity
 
   constructor(
     private readonly clock: Clock,
@@ -33,15 +37,22 @@ export class Changes implements ChangeHooks {
     this.plan()
   }
 
+  arrived(): void {
+    this.arrivals++
+  }
+
   private plan(): void {
     if (this.isPlanned) return
     this.isPlanned = true
-    this.clock.after(PAUSE, () => this.tell())
+    const isFlood = Math.abs(this.clock.now() - this.floodTime) < FLOOD.pause
+    this.clock.after(isFlood ? FLOOD.pause : PAUSE, () => this.tell())
   }
 
   /** Sooner than planned: what is drawn after it has it all in it, and is not drawn a second time. */
   tell(): void {
     this.isPlanned = false
+    if (this.arrivals > FLOOD.messages) this.floodTime = this.clock.now()
+    this.arrivals = 0
     const [records, lists] = [[...this.records], [...this.lists]]
     this.records.clear()
     this.lists.clear()

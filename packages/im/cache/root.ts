@@ -82,6 +82,11 @@ export class CacheRoot extends PageLink {
     this.changes.changedList(list)
   }
 
+  /** A message has come over the connection. In a flood of them the page hears of changes less often. */
+  countArrival(): void {
+    this.changes.arrived()
+  }
+
   /** Says at once what has changed, for a page that is about to draw it. */
   tellChanges(): void {
     this.changes.tell()

@@ -33,7 +33,7 @@ export class BaseList<Item> {
     if (!id || !item) return
     const { array } = this
     const present = this.list.get(id)
-    const found = present === undefined ? -1 : array.lastIndexOf(present)
+    const found = present === undefined ? -1 : array.indexOf(present)
     const position = found < 0 ? array.length : found
     array[position] = item
     this.list.set(id, item)

@@ -1,5 +1,6 @@
 import type { BatchResult, RunResult, StatementArgument } from '#constant/channels/database'
 import { type TableName, tableOf } from '#constant/dbSchema'
+import { gathering } from './gathering'
 import type { DatabaseHost } from './host'
 import { slicesOf } from './slices'
 import { insertStatement, knownColumns } from './statements'
@@ -24,7 +25,9 @@ export type InsertResult = RunResult | BatchResult | BatchResult[]
 
 export type DbClient = ReturnType<typeof createDbClient>
 
-export function createDbClient({ invoke }: Pick<DatabaseHost, 'invoke'>) {
+export function createDbClient(host: Pick<DatabaseHost, 'invoke'>) {
+  const { invoke, gathered } = gathering(host.invoke)
+
   /**
    * All slices of a long list leave in the turn of the call: what the page sends next finds the whole list, and two
    * replacements of one list cannot mix.
@@ -40,6 +43,8 @@ export function createDbClient({ invoke }: Pick<DatabaseHost, 'invoke'>) {
   }
 
   return {
+    gathered,
+
     /** Replaces whole rows, or upserts. The columns are those of the first record. An empty list does nothing. */
     async insert(options: InsertOptions): Promise<InsertResult | undefined> {
       const { data, success, error } = options

@@ -66,6 +66,7 @@ const toGroup = (row: GroupRow): Group => ({ ...row, settings: JSON.parse(row.se
 export class Groups {
   private readonly select
   private readonly selectMember
+  private readonly selectMemberIds
 
   constructor(
     private readonly database: Database,
@@ -77,6 +78,11 @@ export class Groups {
       `SELECT member, affiliation, nickname, joined, joinVersion FROM groupMember
        WHERE groupId = ? AND member = ?`,
     )
+    this.selectMemberIds = database
+      .prepare<[string], string>(
+        'SELECT member FROM groupMember WHERE groupId = ? ORDER BY joined, length(member), member',
+      )
+      .pluck()
   }
 
   get(id: string): Group | undefined {
@@ -124,7 +130,7 @@ export class Groups {
       .all(id)
   }
 
-  memberIds = (id: string): string[] => this.members(id).map(({ member }) => member)
+  memberIds = (id: string): string[] => this.selectMemberIds.all(id)
 
   memberOf(id: string, member: string): GroupMember | undefined {
     return this.selectMember.get(id, member)

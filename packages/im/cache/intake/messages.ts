@@ -12,6 +12,7 @@ const roomOf = ({ from }: ParsedMessage) => (typeof from === 'string' ? undefine
 /** A message has arrived. The client has stored it already. */
 export function onMessage(parsed: ParsedMessage, summary: DigestSummary): void {
   const messages = KWIMCache.getMessageManager()
+  KWIMCache.countArrival()
   let cached: IMMessage | undefined
   try {
     cached = messages.updateCache(parsed)

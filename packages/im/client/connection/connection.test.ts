@@ -227,3 +227,15 @@ test('access tokens in messages go over the wire, but not into the log', () => {
   expect(log).not.toContain('secr')
   expect(log.split('visible')).toHaveLength(6)
 })
+
+test('of a flood every packet is handled, and the first hundred of each second are logged', () => {
+  const { connection, server, clock, lines } = connectedClient()
+  const handle = vi.fn()
+  connection.registerHandler('packet_in', handle)
+  for (const count of [300, 1]) {
+    clock.advance(1000)
+    for (let packet = 0; packet < count; packet++) server.link.receive(OPCODE.PING.RECV, { flood: true })
+  }
+  expect(handle).toHaveBeenCalledTimes(301)
+  expect(lines.filter(({ message }) => message.includes('flood'))).toHaveLength(101)
+})

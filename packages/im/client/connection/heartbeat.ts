@@ -41,6 +41,7 @@ export class KWIMConnectDaemon {
   stopPing(online?: boolean): void {
     if (online === false) this.isOnline = this.sending = false
     this.cancelPing()
+    this.cancelPing = nothing
     this.cancelTimeout()
   }
 
@@ -48,6 +49,8 @@ export class KWIMConnectDaemon {
   pong(): void {
     this.lastPongTime = this.outside.clock.now()
     if (!this.isOnline) return this.stopPing()
+    // what is planned looks then how long the link has been quiet
+    if (this.cancelPing !== nothing) return
     this.sending = false
     this.ping()
   }

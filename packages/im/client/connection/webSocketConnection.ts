@@ -33,6 +33,9 @@ interface Outside {
 /** How long the server may take to answer the login. A silent one would otherwise be waited for forever. */
 const LOGIN_TIMEOUT = 20_000
 
+/** So many received packets are logged in one second. */
+const LOGGED_A_SECOND = 100
+
 const ignore = () => {}
 
 /** One WebSocket: logs in, then writes and reads packets. It neither queues nor reconnects. */
@@ -47,6 +50,7 @@ export class JSJaCWebSocketConnection {
   private accepted = false
   private status = ''
   private login: LoginParameters = {}
+  private received = { second: 0, count: 0 }
 
   constructor(
     private readonly url: string,
@@ -199,13 +203,24 @@ export class JSJaCWebSocketConnection {
   private readPacket({ opcode, body }: Frame): void {
     this.setStatus('processing')
     const event = OPCODE_MAP.RECV.get(opcode)
-    this.outside.socketLogger.info({
-      message: `recv <type=${event}, opcode=${opcode}> \n ${withoutTokens(body)}`,
-    })
+    if (this.isLogged()) {
+      const message = `recv <type=${event}, opcode=${opcode}> \n ${withoutTokens(body)}`
+      this.outside.socketLogger.info({ message })
+    }
     const packet: unknown = body ? JSON.parse(body) : undefined
     if (this.replies.consume(this.user, packet)) return
     this.events.fire('packet_in', packet)
     if (event) this.events.fire(event, packet)
+  }
+
+  /** A flood would cost more to log than to handle, and push all else out of the log. */
+  private isLogged(): boolean {
+    const second = Math.floor(this.outside.clock.now() / 1000)
+    if (second !== this.received.second) this.received = { second, count: 0 }
+    if (++this.received.count === LOGGED_A_SECOND + 1) {
+      this.outside.socketLogger.warn({ message: '报文过多，本秒内不再记录' })
+    }
+    return this.received.count <= LOGGED_A_SECOND
   }
 
   private setStatus(status: string): void {

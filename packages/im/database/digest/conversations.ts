@@ -13,6 +13,15 @@ interface FirstRows {
 }
 
 export function conversations({ dbClient, manager }: DatabaseTools) {
+  const updateColumn = ['lastMessage', 'sessionVersion', 'dateline', 'contentType']
+  /** The first of a conversation may make its row, the last one stays in it; those between leave no trace. */
+  const upsert = dbClient.gathered(async (records: ConversationRecord[]) => {
+    const firsts = new Map(records.toReversed().map(record => [record.id, record]))
+    const lasts = new Map(records.map(record => [record.id, record]))
+    const data = [...new Set([...firsts.values(), ...lasts.values()])].map(toDigestRow)
+    await report(() => manager.insert({ tableName: 'digest', data, updateColumn }))
+  })
+
   return {
     /** Replaces whole rows. `success` gets the first one, once all are stored. */
     async insertDigest(
@@ -86,11 +95,7 @@ export function conversations({ dbClient, manager }: DatabaseTools) {
 
     /** A conversation that is stored already takes only the last message, with its version, time and kind. */
     async insertOrUpdateDigest(conversation: ConversationRecord) {
-      if (!hasId(conversation)) return
-      const updateColumn = ['lastMessage', 'sessionVersion', 'dateline', 'contentType']
-      await report(() =>
-        manager.insert({ tableName: 'digest', data: toDigestRow(conversation), updateColumn }),
-      )
+      if (hasId(conversation)) await upsert(conversation)
     },
 
     /** Sets the given columns of one conversation. */

@@ -25,8 +25,8 @@ test('from 520,000 messages on the oldest go, 3000 at a time', async () => {
   await vi.waitFor(() => expect(deletions()).toHaveLength(1))
   expect(range('newMessage', 'ts')).toEqual({ count: 520_000, oldest: 1 })
 
-  fill('newMessage', 'id, ts', "'n' || i, i + 1e6", 5000)
-  await message.insertMessage([])
+  fill('newMessage', 'id, ts', "'n' || i, i + 1e6", 4999)
+  await message.insertMessage({ id: 'last', ts: 2e6 })
   await vi.waitFor(() => expect(range('newMessage', 'ts')).toEqual({ count: 519_000, oldest: 6001 }), 20_000)
   await vi.waitFor(async () =>
     expect(await manager.readCache({ keyword: 'newMessageTotalCount' })).toBe('519000'),

@@ -1,5 +1,5 @@
 import type { DatabaseTools } from '../host'
-import { MESSAGE_COUNT_KEY, addToCount } from './messageQueries'
+import { MESSAGE_COUNT_KEY } from './messageQueries'
 
 /** The running number of stored messages: an estimate, which spares each write from counting the table. */
 export function messageCount({ dbClient, manager }: Pick<DatabaseTools, 'dbClient' | 'manager'>) {
@@ -14,11 +14,17 @@ export function messageCount({ dbClient, manager }: Pick<DatabaseTools, 'dbClien
     return row.total
   }
 
-  /** After messages were stored. */
+  /** When messages are stored: about how many there are now. */
   async function countStored(added: number) {
-    const saved = await manager.readCache({ keyword: MESSAGE_COUNT_KEY })
-    if (saved && /^\d+$/.test(saved)) await saveMessageCount(addToCount(saved, added))
-    else await countMessages()
+    const keyword = MESSAGE_COUNT_KEY
+    // in one statement: of batches that overlap, none may be missed
+    const add = `UPDATE cache SET value = CAST(value + @added AS INTEGER)
+      WHERE keyword = @keyword AND value <> '' AND value NOT GLOB '*[^0-9]*'`
+    const [{ changes }, saved] = await Promise.all([
+      dbClient.execUpdate(add, { keyword, added }),
+      manager.readCache({ keyword }),
+    ])
+    return changes ? Number(saved) : countMessages()
   }
 
   return { countMessages, countStored }

@@ -115,8 +115,6 @@ export const isOverMessageCap = (count: unknown, cap = rowCap) => Number(count) 
 export const cleanupBatchSize = (count: number, target = cleanupTarget, largest = largestBatch) =>
   Math.max(Math.min(count - target, largest), 0)
 
-export const addToCount = (a: unknown, b: unknown) => Math.max((Number(a) || 0) + (Number(b) || 0), 0)
-
 // Searches
 
 export interface SearchFilter {

@@ -6,6 +6,7 @@ import { changeToMsg } from './changeToMsg'
 import type { Cleanup } from './cleanup'
 import type { LargeTexts } from './largeTexts'
 import type { MessageCount } from './messageCount'
+import { isOverMessageCap } from './messageQueries'
 import type { CompletionMap, FileDigest, MessageRecord, ReplySummary, StoredMessage } from './records'
 
 type Given<Item> = Item | readonly Item[]
@@ -25,13 +26,21 @@ export function storing(
   const replace = (data: Given<StoredMessage>) =>
     manager.insert({ tableName: 'newMessage', data, values: { largeTextContent: keptLargeText } })
 
+  /** A pass counts the whole table, which keeps every reader waiting: none is asked for while there is room. */
   async function count(added: number) {
     try {
-      await countStored(added)
+      if (!isOverMessageCap(await countStored(added))) return
     } catch (err) {
       logger.warn({ message: '消息计数保存失败', extra: { err } })
     }
+    scheduleMessageCleanup()
   }
+
+  async function store(rows: StoredMessage[]) {
+    const [result] = await Promise.all([replace(rows), count(rows.length)])
+    return result
+  }
+  const storeOne = dbClient.gathered(store)
 
   return {
     /** The row of a message, as it would be stored. */
@@ -43,10 +52,8 @@ export function storing(
      */
     async insertMessage(messages: Given<MessageRecord>, completions: CompletionMap = {}) {
       if (!messages) return
-      const result = await replace(isList(messages) ? messages.map(toRow) : toRow(messages))
-      await count(listOf(messages).length)
+      const result = await (isList(messages) ? store(messages.map(toRow)) : storeOne(toRow(messages)))
       void completeMessageContents(completions)
-      scheduleMessageCleanup()
       return result
     },
 
@@ -83,8 +90,8 @@ export function storing(
       ...outcome
     }: { oppositeId: string; sessionVersion: number } & Outcome) {
       if (!oppositeId || !sessionVersion) return outcome.error?.('参数不正确')
-      const sql =
-        'UPDATE newMessage SET read = 1 WHERE oppositeId = @oppositeId AND sessionVersion <= @sessionVersion'
+      const sql = `UPDATE newMessage SET read = 1
+        WHERE oppositeId = @oppositeId AND sessionVersion <= @sessionVersion AND read IS NOT 1`
       return report(() => dbClient.execUpdate(sql, { oppositeId, sessionVersion }), outcome)
     },
 
