@@ -32,6 +32,8 @@ interface Options {
   profile?: string
   service?: string
   args?: string[]
+  /** False: the driver is not told of each request and packet, which costs the page more than they do. */
+  networkEnabled?: boolean
 }
 
 function readPort(profile: string) {
@@ -43,13 +45,13 @@ function readPort(profile: string) {
 }
 
 /** A test driver at the windows of the client that runs with the profile. `stale`: what an earlier one left there. */
-export async function attachTo(profile: string, stale = '', check = () => {}) {
+export async function attachTo(profile: string, stale = '', check = () => {}, networkEnabled = true) {
   const browser = await until('the debugging port', () => {
     check()
     const port = readPort(profile)
     if (!port || port === stale) return undefined
     const browserURL = `http://127.0.0.1:${port.split('\n')[0]}`
-    return puppeteer.connect({ browserURL, defaultViewport: null }).catch(() => undefined)
+    return puppeteer.connect({ browserURL, defaultViewport: null, networkEnabled }).catch(() => undefined)
   })
   return {
     detach: () => browser.disconnect(),
@@ -67,7 +69,7 @@ export async function attachTo(profile: string, stale = '', check = () => {}) {
 }
 
 /** The built client as a process of its own, without a display. */
-export function runClient({ profile: given, service, args = [] }: Options = {}) {
+export function runClient({ profile: given, service, args = [], networkEnabled }: Options = {}) {
   const profile = given ?? newProfile()
   /** Left behind by a client that was killed. */
   const stale = readPort(profile)
@@ -92,9 +94,10 @@ export function runClient({ profile: given, service, args = [] }: Options = {}) 
 
     /** A test driver at its windows. */
     async attach() {
-      const driver = await attachTo(profile, stale, () => {
+      const check = () => {
         if (child.exitCode !== null) throw new Error(`the client ended:\n${output.join('')}`)
-      })
+      }
+      const driver = await attachTo(profile, stale, check, networkEnabled)
       child.once('exit', () => void driver.detach())
       return driver
     },

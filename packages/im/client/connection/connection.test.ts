@@ -234,7 +234,7 @@ test('of a flood every packet is handled, and the first hundred of each second a
   connection.registerHandler('packet_in', handle)
   for (const count of [300, 1]) {
     clock.advance(1000)
-    for (let packet = 0; packet < count; packet++) server.link.receive(OPCODE.PING.RECV, { flood: true })
+    for (let packet = 0; packet < count; packet++) server.link.deliver(OPCODE.PING.RECV, { flood: true })
   }
   expect(handle).toHaveBeenCalledTimes(301)
   expect(lines.filter(({ message }) => message.includes('flood'))).toHaveLength(101)

@@ -33,8 +33,8 @@ async function groupWith(sessionVersion: number, from = 1, to = sessionVersion) 
 const grow = (sessionVersion: number) =>
   world.cache.getDigestManager().updateCache({ id: 'g1', type: 'groupchat', sessionVersion })
 
-const open = () =>
-  scope.run(() => useMessageWindow({ id: 'g1', type: 'groupchat' }, { beforeShown, isAway: () => true }))!
+const open = (isAway = true) =>
+  scope.run(() => useMessageWindow({ id: 'g1', type: 'groupchat' }, { beforeShown, isAway: () => isAway }))!
 
 const arrived = (sessionVersion: number, given: Partial<ParsedMessage> = {}): ParsedMessage => ({
   id: `g1-${sessionVersion}`,
@@ -153,6 +153,20 @@ it.each([
   expect(await shown(messages)).toBe(`81-100 ${newest}`)
   await messages.catchUp(isReading)
   expect([await shown(messages), await messages.catchUp(isReading)]).toEqual([versions, false])
+})
+
+it.each([
+  ['a page is drawn', 120, true, '81-120'],
+  ['of more the user at the end gets the last page', 200, false, '181-200'],
+  ['more waits below the user who reads further up', 200, true, '81-100'],
+])('of messages that arrive at once, %s', async (_, newest, isAway, versions) => {
+  await groupWith(100)
+  const messages = open(isAway)
+  await messages.requestPreData()
+  for (let version = 101; version <= newest; version++) {
+    world.cache.getMessageManager().updateCache(arrived(version))
+  }
+  expect(await shown(messages)).toBe(versions)
 })
 
 it('lets go of what lies far from the user, and finds it again', async () => {

@@ -1,4 +1,4 @@
-import { computed, onScopeDispose, ref } from 'vue'
+import { computed, onScopeDispose, ref, watch } from 'vue'
 import { systemClock } from '#common/clock'
 import { logger } from '#common/logger'
 import { KWIMCache } from '#im/cache'
@@ -60,11 +60,12 @@ export function useMessageWindow(
   const topEnd = computed(() => start.value !== undefined && start.value <= 0)
   const bottomEnd = computed(() => end.value === undefined)
 
-  const isShown = ({ sessionVersion }: IMMessage) => {
-    if (!sessionVersion) return bottomEnd.value
-    return sessionVersion > (start.value ?? 0) && sessionVersion <= (end.value ?? Infinity)
-  }
-  const list = computed(() => follow(cached()).filter(isShown))
+  const list = computed(() => {
+    const [from = 0, to = Infinity, isOpen] = [start.value, end.value, bottomEnd.value]
+    return follow(cached()).filter(({ sessionVersion: version }) =>
+      version ? version > from && version <= to : isOpen,
+    )
+  })
   /** What the user has not got sent yet is in the list before any page is. */
   const hasPage = () => list.value.some(({ sessionVersion }) => sessionVersion)
   const itemsOf = (messages: IMMessage[]): ShownItem[] =>
@@ -118,6 +119,16 @@ export function useMessageWindow(
     const next = list.value[MOST_SHOWN]
     if (next?.sessionVersion) end.value = next.sessionVersion - 1
   }
+
+  /** When more than a page has arrived at once, the user gets its end, or else finds it when he comes down. */
+  watch([list, bottomEnd], ([now], [before, wasAtEnd]) => {
+    const last = before.findLast(({ sessionVersion }) => sessionVersion)?.sessionVersion
+    if (!wasAtEnd || !last) return
+    const arrived = now.filter(({ sessionVersion }) => sessionVersion > last)
+    if (arrived.length <= USUAL_PAGE) return
+    if (isAway()) end.value = last
+    else start.value = arrived.at(-USUAL_PAGE - 1)!.sessionVersion
+  })
 
   /** What joins the range makes it longer. Anything else takes its place. */
   function show(range: VersionRange, newest = 0): void {
