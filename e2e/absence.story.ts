@@ -73,7 +73,8 @@ async function hasMembers(group: string, others: string[]) {
 }
 
 beforeAll(async () => {
-  service = await startService({ conversations: false, now: () => Date.now() + passed })
+  // no two messages have the same time, which would leave the order of their conversations open
+  service = await startService({ conversations: false, now: () => Date.now() + passed++ })
   const found = (name: string) => service.control.createGroup({ name, owner: 2001, members: [1001, 2002] }).id
   groups = { project: found('项目'), trip: found('团建'), lunch: found('午饭') }
   await start()
@@ -106,7 +107,7 @@ it('has them after a restart, with what he has read', async () => {
 
 it('has them after a week away', async () => {
   await client.stop()
-  passed = week
+  passed += week
   await readOnPhone('2001', tell(2001, '解决了'))
   await remove(groups.trip, '1001')
   await remove(groups.project, '2002')
