@@ -48,6 +48,8 @@ async function worksFor({ tenantId }: typeof home) {
 it('works for another company after a switch, also when the page starts anew', async () => {
   await choose(other)
   await worksFor(other)
+  service.control.message({ from: 2004, to: 1001, content: '这边也找得到你' })
+  await user.says('这边也找得到你')
   await user.reload()
   await user.opens('/main')
   await worksFor(other)

@@ -1,17 +1,18 @@
-import { type Component, defineAsyncComponent } from 'vue'
+import { type Component } from 'vue'
 import { notBuiltPages } from '#constant/notBuilt'
 import { notBuiltPage } from '#web/base'
 import ImView from '#web/messager/ImView.vue'
 
+type NotBuilt = keyof typeof notBuiltPages
+
 /** The screens behind the routes. The conversations come with the frame; every other is loaded when it is first shown. */
 const screens = {
-  Login: defineAsyncComponent(() => import('#web/login/LoginView.vue')),
+  Login: () => import('#web/login/LoginView.vue'),
   IM: ImView,
-} satisfies Record<string, Component>
+} satisfies Record<string, Component> & { [Name in NotBuilt]?: never }
 
-type NotBuilt = keyof typeof notBuiltPages
 const isNotBuilt = (name: string): name is NotBuilt => Object.hasOwn(notBuiltPages, name)
 
-/** A page whose line leaves `notBuiltPages` must have its screen above, else its route does not compile. */
+/** A page has either its screen above or its line in `notBuiltPages`: with neither or both it does not compile. */
 export const page = (name: NotBuilt | keyof typeof screens, fillsWindow = false): Component =>
   isNotBuilt(name) ? notBuiltPage(name, fillsWindow) : screens[name]
