@@ -6,6 +6,8 @@ import type { LaunchOptions } from '#runtime/types'
 /** A browser takes only the last list of each kind, so each stands here once. */
 const features = [
   ...isolatedAppFeatures.enabled,
+  // Each process would wake every four seconds to give memory back, also when it has freed none.
+  'PartitionAllocAdaptiveMemoryReclaimInterval',
   // On Linux the process for the network has no sandbox, so it costs its start and its memory for nothing.
   ...(process.platform === 'linux' ? ['NetworkServiceInProcess2'] : []),
 ]
@@ -20,6 +22,9 @@ const disabledFeatures = [
   'SpareRendererForSitePerProcess',
   // It wakes every process of an idle client, for statistics.
   'EnableHangWatcher',
+  'EnableHangWatcherOnGpuProcess',
+  // It sorts users into kinds by their habits, with thousands of reads half a minute after the start.
+  'SegmentationPlatform',
   // These ask the browser's maker for the time, and about the pages and forms that the user opens.
   'NetworkTimeServiceQuerying',
   'OptimizationHints',
