@@ -18,7 +18,7 @@ export const separators = () => ({
     const message = messages.get(id)
     if (!message?.opposite) return
     const list = messages.listOf(message.opposite.id).getAll()
-    let position = list.lastIndexOf(message) - 1
+    let position = list.indexOf(message) - 1
     while (position >= 0 && !list[position]!.isVisible) position--
     if (isLate(message, list[position])) show(message, true)
     else if (reset) show(message, false)

@@ -1,4 +1,4 @@
-import { type Ref, onActivated, onBeforeUnmount, onMounted, ref } from 'vue'
+import { type Ref, nextTick, onActivated, onBeforeUnmount, onMounted, ref } from 'vue'
 import { onScrollEdge } from '#common/scrolling'
 import { MOST_SHOWN, type MessageWindow } from './messageWindow'
 import { isAggregate } from './repeatedTexts'
@@ -50,7 +50,9 @@ export function useListScroll({ viewport, body }: ListElements, messages: Messag
 
   async function onMessageScrollBottom(): Promise<void> {
     await requestNextData(nextFrame)
-    if (!bottomEnd.value || !hasScroll.value) return
+    await nextTick()
+    // the last page is not passed over: the user comes to its end by himself
+    if (!bottomEnd.value || !hasScroll.value || !viewport.value || !isAtEnd(viewport.value)) return
     hasScroll.value = false
     onEnd()
   }

@@ -34,7 +34,9 @@ const grow = (sessionVersion: number) =>
   world.cache.getDigestManager().updateCache({ id: 'g1', type: 'groupchat', sessionVersion })
 
 const open = (isAway = true) =>
-  scope.run(() => useMessageWindow({ id: 'g1', type: 'groupchat' }, { beforeShown, isAway: () => isAway }))!
+  scope.run(() =>
+    useMessageWindow({ id: 'g1', type: 'groupchat' }, { beforeShown, loaded() {}, isAway: () => isAway }),
+  )!
 
 const arrived = (sessionVersion: number, given: Partial<ParsedMessage> = {}): ParsedMessage => ({
   id: `g1-${sessionVersion}`,

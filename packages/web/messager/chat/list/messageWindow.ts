@@ -34,6 +34,8 @@ export const paging = { size: USUAL_PAGE }
 interface Hooks {
   /** New messages are there, and not drawn yet. */
   beforeShown: () => void
+  /** A page has come whole. */
+  loaded: () => void
   /** Whether the user is somewhere above the end. */
   isAway: () => boolean
 }
@@ -47,7 +49,7 @@ const foldingTypes = ['chat', 'groupchat']
  */
 export function useMessageWindow(
   { id, type }: Pick<OpenChat, 'id' | 'type'>,
-  { beforeShown, isAway }: Hooks,
+  { beforeShown, loaded, isAway }: Hooks,
 ) {
   const newestVersion = () => KWIMCache.getDigestManager().getConversation(id)?.sessionVersion
   const cached = () => KWIMCache.getMessageManager().listOf(id)
@@ -130,12 +132,14 @@ export function useMessageWindow(
     else start.value = arrived.at(-USUAL_PAGE - 1)!.sessionVersion
   })
 
+  const joins = (range: VersionRange) => range.end >= (start.value ?? Infinity) && range.start <= knownEnd()
+
   /** What joins the range makes it longer. Anything else takes its place. */
   function show(range: VersionRange, newest = 0): void {
     beforeShown()
     const from = start.value ?? Infinity
     const to = knownEnd()
-    const isJoined = range.end >= from && range.start <= to
+    const isJoined = joins(range)
     known = isJoined ? Math.max(range.end, to) : range.end
     start.value = isJoined ? Math.min(range.start, from) : range.start
     const isOpen = known >= newest || (isJoined && bottomEnd.value)
@@ -166,6 +170,17 @@ export function useMessageWindow(
       )
   }
 
+  /** All but the last rows of a page. False when the user has gone elsewhere meanwhile. */
+  async function showInParts(page: VersionRange, pace: Pace, isCurrent: () => boolean): Promise<boolean> {
+    const isWanted = () => isCurrent() && joins(page)
+    for (const part of partsOf(page)) {
+      if (!isWanted()) return false
+      show(part, newestVersion())
+      await pace()
+    }
+    return isWanted()
+  }
+
   /** Adds a part of the conversation. False when it could not be had; nothing changes then. */
   async function getHistoryMessage(range?: VersionRange, pace?: Pace): Promise<boolean> {
     const newest = newestVersion()
@@ -177,14 +192,9 @@ export function useMessageWindow(
       if (load !== lastLoad) return false
       paging.size = remoteList?.length === 0 ? LONG_PAGE : USUAL_PAGE
       KWIMCache.tellChanges()
-      if (page && pace) {
-        for (const part of partsOf(page)) {
-          show(part, newest)
-          await pace()
-          if (load !== lastLoad) return false
-        }
-      }
+      if (page && pace && !(await showInParts(page, pace, () => load === lastLoad))) return false
       show(page ?? cachedRange(), newest ?? newestVersion())
+      loaded()
       return true
     } catch (reason) {
       if (load !== lastLoad) return false
