@@ -96,7 +96,8 @@ describe('the newest message', () => {
     update({ message: message(5) })
     const draft = { dateline: 8000, content: 'x' }
     expect(update({ draft })).toMatchObject({ draft, sortTime: 8000, dateline: 5000 })
-    expect(update({ mobileFocus: 7000 })).toMatchObject({ draft: undefined, sortTime: 7000 })
+    expect(update({ mobileFocus: 7000 }).sortTime).toBe(8000)
+    expect(update({ draft: undefined }).sortTime).toBe(7000)
   })
 
   test('of a group hides from those who may not see it', () => {

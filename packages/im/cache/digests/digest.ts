@@ -57,14 +57,14 @@ export class IMDigest extends DigestEntry {
   lastReqSize?: number
   lastSerMsgTime?: number
 
-  /** Takes over what the update knows. Only the draft goes when an update comes without it. */
+  /** Takes over what the update knows. A draft stays until one names it as gone. */
   build(update: DigestUpdate): void {
     this.id ||= String(update.id ?? '')
     this.type ||= (update.type ?? '') as this['type']
     this.state = (update.state as this['state']) || this.state
     if (typeof update.digest === 'string') this.digest = update.digest
     this.highlight = update.highlight ?? this.highlight
-    this.draft = update.draft ?? undefined
+    if ('draft' in update) this.draft = update.draft ?? undefined
     this.current = Boolean(update.current)
     this.mobileFocus = update.mobileFocus || this.mobileFocus
     this.readTimes(update)
