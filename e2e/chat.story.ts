@@ -37,6 +37,16 @@ it('takes texts, expressions and answers to the other side, which has read them'
   expect(await answer.evaluate(row => row.innerText)).toContain('周五的评审改到三点')
 })
 
+it('lets the user write on after the buttons around the text', async () => {
+  await li.does('回复', '周五的评审改到三点')
+  await li.page.click('[aria-label=取消回复]')
+  await li.write('还有一件事')
+  await li.page.click('.composer button.send')
+  await li.send('下午再说')
+  await zhang.hears('下午再说')
+  expect((await zhang.rows()).slice(-2)).toEqual(['李四\n还有一件事', '李四\n下午再说'])
+})
+
 it('takes expressions and stickers that the keyboard alone has chosen', async () => {
   async function press(...keys: KeyInput[]) {
     for (const key of keys) await zhang.page.keyboard.press(key)

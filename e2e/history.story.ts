@@ -93,6 +93,8 @@ it('ticks the messages beside which the pointer is drawn', async () => {
   expect(await ticked()).toBeGreaterThan(1)
   await zhang.page.locator('.more-opr [aria-label=关闭]').click()
   await until('no boxes', async () => !(await zhang.page.$('.more-opr-checkbox')))
+  await zhang.write('接着写')
+  expect(await zhang.draft()).toBe('接着写')
 })
 
 it('keeps the place while the user is elsewhere, and nothing passes for read meanwhile', async () => {

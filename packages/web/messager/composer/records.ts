@@ -67,6 +67,7 @@ export interface ComposerProps extends OpenConversation {
 
 /** What the pane calls on the composer. */
 export interface ComposerHandle {
+  focus: () => void
   onFileDrop: (event: DragEvent) => void
   appendEditorContent: (operations: EditorOperation[]) => void
   handleFileData: (files: LocalFile[]) => Promise<void>
