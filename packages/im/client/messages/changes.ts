@@ -59,7 +59,7 @@ export function messageChanges(chat: KWIMChat) {
       const url = type === CHAT_TYPE.CHAT ? own`temp/send/userPacket` : own`temp/send/mucPacket`
       const packet = { id, from, to, content, contentType, dateline, deviceType, type }
       return http
-        .post<{ id?: string; state?: number; sessionVersion?: number }>(url, packet)
+        .post<{ id?: string; state?: number; sessionVersion?: number; dateline?: number }>(url, packet)
         .catch(tellWholeError)
     }),
     /** Tells devices of something. It reaches them as a push. */

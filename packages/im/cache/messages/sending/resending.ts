@@ -41,7 +41,8 @@ export const resending = (): Pick<MessageSending, 'reSendMessage' | 'operateMess
           const conversation = { id: opposite.id, type, sessionVersion, contactReadedVersion }
           KWIMCache.getDigestManager().updateCache(conversation)
         }
-        messages.updateCache({ id, sendState, sessionVersion, readed: true })
+        // with the time of its arrival it stands where the others see it
+        messages.updateCache({ id, sendState, sessionVersion, dateline: answer.dateline, readed: true })
         success?.(answer)
       },
       error,

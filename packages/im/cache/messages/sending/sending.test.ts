@@ -300,6 +300,17 @@ describe('sending again', () => {
     expect(JSON.parse(content)).toMatchObject({ content: '好', atuser: ['1002'], extend: '{"a":1}' })
   })
 
+  test('puts the message behind what has come meanwhile', () => {
+    const { dateline } = failed()
+    const data = { content: '在吗', contentType: 2 }
+    const theirs = { id: 'm2', type: 'chat', from: '1002', to: '1001', sessionVersion: 8, data } as const
+    messages.updateCache({ ...theirs, dateline: dateline + 1 })
+    const answer = { state: 1, sessionVersion: 9, dateline: dateline + 2 }
+    world.answers.chat.reSendMessage = request => request.success?.(answer)
+    messages.reSendMessage({ id: 'm1' })
+    expect(messages.getMessageList('1002').map(({ id }) => id)).toEqual(['m2', 'm1'])
+  })
+
   test('is for messages that could not be sent', () => {
     const message = failed()
     messages.operateMessage('m1')
