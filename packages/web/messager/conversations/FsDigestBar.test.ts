@@ -113,6 +113,13 @@ it('goes through the list by arrow keys, but not for somebody who writes', async
   expect(await key(40)).toBe('1002/chat/0')
 })
 
+it('opens a row with Enter, which must not go on into the composer', async () => {
+  const enter = new KeyboardEvent('keydown', { key: 'Enter', cancelable: true })
+  list.get('[data-id="1005"]').element.dispatchEvent(enter)
+  await settle()
+  expect([world.address(), enter.defaultPrevented]).toEqual(['1005/chat/0', true])
+})
+
 it('jumps from one unread conversation to the next, to muted ones only without others', async () => {
   const jump = async () => {
     $eventbus.$emit('digestScroll')
