@@ -127,6 +127,22 @@ describe('drafts', () => {
   })
 })
 
+test('a group that is muted while it is open takes no text until that ends', async () => {
+  async function mute(banned: boolean) {
+    composer.cache.getGroupManager().updateCache({ id: 'g1', banned, strong: true })
+    $eventbus.$emit('onGroupBannedChanged', composer.group)
+    await composer.pass(20)
+    await flushPromises()
+    return [composer.view.text().includes('禁言中'), composer.root.attributes('contenteditable'), text()]
+  }
+  await composer.open('g1')
+  await composer.type('还在写')
+  expect([await mute(true), await mute(false)]).toEqual([
+    [true, 'false', ''],
+    [false, 'true', ''],
+  ])
+})
+
 describe('an answer', () => {
   const messages = () => composer.cache.getMessageManager()
   const revoke = (id: string) => {

@@ -1,4 +1,5 @@
 import { computed, onActivated, onBeforeUnmount, onMounted, ref, watch } from 'vue'
+import { $eventbus } from '#common/eventbus'
 import { lang } from '#common/language'
 import { IMGroup } from '#im/cache/groups/group'
 import { follow, useBusEvents, useUserStore } from '#web/base'
@@ -31,10 +32,10 @@ export function useComposer(props: ComposerProps, place: () => HTMLElement) {
     const { id, type, entity, entityType } = props
     return { id, type, entity, entityType }
   }
-  const group = computed(() => (props.entity instanceof IMGroup ? follow(props.entity) : undefined))
+  const group = computed(() => (props.entity instanceof IMGroup ? props.entity : undefined))
   const replyRobots = () => props.replyRobotList ?? []
 
-  const isBanned = computed(() => group.value?.isBanned ?? false)
+  const isBanned = computed(() => follow(group.value)?.isBanned ?? false)
   const isEditorDisabled = computed(
     () => isBanned.value || !props.canSendMsg || Boolean(props.clawUnavailableNotice),
   )
@@ -149,9 +150,10 @@ export function useComposer(props: ComposerProps, place: () => HTMLElement) {
 
   useBusEvents({
     onGroupBannedChanged({ id }) {
-      if (id !== props.id || !isBanned.value) return
+      // of the record itself: the screen hears of its change a moment later
+      if (id !== props.id || !group.value?.isBanned) return
       editor().clear()
-      reply.set()
+      $eventbus.$emit('cancelReplyMessageContent', id)
     },
     /** The sticker was offered for a text that may have grown since. */
     chooseSearchEmoji() {

@@ -7,7 +7,7 @@ import { defaultUserSetting } from '#common/userSetting'
 import { ServiceError, serviceApi } from '#http'
 import type { Peer } from '#im/cache'
 import { createTestCache } from '#im/cache/testing/testCache'
-import { connectStore, useUserStore } from '#web/base'
+import { connectStore, recordChanged, useUserStore } from '#web/base'
 import FsEditer from '../FsEditer.vue'
 import type { ComposerHandle, ComposerProps } from '../records'
 
@@ -34,7 +34,9 @@ export async function mountComposer(given: Partial<ComposerProps> = {}) {
   vi.spyOn(serviceApi.sticker, 'getAvailableAlbums').mockResolvedValue(noAnswer)
   const checkURLSafe = vi.spyOn(serviceApi.pile, 'checkURLSafe').mockReset()
 
-  const world = createTestCache()
+  const world = createTestCache({
+    surroundings: { page: { changed: recordChanged, changedList: recordChanged } },
+  })
   const { sendMessage, sendTextMessage, sendExpression } = world.chat.managers.message
   Object.assign(world.answers.chat, { sendMessage, sendTextMessage, sendExpression })
   const people: Record<string, string> = { 1001: '张三', 1002: '李四', 1003: '王五', 1004: 'Li Na' }

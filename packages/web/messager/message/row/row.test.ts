@@ -154,6 +154,14 @@ describe('in a group', () => {
     ).toBe(false)
   })
 
+  it('names who wrote it also when the name comes later', async () => {
+    const from = { room: 'g1', roster: '1009' }
+    const row = stage.draw({ message: stage.message('theirsInGroup', {}, { from }) })
+    KWIMCache.getRosterManager().updateCache({ id: '1009', name: '周九' })
+    await stage.settle()
+    expect(row.get('.sender').text()).toBe('周九')
+  })
+
   it('offers to mention the sender, unless the user may not speak', async () => {
     const mentioned = vi.fn()
     $eventbus.$on('atSomeBody', mentioned)
