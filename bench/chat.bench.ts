@@ -55,7 +55,7 @@ console.log(
 // at the end, with as many rows as the list ever has
 await open('group1')
 await open(longId)
-await scrollTo(page, `long-${longLength - 270}`, -200)
+await scrollTo(page, `long-${longLength - 150}`, -200)
 await page.$eval('.message-scroll', list => (list.scrollTop = list.scrollHeight))
 report('from a key to its character, 99 of 100', within(99, await typing(page, 200)), 50)
 
