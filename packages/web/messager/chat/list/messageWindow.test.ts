@@ -159,7 +159,7 @@ it.each([
 
 it.each([
   ['a page is drawn', 120, true, '81-120'],
-  ['of more the user at the end gets the last page', 200, false, '181-200'],
+  ['of more the user at the end gets the last ones', 200, false, '191-200'],
   ['more waits below the user who reads further up', 200, true, '81-100'],
 ])('of messages that arrive at once, %s', async (_, newest, isAway, versions) => {
   await groupWith(100)
@@ -190,11 +190,11 @@ it('draws a page that the user has scrolled to by a few rows, folds whole, until
   const steps: string[] = []
   const pace = async () => steps.push(await shown(messages))
   await messages.requestPreData(pace)
-  expect([...steps.splice(0), await shown(messages)]).toEqual(['43-50', '33-50', '30-50', '27-50', '26-50'])
+  expect([...steps.splice(0), await shown(messages)]).toEqual(['45-50', '42-50', '32-50', '29-50', '26-50'])
 
   const jump = async () => (await pace()) === 2 && messages.getHistoryMessage({ start: 80, end: 90 })
   expect(await messages.requestNextData(jump)).toBe(false)
-  expect([...steps, await shown(messages)]).toEqual(['26-53', '26-56', '81-90'])
+  expect([...steps, await shown(messages)]).toEqual(['26-51', '26-54', '81-90'])
 })
 
 it('goes back to the end, where the last message stands however slow the service is', async () => {

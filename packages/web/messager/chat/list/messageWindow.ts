@@ -129,7 +129,7 @@ export function useMessageWindow(
     const arrived = now.filter(({ sessionVersion }) => sessionVersion > last)
     if (arrived.length <= USUAL_PAGE) return
     if (isAway()) end.value = last
-    else start.value = arrived.at(-USUAL_PAGE - 1)!.sessionVersion
+    else start.value = arrived.at(-USUAL_PAGE / 2 - 1)!.sessionVersion
   })
 
   const joins = (range: VersionRange) => range.end >= (start.value ?? Infinity) && range.start <= knownEnd()
@@ -155,13 +155,16 @@ export function useMessageWindow(
     return { start: Math.max(newest - paging.size, 0), end: newest }
   }
 
-  /** Ever larger parts of a page, from the side at which it joins the list; the last rows are left for the whole. */
+  /**
+   * Ever larger parts of a page, from the side at which it joins the list; the last rows are left for the whole. The
+   * first is one row: its frame has had the reading of the page to do.
+   */
   function partsOf(page: VersionRange): VersionRange[] {
     const isAbove = page.end === start.value
     const isInPage = ({ sessionVersion: version }: IMMessage) => version > page.start && version <= page.end
     const items = itemsOf(cached().filter(isInPage))
     return (isAbove ? items.toReversed() : items)
-      .filter((_, place) => (place + 1) % ROWS_AT_ONCE === 0 && place + 1 < items.length)
+      .filter((_, place) => place % ROWS_AT_ONCE === 0 && place + 1 < items.length)
       .map(messagesOf)
       .map(row =>
         isAbove
