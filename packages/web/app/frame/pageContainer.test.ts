@@ -32,6 +32,7 @@ it('keeps conversations and hosted pages as the user left them', async () => {
         component: async () => page('Library'),
         meta: { alwaysAlive: true },
       },
+      { path: '/sync', name: 'SyncFile', component: page('SyncFile') },
       { path: '/contacts', name: 'Contacts', component: page('Contacts') },
     ],
   })
@@ -53,6 +54,7 @@ it('keeps conversations and hosted pages as the user left them', async () => {
   expect(await shown('/contacts')).toEqual(['Contacts 1'])
   expect(container.text()).toContain('Library 1')
   expect(await shown('/im')).toEqual(['IM 1'])
+  expect(await shown('/sync')).toEqual(['SyncFile 1'])
   expect(await shown('/contacts')).toEqual(['Contacts 2'])
   expect(await shown('/library')).toEqual(['Library 1'])
 
