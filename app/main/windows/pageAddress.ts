@@ -1,7 +1,4 @@
 import { type PageLocation } from '#constant/records'
-import { appName } from '#constant/product'
-import { isMac, ohos } from '#main/platform'
-import { type BrelWindow } from '#main/types'
 
 const absolute = /^(about:blank|https?:|ftp:|file:|mailto:|wss?:|tel:|blob:http|data:image)/
 
@@ -21,9 +18,4 @@ export function pageAddress(origin: string, entry: string, { query = {}, hash = 
   }
   if (hash) url.hash = hash
   return url.href
-}
-
-export function setDockTitle({ nativeWindow }: BrelWindow, text: string) {
-  const named = isMac || ohos ? `${appName}${text && `（${text}）`}` : text
-  nativeWindow.setTitle(named || appName)
 }
