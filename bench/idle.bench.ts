@@ -21,6 +21,8 @@ await login.signIn(mobileOf(1001))
 await login.agree()
 await page.waitForSelector('.KW_IM-digest-item')
 service.control.message({ from: 2001, to: 1001, content: '在吗' })
+// The row moves when the message comes.
+await page.waitForSelector('.KW_IM-digest-item ::-p-text(在吗)')
 const chat = chatPage(page)
 await chat.open('李四')
 await chat.hears('在吗')

@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { PassThrough, Writable } from 'node:stream'
 import { WebSocket } from 'ws'
 import { until } from '#common/testing/until'
+import { decode, encode } from '#runtime/browser/cbor'
 import { Connection } from '#runtime/browser/connection'
 
 /** In the page: the middle of the element, once the picture with it has been drawn. */
@@ -34,9 +35,10 @@ async function connect(profile: string) {
   const socket = new WebSocket(`ws://127.0.0.1:${port}${path}`)
   await once(socket, 'open')
   const input = new PassThrough()
-  socket.on('message', text => input.write(`${String(text)}\0`))
+  // The port speaks JSON alone.
+  socket.on('message', text => input.write(encode(JSON.parse(String(text)) as object)))
   socket.on('error', error => input.destroy(error))
-  const output = new Writable({ write: (text, _, next) => socket.send(String(text).slice(0, -1), next) })
+  const output = new Writable({ write: (bytes, _, next) => socket.send(JSON.stringify(decode(bytes)), next) })
   return new Connection(output, input)
 }
 

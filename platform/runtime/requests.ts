@@ -1,5 +1,5 @@
 import { AnsweredCookies } from '#runtime/answeredCookies'
-import type { Channel, ProtocolEvents } from '#runtime/browser/connection'
+import { type Channel, type ProtocolEvents, binary } from '#runtime/browser/connection'
 import type { Core } from '#runtime/core'
 import type { Frames } from '#runtime/frames'
 import { largestPart, readLocalFile } from '#runtime/localFiles'
@@ -30,8 +30,6 @@ interface Guarded {
 
 const toHeaders = (record: Record<string, string>): Header[] =>
   Object.entries(record).map(([name, value]) => ({ name, value }))
-
-const toBase64 = (body: string | Uint8Array) => Buffer.from(body).toString('base64')
 
 /**
  * Pages' requests that do not simply go out: calls to the shell, local files, the client's own services (whose
@@ -137,7 +135,7 @@ export class Requests {
       await channel.send('Fetch.continueRequest', {
         requestId,
         method: 'POST',
-        postData: toBase64(body),
+        postData: binary(body),
         headers,
       })
       return this.#watch(guarded)
@@ -175,7 +173,7 @@ export class Requests {
     channel.tellBrowser('Fetch.fulfillRequest', {
       requestId,
       responseCode,
-      body: toBase64(body),
+      body: binary(body),
       responseHeaders,
     })
   }
@@ -291,7 +289,7 @@ export class Requests {
     channel.tellBrowser('Fetch.fulfillRequest', {
       requestId,
       responseCode: responseStatusCode,
-      body: base64Encoded ? body : toBase64(body),
+      body: base64Encoded ? body : binary(body),
       responseHeaders: responseHeaders
         .filter(({ name }) => !/^(content-(encoding|length)|transfer-encoding)$/i.test(name))
         .map(({ name, value }) => ({

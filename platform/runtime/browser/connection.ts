@@ -1,5 +1,6 @@
 import type { Readable, Writable } from 'node:stream'
 import type { ProtocolMapping } from 'devtools-protocol/types/protocol-mapping.js'
+import { decode, encode, lengthOfFirst } from '#runtime/browser/cbor'
 
 export type Commands = ProtocolMapping.Commands
 export type ProtocolEvents = ProtocolMapping.Events
@@ -20,14 +21,20 @@ export class ProtocolError extends Error {
   override name = 'ProtocolError'
 }
 
-/** The browser's debugging protocol over its pipe: JSON texts, each ended by a zero byte. */
+/** For a parameter that the protocol's types give as base 64. The browser takes the bytes themselves too. */
+export const binary = (body: string | Uint8Array) =>
+  (typeof body === 'string' ? Buffer.from(body) : body) as unknown as string
+
+/** The browser's debugging protocol over its pipe. */
 export class Connection {
   readonly #waiting = new Map<
     number,
     { method: string; done: (result: never) => void; fail: (error: Error) => void }
   >()
   readonly #channels = new Map<string, Channel>()
-  readonly #parts: Buffer[] = []
+  /** Of a message that has not come whole yet, and how many of its bytes are missing at least. */
+  #parts: Buffer[] = []
+  #missing = 0
   readonly #output: Writable
   #lastId = 0
   #closed = false
@@ -66,7 +73,7 @@ export class Connection {
       if (this.#closed) return fail(new ProtocolError(`${method}: the browser is gone`))
       const id = ++this.#lastId
       this.#waiting.set(id, { method, done, fail })
-      this.#output.write(`${JSON.stringify({ id, method, params, sessionId: sessionId || undefined })}\0`)
+      this.#output.write(encode({ id, method, params, sessionId: sessionId || undefined }))
     })
   }
 
@@ -79,14 +86,16 @@ export class Connection {
   }
 
   #read(chunk: Buffer) {
-    let start = 0
-    for (let end = chunk.indexOf(0); end >= 0; end = chunk.indexOf(0, start)) {
-      this.#parts.push(chunk.subarray(start, end))
-      this.#take(JSON.parse(Buffer.concat(this.#parts).toString()) as Message)
-      this.#parts.length = 0
-      start = end + 1
+    this.#parts.push(chunk)
+    this.#missing -= chunk.length
+    if (this.#missing > 0) return
+    let rest = this.#parts.length > 1 ? Buffer.concat(this.#parts) : chunk
+    while (lengthOfFirst(rest) <= rest.length) {
+      this.#take(decode(rest) as Message)
+      rest = rest.subarray(lengthOfFirst(rest))
     }
-    if (start < chunk.length) this.#parts.push(chunk.subarray(start))
+    this.#parts = rest.length ? [rest] : []
+    this.#missing = lengthOfFirst(rest) - rest.length
   }
 
   #take({ id, method, params, result, error, sessionId = '' }: Message) {

@@ -56,7 +56,7 @@ export const switchesFor = (
   { profile, headless, debugPort, withoutAcceleration }: LaunchOptions,
   port: number,
 ) => [
-  '--remote-debugging-pipe',
+  '--remote-debugging-pipe=cbor',
   `--user-data-dir=${profile}`,
   '--no-startup-window',
   '--no-first-run',
