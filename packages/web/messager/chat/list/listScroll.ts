@@ -32,7 +32,11 @@ export function useListScroll({ viewport, body }: ListElements, messages: Messag
 
   function scrollToEnd(): void {
     hasScroll.value = false
-    if (viewport.value) viewport.value.scrollTop = viewport.value.scrollHeight
+    const element = viewport.value
+    if (!element) return
+    element.scrollTop = element.scrollHeight
+    // with fewer rows above, the end lies further up: that is not the user's doing
+    offset = element.scrollTop
   }
 
   /** The very top would ask for the page before it. */
@@ -97,6 +101,7 @@ export function useListScroll({ viewport, body }: ListElements, messages: Messag
     if (bottomEnd.value && !hasScroll.value) {
       scrollToEnd()
       messages.letGoAbove()
+      void nextTick(scrollToEnd)
     }
     fill((body.value?.offsetHeight ?? 0) < (viewport.value?.clientHeight ?? 0))
   })
