@@ -244,7 +244,7 @@ onEverySurface(stage => {
     }
     await runtime.session().cookies.set({ name: 'token', value: 'b', url: site.url })
     await runtime.session().cookies.remove({ name: 'turn', url: site.url })
-    const bytes = 'new Uint8Array(3e6 + 2).map((_, at) => at % 251).subarray(1, -1)'
+    const bytes = 'new Uint8Array(5e6 + 2).map((_, at) => at % 251).subarray(1, -1)'
     const request = `{ method: 'PUT', url: '${site.url}/up', headers: { 'x-own': '1' }, body: ${bytes} }`
     const sent = await window.page.evaluate(`(async () => {
       const steps = []
@@ -252,8 +252,8 @@ onEverySurface(stage => {
       const refused = await bridge.sendLarge({ ...${request}, url: 'http://127.0.0.1:1/' }).catch(error => error.name)
       return [status, headers.includes('x-answer: 7'), body, steps.at(-1), refused]
     })()`)
-    expect(sent).toEqual([201, true, 'taken', { loaded: 3e6, total: 3e6 }, 'network'])
-    expect(calls).toEqual([['PUT', 3e6, true, 'token=b']])
+    expect(sent).toEqual([201, true, 'taken', { loaded: 5e6, total: 5e6 }, 'network'])
+    expect(calls).toEqual([['PUT', 5e6, true, 'token=b']])
 
     const web = await addWeb('/sends')
     const asked = `bridge.invoke('runtime:sender', '${site.url}').catch(error => error.message)`

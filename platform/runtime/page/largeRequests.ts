@@ -14,24 +14,31 @@ type SenderReply =
 /** A frame costs a process, so it goes when nothing was sent for so long. */
 const idleFor = 30_000
 
-const blobSize = 1024 * 1024
+/** The browser writes longer streams to the disk. */
+const streamLength = 4_000_000
 
-/** Of many small ones: the browser takes over one while the page copies the next. That halves the time. */
-function blobOf(body: ArrayBuffer | ArrayBufferView<ArrayBuffer>) {
+/** A blob made of the bytes themselves would copy them twice on their way to the browser; streams take half the time. */
+async function blobOf(body: ArrayBuffer | ArrayBufferView<ArrayBuffer>) {
   const bytes = ArrayBuffer.isView(body)
     ? new Uint8Array(body.buffer, body.byteOffset, body.byteLength)
     : new Uint8Array(body)
-  const blobs: Blob[] = []
-  for (let start = 0; start < bytes.length; start += blobSize) {
-    blobs.push(new Blob([bytes.subarray(start, start + blobSize)]))
+  const blobs: Promise<Blob>[] = []
+  for (let at = 0; at < bytes.length; at += streamLength) {
+    const stream = new ReadableStream({
+      start(controller) {
+        controller.enqueue(bytes.subarray(at, at + streamLength))
+        controller.close()
+      },
+    })
+    blobs.push(new Response(stream).blob())
   }
-  return new Blob(blobs)
+  return new Blob(await Promise.all(blobs))
 }
 
 /** Forms do not cross between documents, but what they hold does; bytes would be copied once more than a blob is. */
-function partsOf(body: LargeRequest['body']): SenderTask['body'] {
+async function partsOf(body: LargeRequest['body']): Promise<SenderTask['body']> {
   if (body instanceof FormData) return { form: [...body.entries()] }
-  return { plain: body instanceof ArrayBuffer || ArrayBuffer.isView(body) ? blobOf(body) : body }
+  return { plain: body instanceof ArrayBuffer || ArrayBuffer.isView(body) ? await blobOf(body) : body }
 }
 
 /** Requests that leave through the browser's sender, in a frame of this page. */
@@ -47,12 +54,13 @@ export class LargeRequests {
     clearTimeout(this.#idle)
     this.#running++
     try {
-      // The shell gets the sender ready while the body is copied.
-      const ready = this.port.invoke('runtime:sender', request.url)
-      const task: SenderTask = { ...request, body: partsOf(request.body) }
-      const address = (await ready) as string
+      const [address, body] = await Promise.all([
+        this.port.invoke('runtime:sender', request.url) as Promise<string>,
+        partsOf(request.body),
+      ])
       this.#frame ??= this.#open(address)
       const frame = await this.#frame
+      signal?.throwIfAborted()
       const { port1: line, port2 } = new MessageChannel()
       const answer = new Promise<LargeAnswer>((done, fail) => {
         line.onmessage = ({ data }: MessageEvent<SenderReply>) => {
@@ -63,6 +71,7 @@ export class LargeRequests {
       })
       const stop = () => line.postMessage('abort')
       signal?.addEventListener('abort', stop)
+      const task: SenderTask = { ...request, body }
       frame.contentWindow!.postMessage(task, address, [port2])
       return await answer.finally(() => {
         signal?.removeEventListener('abort', stop)
