@@ -68,7 +68,7 @@ export async function watchMainWindow(profile: string) {
         awaitPromise: true,
         returnByValue: true,
       })
-      if (answer.exceptionDetails) throw new Error(answer.result.description)
+      if (answer.exceptionDetails) throw new Error(`${selector} has gone again`)
       return answer.result.value as Awaited<ReturnType<typeof drawn>>
     },
     click(point: { x: number; y: number }) {

@@ -4,10 +4,16 @@ import { logger } from '#common/logger'
 /** The pane of a chat, once it is loaded. With its messages and its composer it is too large for the list to wait for. */
 export const chatPane = shallowRef<Component>()
 
-export async function loadChatPane(): Promise<void> {
+let loading: Promise<void> | undefined
+
+async function load() {
   try {
-    chatPane.value ??= (await import('./chat/FsMessageBar.vue')).default
+    chatPane.value = (await import('./chat/FsMessageBar.vue')).default
   } catch (error) {
+    loading = undefined
     logger.error({ message: '加载聊天页面失败', extra: { error } })
   }
 }
+
+/** One load for all who wait: a second import would not wait for the pane's styles, and overtake the first. */
+export const loadChatPane = (): Promise<void> => (loading ??= load())

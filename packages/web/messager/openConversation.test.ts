@@ -87,15 +87,18 @@ it('opens what the address names, and brings it back after a visit elsewhere', a
   expect([await go('/main/im/0/0/0'), world.address()]).toEqual([[], '0/0/0'])
 })
 
-it('marks a conversation at once, and opens it when the pane is there to hear of it', async () => {
+it('marks a conversation at once, and opens the last one chosen when the pane is there', async () => {
   takeHeard()
-  let arrive = () => {}
-  paneLoaded = new Promise(done => (arrive = done))
-  await go('/main/im/1002/chat/0')
-  expect([await go('/main/im/1003/chat/0'), place.value.id]).toEqual([[], '1003'])
-  arrive()
-  await flushPromises()
-  expect(takeHeard().at(-1)).toEqual(opened('1003', 'chat'))
+  const arrivals: (() => void)[] = []
+  for (const id of ['1002', '1003']) {
+    paneLoaded = new Promise(done => arrivals.push(done))
+    expect([await go(`/main/im/${id}/chat/0`), place.value.id]).toEqual([[], id])
+  }
+  for (const arrive of arrivals.toReversed()) {
+    arrive()
+    await flushPromises()
+  }
+  expect(takeHeard()).toEqual([opened('1003', 'chat'), 'updateDigestList'])
 })
 
 it('closes the conversation with another tab, and with a group that no longer holds it', async () => {

@@ -25,6 +25,7 @@ export function useOpenConversation(loadPane: () => Promise<void>) {
     // the pane for this kind of conversation may have to be loaded and drawn first
     await loadPane()
     await nextTick()
+    if (place.value !== to) return
     $eventbus.$emit('switchMsgWin', { id, type, status, query: { ...query } })
     $eventbus.$emit('switchNotify', id, type)
     const { position } = query
