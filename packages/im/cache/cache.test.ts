@@ -24,5 +24,5 @@ test('tells the page less often while messages flood in, and at once again after
     while (changed.length === told) clock.advance(1)
     return clock.now() - begin
   }
-  expect([20, 50, 50, 1, 1].map(wait)).toEqual([16, 16, 250, 250, 16])
+  expect([20, 20, 20, 50, 20].map(wait)).toEqual([16, 16, 250, 250, 16])
 })

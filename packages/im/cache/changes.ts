@@ -11,16 +11,16 @@ export interface ChangeHooks {
 
 /** About a frame: sooner nobody could see it. */
 const PAUSE = 16
-/** While more messages than these arrive in one pause, nobody can read along, and drawing would leave no time to type. */
-const FLOOD = { messages: 20, pause: 250 }
+/** While so many messages arrive within its pause, nobody can read along, and drawing would leave no time to type. */
+const FLOOD = { messages: 50, pause: 250 }
 
 /** Gathers what changes within a moment, so that a burst draws every record and every list once. */
 export class Changes implements ChangeHooks {
   private readonly records = new Set<object>()
   private readonly lists = new Set<object>()
   private isPlanned = false
-  private arrivals = 0
-  private floodTime = -Infinity
+  /** When the last messages came, the oldest first. */
+  private readonly arrivals: number[] = []
 
   constructor(
     private readonly clock: Clock,
@@ -38,21 +38,24 @@ export class Changes implements ChangeHooks {
   }
 
   arrived(): void {
-    this.arrivals++
+    if (this.arrivals.push(this.clock.now()) > FLOOD.messages) this.arrivals.shift()
+  }
+
+  private isFlood(): boolean {
+    const since = this.arrivals.at(-FLOOD.messages) ?? -Infinity
+    // the system's clock may have been set back meanwhile
+    return Math.abs(this.clock.now() - since) < FLOOD.pause
   }
 
   private plan(): void {
     if (this.isPlanned) return
     this.isPlanned = true
-    const isFlood = Math.abs(this.clock.now() - this.floodTime) < FLOOD.pause
-    this.clock.after(isFlood ? FLOOD.pause : PAUSE, () => this.tell())
+    this.clock.after(this.isFlood() ? FLOOD.pause : PAUSE, () => this.tell())
   }
 
   /** Sooner than planned: what is drawn after it has it all in it, and is not drawn a second time. */
   tell(): void {
     this.isPlanned = false
-    if (this.arrivals > FLOOD.messages) this.floodTime = this.clock.now()
-    this.arrivals = 0
     const [records, lists] = [[...this.records], [...this.lists]]
     this.records.clear()
     this.lists.clear()
