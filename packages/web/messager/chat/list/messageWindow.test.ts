@@ -171,6 +171,33 @@ it.each([
   expect(await shown(messages)).toBe(versions)
 })
 
+it('scrolls back from the end of a flood, also when a message before it never came', async () => {
+  await groupWith(100)
+  const messages = open(false)
+  await messages.requestPreData()
+  await local.DBManager.message.insertMessage(conversation('g1', 200).slice(100))
+  for (let version = 102; version <= 200; version++) {
+    world.cache.getMessageManager().updateCache(arrived(version))
+  }
+  expect(await shown(messages)).toBe('191-200')
+  await messages.requestPreData(async () => {})
+  expect([await shown(messages), messages.bottomEnd.value]).toEqual(['171-200', true])
+})
+
+it('fills in what it has missed once the page is whole that it was drawing', async () => {
+  await groupWith(100)
+  const messages = open()
+  await messages.requestPreData()
+  let frame: (() => void) | undefined
+  void messages.requestPreData(async () => frame ?? new Promise<void>(done => (frame = done)))
+  await groupWith(105, 101)
+  expect(await shown(messages)).toBe('80-100')
+  const caughtUp = messages.catchUp(true)
+  frame!()
+  await caughtUp
+  expect(await shown(messages)).toBe('61-105')
+})
+
 it('lets go of what lies far from the user, and finds it again', async () => {
   await groupWith(1000)
   const messages = open()

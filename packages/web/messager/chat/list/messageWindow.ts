@@ -108,6 +108,8 @@ export function useMessageWindow(
   let known = start.value ?? 0
   function knownEnd(): number {
     if (end.value !== undefined) return end.value
+    // a gap that was let go of is none of the range
+    known = Math.max(known, start.value ?? 0)
     for (const { sessionVersion } of cached().array) if (sessionVersion === known + 1) known++
     return known
   }
@@ -257,8 +259,9 @@ export function useMessageWindow(
      * further up nothing before he comes there.
      */
     async catchUp(isReading: boolean): Promise<boolean> {
+      while (loading.value) await new Promise(done => watch(loading, done, { once: true }))
       const newest = newestVersion() ?? 0
-      if (end.value !== undefined || loading.value || newest <= knownEnd()) return false
+      if (end.value !== undefined || newest <= knownEnd()) return false
       if (newest - known <= LONG_PAGE) return getHistoryMessage({ start: known, end: newest })
       if (!isReading) return getHistoryMessage()
       end.value = known
