@@ -36,7 +36,18 @@ function returned(messages: readonly IMMessage[]): string[] {
   )
 }
 
-/** What belongs to loaded messages: who is urged to read them, what is in their files, who has answered. */
+/** Who has answered the mentions among them. Done when what is stored of that is there. */
+export async function loadAnswers(loaded: readonly IMMessage[], { id }: HistoryRequest): Promise<void> {
+  const packetIds = mentionsIn(loaded).map(message => message.id)
+  if (!packetIds.length) return
+  try {
+    await KWIMCache.getMessageManager().getMessageReplyMemList({ mucid: id, packetIds, ...rangeOf(loaded) })
+  } catch (err) {
+    logger.warn({ message: '补全历史消息失败', extra: { id, err } })
+  }
+}
+
+/** What belongs to loaded messages: who is urged to read them, and what is in their files. */
 export async function completeMessages(
   loaded: readonly IMMessage[],
   { id, updateWorkStatus }: HistoryRequest,
@@ -44,13 +55,11 @@ export async function completeMessages(
   if (!loaded.length) return
   const messages = KWIMCache.getMessageManager()
   const files = summedUpFiles(loaded)
-  const packetIds = mentionsIn(loaded).map(message => message.id)
   try {
     await messages.filterUrgentMsg(loaded.map(message => message.id))
     if (Object.keys(files).length) {
       await messages.queryFileDigest(files, KWIMCache.getGroupManager().get(id)?.ytenantId)
     }
-    if (packetIds.length) await messages.getMessageReplyMemList({ mucid: id, packetIds, ...rangeOf(loaded) })
   } catch (err) {
     logger.warn({ message: '补全历史消息失败', extra: { id, err } })
   }

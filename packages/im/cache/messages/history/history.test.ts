@@ -125,9 +125,10 @@ describe('a page of a conversation', () => {
     const updateWorkStatus = vi.fn()
     inList('g1', 10)
     await load({ startVersion: 8, endVersion: 10, size: 2, updateWorkStatus })
-    await vi.waitFor(() => expect(updateWorkStatus).toHaveBeenCalled())
-
+    // with the page, as they take a line of their own
     expect(messages.get('m')?.replyInfo?.atMembers).toMatchObject([{ id: '1003' }])
+
+    await vi.waitFor(() => expect(updateWorkStatus).toHaveBeenCalled())
     expect(messages.get('f')?.data.content).toMatchObject({ fileDigest: '三点' })
     expect(updateWorkStatus.mock.calls).toEqual([[['1002']]])
     expect(world.askedFor('getMessageStatRead')).toMatchObject([

@@ -5,7 +5,7 @@ import { KWIMCache } from '../../cache'
 import { currentSession } from '../../digests/session'
 import type { HistoryRequest, MessageHistory } from '../records'
 import { compare } from '../sequence'
-import { completeMessages, mentionsIn, rangeOf } from './completion'
+import { completeMessages, loadAnswers, mentionsIn, rangeOf } from './completion'
 import { storedRows } from './storedRows'
 
 const FIRST_MESSAGE = 1
@@ -51,6 +51,8 @@ async function showStored(rows: readonly MarkedMessage[], readedVersion: number,
   const loaded = cacheStored(rows, readedVersion, request)
   // with messages from the service their figures come by themselves
   if (mentionsIn(loaded).length) messages.getMessageStatRead({ id: request.id, ...rangeOf(loaded) })
+  // answers take a line of their own, which would move the rows if it came after them
+  await loadAnswers(loaded, request)
   request.success?.({})
   await completeMessages(loaded, request)
 }
@@ -61,12 +63,13 @@ async function showRemote({ list }: History, request: HistoryRequest) {
   const loaded = remoteList.flatMap(message => messages.updateCache(message) ?? [])
   messages.updateRemoveMessage(request.id)
   request.success?.({ remoteList })
+  void loadAnswers(loaded, request)
   await completeMessages(loaded, request)
 }
 
 /**
- * A page of a conversation is read from the local table, unless something is missing there. It is shown at once; what
- * belongs to its messages follows.
+ * A page of a conversation is read from the local table, unless something is missing there. It is shown with the stored
+ * answers to its mentions; what else belongs to its messages follows.
  */
 export const getHistoryMessage: MessageHistory['getHistoryMessage'] = async given => {
   const request = { ...given, startVersion: given.startVersion && Math.max(given.startVersion, 0) }
