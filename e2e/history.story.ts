@@ -116,6 +116,18 @@ it('keeps the place while the user is elsewhere, and nothing passes for read mea
   expect(await topOf('第85条')).toBe(top)
 })
 
+it('shows no bar beside a message that has lost the pointer with its section', async () => {
+  const { page } = zhang
+  await (await zhang.row('第85条')).hover()
+  await page.waitForSelector('.more-state', { visible: true })
+  // as by a key: the pointer rests
+  await page.$eval('.app-summary ::-p-text(通讯录)', entry => (entry as HTMLElement).click())
+  await page.waitForFunction(() => !document.querySelector('.message-scroll'))
+  await page.locator('.app-summary ::-p-text(消息)').click()
+  await page.waitForSelector('.message-scroll')
+  expect(await page.$$eval('.more-state', bars => bars.filter(bar => bar.checkVisibility()).length)).toBe(0)
+})
+
 it('stays at the end while messages come quickly, and the oldest rows go', async () => {
   await inList(list => (list.scrollTop = list.scrollHeight))
   await until('the end', isAtEnd)
