@@ -45,6 +45,7 @@ it('serves the files of its folder, by GET, to those who know its name, and noth
     '/missing',
     '/%',
     '/%00',
+    '//',
   ]) {
     expect([path, ...(await ask(path))]).toEqual([path, 404, ''])
   }

@@ -26,7 +26,9 @@ export async function servePages(
     const known = [...hosts, `127.0.0.1:${port}`].includes(request.headers.host ?? '')
     // Another host name here is a web page that has pointed its own name at this machine.
     if (!known || (request.method !== 'GET' && request.method !== 'HEAD')) return refuse(response, 403)
-    const url = new URL(request.url ?? '/', 'http://pages')
+    const { url: path = '/' } = request
+    if (!URL.canParse(path, 'http://pages')) return refuse(response, 404)
+    const url = new URL(path, 'http://pages')
     const made = fixed.get(url.pathname)
     if (made) return void response.writeHead(200, { 'content-type': made.type }).end(made.body)
     source(url, response).catch(() => refuse(response, 404))
