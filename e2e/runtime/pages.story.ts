@@ -2,6 +2,7 @@ import { buffer } from 'node:stream/consumers'
 import puppeteer from 'puppeteer-core'
 import { beforeAll, expect, it } from 'vitest'
 import type { Page, Runtime, Window } from '#runtime'
+import { longestOfWebPage } from '#runtime/pieces'
 import { loaded, next, onEverySurface, until } from './stage'
 
 /** A sound file of so many seconds. */
@@ -137,6 +138,18 @@ onEverySurface(stage => {
       bridge.invoke('echo', 1)
     }`)
     expect(answer).toEqual([1])
+    web.close()
+  })
+
+  it('keeps no message of a web page that grows without end', async () => {
+    const web = await addWeb('/floods')
+    const heard: number[] = []
+    const end = runtime.ipc.on('tell', (_from, text: string) => void heard.push(text.length))
+    await web.evaluate(
+      `bridge.send('tell', 'x'.repeat(${longestOfWebPage})); bridge.send('tell', 'x'); bridge.invoke('echo')`,
+    )
+    expect(heard).toEqual([1])
+    end()
     web.close()
   })
 

@@ -2,7 +2,7 @@ import type { Channel, ProtocolEvents } from '#runtime/browser/connection'
 import { type Answer, type FromPage, type SyncCall, type ToPage, readFromPage } from '#runtime/messageForm'
 import type { Messages } from '#runtime/messages'
 import type { ShownPage } from '#runtime/page'
-import { createJoiner, cut } from '#runtime/pieces'
+import { createJoiner, cut, longestOfWebPage } from '#runtime/pieces'
 import { read, write } from '#runtime/plainData'
 import { lineNames } from '#runtime/preload'
 
@@ -68,7 +68,7 @@ export class Frames {
         contextId: context.id,
         page,
         open: false,
-        join: createJoiner(),
+        join: createJoiner(page.kind === 'own' ? Infinity : longestOfWebPage),
         received: 0,
         waiting: [],
         asked: new Map(),

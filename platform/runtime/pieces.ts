@@ -5,6 +5,9 @@
  */
 export const pieceLength = 16_000
 
+/** The shell keeps the pieces until the last has come, and a web page need never send that. */
+export const longestOfWebPage = 64_000_000
+
 /** The first character of each piece says whether it is the last. */
 const marks = { more: '+', last: '.' }
 
@@ -24,14 +27,14 @@ export function cut(text: string) {
   return pieces
 }
 
-/** Takes one piece after the other, and answers the last of a text with the whole. */
-export function createJoiner() {
-  let begun = ''
+/** Takes one piece after the other, and answers the last of a text with the whole. A text that is too long is lost. */
+export function createJoiner(longest = Infinity) {
+  let begun: string | undefined = ''
   return (piece: string) => {
-    begun += piece.slice(1)
-    if (piece.startsWith(marks.more)) return undefined
-    const text = begun
-    begun = ''
-    return text
+    const text = begun?.concat(piece.slice(1))
+    const kept = text && text.length > longest ? undefined : text
+    const isLast = !piece.startsWith(marks.more)
+    begun = isLast ? '' : kept
+    return isLast ? kept : undefined
   }
 }
