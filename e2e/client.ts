@@ -32,6 +32,8 @@ interface Options {
   profile?: string
   service?: string
   args?: string[]
+  /** A program in the browser's place. */
+  chromium?: string
   /** False: the driver is not told of each request and packet, which costs the page more than they do. */
   networkEnabled?: boolean
 }
@@ -69,7 +71,7 @@ export async function attachTo(profile: string, stale = '', check = () => {}, ne
 }
 
 /** The built client as a process of its own, without a display. */
-export function runClient({ profile: given, service, args = [], networkEnabled }: Options = {}) {
+export function runClient({ profile: given, service, args = [], chromium, networkEnabled }: Options = {}) {
   const profile = given ?? newProfile()
   /** Left behind by a client that was killed. */
   const stale = readPort(profile)
@@ -77,7 +79,12 @@ export function runClient({ profile: given, service, args = [], networkEnabled }
   const child = spawn(
     process.execPath,
     [program, ...options, ...(service ? ['--service', service] : []), ...args],
-    { cwd: profile, stdio: ['ignore', 'pipe', 'pipe', 'ipc'], serialization: 'advanced' },
+    {
+      cwd: profile,
+      env: { ...process.env, ...(chromium && { KORVANE_CHROMIUM: chromium }) },
+      stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
+      serialization: 'advanced',
+    },
   )
   const output: string[] = []
   child.stdout!.on('data', text => output.push(String(text)))

@@ -3,12 +3,12 @@ import { join } from 'node:path'
 import { findInstallation } from '#main/installation'
 import { createLoggers } from '#main/logs/loggers'
 import { catchUnhandled } from '#main/logs/sources'
-import { isAccelerationOff } from '#main/settings/acceleration'
+import { isAccelerationOff, turnAccelerationOff } from '#main/settings/acceleration'
 import { clearCaches } from '#main/settings/clearCaches'
 import { environmentFiles, loadEnvironment } from '#main/settings/environment'
 import { readStartOptions } from '#main/startOptions'
 import { type Shell } from '#main/types'
-import { launchBrowser } from '#runtime/browser/launch'
+import { type LaunchedBrowser, launchBrowser } from '#runtime/browser/launch'
 import { takeProfile } from '#runtime/desktop/singleInstance'
 
 /**
@@ -23,10 +23,20 @@ export async function launch(localService?: Promise<string>) {
   mkdirSync(profile, { recursive: true, mode: 0o700 })
   const logPath = join(profile, 'log')
 
+  let browser: LaunchedBrowser | undefined
   let shell: Shell | undefined
   const loggers = createLoggers(logPath, () => shell?.ctx.logLevel ?? 2)
   const { logger } = loggers
   catchUnhandled(loggers, () => shell?.ctx.statistics)
+
+  /** Left alone amid an installation, the browser would keep the profile for half a minute. */
+  function breakOff(code: number) {
+    browser?.kill()
+    process.exit(code)
+  }
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
+    process.once(signal, () => (shell ? shell.quit() : breakOff(0)))
+  }
 
   /** Other starts of the client may come before this one is ready. */
   let tellReady = (_callAgain: (lastArgument?: string) => void) => {}
@@ -44,7 +54,7 @@ export async function launch(localService?: Promise<string>) {
     }
     loadEnvironment(environmentFiles(installation, profile), installation, logPath)
     await clearCaches(profile, `${version}-${buildVersion}`, logger)
-    const browser = await launchBrowser({
+    browser = await launchBrowser({
       profile,
       headless,
       debugPort,
@@ -62,6 +72,8 @@ export async function launch(localService?: Promise<string>) {
     if (shell?.isEnding) return
     logger.fatal('启动失败', error)
     process.stderr.write(`${error instanceof Error ? error.message : String(error)}\n`)
-    process.exit(1)
+    // Else every start would end like this one.
+    if (browser?.connection.closed && (await browser.exited).byGraphics) turnAccelerationOff(profile)
+    breakOff(1)
   }
 }

@@ -63,7 +63,6 @@ export async function startShell(
     if (isNew || process.uptime() > steadyTime) shell.quitAndRelaunch()
     else shell.quit(1)
   })
-  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.once(signal, () => shell.quit())
   return shell
 }
 

@@ -60,7 +60,9 @@ export function startBrowser(options: LaunchOptions, port: number): BrowserProce
 
 function failure(program: string, profile: string, code: number | null, said: string) {
   if (code === null && !said) return new RuntimeError('BrowserMissing', `${program} cannot be started`)
-  if (holder(profile)) return new RuntimeError('ProfileInUse', `${profile} is in use by another client`)
+  // One that has crashed leaves its own hold behind.
+  if (code !== null && holder(profile))
+    return new RuntimeError('ProfileInUse', `${profile} is in use by another client`)
   return new RuntimeError('BrowserGone', `${program} ended at once (${code}): ${said.trim()}`)
 }
 
