@@ -35,7 +35,7 @@ onEverySurface(stage => {
       window.on(event, () => void (told.includes(event) || told.push(event)))
     }
     window.change({ minSize: { width: 200, height: 100 } })
-    await window.setBounds({ x: 60, width: 100 })
+    await window.setBounds({ x: 60, y: undefined, width: 100 })
     await until(() => told.length === 4)
     expect(window.bounds).toEqual({ x: 60, y: 30, width: 200, height: 100 })
     expect(told.indexOf('resized')).toBeGreaterThan(told.indexOf('resize'))

@@ -165,8 +165,9 @@ export class ShownWindow extends Emitter<WindowEvents> implements Window {
   }
 
   async setBounds(bounds: Partial<Bounds>) {
-    const wanted = { ...this.normalBounds, ...bounds }
-    this.normalBounds = { ...wanted, ...clampSize(wanted, this.options) }
+    const now = this.normalBounds
+    const { x = now.x, y = now.y, width = now.width, height = now.height } = bounds
+    this.normalBounds = { x, y, ...clampSize({ width, height }, this.options) }
     if (!this.closed) await this.#surface?.place(this.normalBounds)
   }
 
