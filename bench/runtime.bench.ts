@@ -5,7 +5,8 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { startRuntime } from '#runtime'
 import { HeadlessDesktop } from '#runtime/desktop/headless'
-import { report, time } from './report'
+import { measureFurtherWindows } from './furtherWindow'
+import { report } from './report'
 import { privateMemory } from './usage'
 
 const folder = mkdtempSync(join(tmpdir(), 'bench-'))
@@ -41,7 +42,6 @@ report('start to the first window', starts.sort((a, b) => a - b)[1]!, 800)
 const { runtime, page } = await start()
 runtime.ipc.handle('echo', (_from, value: unknown) => value)
 runtime.ipc.handleSync('echo', (_from, value: unknown) => value)
-report('a further window', await time(() => runtime.windows.create({ page: 'index.html' }), 7), 200)
 
 /** The middle time of many runs in milliseconds, measured in the page itself. */
 const inPage = (runs: number, code: string) =>
@@ -63,7 +63,6 @@ report('1 MB to the shell and back', await inPage(15, `bridge.invoke('echo', lar
 report('1 MB of Chinese text to the shell and back', await inPage(15, `bridge.invoke('echo', chinese)`), 65)
 report('1 MB to the shell and back, synchronously', await inPage(15, `bridge.sendSync('echo', large)`), 110)
 
-for (const window of runtime.windows.all().slice(1)) await window.destroy()
 const processes = await runtime.processes()
 const memory = processes.reduce((sum, { pid }) => sum + privateMemory(pid), 0)
 report('memory of the browser with one small page', memory, 250, 'MB')
@@ -74,6 +73,8 @@ const service = `127.0.0.1:${(site.address() as AddressInfo).port}`
 runtime.setServiceHosts([service])
 const upload = `{ method: 'PUT', url: 'http://${service}/', headers: {}, body: new Uint8Array(3e7) }`
 report('30 MB from a page to a service', await inPage(5, `bridge.sendLarge(${upload})`), 300)
+
+await measureFurtherWindows(runtime)
 
 await runtime.stop()
 site.close()

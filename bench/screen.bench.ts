@@ -4,7 +4,8 @@ import { join } from 'node:path'
 import { startRuntime } from '#runtime'
 import { openDesktop } from '#runtime/desktop/openDesktop'
 import { startSession } from '#runtime/testing/session'
-import { report, time } from './report'
+import { measureFurtherWindows } from './furtherWindow'
+import { report } from './report'
 
 // The runtime's windows on a display, where the browser also sets up the desktop's toolkit.
 
@@ -20,9 +21,8 @@ const icon = join(process.cwd(), 'assets/app_imgs/icon.png')
 async function start() {
   const begin = performance.now()
   const runtime = await startRuntime({ profile, headless: false, pages: folder, preloads: {}, desktop, icon })
-  const open = async () => (await runtime.windows.create({ page: 'index.html', show: false })).show()
-  await open()
-  return { runtime, open, took: performance.now() - begin }
+  await (await runtime.windows.create({ page: 'index.html', show: false })).show()
+  return { runtime, took: performance.now() - begin }
 }
 
 const first = await start()
@@ -36,8 +36,8 @@ for (let turn = 0; turn < 5; turn++) {
 }
 report('start to the first window on a screen', starts.toSorted((a, b) => a - b)[2]!, 800)
 
-const { runtime, open } = await start()
-report('a further window on a screen', await time(open, 7), 200)
+const { runtime } = await start()
+await measureFurtherWindows(runtime, ' on a screen')
 
 await runtime.stop()
 await desktop.close()

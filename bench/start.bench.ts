@@ -47,7 +47,8 @@ for (let turn = 0; turn < 5; turn++) {
 report('start, to something on the page', times.toSorted((a, b) => a - b)[2]!, 2000)
 
 const client = await open()
-await sleep(5000)
+// Until then the spare window is made, and the caret blinks.
+await sleep(10_000)
 report('memory of the idle client', memoryOf(client.pid), 400, 'MB')
 const work = watchWork(client.pid)
 await sleep(20_000)
