@@ -184,8 +184,10 @@ export class CacheRoot extends PageLink {
     const { count } = await this.managers.digest.showStored()
     // what was muted the last time is stored with them
     if (count) this.managers.profile.beginCounting()
-    // Names are looked up together, so all are there with this one, and the rows are drawn once.
-    await this.database.roster.getRosterInfo(memberId).catch(() => {})
+    // The rows are drawn once, with their names.
+    this.database.roster.hurryRosterInfos()
+    this.database.digest.hurryPubaccounts()
+    await this.database.manager.allAnswered()
     this.tellChanges()
     return count > 0
   }

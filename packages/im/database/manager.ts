@@ -52,6 +52,9 @@ export function createManager(dbClient: DbClient) {
       if (keyword) return dbClient.selectInfo({ keyword })
     },
 
+    /** Ends when all that was asked before has its answer: the database takes one statement after the other. */
+    allAnswered: () => dbClient.get('SELECT 1'),
+
     async deleteCache(keywords: string | readonly string[]) {
       const list = [keywords].flat().filter(Boolean) as string[]
       if (!list.length) return

@@ -32,7 +32,7 @@ interface WorkStatus {
 /** The contact roster and friends. */
 export function roster(tools: DatabaseTools) {
   const { dbClient, manager } = tools
-  const { read, write } = batchedRows<StoredContact>('roster', tools)
+  const { read, write, hurry } = batchedRows<StoredContact>('roster', tools)
   return {
     /** Replaces whole rows. */
     async insertFriends(given: FriendRecord | readonly FriendRecord[]) {
@@ -63,6 +63,7 @@ export function roster(tools: DatabaseTools) {
         )
     },
     getRosterInfo: read,
+    hurryRosterInfos: hurry,
     getAllRoster: () => dbClient.all<StoredContact>('SELECT * FROM roster'),
 
     async updateWorkStatus(given: WorkStatus | readonly WorkStatus[]) {

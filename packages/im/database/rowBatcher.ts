@@ -78,6 +78,12 @@ export function rowBatcher(tableName: TableName, { dbClient, manager, clock }: D
     void flush[op]()
   }
 
+  /** The reads that wait go out at once. */
+  function hurry() {
+    lastTime[Op.Select] = -Infinity
+    commit(Op.Select)
+  }
+
   async function query() {
     const batch = take(Op.Select)
     const ids = bindList(
@@ -115,5 +121,5 @@ export function rowBatcher(tableName: TableName, { dbClient, manager, clock }: D
     commit(Op.Insert)
   }
 
-  return { getSeq: () => ++sequence, emit }
+  return { getSeq: () => ++sequence, emit, hurry }
 }

@@ -104,6 +104,28 @@ describe('the list at a sign-in', () => {
     expect([digests.length, allDigestLoaded.mock.calls]).toEqual([31, [[]]])
   })
 
+  test('reads the others in portions, also on a page that is never idle', async () => {
+    await insertDigest(Array.from({ length: 130 }, (_, n) => conversation(String(2000 + n), n + 1)))
+    vi.spyOn(KWIMCache, 'idle').mockReturnValue(() => {})
+    const readOthers = vi.spyOn(database.DBManager.digest, 'getDigestsByIds')
+    await digests.showStored()
+    const { answer, allDigestLoaded } = await load()
+    await answer()
+    await world.pass(2000)
+    expect([digests.length, allDigestLoaded.mock.calls.length]).toEqual([131, 1])
+    expect(readOthers.mock.calls.map(([ids]) => ids.length)).toEqual([50, 50, 10])
+  })
+
+  test('is told as whole by the last of two loads alone', async () => {
+    await insertDigest(Array.from({ length: 30 }, (_, n) => conversation(String(2000 + n), n + 1)))
+    const earlier = await load()
+    await earlier.answer()
+    const later = await load()
+    await later.answer()
+    for (let moment = 0; moment < 2; moment++) await world.pass(1)
+    expect([earlier, later].map(({ allDigestLoaded }) => allDigestLoaded.mock.calls.length)).toEqual([0, 1])
+  })
+
   test('has what is pinned on top before the service answers', async () => {
     await insertDigest(Array.from({ length: 30 }, (_, n) => conversation(String(2000 + n), n + 1)))
     const stickItems = JSON.stringify({ 2003: { id: '2003', type: 'chat' } })

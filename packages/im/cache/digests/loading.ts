@@ -1,4 +1,5 @@
 import { logger } from '#common/logger'
+import { slicesOf } from '#im/database/slices'
 import { KWIMCache } from '../cache'
 import { IMTodo } from '../todos/todo'
 import type { Digest, StoredConversation, TodoUpdate } from '../types'
@@ -9,11 +10,15 @@ import { currentSession } from './session'
 import { showStoredRows } from './storedRows'
 
 /** So many conversations fill the screen, and are read in a few milliseconds. */
-const PORTION = 20
+const SCREENFUL = 20
+/** So many of the others are put into the list within a frame. */
+const PORTION = 50
+/** A busy page or a hidden window may never be idle. After so long the others come without waiting for that. */
+const PATIENCE = 2000
 
 const notifications = { id: 'notify_app', type: 'pubaccount', force: true }
 
-const readRows = (first: { pinned?: string[]; limit?: number } = {}) =>
+const readRows = (first: { pinned?: string[]; limit?: number }) =>
   new Promise<StoredConversation[]>(
     (success, error) => void KWIMCache.database.digest.getDigest({ ...first, success, error }),
   )
@@ -94,39 +99,48 @@ function showTodos({
   return KWIMCache.getDigestManager().updateCache(todos)
 }
 
+/** What the list begins with. All the others would keep the user waiting. */
+async function showFirst(urgentVersions: Record<string, number>): Promise<Set<string>> {
+  const isCurrent = currentSession()
+  const pinned = KWIMCache.getProfileManager().getStickIds()
+  const rows = await readRows({ pinned, limit: pinned.length + SCREENFUL })
+  if (isCurrent()) await showStoredRows(rows, urgentVersions)
+  return new Set(rows.map(({ id }) => id))
+}
+
+/** Little by little, when there is time: the user's own questions to the database never wait behind more than a portion. */
+async function showOthers(
+  shown: Set<string>,
+  urgentVersions: Record<string, number>,
+  isWanted: () => boolean,
+) {
+  const { clock, database, idle } = KWIMCache
+  const overdue = new Promise<void>(done => clock.after(PATIENCE, done))
+  const turn = () => Promise.race([overdue, new Promise(done => idle(done))])
+  await turn()
+  if (!isWanted()) return
+  const ids = (await database.digest.getDigestIds().catch(logUnread)) ?? []
+  for (const portion of slicesOf(
+    ids.filter(id => !shown.has(id)),
+    PORTION,
+  )) {
+    await turn()
+    if (!isWanted()) return
+    const rows = await database.digest.getDigestsByIds(portion).catch(logUnread)
+    if (rows && isWanted()) await showStoredRows(rows, urgentVersions)
+  }
+  logger.info({ message: '本地摘要数据处理完毕' })
+}
+
 /** Fills the list: from the stored rows first, then with what has changed since. */
 export function digestLoading(): DigestLoading {
-  /** Cancels what waits for an idle moment. Each load has a list of its own. */
-  let waiting: (() => void)[] = []
+  let loads = 0
 
-  /** What the list begins with. All the others would keep the user waiting. */
-  async function showFirst(urgentVersions: Record<string, number>): Promise<Set<string>> {
+  /** What it returns says that neither has the user left, nor another load begun. */
+  function beginLoad() {
     const isCurrent = currentSession()
-    const pinned = KWIMCache.getProfileManager().getStickIds()
-    const rows = await readRows({ pinned, limit: pinned.length + PORTION })
-    if (isCurrent()) await showStoredRows(rows, urgentVersions)
-    return new Set(rows.map(({ id }) => id))
-  }
-
-  const whenIdle = () => new Promise<void>(done => waiting.push(KWIMCache.idle(() => done())))
-
-  /** Little by little, when there is time. Done when all are in the list. */
-  async function showOthers(shown: Set<string>, urgentVersions: Record<string, number>) {
-    const isCurrent = currentSession()
-    const own = waiting
-    // names and photos of the first ones go before
-    await whenIdle()
-    const all = (await readRows().catch(logUnread)) ?? []
-    // another load has begun meanwhile, and says when all are there
-    if (own !== waiting) return new Promise<void>(() => {})
-    const rows = all.filter(({ id }) => !shown.has(id))
-    const others: Promise<void>[] = []
-    for (let start = 0; start < rows.length; start += PORTION) {
-      const portion = rows.slice(start, start + PORTION)
-      others.push(whenIdle().then(() => (isCurrent() ? showStoredRows(portion, urgentVersions) : undefined)))
-    }
-    await Promise.all(others)
-    logger.info({ message: '本地摘要数据处理完毕' })
+    const own = ++loads
+    return () => isCurrent() && own === loads
   }
 
   const loadRemote = (timeStamp: number, { remoteLoaded, urgentLoaded, error }: DigestStart) =>
@@ -144,10 +158,8 @@ export function digestLoading(): DigestLoading {
       }),
     )
 
-  async function showStored(): Promise<{ count: number; others?: Promise<void> }> {
+  async function showStored(isWanted = beginLoad()): Promise<{ count: number; others?: Promise<void> }> {
     const isCurrent = currentSession()
-    for (const cancel of waiting) cancel()
-    waiting = []
     const [urgentVersions] = await Promise.all([
       readUrgentVersions(),
       KWIMCache.getProfileManager().readProfileCache(),
@@ -155,12 +167,13 @@ export function digestLoading(): DigestLoading {
     const shown = await showFirst(urgentVersions).catch(logUnread)
     if (!isCurrent()) return { count: 0 }
     KWIMCache.getDigestManager().updateCache(notifications)
-    return { count: shown?.size ?? 0, others: shown && showOthers(shown, urgentVersions) }
+    return { count: shown?.size ?? 0, others: shown && showOthers(shown, urgentVersions, isWanted) }
   }
 
   async function initCache(page: DigestStart = {}): Promise<void> {
     const isCurrent = currentSession()
-    const [time, { others }] = await Promise.all([readTime(), showStored()])
+    const isWanted = beginLoad()
+    const [time, { others }] = await Promise.all([readTime(), showStored(isWanted)])
     if (!isCurrent()) return
     // what could not be read is asked for anew
     const timeStamp = others ? time : 0
@@ -169,7 +182,8 @@ export function digestLoading(): DigestLoading {
     const remote = loadRemote(timeStamp, page)
     getRemoteTodo({ success: page.todoLoaded })
     await Promise.all([others, remote])
-    if (isCurrent()) page.allDigestLoaded?.()
+    // of overlapping loads the last one says it
+    if (isWanted()) page.allDigestLoaded?.()
   }
 
   return { initCache, showStored, getRemote, getRemoteTodo, getUrgentVersions, ...localDigests() }

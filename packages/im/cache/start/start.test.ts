@@ -1,5 +1,8 @@
+import { setImmediate as nextTurn } from 'node:timers/promises'
 import { expect, test, vi } from 'vitest'
+import { FakeClock } from '#common/testing/fakeClock'
 import { OPCODE } from '#im/client/opcode'
+import { createDBManager } from '#im/database'
 import { openDatabase } from '#im/database/testing/openDatabase'
 import { KWIMCache } from '..'
 import type { CacheOptions } from '../pageCallbacks'
@@ -81,24 +84,39 @@ test('asks for what came between the first list and the first connection', async
   close()
 })
 
-test('shows the conversations of the last time without the service', async () => {
-  const { DBManager, close } = openDatabase()
-  const start = createStart({ DBManager })
-  expect(await start.cache.showStored('1001')).toBe(false)
+function storedConversation(id: string, type: string) {
   const data = { content: '你好', contentType: 2, dateline: 1000 }
-  const lastMsg = {
-    id: 'm1',
-    type: 'chat',
-    from: '1002',
+  const from = type === 'groupchat' ? { room: id, roster: '1002' } : id
+  const lastMsg = JSON.stringify({
+    id: `m-${id}`,
+    type,
+    from,
     to: '1001',
     dateline: 1000,
     sessionVersion: 1,
     data,
-  }
-  await DBManager.digest.insertDigest([
-    { id: '1002', type: 'chat', state: 'exists', lastContactTime: 1000, lastMsg: JSON.stringify(lastMsg) },
-  ])
+  })
+  return { id, type, state: 'exists', lastContactTime: 1000, lastMsg }
+}
+
+test('shows the conversations of the last time with their names, without the service and without a pause', async () => {
+  const { host, close } = openDatabase({ clock: new FakeClock() })
+  // as from the shell, each answer comes in a turn of its own
+  const invoke: typeof host.invoke = (channel, ...args) => host.invoke(channel, ...args).finally(nextTurn)
+  const DBManager = createDBManager({ ...host, invoke })
+  const start = createStart({ DBManager })
+  expect(await start.cache.showStored('1001')).toBe(false)
+  const types = { 1002: 'chat', 1003: 'chat', g1: 'groupchat', p1: 'pubaccount', p2: 'pubaccount' }
+  const named = (...ids: string[]) => ids.map(id => ({ id, name: `名${id}` }))
+  await DBManager.digest.insertDigest(Object.entries(types).map(([id, type]) => storedConversation(id, type)))
+  await DBManager.manager.insert({ tableName: 'roster', data: named('1002', '1003') })
+  await DBManager.manager.insert({ tableName: 'pubaccount', data: named('p1', 'p2') })
+  await DBManager.digest.insertGropinfo(named('g1'))
+
   expect(await start.cache.showStored('1001')).toBe(true)
+  for (const id of Object.keys(types)) {
+    expect(start.cache.getDigestManager().get(id)).toMatchObject({ from: { name: `名${id}` } })
+  }
   expect(start.cache.getDigestManager().get('1002')).toMatchObject({ digest: '你好' })
   expect(start.askedFor('getRecentDigest')).toEqual([])
   close()

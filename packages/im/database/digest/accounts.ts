@@ -7,7 +7,7 @@ import type { PubaccountRecord, StoredPubaccount } from './records'
 
 /** Public accounts and assistants. */
 export function accounts(tools: DatabaseTools) {
-  const { read, write } = batchedRows<Omit<StoredPubaccount, 'group'>>('pubaccount', tools)
+  const { read, write, hurry } = batchedRows<Omit<StoredPubaccount, 'group'>>('pubaccount', tools)
   return {
     insertPubaccount(given: PubaccountRecord | readonly PubaccountRecord[]) {
       if (given) write(listOf(given).map(toPubaccountRow))
@@ -18,6 +18,8 @@ export function accounts(tools: DatabaseTools) {
       const row = await read(id)
       return row ? { ...row, group: row.groups || '' } : {}
     },
+
+    hurryPubaccounts: hurry,
 
     /** The assistants among these accounts. */
     async getSecretaryList(ids: readonly string[]) {

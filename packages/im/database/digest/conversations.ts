@@ -12,6 +12,8 @@ interface FirstRows {
   limit?: number
 }
 
+const isListed = "state IS NOT 'remove' AND lastMessage <> ''"
+
 export function conversations({ dbClient, manager }: DatabaseTools) {
   const updateColumn = ['lastMessage', 'sessionVersion', 'dateline', 'contentType']
   /** The first of a conversation may make its row, the last one stays in it; those between leave no trace. */
@@ -41,11 +43,24 @@ export function conversations({ dbClient, manager }: DatabaseTools) {
     /** The conversations that the list shows, the latest first: all of them, or the `pinned` and so many others. */
     getDigest({ pinned = [], limit = -1, ...outcome }: FirstRows & Outcome<StoredConversation[]>) {
       const ids = bindList('id', pinned)
-      const sql = `SELECT * FROM digest WHERE state IS NOT 'remove' AND lastMessage <> ''
+      const sql = `SELECT * FROM digest WHERE ${isListed}
         ORDER BY id IN (${ids.sql}) DESC, lastContactTime DESC LIMIT @limit`
       return report(() => dbClient.allOrFail<StoredConversation>(sql, { ...ids.values, limit }), outcome, {
         message: '读取本地数据库失败',
       })
+    },
+
+    /** The ids of all of those. Their rows would be megabytes in one answer. */
+    async getDigestIds() {
+      const sql = `SELECT id FROM digest WHERE ${isListed} ORDER BY lastContactTime DESC`
+      return (await dbClient.allOrFail<{ id: string }>(sql)).map(({ id }) => id)
+    },
+
+    /** Those of them that the list still shows. */
+    getDigestsByIds(given: readonly string[]) {
+      const ids = bindList('id', given)
+      const sql = `SELECT * FROM digest WHERE id IN (${ids.sql}) AND ${isListed} ORDER BY lastContactTime DESC`
+      return dbClient.allOrFail<StoredConversation>(sql, ids.values)
     },
 
     /** Another last message. */
