@@ -21,7 +21,7 @@ function returningUser(startLink: unknown): UserInfo | undefined {
  * The shell opens his database for that. His tokens it gets when the service has let him in.
  */
 function showReturn({ member_id, name, tenant_id: tenantId, qz_id: spaceId }: UserInfo) {
-  useSessionStore().isReturning = true
+  useSessionStore().$patch({ isReturning: true, isAwaitingStored: true })
   location.hash = firstPage
   const context = { userInfo: { member_id, name }, tenantId, spaceId }
   void attempt('打开本地数据库', () => askShell('korvane.setContext', context))

@@ -9,6 +9,8 @@ export const useSessionStore = defineStore('session', () => {
   const isLeaving = ref(false)
   /** There are conversations here to show before the message service has been asked. */
   const hasStored = ref(false)
+  /** They are being read, for a frame that would else be drawn twice: empty, and a moment later with them. */
+  const isAwaitingStored = ref(false)
   /** The login at the message service has been asked for; the conversations can be shown. */
   const imLoginFinished = ref(false)
   const unreadTotalNum = ref(0)
@@ -16,7 +18,16 @@ export const useSessionStore = defineStore('session', () => {
   /** The screen is being cast: notices may be unwelcome. */
   const casting = ref(false)
 
-  return { isReturning, isLeaving, hasStored, imLoginFinished, unreadTotalNum, unreadAiTotalNum, casting }
+  return {
+    isReturning,
+    isLeaving,
+    hasStored,
+    isAwaitingStored,
+    imLoginFinished,
+    unreadTotalNum,
+    unreadAiTotalNum,
+    casting,
+  }
 })
 
 /** Resolves when the service has let the member in: at once, unless he returns. */

@@ -72,6 +72,9 @@ function initKWIM(router: Router, comeBack: () => Promise<void>) {
   return session.logIn
 }
 
+/** So long the frame waits for them. A database that is being upgraded takes longer. */
+const storedPatience = 300
+
 /** The conversations of the last time, which need no service. */
 async function showStored() {
   const { member_id: memberId } = useUserStore().userInfo
@@ -152,8 +155,11 @@ export function startSession(router: Router): () => void {
   })
   const logIn = initKWIM(router, comeBack)
   const shown = attempt('显示本地会话', showStored)
+  const drawFrame = () => void (useSessionStore().isAwaitingStored = false)
+  void shown.then(drawFrame)
   void attempt('应用用户设置', initSystemSettings)
   const ends = [
+    systemClock.after(storedPatience, drawFrame),
     startObservers(router),
     watch(
       () => useCommonStore().language,
