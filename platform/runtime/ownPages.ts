@@ -33,9 +33,10 @@ export class WindowPage extends ShownPage {
   }
 
   override prepare(send: Channel['tellBrowser']) {
-    super.prepare(send)
-    // The browser's strict rules for installed apps would keep the page from its services.
+    // The browser's strict rules for installed apps would keep the page from its services. First: a document that
+    // arrives before this keeps them.
     send('Page.setBypassCSP', { enabled: true })
+    super.prepare(send)
     if (this.window.options.background) this.setBackground(this.window.options.background)
   }
 
