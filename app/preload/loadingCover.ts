@@ -3,7 +3,10 @@ import { type PageRuntime } from '#constant/pageRuntime'
 
 const patience = 5000
 
-/** Covers the window while its page starts. In a shadow tree, so that the page's styles do not reach it. */
+/**
+ * Covers the window while its page starts. In a shadow tree, so that the page's styles do not reach it, but for the
+ * fonts: those are then looked up while the page waits for its scripts.
+ */
 export function coverWhileLoading(runtime: Pick<PageRuntime, 'id' | 'on'>, mode: LoadingMode | undefined) {
   if (!mode) return
   const cover = document.createElement('div')
@@ -11,7 +14,7 @@ export function coverWhileLoading(runtime: Pick<PageRuntime, 'id' | 'on'>, mode:
   const root = cover.attachShadow({ mode: 'closed' })
   root.innerHTML = `<style>
     main { height: 100%; display: flex; flex-direction: column; align-items: center; justify-content: center; gap: 16px;
-      font: 13px/1.6 system-ui, sans-serif; color: #636a78; background: #fff; app-region: drag; }
+      font: 13px/1.6 var(--fs-font, sans-serif); color: #636a78; background: #fff; app-region: drag; }
     div { width: 34px; height: 34px; display: grid; grid-template-columns: 10px 10px; gap: 8px; place-content: center;
       animation: turn 1.2s linear infinite; }
     i { width: 10px; height: 10px; border-radius: 50%; background: #d9363e; }

@@ -22,7 +22,7 @@ function returningUser(startLink: unknown): UserInfo | undefined {
  */
 function showReturn({ member_id, name, tenant_id: tenantId, qz_id: spaceId }: UserInfo) {
   useSessionStore().$patch({ isReturning: true, isAwaitingStored: true })
-  location.hash = firstPage
+  history.replaceState(null, '', `#${firstPage}`)
   const context = { userInfo: { member_id, name }, tenantId, spaceId }
   void attempt('打开本地数据库', () => askShell('korvane.setContext', context))
   void attempt('恢复主窗口位置', () => askShell('win-logon'))

@@ -1,5 +1,7 @@
 import { type Component, shallowRef } from 'vue'
+import { afterPicture } from '#common/idle'
 import { logger } from '#common/logger'
+import { type ConversationPlace, noPlace } from './place'
 
 /** The pane of a chat, once it is loaded. With its messages and its composer it is too large for the list to wait for. */
 export const chatPane = shallowRef<Component>()
@@ -16,4 +18,8 @@ async function load() {
 }
 
 /** One load for all who wait: a second import would not wait for the pane's styles, and overtake the first. */
-export const loadChatPane = (): Promise<void> => (loading ??= load())
+export async function loadChatPane({ id }: ConversationPlace): Promise<void> {
+  // as long as no chat is open, the list goes first
+  if (!loading && id === noPlace.id) await afterPicture()
+  await (loading ??= load())
+}

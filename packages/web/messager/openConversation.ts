@@ -9,7 +9,7 @@ import { type ConversationPlace, conversationRoute, isInMessages, noPlace, place
 const chats: string[] = [CHAT_TYPE.CHAT, CHAT_TYPE.GROUP_CHAT]
 
 /** The open conversation, which the address names. It stays open while the user visits other sections. */
-export function useOpenConversation(loadPane: () => Promise<void>) {
+export function useOpenConversation(loadPane: (to: ConversationPlace) => Promise<void>) {
   const router = useRouter()
   const place = shallowRef(noPlace)
   /** Open when the user last went to another section. */
@@ -23,7 +23,7 @@ export function useOpenConversation(loadPane: () => Promise<void>) {
     digests.currentId = id
     place.value = to
     // the pane for this kind of conversation may have to be loaded and drawn first
-    await loadPane()
+    await loadPane(to)
     await nextTick()
     if (place.value !== to) return
     $eventbus.$emit('switchMsgWin', { id, type, status, query: { ...query } })

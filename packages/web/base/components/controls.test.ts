@@ -82,7 +82,8 @@ it('VirtualList draws the screen with one before and after, and tells when the e
     list.element.scrollTop = top
     await list.trigger('scroll')
   }
-  expect(range()).toEqual([0, 19])
+  expect(range()).toEqual([0, 10])
+  await vi.waitFor(() => expect(range()).toEqual([0, 19]))
   await scrollTo(4000)
   expect(range()).toEqual([90, 119])
   await scrollTo(979 * 40)
