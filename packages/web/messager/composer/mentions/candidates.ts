@@ -10,7 +10,6 @@ export interface Candidate {
 }
 
 const isGroupRobot = (id: string) => /-p?robot-/.test(id)
-const { compare } = new Intl.Collator()
 
 const spellings = ({ roster, nickname, nickInitial, nickIntegrated }: IMGroupMember) => [
   roster?.name,
@@ -31,7 +30,7 @@ export function mentionable(members: readonly IMGroupMember[], replyRobotIds: re
   const me = KWIMCache.chat.getUserID()
   return members
     .filter(({ id }) => id && id !== me && (!isGroupRobot(id) || replyRobotIds.includes(id)))
-    .toSorted((one, other) => compare(one.roster?.integrated ?? '', other.roster?.integrated ?? ''))
+    .toSorted((one, other) => (one.roster?.integrated ?? '').localeCompare(other.roster?.integrated ?? ''))
 }
 
 /** Whom the user may mean. Without a keyword the robots stand first, and everybody above them. */
