@@ -9,6 +9,9 @@ import { firstPage } from './firstPage'
 import { attempt } from './session/attempt'
 import { useSessionStore } from './session/sessionStore'
 
+/** So long the frame waits for the stored conversations. A database that is being upgraded takes longer. */
+const storedPatience = 400
+
 /** A link that signs somebody in comes before the member of the last time, and the login page before the main view. */
 function returningUser(startLink: unknown): UserInfo | undefined {
   const saved = clientSession.getUnLoginUser()
@@ -21,7 +24,9 @@ function returningUser(startLink: unknown): UserInfo | undefined {
  * The shell opens his database for that. His tokens it gets when the service has let him in.
  */
 function showReturn({ member_id, name, tenant_id: tenantId, qz_id: spaceId }: UserInfo) {
-  useSessionStore().$patch({ isReturning: true, isAwaitingStored: true })
+  const session = useSessionStore()
+  session.isReturning = session.isAwaitingStored = true
+  setTimeout(() => (session.isAwaitingStored = false), storedPatience)
   history.replaceState(null, '', `#${firstPage}`)
   const context = { userInfo: { member_id, name }, tenantId, spaceId }
   void attempt('打开本地数据库', () => askShell('korvane.setContext', context))

@@ -69,6 +69,13 @@ it.each<[string, UserInfo, string?]>([
   expect([place(), useUserStore().userInfo]).toEqual(['/login', {}])
 })
 
+it('keeps the frame back for the stored conversations, but not for a database that takes long', async () => {
+  await start(saved)
+  const session = useSessionStore()
+  expect(session.isAwaitingStored).toBe(true)
+  await vi.waitFor(() => expect(session.isAwaitingStored).toBe(false), 5000)
+})
+
 /** The main view asks. `logins` counts how often the member was sent to the login page. */
 function comeBackTo({ router }: Awaited<ReturnType<typeof start>>) {
   const clock = new FakeClock()

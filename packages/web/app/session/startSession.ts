@@ -72,9 +72,6 @@ function initKWIM(router: Router, comeBack: () => Promise<void>) {
   return session.logIn
 }
 
-/** So long the frame waits for them. A database that is being upgraded takes longer. */
-const storedPatience = 300
-
 /** The conversations of the last time, which need no service. */
 async function showStored() {
   const { member_id: memberId } = useUserStore().userInfo
@@ -155,11 +152,9 @@ export function startSession(router: Router): () => void {
   })
   const logIn = initKWIM(router, comeBack)
   const shown = attempt('显示本地会话', showStored)
-  const drawFrame = () => void (useSessionStore().isAwaitingStored = false)
-  void shown.then(drawFrame)
+  void shown.then(() => (useSessionStore().isAwaitingStored = false))
   void attempt('应用用户设置', initSystemSettings)
   const ends = [
-    systemClock.after(storedPatience, drawFrame),
     startObservers(router),
     watch(
       () => useCommonStore().language,
