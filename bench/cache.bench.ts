@@ -14,6 +14,8 @@ const conversations = 2000
 const groups = 500
 const membersOfGroup = 400
 const messagesOfConversation = 50
+/** In a flood the page hears of changes only every 250 ms. */
+const told = 400
 
 const idle: Idle = run => {
   const handle = setImmediate(() => run(() => true))
@@ -86,10 +88,10 @@ function receive() {
 }
 report('a received message among 100,000', await time(receive, 999), 1)
 
-await sleep(100)
+await sleep(told)
 changedLists.length = 0
 for (let message = 0; message < 1000; message++) receive()
-await sleep(100)
+await sleep(told)
 // a list that never changes is no success
 const redrawn = changedLists.filter(list => list === cache.getDigestManager()).length || Number.NaN
 report('changes of the conversation list for 1,000 messages', redrawn, 1, 'times')
