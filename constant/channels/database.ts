@@ -22,7 +22,8 @@ export interface BatchResult {
  */
 export interface DatabaseInvokes {
   'db.insert'(sql: string, ...values: StatementArgument[]): RunResult
-  'db.batchInsert'(sql: string, rows: readonly object[]): BatchResult
+  /** With `columns` each record is the list of its values: the names would be half of what crosses. */
+  'db.batchInsert'(sql: string, rows: readonly object[], columns?: readonly string[]): BatchResult
   'db.delete'(sql: string, ...values: StatementArgument[]): RunResult
   'db.update'(sql: string, ...values: StatementArgument[]): RunResult
   'db.batchUpdate'(sql: string, rows: readonly object[]): BatchResult

@@ -10,8 +10,11 @@ const exact = (value: unknown) =>
 const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value) && !ArrayBuffer.isView(value)
 
-const mapRecord = (record: Record<string, unknown>, change: (value: unknown, key: string) => unknown) =>
-  Object.fromEntries(Object.entries(record).map(([key, value]) => [key, change(value, key)]))
+function mapRecord(record: Record<string, unknown>, change: (value: unknown, key: string) => unknown) {
+  const changed = { ...record }
+  for (const key in changed) changed[key] = change(changed[key], key)
+  return changed
+}
 
 /** A statement's argument as it is, with its whole numbers kept whole. */
 export function bindable(argument: unknown): unknown {

@@ -10,14 +10,23 @@ const write: Operation = (database, sql, args) => {
   return database.strictly('prepareAndRun', sql, connection => connection.prepare(sql).run(...values))
 }
 
+function recordOf(values: readonly unknown[], columns: readonly string[]) {
+  const record: Record<string, unknown> = {}
+  columns.forEach((column, place) => {
+    if (values[place] !== undefined) record[column] = values[place]
+  })
+  return record
+}
+
 /** Runs the statement once for each record of the list; all are stored or none. */
-function writeBatch(context: string, database: DataBase, sql: string, [rows]: readonly unknown[]) {
+function writeBatch(context: string, database: DataBase, sql: string, [rows, columns]: readonly unknown[]) {
   return database.strictly(context, sql, connection => {
     const statement = connection.prepare(sql)
     const runAll = connection.transaction((records: readonly unknown[]) =>
       records.map(record => statement.run(sanitizeBindParams(record, database.log)) as RunResult),
     )
-    return runAll.deferred(rows as readonly unknown[])
+    const given = rows as readonly unknown[][]
+    return runAll.deferred(Array.isArray(columns) ? given.map(values => recordOf(values, columns)) : given)
   })
 }
 

@@ -37,8 +37,8 @@ export function createDbClient(host: Pick<DatabaseHost, 'invoke'>) {
     const upsert = updateColumn && { conflictColumn: primaryId, updateColumns: updateColumn }
     const sql = insertStatement(tableName, columns, { upsert, values })
     if (!isList(data)) return invoke('db.insert', sql, pick(data, columns))
-    const slices = slicesOf(data.map(record => pick(record, columns)))
-    const answers = slices.map(slice => invoke('db.batchInsert', sql, slice))
+    const slices = slicesOf(data.map(record => valuesOf(record, columns)))
+    const answers = slices.map(slice => invoke('db.batchInsert', sql, slice, columns))
     return answers.length === 1 ? answers[0] : Promise.all(answers)
   }
 
@@ -113,10 +113,12 @@ const filled = (argument: StatementArgument): StatementArgument =>
 const isRecord = (argument: StatementArgument): argument is object =>
   typeof argument === 'object' && argument !== null && !isList(argument) && !ArrayBuffer.isView(argument)
 
-/** The record's values for these columns. A column that it lacks stays out, so that the statement fails. */
-const pick = (record: object, columns: readonly string[]) =>
-  Object.fromEntries(
-    columns
-      .filter(column => column in record)
-      .map(column => [column, (record as Record<string, unknown>)[column] ?? null]),
+/** The record's values for these columns. That of a column which it lacks is missing, so that the statement fails. */
+const valuesOf = (record: object, columns: readonly string[]) =>
+  columns.map(column =>
+    column in record ? ((record as Record<string, unknown>)[column] ?? null) : undefined,
   )
+
+/** The same as a record, for columns that it has. */
+const pick = (record: object, columns: readonly string[]) =>
+  Object.fromEntries(valuesOf(record, columns).map((value, place) => [columns[place], value]))

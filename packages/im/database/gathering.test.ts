@@ -24,7 +24,7 @@ test('a burst of messages is written in a few batches, and counted whole', async
       }),
     ]),
   )
-  expect(batchesOf('newMessage')).toEqual([1, 100, 100, 100, 99])
+  expect(batchesOf('newMessage')).toEqual([1, 200, 199])
   expect(await manager.readCache({ keyword: 'newMessageTotalCount' })).toBe('400')
   // as if they had been written one by one
   expect(database.rows('SELECT id, sessionVersion, readedVersion FROM digest ORDER BY id')).toEqual([

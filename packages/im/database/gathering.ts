@@ -1,7 +1,7 @@
 import type { Invoke } from '#preload/signatures'
 
 /** More rows at once would keep the page busy for too long. */
-const MOST = 100
+const MOST = 200
 
 /**
  * Lets rows that come one by one in a burst be written together. They wait only while their predecessors are being

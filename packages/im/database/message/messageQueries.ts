@@ -105,10 +105,11 @@ export function buildLastMessageQuery({
 export const buildOldestIdsQuery = (count = largestBatch) =>
   statement('SELECT id FROM newMessage ORDER BY ts LIMIT @count', { count })
 
-export function buildDeleteByIdsStatement(ids: readonly Id[] = []) {
-  const list = bindList('id', ids)
-  return statement(`DELETE FROM newMessage WHERE id IN (${list.sql})`, list.values)
-}
+/** The ids are one value: binding thousands by name takes longer than deleting their rows. */
+export const buildDeleteByIdsStatement = (ids: readonly Id[] = []) =>
+  statement('DELETE FROM newMessage WHERE id IN (SELECT value FROM json_each(@ids))', {
+    ids: JSON.stringify(ids.map(String)),
+  })
 
 export const isOverMessageCap = (count: unknown, cap = rowCap) => Number(count) > cap
 

@@ -7,12 +7,12 @@ import { channelMethods } from '#main/database/channels'
 import { DataBase } from '#main/database/DataBase'
 import { operations } from '#main/database/operations'
 import type { Invoke } from '#preload/signatures'
+import { read, write } from '#runtime/plainData'
 import { createDBManager } from '../DBManager'
 import { createDbClient } from '../dbClient'
 import type { DatabaseHost } from '../host'
 
-const copy = (value: unknown): unknown =>
-  value === undefined ? undefined : JSON.parse(JSON.stringify(value))
+const copy = (value: unknown) => read(write(value))
 
 export interface Call {
   channel: keyof DatabaseInvokes
