@@ -69,6 +69,11 @@ it('tells of a message that comes in the background, and opens its conversation'
   expect(notice).toMatchObject({ title: '李四', body: '晚上一起吃饭吗' })
   await shows(7)
 
+  service.control.message({ from: 2001, to: 1001, content: '七点见' })
+  await shows(8)
+  const { notices } = await client.stage.look()
+  expect(notices.filter(({ open }) => open)).toMatchObject([{ title: '李四', body: '七点见' }])
+
   await client.stage.clickNotice()
   await login.opens('/main/im/2001/chat/0')
   await until('the window', () => page.evaluate(() => korvane.invoke('win-isFocused')))
