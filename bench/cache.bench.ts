@@ -80,7 +80,7 @@ function receive() {
   const { data, dateline, sessionVersion } = message
   eventHandlers.onMessage(message, {
     id: idOf(conversation),
-    lastMsg: JSON.stringify(data),
+    lastMsg: data,
     contentType: data.contentType,
     sessionVersion,
     dateline,

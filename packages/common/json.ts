@@ -34,7 +34,7 @@ export function copyOf(value: unknown): unknown {
   if (typeof value !== 'object' || value === null) return value
   if (Array.isArray(value)) return value.map(copyOf)
   const copy: Record<string, unknown> = {}
-  for (const [key, part] of Object.entries(value)) copy[key] = copyOf(part)
+  for (const key of Object.keys(value)) copy[key] = copyOf((value as Fields)[key])
   return copy
 }
 

@@ -26,3 +26,32 @@ test('tells the page less often while messages flood in, and at once again after
   }
   expect([20, 20, 20, 50, 20].map(wait)).toEqual([16, 16, 250, 250, 16])
 })
+
+test('does in a flood only the last work of each name, and none of it for the next user', () => {
+  const { clock } = createTestCache()
+  const done: string[] = []
+  const ask = (...works: string[]) => works.forEach(work => KWIMCache.paced(work[0]!, () => done.push(work)))
+  const flood = () => Array.from({ length: 50 }, () => KWIMCache.countArrival())
+
+  ask('a1', 'a2')
+  flood()
+  ask('a3', 'b1', 'a4')
+  expect(done.splice(0)).toEqual(['a1', 'a2'])
+  clock.advance(250)
+  expect(done.splice(0)).toEqual(['a4', 'b1'])
+
+  // the flood ends while something waits
+  flood()
+  clock.advance(200)
+  ask('a5', 'b2')
+  clock.advance(100)
+  ask('a6')
+  clock.advance(250)
+  expect(done.splice(0)).toEqual(['a6', 'b2'])
+
+  flood()
+  ask('a7')
+  KWIMCache.destory()
+  clock.advance(250)
+  expect(done).toEqual([])
+})

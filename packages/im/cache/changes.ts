@@ -1,3 +1,4 @@
+import type { Lull } from '#common/betweenKeys'
 import type { Clock } from '#common/clock'
 import { KWIMCache } from './cache'
 
@@ -18,6 +19,7 @@ const FLOOD = { messages: 50, pause: 250 }
 export class Changes implements ChangeHooks {
   private readonly records = new Set<object>()
   private readonly lists = new Set<object>()
+  private readonly putOff = new Map<string, () => void>()
   private isPlanned = false
   /** When the last messages came, the oldest first. */
   private readonly arrivals: number[] = []
@@ -25,6 +27,7 @@ export class Changes implements ChangeHooks {
   constructor(
     private readonly clock: Clock,
     private readonly page: ChangeHooks,
+    private readonly lull: Lull = run => run(),
   ) {}
 
   changed(record: object): void {
@@ -41,26 +44,45 @@ export class Changes implements ChangeHooks {
     if (this.arrivals.push(this.clock.now()) > FLOOD.messages) this.arrivals.shift()
   }
 
-  private isFlood(): boolean {
+  isFlood(): boolean {
     const since = this.arrivals.at(-FLOOD.messages) ?? -Infinity
     // the system's clock may have been set back meanwhile
     return Math.abs(this.clock.now() - since) < FLOOD.pause
   }
 
+  paced(name: string, work: () => void): void {
+    if (this.isFlood()) {
+      this.putOff.set(name, work)
+      return this.plan()
+    }
+    this.putOff.delete(name)
+    work()
+  }
+
+  /** What was put off is not done for the next user. */
+  forget(): void {
+    this.putOff.clear()
+  }
+
   private plan(): void {
     if (this.isPlanned) return
     this.isPlanned = true
-    this.clock.after(this.isFlood() ? FLOOD.pause : PAUSE, () => this.tell())
+    const tell = () => this.tell()
+    const wait = this.isFlood() ? FLOOD.pause : PAUSE
+    // a flood may have begun meanwhile, or have ended with much to draw
+    this.clock.after(wait, () => (wait === FLOOD.pause || this.isFlood() ? this.lull(tell) : tell()))
   }
 
   /** Sooner than planned: what is drawn after it has it all in it, and is not drawn a second time. */
   tell(): void {
     this.isPlanned = false
-    const [records, lists] = [[...this.records], [...this.lists]]
+    const [records, lists, works] = [[...this.records], [...this.lists], [...this.putOff.values()]]
+    this.putOff.clear()
     this.records.clear()
     this.lists.clear()
     for (const record of records) this.page.changed(record)
     for (const list of lists) this.page.changedList(list)
+    for (const work of works) work()
   }
 }
 

@@ -45,14 +45,14 @@ export class CacheRoot extends PageLink {
   private readonly config: CacheConfig
   private readonly managers
 
-  constructor({ chat, database, clock, idle, storage, page, pictures }: CacheSurroundings) {
+  constructor({ chat, database, clock, idle, lull, storage, page, pictures }: CacheSurroundings) {
     super()
     this.chat = chat
     this.database = database
     this.clock = clock
     this.idle = idle
     this.storage = storage
-    this.changes = new Changes(clock, page)
+    this.changes = new Changes(clock, page, lull)
     this.config = createConfig(pictures, () => chat.getResource())
     this.managers = {
       todo: createTodoCache(clock),
@@ -85,6 +85,16 @@ export class CacheRoot extends PageLink {
   /** A message has come over the connection. In a flood of them the page hears of changes less often. */
   countArrival(): void {
     this.changes.arrived()
+  }
+
+  /** More messages come than anybody can read. */
+  isFlood(): boolean {
+    return this.changes.isFlood()
+  }
+
+  /** Does at once what a message asks for. In a flood only the last work of each name is done, a few times a second. */
+  paced(name: string, work: () => void): void {
+    this.changes.paced(name, work)
   }
 
   /** Says at once what has changed, for a page that is about to draw it. */
@@ -226,6 +236,7 @@ export class CacheRoot extends PageLink {
     for (const manager of [roster, message, group, digest, pubAccount, assistant, profile, todo, notify]) {
       manager.destory()
     }
+    this.changes.forget()
     this.clearTimeout()
   }
 

@@ -1,3 +1,4 @@
+import type { Lull } from '#common/betweenKeys'
 import type { Clock } from '#common/clock'
 import type { Idle } from '#common/idle'
 import type { PageStorage } from '#common/storage'
@@ -12,6 +13,8 @@ export interface CacheSurroundings {
   database: DBManager
   clock: Clock
   idle: Idle
+  /** When the page draws what a flood has changed; at once when absent. */
+  lull?: Lull
   storage: Pick<PageStorage, 'get' | 'set' | 'remove'>
   /** How the page learns that something on the screen has changed. */
   page: ChangeHooks

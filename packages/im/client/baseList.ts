@@ -42,16 +42,17 @@ export class BaseList<Item> {
     const isEarly = position > 0 && compare(array[position - 1]!, item) > 0
     const isLate = position + 1 < array.length && compare(item, array[position + 1]!) > 0
     if (!isEarly && !isLate) return item
-    array.splice(position, 1)
     // Equal items stay on the side on which they were.
     const isBefore = (other: Item) => (isEarly ? compare(other, item) <= 0 : compare(other, item) < 0)
-    let [start, end] = isEarly ? [0, position] : [position, array.length]
+    let [start, end] = isEarly ? [0, position] : [position + 1, array.length]
     while (start < end) {
       const middle = (start + end) >> 1
       if (isBefore(array[middle]!)) start = middle + 1
       else end = middle
     }
-    array.splice(start, 0, item)
+    const [target, step] = isEarly ? [start, -1] : [start - 1, 1]
+    for (let place = position; place !== target; place += step) array[place] = array[place + step]!
+    array[target] = item
     return item
   }
 

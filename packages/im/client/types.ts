@@ -149,8 +149,8 @@ export interface ParsedMessage {
 export interface DigestSummary {
   /** The conversation's id; empty when the message is not stored. */
   id: string
-  /** JSON text of the message in the shape of a history item. */
-  lastMsg: string
+  /** The message in the shape of a history item. Of a burst only the last one is written as text. */
+  lastMsg: object
   contentType: number
   sessionVersion: number
   dateline: number

@@ -1,3 +1,8 @@
+import type { Frame } from './frame'
+
+/** A frame as it came, or read already. Texts are not for the client. */
+export type Received = ArrayBuffer | Uint8Array | Frame | string
+
 /** One open socket. What arrives goes to the handlers that it was opened with. */
 export interface IMSocket {
   send(data: Uint8Array<ArrayBuffer>): void
@@ -6,7 +11,7 @@ export interface IMSocket {
 
 export interface SocketHandlers {
   opened(): void
-  received(data: unknown): void
+  received(data: Received): void
   failed(): void
   closed(): void
 }
@@ -30,7 +35,7 @@ export const socketOpener =
     const socket = new Socket(url, protocol)
     socket.binaryType = 'arraybuffer'
     socket.addEventListener('open', () => handlers.opened())
-    socket.addEventListener('message', ({ data }) => handlers.received(data))
+    socket.addEventListener('message', ({ data }) => handlers.received(data as Received))
     socket.addEventListener('error', () => handlers.failed())
     socket.addEventListener('close', () => handlers.closed())
     return socket

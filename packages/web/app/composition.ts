@@ -1,21 +1,26 @@
 import { appConfig } from '#common/appConfig'
+import { betweenKeys } from '#common/betweenKeys'
 import { systemClock } from '#common/clock'
 import { deploymentSettings } from '#common/deployment'
 import { $eventbus } from '#common/eventbus'
 import { whenIdle } from '#common/idle'
 import { logger, socketLogger } from '#common/logger'
+import { nextFrame } from '#common/nextFrame'
 import { tellUserBy } from '#common/notBuilt'
 import { pageActions } from '#common/pageActions'
 import { askShell } from '#common/shell'
+import { startWorker } from '#common/startWorker'
 import { storage } from '#common/storage'
 import { vuexBridge } from '#common/vuexBridge'
 import { init, plainHttp } from '#http'
 import { KWIMCache, connectCache, knownRecords, spellUtil } from '#im/cache'
-import { KWIMChat, connectChat, httpIM, socketOpener } from '#im/client'
+import { KWIMChat, connectChat, httpIM, relayedSocketOpener } from '#im/client'
 import { DBManager, connectDatabase } from '#im/database'
 import { Toast, cleanCacheConfirm, connectAvatars, recordChanged, recordPictures } from '#web/base'
 import { getLocationByFid } from '#web/files/transfer/getLocationByFid'
 import { type Router } from 'vue-router'
+// oxlint-disable-next-line import/default -- the build makes it the module's address
+import socketWorker from './socketWorker?worker&url'
 
 /** The question whether the session has ended may itself be answered so, and needs no second one. */
 const onTokenExpired = ({ url }: { url: string }) =>
@@ -41,7 +46,11 @@ const connectMemberDatabase = () =>
 
 function connectMessages() {
   connectChat({
-    openSocket: socketOpener(WebSocket),
+    openSocket: relayedSocketOpener({
+      startWorker: () => startWorker(socketWorker),
+      clock: systemClock,
+      giveWay: () => scheduler.postTask(() => {}),
+    }),
     httpIM,
     plainHttp,
     clock: systemClock,
@@ -64,6 +73,7 @@ function connectConversations() {
     database: DBManager,
     clock: systemClock,
     idle: whenIdle,
+    lull: betweenKeys({ keys: window, clock: systemClock, nextFrame }),
     storage,
     page: { changed: recordChanged, changedList: recordChanged },
     pictures: recordPictures,

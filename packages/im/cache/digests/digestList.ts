@@ -114,7 +114,7 @@ export class DigestStore extends BaseList<Digest> {
     if (!this.list.has(id)) this.set(id, entry)
     this.updateFoldCache(id)
     this.updateStickCache(id)
-    KWIMCache.getDigestManager().getUnreadNum()
+    KWIMCache.paced('unread totals', () => KWIMCache.getDigestManager().getUnreadNum())
     return entry
   }
 

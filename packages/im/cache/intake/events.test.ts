@@ -42,7 +42,7 @@ function arrive(version: number, { content = `第${version}条`, data, ...given 
   } as ParsedMessage
   const summary: DigestSummary = {
     id: typeof from === 'string' ? from : from.room,
-    lastMsg: JSON.stringify({ content }),
+    lastMsg: { content },
     contentType: 2,
     sessionVersion: parsed.sessionVersion,
     dateline: parsed.dateline,

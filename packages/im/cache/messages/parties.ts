@@ -1,7 +1,7 @@
 import { CHAT_TYPE, MESSAGE_CONTENT_TYPE } from '#im/client'
 import { KWIMCache } from '../cache'
 import type { IMRoster } from '../rosters/roster'
-import type { MessageUpdate } from '../types'
+import type { MessageUpdate, Peer } from '../types'
 import type { IMMessage } from './message'
 
 type Sender = NonNullable<MessageUpdate['from']>
@@ -11,10 +11,21 @@ const isMachine = (id: string) => id.startsWith('ipa') || id.startsWith('claw_')
 
 const ownPhone = () => KWIMCache.getDevicerManager().updateCache({ id: 'mobile' })
 
+interface Directory<Party> {
+  get(id: string): Party | undefined
+  updateCache(update: { id: string }): Party | undefined
+}
+
+/** Each message brings its parties up to date; in a flood the first ones have done that. */
+const partyOf = <Party>(directory: Directory<Party>, id = '') =>
+  (KWIMCache.isFlood() && directory.get(id)) || directory.updateCache({ id })
+
+const personOf = (id?: string) => partyOf(KWIMCache.getRosterManager(), id)
+
 /** Who wrote to whom, and in which conversation. Once known, that stays. */
 export function readParties(message: IMMessage, { to, from, resource }: MessageUpdate): void {
   if (!message.to && to) {
-    message.to = KWIMCache.getRosterManager().updateCache({ id: to })
+    message.to = personOf(to)
     if (to === KWIMCache.chat.getUserID()) message.received = true
   }
   if (from && (!message.from || message.from === message.to)) readSender(message, from)
@@ -35,7 +46,7 @@ function readSender(message: IMMessage, from: Sender): void {
   const id = typeof from === 'string' ? from : from.roster
   message.type = CHAT_TYPE.CHAT
   message.isAssistant = id === 'mobile'
-  message.from = message.isAssistant ? ownPhone() : KWIMCache.getRosterManager().updateCache({ id })
+  message.from = message.isAssistant ? ownPhone() : personOf(id)
   message.opposite = message.received && !message.isAssistant ? message.from : message.to
 }
 
@@ -43,13 +54,12 @@ function readRoomSender(message: IMMessage, from: Sender): void {
   const { room, roster, revokeUser } = typeof from === 'string' ? { room: from } : from
   const isGroup = message.type === CHAT_TYPE.GROUP_CHAT
   const rooms = isGroup ? KWIMCache.getGroupManager() : KWIMCache.getPubAccountManager()
-  const rosters = KWIMCache.getRosterManager()
-  message.from = message.opposite = rooms.updateCache({ id: room })
+  message.from = message.opposite = partyOf<Peer>(rooms, room)
   if (roster && (isGroup || !isMachine(roster))) {
-    message.fromRoster = rosters.updateCache({ id: roster })
+    message.fromRoster = personOf(roster)
     if (roster === KWIMCache.chat.getUserID()) message.received = false
   }
-  if (revokeUser) message.revoker = rosters.updateCache({ id: revokeUser })
+  if (revokeUser) message.revoker = personOf(revokeUser)
 }
 
 /** In the chat with oneself, what another kind of device sent has arrived from there. */

@@ -21,6 +21,7 @@ export class ReplyTable {
 
   /** Whether a callback took the packet. One that returns false leaves it to others and goes on waiting. */
   consume(user: string, packet: unknown): boolean {
+    if (!this.entries.size) return false
     const id = (packet as { id?: unknown } | null)?.id
     const key = `${user}/${String(id)}`
     const entry = id ? this.entries.get(key) : undefined

@@ -3,7 +3,7 @@ import type { Logger } from '#common/logger'
 import { decodeFrame, encodeFrame, type Frame, JumpPacket } from '../frame'
 import { isCallbackable, OPCODE, OPCODE_MAP } from '../opcode'
 import type { ReplyCallback } from '../types'
-import type { IMSocket, OpenSocket } from '../webSocket'
+import type { IMSocket, OpenSocket, Received } from '../webSocket'
 import { EventTable } from './eventTable'
 import { ReplyTable } from './replyTable'
 import { packetForLog, withoutTokens } from './secrets'
@@ -83,9 +83,11 @@ export class JSJaCWebSocketConnection {
       clientIdentify: login.clientIdentify ?? this.login.clientIdentify,
     }
     try {
-      const whileOpen = (run: (data?: unknown) => void) => (data?: unknown) => {
-        if (this.socket === socket) run(data)
-      }
+      const whileOpen =
+        <Values extends unknown[]>(run: (...values: Values) => void) =>
+        (...values: Values) => {
+          if (this.socket === socket) run(...values)
+        }
       const socket = this.outside.openSocket(this.url, 'xmpp', {
         opened: whileOpen(() => this.sendLogin()),
         received: whileOpen(data => this.read(data)),
@@ -163,10 +165,10 @@ export class JSJaCWebSocketConnection {
   }
 
   /** A frame that cannot be handled is dropped; the next ones are read as ever. */
-  private read(data: unknown): void {
-    if (!(data instanceof ArrayBuffer) && !(data instanceof Uint8Array)) return
+  private read(data: Received): void {
+    if (typeof data === 'string') return
     try {
-      const frame = decodeFrame(data)
+      const frame = 'opcode' in data ? data : decodeFrame(data)
       if (this.accepted) this.readPacket(frame)
       else this.readLoginReply(frame)
     } catch (err) {

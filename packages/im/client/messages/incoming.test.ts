@@ -48,7 +48,7 @@ test.each([
   const [message, summary] = hooks.onMessage.mock.calls[0]!
   expect(message).toMatchObject({ id: 'm1', originContent: text.content, data: { content: '你好' } })
   expect(summary).toMatchObject({ id, contentType: 2, sessionVersion: 7, dateline: 1000 })
-  expect(JSON.parse(summary.lastMsg)).toEqual({
+  expect(summary.lastMsg).toEqual({
     content: text.content,
     contentType: 2,
     packetId: 'm1',

@@ -60,7 +60,7 @@ export function receiveMessages(chat: KWIMChat, parseMessageBody: ParseMessageBo
     const { content, contentType = 0, visibles, senderId, from = '', to } = packet
     const { dateline, sessionVersion } = message
     const room = message.type !== CHAT_TYPE.CHAT && { mucid: from.split('@', 1)[0] || jidUtil.getNode(id) }
-    const lastMessage = {
+    const lastMsg = {
       content: typeof content === 'string' ? withoutTokens(content) : content,
       contentType,
       packetId: message.id,
@@ -71,7 +71,7 @@ export function receiveMessages(chat: KWIMChat, parseMessageBody: ParseMessageBo
       visibles,
       ...room,
     }
-    return { id, lastMsg: JSON.stringify(lastMessage), contentType, sessionVersion, dateline }
+    return { id, lastMsg, contentType, sessionVersion, dateline }
   }
 
   function onMessage(received: WireMessage, type?: ChatType): void {

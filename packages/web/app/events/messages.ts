@@ -23,7 +23,7 @@ export function messageEvents(
   async function onMessage(message: IMMessage, { repeated }: ParsedMessage) {
     const conversationId = message.opposite?.id ?? ''
     if (await isFocused()) {
-      $eventbus.$emit('messageCurrentUpdated', { type: 'onMessage' })
+      KWIMCache.paced('open chat', () => $eventbus.$emit('messageCurrentUpdated', { type: 'onMessage' }))
       // the focus may be going just now
       if (isNotification(conversationId)) void initNotification(message)
     } else {
@@ -31,7 +31,7 @@ export function messageEvents(
       if (isNew && conversationId !== KWIMCache.getConfig().AI.id) void initNotification(message)
     }
     updateFormateTime()
-    $eventbus.$emit('updateDigestList')
+    KWIMCache.paced('conversations', () => $eventbus.$emit('updateDigestList'))
     $eventbus.$emit('messageScrollToBtm', { type: 'onMessage', message })
     $eventbus.$emit('setUnReadNumBtm', conversationId, message.received, repeated)
     if (isNotification(message.from?.id)) {

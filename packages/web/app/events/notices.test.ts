@@ -48,6 +48,16 @@ it('says who wrote in a group, in the language of the client', async () => {
   ])
 })
 
+it('tells of a flood with the last message of each conversation', async () => {
+  for (let count = 0; count < 50; count++) world.cache.countArrival()
+  for (const content of ['一', '二', '三']) {
+    for (const from of ['1002', '1003']) await world.arrive({ id: from + content, from, data: { content } })
+  }
+  world.clock.advance(250)
+  const told = () => world.growls.map(({ tag, message }) => `${tag} ${message}`)
+  await vi.waitFor(() => expect(told()).toEqual(['1002 三', '1003 三']))
+})
+
 it('opens the conversation of a notice that is clicked', async () => {
   await world.arrive()
   world.heard()

@@ -6,6 +6,7 @@ import { logger } from '#common/logger'
 import { vuexBridge } from '#common/vuexBridge'
 import { type AnyMessage, type Digest, KWIMCache } from '#im/cache'
 import { type IMRoster } from '#im/cache/rosters/roster'
+import { type GrowlRequest } from '#preload/localActionTypes'
 import { attempt } from '../session/attempt'
 import { winShow } from '../session/mainWindow'
 import { useSessionStore } from '../session/sessionStore'
@@ -13,6 +14,8 @@ import { mentionsUser, noticeText, noticeTitle } from './noticeText'
 import { type Surroundings } from './surroundings'
 
 const settings = vuexBridge.getLogonUserSettings
+
+const showing = '展示新消息通知'
 
 const entryOf = (item: AnyMessage) =>
   item.type === 'todo'
@@ -51,17 +54,13 @@ export function createNotices(
     $eventbus.$emit('goToMessage', { id, type, stick: true, status })
   }
 
-  /** The texts are those of this moment: until the shell has answered, the conversation may have gone on. */
-  async function tellOf(item: AnyMessage, isUrgent: boolean) {
-    const entry = entryOf(item)
-    if (!entry || (isMuted(item) && !mentionsUser(item))) return
-    const { newMsgReminder, isActivePromptTone, isShowMsgDetails } = settings()
+  async function show(
+    notice: Pick<GrowlRequest, 'title' | 'message' | 'icon'>,
+    entry: Digest,
+    item: AnyMessage,
+  ) {
+    const { newMsgReminder, isActivePromptTone } = settings()
     const { id, type } = entry
-    const notice = {
-      title: noticeTitle(entry),
-      message: noticeText(entry, item, { isShowMsgDetails, isUrgent }),
-      icon: iconOf(entry),
-    }
     if (await isFocused()) return
     if (!isMac) void flashTaskbar()
     if (!newMsgReminder || isDiscreet()) return
@@ -76,9 +75,23 @@ export function createNotices(
     })
   }
 
+  /** The texts are those of this moment: until the shell has answered, the conversation may have gone on. */
+  function tellOf(item: AnyMessage, isUrgent: boolean) {
+    const entry = entryOf(item)
+    if (!entry || (isMuted(item) && !mentionsUser(item))) return
+    const { isShowMsgDetails } = settings()
+    const notice = {
+      title: noticeTitle(entry),
+      message: noticeText(entry, item, { isShowMsgDetails, isUrgent }),
+      icon: iconOf(entry),
+    }
+    // each would take the place of the one before it
+    KWIMCache.paced(`notice of ${entry.id}`, () => void attempt(showing, () => show(notice, entry, item)))
+  }
+
   /** Nothing waits for a notice, nor fails with it. */
   const initNotification = (item: AnyMessage, isUrgent = false) =>
-    attempt('展示新消息通知', () => tellOf(item, isUrgent))
+    attempt(showing, () => tellOf(item, isUrgent))
 
   async function onAskForFriend(roster: IMRoster) {
     logger.info({ message: '监听好友请求', extra: { id: roster.id } })

@@ -78,7 +78,7 @@ export function createTestPage(options: Parameters<typeof createTestCache>[0] = 
         data: { content: '你好', contentType: 2, dateline, ...given.data },
       } as ParsedMessage
       const id = typeof from === 'string' ? from : from.room
-      const lastMsg = JSON.stringify({ content: message.data.content })
+      const lastMsg = { content: message.data.content }
       eventHandlers.onMessage(message, { id, lastMsg, contentType: 2, sessionVersion, dateline })
       await world.pass()
     },

@@ -1,4 +1,5 @@
 import { type Ref, nextTick, onActivated, onBeforeUnmount, onMounted, ref } from 'vue'
+import { nextFrame } from '#common/nextFrame'
 import { onScrollEdge } from '#common/scrolling'
 import { MOST_SHOWN, type MessageWindow } from './messageWindow'
 import { isAggregate } from './repeatedTexts'
@@ -8,9 +9,6 @@ const WHOLE_FOLD = 150
 const ENOUGH_FOLDS = 5
 
 const upwards = ['ArrowUp', 'PageUp', 'Home']
-
-/** Once the next frame is on its way to the screen. */
-const nextFrame = () => new Promise(done => requestAnimationFrame(() => setTimeout(done)))
 
 export interface ListElements {
   /** What scrolls. */
