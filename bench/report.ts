@@ -15,3 +15,7 @@ export async function time(run: () => unknown, runs = 9) {
   }
   return times.sort((a, b) => a - b)[Math.floor(runs / 2)]!
 }
+
+/** What so many of 100 stay within. */
+export const within = (share: number, times: number[]) =>
+  times.toSorted((one, other) => one - other)[Math.ceil((times.length * share) / 100) - 1]!

@@ -43,10 +43,18 @@ export async function typing(page: Page, keys: number) {
   return Array.from({ length: Math.max(keys, times.length) }, (_, key) => times[key] ?? QUICK)
 }
 
-const PER_SECOND = 10_000
+/** More than the bar asks for: nobody stores faster than he is sent. */
+export const PER_SECOND = 12_000
+
+interface Flood {
+  /** The ids of its messages begin so. */
+  name: string
+  openId: string
+  count: number
+}
 
 /** Makes nine further groups ready. What it gives writes into them and the open one, and tells when all is stored. */
-export async function prepareFlood(service: Service, page: Page, openId: string, count: number) {
+export async function prepareFlood(service: Service, page: Page, { name, openId, count }: Flood) {
   const { control } = service
   const newGroup = (_: unknown, place: number) =>
     control.createGroup({ name: `热闹${place}`, owner: 1001, members: everybody }).id
@@ -54,10 +62,15 @@ export async function prepareFlood(service: Service, page: Page, openId: string,
   const say = await talkIn(service)
   const messages = Array.from({ length: count }, (_, place) => ({
     ...say(),
-    id: `flood-${place + 1}`,
+    id: `${name}-${place + 1}`,
     from: everybody[1 + (place % (everybody.length - 1))]!,
     to: groups[place % groups.length]!,
   }))
+  // the service takes in half as many as are to go out; meanwhile it must answer the client's heartbeat
+  const frames: (() => void)[] = []
+  for (let first = 0; first < count; first += 1000, await sleep(1)) {
+    frames.push(...control.holdBack(() => messages.slice(first, first + 1000).forEach(control.message)))
+  }
   const stored = (first: string, last: string) =>
     page.evaluate(
       async (...range) => {
@@ -72,12 +85,12 @@ export async function prepareFlood(service: Service, page: Page, openId: string,
     const begin = performance.now()
     for (let sent = 0; sent < count; await sleep(1)) {
       const due = Math.min(((performance.now() - begin) * PER_SECOND) / 1000, sent + 100, count)
-      while (sent < due) control.message(messages[sent++]!)
+      while (sent < due) frames[sent++]!()
     }
     const sending = performance.now() - begin
     const lastId = messages.at(-1)!.id
     await until('the last message', () => stored(lastId, lastId))
     const storing = performance.now() - begin
-    return { sending, storing, lost: count - (await stored('flood-', 'flood.')) }
+    return { sending, storing, lost: count - (await stored(`${name}-`, `${name}.`)) }
   }
 }

@@ -143,6 +143,9 @@ export class Control {
   delay = (member: string | number, milliseconds: number): void =>
     this.backend.messenger.hub.delay(String(member), milliseconds)
 
+  /** The frames that `work` causes, each to be sent by a call: so they can come faster than the service takes them in. */
+  holdBack = (work: () => void): (() => void)[] => this.backend.messenger.hub.holdBack(work)
+
   /** A message as if that member, or that public account, had sent it. */
   message = ({ content, ...message }: ControlMessage): { id: string; sessionVersion: number } => {
     const stored = this.backend.messenger.post({

@@ -39,6 +39,7 @@ export class Hub {
   /** Only the links that were slowed down have an entry. */
   private readonly slow = new Map<string, SlowLink>()
   private recorded: RecordedFrame[] = []
+  private held?: (() => void)[]
 
   constructor(private readonly now: () => number) {}
 
@@ -71,7 +72,19 @@ export class Hub {
       this.record(member, 'out', opcode, body)
       socket.send(encodeFrame(new JumpPacket(body, opcode)))
     }
-    this.pass(member, 'out', write)
+    if (this.held) this.held.push(write)
+    else this.pass(member, 'out', write)
+  }
+
+  /** The frames that `work` causes wait: each goes out when its function is called. */
+  holdBack(work: () => void): (() => void)[] {
+    this.held = []
+    try {
+      work()
+      return this.held
+    } finally {
+      this.held = undefined
+    }
   }
 
   /** Reads a frame; nothing comes of it when the link was made silent. */

@@ -1,7 +1,11 @@
 import type { Page } from 'puppeteer-core'
+import { report, within } from '../report'
+import { busyMember } from './member'
+
+// A busy member goes from one conversation to the next.
 
 /** The times from a click on a row of the list until the messages are painted. */
-export const switches = (page: Page, rows: number) =>
+const switches = (page: Page, rows: number) =>
   page.evaluate(async count => {
     const painted = async () => {
       await new Promise(requestAnimationFrame)
@@ -20,3 +24,15 @@ export const switches = (page: Page, rows: number) =>
     }
     return times
   }, rows)
+
+function reportSwitches(what: string, times: number[]) {
+  report(`${what}, in the middle`, within(50, times), 100)
+  report(`${what}, 99 of 100`, within(99, times), 150)
+}
+
+const { service, page, stop } = await busyMember()
+await switches(page, 10)
+reportSwitches('from one conversation to the next', await switches(page, 100))
+service.control.addRule({ path: '/*', delay: 2000, times: 10_000 })
+reportSwitches('the same with a slow service', await switches(page, 50))
+await stop()
