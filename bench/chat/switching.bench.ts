@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises'
 import type { Page } from 'puppeteer-core'
 import { report, within } from '../report'
 import { busyMember } from './member'
@@ -35,4 +36,7 @@ await switches(page, 10)
 reportSwitches('from one conversation to the next', await switches(page, 100))
 service.control.addRule({ path: '/*', delay: 2000, times: 10_000 })
 reportSwitches('the same with a slow service', await switches(page, 50))
+// what it has put off, the service still answers
+service.control.clearRules()
+await sleep(2000)
 await stop()
