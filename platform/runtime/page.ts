@@ -112,6 +112,8 @@ export abstract class ShownPage extends Emitter<PageEvents> implements Page {
   prepare(send: Channel['tellBrowser']) {
     send('Page.enable')
     send('Runtime.enable')
+    // For debuggers the browser would note the callers of each error and request, and parse whole scripts again for it.
+    send('Runtime.setMaxCallStackSizeToCapture', { size: 0 })
     send('Inspector.enable')
     send('Page.setLifecycleEventsEnabled', { enabled: true })
     send('Runtime.addBinding', { name: lineNames.send })
