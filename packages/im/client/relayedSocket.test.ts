@@ -37,7 +37,7 @@ async function connect() {
       return { send: bytes => done.push([...bytes]), close: () => done.push('close') }
     }),
   )
-  return { socket, server, worker, clock, heard, done, pauses }
+  return { socket, server, worker, page, clock, heard, done, pauses }
 }
 
 test('hands on a flood in its order and in short turns, and the end of the socket behind it', async () => {
@@ -58,14 +58,28 @@ test('hands on a flood in its order and in short turns, and the end of the socke
   expect(pauses.slice(0, 3)).toEqual([6, 11, 16])
 })
 
-test('sends what it was given before it closes, and tells of a worker that fails', async () => {
-  const { socket, worker, heard, done } = await connect()
+test('tells of a worker that fails', async () => {
+  const { worker, heard } = await connect()
   worker.dispatchEvent(new Event('error'))
   expect(heard).toEqual(['failed'])
+})
 
-  const ended = new Promise(closed => worker.addEventListener('close', closed))
+test.each([
+  ['the page', ['ws://im', 'xmpp', [1, 2], 'close', 'closed', 'end']],
+  ['the server', ['ws://im', 'xmpp', 'closed', [1, 2], 'close', 'end']],
+])('sends what it was given, and ends only when a socket that %s closes is gone', async (who, expected) => {
+  const { socket, server, page, done } = await connect()
+  page.close = () => void done.push('end')
+  function closed() {
+    done.push('closed')
+    server.closed()
+  }
+
+  server.opened()
+  if (who === 'the server') closed()
   socket.send(new Uint8Array([1, 2]))
   socket.close()
-  await ended
-  expect(done).toEqual(['ws://im', 'xmpp', [1, 2], 'close'])
+  await vi.waitFor(() => expect(done).toContain('close'))
+  if (who === 'the page') closed()
+  expect(done).toEqual(expected)
 })

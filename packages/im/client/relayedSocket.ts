@@ -26,6 +26,8 @@ export function relaySocket(page: Line & { close(): void }, openSocket: OpenSock
   const waiting: News[] = []
   let socket: IMSocket | undefined
   let isWanted = true
+  let isOpen = false
+  let isDropped = false
 
   function tell(...news: News[]): void {
     waiting.push(...news)
@@ -34,11 +36,23 @@ export function relaySocket(page: Line & { close(): void }, openSocket: OpenSock
     page.postMessage(waiting.splice(0, PORTION))
   }
 
+  /** A worker that ended sooner would take along what its socket has not written yet. */
+  function endWhenDone(): void {
+    if (isDropped && !isOpen) page.close()
+  }
+
   const open = (url: string, protocol: string) =>
     openSocket(url, protocol, {
-      opened: () => tell('opened'),
+      opened() {
+        isOpen = true
+        tell('opened')
+      },
       failed: () => tell('failed'),
-      closed: () => tell('closed'),
+      closed() {
+        isOpen = false
+        tell('closed')
+        endWhenDone()
+      },
       received(data) {
         // of what cannot be read the page has to hear, too
         if (data instanceof ArrayBuffer) tell(data.byteLength < PACKET_HEADER_SIZE ? data : decodeFrame(data))
@@ -51,8 +65,9 @@ export function relaySocket(page: Line & { close(): void }, openSocket: OpenSock
       isWanted = true
       tell()
     } else if (order === 'close') {
+      isDropped = true
       socket?.close()
-      page.close()
+      endWhenDone()
     } else if (order instanceof Uint8Array) socket?.send(order)
     else socket = open(order.url, order.protocol)
   })
