@@ -26,6 +26,8 @@ export class DigestStore extends BaseList<Digest> {
   readonly normalList = new BaseList<Digest>()
   /** Removed by the service before they were loaded. */
   readonly needToRemove = new Set<string>()
+  /** Taken off the list at some time: a stored row that was on its way then does not bring them back. */
+  readonly onceRemoved = new Set<string>()
   /** Another one after every sign-out. */
   session: object = {}
   /** The conversation that is open. */
@@ -192,6 +194,7 @@ export class DigestStore extends BaseList<Digest> {
   /** Takes a conversation off the list. The callback hears of one that is not there. */
   removeCache(id: string, { callback }: { callback?: (id: string) => void } = {}): Digest | undefined {
     const entry = this.get(id)
+    this.onceRemoved.add(id)
     if (!entry) {
       callback?.(id)
       return
@@ -220,6 +223,7 @@ export class DigestStore extends BaseList<Digest> {
     this.session = {}
     this.unreadTotalNum = this.unreadAiTotalNum = 0
     this.needToRemove.clear()
+    this.onceRemoved.clear()
     this.clear()
     this.stickList.clear()
     this.normalList.clear()

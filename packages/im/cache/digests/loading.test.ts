@@ -4,6 +4,7 @@ import type { RecentDigest, RecentDigests } from '#im/client/digestManager'
 import { openDatabase } from '#im/database/testing/openDatabase'
 import { createTestCache } from '../testing/testCache'
 import type { IMDigest } from './digest'
+import { dropConversation } from './removal'
 
 let database: ReturnType<typeof openDatabase>
 let world: ReturnType<typeof createTestCache>
@@ -145,6 +146,20 @@ describe('the list at a sign-in', () => {
     expect(removed.map(id => digests.get(id)?.id)).toEqual([undefined, '2001', undefined, undefined])
     digests.removeCachedDeletedDIgestIds()
     expect(digests.updateCache({ id: 'gone', type: 'chat' })?.id).toBe('gone')
+  })
+
+  test('does not bring back what is removed before its row is read, or while it is', async () => {
+    await insertDigest(Array.from({ length: 23 }, (_, n) => conversation(String(2000 + n), n + 1)))
+    const { digest } = database.DBManager
+    const { getDigestsByIds } = digest
+    vi.spyOn(digest, 'getDigestsByIds').mockImplementation(ids =>
+      getDigestsByIds(ids).finally(() => dropConversation('2001', 'chat', '')),
+    )
+    await load()
+    dropConversation('2000', 'chat', '')
+    for (let moment = 0; moment < 2; moment++) await world.pass(1)
+    expect(['2000', '2001', '2002'].filter(id => digests.get(id))).toEqual(['2002'])
+    expect(storedIds()[0]).toEqual({ id: '2002' })
   })
 
   test('counts all that is unread, though a message comes before its conversation', async () => {

@@ -42,7 +42,9 @@ export function removeRecentDigest({ id, type, success, error }: Removal): void 
 export function dropConversation(id: string, type: string | undefined, reason: string): RemovedDigest {
   const target = neighbourOf(id)
   logger.info({ message: reason, extra: { id, type } })
-  const removed = KWIMCache.getDigestManager().removeCache(id)
+  // one that is not listed yet may still wait in its stored row
+  const dropRow = () => void KWIMCache.database.digest.deleteDigest({ id })
+  const removed = KWIMCache.getDigestManager().removeCache(id, { callback: dropRow })
   KWIMCache.getMessageManager().removeMessageList(id)
   return { id, type, removed, target }
 }

@@ -50,6 +50,7 @@ async function deletedOf(ids: readonly string[]): Promise<Set<string>> {
 function showRow({ row, lastMessage }: ReadRow, urgentVersion?: number): void {
   const digests = KWIMCache.getDigestManager()
   const { id, type } = row
+  if (digests.onceRemoved.has(id) && !digests.get(id)) return
   if (!digests.updateCache({ ...row, lastMessage, urgentVersion })) return
   const { data, deleteMsg } = lastMessage
   if (type === CHAT_TYPE.CHAT) {
