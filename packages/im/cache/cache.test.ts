@@ -27,7 +27,7 @@ test('tells the page less often while messages flood in, and at once again after
   expect([20, 20, 20, 50, 20].map(wait)).toEqual([16, 16, 250, 250, 16])
 })
 
-test('does in a flood only the last work of each name, and none of it for the next user', () => {
+test('does in a flood only the last work of each name, in their order, and none of it for the next user', () => {
   const { clock } = createTestCache()
   const done: string[] = []
   const ask = (...works: string[]) => works.forEach(work => KWIMCache.paced(work[0]!, () => done.push(work)))
@@ -38,7 +38,7 @@ test('does in a flood only the last work of each name, and none of it for the ne
   ask('a3', 'b1', 'a4')
   expect(done.splice(0)).toEqual(['a1', 'a2'])
   clock.advance(250)
-  expect(done.splice(0)).toEqual(['a4', 'b1'])
+  expect(done.splice(0)).toEqual(['b1', 'a4'])
 
   // the flood ends while something waits
   flood()

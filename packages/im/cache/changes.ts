@@ -20,6 +20,8 @@ export class Changes implements ChangeHooks {
   private readonly records = new Set<object>()
   private readonly lists = new Set<object>()
   private readonly putOff = new Map<string, () => void>()
+  /** What this flood has brought up to date. */
+  private readonly met = new Set<object>()
   private isPlanned = false
   /** When the last messages came, the oldest first. */
   private readonly arrivals: number[] = []
@@ -44,24 +46,31 @@ export class Changes implements ChangeHooks {
     if (this.arrivals.push(this.clock.now()) > FLOOD.messages) this.arrivals.shift()
   }
 
-  isFlood(): boolean {
+  private isFlood(): boolean {
     const since = this.arrivals.at(-FLOOD.messages) ?? -Infinity
     // the system's clock may have been set back meanwhile
     return Math.abs(this.clock.now() - since) < FLOOD.pause
   }
 
   paced(name: string, work: () => void): void {
-    if (this.isFlood()) {
-      this.putOff.set(name, work)
-      return this.plan()
-    }
+    // the latest work is also done last
     this.putOff.delete(name)
-    work()
+    if (!this.isFlood()) return work()
+    this.putOff.set(name, work)
+    this.plan()
+  }
+
+  isDue(record: object): boolean {
+    if (!this.isFlood()) this.met.clear()
+    else if (this.met.has(record)) return false
+    else this.met.add(record)
+    return true
   }
 
   /** What was put off is not done for the next user. */
   forget(): void {
     this.putOff.clear()
+    this.met.clear()
   }
 
   private plan(): void {

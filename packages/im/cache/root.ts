@@ -87,9 +87,9 @@ export class CacheRoot extends PageLink {
     this.changes.arrived()
   }
 
-  /** More messages come than anybody can read. */
-  isFlood(): boolean {
-    return this.changes.isFlood()
+  /** Whether a message is to bring this record up to date. In a flood only the first one that asks is. */
+  isDue(record: object): boolean {
+    return this.changes.isDue(record)
   }
 
   /** Does at once what a message asks for. In a flood only the last work of each name is done, a few times a second. */

@@ -74,6 +74,20 @@ const receive = (given: Partial<Receipt>) =>
     ...given,
   })
 
+test('a sender whose card did not come is asked for again, also in a flood, and there once', async () => {
+  vi.spyOn(file.DBManager.roster, 'getRosterInfo').mockResolvedValue(undefined)
+  const requests = () => world.askedFor('getBatchVCards').filter(({ id }) => id === '1002')
+  async function arriveWithoutCard(version: number) {
+    arrive(version)
+    await world.pass()
+    requests().at(-1)!.error!('offline')
+  }
+  await arriveWithoutCard(1)
+  for (let count = 0; count < 50; count++) KWIMCache.countArrival()
+  for (const version of [2, 3]) await arriveWithoutCard(version)
+  expect(requests()).toHaveLength(2)
+})
+
 describe('receipts', () => {
   test('accept a message, and tell that it was read', () => {
     arrive(1)

@@ -16,9 +16,11 @@ interface Directory<Party> {
   updateCache(update: { id: string }): Party | undefined
 }
 
-/** Each message brings its parties up to date; in a flood the first ones have done that. */
-const partyOf = <Party>(directory: Directory<Party>, id = '') =>
-  (KWIMCache.isFlood() && directory.get(id)) || directory.updateCache({ id })
+/** A message brings its parties up to date: a card that is old, or did not come, is asked for then. */
+function partyOf<Party extends object>(directory: Directory<Party>, id = '') {
+  const known = directory.get(id)
+  return known && !KWIMCache.isDue(known) ? known : directory.updateCache({ id })
+}
 
 const personOf = (id?: string) => partyOf(KWIMCache.getRosterManager(), id)
 
