@@ -19,6 +19,3 @@ export const whenIdle: Idle = run => {
   )
   return () => cancelIdleCallback(handle)
 }
-
-/** Ends when the page has drawn its next picture; in a hidden window, not before that is shown. */
-export const afterPicture = () => new Promise<void>(done => requestAnimationFrame(() => setTimeout(done)))

@@ -1,6 +1,6 @@
 import { type Component, shallowRef } from 'vue'
-import { afterPicture } from '#common/idle'
 import { logger } from '#common/logger'
+import { nextFrame } from '#common/nextFrame'
 import { type ConversationPlace, noPlace } from './place'
 
 /** The pane of a chat, once it is loaded. With its messages and its composer it is too large for the list to wait for. */
@@ -20,6 +20,6 @@ async function load() {
 /** One load for all who wait: a second import would not wait for the pane's styles, and overtake the first. */
 export async function loadChatPane({ id }: ConversationPlace): Promise<void> {
   // as long as no chat is open, the list goes first
-  if (!loading && id === noPlace.id) await afterPicture()
+  if (!loading && id === noPlace.id) await nextFrame()
   await (loading ??= load())
 }
