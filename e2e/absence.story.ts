@@ -131,3 +131,28 @@ it('has them when a lost link is back', async () => {
   await shows(['钱思远 1', '项目 1', '赵六', '李四', '王五'], '2')
   await hasMembers('项目', ['李四', '钱思远', '孙雨桐'])
 })
+
+/** In the page, from its start: the rows of the first picture with the frame, and how long he had been expected then. */
+function watchFirstPicture() {
+  let returned = 0
+  navigation.addEventListener('currententrychange', () => (returned ||= performance.now()))
+  requestAnimationFrame(function look() {
+    if (!document.querySelector('.app-summary')) return void requestAnimationFrame(look)
+    const rows = document.querySelectorAll('.KW_IM-digest-item').length
+    Object.assign(window, { firstPicture: { rows, waited: performance.now() - returned } })
+  })
+}
+
+it('has them in the first picture of the frame, unless the database is slow', async () => {
+  // A driver comes too late for the client's start. For a shell that knows nobody a new page is the same.
+  await zhang.page.evaluateOnNewDocument(watchFirstPicture)
+  await zhang.page.evaluate(async () => {
+    await korvane.invoke('korvane.setContext', { userInfo: null })
+    location.href = `${location.pathname}?again`
+  })
+  const picture = await zhang.page.waitForFunction('window.firstPicture')
+  const { rows, waited } = (await picture.jsonValue()) as { rows: number; waited: number }
+  // on a busy machine the frame rightly stops waiting
+  if (waited < 350) expect(rows).toBeGreaterThanOrEqual(5)
+  await shows(['钱思远 1', '项目', '赵六', '李四', '王五'], '1')
+})
