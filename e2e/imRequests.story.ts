@@ -1,3 +1,6 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { expect, it } from 'vitest'
 import type { HttpIM } from '#im/client'
 import { startService } from '#service'
@@ -5,6 +8,7 @@ import { until } from '#common/testing/until'
 import { startClient } from './client'
 
 it('reaches the IM service from a page', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'uploads-'))
   const service = await startService()
   const client = await startClient({ service: service.url })
   try {
@@ -30,11 +34,17 @@ it('reaches the IM service from a page', async () => {
     expect(await ask(address, 'forged')).toBe(401)
 
     // the ways of texts that are too long for a message, and of larger files
-    const upload = (way: 'request' | 'large', text: string) =>
-      page.evaluate(
-        async (url, way, text) => {
+    async function upload(way: 'request' | 'large', text: string) {
+      const path = join(folder, 'text.txt')
+      writeFileSync(path, text)
+      const input = await page.evaluateHandle(() =>
+        Object.assign(document.createElement('input'), { type: 'file' }),
+      )
+      await input.uploadFile(path)
+      return page.evaluate(
+        async (url, way, { files }) => {
           const body = new FormData()
-          body.append('file', new File([text], 'text.txt', { type: 'text/plain' }))
+          body.append('file', files![0]!)
           if (way === 'large') {
             const sent = await korvane.sendLarge({ method: 'POST', url, headers: {}, body })
             return String(sent.body)
@@ -50,8 +60,9 @@ it('reaches the IM service from a page', async () => {
         },
         `${rest}/resource/${tenant}/upload?token=${imToken}`,
         way,
-        text,
+        input,
       )
+    }
     for (const [way, text] of [
       ['request', '很长的话'],
       ['large', '很长的话'.repeat(100_000)],
@@ -63,5 +74,6 @@ it('reaches the IM service from a page', async () => {
   } finally {
     await client.stop()
     await service.stop()
+    rmSync(folder, { recursive: true })
   }
 })

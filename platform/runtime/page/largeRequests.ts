@@ -35,9 +35,20 @@ async function blobOf(body: ArrayBuffer | ArrayBufferView<ArrayBuffer>) {
   return new Blob(await Promise.all(blobs))
 }
 
+/**
+ * What the user drops, pastes or chooses may be read by this page's process alone, and a file names its place on the
+ * disk. Wrapped, it is read here while it is sent.
+ */
+const readHere = (file: File) =>
+  new File([file], file.name, { type: file.type, lastModified: file.lastModified })
+
 /** Forms do not cross between documents, but what they hold does; bytes would be copied once more than a blob is. */
 async function partsOf(body: LargeRequest['body']): Promise<SenderTask['body']> {
-  if (body instanceof FormData) return { form: [...body.entries()] }
+  if (body instanceof FormData) {
+    const parts = [...body.entries()]
+    return { form: parts.map(([name, part]) => [name, part instanceof File ? readHere(part) : part]) }
+  }
+  if (body instanceof File) return { plain: readHere(body) }
   return { plain: body instanceof ArrayBuffer || ArrayBuffer.isView(body) ? await blobOf(body) : body }
 }
 
