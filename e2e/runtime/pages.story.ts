@@ -408,5 +408,15 @@ onEverySurface(stage => {
     web.reload()
     await next(web, 'loaded')
     expect(await web.evaluate('bridge.id')).toBe(web.id)
+
+    // With its process go the views that share it, and the elements that hold the others.
+    process.kill(await window.page.processId(), 'SIGKILL')
+    await next(window.page, 'crashed')
+    const all = [window.page, web, own].map(page => next(page, 'loaded'))
+    window.page.reload()
+    await Promise.all(all)
+    expect(await window.page.evaluate('[early, bridge.id]')).toEqual(['object', window.page.id])
+    expect(await web.evaluate('location.pathname')).toBe('/stays')
+    expect(await own.evaluate('bridge.data')).toBe('kept')
   })
 })

@@ -105,7 +105,11 @@ export class Frames {
         .then(answer => channel.tellBrowser('Page.handleJavaScriptDialog', answer))
     })
     channel.on('Page.javascriptDialogClosed', () => this.#pages.forEach(page => page.dialogClosed()))
-    channel.on('Inspector.targetCrashed', () => this.#pages.forEach(page => page.ranAground()))
+    channel.on('Inspector.targetCrashed', () => {
+      // The browser tells nothing of the documents that went with the process.
+      this.close()
+      this.#pages.forEach(page => page.ranAground())
+    })
   }
 
   /** False when the page has no document that could hear. */

@@ -211,6 +211,7 @@ export abstract class ShownPage extends Emitter<PageEvents> implements Page {
   ranAground() {
     this.crashed = true
     this.loading = false
+    this.dialogClosed()
     this.emit('crashed', 'crashed')
   }
 

@@ -10,16 +10,22 @@ const replaced = -3
 export function keepAlive(
   { browserType, webContents }: Pick<BrelWindow | BrelView, 'browserType' | 'webContents'>,
   logger: Logger,
-  now: () => number = Date.now,
 ) {
+  const now = () => performance.now()
   let crashedAt = -Infinity
   let failedAt = -Infinity
 
-  webContents.on('crashed', reason => {
-    logger.error('页面进程退出', { kind: browserType, reason })
-    if (now() - crashedAt <= crashPause) return
+  function comeBack() {
+    if (webContents.closed) return
     crashedAt = now()
     webContents.reload()
+  }
+
+  webContents.on('crashed', reason => {
+    logger.error('页面进程退出', { kind: browserType, reason })
+    const pause = crashedAt + crashPause - now()
+    if (pause <= 0) return comeBack()
+    setTimeout(() => webContents.crashed && comeBack(), pause).unref()
   })
 
   webContents.on('failed', (failure: LoadFailure) => {

@@ -65,6 +65,8 @@ export function createWindowManager(shell: Shell): WindowManager {
     const [existing] = ofKind(BrowserType[kind])
     if (existing && !existing.isDestroyed()) {
       const { modes } = windowKinds[kind]
+      // Somebody wants to see it now, however short ago it came back the last time.
+      if (existing.webContents.crashed) existing.webContents.reload()
       if (!(modes & BrowserMode.Lazy) && options.show !== false) {
         await existing.show()
         if (!parts[kind]?.showsWithoutFocus) await existing.focus()

@@ -150,25 +150,29 @@ it('tells pages what happens to their windows', async () => {
 })
 
 it('reloads a page that crashed or did not load, but not again and again', async () => {
-  vi.useFakeTimers({ toFake: ['Date'] })
+  vi.useFakeTimers()
   const { windowManager } = start()
   await windowManager.create(MessagerWindow)
   const { played: page } = played.made[0]!
   const reloads = () => page.calls.filter(({ name }) => name === 'reload').length
   const failure = { code: -106, description: 'ERR_INTERNET_DISCONNECTED', url: 'x', mainFrame: true }
+  Object.assign(page, { crashed: true })
   page.emit('crashed', 'killed')
-  vi.advanceTimersByTime(50_000)
+  await vi.advanceTimersByTimeAsync(50_000)
   page.emit('crashed', 'killed')
   expect(reloads()).toBe(1)
-  vi.advanceTimersByTime(11_000)
-  page.emit('crashed', 'killed')
+  await vi.advanceTimersByTimeAsync(10_000)
   expect(reloads()).toBe(2)
+  page.emit('crashed', 'killed')
+  // Somebody who calls it does not wait.
+  await windowManager.create(MessagerWindow)
+  expect(reloads()).toBe(3)
   page.emit('failed', { ...failure, mainFrame: false })
   page.emit('failed', { ...failure, code: -3 })
-  expect(reloads()).toBe(2)
-  page.emit('failed', failure)
-  page.emit('failed', failure)
   expect(reloads()).toBe(3)
+  page.emit('failed', failure)
+  page.emit('failed', failure)
+  expect(reloads()).toBe(4)
   expect(page.calls.at(-1)).toMatchObject({
     name: 'evaluate',
     args: [expect.stringContaining('"errorCode":-106')],
