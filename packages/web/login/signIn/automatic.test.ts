@@ -10,6 +10,7 @@ import { type Service, startService } from '#service'
 import { box, startLoginStage } from '../testing/loginStage'
 import { useAutomaticSignIn } from './useAutomaticSignIn'
 import { type LoginPage } from './useSignIn'
+import { useSingleSignOn } from './useSingleSignOn'
 
 enableAutoUnmount(afterEach)
 
@@ -90,4 +91,17 @@ it('offers to try again when the service could not be reached', async () => {
   await vi.waitFor(() => expect(refused.settle).toHaveBeenCalled())
   await flushPromises()
   expect(refused.state.value).toBe('failed')
+})
+
+it('leaves a refusal that asks for a second factor to the common way in, from a link as from a web page', async () => {
+  const extendErrorMsg = { doubleLoginList: [{ loginDoubleType: 'TFA_WAY_MFA' }], doubleToken: 'D' }
+  recorder.answer = () => ({ body: { code: 1031010599999, message: '双因子', data: { extendErrorMsg } } })
+  const { settle, state } = await open({ link: 'zeq://x/start/abc' })
+  await vi.waitFor(() => expect(settle).toHaveBeenCalledTimes(1))
+  await flushPromises()
+  expect([state.value, box()]).toEqual(['', undefined])
+
+  const web = useSingleSignOn({ currentPage: ref<LoginPage>('account'), settle })
+  await web.handleSSOLogin({ type: 'SSO_LOGIN', params: { shortVltAccessToken: 'abc' } })
+  expect(settle).toHaveBeenCalledTimes(2)
 })

@@ -5,6 +5,7 @@ import { askShell } from '#common/shell'
 import { signInTokenOf } from '#common/signInLink'
 import { type DisplaySet } from '#common/userInfo'
 import { isError, serviceApi } from '#http'
+import { noticeOf } from '#http/loginRecords'
 import { closeLoadingView } from './completeSignIn'
 import { showRefusal } from './errorBox'
 import { isUnreachable } from './outcome'
@@ -56,7 +57,7 @@ export function useAutomaticSignIn({ currentPage, settle }: SignIn, focusForm: (
     const answer = await repeat()
     tokenAtWork = ''
     if (!isNewest()) return
-    if (isError(answer)) {
+    if (isError(answer) && !noticeOf(answer)) {
       closeLoadingView()
       showRefusal(answer, focusForm)
     } else await settle(answer, { displaySet: displaySet(), repeat })

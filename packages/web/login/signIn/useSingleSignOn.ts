@@ -6,6 +6,7 @@ import { logger } from '#common/logger'
 import { pageFlags } from '#common/pageFlags'
 import { productConstants } from '#common/product'
 import { isError, serviceApi } from '#http'
+import { noticeOf } from '#http/loginRecords'
 import { Toast, useCommonStore } from '#web/base'
 import { loginSettingDialog } from '../settings/loginSettingDialog'
 import { type useSignIn } from './useSignIn'
@@ -44,7 +45,7 @@ export function useSingleSignOn({
         ? serviceApi.login.mobileShortTokenLogin({ ...given, isAutoLogin })
         : serviceApi.login.ssoLogin(given)
     const answer = await repeat()
-    if (isError(answer)) return Toast(answer.response.message)
+    if (isError(answer) && !noticeOf(answer)) return Toast(answer.response.message)
     if (!useH5Login) closeSSO()
     await settle(answer, { displaySet: { isAutoLogin }, repeat })
   }
