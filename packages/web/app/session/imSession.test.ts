@@ -3,11 +3,11 @@ import { FakeClock } from '#common/testing/fakeClock'
 import { createImSession } from './imSession'
 import { type Tokens } from './tokens'
 
-it('is offline at once after a failure, and after a closed socket when it does not open again soon', () => {
+function setUp() {
   const clock = new FakeClock()
   let isOnline = true
-  const { callbacks } = createImSession({
-    tokens: {} as Tokens,
+  const session = createImSession({
+    tokens: { validateToken: async () => {} } as Partial<Tokens> as Tokens,
     chat: { login() {} },
     clock,
     user: () => undefined,
@@ -15,10 +15,18 @@ it('is offline at once after a failure, and after a closed socket when it does n
     setOnline: state => void (isOnline = state),
     onOpened: () => void (isOnline = true),
   })
-  function isOnlineAfter(errorCode: number | string, time: number) {
-    callbacks.onConnectError({ errorCode, message: '连接失败' })
+  const isOnlineIn = (time: number) => {
     clock.advance(time)
     return isOnline
+  }
+  return { ...session, isOnlineIn }
+}
+
+it('is offline at once after a failure, and after a closed socket when it does not open again soon', () => {
+  const { callbacks, isOnlineIn } = setUp()
+  function isOnlineAfter(errorCode: number | string, time: number) {
+    callbacks.onConnectError({ errorCode, message: '连接失败' })
+    return isOnlineIn(time)
   }
   expect(isOnlineAfter(408, 0)).toBe(false)
   callbacks.onOpened()
@@ -27,4 +35,15 @@ it('is offline at once after a failure, and after a closed socket when it does n
   callbacks.onOpened()
   // attempts that fail in the same way do not begin the wait anew
   expect([isOnlineAfter(1006, 1500), isOnlineAfter(1006, 500)]).toEqual([true, false])
+})
+
+it('is offline when the first connection does not come, whatever holds it up', () => {
+  const { awaitConnection, callbacks, isOnlineIn } = setUp()
+  awaitConnection()
+  expect([isOnlineIn(1500), isOnlineIn(500)]).toEqual([true, false])
+  callbacks.onOpened()
+  expect(isOnlineIn(60_000)).toBe(true)
+  // a refused token leads to new requests, which may stay without an answer
+  callbacks.onAuthError()
+  expect([isOnlineIn(1500), isOnlineIn(500)]).toEqual([true, false])
 })

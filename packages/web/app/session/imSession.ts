@@ -6,8 +6,9 @@ import { type Tokens } from './tokens'
 
 /** This client among the kinds of clients. */
 const appType = 8
-/** The other side closed the socket. The client connects again by itself, and nobody need know if that is quick. */
+/** The other side closed the socket. */
 const closedByServer = '1006'
+/** Nobody need know of a connection that takes no longer. */
 const quickReturn = 2000
 
 interface SessionParts {
@@ -27,6 +28,16 @@ export function createImSession(parts: SessionParts) {
   let refusals = 0
   let stopWaiting: (() => void) | undefined
 
+  /** Whatever holds the connection up, and however silently: without one the client is offline. */
+  function awaitConnection() {
+    stopWaiting ??= clock.after(quickReturn, () => setOnline(false))
+  }
+
+  function endWait() {
+    stopWaiting?.()
+    stopWaiting = undefined
+  }
+
   function logIn() {
     void tokens.validateToken({
       success: () =>
@@ -44,6 +55,7 @@ export function createImSession(parts: SessionParts) {
     onLine(_event, proceed) {
       logger.info({ message: '监听断网重连' })
       void tokens.validateToken({ success: proceed })
+      tokens.hurryImToken()
     },
 
     onExpiration(deliver) {
@@ -59,24 +71,24 @@ export function createImSession(parts: SessionParts) {
       logger.error({ message: '监听认证异常' })
       const pause = refusals && Math.min(500 * 2 ** refusals, 60_000)
       refusals += 1
+      awaitConnection()
       clock.after(pause, logIn)
     },
 
     onOpened() {
       refusals = 0
-      stopWaiting?.()
-      stopWaiting = undefined
+      endWait()
       parts.onOpened()
     },
 
     onConnectError(error) {
       const { errorCode } = error as { errorCode?: unknown }
       if (String(errorCode) !== closedByServer) setOnline(false)
-      else stopWaiting ??= clock.after(quickReturn, () => setOnline(false))
+      else awaitConnection()
     },
 
     onClosed: () => setOnline(false),
   } satisfies CacheOptions
 
-  return { logIn, callbacks }
+  return { logIn, callbacks, awaitConnection, endWait }
 }

@@ -11,7 +11,7 @@ import { askShell } from '#common/shell'
 import { type UserInfo } from '#common/userInfo'
 import { serviceApi } from '#http'
 import { KWIMCache } from '#im/cache'
-import { KWIMChat } from '#im/client'
+import { CONNECT_STATUS, KWIMChat } from '#im/client'
 import { useCommonStore, useTenantStore, useUserStore } from '#web/base'
 import { dataCallbacks } from '../events/dataCallbacks'
 import { surroundingsOf } from '../events/surroundings'
@@ -48,7 +48,7 @@ function setOnline(isOnline: boolean) {
   $eventbus.$emit('toggleBreakLine', !isOnline)
 }
 
-/** Connects the cache with the page. What it returns signs in to the message service. */
+/** Connects the cache with the page. */
 function initKWIM(router: Router, comeBack: () => Promise<void>) {
   const store = useSessionStore()
   const session = createImSession({
@@ -69,7 +69,7 @@ function initKWIM(router: Router, comeBack: () => Promise<void>) {
     onLine: (...request) => void (store.isReturning ? comeBack() : onLine(...request)),
     onOpenDB,
   })
-  return session.logIn
+  return session
 }
 
 /** The conversations of the last time, which need no service. */
@@ -150,11 +150,13 @@ export function startSession(router: Router): () => void {
     openLogin: () => void onLogout({ unAvailableToken: true, staysKnown: true }),
     setOnline,
   })
-  const logIn = initKWIM(router, comeBack)
+  const { logIn, awaitConnection, endWait } = initKWIM(router, comeBack)
   const shown = attempt('显示本地会话', showStored)
   void shown.then(() => (useSessionStore().isAwaitingStored = false))
   void attempt('应用用户设置', initSystemSettings)
+  void shown.then(awaitConnection)
   const ends = [
+    endWait,
     startObservers(router),
     watch(
       () => useCommonStore().language,
@@ -163,9 +165,10 @@ export function startSession(router: Router): () => void {
   ]
   let isEnded = false
   void admitted().then(() => isEnded || ends.push(bringUpToDate(logIn)))
-  const goOn = () => void comeBack()
   // Signing in keeps the page busy for longer than it takes to draw the conversations.
-  void shown.then(() => isEnded || ends.push(whenIdle(goOn)))
+  void shown.then(() => isEnded || ends.push(whenIdle(() => void comeBack())))
+  // what was connected once comes back by itself
+  const goOn = () => KWIMChat.getConnectStatus() === CONNECT_STATUS.INIT && KWIMChat.connect()
   addEventListener('online', goOn)
   return () => {
     isEnded = true

@@ -98,6 +98,15 @@ it('gets the token of the message service in the end, unless the session is over
   await pass(60_000)
   expect(success.mock.calls).toEqual([[{ token: 'im', expiration: 9 }]])
 
+  service.imToken = unreachable
+  await tokens.getImToken({ success })
+  await pass(40_000)
+  service.imToken = { token: 'sooner', expiration: 9 }
+  tokens.hurryImToken()
+  await pass(0)
+  await Promise.resolve()
+  expect(success).toHaveBeenLastCalledWith({ token: 'sooner', expiration: 9 })
+
   service.imToken = refusal(undefined, 10001)
   await tokens.getImToken({ success })
   expect(logout.mock.calls).toEqual([[]])

@@ -82,6 +82,9 @@ export function createTokens({ requests, accessToken, scheduler, logout, onValid
       if (success) waitForToken.push(success)
       return fetchImToken()
     },
+
+    /** The user or the network gives a reason not to sit out the pause. */
+    hurryImToken: () => void (waitForToken.length && fetchImToken()),
   }
 }
 
