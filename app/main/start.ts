@@ -2,6 +2,7 @@ import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { BrowserType, LoadingMode } from '#constant/browserKinds'
 import { sendCrashReports } from '#main/diagnostics/crashReports'
+import { createPackages } from '#main/files/packages'
 import { handleSchemeLink, isSchemeLink, schemeOf, showMainWindow } from '#main/links/schemeLinks'
 import { isLinux, isMac } from '#main/platform'
 import { isAccelerationOff, turnAccelerationOff } from '#main/settings/acceleration'
@@ -39,6 +40,7 @@ export async function startShell(
         },
         product: `korvane/${version}`,
         mayReadFile: (_path, from) => from.kind === 'own',
+        packageOf: createPackages(profile, pages),
       }),
     ),
     Promise.resolve(service).then(address => loadDeployment(address, profile, logger)),

@@ -30,6 +30,7 @@ export interface Core {
   readonly devTools: DevTools
   readonly processes: Processes
   mayReadFile(path: string, from: Page): boolean
+  packageOf(path: string): string | undefined
   /** The living pages by their number. */
   readonly pages: Map<number, ShownPage>
   newId(): number

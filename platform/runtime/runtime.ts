@@ -29,7 +29,7 @@ export const startRuntime = async (options: StartOptions) =>
 
 /** The same with a browser that is starting already. */
 export async function takeBrowser(launched: LaunchedBrowser, options: RuntimeOptions): Promise<Runtime> {
-  const { desktop, mayReadFile = () => false, product } = options
+  const { desktop, mayReadFile = () => false, packageOf = () => undefined, product } = options
   const { origin, connection } = launched
   const { profile, headless } = launched.options
   const { browser } = connection
@@ -42,6 +42,7 @@ export async function takeBrowser(launched: LaunchedBrowser, options: RuntimeOpt
     profile,
     desktop,
     mayReadFile,
+    packageOf,
     messages: new Messages(),
     preloads: new Preloads(options.preloads),
     pages: new Map(),

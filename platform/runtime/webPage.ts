@@ -1,6 +1,8 @@
+import { fileURLToPath } from 'node:url'
 import type { Core } from '#runtime/core'
 import { EmbeddedPage } from '#runtime/embeddedPage'
 import { Frames } from '#runtime/frames'
+import { packageOrigin } from '#runtime/packages'
 import type { ShownPage } from '#runtime/page'
 import type { Target } from '#runtime/targets'
 import type { BrowserSession } from '#runtime/session'
@@ -14,6 +16,16 @@ export class WebPage extends EmbeddedPage {
 
   mayTalk() {
     return true
+  }
+
+  /** The browser shows web views no local files, so those of a package have an address of the web. */
+  protected override addressOf(url: string) {
+    if (!url.startsWith('file:')) return url
+    const name = this.core.packageOf(fileURLToPath(url))
+    const origin = packageOrigin(name ?? 'none')
+    // An origin that nobody answers for fails, and the page around hears it.
+    if (name) this.core.requests.showPackage(this.channel, origin)
+    return url.replace(/^file:\/\/[^/]*/, origin)
   }
 
   async enter() {
