@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { join, relative, sep } from 'node:path'
+import { isAbsolute, join, relative, sep } from 'node:path'
 
 /** The folders below which each folder is a package of its own, whatever versions it holds. */
 const homes = [join('light-app', 'app-resource'), 'offlineApps']
@@ -9,8 +9,10 @@ const digest = (folder: string) => createHash('sha256').update(folder).digest('h
 
 /** The steps from the folder down to the path; none for what lies outside of it. */
 function stepsBelow(folder: string, path: string) {
-  const steps = relative(folder, path).split(sep)
-  return steps[0] === '..' || steps[0] === '' || /:$/.test(steps[0]!) ? [] : steps
+  const way = relative(folder, path)
+  const steps = way.split(sep)
+  // Another drive gives a whole path.
+  return !way || steps[0] === '..' || isAbsolute(way) ? [] : steps
 }
 
 /**
