@@ -1,4 +1,5 @@
 import { logger } from './logger'
+import { newestRequest } from './newestRequest'
 import { askShell } from './shell'
 import { type PageStorage, storage, storageKeys, storedValues } from './storage'
 import { type RememberedAccount, type UserInfo } from './userInfo'
@@ -15,7 +16,7 @@ export class SavedUser {
   readonly #seal: Seal
   readonly #unseal: Seal
   #record: UserInfo | undefined
-  #writes = 0
+  readonly #writing = newestRequest()
 
   constructor(parts: { storage: PageStorage; seal: Seal; unseal: Seal }) {
     this.#storage = parts.storage
@@ -45,12 +46,12 @@ export class SavedUser {
    * a new token takes its place in one step, so that a client that ends meanwhile still knows its user.
    */
   set = async (record: UserInfo) => {
-    const write = ++this.#writes
+    const isWanted = this.#writing.begin()
     if (!record.token) this.#storage.remove(storageKeys.logonUser)
     this.#record = record
     try {
       const sealed = await this.#seal(JSON.stringify(record))
-      if (write === this.#writes) this.#storage.set(storageKeys.logonUser, sealed)
+      if (isWanted()) this.#storage.set(storageKeys.logonUser, sealed)
     } catch (error) {
       logger.error({ message: '保存登录用户失败', extra: { error } })
     }

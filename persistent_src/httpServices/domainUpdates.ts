@@ -4,6 +4,7 @@ import { type Clock, systemClock } from '#common/clock'
 import { deploymentSettings } from '#common/deployment'
 import { getLang } from '#common/language'
 import { logger } from '#common/logger'
+import { newestRequest } from '#common/newestRequest'
 import { askShell, tellWindows } from '#common/shell'
 import { storedValues } from '#common/storage'
 import { vuexBridge } from '#common/vuexBridge'
@@ -50,13 +51,12 @@ export function createDomainUpdates({ clock, invoke, tellWindows }: Surroundings
     }
   }
 
-  let newestSearch = 0
+  const search = newestRequest(() => vuexBridge.getLogonUser()?.member_id)
 
   /** Asks until the service answers, another search begins or the user leaves. */
   async function findDataCentres() {
-    const search = ++newestSearch
+    const isWanted = search.begin()
     const user = vuexBridge.getLogonUser()
-    const isWanted = () => search === newestSearch && vuexBridge.getLogonUser()?.member_id === user?.member_id
     while (user && isWanted()) {
       try {
         const record = await getMultiData({

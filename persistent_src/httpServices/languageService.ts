@@ -3,6 +3,7 @@ import { clientSession } from '#common/clientSession'
 import { type LanguageTable } from '#common/language'
 import { bareTable, defaultLang, matchLocale } from '#common/locales'
 import { logger } from '#common/logger'
+import { newestRequest } from '#common/newestRequest'
 import { askShell, tellWindows } from '#common/shell'
 import { saveUserSettings } from '#common/userSettings'
 import { vuexBridge } from '#common/vuexBridge'
@@ -98,17 +99,17 @@ export function createLanguageService({
     }
   }
 
-  let newestChange = 0
+  const changing = newestRequest()
 
   /** Of overlapping changes the last one holds, however long each takes. */
   async function changeLanguage(language?: string, silent = false) {
-    const change = ++newestChange
+    const isWanted = changing.begin()
     const { lang } = await detectLocale(language === followsSystem ? systemLanguage() : language)
     const table = await loadLanguagePack({ language: lang })
-    if (!table || change !== newestChange) return
+    if (!table || !isWanted()) return
     apply(table)
     await share(table, lang)
-    if (silent || change !== newestChange) return
+    if (silent || !isWanted()) return
     saveUserSettings({ locale: lang })
     $eventbus.$emit('changeLanguages').$emit('reloadWebContent')
   }

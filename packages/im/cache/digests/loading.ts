@@ -1,4 +1,5 @@
 import { logger } from '#common/logger'
+import { newestRequest } from '#common/newestRequest'
 import { slicesOf } from '#im/database/slices'
 import { KWIMCache } from '../cache'
 import { IMTodo } from '../todos/todo'
@@ -134,14 +135,8 @@ async function showOthers(
 
 /** Fills the list: from the stored rows first, then with what has changed since. */
 export function digestLoading(): DigestLoading {
-  let loads = 0
-
-  /** What it returns says that neither has the user left, nor another load begun. */
-  function beginLoad() {
-    const isCurrent = currentSession()
-    const own = ++loads
-    return () => isCurrent() && own === loads
-  }
+  /** Neither has the user left, nor another load begun. */
+  const load = newestRequest(() => KWIMCache.getDigestManager().session)
 
   const loadRemote = (timeStamp: number, { remoteLoaded, urgentLoaded, error }: DigestStart) =>
     new Promise<void>(done =>
@@ -158,7 +153,7 @@ export function digestLoading(): DigestLoading {
       }),
     )
 
-  async function showStored(isWanted = beginLoad()): Promise<{ count: number; others?: Promise<void> }> {
+  async function showStored(isWanted = load.begin()): Promise<{ count: number; others?: Promise<void> }> {
     const isCurrent = currentSession()
     const [urgentVersions] = await Promise.all([
       readUrgentVersions(),
@@ -172,7 +167,7 @@ export function digestLoading(): DigestLoading {
 
   async function initCache(page: DigestStart = {}): Promise<void> {
     const isCurrent = currentSession()
-    const isWanted = beginLoad()
+    const isWanted = load.begin()
     const [time, { others }] = await Promise.all([readTime(), showStored(isWanted)])
     if (!isCurrent()) return
     // what could not be read is asked for anew

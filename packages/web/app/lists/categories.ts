@@ -2,6 +2,7 @@ import { nextTick } from 'vue'
 import { digestFilters } from '#common/constants'
 import { $eventbus } from '#common/eventbus'
 import { logger } from '#common/logger'
+import { newestRequest } from '#common/newestRequest'
 import { type ConversationCategory } from '#common/records'
 import { storage, storageKeys } from '#common/storage'
 import { isError, serviceApi } from '#http'
@@ -38,13 +39,13 @@ const asPreset = (category: ConversationCategory): ConversationCategory => {
   return { ...category, id: code, name: (category.show && presetNames.get(code)) || category.name }
 }
 
-let newestLoad = 0
+const loading = newestRequest()
 
 /** Loads the categories of the conversation list, and shows them. */
 export async function initMsgCagegoryGroup(): Promise<void> {
-  const load = ++newestLoad
+  const isWanted = loading.begin()
   const reply = await serviceApi.msgGroupCategory.getCategoryGroup()
-  if (load !== newestLoad) return
+  if (!isWanted()) return
   if (isError(reply) || !Array.isArray(reply)) {
     const result = isError(reply) ? reply.response : reply
     return logger.error({ message: '获取消息分组失败', extra: { result } })

@@ -1,3 +1,4 @@
+import { newestRequest } from '#common/newestRequest'
 import { storedValues } from '#common/storage'
 import { isError, serviceApi } from '#http'
 import { useUserStore } from '#web/base'
@@ -5,7 +6,7 @@ import { type WatermarkLook, watermarkText, watermarkTile } from './watermarkTil
 
 const layerClass = 'water-mark-bg'
 
-let newestCall = 0
+const drawing = newestRequest()
 let tileAddress = ''
 
 function removeLayer() {
@@ -43,11 +44,11 @@ export function drawKnownWatermark(): void {
 
 /** Draws the tenant's watermark over the main view, or takes it away. Of overlapping calls the last one holds. */
 export async function drawWatermark(): Promise<void> {
-  const call = ++newestCall
+  const isWanted = drawing.begin()
   // the last tenant's must not stay while the service is asked
   removeLayer()
   const reply = await serviceApi.common.getWatermarkConfig()
-  if (call !== newestCall || isError(reply)) return
+  if (!isWanted() || isError(reply)) return
   const look = reply?.status === 1 && reply.data?.pcEnable ? reply.data : undefined
   storedValues.watermark(look && { tenantId: useUserStore().userInfo.tenant_id, look })
   if (look) show(look)

@@ -1,4 +1,5 @@
 import { shallowRef } from 'vue'
+import { newestRequest } from '#common/newestRequest'
 import { isError, serviceApi } from '#http'
 import { type OwnnessInfo } from '#http/workStatus'
 import { stateless, statusToChoose } from './statusCards'
@@ -7,13 +8,13 @@ import { stateless, statusToChoose } from './statusCards'
 export function useStatusList(marked: (status: OwnnessInfo) => void) {
   const statuses = shallowRef<OwnnessInfo[]>([])
   const chosen = shallowRef<OwnnessInfo>()
-  let newest = 0
+  const loading = newestRequest()
 
   /** Without statuses the mark stays where it is. */
   async function init(hint?: string | number) {
-    const request = ++newest
+    const isWanted = loading.begin()
     const reply = await serviceApi.workStatus.getWorkStatusList()
-    if (request !== newest) return
+    if (!isWanted()) return
     statuses.value = isError(reply) || !Array.isArray(reply) ? [] : reply
     if (!statuses.value.length) return
     chosen.value = statusToChoose(statuses.value, hint) ?? stateless

@@ -2,6 +2,7 @@ import { computed, reactive, ref, watch } from 'vue'
 import { clientSession } from '#common/clientSession'
 import { lang } from '#common/language'
 import { logger } from '#common/logger'
+import { newestRequest } from '#common/newestRequest'
 import { productConstants } from '#common/product'
 import { isEmail, isPhoneNumber } from '#common/text'
 import { isError, serviceApi } from '#http'
@@ -56,11 +57,10 @@ export function useAccountForm(
   const form = reactive(startRecord(options))
   const countries = ref<{ code: string; name: string }[]>([])
   const code = useCodeCountdown()
-  /** Counts what was asked for: an answer to an earlier name or request is no longer of use. */
-  let codeRequests = 0
+  const codeRequest = newestRequest()
 
   function initGetCode() {
-    codeRequests += 1
+    codeRequest.drop()
     code.reset()
   }
 
@@ -131,10 +131,10 @@ export function useAccountForm(
     const problem = nameProblem()
     if (problem) return Toast(lang(problem))
     if (code.isGettingCode.value) return
-    const request = ++codeRequests
+    const isWanted = codeRequest.begin()
     code.start()
     const reply = await requestCode()
-    if (request !== codeRequests) return
+    if (!isWanted()) return
     if (isError(reply)) {
       initGetCode()
       return Toast(failureText(reply))

@@ -1,5 +1,6 @@
 import { onMounted, onScopeDispose, ref, watch } from 'vue'
 import { logger } from '#common/logger'
+import { newestRequest } from '#common/newestRequest'
 import { type ServiceError, isError, serviceApi } from '#http'
 import { Toast } from '#web/base'
 import { qrCodeImage } from '#web/base/qrCodeImage'
@@ -27,8 +28,7 @@ export function useQrCode(props: { baseInfo?: GivenCode; needSocket: boolean }, 
   const qrcodeOverdue = ref(true)
   const isLoading = ref(true)
   let expiry: ReturnType<typeof setTimeout> | undefined
-  /** Answers to earlier requests come too late. */
-  let newest = 0
+  const fetching = newestRequest()
 
   function show(image: string) {
     qrCodeImg.value = image
@@ -37,7 +37,7 @@ export function useQrCode(props: { baseInfo?: GivenCode; needSocket: boolean }, 
   }
 
   function qrCodeUnAvailable() {
-    newest += 1
+    fetching.drop()
     qrcodeOverdue.value = true
     isLoading.value = false
     tell.qrCodeUnAvailable()
@@ -58,13 +58,13 @@ export function useQrCode(props: { baseInfo?: GivenCode; needSocket: boolean }, 
   }
 
   async function fetchCode() {
-    const request = ++newest
+    const isWanted = fetching.begin()
     const code = await serviceApi.login.getQRTmpCode()
-    if (request !== newest) return
+    if (!isWanted()) return
     if (isError(code)) return fail(code)
     tell.checkQrCodeResult(code.ecTmpCode)
     const address = await serviceApi.login.getQRCodeUrl(code.ecTmpCode)
-    if (request !== newest) return
+    if (!isWanted()) return
     if (isError(address)) fail(address)
     else draw(address.qrCodeUrl)
   }
@@ -96,7 +96,7 @@ export function useQrCode(props: { baseInfo?: GivenCode; needSocket: boolean }, 
   )
   onMounted(() => props.needSocket && !qrCodeImg.value && updateQrCode())
   onScopeDispose(() => {
-    newest += 1
+    fetching.drop()
     clearTimeout(expiry)
   })
 

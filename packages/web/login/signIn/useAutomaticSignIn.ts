@@ -1,6 +1,7 @@
 import { onBeforeUnmount, onMounted, ref } from 'vue'
 import { clientSession } from '#common/clientSession'
 import { $eventbus } from '#common/eventbus'
+import { newestRequest } from '#common/newestRequest'
 import { askShell } from '#common/shell'
 import { signInTokenOf } from '#common/signInLink'
 import { type DisplaySet } from '#common/userInfo'
@@ -21,20 +22,19 @@ const formPage = (page: LoginPage): DisplaySet['currentPage'] => (page === 'qrco
 export function useAutomaticSignIn({ currentPage, settle }: SignIn, focusForm: () => void) {
   /** "failed": the service could not be reached, and the same may work later. */
   const state = ref<'' | 'running' | 'failed'>('')
-  let newest = 0
+  const attempt = newestRequest()
   let tokenAtWork = ''
 
   const displaySet = () => ({ ...savedDisplaySet(), currentPage: formPage(currentPage.value) })
 
   /** Only the newest attempt counts: a link that comes meanwhile wins. */
   function begin() {
-    const attempt = ++newest
     state.value = 'running'
-    return () => attempt === newest
+    return attempt.begin()
   }
 
   function giveUp() {
-    newest += 1
+    attempt.drop()
     state.value = ''
   }
 

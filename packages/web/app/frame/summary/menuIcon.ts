@@ -1,6 +1,7 @@
 import { type Ref, computed, ref, watch } from 'vue'
 import { ServiceCode, isAiNavServiceCode } from '#common/constants'
 import { type NavMenuItem } from '#common/navMenu'
+import { newestRequest } from '#common/newestRequest'
 import { icons, isPictureAddress } from '#web/base'
 
 /** Done also when the picture cannot be had: the entry shows another one then. */
@@ -24,14 +25,14 @@ export function useMenuIcon(item: () => NavMenuItem, isActive: Readonly<Ref<bool
     return (isActive.value && selectedIcon) || icon || selectedIcon
   })
   const icon = ref(item().icon || wanted.value)
-  let lastChange = 0
+  const change = newestRequest()
 
   async function show(next: string) {
-    const change = ++lastChange
+    const isWanted = change.begin()
     // the picture of the chosen assistant is a large one: until it has come, the plain one stays
     const isLarge = isAi.value && isActive.value && next === item().selectedIcon && isPictureAddress(next)
     if (isLarge) await load(next)
-    if (change === lastChange) icon.value = next
+    if (isWanted()) icon.value = next
   }
   watch(wanted, next => void show(next), { immediate: true })
 

@@ -2,6 +2,7 @@ import { type Ref, computed, onBeforeUnmount, onMounted, ref, watch } from 'vue'
 import { type GuestEvents, type GuestView } from '#constant/pageRuntime'
 import { appConfig, envFlags } from '#common/appConfig'
 import { logger } from '#common/logger'
+import { newestRequest } from '#common/newestRequest'
 import { askShell } from '#common/shell'
 import { withoutQuery } from '#http/address'
 import { buildSsoUrl, isSsoAddress } from '#http/ssoUrl'
@@ -66,7 +67,7 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
   const themeLink = computed(() => user.userSetting.themeLink ?? '')
   let guest: GuestView | undefined
   let isReady = false
-  let newestLoad = 0
+  const opening = newestRequest()
   const timers = new Set<ReturnType<typeof setTimeout>>()
 
   const hideCoverAfter = (time: number) => void timers.add(setTimeout(() => (loading.value = false), time))
@@ -76,7 +77,7 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
   async function loadURL(address = props.src) {
     loading.value = true
     if (!address) return
-    const load = ++newestLoad
+    const isWanted = opening.begin()
     const targetUrl = withoutQuery(address)
     if (props.syncCookies) {
       await askShell('sync-cookies-to-partition', { partition: webPartition }).catch((error: unknown) =>
@@ -84,7 +85,7 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
       )
     }
     if (!guest) return logger.info({ message: 'webview组件被销毁,无法刷新', extra: { targetUrl } })
-    if (load !== newestLoad) return
+    if (!isWanted()) return
     logger.info({ message: 'webview加载页面', extra: { targetUrl } })
     isErrorPage.value = false
     guest.load(address)

@@ -1,6 +1,7 @@
 import { computed, onScopeDispose, ref, watch } from 'vue'
 import { systemClock } from '#common/clock'
 import { logger } from '#common/logger'
+import { newestRequest } from '#common/newestRequest'
 import { KWIMCache } from '#im/cache'
 import { type IMMessage } from '#im/cache/messages/message'
 import { type HistoryAnswer } from '#im/cache/messages/records'
@@ -75,8 +76,8 @@ export function useMessageWindow(
   const agList = computed(() => itemsOf(list.value.map(message => follow(message))))
 
   /** Of overlapping loads the last one holds, and none once the conversation is closed. */
-  let lastLoad = 0
-  onScopeDispose(() => void (lastLoad = Infinity))
+  const load = newestRequest()
+  onScopeDispose(load.drop)
 
   /** As long as nothing else is there, what lies on this computer of the end of the conversation will do. */
   function showStored(): void {
@@ -190,25 +191,25 @@ export function useMessageWindow(
   async function getHistoryMessage(range?: VersionRange, pace?: Pace): Promise<boolean> {
     const newest = newestVersion()
     const page = pageOf(range, newest)
-    const load = ++lastLoad
+    const isWanted = load.begin()
     loading.value = true
     try {
       const { remoteList } = await ask(page)
-      if (load !== lastLoad) return false
+      if (!isWanted()) return false
       paging.size = remoteList?.length === 0 ? LONG_PAGE : USUAL_PAGE
       KWIMCache.tellChanges()
-      if (page && pace && !(await showInParts(page, pace, () => load === lastLoad))) return false
+      if (page && pace && !(await showInParts(page, pace, isWanted))) return false
       show(page ?? cachedRange(), newest ?? newestVersion())
       loaded()
       return true
     } catch (reason) {
-      if (load !== lastLoad) return false
+      if (!isWanted()) return false
       const isEmpty = newest === 0 || (reason as { isEnd?: boolean } | undefined)?.isEnd
       if (isEmpty) start.value = 0
       else logger.warn({ message: '加载历史消息失败', extra: { id, page, reason } })
       return false
     } finally {
-      if (load === lastLoad) loading.value = false
+      if (isWanted()) loading.value = false
     }
   }
 
