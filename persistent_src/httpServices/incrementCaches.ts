@@ -1,4 +1,4 @@
-import { work } from '#common/pageActions'
+import { named, work } from '#common/actions/action'
 import { type CenterReply, type NotifyRecord, type ToDoRecord } from './messageCenterRecords'
 import { type ServiceError } from './serviceError'
 
@@ -7,18 +7,18 @@ import { type ServiceError } from './serviceError'
  * records, behind this room: the page's composition file names their owner (`ownedBy`), and the first call
  * loads them.
  */
-export const todoCenterCache = {
+export const todoCenterCache = named({
   getTodoIncrease: work<
     { userId?: string },
     CenterReply<{ clearAll?: boolean; data?: ToDoRecord[]; nextTs?: number }> | ServiceError
-  >('todoCenterCache.getTodoIncrease'),
-  categoryInitiate: work<{ userId?: string }>('todoCenterCache.categoryInitiate'),
-}
+  >(),
+  categoryInitiate: work<{ userId?: string }>(),
+})
 
-export const notifyCenterCache = {
+export const notifyCenterCache = named({
   /** Nothing after a failed request. */
   notifyIncrease: work<
     { userId?: string; notifyType: 'NOTIFY' | 'ALARM'; room: 'notify_app' | 'notify_alarm' },
     { data?: NotifyRecord[]; nextTs?: number } | undefined
-  >('notifyCenterCache.notifyIncrease'),
-}
+  >(),
+})

@@ -7,7 +7,6 @@ import { whenIdle } from '#common/idle'
 import { logger, socketLogger } from '#common/logger'
 import { nextFrame } from '#common/nextFrame'
 import { tellUserBy } from '#common/notBuilt'
-import { pageActions } from '#common/pageActions'
 import { askShell } from '#common/shell'
 import { startWorker } from '#common/startWorker'
 import { storage } from '#common/storage'
@@ -19,6 +18,7 @@ import { DBManager, connectDatabase } from '#im/database'
 import { Toast, cleanCacheConfirm, connectAvatars, recordChanged, recordPictures } from '#web/base'
 import { getLocationByFid } from '#web/files/transfer/getLocationByFid'
 import { type Router } from 'vue-router'
+import { offerWith } from './offer'
 // oxlint-disable-next-line import/default -- the build makes it the module's address
 import socketWorker from './socketWorker?worker&url'
 
@@ -81,48 +81,33 @@ function connectConversations() {
   connectAvatars(cache)
 }
 
-/** What one feature offers to the others. */
+/** What each feature does for the others. Its module is loaded with the first call. */
 function connectActions(router: Router) {
-  pageActions.openLink.ownedBy(async () => (await import('#web/web-apps/openLink')).openLink)
-  pageActions.showErrorBox.ownedBy(async () => options => void cleanCacheConfirm(options))
-  pageActions.openSafeGuardDialog.ownedBy(
-    async () => (await import('#web/login/safeGuard/openSafeGuardDialog')).openSafeGuardDialog,
+  const offer = offerWith(router)
+  offer(async () => ({ showErrorBox: cleanCacheConfirm }), 'showErrorBox')
+  offer(() => import('./frame/openNavMenu'), 'openNavMenu')
+  offer(() => import('./tenant/actions'), 'switchSpace')
+  offer(() => import('./requests/callParams'), 'dispatchCallParams')
+  offer(() => import('./requests/cliCommands'), 'resolveCliMeetingFromJoin', 'resolveCliMeetingFromLeave')
+  offer(() => import('./events/trayFlash'), 'snapshotUnreadForFlash', 'clearTrayFlash')
+  offer(() => import('./lists/secretaries'), 'refreshSecretaryList', 'refreshRobotList')
+  offer(() => import('./workStatus/refreshWorkStatus'), 'refreshWorkStatus')
+  offer(() => import('#web/login/actions'), 'openSafeGuardDialog')
+  offer(() => import('#web/web-apps/actions'), 'openLink')
+  offer(
+    () => import('#web/files/actions'),
+    'sendImageMessage',
+    'sendImageTextMessage',
+    'sendImageToTargets',
+    'uploadIMFile',
+    'retryImageUpload',
+    'retryImageTextMessage',
+    'retryFileUpload',
+    'downloadIMFile',
+    'chooseDownloadDirectory',
+    'checkLargeFileAccess',
+    'validateFilesForAction',
   )
-  pageActions.openNavMenu.ownedBy(async () => (await import('./frame/openNavMenu')).openNavMenu(router))
-  pageActions.switchSpace.ownedBy(async () => {
-    const { openMultiVerifyDialog } = await import('#web/login/verify/openMultiVerifyDialog')
-    const { switchSpace } = await import('./tenant/switchSpace')
-    return space => switchSpace(space, openMultiVerifyDialog)
-  })
-  pageActions.dispatchCallParams.ownedBy(async () =>
-    (await import('./requests/callParams')).dispatchCallParams(router),
-  )
-  pageActions.refreshWorkStatus.ownedBy(
-    async () => (await import('./workStatus/refreshWorkStatus')).refreshWorkStatus,
-  )
-  const secretaries = () => import('./lists/secretaries')
-  pageActions.refreshSecretaryList.ownedBy(async () => (await secretaries()).refreshSecretaryList)
-  pageActions.refreshRobotList.ownedBy(async () => (await secretaries()).refreshRobotList)
-  const chatFiles = () => import('#web/files/chat/index')
-  pageActions.sendImageMessage.ownedBy(async () => (await chatFiles()).sendImageMessage)
-  pageActions.sendImageTextMessage.ownedBy(async () => (await chatFiles()).sendImageTextMessage)
-  pageActions.sendImageToTargets.ownedBy(async () => (await chatFiles()).sendImageToTargets)
-  pageActions.uploadIMFile.ownedBy(async () => (await chatFiles()).uploadIMFile)
-  pageActions.retryFileUpload.ownedBy(async () => (await chatFiles()).retryFileUpload)
-  pageActions.retryImageUpload.ownedBy(async () => (await chatFiles()).retryImageUpload)
-  pageActions.retryImageTextMessage.ownedBy(async () => (await chatFiles()).retryImageTextMessage)
-  pageActions.downloadIMFile.ownedBy(async () => (await chatFiles()).downloadIMFile)
-  pageActions.chooseDownloadDirectory.ownedBy(async () => (await chatFiles()).chooseDownloadDirectory)
-  pageActions.checkLargeFileAccess.ownedBy(async () => (await chatFiles()).checkLargeFileAccess)
-  pageActions.validateFilesForAction.ownedBy(
-    async () => (await import('#web/files/rights/validateFilesForAction')).validateFilesForAction,
-  )
-  const cliCommands = async () => (await import('./requests/cliCommands')).cliCommands
-  pageActions.resolveCliMeetingFromJoin.ownedBy(async () => (await cliCommands()).resolveCliMeetingFromJoin)
-  pageActions.resolveCliMeetingFromLeave.ownedBy(async () => (await cliCommands()).resolveCliMeetingFromLeave)
-  const trayFlash = () => import('./events/trayFlash')
-  pageActions.snapshotUnreadForFlash.ownedBy(async () => (await trayFlash()).snapshotUnreadForFlash)
-  pageActions.clearTrayFlash.ownedBy(async () => (await trayFlash()).clearTrayFlash)
 }
 
 /** Puts the page's real parts together, before anything is drawn. */

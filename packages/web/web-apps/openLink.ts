@@ -1,5 +1,5 @@
 import { logger } from '#common/logger'
-import { type OpenLinkOptions } from '#common/pageActions'
+import { type OpenLinkOptions } from '#common/actions/webApps'
 import { askShell } from '#common/shell'
 import { withoutQuery } from '#http/address'
 import { checkUrlSafety } from '#web/base'

@@ -3,7 +3,9 @@ import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { createMemoryHistory } from 'vue-router'
 import { $eventbus } from '#common/eventbus'
-import { type LaunchOptions, type MenuEntry, pageActions } from '#common/pageActions'
+import { type MenuEntry } from '#common/actions/frame'
+import { type LaunchOptions } from '#common/actions/webApps'
+import { pageActions } from '#common/pageActions'
 import { serviceApi } from '#http'
 import { useCommonStore, useUserStore } from '#web/base'
 import { createPageRouter } from '../router'
@@ -22,7 +24,7 @@ afterEach(() => void vi.restoreAllMocks())
 async function openFrom(path: string, entry: Partial<MenuEntry>) {
   const router = createPageRouter(createMemoryHistory())
   await router.push(path)
-  await openNavMenu(router)({ name: '', serviceCode: '', ...entry })
+  await openNavMenu({ name: '', serviceCode: '', ...entry }, router)
   await flushPromises()
   return router.currentRoute.value.fullPath
 }

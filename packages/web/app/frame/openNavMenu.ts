@@ -2,7 +2,8 @@ import { type LocationQueryRaw, type Router } from 'vue-router'
 import { RoutePath, ServiceCode, isAiNavServiceCode } from '#common/constants'
 import { $eventbus } from '#common/eventbus'
 import { updateActiveMenu } from '#common/navMenu'
-import { type MenuEntry, pageActions } from '#common/pageActions'
+import { type MenuEntry } from '#common/actions/frame'
+import { pageActions } from '#common/pageActions'
 import { getTaskListUrl, useMainStore, useUserStore } from '#web/base'
 import { firstPage } from '../firstPage'
 import { attempt } from '../session/attempt'
@@ -81,7 +82,7 @@ function openingOf(serviceCode: string): Open {
 }
 
 /** Starts what an entry of the navigation stands for. The promise is for those who wait for its page. */
-export const openNavMenu = (router: Router) => async (entry?: MenuEntry) => {
+export async function openNavMenu(entry: MenuEntry | undefined, router: Router): Promise<void> {
   if (!entry) return
   const serviceCode = String(entry.serviceCode)
   const opened = attempt('打开导航入口', () => openingOf(serviceCode)({ ...entry, serviceCode }, router))

@@ -36,7 +36,7 @@ beforeEach(() => {
 
 async function dispatch(params: Record<string, string>) {
   useCommonStore().update_call_params({ ...params, time: 1 })
-  await dispatchCallParams(router)(params)
+  await dispatchCallParams(params, router)
   expect(useCommonStore().callParams).toBeNull()
 }
 

@@ -80,18 +80,16 @@ function isForMe({ vltUserId, qzId }: Fields) {
 }
 
 /** What a link or another program asked for is done once, in a turn of its own, and forgotten. */
-export const dispatchCallParams =
-  (router: Router) =>
-  async (params: Fields | null): Promise<void> => {
-    if (!params) return
-    // at once: a new connection looks here too
-    useCommonStore().update_call_params(null)
-    if (!isForMe(params)) return void Toast(lang('当前用户信息不一致，请核对身份后重试'))
-    // the values may open a meeting to whoever reads them
-    const extra = { zeqType: params.zeqType, fields: Object.keys(params) }
-    logger.info({ message: '接收到打开业务数据', extra })
-    await new Promise(done => setTimeout(done))
-    logger.info({ message: '执行业务逻辑', extra })
-    const type = textOf(params.zeqType)
-    if (Object.hasOwn(actions, type)) await actions[type]?.(params, router)
-  }
+export async function dispatchCallParams(params: Fields | null, router: Router): Promise<void> {
+  if (!params) return
+  // at once: a new connection looks here too
+  useCommonStore().update_call_params(null)
+  if (!isForMe(params)) return void Toast(lang('当前用户信息不一致，请核对身份后重试'))
+  // the values may open a meeting to whoever reads them
+  const extra = { zeqType: params.zeqType, fields: Object.keys(params) }
+  logger.info({ message: '接收到打开业务数据', extra })
+  await new Promise(done => setTimeout(done))
+  logger.info({ message: '执行业务逻辑', extra })
+  const type = textOf(params.zeqType)
+  if (Object.hasOwn(actions, type)) await actions[type]?.(params, router)
+}

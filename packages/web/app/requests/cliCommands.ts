@@ -143,4 +143,9 @@ export function createCliCommands({ ask = askShell, clock = systemClock as Clock
   }
 }
 
-export const cliCommands = createCliCommands()
+export const {
+  dispatchCliCommand,
+  resolveCliCaptureScreenResult,
+  resolveCliMeetingFromJoin,
+  resolveCliMeetingFromLeave,
+} = createCliCommands()

@@ -10,7 +10,7 @@ import { saveUserSettings } from '#common/userSettings'
 import { attempt } from '../session/attempt'
 import { admitted, useSessionStore } from '../session/sessionStore'
 import { onBrowserRequest, switchToAgent, uploadNewVersion } from './browserWindow'
-import { cliCommands } from './cliCommands'
+import { dispatchCliCommand, resolveCliCaptureScreenResult } from './cliCommands'
 import { getGroupInfoByImGroupId } from './groupInfo'
 import { getGroupInfoList } from './groupInfoSync'
 import { onZhumuCallback } from './meetingHosts'
@@ -83,12 +83,12 @@ function followShell(router: Router) {
     return [name as ShellEvent, (_event: string, data: unknown) => handle(data)] as const
   })
   for (const [name, run] of handlers) renderer.subscribeEvent(name, run)
-  renderer.subscribeEvent('cli-command', cliCommands.dispatchCliCommand)
-  korvane.messaging.on('shortCutCaptureFinished', cliCommands.resolveCliCaptureScreenResult)
+  renderer.subscribeEvent('cli-command', dispatchCliCommand)
+  korvane.messaging.on('shortCutCaptureFinished', resolveCliCaptureScreenResult)
   return () => {
     for (const [name, run] of handlers) renderer.unSubscribeEvent(name, run)
-    renderer.unSubscribeEvent('cli-command', cliCommands.dispatchCliCommand)
-    korvane.messaging.removeListener('shortCutCaptureFinished', cliCommands.resolveCliCaptureScreenResult)
+    renderer.unSubscribeEvent('cli-command', dispatchCliCommand)
+    korvane.messaging.removeListener('shortCutCaptureFinished', resolveCliCaptureScreenResult)
   }
 }
 

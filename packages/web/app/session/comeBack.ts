@@ -15,7 +15,7 @@ async function openFirstEntry(router: Router) {
   const { tenantMenuList } = await useTenantStore().redirectNavRoute()
   const [first] = tenantMenuList
   const isElsewhere = first && String(first.serviceCode) !== ServiceCode.IM
-  if (isElsewhere && router.currentRoute.value.path === firstPage) await openNavMenu(router)(first)
+  if (isElsewhere && router.currentRoute.value.path === firstPage) await openNavMenu(first, router)
 }
 
 interface Parts {

@@ -8,7 +8,7 @@ import {
   sendImageMessage,
   sendImageTextMessage,
   sendImageToTargets,
-} from '.'
+} from '../actions'
 
 const target = { to: '1002', type: 'chat' }
 const dataOf = (text: string) => `data:image/jpeg;base64,${btoa(text)}`

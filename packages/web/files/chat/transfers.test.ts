@@ -11,7 +11,7 @@ import {
   downloadIMFile,
   retryFileUpload,
   uploadIMFile,
-} from '.'
+} from '../actions'
 
 let world: ReturnType<typeof createTestCache>
 /** What has reached the list of transfers. */

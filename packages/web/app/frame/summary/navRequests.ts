@@ -20,7 +20,7 @@ interface Menu {
 /** What other screens and other windows ask of the navigation, for as long as it is on the page. */
 export function useNavRequests(router: Router, { shown, choose }: Menu) {
   const tenant = useTenantStore()
-  const open = openNavMenu(router)
+  const open = (entry?: NavMenuItem) => openNavMenu(entry, router)
 
   const codes = { APPLICATION: ServiceCode.APPLICATION, CONTACTS: ServiceCode.CONTACTS }
   function switchLeftNav(section: keyof typeof codes) {

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, it, test, vi } from 'vitest'
 import { $eventbus } from '#common/eventbus'
-import { type ForwardTarget, pageActions } from '#common/pageActions'
+import { type ForwardTarget } from '#common/actions/forwarding'
+import { pageActions } from '#common/pageActions'
 import { ServiceError, serviceApi } from '#http'
 import { KWIMCache } from '#im/cache'
 import type { IMMessage } from '#im/cache/messages/message'

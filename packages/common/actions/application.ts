@@ -1,0 +1,13 @@
+import { type AppEditorScene } from '../constants'
+import { action } from './action'
+
+export interface AppEditorOptions {
+  title: string
+  /** The entries to edit. */
+  commonAppArr: { serviceCode: string; name: string }[]
+  sceneType: (typeof AppEditorScene)[keyof typeof AppEditorScene]
+}
+
+export const applicationActions = {
+  openApplicationEditor: action<AppEditorOptions>(),
+}

@@ -1,0 +1,68 @@
+import {
+  type ChatImage,
+  type FileTarget,
+  type ImageTextDraft,
+  type UploadFile,
+  type UploadTarget,
+} from '../chatUploads'
+import { type Attributes } from '../records'
+import { action } from './action'
+
+export interface CopiedFile {
+  fid: string
+  filename: string
+  fileext: string
+  filesize: number
+  filepath: string
+}
+
+/** Where a file of a chat belongs. */
+export interface FileScope {
+  qz_id?: string
+  ytenantId?: string
+  /** 1: files of the enterprise, 2: personal ones. */
+  entityType?: number
+}
+
+export const filesActions = {
+  /** Each shows its message at once, with how its upload goes. */
+  sendImageMessage: action<{ image: ChatImage; target: UploadTarget }>(),
+  sendImageTextMessage: action<ImageTextDraft>(),
+  /** The picture is a data address. */
+  sendImageToTargets: action<{
+    targets: readonly { id?: string; member_id?: string; type?: string }[]
+    image: string
+  }>(),
+  uploadIMFile: action<{ file: UploadFile; target: FileTarget }>(),
+  /** Each takes up a message again whose upload failed; by its id. */
+  retryFileUpload: action<string>(),
+  retryImageUpload: action<string>(),
+  retryImageTextMessage: action<string>(),
+  /** Into the transfer list. Answers when the file is there, or with nothing when it will not come. */
+  downloadIMFile: action<
+    { fileInfo: Attributes; contentType?: number; isSaveAs?: boolean; downloadPath?: string } & FileScope,
+    { suffixFileName: string; location: string } | undefined
+  >(),
+  /** Lets the user choose the folder for downloads, and answers with it. Empty when none was chosen. */
+  chooseDownloadDirectory: action<{ save?: boolean }, string>(),
+  /** Whether the service keeps a large file back. The user has been told. */
+  checkLargeFileAccess: action<{ file: Attributes } & FileScope, boolean>(),
+  /** Each opens a page of the document service. */
+  previewFile: action<Attributes>(),
+  openOnlineEdit: action<Attributes>(),
+  /** Whether files may be sent on, downloaded or kept. A refusal rejects; the user has been told, unless it says why. */
+  validateFilesForAction: action<
+    {
+      toValidateData: unknown
+      action: '下载' | '转发' | '转存'
+      qz_id?: string
+      entityType?: number
+      showAlert?: boolean
+    },
+    unknown
+  >(),
+  startLibraryDownload: action<Attributes>(),
+  uploadDroppedFilesToLibrary: action<Attributes>(),
+  /** Lets the user choose a folder of the document library for a file, or for what a message holds. */
+  saveToLibrary: action<{ entityType?: unknown; groupId?: string; file?: Attributes; message?: object }>(),
+}

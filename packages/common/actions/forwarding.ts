@@ -1,0 +1,31 @@
+import { type CopiedFile } from './files'
+import { action } from './action'
+
+/** A conversation that gets what is sent on. A person goes by `member_id`, all others by `id`. */
+export interface ForwardTarget {
+  id?: string
+  member_id?: string
+  type?: string
+  name?: string
+  groupName?: string
+  messageText?: string
+}
+
+export const forwardingActions = {
+  /** Lets the user choose to whom something is sent on. */
+  pickForwardTargets: action<void, ForwardTarget[]>(),
+  /** Copies files for a conversation. Answers with the copies by the ids of their files. */
+  forwardFile: action<
+    { target: ForwardTarget; source?: object; fids: string[] },
+    { fromFidData?: Record<string, CopiedFile> }
+  >(),
+  mergeForwardWithFiles: action<{
+    members: readonly ForwardTarget[]
+    messages: readonly object[]
+    entity?: object
+    title?: string
+    id?: string
+  }>(),
+  /** Sends what the user wrote beside the choice. */
+  sendForwardNote: action<ForwardTarget>(),
+}

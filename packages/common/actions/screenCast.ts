@@ -1,0 +1,17 @@
+import { type Attributes } from '../records'
+import { action, work } from './action'
+
+/** A cast of this screen. Without a code the user enters one. */
+export interface CastOptions {
+  code?: string
+  isAuto?: boolean | number
+  isTip?: boolean | number
+  requestId?: string
+}
+
+export const screenCastActions = {
+  startBjCast: action<CastOptions>(),
+  /** Casts this screen, as another program or an assistant asks. */
+  castByCommand: work<Attributes>(),
+  stopScreenCast: work(),
+}

@@ -1,0 +1,6 @@
+import { work } from './action'
+
+export const searchActions = {
+  /** Whether and how the search box finds issues of the tracker. */
+  fetchJiraSearchRules: work(),
+}

@@ -1,0 +1,12 @@
+import { type Attributes } from '../records'
+import { action, work } from './action'
+
+export const tasksActions = {
+  /** Makes a task, or an issue of the tracker, of messages. */
+  messageToTask: action<{ selectedMsgIds: string[]; qzId?: string }>(),
+  messagesToJiraTask: action<{ messages: readonly object[]; message: object }>(),
+  openSchedulePage: action<Attributes>(),
+  openCreateSchedule: action<{ title?: string }>(),
+  /** The widget of to-dos on the desktop asks for something. */
+  todoWidgeHandle: work<{ type: string; data?: unknown }>(),
+}

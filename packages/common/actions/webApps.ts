@@ -1,0 +1,62 @@
+import { type NewWindowRequest } from '#constant/events'
+import { type PageDownload } from '#constant/records'
+import { type Attributes } from '../records'
+import { action, work } from './action'
+
+export interface OpenLinkOptions {
+  url: string
+  /** Left out, the user's setting decides. */
+  use?: 'internalBrowser' | 'systemBrowser'
+  partition?: string
+  favicon?: string
+  title?: string
+  /** A second request with the same value shows the tab of the first one. */
+  uuid?: string
+  customArgs?: Record<string, unknown>
+  safeCheck?: boolean
+  sourceWebContentsId?: number
+  originUrl?: string
+}
+
+export interface LaunchOptions {
+  url?: string
+  moduleType: number
+  serviceCode?: string
+  appId?: string
+  spaceId?: string
+  tenantId?: string
+  appParams?: Record<string, unknown>
+  gid?: string
+  imGroupId?: string
+  teamName?: string
+  timesp?: number | string
+  msgCardObj?: Record<string, unknown>
+  safeCheck?: boolean
+  onBeforeOpen?: (url?: string, originUrl?: string) => void
+  onSideBarOpen?: (url: string) => void
+}
+
+/** The service's small web tools, in a box over the page. */
+export interface WebDialogOptions {
+  url?: string
+  resourceType?: 'selectMembers' | 'scheduleEditor' | 'scheduleBusy'
+  title?: string
+  width?: string
+  height?: string
+  /** What the tool's page gets. Its functions are called from there. */
+  meta?: Record<string, unknown>
+  /** Shows a box for a message beside the choice. */
+  showMessage?: boolean
+  onClose?: () => void
+}
+
+export const webAppsActions = {
+  openLink: action<OpenLinkOptions>(),
+  launchApp: action<LaunchOptions>(),
+  openWebDialog: action<WebDialogOptions, { close: () => void }>(),
+  /** A hosted page wants a window of its own. */
+  handleWebWindowOpen: action<{ data: NewWindowRequest }>(),
+  /** How a download of a hosted page goes. */
+  onWebDownloadStatus: work<{ data: PageDownload }>(),
+  sendChatMessagesToWebview: work<Attributes>(),
+}

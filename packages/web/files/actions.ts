@@ -1,0 +1,8 @@
+export { checkLargeFileAccess } from './chat/checkLargeFileAccess'
+export { chooseDownloadDirectory } from './chat/destination'
+export { downloadIMFile } from './chat/downloadIMFile'
+export { retryImageTextMessage, sendImageTextMessage } from './chat/imageText'
+export { retryImageUpload, sendImageMessage, sendImageToTargets } from './chat/pictures'
+export { retryFileUpload } from './chat/queueIMFileUpload'
+export { uploadIMFile } from './chat/uploadIMFile'
+export { validateFilesForAction } from './rights/validateFilesForAction'

@@ -1,7 +1,0 @@
-export { checkLargeFileAccess } from './checkLargeFileAccess'
-export { chooseDownloadDirectory } from './destination'
-export { downloadIMFile } from './downloadIMFile'
-export { retryImageTextMessage, sendImageTextMessage } from './imageText'
-export { retryImageUpload, sendImageMessage, sendImageToTargets } from './pictures'
-export { retryFileUpload } from './queueIMFileUpload'
-export { uploadIMFile } from './uploadIMFile'

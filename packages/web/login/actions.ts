@@ -1,0 +1,1 @@
+export { openSafeGuardDialog } from './safeGuard/openSafeGuardDialog'
