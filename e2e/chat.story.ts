@@ -80,14 +80,17 @@ it('takes pictures, alone and among words', async () => {
       {},
       shape,
     )
-  const paste = async (width: number, height: number) => {
-    await zhang.pastePicture(width, height)
-    await zhang.page.waitForSelector('.ql-editor img')
-  }
-  await paste(300, 200)
+  const folder = mkdtempSync(join(tmpdir(), 'pictures-'))
+  const photo = join(folder, '照片.png')
+  const picture = await zhang.page.screenshot({ clip: { x: 0, y: 0, width: 300, height: 200 } })
+  // as heavy as a photo
+  writeFileSync(photo, Buffer.concat([picture, randomBytes(400_000)]))
+  await zhang.dropFile(photo)
+  await zhang.page.waitForSelector('.ql-editor img')
   await zhang.send('')
   await showsPicture(3 / 2)
-  await paste(200, 400)
+  rmSync(folder, { recursive: true })
+  await zhang.pastePicture(200, 400)
   await zhang.send('竖着的这张更清楚')
   await li.hears('竖着的这张更清楚')
   await showsPicture(1 / 2)

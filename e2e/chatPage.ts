@@ -57,6 +57,17 @@ export function chatPage(page: Page) {
     },
     press: async (text: string) => (await page.waitForSelector(`button ::-p-text(${text})`))!.click(),
 
+    /** Drops a file of the disk onto the conversation, as a file manager does. */
+    async dropFile(path: string) {
+      const session = await page.createCDPSession()
+      const { x, y } = (await (await page.$('.ql-editor'))!.boundingBox())!
+      const data = { items: [], files: [path], dragOperationsMask: 1 }
+      for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
+        await session.send('Input.dispatchDragEvent', { type, x: x + 9, y: y + 9, data })
+      }
+      await session.detach()
+    },
+
     /** Puts a picture of that size on the clipboard, and pastes it. */
     pastePicture: (width: number, height: number) =>
       page.evaluate(

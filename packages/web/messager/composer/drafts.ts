@@ -52,9 +52,9 @@ export function saveToDraft(place: Place, { editorDelta, atUser, reply }: Unsent
 }
 
 /** What comes for a conversation after the user has left it. */
-export function addToDraft(place: Place, added: readonly EditorOperation[]) {
+export function addToDraft(place: Place, added: readonly EditorOperation[], mentioned?: Unsent['atUser']) {
   const { editorDelta = [], atUser, reply } = draftOf(place.id) ?? {}
-  saveToDraft(place, { editorDelta: [...editorDelta, ...added], atUser, reply })
+  saveToDraft(place, { editorDelta: [...editorDelta, ...added], atUser: { ...mentioned, ...atUser }, reply })
 }
 
 /** Gives back what was not sent, and forgets it. */

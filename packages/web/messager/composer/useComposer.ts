@@ -2,8 +2,9 @@ import { computed, onActivated, onBeforeUnmount, onMounted, ref, watch } from 'v
 import { $eventbus } from '#common/eventbus'
 import { lang } from '#common/language'
 import { IMGroup } from '#im/cache/groups/group'
-import { follow, useBusEvents, useUserStore } from '#web/base'
+import { Toast, follow, useBusEvents, useUserStore } from '#web/base'
 import { imagesOf, isEmpty, textIn } from './content'
+import { addToDraft } from './drafts'
 import { type ComposerEditor, createComposerEditor } from './editor/composerEditor'
 import { useIntake } from './intake/useIntake'
 import { composerKeys } from './keyboard'
@@ -94,14 +95,28 @@ export function useComposer(props: ComposerProps, place: () => HTMLElement) {
     atUser: {},
   })
 
+  /** It stands before what was written since. */
+  function giveBack({ conversation: place, content, atUser }: Outgoing) {
+    Toast(lang('图片无法读取，消息未发送'))
+    if (place.id !== props.id) return addToDraft(place, content, atUser)
+    const names = { ...atUser, ...mentions.all() }
+    const since = editor().content()
+    editor().setContent(isEmpty(since) ? content : [...content, { insert: '\n' }, ...since])
+    mentions.reset(names)
+  }
+
+  /** A picture that was pasted a moment ago belongs to the text. */
+  function take() {
+    const taken = { content: editor().content(), late: intake.takeArriving(props.id), giveBack }
+    editor().clear()
+    return taken
+  }
+
   const sendTextMessage: ComposerHandle['sendTextMessage'] = async (text, isConfirmed) => {
-    const { id } = props
-    // a picture that was pasted a moment ago belongs to the text
-    if (!text) await intake.arrived()
-    if (isEditorDisabled.value || !id || id !== props.id) return
+    if (isEditorDisabled.value || !props.id) return
     const outgoing = text ? givenText(text) : written()
-    if (isEmpty(outgoing.content)) return
-    await sending.send({ outgoing, isConfirmed, clear: text ? () => {} : editor().clear })
+    if (isEmpty(outgoing.content) && (text || !intake.isArriving(props.id))) return
+    await sending.send({ outgoing, isConfirmed, take: text ? undefined : take })
   }
 
   /** The user may be writing in another field when the composer opens again. */

@@ -23,7 +23,12 @@ export function createComposerEditor(place: HTMLElement, label: string) {
   const quill = new Quill(place, {
     // plain texts travel: what looks formatted here would not there
     formats: ['image'],
-    modules: { toolbar: false, keyboard: { bindings: { tab: null } }, uploader: { mimetypes: [] } },
+    modules: {
+      toolbar: false,
+      keyboard: { bindings: { tab: null } },
+      // the pane takes dropped files, and knows which of them are pictures of its own
+      uploader: { handler() {} },
+    },
   })
   quill.root.spellcheck = false
   quill.root.role = 'textbox'
@@ -82,16 +87,20 @@ export function createComposerEditor(place: HTMLElement, label: string) {
       quill.setContents([], 'api')
       quill.history.clear()
     },
-    /** At the cursor, in the place of what is selected. The cursor then stands behind it. */
-    insert(operations: readonly EditorOperation[]) {
+    /**
+     * At the cursor, in the place of what is selected. The cursor then stands behind it. While the editor is disabled
+     * it takes only what was on its way before.
+     */
+    insert(operations: readonly EditorOperation[], { always = false } = {}) {
       quill.focus()
+      const source = always && !quill.isEnabled() ? 'api' : USER
       const selected = range()
-      if (selected.length) quill.deleteText(selected.index, selected.length, USER)
+      if (selected.length) quill.deleteText(selected.index, selected.length, source)
       let { index } = selected
       for (const { insert } of operations) {
         const piece = typeof insert === 'string' ? insert.replace(/\r\n?/g, '\n') : insert.image
-        if (typeof piece === 'string') quill.insertText(index, piece, USER)
-        else quill.insertEmbed(index, 'image', piece, USER)
+        if (typeof piece === 'string') quill.insertText(index, piece, source)
+        else quill.insertEmbed(index, 'image', piece, source)
         index += typeof piece === 'string' ? piece.length : 1
       }
       quill.setSelection(index, 0, USER)

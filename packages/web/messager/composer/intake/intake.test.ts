@@ -66,6 +66,40 @@ test('a picture that takes its time goes with the text, and waits where the user
   expect(shown()).toBe(2)
 })
 
+test('what stood there at Enter leaves with its picture, in order; the user writes on, here and elsewhere', async () => {
+  let finish = () => {}
+  const ready = new Promise<void>(done => (finish = done))
+  vi.stubGlobal('createImageBitmap', () => ready.then(() => ({ width: 8, height: 6, close() {} })))
+  const dropped = composer.handle.handleFileData(pictures(1))
+  await composer.type('看')
+  await composer.press(13)
+  await composer.type('第二句')
+  await composer.press(13)
+  await composer.type('还没写完')
+  await composer.open('1003')
+  await composer.type('在吗')
+  await composer.press(13)
+  expect([await composer.sent(), together.mock.calls]).toMatchObject([[{ to: '1003', content: '在吗' }], []])
+
+  finish()
+  await dropped
+  await vi.waitFor(() => expect(together.mock.calls).toMatchObject([[{ to: '1002', content: '看[图片]' }]]))
+  expect(await composer.sent()).toMatchObject([{ to: '1002', content: '第二句' }])
+  await composer.open('1002')
+  expect([composer.root.text(), shown()]).toEqual(['还没写完', 0])
+})
+
+test('a text whose picture can no longer be read comes back', async () => {
+  const url = composer.chat.getFileUrl('gone')!
+  vi.stubGlobal('fetch', async () => new Response('', { status: 404 }))
+  $eventbus.$emit('addContent', '看这张')
+  composer.handle.appendEditorContent([{ insert: { image: { url, imageId: 'i1' } } }])
+  await composer.press(13)
+  await composer.type('后来写的')
+  await vi.waitFor(() => expect(composer.root.text()).toBe('看这张后来写的'))
+  expect([shown(), sent.mock.calls, together.mock.calls]).toEqual([1, [], []])
+})
+
 test('a copied picture of the service can be pasted again, and does not tell the user’s token', async () => {
   const url = composer.chat.getFileUrl('a1')!
   imageMap.set({

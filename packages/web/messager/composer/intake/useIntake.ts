@@ -16,6 +16,12 @@ import { copiedContent, copyContent } from './clipboard'
 import { prepareImage } from './prepareImage'
 import { mostImages, tooManyImages } from './tooManyImages'
 
+/** Pictures that are being made smaller, on their way into a text. */
+interface Arrival {
+  put: (image: ComposerImage) => void
+  all: Promise<void>
+}
+
 interface Composer {
   editor: () => ComposerEditor
   conversation: () => OpenConversation
@@ -28,8 +34,8 @@ export function useIntake({ editor, conversation, isOpen }: Composer) {
   /** A paste that held a picture and a text: the user says which one is meant. */
   const multipleClipboard = shallowRef<{ file: LocalFile; text: string }>()
 
-  /** Pictures that are being made smaller, on their way into the text. */
-  let arriving = Promise.resolve()
+  /** By conversation. */
+  const arriving = new Map<string, Arrival>()
 
   /** A picture has a line of its own. */
   function lineOf(image: ComposerImage): EditorOperation[] {
@@ -40,7 +46,7 @@ export function useIntake({ editor, conversation, isOpen }: Composer) {
 
   function insertImage(image: ComposerImage) {
     const start = isLineStart(editor().textBefore()) ? [] : [{ insert: '\n' }]
-    editor().insert([...start, ...lineOf(image)])
+    editor().insert([...start, ...lineOf(image)], { always: true })
   }
 
   const hasRoomFor = (count: number) => imagesOf(editor().content()).length + count <= mostImages
@@ -58,18 +64,35 @@ export function useIntake({ editor, conversation, isOpen }: Composer) {
     }
   }
 
+  function arrive(files: readonly LocalFile[], target: FileTarget) {
+    const { to: id, type } = target
+    const arrival = arriving.get(id) ?? {
+      all: Promise.resolve(),
+      put: image => (conversation().id === id ? insertImage(image) : addToDraft({ id, type }, lineOf(image))),
+    }
+    arriving.set(id, arrival)
+    const all = arrival.all
+      .then(() => eachImage(files, target, image => arrival.put(image)))
+      .then(() => void (arrival.all === all && arriving.get(id) === arrival && arriving.delete(id)))
+    return (arrival.all = all)
+  }
+
+  /** They go with the text that leaves now, and no longer into the editor. */
+  function takeArriving(id: string) {
+    const arrival = arriving.get(id)
+    if (!arrival) return
+    arriving.delete(id)
+    const pictures: EditorOperation[] = []
+    arrival.put = image => void pictures.push(...lineOf(image))
+    return arrival.all.then(() => pictures)
+  }
+
   async function handleFileData(files: readonly LocalFile[]) {
     const kept = isOpen() ? vetUploadFiles(files) : []
     if (!kept.length) return
     const target = uploadTarget(conversation())
     if (!isAllImageFiles(kept)) return uploadChatFiles(kept, target)
-    if (hasRoomFor(kept.length)) {
-      const { to: id, type } = target
-      const insert = (image: ComposerImage) =>
-        conversation().id === id ? insertImage(image) : addToDraft({ id, type }, lineOf(image))
-      arriving = arriving.then(() => eachImage(kept, target, insert))
-      return arriving
-    }
+    if (hasRoomFor(kept.length)) return arrive(kept, target)
     if (!isEmpty(editor().content())) return void tooManyImages()
     await eachImage(kept, target, image => pageActions.sendImageMessage({ image, target }))
   }
@@ -158,6 +181,7 @@ export function useIntake({ editor, conversation, isOpen }: Composer) {
     onPaste,
     onCopy,
     insertImage,
-    arrived: () => arriving,
+    isArriving: (id: string) => arriving.has(id),
+    takeArriving,
   }
 }

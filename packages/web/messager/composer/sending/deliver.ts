@@ -40,24 +40,29 @@ export function onSent(id: string) {
   $eventbus.$emit('goToLatestMessage', id)
 }
 
-async function sendPictures({ conversation, ...outgoing }: Outgoing, record: object) {
+/** Reads the pictures. Resolves with what sends them. */
+async function readPictures({ conversation, ...outgoing }: Outgoing, record: object) {
   const content = outgoing.content.map(({ insert }) =>
     typeof insert === 'string' ? { insert: inSourceLanguage(insert) } : { insert },
   )
   const [first, ...others] = imagesOf(content)
   const target = uploadTarget(conversation)
   if (!others.length && kindOf(content, 'replyId' in record) === ImageTextKind.ONLY_IMAGE) {
-    return pageActions.sendImageMessage({ image: await imageBehind(first!), target })
+    const image = await imageBehind(first!)
+    return () => pageActions.sendImageMessage({ image, target })
   }
   const msgId = crypto.randomUUID()
   const views = await imageTextViews(content, msgId)
   const images = imageMap.of(content)
   const message = { ...record, ...target, msgId, content: digestOf(content), views, imageMap: images }
-  return pageActions.sendImageTextMessage(message)
+  return () => pageActions.sendImageTextMessage(message)
 }
 
-/** Brings a text on its way, with its pictures. What it is made of has been checked. */
-export function deliver(outgoing: Outgoing) {
+/**
+ * Brings a text on its way, with its pictures. What it is made of has been checked. It goes back where it came from when
+ * a picture cannot be read.
+ */
+export function deliver(outgoing: Outgoing, giveBack: (outgoing: Outgoing) => void = () => {}) {
   const { conversation, content, reply, replyRobots } = outgoing
   const { id, type } = conversation
   const { atuser, target } = mentionsIn(outgoing.text, outgoing.atUser, replyRobots)
@@ -69,8 +74,13 @@ export function deliver(outgoing: Outgoing) {
   const imgLength = imagesOf(content).length
   logger.info({ message: '发送消息', extra: { mixedType: kindOf(content, Boolean(reply)), imgLength } })
   if (imgLength) {
-    sendPictures(outgoing, record).catch((error: unknown) =>
-      logger.error({ message: '发送图片失败', extra: { error } }),
+    const fail = (error: unknown) => logger.error({ message: '发送图片失败', extra: { error } })
+    readPictures(outgoing, record).then(
+      send => void send().catch(fail),
+      (error: unknown) => {
+        fail(error)
+        giveBack(outgoing)
+      },
     )
   } else {
     KWIMCache.getMessageManager().sendTextMessage({

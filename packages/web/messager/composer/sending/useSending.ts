@@ -4,14 +4,15 @@ import { logger } from '#common/logger'
 import { pageActions } from '#common/pageActions'
 import { Toast, checkTextUrlsSafety, confirm, hasLink } from '#web/base'
 import { sendLongTextAsFile } from '../files/uploadChatFiles'
-import { type Outgoing, deliver, uploadTarget } from './deliver'
+import { type Outgoing, uploadTarget } from './deliver'
+import { type Taken, leaveInOrder } from './leaveInOrder'
 
 const longestText = 5000
 
 interface Attempt {
   outgoing: Outgoing
-  /** Takes what is sent out of the editor. */
-  clear: () => void
+  /** Empties the editor. Not for what was never in it. */
+  take?: () => Taken
   isConfirmed?: boolean
 }
 
@@ -27,23 +28,22 @@ export function useSending(openId: () => string) {
 
   const isStillOpen = ({ conversation }: Outgoing) => !isGone && openId() === conversation.id
 
-  async function sendAsFile({ outgoing, clear }: Attempt) {
+  async function sendAsFile({ outgoing, take }: Attempt) {
     if (!isStillOpen(outgoing)) return
     const { id } = outgoing.conversation
     waiting.set(id, 'written')
     const isSent = await sendLongTextAsFile(outgoing.text, uploadTarget(outgoing.conversation))
     waiting.delete(id)
-    if (isSent && isStillOpen(outgoing)) clear()
+    if (isSent && isStillOpen(outgoing)) take?.()
   }
 
   function leave(attempt: Attempt) {
-    const { outgoing, clear } = attempt
+    const { outgoing, take } = attempt
     if (outgoing.text.length > longestText) {
       const message = lang('文本过长，是否转为文档发送到当前会话？')
       return confirm({ title: lang('提示'), message, success: () => void sendAsFile(attempt) })
     }
-    clear()
-    deliver(outgoing)
+    leaveInOrder(outgoing, take?.() ?? outgoing)
   }
 
   async function askOnPhone(attempt: Attempt) {
