@@ -1,3 +1,4 @@
+import { isAssistant } from './ids'
 import { logger } from './logger'
 import { NavSection, RoutePath, ServiceCode } from './constants'
 
@@ -72,7 +73,7 @@ const routePaths: Record<string, string> = {
 function routePathOf(serviceCode = '') {
   if (!serviceCode) logger.error({ message: 'serviceCode is null' })
   if (Object.hasOwn(routePaths, serviceCode)) return routePaths[serviceCode]
-  return serviceCode.startsWith('ipa_') ? RoutePath.AI_AGENT : RoutePath.COMMON_NAV
+  return isAssistant(serviceCode) ? RoutePath.AI_AGENT : RoutePath.COMMON_NAV
 }
 
 /** Tells every entry which page it stands for. */

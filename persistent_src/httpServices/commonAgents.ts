@@ -1,3 +1,4 @@
+import { staffIdOf } from '#common/ids'
 import { call } from './call'
 import { type TenantScope } from './requestParts'
 
@@ -16,7 +17,7 @@ type AgentChange = TenantScope & Pick<CommonAgent, 'digitalCode' | 'staffId'>
 const change =
   (path: string) =>
   ({ tenantId, digitalCode, staffId }: AgentChange) =>
-    call.post(path, { digitalCode, staffId: staffId.trimStart().replace(/^ipa_/, '') }, { tenantId })
+    call.post(path, { digitalCode, staffId: staffIdOf(staffId) }, { tenantId })
 
 export const commonAgents = {
   getCommonDigital: ({ tenantId }: TenantScope) =>

@@ -1,4 +1,5 @@
 import { type Component } from 'vue'
+import { isAssistant, staffIdOf } from '#common/ids'
 import { KWIMCache } from '#im/cache'
 import { FsGuide, notBuiltPage, useUserStore } from '#web/base'
 import { chatPane } from './chatPane'
@@ -24,7 +25,7 @@ export function secretaryParams(place: ConversationPlace) {
   const minUnreadSessionVersion = firstVersion(place)
   return {
     scene: 'secretary',
-    staffId: id.replace('ipa_', ''),
+    staffId: staffIdOf(id),
     sysid: id,
     msg,
     ...appMeta,
@@ -42,7 +43,7 @@ interface Pane {
 /** What stands beside the list for a conversation. */
 export function paneOf(place: ConversationPlace): Pane {
   const { id, type } = place
-  if (type === 'pubaccount' && id.includes('ipa')) {
+  if (type === 'pubaccount' && isAssistant(id)) {
     const { tenant_id: tenantId } = useUserStore().userInfo
     const props = { id, tenantId, sourceId: 'secretary', openType: 'chat', param: secretaryParams(place) }
     return { view: FsSecretary, key: id, props }

@@ -1,3 +1,4 @@
+import { isAssistant } from '#common/ids'
 import { type Messenger } from './messenger'
 
 export const greeting = '您好，我是小星助理。报销、请假、会议室的事，直接问我就好。'
@@ -22,7 +23,7 @@ const textOf = (content: string): string => {
 /** Lets the AI assistants of the company answer what members write to them. */
 export function answerMembers(messenger: Messenger): void {
   messenger.onAccountMessage = ({ peer, member }, message) => {
-    if (!peer.startsWith('ipa_') || message.contentType !== 2) return
+    if (!isAssistant(peer) || message.contentType !== 2) return
     const asked = textOf(message.content)
     const content = answers.find(([pattern]) => pattern.test(asked))?.[1] ?? otherwise
     messenger.post({

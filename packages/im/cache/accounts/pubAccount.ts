@@ -1,3 +1,4 @@
+import { isAgent } from '#common/ids'
 import { flagIn, numberIn, textIn, textOf } from '#common/json'
 import { KWIMCache } from '../cache'
 import { changeRecord } from '../changes'
@@ -43,7 +44,7 @@ export class IMPubAccount {
     changeRecord(this, () => {
       this.id ||= textOf(update.id)
       if (!this.loadedInfo || update.strong) this.describe(update)
-      this.model = this.id.startsWith('claw_') ? 1 : (numberIn(update.messageModel) ?? this.model)
+      this.model = isAgent(this.id) ? 1 : (numberIn(update.messageModel) ?? this.model)
       this.getAttributes()
       this.syncInfo(update)
     })

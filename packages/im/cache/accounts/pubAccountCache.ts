@@ -1,3 +1,4 @@
+import { assistantIdOf, isAssistant } from '#common/ids'
 import { BaseList, type Callbacks } from '#im/client'
 import { KWIMCache } from '../cache'
 import { currentSession } from '../digests/session'
@@ -26,8 +27,6 @@ export interface AgentRobot {
   robotExplain?: string
 }
 
-const isAssistant = ({ id }: IMPubAccount) => id.startsWith('ipa')
-
 /** The public accounts, by their ids. */
 export class PubAccountCache extends BaseList<IMPubAccount> {
   updateCache(update: AccountUpdate): IMPubAccount | undefined {
@@ -43,12 +42,12 @@ export class PubAccountCache extends BaseList<IMPubAccount> {
 
   /** Finds accounts by a part of their names, or of how these are spelled. */
   queryPubaccounts(keyword: string): IMPubAccount[] | undefined {
-    return this.find(keyword, account => !isAssistant(account))
+    return this.find(keyword, ({ id }) => !isAssistant(id))
   }
 
   /** The same for the tenant's AI assistants. */
   querySecretary(keyword: string): IMPubAccount[] | undefined {
-    return this.find(keyword, isAssistant)
+    return this.find(keyword, ({ id }) => isAssistant(id))
   }
 
   private find(keyword: string, test: (account: IMPubAccount) => boolean): IMPubAccount[] | undefined {
@@ -62,7 +61,7 @@ export class PubAccountCache extends BaseList<IMPubAccount> {
 
   updatePubAccounts(agents: Agent[]): void {
     for (const { isPermission, staffId, ...agent } of agents) {
-      if (isPermission) this.get(`ipa_${staffId}`)?.updateInfoFromAgent(agent)
+      if (isPermission) this.get(assistantIdOf(staffId))?.updateInfoFromAgent(agent)
     }
   }
 

@@ -1,3 +1,4 @@
+import { isAssistant } from '#common/ids'
 import { CHAT_TYPE } from '#im/client'
 import { KWIMCache } from '../cache'
 import { IMGroup } from '../groups/group'
@@ -15,7 +16,7 @@ export function digestFilters() {
   const digests = () => KWIMCache.getDigestManager()
 
   /** Of the AI secretaries, those that the user may use. */
-  const isAllowed = ({ id }: Digest) => !id.startsWith('ipa') || digests().secretaryList.includes(id)
+  const isAllowed = ({ id }: Digest) => !isAssistant(id) || digests().secretaryList.includes(id)
 
   const isShowPubAccount = (entry: Digest): boolean =>
     entry.type === PUB_ACCOUNT &&

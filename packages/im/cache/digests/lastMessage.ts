@@ -1,3 +1,4 @@
+import { EVERYBODY } from '#common/ids'
 import { isRecord } from '#common/json'
 import { lang } from '#common/language'
 import { CHAT_TYPE, MESSAGE_CONTENT_TYPE } from '#im/client'
@@ -10,9 +11,6 @@ import type { IMDigest } from './digest'
 import { previewOf } from './preview'
 
 const isRevoked = ({ data }: IMMessage) => data.contentType === MESSAGE_CONTENT_TYPE.REVOCATION
-
-/** A mention of everybody. */
-const ALL = 'im_atall'
 
 /** Takes over the newest message, and what the row shows when the user may not see it or has deleted it. */
 export function readMessages(entry: IMDigest, update: DigestUpdate): void {
@@ -63,7 +61,7 @@ function followMessage(entry: IMDigest): void {
     entry.message = undefined
     return
   }
-  const mentioned = data.atuser?.some(id => id === ALL || id === KWIMCache.chat.getUserID())
+  const mentioned = data.atuser?.some(id => id === EVERYBODY || id === KWIMCache.chat.getUserID())
   if (mentioned && !message.isRevoke && !isRevoked(message)) entry.atVersion = sessionVersion
   if (message.fromRoster?.isFollow) entry.followVersion = sessionVersion
 }

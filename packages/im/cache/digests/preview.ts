@@ -1,3 +1,4 @@
+import { isAssistant } from '#common/ids'
 import { type Fields, fieldsOf, isRecord, readFields, recordsOf, textOf } from '#common/json'
 import { MESSAGE_CONTENT_TYPE, cardText } from '#im/client'
 import type { IMMessage } from '../messages/message'
@@ -46,7 +47,7 @@ export function previewOf(message: IMMessage): Preview {
 /** Assistants send their text inside a record. */
 function plainText({ from, data: { content } }: IMMessage): string {
   const text = textOf(content)
-  return from?.id.startsWith('ipa') ? textOf(readFields(text).content ?? text) : text
+  return isAssistant(from?.id) ? textOf(readFields(text).content ?? text) : text
 }
 
 /** Objects of other applications, by their `from_type`. */

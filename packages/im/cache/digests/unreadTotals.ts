@@ -1,3 +1,4 @@
+import { assistantIdOf, isAssistant } from '#common/ids'
 import { KWIMCache } from '../cache'
 import type { Digest } from '../types'
 import { groupNameOf } from './digestList'
@@ -16,7 +17,7 @@ function counts(entry: Digest): boolean {
   if (entry instanceof IMTodoDigest || entry instanceof IMNotifyDigest) return !entry.mute
   if (entry instanceof IMFoldDigest || !entry.from || isMuted(entry)) return false
   const { id } = entry
-  if (id.startsWith('ipa_')) return KWIMCache.getDigestManager().secretaryList.includes(id)
+  if (isAssistant(id)) return KWIMCache.getDigestManager().secretaryList.includes(id)
   return id !== KWIMCache.getConfig().AI.id && id !== SILENT && !entry.parent && !groupNameOf(entry)
 }
 
@@ -26,7 +27,7 @@ export function unreadTotals() {
 
   function count() {
     const digests = KWIMCache.getDigestManager()
-    const common = new Set(digests.commonSecretaryList.map(({ staffId }) => `ipa_${staffId}`))
+    const common = new Set(digests.commonSecretaryList.map(({ staffId }) => assistantIdOf(staffId)))
     let [unreadTotalNum, unreadAiTotalNum] = [0, 0]
     // what is muted must not light up for a moment
     const entries = KWIMCache.getProfileManager().getMuteInfo() ? digests.digestList : []

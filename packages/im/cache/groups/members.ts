@@ -1,3 +1,4 @@
+import { isRobot } from '#common/ids'
 import { BaseList } from '#im/client'
 import { KWIMCache } from '../cache'
 import type { MemberUpdate } from '../types'
@@ -70,4 +71,4 @@ export function firstNames(
 
 /** What a group of these people is called when nobody has given it a name. */
 export const jointName = (members: Iterable<Named>): string =>
-  firstNames(members, 4, ({ id }) => Boolean(id?.includes('robot'))).join('、')
+  firstNames(members, 4, ({ id }) => isRobot(id)).join('、')

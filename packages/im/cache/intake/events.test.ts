@@ -176,6 +176,11 @@ describe('a message', () => {
     expect(page.takeNames()).toEqual(['onReceiveNewSecretary', 'onSecretaryMessage', 'onSecretaryMessage'])
   })
 
+  test('of an account whose name only holds the letters of an assistant reaches the page', () => {
+    arrive(1, { type: 'pubaccount', from: { room: 'municipal_news', roster: 'municipal_news' } })
+    expect(page.takeNames()).toEqual(['onMessage'])
+  })
+
   test('of a notification account counts as unread and is stored by its own id', async () => {
     digests().updateCache({ id: 'notify_alarm', type: 'pubaccount', unreadNum: 4 })
     const zeqdata = JSON.stringify({ type: 'app1', title: '告警', srcData: { service_code: 's1' } })

@@ -1,3 +1,4 @@
+import { isAssistant } from '#common/ids'
 import { readFields, textOf } from '#common/json'
 import { logger } from '#common/logger'
 import type { DigestSummary, ParsedMessage } from '#im/client'
@@ -23,7 +24,7 @@ export function onMessage(parsed: ParsedMessage, summary: DigestSummary): void {
   const message = cached ?? messages.newMessage(parsed)
   if (!message.isVisible) return
   const room = roomOf(parsed)
-  if (room?.includes('ipa')) return tellSecretaryMessage(room, parsed)
+  if (room && isAssistant(room)) return tellSecretaryMessage(room, parsed)
   if (message instanceof IMNotifyMessage && message.status === 'unread') countNotification(message)
   KWIMCache.callbacks.onMessage?.(message, parsed)
 }

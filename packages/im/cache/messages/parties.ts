@@ -1,3 +1,4 @@
+import { isAgent, isAssistant } from '#common/ids'
 import { CHAT_TYPE, MESSAGE_CONTENT_TYPE } from '#im/client'
 import { KWIMCache } from '../cache'
 import type { IMRoster } from '../rosters/roster'
@@ -6,8 +7,8 @@ import type { IMMessage } from './message'
 
 type Sender = NonNullable<MessageUpdate['from']>
 
-/** How the ids of assistants and agents begin: they are accounts, and no people. */
-const isMachine = (id: string) => id.startsWith('ipa') || id.startsWith('claw_')
+/** Assistants and agents are accounts, and no people. */
+const isMachine = (id: string) => isAssistant(id) || isAgent(id)
 
 const ownPhone = () => KWIMCache.getDevicerManager().updateCache({ id: 'mobile' })
 

@@ -1,3 +1,4 @@
+import { isAgent, isRobot } from '#common/ids'
 import { fieldsOf, textOf } from '#common/json'
 import { vuexBridge } from '#common/vuexBridge'
 import { CHAT_TYPE, MESSAGE_CONTENT_TYPE } from '#im/client'
@@ -55,7 +56,7 @@ const isInTime = (message: IMMessage) => message.dateline + getRevokeInterval(me
 
 /** Who may take the message back at all. Cards decide that themselves, and robots nothing. */
 function permissions({ from, fromRoster, data }: IMMessage) {
-  const isRobots = [from?.id, fromRoster?.id].some(id => id?.includes('robot'))
+  const isRobots = [from?.id, fromRoster?.id].some(isRobot)
   const allowed = { writer: !isRobots, owner: !isRobots }
   if (!['robotMessage', 'universalMessage'].includes(extendKind(data))) return allowed
   const { isAllowRevoke, isAllowGroupOwnerRevoke } = fieldsOf(fieldsOf(data.extend).customData)
@@ -94,5 +95,5 @@ export function isCanDelete(message: IMMessage): boolean {
   const { data, received, type, from } = message
   if (data.contentType === kinds.REVOCATION) return false
   if (!received && isInTime(message) && extendKind(data) !== 'sceneCardMessage') return false
-  return type === CHAT_TYPE.CHAT || Boolean(from?.id.startsWith('claw_'))
+  return type === CHAT_TYPE.CHAT || isAgent(from?.id)
 }

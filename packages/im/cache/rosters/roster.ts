@@ -1,4 +1,5 @@
 import { envFlags } from '#common/appConfig'
+import { isRobot } from '#common/ids'
 import { type Fields, flagIn, numberIn, textOf } from '#common/json'
 import { KWIMCache } from '../cache'
 import { changeRecord } from '../changes'
@@ -107,7 +108,7 @@ export class IMRoster {
 
   /** What follows from the card. */
   syncInfo(update: RosterUpdate = {}): void {
-    const hasSmall = !this.id.includes('robot') && !envFlags.privateStage
+    const hasSmall = !isRobot(this.id) && !envFlags.privateStage
     if (!this.isBuiltIn) this.photo = photoAddress(this.photo, hasSmall ? '.thumb.jpg' : '')
     this.spell()
     this.isAiAssistant ||= update.isAiAssistant === true

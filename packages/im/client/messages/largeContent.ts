@@ -1,3 +1,4 @@
+import { isAssistant } from '#common/ids'
 import { fieldsOf, fromJson } from '#common/json'
 import type { KWIMChat } from '../types'
 import type { MessageBody } from './records'
@@ -26,8 +27,6 @@ const businessFields = [
   'businessTenantId',
   'serviceCode',
 ]
-
-export const isAssistant = (id: string | number) => String(id).startsWith('ipa_')
 
 function businessIn(content: string) {
   const { robotBusiness } = fieldsOf(fromJson(content))

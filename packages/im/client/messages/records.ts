@@ -6,7 +6,7 @@ export interface MessageBody {
   content?: unknown
   /** The extension record, or its JSON text. */
   extend?: unknown
-  /** Members of a group who are mentioned; "im_atall" for everybody. */
+  /** Members of a group who are mentioned, or `EVERYBODY`. */
   atuser?: string[]
   robotBusiness?: unknown
   [field: string]: unknown

@@ -1,9 +1,10 @@
+import { EVERYBODY, isAssistant } from '#common/ids'
 import { type Fields, fieldsOf, givenFields } from '#common/json'
 import { CHAT_TYPE, type ChatType, MESSAGE_CONTENT_TYPE } from '../constants'
 import { JumpPacket } from '../frame'
 import { OPCODE } from '../opcode'
 import type { KWIMChat, MessageRow, ParsedMessage, ParseMessageBody, Receipt } from '../types'
-import { isAssistant, type largeContents } from './largeContent'
+import type { largeContents } from './largeContent'
 import type { Draft, MessageBody, SentMessage } from './records'
 import { completionsOf } from './rows'
 
@@ -30,7 +31,7 @@ interface MessagePacket {
 function readStatistics({ type, contentType }: MessagePacket, { atuser }: MessageBody) {
   const isText = contentType === TEXT || contentType === UNIVERSAL
   if (type !== CHAT_TYPE.GROUP_CHAT || !isText || !atuser?.length) return
-  return atuser.includes('im_atall') ? { statRead: 1 } : { statRead: 2, statMem: atuser }
+  return atuser.includes(EVERYBODY) ? { statRead: 1 } : { statRead: 2, statMem: atuser }
 }
 
 type Reply = Partial<Receipt> & { code?: number | string }
@@ -116,7 +117,7 @@ export function messageSender(chat: KWIMChat, { processLargeContentIfNeeded, par
     function onReply(reply: Reply): void {
       if (isRefused) return
       Object.assign(row, reply)
-      if (type === CHAT_TYPE.PUB_ACCOUNT && to.includes('ipa')) row.sendState = 'success'
+      if (type === CHAT_TYPE.PUB_ACCOUNT && isAssistant(to)) row.sendState = 'success'
       store(row, parsed)
       isRefused = Number(reply.code) === REFUSED
       if (isRefused) draft.error?.()

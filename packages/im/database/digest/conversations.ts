@@ -135,7 +135,7 @@ export function conversations({ dbClient, manager }: DatabaseTools) {
     /** The conversations with assistants. */
     getSecretaryDigestList: async () =>
       (await report(
-        () => dbClient.all<StoredConversation>("SELECT * FROM digest WHERE id GLOB 'ipa*'"),
+        () => dbClient.all<StoredConversation>("SELECT * FROM digest WHERE id GLOB 'ipa_*'"),
         {},
         { message: 'Sekretta本地摘要查询失败' },
       )) ?? [],

@@ -85,8 +85,8 @@ describe('conversations', () => {
     const { digest } = database.DBManager
     const error = vi.fn()
     const success = vi.fn()
-    await digest.insertDigest([conversation('1002'), conversation('ipa1')])
-    const others = row('ipa1')
+    await digest.insertDigest([conversation('1002'), conversation('ipa_1')])
+    const others = row('ipa_1')
 
     await digest.updateDigestInfo({ id: '1002', sessionVersion: 5, lastMessage: { data: 1 }, success })
     await digest.updateDigestUnreadNotVisibleMsgIds({ room: '1002', unreadNotVisibleMsgIds: { m: 1 } })
@@ -111,13 +111,13 @@ describe('conversations', () => {
       dateline: 7,
       contentType: 18,
     })
-    expect(row('ipa1')).toEqual(others)
-    expect(idsOf(await digest.getSecretaryDigestList())).toEqual(['ipa1'])
+    expect(row('ipa_1')).toEqual(others)
+    expect(idsOf(await digest.getSecretaryDigestList())).toEqual(['ipa_1'])
 
     await digest.deleteDigest({ id: '', error })
     expect(error).toHaveBeenLastCalledWith('ID 不能为空')
     await digest.deleteDigest({ id: '1002' })
-    expect(database.rows('SELECT id FROM digest')).toEqual([{ id: 'ipa1' }])
+    expect(database.rows('SELECT id FROM digest')).toEqual([{ id: 'ipa_1' }])
   })
 
   test.each([
@@ -345,13 +345,13 @@ describe('a search for groups', () => {
 test('public accounts are read one by one, and assistants by their ids', async () => {
   const { digest } = database.DBManager
   digest.insertPubaccount([
-    { id: 'ipa1', name: '助手', group: 'g', noRemind: true, menu: [{ name: 'm' }], type: 1, ts: 2 },
+    { id: 'ipa_1', name: '助手', group: 'g', noRemind: true, menu: [{ name: 'm' }], type: 1, ts: 2 },
     { id: 'pub1', name: '公告' },
   ])
-  digest.insertPubaccount({ id: 'ipa2' })
+  digest.insertPubaccount({ id: 'ipa_2' })
   await vi.waitFor(() => expect(database.rows('SELECT id FROM pubaccount')).toHaveLength(3))
-  expect(await digest.getPubaccountById({ id: 'ipa1' })).toEqual({
-    id: 'ipa1',
+  expect(await digest.getPubaccountById({ id: 'ipa_1' })).toEqual({
+    id: 'ipa_1',
     jid: null,
     name: '助手',
     description: '助手',
@@ -365,7 +365,7 @@ test('public accounts are read one by one, and assistants by their ids', async (
     menu: '[{"name":"m"}]',
   })
   expect(await digest.getPubaccountById({ id: 'none' })).toEqual({})
-  expect(idsOf(await digest.getSecretaryList(['ipa1', 'pub1', 'ipa3']))).toEqual(['ipa1'])
+  expect(idsOf(await digest.getSecretaryList(['ipa_1', 'pub1', 'ipa_3']))).toEqual(['ipa_1'])
 })
 
 test('a new list of followed members takes the place of the old one', async () => {

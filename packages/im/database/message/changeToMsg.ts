@@ -1,3 +1,4 @@
+import { EVERYBODY } from '#common/ids'
 import { fieldsOf, fromJson } from '#common/json'
 import { contentText, numberOf, textOf } from '../values'
 import type { MessageRecord, StoredMessage } from './records'
@@ -52,7 +53,7 @@ const showsToAll = (content: string) =>
 function mentions(content: string, contentType: number, userId: string) {
   if (!textKinds.includes(contentType) || !content.includes('atuser')) return false
   const { atuser } = fieldsOf(fromJson(content))
-  return Array.isArray(atuser) && (holds(atuser, userId) || atuser.includes('im_atall'))
+  return Array.isArray(atuser) && (holds(atuser, userId) || atuser.includes(EVERYBODY))
 }
 
 const holds = (members: readonly unknown[], userId: string) =>

@@ -201,7 +201,7 @@ export const buildGlobalSearchConditions = ({
     contentType.length && isOneOf('m.contentType', 'contentType', contentType),
     condition("ifnull(m.isVisible, '') <> '1'", {}),
     condition(
-      `NOT (m.oppositeId GLOB 'ipa*' AND m.type = 'pubaccount' AND m.oppositeId NOT IN (${shown.sql}))`,
+      `NOT (m.oppositeId GLOB 'ipa_*' AND m.type = 'pubaccount' AND m.oppositeId NOT IN (${shown.sql}))`,
       shown.values,
     ),
     condition(notDeleted, {}),

@@ -1,4 +1,5 @@
 import { $eventbus } from '#common/eventbus'
+import { isAssistant } from '#common/ids'
 import { textOf } from '#common/json'
 import { pageActions } from '#common/pageActions'
 import { type CacheOptions, KWIMCache, type Peer } from '#im/cache'
@@ -24,7 +25,7 @@ const tellSecretary = (event: string, data: unknown) =>
 
 /** The panel of a secretary shows whether it is muted or on top. */
 function tellSetting(type: 'mute' | 'stick', entity?: Peer) {
-  if (entity?.id.includes('ipa')) tellSecretary('onSecretaryIMSettingChange', { entity, type })
+  if (isAssistant(entity?.id)) tellSecretary('onSecretaryIMSettingChange', { entity, type })
 }
 
 function onMute(peer?: Peer) {
@@ -99,7 +100,7 @@ export const conversationEvents = ({ isMac, openConversation }: Surroundings) =>
     },
     onMessageReceived({ opposite, type }) {
       $eventbus.$emit('updateDigestList', { id: opposite?.id, type, stick: true, unlessShown: true })
-      if (!opposite?.id.includes('ipa')) {
+      if (!isAssistant(opposite?.id)) {
         $eventbus.$emit('messageCurrentUpdated', { type: 'onMessageReceived' })
       }
     },

@@ -1,9 +1,7 @@
+import { EVERYBODY } from '#common/ids'
 import { getLang } from '#common/language'
 import { vuexBridge } from '#common/vuexBridge'
 import { type AnyMessage, type Digest, KWIMCache } from '#im/cache'
-
-/** A mention of everybody, always the first one. */
-const everybody = 'im_atall'
 
 const isNamed = ({ id, name }: { id: string; name?: string }) => Boolean(name) && name !== id
 
@@ -15,7 +13,7 @@ export const langFilter = (text: string) =>
 export function mentionsUser(item: AnyMessage) {
   if (item.type === 'todo') return false
   const mentioned = item.data.atuser?.map(String) ?? []
-  return mentioned[0] === everybody || mentioned.includes(KWIMCache.chat.getUserID())
+  return mentioned[0] === EVERYBODY || mentioned.includes(KWIMCache.chat.getUserID())
 }
 
 /** Who or what has something new. */

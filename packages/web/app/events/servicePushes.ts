@@ -1,3 +1,4 @@
+import { assistantIdOf, isFromOtherMember } from '#common/ids'
 import { numberIn, textOf } from '#common/json'
 import { logger } from '#common/logger'
 import { pageActions } from '#common/pageActions'
@@ -6,16 +7,7 @@ import { type Push } from '#im/client'
 import { type Surroundings } from './surroundings'
 
 /** An assistant that every tenant has. */
-const commonAssistant = 'ipa_d211a954-b5cf-4080-9124-009099791388'
-
-/**
- * Any member can have the service pass on any push. What gives something away, or changes where the client connects
- * to, is therefore not done for another member. Members have numbers; the service and its assistants have names.
- */
-export function isFromOtherMember({ from }: { from: string | { roster: string } }) {
-  const sender = typeof from === 'string' ? from : from.roster
-  return /^\d+$/.test(sender) && sender !== KWIMCache.chat.getUserID()
-}
+const commonAssistant = assistantIdOf('d211a954-b5cf-4080-9124-009099791388')
 
 /** What the service and its assistants ask of this computer. */
 export function servicePushes({ ask, openConversation }: Surroundings) {
@@ -33,7 +25,7 @@ export function servicePushes({ ask, openConversation }: Surroundings) {
   /** The open assistant shows the request itself. */
   async function cast(attributes: Push['attributes']) {
     const open = openConversation()?.id
-    if (open === commonAssistant || open === `ipa_${textOf(attributes.vltUserID)}`) return
+    if (open === commonAssistant || open === assistantIdOf(textOf(attributes.vltUserID))) return
     if (attributes.action === 'close') return pageActions.stopScreenCast()
     return pageActions.castByCommand({ ...attributes, isTip: 1, isAuto: attributes.code ? 1 : 0 })
   }
@@ -47,7 +39,7 @@ export function servicePushes({ ask, openConversation }: Surroundings) {
     async onTransparentMessage(push: Push) {
       const handle = handlers.get(push.category)
       if (!handle) return
-      if (isFromOtherMember(push)) {
+      if (isFromOtherMember(push, KWIMCache.chat.getUserID())) {
         logger.warn({ message: '拒绝其他成员发起的透传指令', extra: { category: push.category } })
       } else await handle(push.attributes)
     },

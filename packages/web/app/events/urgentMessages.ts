@@ -1,4 +1,5 @@
 import { $eventbus } from '#common/eventbus'
+import { isAssistant } from '#common/ids'
 import { pageActions } from '#common/pageActions'
 import { type StrongDialogCard, type StrongDialogTarget } from '#common/strongDialog'
 import { KWIMCache, type PageCallbacks } from '#im/cache'
@@ -39,7 +40,7 @@ export const urgentEvents = (
 
     onUrgentBedingMsg(urgent) {
       const roomId = urgent.oppositeId
-      if (!roomId?.startsWith('ipa') || openConversation()?.id !== roomId) return
+      if (!isAssistant(roomId) || openConversation()?.id !== roomId) return
       $eventbus.$emit('onUrgentBedingMsg', {
         event: 'onSecretaryUrgentBedingMsg',
         data: { roomId, ...urgent },

@@ -1,6 +1,7 @@
 import { type LocationQueryRaw, type Router } from 'vue-router'
 import { RoutePath, ServiceCode, isAiNavServiceCode } from '#common/constants'
 import { $eventbus } from '#common/eventbus'
+import { isAssistant } from '#common/ids'
 import { updateActiveMenu } from '#common/navMenu'
 import { type MenuEntry } from '#common/actions/frame'
 import { pageActions } from '#common/pageActions'
@@ -35,7 +36,7 @@ function launchApplication(serviceCode: string, router: Router) {
 function openAssistants({ serviceCode, link }: MenuEntry, router: Router) {
   const { path, params } = router.currentRoute.value
   const id = String(params.id ?? '')
-  const isOther = !path.startsWith(RoutePath.AI_AGENT) && id.startsWith('ipa_')
+  const isOther = !path.startsWith(RoutePath.AI_AGENT) && isAssistant(id)
   return router.push({
     path: isOther ? `${RoutePath.AI_AGENT}/${id}` : RoutePath.AI_AGENT,
     query: { serviceCode, link },
@@ -77,7 +78,7 @@ const openings: Record<string, Open> = {
 
 function openingOf(serviceCode: string): Open {
   if (Object.hasOwn(openings, serviceCode)) return openings[serviceCode]!
-  if (serviceCode.startsWith('ipa_')) return page(`${RoutePath.AI_AGENT}/${serviceCode}`, 'push')
+  if (isAssistant(serviceCode)) return page(`${RoutePath.AI_AGENT}/${serviceCode}`, 'push')
   return (_, router) => launchApplication(serviceCode, router)
 }
 

@@ -1,4 +1,5 @@
 import { $eventbus } from '#common/eventbus'
+import { assistantIdOf } from '#common/ids'
 import { logger } from '#common/logger'
 import { isError, serviceApi } from '#http'
 import { getDigitalInfoList } from '#http/callbacks/index'
@@ -76,7 +77,7 @@ export async function refreshSecretaryList({ force = false }: Options = {}): Pro
   if (isError(agents) || !Array.isArray(agents)) return undefined
 
   const allowed = agents.filter(({ isPermission }) => isPermission)
-  digests.updateSecretaryList(allowed.map(({ staffId }) => `ipa_${staffId}`))
+  digests.updateSecretaryList(allowed.map(({ staffId }) => assistantIdOf(staffId)))
   KWIMCache.getPubAccountManager().updatePubAccounts(agents)
   drawSecretaries()
   void storeSecretaries(agents, tenantId)

@@ -1,6 +1,7 @@
 import { onActivated, onScopeDispose, ref, watch } from 'vue'
 import { $eventbus } from '#common/eventbus'
 import { whenIdle } from '#common/idle'
+import { isAgent } from '#common/ids'
 import { lang } from '#common/language'
 import { logger } from '#common/logger'
 import { pageActions } from '#common/pageActions'
@@ -12,7 +13,6 @@ import { IMRoster } from '#im/cache/rosters/roster'
 import { follow, saveRecentUseItem, useBusEvents } from '#web/base'
 import { useOnScreen } from '../onScreen'
 import { type OpenChat } from './openChat'
-import { isClawRobot } from './otherSide'
 
 export const refreshWorkStatus = (ids: string[]): void =>
   void pageActions
@@ -67,7 +67,7 @@ const clawNotices: Record<string, string> = {
 
 /** Why a robot cannot answer; empty when it can, and when nobody knows. */
 async function loadClawNotice(id: string): Promise<string> {
-  if (!isClawRobot(id)) return ''
+  if (!isAgent(id)) return ''
   const reply = await serviceApi.claw.getClawStatus({ clawId: id })
   return isError(reply) ? '' : lang(clawNotices[reply.status] ?? '')
 }

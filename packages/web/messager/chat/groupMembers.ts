@@ -1,6 +1,7 @@
 import { onScopeDispose, ref, watch } from 'vue'
 import { $eventbus } from '#common/eventbus'
 import { whenIdle } from '#common/idle'
+import { isRobot } from '#common/ids'
 import { logger } from '#common/logger'
 import { KWIMCache } from '#im/cache'
 import { IMGroup } from '#im/cache/groups/group'
@@ -27,7 +28,7 @@ export function useGroupMembers(openChat: () => OpenChat | undefined) {
     if (!(group instanceof IMGroup) || group.id !== id) return
     if (members !== group.array) group.updateMemberList({ members, loadDB: true })
     group.nickName = group.get(KWIMCache.chat.getUserID())?.nickname ?? ''
-    memberNum.value = members.filter(member => !member.id.includes('robot')).length
+    memberNum.value = members.filter(({ id }) => !isRobot(id)).length
     counted.set(id, memberNum.value)
     $eventbus.$emit('groupMembersChange')
   }

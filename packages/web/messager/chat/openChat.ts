@@ -1,4 +1,5 @@
 import { shallowReactive, toRaw } from 'vue'
+import { isRobot } from '#common/ids'
 import { logger } from '#common/logger'
 import { type Peer, KWIMCache } from '#im/cache'
 import { IMGroup } from '#im/cache/groups/group'
@@ -42,7 +43,7 @@ const KEPT_MEMBERS = 10
 
 function dropMembers(group: IMGroup): void {
   if (group.length <= KEPT_MEMBERS) return
-  const kept = group.filter(({ id }) => !id.includes('robot')).slice(0, KEPT_MEMBERS)
+  const kept = group.filter(({ id }) => !isRobot(id)).slice(0, KEPT_MEMBERS)
   group.clear()
   for (const member of kept) group.set(member.id, member)
   KWIMCache.changedList(group)

@@ -1,3 +1,4 @@
+import { isAgent, isRobot } from '#common/ids'
 import { logger } from '#common/logger'
 import { escapeHtml } from '#common/text'
 import { type Peer } from '#im/cache'
@@ -7,19 +8,17 @@ import { type IMMessage } from '#im/cache/messages/message'
 import { IMRoster } from '#im/cache/rosters/roster'
 import { isChatRestricted } from '#web/base'
 
-export const isClawRobot = (id: string): boolean => id.startsWith('claw_')
-
 /** A group without a name is called after its first members. */
 function nameOf(entity: Peer): string {
   if (!(entity instanceof IMGroup) || entity.name || !entity.numberOfMembers) return entity.name ?? ''
-  return firstNames(entity.array, 5, ({ id }) => Boolean(id?.includes('robot'))).join(',') || '群聊'
+  return firstNames(entity.array, 5, ({ id }) => isRobot(id)).join(',') || '群聊'
 }
 
 export const titleOf = (entity?: Peer): string => (entity ? String(escapeHtml(nameOf(entity))) : '')
 
 /** Where files of the conversation lie: 1 with the enterprise, 2 with the user. */
 export function entityTypeOf({ id, type }: { id: string; type: string }, entity?: Peer): 1 | 2 | undefined {
-  if (type === 'chat' || isClawRobot(id)) return 2
+  if (type === 'chat' || isAgent(id)) return 2
   if (!(entity instanceof IMGroup)) return
   if (entity.isCoopGroup()) return 2
   return entity.isInnerGroup() || entity.isProjectGroup() ? 1 : undefined

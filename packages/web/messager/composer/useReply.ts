@@ -1,3 +1,4 @@
+import { isRobot } from '#common/ids'
 import { textOf } from '#common/json'
 import { KWIMCache } from '#im/cache'
 import type { IMMessage } from '#im/cache/messages/message'
@@ -23,7 +24,7 @@ export function useReply({ editor, replyRobots, mentions }: Composer) {
   function mentionSender({ data, type, fromRoster }: IMMessage) {
     if (type !== CHAT_TYPE.GROUP_CHAT || !fromRoster) return
     const { id, name } = fromRoster
-    if (id.includes('robot') && cards.includes(textOf(data.extend?.extend_type))) {
+    if (isRobot(id) && cards.includes(textOf(data.extend?.extend_type))) {
       const robot = replyRobots().find(({ robotUserId }) => robotUserId === id)
       if (robot) mentions.mentionOnce(id, robot.robotName)
     } else if (id !== KWIMCache.chat.getUserID()) {

@@ -1,16 +1,15 @@
+import { isAssistant, staffIdOf } from '#common/ids'
 import { type Call } from '../../http/call'
 import { type Routes } from '../../http/routes'
-
-const prefix = 'ipa_'
 
 /** The AI assistants of the company, each known by what follows the prefix of its account. */
 const agents = (call: Call) =>
   call.backend.accounts
     .all()
-    .filter(({ id }) => id.startsWith(prefix))
+    .filter(({ id }) => isAssistant(id))
     .map(({ id, name, photo, description }) => ({
-      staffId: id.slice(prefix.length),
-      digitalCode: id.slice(prefix.length),
+      staffId: staffIdOf(id),
+      digitalCode: staffIdOf(id),
       name,
       avatar: photo,
       description,

@@ -7,5 +7,3 @@ export const rostersOf = (ids: (string | null)[]): IMRoster[] =>
 /** By the Latin spelling of their names. */
 export const byName = (one: IMRoster, other: IMRoster): number =>
   one.integrated.localeCompare(other.integrated)
-
-export const isRobot = ({ id }: { id: string }): boolean => id.includes('robot')

@@ -3,7 +3,8 @@ import { KWIMCache } from '../../cache'
 import { IMGroup } from '../../groups/group'
 import type { IMRoster } from '../../rosters/roster'
 import type { Peer } from '../../types'
-import { byName, isRobot } from './people'
+import { isRobot } from '#common/ids'
+import { byName } from './people'
 
 export interface ReadStatusUpdate {
   id?: string
@@ -20,7 +21,7 @@ export interface ReadStatusUpdate {
 const EVERYBODY = 1
 
 const isOther = (roster?: IMRoster): roster is IMRoster =>
-  Boolean(roster) && !isRobot(roster!) && roster!.id !== KWIMCache.chat.getUserID()
+  Boolean(roster) && !isRobot(roster!.id) && roster!.id !== KWIMCache.chat.getUserID()
 
 /** Who has read a group message that mentions somebody. */
 export class IMReadStatus {

@@ -1,3 +1,4 @@
+import { isAgent } from '#common/ids'
 import { type Fields, fieldsOf, isRecord, recordsOf, textOf } from '#common/json'
 import { CHAT_TYPE, MESSAGE_CONTENT_TYPE } from '#im/client'
 import { KWIMCache } from '../../cache'
@@ -77,7 +78,7 @@ function universalLine({ data: { content, extend } }: IMMessage): string {
 
 /** In chats with accounts the user has written, unless an agent answers there. */
 function writerOf({ type, from, fromRoster }: IMMessage): string {
-  const isOwn = type === CHAT_TYPE.PUB_ACCOUNT && !from?.id.startsWith('claw_')
+  const isOwn = type === CHAT_TYPE.PUB_ACCOUNT && !isAgent(from?.id)
   const me = { id: KWIMCache.chat.getUserID() }
   const writer = isOwn ? KWIMCache.getRosterManager().updateCache(me) : (fromRoster ?? from)
   return writer?.name || ''

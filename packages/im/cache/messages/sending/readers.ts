@@ -1,3 +1,4 @@
+import { isRobot } from '#common/ids'
 import { logger } from '#common/logger'
 import { KWIMCache } from '../../cache'
 import { rostersOf } from '../parts/people'
@@ -6,7 +7,7 @@ import type { MessageSending } from '../records'
 /** The service names them by their addresses. */
 function membersOf(addresses: string[] = []) {
   const ids = addresses.map(address => KWIMCache.chat.getJIDUtil().getID(address))
-  return rostersOf(ids.filter(id => !id?.includes('robot')))
+  return rostersOf(ids.filter(id => !isRobot(id)))
 }
 
 /** Who has read a message in a group. */

@@ -2,6 +2,7 @@ import { computed, onBeforeUnmount, ref } from 'vue'
 import { debounceCall } from '#common/calls'
 import { isAiNavServiceCode } from '#common/constants'
 import { $eventbus } from '#common/eventbus'
+import { isAssistant } from '#common/ids'
 import { type NavMenuItem, assignRoutePaths } from '#common/navMenu'
 import { type RecentUseItem } from '#common/vuexBridge'
 import { KWIMCache } from '#im/cache'
@@ -61,5 +62,5 @@ export function useRecentEntries() {
 }
 
 /** Assistants open in a page of their own, at once. */
-export const isAssistant = ({ id, type, serviceCode }: NavMenuItem) =>
-  !!id && (type === assistantType || isAiNavServiceCode(serviceCode) || id.startsWith('ipa_'))
+export const isAssistantEntry = ({ id, type, serviceCode }: NavMenuItem) =>
+  !!id && (type === assistantType || isAiNavServiceCode(serviceCode) || isAssistant(id))

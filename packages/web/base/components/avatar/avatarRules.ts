@@ -1,3 +1,4 @@
+import { isRobot } from '#common/ids'
 import { logger } from '#common/logger'
 import { type AvatarMember } from './avatarCache'
 
@@ -65,4 +66,4 @@ export const isDefaultGroupPhoto = (address: string) => /default_?group/i.test(a
 
 /** The first members who are people: a group's avatar shows no more. */
 export const firstPeople = (members: readonly AvatarMember[] = []) =>
-  members.filter(({ id }) => !id.includes('robot')).slice(0, 4)
+  members.filter(({ id }) => !isRobot(id)).slice(0, 4)

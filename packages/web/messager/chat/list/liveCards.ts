@@ -1,4 +1,5 @@
 import { type Ref, watch } from 'vue'
+import { isAgent } from '#common/ids'
 import { readFields, textOf } from '#common/json'
 import { KWIMCache } from '#im/cache'
 import { type IMMessage } from '#im/cache/messages/message'
@@ -18,7 +19,7 @@ export function useLiveCards({ id, type }: Pick<OpenChat, 'id' | 'type'>, list: 
   const liveCards = new Map<string, string>()
   const messages = () => KWIMCache.getMessageManager()
 
-  const isRefreshed = type === 'chat' || type === 'groupchat' || id.startsWith('claw_')
+  const isRefreshed = type === 'chat' || type === 'groupchat' || isAgent(id)
 
   function refresh(cards: Iterable<string>): void {
     const record = Object.fromEntries([...cards].map(card => [card, liveCards.get(card)!]))

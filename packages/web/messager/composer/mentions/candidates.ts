@@ -1,8 +1,9 @@
+import { EVERYBODY } from '#common/ids'
 import { lang } from '#common/language'
 import { KWIMCache } from '#im/cache'
 import type { IMGroup } from '#im/cache/groups/group'
 import type { IMGroupMember } from '#im/cache/groups/groupMember'
-import { EVERYBODY, mentionName } from './mentions'
+import { mentionName } from './mentions'
 
 export interface Candidate {
   id: string

@@ -1,9 +1,6 @@
 import { KWIMCache } from '#im/cache'
 import type { ReplyRobot } from '../records'
 
-/** The id under which a mention means everybody. */
-export const EVERYBODY = 'im_atall'
-
 /** How a member is called in a mention. */
 export const mentionName = ({ roster, nickname }: { roster?: { name: string }; nickname?: string }) =>
   (roster?.name ?? '') + (nickname ? `_${nickname}` : '')

@@ -1,9 +1,10 @@
+import { EVERYBODY } from '#common/ids'
 import { lang } from '#common/language'
 import { IMGroup } from '#im/cache/groups/group'
 import { useBusEvents } from '#web/base'
 import type { ComposerEditor } from '../editor/composerEditor'
 import type { OpenConversation } from '../records'
-import { EVERYBODY, mentionName } from './mentions'
+import { mentionName } from './mentions'
 
 /** Who was picked while the text was written: member → name. */
 export function useMentions(editor: () => ComposerEditor, conversation: () => OpenConversation) {

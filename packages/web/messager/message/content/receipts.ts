@@ -1,11 +1,11 @@
 import { $eventbus } from '#common/eventbus'
+import { EVERYBODY } from '#common/ids'
 import { KWIMCache } from '#im/cache'
 import type { IMMessage } from '#im/cache/messages/message'
 import { IMGroup } from '#im/cache/groups/group'
 
 /** Those whom a message mentions can say that they have got it. */
 
-const ALL = 'im_atall'
 const offered = 14 * 24 * 60 * 60 * 1000
 
 /** Older clients do not know the answers. */
@@ -18,7 +18,7 @@ export function canAcknowledge(message: IMMessage): boolean {
   const { received, dateline, data } = message
   if (!received || !knowsReceipts(message) || KWIMCache.clock.now() - dateline > offered) return false
   const me = KWIMCache.chat.getUserID()
-  return Boolean(data.atuser?.some(id => id === ALL || id === me))
+  return Boolean(data.atuser?.some(id => id === EVERYBODY || id === me))
 }
 
 /** Says so, or takes it back. */

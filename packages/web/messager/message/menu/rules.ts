@@ -1,3 +1,4 @@
+import { isAgent, isRobot } from '#common/ids'
 import { fieldsOf } from '#common/json'
 import { KWIMCache, extendTypeOf } from '#im/cache'
 import { IMGroup } from '#im/cache/groups/group'
@@ -36,10 +37,10 @@ export const isFailed = ({ received, sendState }: IMMessage) =>
 export const isDelivered = ({ received, sendState }: IMMessage) =>
   received || ['unreaded', 'readed', 'none'].includes(sendState)
 
-export const isClawMessage = ({ from }: IMMessage) => Boolean(from?.id.startsWith('claw'))
+export const isClawMessage = ({ from }: IMMessage) => isAgent(from?.id)
 
 export const isRobots = ({ from, fromRoster }: IMMessage) =>
-  [from, fromRoster].some(sender => sender?.id.includes('robot'))
+  [from, fromRoster].some(sender => isRobot(sender?.id))
 
 export const isPrivate = ({ from }: IMMessage) => from instanceof IMGroup && from.isPrivate
 

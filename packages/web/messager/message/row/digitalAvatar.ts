@@ -1,4 +1,5 @@
 import { $eventbus } from '#common/eventbus'
+import { assistantIdOf } from '#common/ids'
 import { logger } from '#common/logger'
 import { isError, serviceApi } from '#http'
 import { Toast } from '#web/base'
@@ -16,5 +17,10 @@ export async function openDigitalAvatar() {
   const { allowed, staffId, reason = '' } = result
   if (!allowed || !staffId) return void Toast(reason)
   const appMeta = { scene: 'DigitalAvatar', staffId }
-  $eventbus.$emit('goToMessage', { id: `ipa_${staffId}`, type: 'pubaccount', stick: true, opt: { appMeta } })
+  $eventbus.$emit('goToMessage', {
+    id: assistantIdOf(staffId),
+    type: 'pubaccount',
+    stick: true,
+    opt: { appMeta },
+  })
 }

@@ -1,4 +1,5 @@
 import { $eventbus } from '#common/eventbus'
+import { isRobot } from '#common/ids'
 import { lang } from '#common/language'
 import { askShell } from '#common/shell'
 import type { IMMessage } from '#im/cache/messages/message'
@@ -15,7 +16,7 @@ export async function openMentionMenu(
 ) {
   const sender = message.fromRoster
   const isMute =
-    sender?.id.includes('robot') && !replyRobots.some(({ robotUserId }) => robotUserId === sender.id)
+    sender && isRobot(sender.id) && !replyRobots.some(({ robotUserId }) => robotUserId === sender.id)
   if (!sender || isMute || isBanned(message) || !(await askShell('win-isFocused'))) return
   const name = [sender.name || lang('他'), nickName].filter(Boolean).join('_')
   showContextMenu(event, {

@@ -1,0 +1,34 @@
+/** What an id says of who or what it stands for. Members have numbers; the others begin with or hold a word. */
+
+type Id = string | number | null | undefined
+
+const assistantPrefix = 'ipa_'
+const startsWith = (id: Id, prefix: string) => String(id ?? '').startsWith(prefix)
+
+/** The id in a list of mentions that means all members of the group. */
+export const EVERYBODY = 'im_atall'
+
+/** An AI assistant of the tenant: a public account, and the service code of its page. */
+export const isAssistant = (id: Id): boolean => startsWith(id, assistantPrefix)
+
+/** An agent: a public account that a member talks to like to a person. */
+export const isAgent = (id: Id): boolean => startsWith(id, 'claw_')
+
+/** A robot among the members of a group. */
+export const isRobot = (id: Id): boolean => String(id ?? '').includes('robot')
+
+/** The business service knows assistants by what follows the prefix. */
+export const assistantIdOf = (staffId: string | number): string => `${assistantPrefix}${staffId}`
+export const staffIdOf = (assistantId: string): string => assistantId.trimStart().replace(/^ipa_/, '')
+
+/**
+ * Any member can have the service pass on any push. What gives something away, or changes where the client connects
+ * to, is therefore not done for another member. The service and its assistants have names, and no numbers.
+ */
+export function isFromOtherMember(
+  { from }: { from: string | { roster: string } },
+  userId: string | number,
+): boolean {
+  const sender = typeof from === 'string' ? from : from.roster
+  return /^\d+$/.test(sender) && sender !== String(userId)
+}
