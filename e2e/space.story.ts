@@ -1,5 +1,5 @@
 import { type Page } from 'puppeteer-core'
-import { afterAll, beforeAll, it } from 'vitest'
+import { afterAll, beforeAll, expect, it } from 'vitest'
 import { until } from '#common/testing/until'
 import { type Service, startService } from '#service'
 import { mobileOf } from '#service/company/seed'
@@ -15,8 +15,9 @@ let page: Page
 let user: ReturnType<typeof loginPage>
 
 beforeAll(async () => {
-  service = await startService({ conversations: false })
-  client = await startClient({ service: service.url })
+  service = await startService({ conversations: false, host: 'portal.xinghe.localhost' })
+  // Only browsers know names below localhost.
+  client = await startClient({ service: `http://127.0.0.1:${new URL(service.url).port}` })
   page = await client.page('index.html')
   user = loginPage(page)
   await user.signIn(mobileOf(1001))
@@ -43,6 +44,8 @@ async function worksFor({ tenantId }: typeof home) {
     page.evaluate(async wanted => (await korvane.context.getTenantId()) === wanted, tenantId),
   )
   await until(`the settings of ${tenantId}`, () => newestSettings()?.headers.tenantid === tenantId)
+  // They are for the company's whole domain.
+  expect(newestSettings()?.headers.cookie).toContain('vlt_access_token=')
 }
 
 it('works for another company after a switch, also when the page starts anew', async () => {

@@ -9,9 +9,13 @@ const toCookie = (cookie: BrowserCookie): Cookie => {
   return { name, value, domain, path, secure, httpOnly, sameSite, ...(session ? {} : { expires }) }
 }
 
+/** Set for a secure address, the browser takes every cookie for a secure one, whatever the cookie says. */
+const withOwnWord = (cookie: NewCookie): NewCookie =>
+  cookie.secure === false ? { ...cookie, url: cookie.url?.replace(/^https:/, 'http:') } : cookie
+
 /** Nobody reads along on the way to this computer itself, so browsers send it their secure cookies too. */
 const isPrivateWay = ({ protocol, hostname }: URL) =>
-  protocol === 'https:' || /^(localhost|127(\.\d+){3}|\[::1\])$/.test(hostname)
+  protocol === 'https:' || /^((.+\.)?localhost|127(\.\d+){3}|\[::1\])$/.test(hostname)
 
 /** Whether a request to the address carries the cookie. */
 export function isSent({ domain, path, secure }: Cookie, url: URL) {
@@ -69,7 +73,7 @@ export class OwnCookies implements CookieJar {
   }
 
   async set(cookie: NewCookie) {
-    await this.browser.send('Storage.setCookies', { cookies: [cookie] })
+    await this.browser.send('Storage.setCookies', { cookies: [withOwnWord(cookie)] })
   }
 
   /** By one that has run out: there is no other way. */
@@ -100,7 +104,7 @@ export class PartitionCookies implements CookieJar {
   }
 
   async set(cookie: NewCookie) {
-    const { success } = await (await this.access()).send('Network.setCookie', cookie)
+    const { success } = await (await this.access()).send('Network.setCookie', withOwnWord(cookie))
     if (!success) throw new Error(`the browser refuses the cookie ${cookie.name}`)
   }
 

@@ -22,6 +22,7 @@ it.each([
   ['a path below', { path: '/api' }, 'http://im.example/api/x', true],
   ['a path that only begins alike', { path: '/api' }, 'http://im.example/apis', false],
   ['an open connection, when it is a secure one', { secure: true }, 'http://im.example/', false],
+  ['this computer by a name', { domain: '.localhost', secure: true }, 'http://im.localhost/', true],
 ])('sends a cookie to %s', (_where, change, url, sent) => {
   const cookie = { name: 'a', value: 'b', domain: 'im.example', path: '/', secure: false, httpOnly: false }
   expect(isSent({ ...cookie, ...change }, new URL(url))).toBe(sent)

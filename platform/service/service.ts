@@ -26,6 +26,8 @@ import { openStore } from './store'
 export interface ServiceOptions {
   /** 0 or absent: any free port. */
   port?: number
+  /** A name for this computer ("portal.firm.localhost"), which browsers know; absent: its address. */
+  host?: string
   /** The SQLite file that keeps the state; absent: memory. */
   file?: string
   /** False: a new sample company has its people and groups, but nobody has written yet. */
@@ -69,25 +71,25 @@ async function answer(backend: Backend, route: Router, received: Received): Prom
 const localHosts = ['127.0.0.1', 'localhost']
 
 /** Web pages elsewhere may neither reach the service under a name of theirs nor steer it. */
-function isFromHere({ path, headers }: Received): boolean {
+function isFromHere({ path, headers }: Received, ownHost: string): boolean {
   const host = headers.host?.replace(/:\d+$/, '') ?? ''
-  return localHosts.includes(host) && !(path.startsWith('/control/') && headers.origin)
+  return [ownHost, ...localHosts].includes(host) && !(path.startsWith('/control/') && headers.origin)
 }
 
 export async function startService(options: ServiceOptions = {}): Promise<Service> {
-  const { now = Date.now, announce = () => {} } = options
+  const { host = '127.0.0.1', now = Date.now, announce = () => {} } = options
   const database = openStore(options.file)
   const keys = await loadKeys(database)
 
   const server = createHttpServer(async received => {
-    if (!isFromHere(received)) return json({ code: 403, message: '拒绝访问' }, 403)
+    if (!isFromHere(received, host)) return json({ code: 403, message: '拒绝访问' }, 403)
     if (received.path.startsWith('/control/')) return answer(backend, route, received)
     return (await control.meet(received)) ?? answer(backend, route, received)
   })
   await new Promise<void>((done, fail) =>
     server.once('error', fail).listen(options.port ?? 0, '127.0.0.1', done),
   )
-  const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+  const url = `http://${host}:${(server.address() as AddressInfo).port}`
   const settings = deploymentSettings(database, keys, url)
   const people = new People(database)
   const pendingCards = new PendingCards()

@@ -78,7 +78,7 @@ describe('windows', () => {
 })
 
 describe('cookies', () => {
-  const cookie = { name: 'token', value: 'secret', domain: '.a.example' }
+  const cookie = { name: 'token', value: 'secret', domain: 'a.example' }
 
   it('answer success or failure, and are copied for the secure address of their domain', async () => {
     expect(await ask(main, 'set-cookie', { cookies: [cookie] })).toEqual({ success: true })
@@ -89,7 +89,9 @@ describe('cookies', () => {
     })
 
     await ask(main, 'sync-cookies-to-partition', {})
-    expect(client.session('persist:webview').jar).toEqual([{ ...cookie, url: 'https://a.example' }])
+    expect(client.session('persist:webview').jar).toEqual([
+      { ...cookie, domain: '.a.example', url: 'https://a.example' },
+    ])
     await ask(main, 'sync-cookies-to-partition', { partition: '' })
     expect(client.session().jar).toHaveLength(1)
     await ask(main, 'sync-cookies-to-partition', { partition: 'persist:work' })

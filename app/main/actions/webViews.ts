@@ -30,7 +30,7 @@ interface GuestMenu {
 
 /** Cookies, web views and downloads of the asking window's page. */
 export function webViewActions(shell: Shell) {
-  const { runtime, windowManager, bus, sessions, getLang } = shell
+  const { runtime, ctx, windowManager, bus, sessions, getLang } = shell
   const { logger } = shell.loggers
   const clearing = new Set<string>()
   const registrations = new Map<number, () => void>()
@@ -40,6 +40,12 @@ export function webViewActions(shell: Shell) {
     const page = runtime.page(id)
     return page?.kind === 'guest' && windowManager.fromWebContentsId(id) === window ? page : undefined
   }
+  /** For every host of its domain, and secure unless the service itself is not. */
+  const toDomain = ({ domain, ...cookie }: PageCookie) => ({
+    ...cookie,
+    ...(domain && { domain: `.${domain.replace(/^\.+/, '')}` }),
+    ...(ctx.appDomains.dovHost?.startsWith('http:') && { secure: false }),
+  })
   const mainSession = () => windowManager.mainWindow?.webContents.session ?? runtime.session()
 
   async function clearPartition(partition: string) {
@@ -80,7 +86,7 @@ export function webViewActions(shell: Shell) {
     ): Promise<{ success: true } | { success: false; message: string }> => {
       try {
         const jar = runtime.session(partition).cookies
-        await Promise.all(list.map(cookie => jar.set(cookie)))
+        await Promise.all(list.map(cookie => jar.set(toDomain(cookie))))
         return { success: true }
       } catch (error) {
         return { success: false, message: error instanceof Error ? error.message : String(error) }

@@ -76,7 +76,7 @@ export function fakeShell() {
   const shell = {
     runtime: played.runtime,
     loggers: loggersInto(log),
-    ctx: { statistics: { pageInvokes: 0, invokeHandlers: 0 } },
+    ctx: { appDomains: {}, statistics: { pageInvokes: 0, invokeHandlers: 0 } },
     windowManager: {
       create: async (kind: number) => ofKind(kind)[0] ?? addWindow(kind),
       get: (kind: number) => (isMany(kind) ? ofKind(kind) : ofKind(kind)[0]),

@@ -30,8 +30,8 @@ export function serviceDomains(url: string, spaces: Space[]) {
   }
 }
 
-/** The hosts whose cookies carry the session. */
-export const cookieHosts = (url: string) => [new URL(url).hostname]
+/** The hosts whose cookies carry the session: all of the company's, where the service has a name among them. */
+export const cookieHosts = (url: string) => [new URL(url).hostname.replace(/^[a-z]+\.(?=.+\.)/, '')]
 
 export const identityOf = (member: Member, space: Space) => `${space.tenant}-${member.id}`
 
