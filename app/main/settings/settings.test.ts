@@ -52,7 +52,8 @@ it("lets the user's environment win", async () => {
 
 it('clears what comes back by itself, and never what the own pages stored', async () => {
   const folder = newFolder()
-  const storage = 'Default/Storage/ext/client'
+  // The browser's digest for the client may hold a slash.
+  const storage = 'Default/Storage/ext/cl/ient='
   const [own, work, other] = ['def', '00E13ED7AF55', '3E23E8160039'].map(name => `${storage}/${name}`)
   const files = [
     `${own}/Local Storage/a`,

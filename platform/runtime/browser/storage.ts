@@ -5,14 +5,21 @@ import { join } from 'node:path'
 /** The browser's name for the client's own pages among the partitions. */
 const ownPages = 'def'
 
-/** Each partition has its folder below one that stands for the client. */
-function partitions(profile: string) {
-  const clients = join(profile, 'Default/Storage/ext')
-  if (!existsSync(clients)) return []
-  return readdirSync(clients).flatMap(client =>
-    readdirSync(join(clients, client)).map(name => ({ name, path: join(clients, client, name) })),
-  )
+const isPartition = (name: string) => name === ownPages || /^[0-9A-F]{12}$/.test(name)
+
+/**
+ * Each partition has its folder below one that stands for the client. That one is named by a digest, in which a "/"
+ * may stand: then it is a folder within a folder.
+ */
+function partitions(folder: string): { name: string; path: string }[] {
+  if (!existsSync(folder)) return []
+  const folders = readdirSync(folder, { withFileTypes: true }).filter(entry => entry.isDirectory())
+  return folders.flatMap(({ name }) => {
+    const path = join(folder, name)
+    return isPartition(name) ? [{ name, path }] : partitions(path)
+  })
 }
+const partitionsOf = (profile: string) => partitions(join(profile, 'Default/Storage/ext'))
 
 /** Where 'persist:work' keeps its cookies, caches and stored data. Nothing when it was never used. */
 export function partitionFolder(profile: string, partition: string): string | undefined {
@@ -20,12 +27,12 @@ export function partitionFolder(profile: string, partition: string): string | un
     .update(partition.replace(/^persist:/, ''))
     .digest('hex')
   const name = digest.slice(0, 12).toUpperCase()
-  return partitions(profile).find(found => found.name === name)?.path
+  return partitionsOf(profile).find(found => found.name === name)?.path
 }
 
 /** What the browser can do without: its caches, and everything of the web pages. Only while it does not run. */
 export function clearableFolders(profile: string): string[] {
-  const found = partitions(profile)
+  const found = partitionsOf(profile)
   const own = found.filter(({ name }) => name === ownPages)
   return [
     ...found.filter(({ name }) => name !== ownPages).map(({ path }) => path),
