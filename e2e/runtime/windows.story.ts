@@ -61,6 +61,15 @@ onEverySurface(stage => {
     expect([told[0], told.at(-1)?.split(' ')[1]]).toEqual(['normal maximized', 'normal'])
     await until(async () => String(await innerSize(window)) === '500,400')
     expect(window.bounds).toEqual(bounds)
+
+    // Called from its place in the taskbar, it is what it was.
+    for (const state of ['maximized', 'minimized'] as const) {
+      await window.setState(state)
+      await until(() => window.state === state)
+    }
+    expect(window.shownState).toBe('maximized')
+    await window.focus()
+    await until(() => window.state === 'maximized')
     await window.destroy()
   })
 

@@ -193,9 +193,11 @@ export interface Window extends Events<WindowEvents> {
   /** From the lowest to the topmost. */
   readonly views: readonly View[]
   readonly bounds: Bounds
-  /** Bounds that `restore` goes back to. */
+  /** Bounds of the normal state. */
   readonly normalBounds: Bounds
   readonly state: WindowState
+  /** The same, but of a minimised window what it was before. */
+  readonly shownState: WindowState
   readonly visible: boolean
   readonly focused: boolean
   readonly closed: boolean
@@ -206,6 +208,8 @@ export interface Window extends Events<WindowEvents> {
   hide(): Promise<void>
   focus(): Promise<void>
   setState(state: WindowState): Promise<void>
+  /** Brings a minimised window back as it was. */
+  restore(): Promise<void>
   /** Missing members keep their value. */
   setBounds(bounds: Partial<Bounds>): Promise<void>
   center(): Promise<void>

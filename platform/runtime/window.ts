@@ -31,6 +31,7 @@ export class ShownWindow extends Emitter<WindowEvents> implements Window {
   bounds: Bounds
   normalBounds: Bounds
   state: WindowState = 'normal'
+  shownState: WindowState = 'normal'
   visible = false
   focused = false
   closed = false
@@ -112,6 +113,7 @@ export class ShownWindow extends Emitter<WindowEvents> implements Window {
     const before = this.state
     if (state === before) return
     this.state = state
+    if (state !== 'minimized') this.shownState = state
     this.emit('state', state, before)
   }
 
@@ -156,12 +158,16 @@ export class ShownWindow extends Emitter<WindowEvents> implements Window {
   }
 
   async focus() {
-    if (this.state === 'minimized') await this.setState('normal')
+    await this.restore()
     if (this.visible) await this.#surface?.focus()
   }
 
   async setState(state: WindowState) {
     if (!this.closed) await this.#surface?.setState(state)
+  }
+
+  async restore() {
+    if (this.state === 'minimized') await this.setState(this.shownState)
   }
 
   async setBounds(bounds: Partial<Bounds>) {

@@ -20,10 +20,11 @@ const events = (window: typeof main) =>
 describe('windows', () => {
   it('come to the front from wherever they are', async () => {
     const video = client.addWindow(BrowserType.VideoWindow)
+    video.native.state = 'maximized'
     Object.assign(video.native, { visible: false, opacity: 0, state: 'minimized' })
     await ask(video, 'win-show-compensate')
     await ask(video, 'win-focus')
-    expect(video.native).toMatchObject({ visible: true, opacity: 1, state: 'normal', focused: true })
+    expect(video.native).toMatchObject({ visible: true, opacity: 1, state: 'maximized', focused: true })
     expect(await ask(video, 'win-isFocused')).toBe(true)
     video.native.state = 'minimized'
     expect(await ask(video, 'win-isFocused')).toBe(process.platform === 'darwin')

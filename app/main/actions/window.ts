@@ -24,12 +24,12 @@ export const windowActions = defineActions({
   },
   'win-hide': window => window.hide(),
   'win-focus': async window => {
-    if (window.nativeWindow.state === 'minimized') await window.nativeWindow.setState('normal')
+    await window.nativeWindow.restore()
     if (!window.nativeWindow.visible) await window.show()
     await window.focus()
   },
   'win-restore': async window => {
-    if (window.nativeWindow.state === 'minimized') await window.nativeWindow.setState('normal')
+    await window.nativeWindow.restore()
     await window.show()
   },
   'win-minimize': window => window.nativeWindow.setState('minimized'),

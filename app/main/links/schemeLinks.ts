@@ -12,8 +12,7 @@ export const schemeLinkKey = 'app-scheme-url'
 
 /** The client is called: its main window comes forward, or is made. */
 export async function showMainWindow({ windowManager }: Pick<Shell, 'windowManager'>) {
-  const main = windowManager.mainWindow
-  if (main && main.nativeWindow.state === 'minimized') await main.nativeWindow.setState('normal')
+  await windowManager.mainWindow?.nativeWindow.restore()
   await windowManager.create(BrowserType.MessagerWindow, {}, { showLoading: LoadingMode.Manual })
 }
 

@@ -27,7 +27,7 @@ export function registerBrowserChannels({
   router.handle('browser.setWindowFocus', async (_from, id) => {
     const native = windowManager.fromWebContentsId(id)?.nativeWindow
     if (!native || native.focused) return
-    await (native.state === 'minimized' ? native.setState('normal') : native.show())
+    await (native.state === 'minimized' ? native.restore() : native.show())
   })
   router.handle('browser.startFollowCursor', (_from, windowId) => {
     const window = windowManager.fromId(windowId)

@@ -78,7 +78,8 @@ export class FakePage extends Emitter<AnyEvents> {
 export class FakeWindow extends Emitter<AnyEvents> {
   readonly calls: Call[] = []
   readonly options: WindowOptions = {}
-  state: WindowState = 'normal'
+  shownState: WindowState = 'normal'
+  #state: WindowState = 'normal'
   visible = true
   focused = false
   opacity = 1
@@ -87,7 +88,15 @@ export class FakeWindow extends Emitter<AnyEvents> {
   chosen: string | undefined
   show = async () => void (this.visible = true)
   hide = async () => void (this.visible = false)
+  get state() {
+    return this.#state
+  }
+  set state(state: WindowState) {
+    this.#state = state
+    if (state !== 'minimized') this.shownState = state
+  }
   setState = async (state: WindowState) => void (this.state = state)
+  restore = async () => void (this.state = this.shownState)
   setBounds = async (bounds: object) => void Object.assign(this.bounds, bounds)
   setOpacity = (opacity: number) => void (this.opacity = opacity)
   change = (changes: WindowOptions) => {

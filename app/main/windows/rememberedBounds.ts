@@ -36,7 +36,7 @@ export function createBoundsMemory({ window, key, modes, configuration, screens,
     clearTimeout(timer)
     timer = undefined
     const { x, y, width, height } = window.normalBounds
-    const saved: Saved = { x, y, width, height, maximize: window.state === 'maximized' }
+    const saved: Saved = { x, y, width, height, maximize: window.shownState === 'maximized' }
     try {
       await configuration.set(key, saved)
     } catch (error) {

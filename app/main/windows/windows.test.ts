@@ -107,6 +107,8 @@ it('brings a window back where it was left, or to the middle when its display is
   const first = await open()
   expect(first.window.bounds).not.toMatchObject(place)
   Object.assign(first.window, { bounds: place, state: 'maximized' })
+  // Minimised it is still one that fills the screen.
+  first.window.state = 'minimized'
   first.window.emit('move', place)
   await first.window.destroy()
   await vi.waitFor(() => expect(first.configuration().get('bounds_TabBrowserWindow')).toBeTruthy())
