@@ -47,6 +47,24 @@ it('lets the user write on after the buttons around the text', async () => {
   expect((await zhang.rows()).slice(-2)).toEqual(['李四\n还有一件事', '李四\n下午再说'])
 })
 
+it('keeps the newest message and its button within the window when the page is shown larger', async () => {
+  const show = (zoomFactor: number) =>
+    zhang.page.evaluate(zoom => korvane.invoke('browser.zoomFactor', null, { zoomFactor: zoom }), zoomFactor)
+  await zhang.send('放大一点看')
+  await zhang.row('放大一点看')
+  await show(1.25)
+  await until('both in sight', () =>
+    zhang.page.evaluate(() => {
+      const newest = [...document.querySelectorAll('.KW_IM-message-item')].at(-1)
+      const places = [newest, document.querySelector('.composer .send')].map(one =>
+        one!.getBoundingClientRect(),
+      )
+      return places.every(({ right, bottom }) => right <= innerWidth && bottom <= innerHeight)
+    }),
+  )
+  await show(1)
+})
+
 it('takes expressions and stickers that the keyboard alone has chosen', async () => {
   async function press(...keys: KeyInput[]) {
     for (const key of keys) await zhang.page.keyboard.press(key)

@@ -55,7 +55,7 @@ describe('windows', () => {
     ])
     expect(main.native.calls).toContainEqual({
       name: 'change',
-      args: [{ resizable: true, maximizable: true, fullScreenable: true }],
+      args: [expect.objectContaining({ resizable: true, minSize: { width: 800, height: 500 } })],
     })
     main.native.calls.length = 0
     await ask(main, 'win-logon')

@@ -3,6 +3,8 @@ import { type BrelWindow, defineActions, type Shell } from '#main/types'
 
 /** The main window until somebody has signed in. */
 const entrySize = { width: 1050, height: 630 }
+/** Below this its parts would lie on each other. */
+const leastSize = { width: 800, height: 500 }
 
 async function toEntrySize({ nativeWindow }: BrelWindow) {
   if (nativeWindow.state !== 'normal') await nativeWindow.setState('normal')
@@ -22,7 +24,12 @@ export const logonActions = ({ windowManager }: Shell) =>
       if (!main) return
       // Asked again it stays where the user has put it.
       if (main.nativeWindow.options.resizable === false) {
-        main.nativeWindow.change({ resizable: true, maximizable: true, fullScreenable: true })
+        main.nativeWindow.change({
+          resizable: true,
+          maximizable: true,
+          fullScreenable: true,
+          minSize: leastSize,
+        })
         await main.nativeWindow.center()
       }
       await main.rememberBounds(true)

@@ -23,6 +23,7 @@ export function useListScroll({ viewport, body }: ListElements, messages: Messag
   /** The user is somewhere above the end. */
   const hasScroll = ref(false)
   let offset = 0
+  let height = 0
   let savedOffset = 0
 
   const isAtEnd = ({ scrollTop, clientHeight, scrollHeight }: Element) =>
@@ -61,8 +62,10 @@ export function useListScroll({ viewport, body }: ListElements, messages: Messag
 
   function onScroll(event: Event): void {
     const element = event.target as Element
-    const isUp = element.scrollTop < offset
+    // In a window of another size, or a page that is shown larger, all lies elsewhere: that is not the user's doing.
+    const isUp = element.scrollTop < offset && element.clientHeight === height
     offset = element.scrollTop
+    height = element.clientHeight
     if (element.scrollHeight <= element.clientHeight) return
     if (isUp && !isAtEnd(element)) hasScroll.value = true
     onScrollEdge(event, {
