@@ -1,3 +1,4 @@
+export { ask } from './ask'
 export { BaseList } from './baseList'
 export { connectChat, createChat, KWIMChat } from './chat'
 export { KWIMManager } from './client'

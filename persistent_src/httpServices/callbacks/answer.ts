@@ -28,7 +28,7 @@ function read<Data, Result>(data: Data, resultOf: (data: Data) => Result) {
   }
 }
 
-/** Hands a reply to one of the callbacks, and ends when that has run. */
+/** Hands a reply to one of the callbacks, and gives the same to whoever waits for the call instead. */
 export async function answer<Data, Result>(
   request: Promise<Data | ServiceError>,
   { success, error }: Callbacks<Result>,
@@ -37,6 +37,7 @@ export async function answer<Data, Result>(
   const reply = await request
   const result = isError(reply) ? reply : read(reply, resultOf)
   run(() => (isError(result) ? error?.(result) : success?.(result)))
+  return result
 }
 
 /** The reply as it came. */

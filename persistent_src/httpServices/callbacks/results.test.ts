@@ -123,7 +123,7 @@ it('goes on when a callback fails', async () => {
   const success = () => {
     throw new Error('the screen has gone')
   }
-  await expect(operations.isSuperAdmin({ success })).resolves.toBeUndefined()
+  await expect(operations.isSuperAdmin({ success })).resolves.not.toSatisfy(isError)
 })
 
 it('collects the user’s super groups page by page', async () => {

@@ -1,9 +1,10 @@
 import { logger } from '#common/logger'
 import { newestRequest } from '#common/newestRequest'
+import { ask } from '#im/client'
 import { slicesOf } from '#im/database/slices'
 import { KWIMCache } from '../cache'
 import { IMTodo } from '../todos/todo'
-import type { Digest, StoredConversation, TodoUpdate } from '../types'
+import type { Digest, TodoUpdate } from '../types'
 import { localDigests } from './localDigests'
 import type { DigestLoading, DigestStart } from './records'
 import { getRemote } from './remoteDigests'
@@ -18,11 +19,6 @@ const PORTION = 50
 const PATIENCE = 2000
 
 const notifications = { id: 'notify_app', type: 'pubaccount', force: true }
-
-const readRows = (first: { pinned?: string[]; limit?: number }) =>
-  new Promise<StoredConversation[]>(
-    (success, error) => void KWIMCache.database.digest.getDigest({ ...first, success, error }),
-  )
 
 const logUnread = (err: unknown): undefined =>
   void logger.warn({ message: '本地摘要读取失败', extra: { err } })
@@ -104,7 +100,7 @@ function showTodos({
 async function showFirst(urgentVersions: Record<string, number>): Promise<Set<string>> {
   const isCurrent = currentSession()
   const pinned = KWIMCache.getProfileManager().getStickIds()
-  const rows = await readRows({ pinned, limit: pinned.length + SCREENFUL })
+  const rows = await ask(KWIMCache.database.digest.getDigest, { pinned, limit: pinned.length + SCREENFUL })
   if (isCurrent()) await showStoredRows(rows, urgentVersions)
   return new Set(rows.map(({ id }) => id))
 }

@@ -1,5 +1,5 @@
 import { logger } from '#common/logger'
-import type { ChatType } from '#im/client'
+import { type ChatType, ask } from '#im/client'
 import type { DigestVersions } from '#im/client/digestManager'
 import { slicesOf } from '#im/database/slices'
 import { KWIMCache } from '../cache'
@@ -46,9 +46,6 @@ export function catchUp(summary: VersionSummary): void {
 export function digestSync(): DigestSync {
   const offlineMessages = missingMessages()
 
-  const askVersions = (ids: string[]) =>
-    new Promise<DigestVersions>((success, error) => KWIMCache.chat.getDigestVersion({ ids, success, error }))
-
   async function getVersionsByBatch({ localDigestIds = [] }: { localDigestIds?: string[] }) {
     if (!localDigestIds.length) return
     const jidUtil = KWIMCache.chat.getJIDUtil()
@@ -56,7 +53,7 @@ export function digestSync(): DigestSync {
     const answers = await Promise.all(
       slicesOf(localDigestIds, ADDRESSES).map(async ids => {
         try {
-          return Object.entries(await askVersions(ids))
+          return Object.entries(await ask(KWIMCache.chat.getDigestVersion, { ids }))
         } catch (err) {
           requestError = true
           logger.error({ message: FAILED, extra: { err, ids } })

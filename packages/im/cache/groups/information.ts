@@ -1,6 +1,6 @@
 import { fieldsOf, recordsOf } from '#common/json'
 import { logger } from '#common/logger'
-import type { GroupRecord } from '#im/client'
+import { ask } from '#im/client'
 import type { GroupInfoRecord } from '#im/database'
 import { KWIMCache } from '../cache'
 import type { GroupUpdate } from '../types'
@@ -50,9 +50,7 @@ export async function storedGroup(id: string): Promise<GroupUpdate> {
 
 async function askForInfo(id: string): Promise<GroupUpdate | undefined> {
   try {
-    const info = await new Promise<GroupRecord>((success, error) =>
-      KWIMCache.chat.getChatGroupInfo({ id, success, error }),
-    )
+    const info = await ask(KWIMCache.chat.getChatGroupInfo, { id })
     return { ...(info as GroupUpdate), ...(await askForBusiness(id)), id, strong: true }
   } catch (err) {
     logger.error({ message: '调用room/info失败', extra: { id, err } })

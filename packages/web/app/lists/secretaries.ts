@@ -1,6 +1,7 @@
 import { $eventbus } from '#common/eventbus'
 import { assistantIdOf } from '#common/ids'
 import { logger } from '#common/logger'
+import { newestRequest } from '#common/newestRequest'
 import { isError, serviceApi } from '#http'
 import { getDigitalInfoList } from '#http/callbacks/index'
 import { type DigitalUser } from '#http/contactRecords'
@@ -115,20 +116,17 @@ export function stopTenantChecks() {
   robotCheck.stop()
 }
 
+const loadingAssistants = newestRequest(currentTenant)
+
 /** The assistants that every member of the tenant sees among the contacts. */
 export async function loadTenantAiAssistants(): Promise<void> {
   const { tenant_id: tenantId, sign, token } = useUserStore().userInfo
   const rosters = KWIMCache.getRosterManager()
-  await getDigitalInfoList({
-    tenantId,
-    sign,
-    token,
-    success(reply) {
-      if (reply?.superDigitalList) rosters.updateTenantAiAssists(reply.superDigitalList)
-    },
-    error(failure) {
-      logger.error({ message: '获取租户数智助手失败', extra: { message: failure?.message } })
-      rosters.updateTenantAiAssists()
-    },
-  })
+  const isWanted = loadingAssistants.begin()
+  const reply = await getDigitalInfoList({ tenantId, sign, token })
+  if (!isWanted()) return
+  if (isError(reply)) {
+    logger.error({ message: '获取租户数智助手失败', extra: { message: reply.message } })
+    rosters.updateTenantAiAssists()
+  } else if (reply?.superDigitalList) rosters.updateTenantAiAssists(reply.superDigitalList)
 }

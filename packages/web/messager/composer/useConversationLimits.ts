@@ -22,17 +22,10 @@ async function askDirectBucket(conversation: OpenConversation): Promise<boolean 
   return isError(reply) ? undefined : reply.directBucket === 'true'
 }
 
-function askLargestFile(tenant: string): Promise<number> {
+async function askLargestFile(tenant: string): Promise<number> {
   const { token, sign } = vuexBridge.getLogonUser() ?? {}
-  return new Promise(done => {
-    void getFileSizeLimit({
-      token,
-      sign,
-      ytenantId: tenant,
-      success: answer => done(answer?.maxSize || defaultLimit),
-      error: () => done(defaultLimit),
-    })
-  })
+  const reply = await getFileSizeLimit({ token, sign, ytenantId: tenant })
+  return (!isError(reply) && reply?.maxSize) || defaultLimit
 }
 
 /** Learns what may be sent to the open conversation, while nothing waits for it. */

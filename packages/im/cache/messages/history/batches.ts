@@ -1,5 +1,5 @@
 import { logger } from '#common/logger'
-import { type Callbacks, type ChatType, type MessageRow } from '#im/client'
+import { type Callbacks, type ChatType, type MessageRow, ask } from '#im/client'
 import type { StoredMessage } from '#im/database'
 import { KWIMCache } from '../../cache'
 import { addressOf } from '../addressOf'
@@ -39,21 +39,18 @@ function readedVersionOf(chatId: string): number {
 }
 
 /** One request for all conversations. When it fails, they are left out. */
-const fetchRows = (wanted: Wanted[], ask: (query: Query) => void, failure: string) =>
-  new Promise<Record<string, MessageRow[]>>(done => {
-    if (!wanted.length) return done({})
-    const list = wanted.map(item => ({ ...item, chatId: addressOf(item.chatId, item.type) }))
-    const versions = wanted.map(({ chatId }, position) => [list[position]!.chatId, readedVersionOf(chatId)])
-    ask({
-      list,
-      readedVersions: Object.fromEntries(versions) as Record<string, number>,
-      success: done,
-      error(err) {
-        logger.error({ message: failure, extra: { err, list } })
-        done({})
-      },
-    })
-  })
+async function fetchRows(wanted: Wanted[], fetch: (query: Query) => void, failure: string) {
+  if (!wanted.length) return {}
+  const list = wanted.map(item => ({ ...item, chatId: addressOf(item.chatId, item.type) }))
+  const versions = wanted.map(({ chatId }, position) => [list[position]!.chatId, readedVersionOf(chatId)])
+  const readedVersions = Object.fromEntries(versions) as Record<string, number>
+  try {
+    return await ask(fetch, { list, readedVersions })
+  } catch (err) {
+    logger.error({ message: failure, extra: { err, list } })
+    return {}
+  }
+}
 
 /** The rows that `find` has, by conversation, and what is missing. */
 async function split<Item extends Wanted>(
@@ -88,7 +85,7 @@ export const batches = (): Pick<MessageHistory, 'getMsgByBatch' | 'getTodayByBat
     )
     const fetched = await fetchRows(
       missing,
-      query => KWIMCache.chat.getRemoteMsgByBatch(query),
+      KWIMCache.chat.getRemoteMsgByBatch,
       '获取消息列表异常: getRemoteMsgByBatch err:',
     )
     success?.({ ...stored, ...fetched })
@@ -100,7 +97,7 @@ export const batches = (): Pick<MessageHistory, 'getMsgByBatch' | 'getTodayByBat
     const [stored, missing] = await split(known, storedToday)
     const fetched = await fetchRows(
       missing.map(({ chatId, type }) => ({ chatId, type })),
-      query => KWIMCache.chat.getRemoteTodayMsgByBatch(query),
+      KWIMCache.chat.getRemoteTodayMsgByBatch,
       '获取今日消息列表异常: getRemoteTodayMsgByBatch err:',
     )
     for (const [id, rows] of Object.entries(fetched)) {

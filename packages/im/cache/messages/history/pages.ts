@@ -1,5 +1,5 @@
 import { logger } from '#common/logger'
-import type { History } from '#im/client'
+import { type History, ask } from '#im/client'
 import type { MarkedMessage } from '#im/database'
 import { KWIMCache } from '../../cache'
 import { currentSession } from '../../digests/session'
@@ -17,24 +17,14 @@ function isWhole(rows: readonly MarkedMessage[], { size, startVersion = 0, endVe
 }
 
 /** Asks how far a conversation has come that is not in the list yet, and puts it there. */
-const addEntry = ({ id, type }: HistoryRequest) =>
-  new Promise<void>(done => {
-    const digests = KWIMCache.getDigestManager()
-    const isCurrent = currentSession()
-    digests.getDigestVersion({
-      oppositeId: id,
-      type,
-      success(version) {
-        const dateline = KWIMCache.clock.now()
-        if (version && isCurrent()) {
-          const { sessionVersion, readVersion: readedVersion } = version
-          digests.updateCache({ id, type, dateline, sessionVersion, readedVersion })
-        }
-        done()
-      },
-      error: () => done(),
-    })
-  })
+async function addEntry({ id, type }: HistoryRequest) {
+  const digests = KWIMCache.getDigestManager()
+  const isCurrent = currentSession()
+  const version = await ask(digests.getDigestVersion, { oppositeId: id, type }).catch(() => undefined)
+  if (!version || !isCurrent()) return
+  const { sessionVersion, readVersion: readedVersion } = version
+  digests.updateCache({ id, type, dateline: KWIMCache.clock.now(), sessionVersion, readedVersion })
+}
 
 /** Where the time stands above a message is known once its neighbours are there, and has to be before it is drawn. */
 function cacheStored(rows: readonly MarkedMessage[], readedVersion: number, { id }: HistoryRequest) {

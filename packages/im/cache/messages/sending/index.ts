@@ -1,6 +1,6 @@
 import { isRecord } from '#common/json'
 import { logger } from '#common/logger'
-import { CHAT_TYPE, type ChatType, MESSAGE_CONTENT_TYPE, type SentMessage } from '#im/client'
+import { CHAT_TYPE, type ChatType, MESSAGE_CONTENT_TYPE, type SentMessage, ask } from '#im/client'
 import { KWIMCache } from '../../cache'
 import { ROSTER_SUBSCRIPTION_TYPE } from '../../config/vocabulary'
 import { currentSession } from '../../digests/session'
@@ -100,25 +100,18 @@ export const messageSending = (): MessageSending => ({
 
   sendAtReply: reply => KWIMCache.chat.sendAtReplyPacket(reply),
 
-  sendOnlinePacket: ({ userIds, category, attributes }) =>
-    new Promise((done, fail) => {
-      if (!userIds?.length || !category || !attributes) {
-        return fail(new Error('userIds、category、attributes不能为空'))
-      }
-      KWIMCache.chat.sendOnlineDeliverPacketByHttp({
-        userIds,
-        category,
-        attributes,
-        success() {
-          logger.info({ message: '透传消息发送成功', extra: { category } })
-          done()
-        },
-        error(err) {
-          logger.error({ message: '透传消息发送失败 err', extra: { category, err } })
-          fail(err)
-        },
-      })
-    }),
+  async sendOnlinePacket({ userIds, category, attributes }) {
+    if (!userIds?.length || !category || !attributes) {
+      throw new Error('userIds、category、attributes不能为空')
+    }
+    try {
+      await ask(KWIMCache.chat.sendOnlineDeliverPacketByHttp, { userIds, category, attributes })
+      logger.info({ message: '透传消息发送成功', extra: { category } })
+    } catch (err) {
+      logger.error({ message: '透传消息发送失败 err', extra: { category, err } })
+      throw err
+    }
+  },
 
   getReplyExtend,
   sendSecretaryMessage,

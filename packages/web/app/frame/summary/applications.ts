@@ -2,7 +2,9 @@ import { onBeforeUnmount } from 'vue'
 import { $eventbus } from '#common/eventbus'
 import { whenIdle } from '#common/idle'
 import { logger } from '#common/logger'
+import { newestRequest } from '#common/newestRequest'
 import { vuexBridge } from '#common/vuexBridge'
+import { isError } from '#http'
 import { type AppCategory, getAllApplications } from '#http/callbacks/applications'
 import { AppCache } from '#web/base/applications/appCache'
 import {
@@ -32,23 +34,20 @@ async function showStoredApplications() {
   $eventbus.$emit('updateRecentUse')
 }
 
-function fetchApplications() {
-  const { token, qz_id: space } = vuexBridge.getLogonUser() ?? {}
-  return getAllApplications({
-    token,
-    auth: 1,
-    success(reply) {
-      const categories = reply?.content?.domain
-      if (!categories || vuexBridge.getLogonUser()?.qz_id !== space) return
-      keepApplications(categories).catch((error: unknown) =>
-        logger.error({ message: '保存全部应用数据失败', extra: { error } }),
-      )
-    },
-    error(failure) {
-      $eventbus.$emit('updateRecentUse')
-      logger.error({ message: '获取全部应用数据失败', extra: { message: failure?.message } })
-    },
-  })
+const fetching = newestRequest(() => vuexBridge.getLogonUser()?.qz_id)
+
+async function fetchApplications() {
+  const isWanted = fetching.begin()
+  const reply = await getAllApplications({ token: vuexBridge.getLogonUser()?.token, auth: 1 })
+  if (isError(reply)) {
+    $eventbus.$emit('updateRecentUse')
+    return logger.error({ message: '获取全部应用数据失败', extra: { message: reply.message } })
+  }
+  const categories = reply?.content?.domain
+  if (!categories || !isWanted()) return
+  keepApplications(categories).catch((error: unknown) =>
+    logger.error({ message: '保存全部应用数据失败', extra: { error } }),
+  )
 }
 
 async function loadApplications() {

@@ -1,5 +1,7 @@
 import { computed, onBeforeUnmount, ref } from 'vue'
 import { $eventbus } from '#common/eventbus'
+import { newestRequest } from '#common/newestRequest'
+import { isError } from '#http'
 import { getTenantVersion } from '#http/callbacks/applications'
 import { KWIMCache } from '#im/cache'
 import { follow, useUserStore } from '#web/base'
@@ -20,11 +22,15 @@ export function useNewApplications() {
   const isNew = ref(false)
   const show = (isShown: boolean) => void (isNew.value = isShown)
 
-  const ask = () =>
-    void getTenantVersion({ token: user.userInfo.token, success: reply => show(!!reply?.hasNew) })
+  const asking = newestRequest()
+  async function ask() {
+    const isWanted = asking.begin()
+    const reply = await getTenantVersion({ token: user.userInfo.token })
+    if (isWanted() && !isError(reply)) show(!!reply?.hasNew)
+  }
   function askAgain() {
     show(false)
-    ask()
+    void ask()
   }
 
   void admitted().then(ask)

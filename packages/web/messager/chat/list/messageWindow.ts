@@ -4,7 +4,7 @@ import { logger } from '#common/logger'
 import { newestRequest } from '#common/newestRequest'
 import { KWIMCache } from '#im/cache'
 import { type IMMessage } from '#im/cache/messages/message'
-import { type HistoryAnswer } from '#im/cache/messages/records'
+import { ask } from '#im/client'
 import { follow } from '#web/base'
 import { refreshWorkStatus } from '../conversationInfo'
 import { type OpenChat } from '../openChat'
@@ -87,15 +87,12 @@ export function useMessageWindow(
     while (versions.has(start.value)) start.value--
   }
 
-  const ask = (range?: VersionRange) =>
-    new Promise<HistoryAnswer>((success, error) => {
-      const size = range ? range.end - range.start : paging.size
-      const versions = range && { startVersion: range.start, endVersion: range.end }
-      const callbacks = { updateWorkStatus: refreshWorkStatus, partly: showStored, success, error }
-      KWIMCache.getMessageManager()
-        .getHistoryMessage({ id, type, size, ...versions, ...callbacks })
-        .catch(error)
-    })
+  function askFor(range?: VersionRange) {
+    const size = range ? range.end - range.start : paging.size
+    const versions = range && { startVersion: range.start, endVersion: range.end }
+    const hooks = { updateWorkStatus: refreshWorkStatus, partly: showStored }
+    return ask(KWIMCache.getMessageManager().getHistoryMessage, { id, type, size, ...versions, ...hooks })
+  }
 
   /** All versions that are there. */
   function cachedRange(): VersionRange {
@@ -194,7 +191,7 @@ export function useMessageWindow(
     const isWanted = load.begin()
     loading.value = true
     try {
-      const { remoteList } = await ask(page)
+      const { remoteList } = await askFor(page)
       if (!isWanted()) return false
       paging.size = remoteList?.length === 0 ? LONG_PAGE : USUAL_PAGE
       KWIMCache.tellChanges()
