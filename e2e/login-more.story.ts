@@ -30,9 +30,13 @@ async function beginSecondFactor() {
 }
 
 it('signs in when the phone confirms the QR code', async () => {
+  const page = await client.page('index.html')
+  await user.press('扫码登录')
+  await user.press('账户登录')
+  await page.waitForSelector('input[placeholder="请输入手机号"]:focus')
   await user.press('扫码登录')
   await user.says('扫描二维码登录')
-  await client.page('index.html').then(page => page.waitForSelector('img[alt="二维码"]'))
+  await page.waitForSelector('img[alt="二维码"]')
   service.control.confirmQr(known)
   await user.opens('/main')
   expect(await user.member()).toBe(String(known))

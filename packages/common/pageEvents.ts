@@ -50,7 +50,8 @@ export interface UrgentTarget {
 }
 
 interface SessionEvents {
-  logout: [reason?: { unAvailableToken?: boolean }]
+  /** `reason` is told to whoever did not ask for it. */
+  logout: [end?: { unAvailableToken?: boolean; reason?: string }]
   /** The service refused a request because the session has ended there. */
   onValidTokenRequest: []
   onLoginByToken: [shortToken: string]

@@ -3,6 +3,7 @@ import { beforeEach, expect, it } from 'vitest'
 import { clientSession } from '#common/clientSession'
 import { fakeShell } from '#common/testing/fakeShell'
 import { useUserStore } from '#web/base'
+import { signOutReason } from '#web/login/signIn/signOutReason'
 import { createSignOut } from './signOut'
 
 const user = { member_id: '7', name: '张伟', token: 'access', sign: 'sign', vlt_access_token: 'unified' }
@@ -29,6 +30,7 @@ function setUp({ fullScreen = false, service = async (): Promise<unknown> => ({}
       return service()
     },
     logOutOfChat: () => void steps.push('chat'),
+    cover: () => void steps.push('cover'),
     isMac: false,
     wait: async duration => void steps.push(`wait ${duration}`),
     openLogin: () => void steps.push('login page'),
@@ -42,7 +44,8 @@ it.each([
 ])('forgets the user in the shell and here, once, also when the service %s', async (_, service) => {
   const { signOut, steps, calls } = setUp({ service })
   await Promise.all([signOut(), signOut({ unAvailableToken: true })])
-  expect(steps.slice(0, 6)).toEqual([
+  expect(steps.slice(0, 7)).toEqual([
+    'cover',
     'korvane.setContext',
     'service access',
     'wait 5000',
@@ -60,6 +63,14 @@ it.each([
     sign: '',
     vlt_access_token: '',
   })
+})
+
+it('leaves the reason for the login page, which tells it once', async () => {
+  await setUp().signOut({ unAvailableToken: true, reason: '<登录>已过期' })
+  signOutReason.tell()
+  signOutReason.tell()
+  const boxes = [...document.querySelectorAll('[role=alertdialog]')]
+  expect(boxes.map(box => box.textContent)).toEqual([expect.stringContaining('<登录>已过期')])
 })
 
 it('does not ask a service that has ended the session, and leaves full screen first', async () => {

@@ -1,11 +1,13 @@
 import { clearCacheAndRelaunch } from '#common/clearCacheAndRelaunch'
 import { clientSession } from '#common/clientSession'
+import { lang } from '#common/language'
 import { logger } from '#common/logger'
 import { pageFlags } from '#common/pageFlags'
 import { askShell } from '#common/shell'
 import { serviceApi } from '#http'
 import { KWIMCache } from '#im/cache'
-import { config, useUserStore } from '#web/base'
+import { config, loadingControl, useUserStore } from '#web/base'
+import { signOutReason } from '#web/login/signIn/signOutReason'
 import { clearBadge } from '../events/badge'
 import { clearTrayFlash } from '../events/trayFlash'
 import { useSessionStore } from '../session/sessionStore'
@@ -17,10 +19,21 @@ const servicePatience = 5000
 
 const nobody = { userInfo: null, tenantId: '', spaceId: '', themeLink: '', zoomFactor: '' } as const
 
+interface SignOut {
+  /** The service has ended the session already. */
+  unAvailableToken?: boolean
+  /** The login page goes on with the token of the last time, and tells what the service says to it. */
+  staysKnown?: boolean
+  /** For the login page to tell. */
+  reason?: string
+}
+
 export interface SignOutParts {
   ask: typeof askShell
   tellService: (session: { accessToken?: string }) => Promise<unknown>
   logOutOfChat: () => void
+  /** Takes the page out of use: what is typed now must not go out in the user's name. */
+  cover: () => void
   isMac: boolean
   wait: (duration: number) => Promise<void>
   /** Drops everything that the page knows. */
@@ -37,8 +50,10 @@ export function createSignOut(parts: SignOutParts) {
   async function step(name: string, run: () => unknown) {
     try {
       await run()
+      return true
     } catch (error) {
       logger.warn({ message: '退出登录的步骤失败', extra: { step: name, error } })
+      return false
     }
   }
 
@@ -84,11 +99,12 @@ export function createSignOut(parts: SignOutParts) {
     await parts.wait(leavingFullScreen)
   }
 
-  /** `staysKnown`: the login page goes on with the token of the last time, and tells what the service says to it. */
-  return async function onLogout({ unAvailableToken = false, staysKnown = false } = {}) {
+  return async function onLogout({ unAvailableToken = false, staysKnown = false, reason }: SignOut = {}) {
     const store = useSessionStore()
     if (store.isLeaving) return
     store.isLeaving = true
+    parts.cover()
+    if (reason) signOutReason.keep(reason)
     const { token, vlt_access_token } = session()
     logger.info({
       message: '退出登录',
@@ -103,9 +119,17 @@ export function createSignOut(parts: SignOutParts) {
     await closeOthers()
     await step('full screen', leaveFullScreen)
     await step('win-logout', () => ask('win-logout'))
-    if (pageFlags.clearWebCacheWhenLoginOut) await step('clear cache', () => clearCacheAndRelaunch(ask))
-    else parts.openLogin()
+    const startsAnew =
+      pageFlags.clearWebCacheWhenLoginOut && (await step('clear cache', () => clearCacheAndRelaunch(ask)))
+    if (!startsAnew) parts.openLogin()
   }
+}
+
+function cover() {
+  loadingControl.show({
+    propsData: { loadingText: lang('正在退出登录...'), width: '120px', isLasting: true },
+  })
+  document.body.inert = true
 }
 
 /** The changing query makes the browser load the page anew. */
@@ -119,6 +143,7 @@ export const onLogout = createSignOut({
   ask: askShell,
   tellService: serviceApi.login.logout,
   logOutOfChat: () => KWIMCache.logout(),
+  cover,
   isMac: config.platform.isMac,
   wait: duration => new Promise(done => setTimeout(done, duration)),
   openLogin,

@@ -4,6 +4,7 @@ import { type PageDownload } from '#constant/records'
 import { $eventbus } from '#common/eventbus'
 import { logger } from '#common/logger'
 import { pageActions } from '#common/pageActions'
+import { type PageEvents } from '#common/pageEvents'
 import { askShell, tellWindows } from '#common/shell'
 import { updateAppDomains } from '#http/domainUpdates'
 import { mergeApiDomains } from '#http/domains'
@@ -78,7 +79,7 @@ export function prepareRoot() {
 /** Once the page stands. What it returns takes everything back. */
 export function startRoot(router: Router): () => void {
   const openMessage = goToMessage(router)
-  const signOut = (reason?: { unAvailableToken?: boolean }) => void onLogout(reason)
+  const signOut = (end?: PageEvents['logout'][0]) => void onLogout(end)
   $eventbus.$on('logout', signOut)
   $eventbus.$on('goToMessage', openMessage)
   const ends = [

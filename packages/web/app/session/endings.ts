@@ -4,12 +4,16 @@ import { logger } from '#common/logger'
 import { confirm } from '#web/base'
 import { winShow } from './mainWindow'
 
-const signOut = () => void $eventbus.$emit('logout')
+const signOut = (reason?: string) => void $eventbus.$emit('logout', { reason })
+const patience = 2000
 
 /** The user reads why, and is signed out even when nobody is there to read. */
 function tellAndSignOut(message: string) {
   void winShow()
-  confirm({ message, size: 'large', noCancel: true, success: signOut, timer: 2000 })
+  const since = performance.now()
+  const hasRead = () => performance.now() - since < patience
+  const success = () => signOut(hasRead() ? undefined : message)
+  confirm({ message, size: 'large', noCancel: true, success, timer: patience })
 }
 
 /** The message service has ended the session for good. */
@@ -25,6 +29,6 @@ export const sessionEndings = {
   onClientKickout() {
     logger.info({ message: '监听踢出客户端' })
     void winShow()
-    signOut()
+    signOut(lang('您已在其他设备上退出本机的登录'))
   },
 }

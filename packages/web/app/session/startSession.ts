@@ -39,7 +39,7 @@ const tokens = createTokens({
   requests: { validateToken: serviceApi.pile.validateToken, imToken: serviceApi.common.imToken },
   accessToken: () => useUserStore().userInfo.token,
   scheduler,
-  logout: (...reason) => void $eventbus.$emit('logout', ...reason),
+  logout: end => void $eventbus.$emit('logout', end),
   onValid: () => KWIMChat.onVltValid(),
 })
 

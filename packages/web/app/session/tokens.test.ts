@@ -81,7 +81,7 @@ it.each([
   await tokens.validateToken({ success })
   service.session = answer
   await pass(60_000)
-  expect(logout.mock.calls).toEqual([[{ unAvailableToken: true }]])
+  expect(logout.mock.calls).toEqual([[{ unAvailableToken: true, reason: '登录已失效' }]])
   expect(asked).toHaveLength(2)
   expect(success).not.toHaveBeenCalled()
 })
@@ -109,5 +109,5 @@ it('gets the token of the message service in the end, unless the session is over
 
   service.imToken = refusal(undefined, 10001)
   await tokens.getImToken({ success })
-  expect(logout.mock.calls).toEqual([[]])
+  expect(logout.mock.calls).toEqual([[{ reason: '登录已失效' }]])
 })

@@ -17,7 +17,7 @@ export interface TokenParts {
   requests: Pick<typeof serviceApi.pile, 'validateToken'> & Pick<typeof serviceApi.common, 'imToken'>
   accessToken: () => string | undefined
   scheduler: RetryScheduler
-  logout: (...reason: [] | [{ unAvailableToken: true }]) => void
+  logout: (end: { unAvailableToken?: true; reason: string }) => void
   /** The service still knows the user. */
   onValid: () => void
 }
@@ -42,7 +42,7 @@ export function createTokens({ requests, accessToken, scheduler, logout, onValid
       if (reply.response.status === 401 || hasCode(reply, '10001')) {
         scheduler.unRegistTimeoutHandler('validateTokenError')
         afterValidation.length = 0
-        return logout({ unAvailableToken: true })
+        return logout({ unAvailableToken: true, reason: reply.response.message })
       }
       logger.error({ message: '验证token有效性失败', extra: describe(reply) })
       return askAgain(scheduler, 'validateTokenError', checkSession)
@@ -59,7 +59,7 @@ export function createTokens({ requests, accessToken, scheduler, logout, onValid
       logger.error({ message: 'token已失效，退出登录' })
       scheduler.unRegistTimeoutHandler('imTokenError')
       waitForToken.length = 0
-      return logout()
+      return logout({ reason: reply.response.message })
     }
     if (isError(reply) || !reply?.token) {
       const extra = isError(reply) ? describe(reply) : { hasToken: false }

@@ -75,6 +75,14 @@ it('takes an address for what it is, and keeps the kind of name that was chosen'
   expect(submitted()).toMatchObject({ username: 'ab.c', usernameMobileModel: false, password: 'p' })
 })
 
+it('returns to phone numbers when the field for a code is emptied of an address', async () => {
+  const { form, name } = await open({ showVerificationCode: true })
+  await name().setValue('a@b.c')
+  expect(form.text()).not.toContain('+65')
+  await name().setValue('')
+  expect(form.text()).toContain('+65')
+})
+
 it('needs a new code when the name changes, and when the code could not be sent', async () => {
   const { name, secret, click, submit, submitted } = await open({
     mobile: '13800001001',

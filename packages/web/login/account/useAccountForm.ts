@@ -73,6 +73,8 @@ export function useAccountForm(
     () => form.username,
     username => {
       if (looksLikeEmail(username)) form.usernameMobileModel = false
+      // with a code there is no button that leads back from addresses to numbers
+      else if (!username && form.showVerificationCode) initLoginMethods()
       initGetCode()
       emit.updateAvatar(username)
     },

@@ -12,6 +12,7 @@ import { fetchExecutiveInfo } from '#http/executiveInfo'
 import { type LoginReply } from '#http/loginRecords'
 import { buildSsoUrl } from '#http/ssoUrl'
 import { loadingControl, useTenantStore, useUserStore } from '#web/base'
+import { openBoxes } from '#web/base/components/confirm/openBoxes'
 import { setAvatarInfo } from './rememberAccount'
 import { userInfoOf } from './userInfoOf'
 
@@ -58,6 +59,8 @@ export function reportSignIn() {
 /** Leads from the login page, which signed somebody in, to the main view. */
 export async function completeSignIn(reply: LoginReply, displaySet: DisplaySet, link?: string) {
   const isKnown = clientSession.getUnLoginUser()?.member_id === String(reply.baseUserInfo?.memberId)
+  // what an earlier attempt has said is over
+  openBoxes.closeAll()
   if (!isKnown) loadingControl.show()
   try {
     await adoptMember(reply, displaySet)

@@ -55,6 +55,14 @@ it('makes the member known to shell, page and the next start, and opens the firs
   expect(document.querySelector('#customWaitLoading')).toBeNull()
 })
 
+it('takes what an earlier attempt has said off the page', async () => {
+  const { settle } = useSignIn()
+  await settle(refusal(undefined, '登录链接已失效'), { displaySet: {} })
+  expect(box()?.textContent).toContain('登录链接已失效')
+  await settle(acceptedReply(), { displaySet: {} })
+  expect([isSignedIn(), box()]).toEqual([true, undefined])
+})
+
 it('tells the user when the shell cannot take the member, and lets him try again', async () => {
   let isBroken = true
   stage = startLoginStage({

@@ -6,6 +6,8 @@ export interface WaitLook {
   /** CSS lengths. */
   width?: string
   height?: string
+  /** The user cannot dismiss it. */
+  isLasting?: boolean
 }
 
 let overlay: Launched<WaitLook> | undefined
