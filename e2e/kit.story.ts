@@ -91,3 +91,49 @@ it('keeps an error box open that an Enter in a field has raised, until the next 
   await kit.page.keyboard.press('Enter')
   await kit.page.waitForSelector('[role=alertdialog]', { hidden: true })
 })
+
+it('opens menus at the pointer, whole dialogs and drop-downs in an enlarged page', async () => {
+  const { page } = kit
+  await kit.show({ section: 'Dialogs' })
+  await page.setViewport({ width: 1050, height: 520 })
+  await page.addStyleTag({ content: ':root { zoom: 1.25; --page-zoom: 1.25 }' })
+  const placeOf = async (selector: string) => (await (await page.waitForSelector(selector))!.boundingBox())!
+
+  const button = await placeOf('[data-show=menu]')
+  await page.mouse.click(button.x + 50, button.y + 15)
+  const menu = await placeOf('[role=menu]')
+  expect([Math.abs(menu.x - button.x - 50), Math.abs(menu.y - button.y - 15)].every(gap => gap < 20)).toBe(
+    true,
+  )
+  // Tab stays in the menu
+  for (let press = 0; press < 9; press++) await page.keyboard.press('Tab')
+  expect(await page.evaluate(() => document.activeElement?.closest('[role=menu]')?.id)).toBeTruthy()
+  await page.keyboard.press('Escape')
+
+  await page.click('[data-show=dialog]')
+  await page.click('[role=dialog] .el-select')
+  const select = await placeOf('[role=dialog] .el-select')
+  const options = await page.waitForSelector('.el-select-dropdown', { visible: true })
+  await page.waitForFunction(box => box!.getAnimations({ subtree: true }).length === 0, {}, options)
+  const { x, y } = (await options!.boundingBox())!
+  expect([Math.abs(x - select.x) < 10, Math.abs(y - select.y - select.height) < 30]).toEqual([true, true])
+
+  await page.$eval('[role=dialog] .form', form => form.setAttribute('style', 'height: 900px'))
+  const dialog = await placeOf('[role=dialog] section')
+  expect([dialog.y >= 0, dialog.y + dialog.height <= 520]).toEqual([true, true])
+})
+
+it('hands a right click beside an open menu to what lies there', async () => {
+  const { page } = kit
+  await kit.show({ section: 'Dialogs' })
+  const heard = () => page.evaluate(() => document.title)
+  await page.click('[data-show=menu]')
+  await page.$eval('[data-show=clean]', button =>
+    button.addEventListener('contextmenu', event => {
+      document.title = `asked at ${(event as MouseEvent).clientX}`
+    }),
+  )
+  const { x, y } = (await (await page.$('[data-show=clean]'))!.boundingBox())!
+  await page.mouse.click(Math.ceil(x) + 5, y + 5, { button: 'right' })
+  expect([await heard(), await page.$('[role=menu]')]).toEqual([`asked at ${Math.ceil(x) + 5}`, null])
+})

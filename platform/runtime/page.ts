@@ -320,7 +320,7 @@ export abstract class ShownPage extends Emitter<PageEvents> implements Page {
     this.channel.tellBrowser('Network.setUserAgentOverride', { userAgent: this.userAgent })
   }
 
-  /** Own pages: by their style, so that they must not reckon with the size of the window in `vh`. */
+  /** Own pages: by their style, which tells them the zoom as `--page-zoom`. */
   setZoom(factor: number) {
     this.zoom = factor
     this.tellPage('zoom', factor)

@@ -55,6 +55,7 @@ export { confirm, type ConfirmOptions } from './components/confirm/confirm'
 export { cleanCacheConfirm, type ErrorBoxOptions } from './components/cleanCacheConfirm/cleanCacheConfirm'
 export { type ContextMenuOptions, showContextMenu } from './components/contextMenu/contextMenu'
 export { type MenuItem, secondaryMenus } from './components/contextMenu/menuItem'
+export { inPage, inWindow, pageRect, pageSize } from './pageLengths'
 export { loadingControl } from './components/loadingControl/loadingControl'
 
 export {

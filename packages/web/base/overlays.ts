@@ -53,14 +53,16 @@ function drop(overlay: Overlay) {
   document.removeEventListener('keydown', onAnyKey, { capture: true })
 }
 
-/** What the keyboard can reach. */
+/** What can have the focus. */
 export const focusable =
   'a[href], button:not(:disabled), input:not(:disabled), select:not(:disabled), textarea:not(:disabled), [tabindex]:not([tabindex="-1"]), [contenteditable="true"]'
 
 /** Tab goes round inside the box. */
 function keepTabInside(event: KeyboardEvent, box: HTMLElement) {
   if (event.key !== 'Tab') return
-  const stops = [...box.querySelectorAll<HTMLElement>(focusable)].filter(stop => stop.checkVisibility())
+  const stops = [...box.querySelectorAll<HTMLElement>(focusable)].filter(
+    stop => stop.tabIndex >= 0 && stop.checkVisibility(),
+  )
   const [first, last] = [stops[0], stops.at(-1)]
   const from = document.activeElement
   const leaves = event.shiftKey ? from === first || from === box : from === last

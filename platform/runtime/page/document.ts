@@ -82,9 +82,10 @@ export function offerEdits(port: Port) {
       const title = document.title.replace(markedTitle, '')
       document.title = mark ? `${title}\u2060${mark}` : title
     },
-    /** What lies over the page keeps its own size. */
+    /** What lies over the page keeps its own size. Styles that reckon with the window's height divide it by the zoom. */
     zoom(factor: number) {
-      zoomSheet.replaceSync(`:root { zoom: ${factor} } [data-runtime-layer] { zoom: ${1 / factor} }`)
+      const zoom = `:root { zoom: ${factor}; --page-zoom: ${factor} }`
+      zoomSheet.replaceSync(`${zoom} [data-runtime-layer] { zoom: ${1 / factor} }`)
       document.adoptedStyleSheets = [
         ...document.adoptedStyleSheets.filter(sheet => sheet !== zoomSheet),
         zoomSheet,

@@ -1,4 +1,5 @@
 import { launch } from '../../launch'
+import { inPage } from '../../pageLengths'
 import ContextMenuView from './ContextMenuView.vue'
 import { type MenuItem } from './menuItem'
 
@@ -16,7 +17,8 @@ const rowHeight = 32
 const listWidth = 110
 
 /** Where the menu goes: beside the pointer, moved back into the page where it would leave it. */
-export function menuPosition({ pageX, pageY }: Point, items: MenuItem[], isOwnMessage: boolean) {
+export function menuPosition(point: Point, items: MenuItem[], isOwnMessage: boolean) {
+  const [pageX, pageY] = [inPage(point.pageX), inPage(point.pageY)]
   const { clientWidth, clientHeight } = document.body
   const height = rowHeight * items.filter(item => item.type !== 'separator').length
   const top = pageY + height > clientHeight ? clientHeight - height - 20 : pageY - 10

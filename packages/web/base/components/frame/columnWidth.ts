@@ -1,6 +1,7 @@
 import { computed, onBeforeUnmount, ref, watch } from 'vue'
 import { $eventbus } from '#common/eventbus'
 import { storage, storageKeys } from '#common/storage'
+import { inPage } from '../../pageLengths'
 
 /** In px. */
 const max = 430
@@ -45,9 +46,9 @@ export function useColumnWidth(min: () => number, isResizable: () => boolean) {
   /** Follows the pointer until its button is released, wherever that is. */
   function startDrag(event: MouseEvent) {
     const { signal } = (drag = new AbortController())
-    const grabbedAt = event.clientX - width.value
+    const grabbedAt = inPage(event.clientX) - width.value
     isDragging.value = true
-    document.addEventListener('mousemove', move => setWidth(move.clientX - grabbedAt), { signal })
+    document.addEventListener('mousemove', move => setWidth(inPage(move.clientX) - grabbedAt), { signal })
     document.addEventListener('mouseup', endDrag, { signal })
   }
 

@@ -1,4 +1,5 @@
 import { onBeforeUnmount, shallowRef } from 'vue'
+import { inPage, pageRect } from '#web/base'
 import { type OpenChat } from '../openChat'
 import {
   type Box,
@@ -25,14 +26,15 @@ export function useDragSelection(chat: OpenChat, { viewport, body }: ListElement
   let stop = () => {}
   onBeforeUnmount(() => stop())
 
-  /** What scrolls with the list has its place in the content, not in the window. */
+  /** What scrolls with the list has its place in the content, not in the page. */
   function toContent(list: HTMLElement, { left, top, right, bottom }: Box): Box {
-    const outer = list.getBoundingClientRect()
+    const outer = pageRect(list)
     const [x, y] = [list.scrollLeft - outer.left, list.scrollTop - outer.top]
     return { left: left + x, top: top + y, right: right + x, bottom: bottom + y }
   }
 
-  function pointOf(list: HTMLElement, { clientX: x, clientY: y }: MouseEvent): Point {
+  function pointOf(list: HTMLElement, { clientX, clientY }: MouseEvent): Point {
+    const [x, y] = [inPage(clientX), inPage(clientY)]
     const { left, top } = toContent(list, { left: x, top: y, right: x, bottom: y })
     const height = body.value ? body.value.offsetTop + body.value.offsetHeight : list.scrollHeight
     return { x: limited(left, list.clientWidth), y: limited(top, Math.max(height, list.clientHeight)) }
@@ -42,7 +44,7 @@ export function useDragSelection(chat: OpenChat, { viewport, body }: ListElement
     Array.from(list.querySelectorAll<HTMLElement>('.KW_IM-message-item[data-id]'), row => ({
       id: row.dataset.id,
       selectable: row.dataset.dragSelectable === 'true',
-      rect: toContent(list, row.getBoundingClientRect()),
+      rect: toContent(list, pageRect(row)),
     }))
 
   function startDrag(event: MouseEvent): void {
@@ -67,7 +69,7 @@ export function useDragSelection(chat: OpenChat, { viewport, body }: ListElement
 
     function autoScroll(pointer: MouseEvent): void {
       clearInterval(timer)
-      const speed = autoScrollSpeed(pointer.clientY, list!.getBoundingClientRect())
+      const speed = autoScrollSpeed(inPage(pointer.clientY), pageRect(list!))
       if (!speed) return
       timer = setInterval(() => {
         const { scrollTop } = list!

@@ -1,5 +1,5 @@
 import type { IMMessage } from '#im/cache/messages/message'
-import type { MenuItem } from '#web/base'
+import { type MenuItem, inPage, inWindow, pageRect, pageSize } from '#web/base'
 import type { MessageContentHandle } from '../records'
 
 const menuWidth = 110
@@ -17,10 +17,10 @@ export async function openMore(
   { received }: IMMessage,
   { isClaw, items, closed }: MoreOptions,
 ) {
-  const { left, right, bottom } = (currentTarget as Element).getBoundingClientRect()
+  const { left, right, bottom } = pageRect(currentTarget as Element)
   // a key press has no place
-  const y = detail ? pageY : bottom
-  const isFlipped = received && right + menuWidth > innerWidth
+  const y = detail ? inPage(pageY) : bottom
+  const isFlipped = received && right + menuWidth > pageSize().width
   const opensRight = received && !isFlipped
   const has = (icon: string) => !isClaw && items.some(item => item.icon === icon)
   const context = {
@@ -29,7 +29,8 @@ export async function openMore(
     containReply: has('icon-talk_reply'),
   }
   const besideClaw = left + (isFlipped ? 28 : 14)
-  const pageX = isClaw ? besideClaw : opensRight ? right - 5 : left + 9
-  const isShown = await handle?.contextMenu({ pageX, pageY: y - 30 }, context, closed)
+  const x = isClaw ? besideClaw : opensRight ? right - 5 : left + 9
+  const place = { pageX: inWindow(x), pageY: inWindow(y - 30) }
+  const isShown = await handle?.contextMenu(place, context, closed)
   if (!isShown) closed()
 }
