@@ -5,7 +5,7 @@
 const shared = ['constant']
 const kit = ['constant', 'packages/common', 'packages/locales', 'persistent_src/httpServices']
 const messaging = [...kit, 'packages/im/client', 'packages/im/database', 'packages/im/cache']
-const feature = [...messaging, 'packages/web/base']
+const feature = [...messaging, 'packages/web/base', 'packages/web/shared']
 
 export const rooms = {
   constant: [],
@@ -21,6 +21,7 @@ export const rooms = {
   'packages/im/database': [...kit, 'packages/im/client'],
   'packages/im/cache': [...kit, 'packages/im/client', 'packages/im/database'],
   'packages/web/base': messaging,
+  'packages/web/shared': [...messaging, 'packages/web/base'],
   'packages/web/app': ['packages/web/*', ...feature],
   'packages/web/*': feature,
   'app/renderer/vpa': feature,

@@ -89,9 +89,9 @@ function connectActions(router: Router) {
   offer(() => import('./tenant/actions'), 'switchSpace')
   offer(() => import('./requests/callParams'), 'dispatchCallParams')
   offer(() => import('./requests/cliCommands'), 'resolveCliMeetingFromJoin', 'resolveCliMeetingFromLeave')
-  offer(() => import('./events/trayFlash'), 'snapshotUnreadForFlash', 'clearTrayFlash')
-  offer(() => import('./lists/secretaries'), 'refreshSecretaryList', 'refreshRobotList')
-  offer(() => import('./workStatus/refreshWorkStatus'), 'refreshWorkStatus')
+  offer(() => import('#web/notification/trayFlash'), 'snapshotUnreadForFlash', 'clearTrayFlash')
+  offer(() => import('#web/assistants/secretaries'), 'refreshSecretaryList', 'refreshRobotList')
+  offer(() => import('#web/work-status/refreshWorkStatus'), 'refreshWorkStatus')
   offer(() => import('#web/login/actions'), 'openSafeGuardDialog')
   offer(() => import('#web/web-apps/actions'), 'openLink')
   offer(

@@ -6,8 +6,8 @@ import { type UserInfo } from '#common/userInfo'
 import { loadUserSettings } from '#common/userSettings'
 import { useUserStore } from '#web/base'
 import { firstPage } from './firstPage'
-import { attempt } from './session/attempt'
-import { useSessionStore } from './session/sessionStore'
+import { attempt } from '#common/attempt'
+import { useSessionStore } from '#web/base/store/session'
 
 /** So long the frame waits for the stored conversations. A database that is being upgraded takes longer. */
 const storedPatience = 400

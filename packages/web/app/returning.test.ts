@@ -12,7 +12,7 @@ import { acceptedReply, startLoginStage } from '#web/login/testing/loginStage'
 import { restoreSession } from './restoreSession'
 import { createPageRouter } from './router'
 import { createComeBack } from './session/comeBack'
-import { useSessionStore } from './session/sessionStore'
+import { useSessionStore } from '#web/base/store/session'
 
 let service: Service
 let saved: UserInfo

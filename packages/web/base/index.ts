@@ -5,15 +5,6 @@ export { type ThemeType, themeType } from './theme/themeType'
 export { type PortalTheme, applyPortalTheme, applyTheme, followSavedTheme } from './theme/applyTheme'
 export { applyZoomFactor, initZoomFactor } from './zoom'
 export { pageQuery } from './pageQuery'
-export { getTaskListUrl } from './taskListUrl'
-export {
-  clearTenantRecentUse,
-  filterRecentUseByNav,
-  getRecentApplications,
-  getRecentChats,
-  isNavMenuItem,
-  saveRecentUseItem,
-} from './recentUse'
 export { languageService } from './languageService'
 export { isControlPopup } from './theme/controls'
 export { type IconName, icons } from './icons/table'
@@ -36,9 +27,6 @@ export {
 } from './files/fileObjects'
 export { makeImageThumbnails } from './files/thumbnails'
 
-export { checkTextUrlsSafety, checkUrlSafety, hasLink } from './linkSafety'
-export { refreshFollowedMembers } from './followedMembers'
-
 export { type Launched, type LaunchOptions, launch } from './launch'
 export { layers } from './layers'
 export { type OutsideClickOptions, useOutsideClick } from './outsideClick'
@@ -57,15 +45,6 @@ export { type ContextMenuOptions, showContextMenu } from './components/contextMe
 export { type MenuItem, secondaryMenus } from './components/contextMenu/menuItem'
 export { inPage, inWindow, pageRect, pageSize } from './pageLengths'
 export { loadingControl } from './components/loadingControl/loadingControl'
-
-export {
-  type PickerResult,
-  type SelectedTarget,
-  normalizeSelectedMembers,
-  splitNoCommonTenantMembers,
-} from './forwarding/targets'
-export { buildForwardSummary, showForwardToast } from './forwarding/forwardToast'
-export { filterExecutiveMembers, isAddFriendRestricted, isChatRestricted } from './forwarding/executiveMode'
 
 export { default as FsAvatar } from './components/avatar/FsAvatar.vue'
 export { default as FsAvatarRoster } from './components/avatar/FsAvatarRoster.vue'
@@ -99,7 +78,6 @@ export { default as NoData } from './components/no-data/NoData.vue'
 export { default as VersionTip } from './components/version-tip/VersionTip.vue'
 export { default as VirtualList } from './components/virtualList/VirtualList.vue'
 export { default as FsControl } from './components/borderless-window/FsControl.vue'
-export { default as WebContainer } from './components/web-container/WebContainer.vue'
 export { default as FsFrame } from './components/frame/FsFrame.vue'
 
 export { default as FsDigestLabel } from './components/labels/FsDigestLabel.vue'

@@ -2,7 +2,7 @@ import { logger } from '#common/logger'
 import { type OpenLinkOptions } from '#common/actions/webApps'
 import { askShell } from '#common/shell'
 import { withoutQuery } from '#http/address'
-import { checkUrlSafety } from '#web/base'
+import { checkUrlSafety } from '#web/shared/linkSafety'
 
 /** Opens an address in the user's browser. A bare host name is one too. */
 export async function openLink({ url, safeCheck, ...options }: OpenLinkOptions) {

@@ -1,7 +1,7 @@
 import { assistantIdOf, isAssistant } from '#common/ids'
 import { BaseList, type Callbacks } from '#im/client'
 import { KWIMCache } from '../cache'
-import { currentSession } from '../digests/session'
+import { currentSession } from '../session'
 import type { AccountUpdate } from '../types'
 import { refreshEntry } from './information'
 import { IMPubAccount } from './pubAccount'

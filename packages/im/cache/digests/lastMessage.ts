@@ -8,7 +8,7 @@ import { onlySomeToRead } from '../messages/readers'
 import type { DigestUpdate, MessageUpdate } from '../types'
 import { hideMessage } from './counters'
 import type { IMDigest } from './digest'
-import { previewOf } from './preview'
+import { previewOf } from '../messages/preview'
 
 const isRevoked = ({ data }: IMMessage) => data.contentType === MESSAGE_CONTENT_TYPE.REVOCATION
 

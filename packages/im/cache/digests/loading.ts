@@ -8,7 +8,7 @@ import type { Digest, TodoUpdate } from '../types'
 import { localDigests } from './localDigests'
 import type { DigestLoading, DigestStart } from './records'
 import { getRemote } from './remoteDigests'
-import { currentSession } from './session'
+import { currentSession } from '../session'
 import { showStoredRows } from './storedRows'
 
 /** So many conversations fill the screen, and are read in a few milliseconds. */

@@ -3,7 +3,7 @@ import type { StoredMessage } from '#im/database'
 import { KWIMCache } from '../cache'
 import type { DigestUpdate } from '../types'
 import type { DigestLoading } from './records'
-import { currentSession } from './session'
+import { currentSession } from '../session'
 
 type Find = (query: { oppositeId: string }) => Promise<Partial<StoredMessage>[] | undefined>
 

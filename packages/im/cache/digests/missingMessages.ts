@@ -4,7 +4,7 @@ import { KWIMCache } from '../cache'
 import { type Pull, createPullQueue } from './pullQueue'
 import type { VersionSummary } from './records'
 import { countOutRevoked } from './revocations'
-import { currentSession } from './session'
+import { currentSession } from '../session'
 
 const SLICE = 200
 /** More than this is not pulled: older messages come when the user scrolls back to them. */

@@ -1,6 +1,6 @@
 import { KWIMCache } from '../cache'
 import type { VersionSlice } from '../messages/records'
-import { currentSession } from './session'
+import { currentSession } from '../session'
 
 const TRIES = 3
 

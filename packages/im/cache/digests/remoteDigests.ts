@@ -5,7 +5,7 @@ import { KWIMCache } from '../cache'
 import type { UrgentEntry } from '../messages/records'
 import type { NotifyAccount } from '../types'
 import type { DigestLoading } from './records'
-import { currentSession } from './session'
+import { currentSession } from '../session'
 
 type Options = Parameters<DigestLoading['getRemote']>[0]
 

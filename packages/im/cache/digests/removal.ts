@@ -4,7 +4,7 @@ import { KWIMCache } from '../cache'
 import type { Digest } from '../types'
 import { IMFoldDigest } from './foldDigest'
 import type { RemovedDigest } from './records'
-import { currentSession } from './session'
+import { currentSession } from '../session'
 
 type Removal = { id: string; type?: ChatType | string } & Callbacks<RemovedDigest>
 

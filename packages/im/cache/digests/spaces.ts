@@ -2,7 +2,7 @@ import { fromJson, isRecord } from '#common/json'
 import { KWIMCache } from '../cache'
 import type { GivenSpace, Space } from '../types'
 import type { GroupLabel } from './records'
-import { currentSession, inSession } from './session'
+import { currentSession, inSession } from '../session'
 
 /** Where other screens find the tenants of the spaces. */
 const TENANTS = 'QZ_TID'

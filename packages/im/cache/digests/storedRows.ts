@@ -3,7 +3,7 @@ import { logger } from '#common/logger'
 import { CHAT_TYPE, type ParsedMessage, type WireMessage } from '#im/client'
 import { KWIMCache } from '../cache'
 import type { StoredConversation } from '../types'
-import { currentSession } from './session'
+import { currentSession } from '../session'
 
 interface ReadRow {
   row: StoredConversation

@@ -7,7 +7,7 @@ import type { Digest } from '../types'
 import { IMFoldDigest } from './foldDigest'
 import { missingMessages } from './missingMessages'
 import type { DigestSync, VersionSummary } from './records'
-import { currentSession, inSession } from './session'
+import { currentSession, inSession } from '../session'
 
 /** So many conversations are compared with the service at a sign-in, the newest ones. */
 const COMPARED = 500

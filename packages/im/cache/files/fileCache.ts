@@ -1,6 +1,6 @@
 import { BaseList, CHAT_TYPE, type Callbacks, type ChatType, type SharedFiles } from '#im/client'
 import { KWIMCache } from '../cache'
-import { inSession } from '../digests/session'
+import { inSession } from '../session'
 import type { FileUpdate, Peer } from '../types'
 import { IMFileRecord } from './fileRecord'
 import { addUploadFile, sendFileMessage } from './uploads'

@@ -1,6 +1,6 @@
 import type { KWIMChat } from '#im/client'
 import { KWIMCache } from '../cache'
-import { inSession } from '../digests/session'
+import { inSession } from '../session'
 import type { GroupRequest } from './records'
 
 type Send = (options: object) => void

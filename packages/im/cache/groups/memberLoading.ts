@@ -1,7 +1,7 @@
 import { logger } from '#common/logger'
 import type { StoredGroupMember } from '#im/database'
 import { KWIMCache } from '../cache'
-import { inSession } from '../digests/session'
+import { inSession } from '../session'
 import type { MemberUpdate } from '../types'
 import type { IMGroup } from './group'
 import { IMGroupMember } from './groupMember'

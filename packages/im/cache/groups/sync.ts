@@ -2,7 +2,7 @@ import { numberIn } from '#common/json'
 import { logger } from '#common/logger'
 import type { GroupRecord } from '#im/client'
 import { KWIMCache } from '../cache'
-import { inSession } from '../digests/session'
+import { inSession } from '../session'
 import type { GroupUpdate } from '../types'
 import type { GroupSync } from './records'
 

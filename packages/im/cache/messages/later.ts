@@ -1,7 +1,7 @@
 import { type Fields, fieldsOf, readFields, recordsOf, textOf } from '#common/json'
 import type { ChatType } from '#im/client'
 import { KWIMCache } from '../cache'
-import { inSession } from '../digests/session'
+import { inSession } from '../session'
 import { IMMessage } from './message'
 import type { LaterMessages } from './records'
 

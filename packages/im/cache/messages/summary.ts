@@ -1,7 +1,7 @@
 import { fieldsOf, textOf } from '#common/json'
 import { logger } from '#common/logger'
 import { MESSAGE_CONTENT_TYPE, cardText } from '#im/client'
-import { previewOf } from '../digests/preview'
+import { previewOf } from './preview'
 import type { IMMessage } from './message'
 import { onlySomeToRead } from './readers'
 

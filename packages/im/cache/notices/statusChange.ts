@@ -2,7 +2,7 @@ import { readFields } from '#common/json'
 import { logger } from '#common/logger'
 import type { StoredNotice } from '#im/database'
 import { KWIMCache } from '../cache'
-import { currentSession } from '../digests/session'
+import { currentSession } from '../session'
 import type { MessageUpdate } from '../types'
 
 export interface StatusChange {

@@ -3,7 +3,7 @@ import { logger } from '#common/logger'
 import type { Callbacks, KWIMChat } from '#im/client'
 import type { Profile } from '#im/client/profileManager'
 import { KWIMCache } from '../cache'
-import { currentSession, inSession } from '../digests/session'
+import { currentSession, inSession } from '../session'
 import type { DigestType, Peer } from '../types'
 import { type Conversation, type Setting, changePeer, muteNotifications, refile } from './settings'
 

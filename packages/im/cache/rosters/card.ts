@@ -3,7 +3,7 @@ import { logger } from '#common/logger'
 import type { StoredContact } from '#im/database'
 import { KWIMCache } from '../cache'
 import { changeRecord } from '../changes'
-import { inSession } from '../digests/session'
+import { inSession } from '../session'
 import type { RosterUpdate } from '../types'
 import type { IMRoster } from './roster'
 

@@ -2,7 +2,7 @@ import type { Callbacks } from '#im/client'
 import type { FriendRecord } from '#im/database'
 import { KWIMCache } from '../cache'
 import { ROSTER_SUBSCRIPTION_TYPE, ROSTER_TYPE } from '../config/vocabulary'
-import { inSession } from '../digests/session'
+import { inSession } from '../session'
 import type { RosterUpdate } from '../types'
 import type { IMRoster } from './roster'
 

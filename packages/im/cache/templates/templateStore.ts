@@ -1,7 +1,7 @@
 import { logger } from '#common/logger'
 import { BaseList, type Callbacks, type KWIMChat } from '#im/client'
 import { KWIMCache } from '../cache'
-import { currentSession } from '../digests/session'
+import { currentSession } from '../session'
 import type { TemplateUpdate } from '../types'
 import type { IMMsgTemplate } from './msgTemplate'
 

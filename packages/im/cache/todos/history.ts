@@ -1,7 +1,7 @@
 import type { BaseList, Callbacks, KWIMChat } from '#im/client'
 import { KWIMCache } from '../cache'
 import { IMTodoDigest } from '../digests/todoDigest'
-import { currentSession } from '../digests/session'
+import { currentSession } from '../session'
 import { ALL } from '../templates/todoTypeCache'
 import type { TodoUpdate } from '../types'
 import type { IMTodo } from './todo'

@@ -1,6 +1,6 @@
 import type { Callbacks } from '#im/client'
 import { KWIMCache } from '../cache'
-import { inSession } from '../digests/session'
+import { inSession } from '../session'
 import { IMTodoDigest } from '../digests/todoDigest'
 import type { DigestUpdate } from '../types'
 

@@ -4,7 +4,7 @@ import { logger } from '#common/logger'
 import { pageActions } from '#common/pageActions'
 import { KWIMCache } from '#im/cache'
 import { type Push } from '#im/client'
-import { type Surroundings } from './surroundings'
+import { type Surroundings } from '#web/notification/surroundings'
 
 /** An assistant that every tenant has. */
 const commonAssistant = assistantIdOf('d211a954-b5cf-4080-9124-009099791388')

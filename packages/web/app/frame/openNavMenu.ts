@@ -2,16 +2,14 @@ import { type LocationQueryRaw, type Router } from 'vue-router'
 import { RoutePath, ServiceCode, isAiNavServiceCode } from '#common/constants'
 import { $eventbus } from '#common/eventbus'
 import { isAssistant } from '#common/ids'
+import { reportNavUsage } from '#common/reportNavUsage'
 import { updateActiveMenu } from '#common/navMenu'
 import { type MenuEntry } from '#common/actions/frame'
 import { pageActions } from '#common/pageActions'
-import { getTaskListUrl, useMainStore, useUserStore } from '#web/base'
+import { useMainStore, useUserStore } from '#web/base'
+import { getTaskListUrl } from '#web/shared/taskListUrl'
 import { firstPage } from '../firstPage'
-import { attempt } from '../session/attempt'
-
-/** A line of the usage statistics. */
-export const reportNavUsage = (dtxt: string, ntxt?: string) =>
-  globalThis.korvane?.uba.reportUbaAnalys({ dtxt, ntxt })
+import { attempt } from '#common/attempt'
 
 const applicationCentre = 4
 

@@ -4,7 +4,7 @@ import { expect, it } from 'vitest'
 import { defineComponent, h, ref } from 'vue'
 import { createMemoryHistory, createRouter } from 'vue-router'
 import { $eventbus } from '#common/eventbus'
-import { useSessionStore } from '../session/sessionStore'
+import { useSessionStore } from '#web/base/store/session'
 import PageContainer from './PageContainer.vue'
 
 /** Counts how often it was made, so that a page that was kept shows a lower number than one that was not. */

@@ -7,14 +7,19 @@ import { pageActions } from '#common/pageActions'
 import { type PageEvents } from '#common/pageEvents'
 import { askShell } from '#common/shell'
 import { saveUserSettings } from '#common/userSettings'
-import { attempt } from '../session/attempt'
-import { admitted, useSessionStore } from '../session/sessionStore'
-import { onBrowserRequest, switchToAgent, uploadNewVersion } from './browserWindow'
+import { attempt } from '#common/attempt'
+import { admitted, useSessionStore } from '#web/base/store/session'
+import { onBrowserRequest, switchToAgent, uploadNewVersion } from '#web/browser/browserWindow'
 import { dispatchCliCommand, resolveCliCaptureScreenResult } from './cliCommands'
 import { getGroupInfoByImGroupId } from './groupInfo'
 import { getGroupInfoList } from './groupInfoSync'
-import { onZhumuCallback } from './meetingHosts'
-import { collectImage, downloadImage, onImageData, saveImageToLibrary } from './previewWindow'
+import { onZhumuCallback } from '#web/meetings/meetingHosts'
+import {
+  collectImage,
+  downloadImage,
+  onImageData,
+  saveImageToLibrary,
+} from '#web/preview-image/previewWindow'
 
 /** The window that casts the screen tells whether it does, and what the user set there. */
 function onCastWindow(event: unknown) {

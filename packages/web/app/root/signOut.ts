@@ -8,9 +8,9 @@ import { serviceApi } from '#http'
 import { KWIMCache } from '#im/cache'
 import { config, loadingControl, useUserStore } from '#web/base'
 import { signOutReason } from '#web/login/signIn/signOutReason'
-import { clearBadge } from '../events/badge'
-import { clearTrayFlash } from '../events/trayFlash'
-import { useSessionStore } from '../session/sessionStore'
+import { clearBadge } from '#web/notification/badge'
+import { clearTrayFlash } from '#web/notification/trayFlash'
+import { useSessionStore } from '#web/base/store/session'
 
 /** macOS leaves full screen with an animation, and takes no new size meanwhile. */
 const leavingFullScreen = 300

@@ -7,8 +7,8 @@ import { signInAgain } from '#web/login/signIn/signInAgain'
 import { firstPage } from '../firstPage'
 import { openNavMenu } from '../frame/openNavMenu'
 import { askAgain } from './askAgain'
-import { attempt } from './attempt'
-import { useSessionStore } from './sessionStore'
+import { attempt } from '#common/attempt'
+import { useSessionStore } from '#web/base/store/session'
 
 /** The conversations stand so far; the navigation may begin with another page. */
 async function openFirstEntry(router: Router) {

@@ -1,8 +1,8 @@
 import { $eventbus } from '#common/eventbus'
 import { pageActions } from '#common/pageActions'
 import { KWIMCache } from '#im/cache'
-import { refreshWorkStatus } from '../workStatus/refreshWorkStatus'
-import { attempt } from './attempt'
+import { refreshWorkStatus } from '#web/work-status/refreshWorkStatus'
+import { attempt } from '#common/attempt'
 import { updateGlobalData } from './theme'
 
 /** The first message of a day brings up to date what only a new day changes. */

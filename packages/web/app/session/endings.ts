@@ -2,7 +2,7 @@ import { $eventbus } from '#common/eventbus'
 import { lang } from '#common/language'
 import { logger } from '#common/logger'
 import { confirm } from '#web/base'
-import { winShow } from './mainWindow'
+import { winShow } from '#common/mainWindow'
 
 const signOut = (reason?: string) => void $eventbus.$emit('logout', { reason })
 const patience = 2000

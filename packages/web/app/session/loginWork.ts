@@ -4,8 +4,8 @@ import { serviceApi } from '#http'
 import { getAllSuperGroupIds } from '#http/callbacks/index'
 import { KWIMCache } from '#im/cache'
 import { DBManager } from '#im/database'
-import { refreshFollowedMembers } from '#web/base'
-import { attempt } from './attempt'
+import { refreshFollowedMembers } from '#web/shared/followedMembers'
+import { attempt } from '#common/attempt'
 
 async function getSuperGroupIds() {
   const ids = await getAllSuperGroupIds()

@@ -5,7 +5,7 @@ import { type UserSetting } from '#common/userSetting'
 import { isError, serviceApi } from '#http'
 import { KWIMCache } from '#im/cache'
 import { applyZoomFactor, languageService, useCommonStore, useUserStore } from '#web/base'
-import { attempt } from './attempt'
+import { attempt } from '#common/attempt'
 
 /** A combination that another program holds is marked, and the settings show it. */
 async function registerShortcuts(shortcut: Required<UserSetting>['shortcut'], ask = askShell) {

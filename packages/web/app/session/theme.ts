@@ -4,7 +4,7 @@ import { isError } from '#http'
 import { getWebTheme } from '#http/callbacks/index'
 import { applyPortalTheme } from '#web/base'
 import { drawWatermark } from '../tenant/watermark'
-import { attempt } from './attempt'
+import { attempt } from '#common/attempt'
 
 /** Shows the tenant's theme. When the service does not answer, the page stays as it is. */
 export async function requestStyleConfig(): Promise<void> {

@@ -7,7 +7,7 @@ import { fakeShell } from '#common/testing/fakeShell'
 import { connectService, startRecorder } from '#http/testing/recorder'
 import { createTestCache } from '#im/cache/testing/testCache'
 import { connectStore, useUserStore } from '#web/base'
-import { useSessionStore } from '../session/sessionStore'
+import { useSessionStore } from '#web/base/store/session'
 import { switchSpace } from './switchSpace'
 
 const space = (id: string): SpaceRecord => ({

@@ -7,8 +7,8 @@ import { isError, serviceApi } from '#http'
 import { type TenantSetting } from '#http/todoCenter'
 import { KWIMCache } from '#im/cache'
 import { useCommonStore, useUserStore } from '#web/base'
-import { refreshRobotList, refreshSecretaryList } from '../lists/secretaries'
-import { attempt } from '../session/attempt'
+import { refreshRobotList, refreshSecretaryList } from '#web/assistants/secretaries'
+import { attempt } from '#common/attempt'
 
 /** The tenant's switches as the settings keep them. Only a private deployment can do without tasks and schedules. */
 function featuresOf({ funcSetting, todoSetting }: TenantSetting, isPrivate: boolean) {

@@ -6,7 +6,7 @@ import { IMGroup } from '#im/cache/groups/group'
 import { firstNames } from '#im/cache/groups/members'
 import { type IMMessage } from '#im/cache/messages/message'
 import { IMRoster } from '#im/cache/rosters/roster'
-import { isChatRestricted } from '#web/base'
+import { isChatRestricted } from '#web/shared/forwarding/executiveMode'
 
 /** A group without a name is called after its first members. */
 function nameOf(entity: Peer): string {

@@ -3,7 +3,7 @@ import { whenIdle } from '#common/idle'
 import { vuexBridge } from '#common/vuexBridge'
 import { isError, serviceApi } from '#http'
 import { getFileSizeLimit } from '#http/callbacks/index'
-import { refreshFollowedMembers } from '#web/base'
+import { refreshFollowedMembers } from '#web/shared/followedMembers'
 import { setUploadLimits } from './files/uploadLimits'
 import type { OpenConversation } from './records'
 

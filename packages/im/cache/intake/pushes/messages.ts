@@ -3,7 +3,7 @@ import { logger } from '#common/logger'
 import { CHAT_TYPE, MESSAGE_CONTENT_TYPE, type Push } from '#im/client'
 import { KWIMCache } from '../../cache'
 import { hideMessage } from '../../digests/counters'
-import { currentSession } from '../../digests/session'
+import { currentSession } from '../../session'
 import { type Place, mayRevoke, storeRevocation } from '../../messages/revoking'
 import { type PushHandlers, senderOf, textsIn } from './handler'
 

@@ -3,7 +3,7 @@ import type { Push } from '#im/client'
 import type { StoredNotice } from '#im/database'
 import { KWIMCache } from '../../cache'
 import { IMNotifyDigest } from '../../digests/notifyDigest'
-import { currentSession } from '../../digests/session'
+import { currentSession } from '../../session'
 import type { Digest, NotifyAccount, NotifyStatus } from '../../types'
 import { type PushHandlers, hasAttributes, textsIn } from './handler'
 

@@ -1,7 +1,7 @@
 import { logger } from '#common/logger'
 import { BaseList, CHAT_TYPE, type History, type ParsedMessage, type WireMessage } from '#im/client'
 import { KWIMCache } from '../../cache'
-import { currentSession } from '../../digests/session'
+import { currentSession } from '../../session'
 import type { IMMessage } from '../message'
 import type { HistoryRequest, MessageHistory } from '../records'
 import { takeReadFigures } from './figures'

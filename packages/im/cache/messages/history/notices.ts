@@ -1,6 +1,6 @@
 import { BaseList } from '#im/client'
 import { KWIMCache } from '../../cache'
-import { currentSession } from '../../digests/session'
+import { currentSession } from '../../session'
 import type { MessageUpdate } from '../../types'
 import type { IMMessage } from '../message'
 import type { MessageHistory } from '../records'

@@ -1,7 +1,7 @@
 import { logger } from '#common/logger'
 import { KWIMCache } from '../../cache'
 import { countOutRevoked } from '../../digests/revocations'
-import { currentSession } from '../../digests/session'
+import { currentSession } from '../../session'
 import type { MessageHistory, UpdateRequest, UpdatedMessages } from '../records'
 
 /** So many messages are asked for at once. */

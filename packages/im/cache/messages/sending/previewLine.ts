@@ -2,7 +2,7 @@ import { isAgent } from '#common/ids'
 import { type Fields, fieldsOf, isRecord, recordsOf, textOf } from '#common/json'
 import { CHAT_TYPE, MESSAGE_CONTENT_TYPE } from '#im/client'
 import { KWIMCache } from '../../cache'
-import { cardLine } from '../../digests/preview'
+import { cardLine } from '../preview'
 import type { IMMessage } from '../message'
 
 const { TEXT, FILE, IMAGE, REDPACKET, SMALLVIDEO, MERGEFORWARD, SINGLEGRAPHIC } = MESSAGE_CONTENT_TYPE

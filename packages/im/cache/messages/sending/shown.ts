@@ -1,7 +1,7 @@
 import type { SentMessage } from '#im/client'
 import { KWIMCache } from '../../cache'
 import { SEND_STATE } from '../../config/vocabulary'
-import { inSession } from '../../digests/session'
+import { inSession } from '../../session'
 import type { IMMessage } from '../message'
 
 /** Shows a message that is on its way, and then tells the sender. The service's receipt moves it on. */

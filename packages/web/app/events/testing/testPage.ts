@@ -10,7 +10,7 @@ import { type ParsedMessage, type Push } from '#im/client'
 import { type GrowlRequest } from '#preload/localActionTypes'
 import { connectStore, useUserStore } from '#web/base'
 import { dataCallbacks } from '../dataCallbacks'
-import { type Surroundings } from '../surroundings'
+import { type Surroundings } from '#web/notification/surroundings'
 
 type Arriving = Partial<Omit<ParsedMessage, 'data'>> & { data?: object }
 

@@ -6,14 +6,14 @@ import { newestRequest } from '#common/newestRequest'
 import { vuexBridge } from '#common/vuexBridge'
 import { isError } from '#http'
 import { type AppCategory, getAllApplications } from '#http/callbacks/applications'
-import { AppCache } from '#web/base/applications/appCache'
+import { AppCache } from '#web/shared/applications/appCache'
 import {
   normalizeAppList,
   readAppListFromDb,
   saveAppCategories,
   saveAppListToDb,
-} from '#web/base/applications/appList'
-import { admitted } from '../../session/sessionStore'
+} from '#web/shared/applications/appList'
+import { admitted } from '#web/base/store/session'
 
 async function keepApplications(categories: AppCategory[]) {
   const { member_id: currentUserId = '', qz_id: currentQzId = '' } = vuexBridge.getLogonUser() ?? {}

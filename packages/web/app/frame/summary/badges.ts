@@ -5,7 +5,7 @@ import { isError } from '#http'
 import { getTenantVersion } from '#http/callbacks/applications'
 import { KWIMCache } from '#im/cache'
 import { follow, useUserStore } from '#web/base'
-import { admitted } from '../../session/sessionStore'
+import { admitted } from '#web/base/store/session'
 
 /** Requests of people who want to be the user's contacts, as long as the user has not looked at them. */
 export function useFriendRequests() {

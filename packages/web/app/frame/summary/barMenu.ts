@@ -4,7 +4,7 @@ import { pageActions } from '#common/pageActions'
 import { saveUserSettings } from '#common/userSettings'
 import { isError, serviceApi } from '#http'
 import { type MenuItem, Toast, showContextMenu, useTenantStore, useUserStore } from '#web/base'
-import { reportNavUsage } from '../openNavMenu'
+import { reportNavUsage } from '#common/reportNavUsage'
 
 export const isBarWide = () => useUserStore().userSetting.isLeftNavExpanded ?? true
 

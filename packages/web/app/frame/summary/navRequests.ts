@@ -6,7 +6,7 @@ import { type NavMenuItem } from '#common/navMenu'
 import { type PageEvents } from '#common/pageEvents'
 import { isServiceNotInNav } from '#common/servicesInNav'
 import { pageQuery, useTenantStore } from '#web/base'
-import { winShow } from '../../session/mainWindow'
+import { winShow } from '#common/mainWindow'
 import { openNavMenu } from '../openNavMenu'
 
 const schedulePage = '/main/schedule'

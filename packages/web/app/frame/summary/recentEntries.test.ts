@@ -6,7 +6,7 @@ import { createTestCache } from '#im/cache/testing/testCache'
 import { connectDatabase, recentUseDao } from '#im/database'
 import { openDatabase } from '#im/database/testing/openDatabase'
 import { connectStore, useCommonStore, useUserStore } from '#web/base'
-import { AppCache } from '#web/base/applications/appCache'
+import { AppCache } from '#web/shared/applications/appCache'
 import { useRecentEntries } from './recentEntries'
 
 let database: ReturnType<typeof openDatabase>

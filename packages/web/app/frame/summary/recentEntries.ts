@@ -6,9 +6,10 @@ import { isAssistant } from '#common/ids'
 import { type NavMenuItem, assignRoutePaths } from '#common/navMenu'
 import { type RecentUseItem } from '#common/vuexBridge'
 import { KWIMCache } from '#im/cache'
-import { filterRecentUseByNav, getRecentApplications, useRecentUseStore, useUserStore } from '#web/base'
-import { AppCache } from '#web/base/applications/appCache'
-import { getAppName } from '#web/base/applications/appList'
+import { useRecentUseStore, useUserStore } from '#web/base'
+import { filterRecentUseByNav, getRecentApplications } from '#web/shared/recentUse'
+import { AppCache } from '#web/shared/applications/appCache'
+import { getAppName } from '#web/shared/applications/appList'
 
 const assistantType = 'AIAgent'
 

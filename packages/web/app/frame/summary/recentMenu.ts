@@ -1,7 +1,8 @@
 import { getLang } from '#common/language'
 import { saveUserSettings } from '#common/userSettings'
-import { clearTenantRecentUse, confirm, showContextMenu, useRecentUseStore, useUserStore } from '#web/base'
-import { reportNavUsage } from '../openNavMenu'
+import { confirm, showContextMenu, useRecentUseStore, useUserStore } from '#web/base'
+import { clearTenantRecentUse } from '#web/shared/recentUse'
+import { reportNavUsage } from '#common/reportNavUsage'
 
 async function clear() {
   const { tenant_id: tenantId = '' } = useUserStore().userInfo

@@ -2,7 +2,7 @@ import { onBeforeUnmount, ref } from 'vue'
 import { $eventbus } from '#common/eventbus'
 import { type PageEvents } from '#common/pageEvents'
 import { askShell } from '#common/shell'
-import { reportNavUsage } from '../openNavMenu'
+import { reportNavUsage } from '#common/reportNavUsage'
 
 type Place = PageEvents['openSettingDialog'][0]
 

@@ -2,7 +2,7 @@ import { appConfig } from '#common/appConfig'
 import { pageActions } from '#common/pageActions'
 import { type SpaceRecord } from '#common/records'
 import { buildSsoUrl } from '#http/ssoUrl'
-import { reportNavUsage } from '../openNavMenu'
+import { reportNavUsage } from '#common/reportNavUsage'
 
 const home = '/ombra-hc-client/zul-wh/client/index.html#'
 /** Members with this role in a space of another product line read that line's help. */

@@ -3,8 +3,8 @@ import { isError, serviceApi } from '#http'
 import { KWIMCache, type WorkStatus } from '#im/cache'
 import { type IMRoster } from '#im/cache/rosters/roster'
 import { follow, refreshPendants, useMainStore, useUserStore } from '#web/base'
-import { attempt } from '../../session/attempt'
-import { refreshWorkStatus } from '../../workStatus/refreshWorkStatus'
+import { attempt } from '#common/attempt'
+import { refreshWorkStatus } from '#web/work-status/refreshWorkStatus'
 
 /** What the signed-in member is doing, as the contacts have it. */
 export function useOwnStatus() {

@@ -5,7 +5,8 @@ import { $eventbus } from '#common/eventbus'
 import { createTestCache } from '#im/cache/testing/testCache'
 import { connectDatabase } from '#im/database'
 import { openDatabase } from '#im/database/testing/openDatabase'
-import { connectStore, saveRecentUseItem, useUserStore } from '#web/base'
+import { connectStore, useUserStore } from '#web/base'
+import { saveRecentUseItem } from '#web/shared/recentUse'
 import RecentChats from './RecentChats.vue'
 
 it('lists the conversations of the last time, and forgets groups that the user has left', async () => {

@@ -2,7 +2,7 @@ import { lang } from '#common/language'
 import { escapeHtml } from '#common/text'
 import { type RecentUseItem } from '#common/vuexBridge'
 import { KWIMCache } from '#im/cache'
-import { getRecentChats, saveRecentUseItem } from '#web/base'
+import { getRecentChats, saveRecentUseItem } from '#web/shared/recentUse'
 
 export interface RecentChat extends RecentUseItem {
   type: string

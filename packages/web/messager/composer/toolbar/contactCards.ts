@@ -2,13 +2,13 @@ import { lang } from '#common/language'
 import { pageActions } from '#common/pageActions'
 import { KWIMCache } from '#im/cache'
 import type { ChatType } from '#im/client'
+import { Toast } from '#web/base'
 import {
   type PickerResult,
   type SelectedTarget,
-  Toast,
   normalizeSelectedMembers,
   splitNoCommonTenantMembers,
-} from '#web/base'
+} from '#web/shared/forwarding/targets'
 import { onSent } from '../sending/deliver'
 
 interface Place {

@@ -8,7 +8,8 @@ import { KWIMCache } from '#im/cache'
 import type { IMMessage } from '#im/cache/messages/message'
 import type { FileCopy } from '#im/cache/messages/records'
 import { type ChatType, MESSAGE_CONTENT_TYPE } from '#im/client'
-import { Toast, buildForwardSummary, cleanCacheConfirm, showForwardToast } from '#web/base'
+import { Toast, cleanCacheConfirm } from '#web/base'
+import { buildForwardSummary, showForwardToast } from '#web/shared/forwarding/forwardToast'
 
 /** The answers of several conversations come one soon after the other. */
 const pause = 300

@@ -3,9 +3,9 @@ import { afterEach, beforeEach, expect, it } from 'vitest'
 import { connectDatabase } from '#im/database'
 import { openDatabase } from '#im/database/testing/openDatabase'
 import { clearTenantRecentUse, getRecentChats, saveRecentUseItem } from './recentUse'
-import { connectStore } from './store/connectStore'
-import { useTenantStore } from './store/tenant'
-import { useUserStore } from './store/user'
+import { connectStore } from '#web/base/store/connectStore'
+import { useTenantStore } from '#web/base/store/tenant'
+import { useUserStore } from '#web/base/store/user'
 
 let now = 0
 let database: ReturnType<typeof openDatabase>

@@ -1,7 +1,7 @@
 import { isAssistant } from '#common/ids'
 import { type Fields, fieldsOf, isRecord, readFields, recordsOf, textOf } from '#common/json'
 import { MESSAGE_CONTENT_TYPE, cardText } from '#im/client'
-import type { IMMessage } from '../messages/message'
+import type { IMMessage } from './message'
 
 /** One line for a message. The tag stands in front of it. */
 export interface Preview {

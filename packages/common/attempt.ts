@@ -1,4 +1,4 @@
-import { logger } from '#common/logger'
+import { logger } from './logger'
 
 /** Runs one of several steps. Its failure is logged and costs the others nothing. */
 export async function attempt(step: string, run: () => unknown): Promise<void> {

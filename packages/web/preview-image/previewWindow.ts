@@ -8,7 +8,7 @@ import { vuexBridge } from '#common/vuexBridge'
 import { isError, serviceApi } from '#http'
 import { KWIMCache } from '#im/cache'
 import { Toast } from '#web/base'
-import { launchSelectMembers } from './forwarding'
+import { launchSelectMembers } from '#web/shared/forwarding/forwardCopies'
 
 /** What the window that shows pictures asks of the main one. */
 

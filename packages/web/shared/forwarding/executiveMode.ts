@@ -3,7 +3,7 @@ import { fieldsOf, fromJson } from '#common/json'
 import { lang } from '#common/language'
 import { htmlEscape } from '#common/text'
 import { KWIMCache } from '#im/cache'
-import { cleanCacheConfirm } from '../components/cleanCacheConfirm/cleanCacheConfirm'
+import { cleanCacheConfirm } from '#web/base/components/cleanCacheConfirm/cleanCacheConfirm'
 import { type SelectedTarget } from './targets'
 
 /** The rules hold lists, or texts with commas between the ids. */

@@ -2,7 +2,7 @@ import { TodoWidgetMessage } from '#common/constants'
 import { $eventbus } from '#common/eventbus'
 import { fieldsOf } from '#common/json'
 import { type PageCallbacks } from '#im/cache'
-import { sendMsgToWidge } from '../session/mainWindow'
+import { sendMsgToWidge } from '#common/mainWindow'
 import { type createNotices } from './notices'
 
 const { TODO_ADD, TODO_DELETE, TODO_DONE, TODO_READ, TODO_IGNORE_CANCEL } = TodoWidgetMessage

@@ -1,6 +1,6 @@
 import { isError, serviceApi } from '#http'
-import { useCommonStore } from './store/common'
-import { useUserStore } from './store/user'
+import { useCommonStore } from '#web/base/store/common'
+import { useUserStore } from '#web/base/store/user'
 
 let running: { space?: string; url: Promise<string> } | undefined
 

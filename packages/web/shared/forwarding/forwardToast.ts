@@ -1,7 +1,7 @@
 import { $eventbus } from '#common/eventbus'
 import { lang } from '#common/language'
 import { KWIMCache } from '#im/cache'
-import { Toast } from '../components/toast/toast'
+import { Toast } from '#web/base/components/toast/toast'
 import { type SelectedTarget } from './targets'
 
 export interface ForwardSummary {

@@ -3,7 +3,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { type GuestEvents, type GuestView } from '#constant/pageRuntime'
 import { fakeShell } from '#common/testing/fakeShell'
-import { useCommonStore, useUserStore } from '../../store/index'
+import { useCommonStore, useUserStore } from '#web/base/store/index'
 import { guestAgent } from './guestAgent'
 import WebContainer from './WebContainer.vue'
 

@@ -1,6 +1,6 @@
 import { vuexBridge } from '#common/vuexBridge'
 import { isError, serviceApi } from '#http'
-import { URL_PATTERN } from './messageText/messageTextToHtml'
+import { URL_PATTERN } from '#web/base/messageText/messageTextToHtml'
 
 /** What the service thinks of a link. Nothing when it did not answer. */
 async function verdictOn(address: string, scene: 'clickLink' | 'send') {

@@ -3,7 +3,7 @@ import { isAssistant } from '#common/ids'
 import { pageActions } from '#common/pageActions'
 import { type StrongDialogCard, type StrongDialogTarget } from '#common/strongDialog'
 import { KWIMCache, type PageCallbacks } from '#im/cache'
-import { attempt } from '../session/attempt'
+import { attempt } from '#common/attempt'
 import { type createNotices } from './notices'
 import { type Surroundings } from './surroundings'
 

@@ -3,9 +3,9 @@ import { FakeClock } from '#common/testing/fakeClock'
 import { fakeShell } from '#common/testing/fakeShell'
 import { type UserSetting } from '#common/userSetting'
 import { useCommonStore, useUserStore } from '#web/base'
-import { useSessionStore } from '../session/sessionStore'
+import { useSessionStore } from '#web/base/store/session'
 import { createBadge } from './badge'
-import { createTestPage } from './testing/testPage'
+import { createTestPage } from '#web/app/events/testing/testPage'
 import { createTrayFlash } from './trayFlash'
 
 let world: ReturnType<typeof createTestPage>

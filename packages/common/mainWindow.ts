@@ -1,8 +1,8 @@
-import { debounceCall } from '#common/calls'
-import { type TodoWidgetMessage, WidgetId } from '#common/constants'
-import { $eventbus } from '#common/eventbus'
-import { logger } from '#common/logger'
-import { askShell } from '#common/shell'
+import { debounceCall } from './calls'
+import { type TodoWidgetMessage, WidgetId } from './constants'
+import { $eventbus } from './eventbus'
+import { logger } from './logger'
+import { askShell } from './shell'
 
 /** Brings the main window to the front. */
 export async function winShow() {

@@ -5,8 +5,8 @@ import { pageActions } from '#common/pageActions'
 import { askShell } from '#common/shell'
 import { vuexBridge } from '#common/vuexBridge'
 import { pageQuery } from '#web/base'
-import { attempt } from '../session/attempt'
-import { winShow } from '../session/mainWindow'
+import { attempt } from '#common/attempt'
+import { winShow } from '#common/mainWindow'
 
 /** What pages in the built-in browser ask of the main window. */
 

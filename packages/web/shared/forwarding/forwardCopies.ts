@@ -6,17 +6,16 @@ import { pageActions } from '#common/pageActions'
 import { askShell } from '#common/shell'
 import { KWIMCache } from '#im/cache'
 import { type ChatType } from '#im/client'
+import { Toast } from '#web/base'
 import {
   type PickerResult,
   type SelectedTarget,
-  Toast,
-  buildForwardSummary,
-  filterExecutiveMembers,
   normalizeSelectedMembers,
-  showForwardToast,
   splitNoCommonTenantMembers,
-} from '#web/base'
-import { attempt } from '../session/attempt'
+} from './targets'
+import { buildForwardSummary, showForwardToast } from './forwardToast'
+import { filterExecutiveMembers } from './executiveMode'
+import { attempt } from '#common/attempt'
 
 const plainText = 2
 /** The answers of a batch come one soon after the other. */

@@ -7,7 +7,7 @@ import { flattenStrongDialogZones, strongDialogTargets } from '#common/strongDia
 import { saveUserSettings } from '#common/userSettings'
 import { type PageCallbacks } from '#im/cache'
 import { type Push } from '#im/client'
-import { attempt } from '../session/attempt'
+import { attempt } from '#common/attempt'
 
 type Attributes = Push['attributes']
 

@@ -1,7 +1,7 @@
 import { type Clock, systemClock } from '#common/clock'
 import { $eventbus } from '#common/eventbus'
 import { useUserStore } from '#web/base'
-import { attempt } from '../session/attempt'
+import { attempt } from '#common/attempt'
 
 const window = 20 * 60_000
 
