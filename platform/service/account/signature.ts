@@ -18,10 +18,12 @@ const neverSigned = new Set([
   'file_upload',
 ])
 
+const isFilled = (value: unknown) => value !== undefined && value !== null && value !== ''
+
 /** The digest over all fields that are not empty, sorted by name. */
 export function signatureOf(fields: Fields, { signDigest, signSuffix }: DeploymentSettings): string {
   const text = Object.keys(fields)
-    .filter(name => fields[name] && !name.includes('[') && !neverSigned.has(name))
+    .filter(name => isFilled(fields[name]) && !name.includes('[') && !neverSigned.has(name))
     .sort()
     .map(name => {
       const value = fields[name]
@@ -33,10 +35,6 @@ export function signatureOf(fields: Fields, { signDigest, signSuffix }: Deployme
     .digest('hex')
 }
 
-/** In an address everything is text: "false" may have been a false that took no part in the signature. */
-const withoutFalse = (fields: Fields) =>
-  Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== 'false' && value !== '0'))
-
 function isSigned(call: Call, part: SignedPart): boolean {
   const { ek2, locale, ...query } = call.query
   const common = Object.fromEntries(inEveryAddress.map(name => [name, query[name]]))
@@ -47,7 +45,7 @@ function isSigned(call: Call, part: SignedPart): boolean {
     address: common,
   }[part]
   // every address carries `locale`, few requests sign it
-  const readings = [covered, { ...covered, locale }].flatMap(fields => [fields, withoutFalse(fields)])
+  const readings = [covered, { ...covered, locale }]
   return readings.some(fields => signatureOf(fields, call.backend.settings) === ek2)
 }
 

@@ -24,7 +24,7 @@ export class TestClient {
     }
     const covered: Fields = { ...signed, ...common }
     const text = Object.keys(covered)
-      .filter(name => covered[name])
+      .filter(name => ![undefined, null, ''].includes(covered[name] as string))
       .sort()
       .map(name => `${name}=${String(covered[name])}`)
       .join('+')
