@@ -10,6 +10,16 @@ export function isAccepted(reply: unknown): reply is LoginReply {
 export const isUnconditional = (reply: LoginReply | ServiceError): reply is LoginReply =>
   isAccepted(reply) && !Number(reply.errorCode ?? 0) && !(reply.sucessExtendFlag && noticeOf(reply))
 
-/** Nobody has answered, or only that he cannot: the same may work later. */
-export const isUnreachable = (reply: unknown): boolean =>
-  isError(reply) && (reply.response.status ?? 500) >= 500
+/** Of whoever stands before the service, or of a service that has too much to do. They say nothing of the member. */
+const isTrouble = (code: unknown) => {
+  const status = Number(code)
+  return [404, 407, 408, 429].includes(status) || (status >= 500 && status < 600)
+}
+const busyWords = /繁忙|频繁|\bbusy\b|too many requests/i
+
+/** Nobody has answered, or only that he cannot now: the same may work later. */
+export function isUnreachable(reply: unknown): boolean {
+  if (!isError(reply)) return false
+  const { status, code, message } = reply.response
+  return status === undefined || isTrouble(status) || isTrouble(code) || busyWords.test(message)
+}
