@@ -1,7 +1,7 @@
 import { type PageStart } from '#constant/pageStart'
 import { type VersionInfo } from '#constant/records'
 import { pageEnvironment } from '#main/settings/environment'
-import { type Shell } from '#main/types'
+import { type BrelWindow, type Shell } from '#main/types'
 
 export const getVersions = ({ ctx }: Pick<Shell, 'ctx'>): VersionInfo => ({
   version: ctx.version,
@@ -19,4 +19,10 @@ export const pageStart = (shell: Pick<Shell, 'ctx' | 'deployment' | 'development
   deploymentSettings: shell.deployment,
   folder: process.cwd(),
   development: shell.development,
+})
+
+/** The same for the page of a window that has been asked for so. */
+export const windowStart = (shell: Parameters<typeof pageStart>[0], options: BrelWindow['options']) => ({
+  ...pageStart(shell),
+  loading: options.showLoading,
 })

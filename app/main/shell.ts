@@ -15,6 +15,7 @@ import { writePageLogs } from '#main/logs/sources'
 import { createMessages } from '#main/messages/index'
 import { loadNativeModule } from '#main/nativeModule'
 import { createNetProxy } from '#main/netProxy'
+import { windowStart } from '#main/pageStart'
 import { createSessions } from '#main/sessions/index'
 import { type createConfigurations } from '#main/settings/configuration'
 import { appDomainsOf, stageSettings } from '#main/settings/deployment'
@@ -35,6 +36,8 @@ export interface ShellParts {
   loggers: Loggers
   configurations: ReturnType<typeof createConfigurations>
   deployment: DeploymentSettings
+  /** Once more, from the service. */
+  askDeployment(): Promise<DeploymentSettings>
   development: boolean
   startCommand: readonly string[]
   /** Lets another client take the user's data. */
@@ -62,8 +65,10 @@ export function createShell(parts: ShellParts): Shell {
     useDataBase: () => memberDatabase.useDataBase(),
     changed: contextChanged,
   })
-  const stage = stageSettings(deployment, ctx.pcStage)
-  ctx.appDomains = appDomainsOf(deployment, ctx.pcStage, process.env.KORVANE_DOMAIN)
+  const ownDomains = () => appDomainsOf(deployment, ctx.pcStage, process.env.KORVANE_DOMAIN)
+  const openServices = () =>
+    runtime.setServiceHosts(serviceHosts(stageSettings(deployment, ctx.pcStage), ctx))
+  ctx.appDomains = ownDomains()
 
   const memberDatabase = createMemberDatabase({
     ctx,
@@ -82,8 +87,7 @@ export function createShell(parts: ShellParts): Shell {
   memberDatabase.openAhead()
 
   function contextChanged(fields: ReadonlySet<keyof SharedContext>) {
-    if (fields.has('apiDomains') || fields.has('appDomains'))
-      runtime.setServiceHosts(serviceHosts(stage, ctx))
+    if (fields.has('apiDomains') || fields.has('appDomains')) openServices()
     if (fields.has('themeLink')) {
       for (const window of shell.windowManager.every()) void wearTheme(window, shell)
     }
@@ -95,6 +99,14 @@ export function createShell(parts: ShellParts): Shell {
     loggers,
     mainStore,
     deployment,
+    async seekDeployment() {
+      Object.assign(deployment, await parts.askDeployment())
+      await ctx.update({ appDomains: ownDomains() })
+      for (const window of shell.windowManager.every()) {
+        window.nativeWindow.page.setData(windowStart(shell, window.options))
+      }
+      return deployment
+    },
     development: parts.development,
     startCommand: parts.startCommand,
     configuration: configurations.open,
@@ -145,6 +157,6 @@ export function createShell(parts: ShellParts): Shell {
   writePageLogs(shell.router, loggers)
   registerDatabaseChannels(shell.router, ctx)
   registerHandlers(shell)
-  runtime.setServiceHosts(serviceHosts(stage, ctx))
+  openServices()
   return shell
 }

@@ -7,7 +7,7 @@ import { handleSchemeLink, isSchemeLink, schemeOf, showMainWindow } from '#main/
 import { isLinux, isMac } from '#main/platform'
 import { isAccelerationOff, turnAccelerationOff } from '#main/settings/acceleration'
 import { createConfigurations } from '#main/settings/configuration'
-import { loadDeployment, stageSettings } from '#main/settings/deployment'
+import { askDeployment, loadDeployment, stageSettings } from '#main/settings/deployment'
 import { createShell, type ShellParts } from '#main/shell'
 import { type Shell } from '#main/types'
 import { takeBrowser } from '#runtime'
@@ -51,6 +51,7 @@ export async function startShell(
     userData: profile,
     configurations: createConfigurations(profile),
     deployment,
+    askDeployment: async () => askDeployment(await service, profile),
     development: pages.startsWith('http'),
     // Without the link that this start was to open.
     startCommand: [process.execPath, ...process.argv.slice(1).filter(word => !isSchemeLink(word))],

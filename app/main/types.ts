@@ -42,8 +42,10 @@ export interface Shell {
   /** A preferences file of the user-data folder, "Preferences_" without a name. */
   configuration(fileName?: string): Configuration
   updateDotEnv(entries: { key: string; value: string }[]): Promise<DotEnvAnswer>
-  /** Addresses and keys of the deployment. */
+  /** Addresses and keys of the deployment. Empty as long as a first start has found no service. */
   readonly deployment: DeploymentSettings
+  /** Asks the service for them again. Rejects when it cannot be reached. */
+  seekDeployment(): Promise<DeploymentSettings>
   /** Pages come from the development server. */
   readonly development: boolean
   /** What starts this client: program and arguments. */

@@ -97,6 +97,13 @@ export function getJiraDomain() {
   return deploymentSettings.stages[stageOf(pageEnvironment())].jira
 }
 
+/** Settings that came later than the page, whose records are in use already. */
+export function applyDeployment(settings: DeploymentSettings) {
+  Object.assign(deploymentSettings, settings)
+  Object.assign(envFlags, readEnvFlags(pageEnvironment(), pagePlatform(), settings))
+  Object.assign(appConfig, createAppConfig(pageEnvironment(), settings))
+}
+
 const changeableHosts = ['dovHost', 'vltSsoHost', 'openApiHost', 'updateBaseUrl', 'emoticonImg'] as const
 
 /** Writes hosts that the service moved into the live configuration, with what is built on them. */

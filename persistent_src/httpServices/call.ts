@@ -1,6 +1,7 @@
 import { deploymentSettings } from '#common/deployment'
 import { vuexBridge } from '#common/vuexBridge'
 import { type RequestSettings, http } from './http'
+import { findSettings } from './lateSettings'
 import { ServiceError, isError } from './serviceError'
 import { signServiceUrl } from './signing'
 import { type SpaceScope, type TenantScope } from './requestParts'
@@ -28,6 +29,8 @@ function settingsOf(settings: CallSettings): RequestSettings {
 /** A failure is a result here: callers test it with `isError` and never catch. */
 export async function settle<Data>(send: () => Promise<Data | ServiceError>) {
   try {
+    const settings = findSettings()
+    if (settings) await settings
     return await send()
   } catch (error) {
     return isError(error) ? error : new ServiceError({ code: 'ERR_REQUEST', message: String(error) })

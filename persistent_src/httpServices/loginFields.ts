@@ -15,7 +15,7 @@ const notSealed = (message: string) => new ServiceError({ code: 'NOT_SEALED', me
 /** A client that never reached its service has no keys yet; nothing leaves it unsealed. */
 function keyOf(name: 'identityPublicKey' | 'devicePublicKey') {
   const key = deploymentSettings[name]
-  if (!key) throw notSealed('未获取到服务配置，请检查网络后重启客户端')
+  if (!key) throw notSealed('网络异常，请检查网络')
   return key
 }
 

@@ -58,6 +58,7 @@ export function applicationActions(shell: Shell) {
       shell.configuration().set(checkedKey(key), value),
     'update-dot-env': (_window, entries: { key: string; value: string }[]) => shell.updateDotEnv(entries),
 
+    'seek-deployment': () => shell.seekDeployment(),
     'get-client-info': () => ({
       mac: macAddress(),
       hostname: hostname(),

@@ -33,6 +33,17 @@ async function readSaved(file: string, service: string) {
   }
 }
 
+/** Asks the service, and keeps the answer for starts without a network. */
+export async function askDeployment(service: string, userData: string): Promise<DeploymentSettings> {
+  const reply = await fetch(`${service.replace(/\/$/, '')}/${fileName}`, {
+    signal: AbortSignal.timeout(patience.first),
+  })
+  if (!reply.ok) throw new Error(`${reply.status} ${reply.statusText}`)
+  const given: unknown = await reply.json()
+  await writeWhole(join(userData, fileName), JSON.stringify({ service, given }))
+  return complete(given)
+}
+
 /**
  * The settings of the service's deployment. When it is slow to answer, or cannot be asked, the last ones hold, so that
  * the client starts without a network too; a late answer is for the next start.
@@ -42,23 +53,12 @@ export async function loadDeployment(
   userData: string,
   logger: Logger,
 ): Promise<DeploymentSettings> {
-  const file = join(userData, fileName)
-  const saved = await readSaved(file, service)
-
-  async function ask() {
-    const reply = await fetch(`${service.replace(/\/$/, '')}/${fileName}`, {
-      signal: AbortSignal.timeout(patience.first),
-    })
-    if (!reply.ok) throw new Error(`${reply.status} ${reply.statusText}`)
-    const given: unknown = await reply.json()
-    await writeWhole(file, JSON.stringify({ service, given }))
-    return complete(given)
-  }
+  const saved = await readSaved(join(userData, fileName), service)
   const failed = (error: unknown) => {
     logger.warn('获取部署配置失败', { service, error })
     return saved ?? defaultSettings()
   }
-  const asked = service ? ask().catch(failed) : (saved ?? defaultSettings())
+  const asked = service ? askDeployment(service, userData).catch(failed) : (saved ?? defaultSettings())
   return saved ? Promise.race([asked, sleep(patience.later, saved, { ref: false })]) : asked
 }
 

@@ -1,7 +1,7 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import { BrowserMode, type WindowKind, windowKinds } from '#constant/browserKinds'
 import { type NativeArguments } from '#constant/records'
-import { pageStart } from '#main/pageStart'
+import { pageStart, windowStart } from '#main/pageStart'
 import { isMac } from '#main/platform'
 import { type BrelWindow, type Shell, type WindowKindPart } from '#main/types'
 import { kindOptions, toWindowOptions } from '#main/windows/kindOptions'
@@ -110,13 +110,12 @@ export function createWindowMaker(
     return { hash: 'hash' in record ? record.hash : undefined, ...part.location, ...options.location }
   }
   const ownAddress = (request: Request) => shell.getURL(windowKinds[request.kind].entry, locationOf(request))
-  const startData = ({ options }: Request) => ({ ...pageStart(shell), loading: options.showLoading })
 
   async function load(window: ShellWindow, request: Request) {
     const { href } = locationOf(request)
     if (href && isWebAddress(href)) return loadWebPage(window, href)
     if (windowKinds[request.kind].entry === 'about:blank') return
-    window.webContents.setData(startData(request))
+    window.webContents.setData(windowStart(shell, request.options))
     await window.webContents.load(ownAddress(request))
   }
 
@@ -130,7 +129,12 @@ export function createWindowMaker(
       return wrap(await pool.take(placed, (modes & BrowserMode.NotPreset) !== 0), request)
     }
     let window!: ShellWindow
-    const withPage = { ...placed, show: false, page: ownAddress(request), data: startData(request) }
+    const withPage = {
+      ...placed,
+      show: false,
+      page: ownAddress(request),
+      data: windowStart(shell, request.options),
+    }
     await runtime.windows.create(withPage, native => (window = wrap(native, request)))
     return window
   }

@@ -33,6 +33,7 @@ function start() {
     loggers: createLoggers(join(userData, 'log'), () => 1),
     configurations: createConfigurations(userData),
     deployment: defaultSettings(),
+    askDeployment: async () => ({ ...defaultSettings(), imDomain: 'im.example' }),
     development: false,
     startCommand: ['korvane'],
     freeProfile: async () => {},

@@ -59,7 +59,10 @@ function connectMessages() {
     insertMessage: (...stored) => DBManager.message.insertMessage(...stored),
     insertOrUpdateMsg: (...stored) => DBManager.message.insertOrUpdateMsg(...stored),
     getAccessToken: () => vuexBridge.getLogonUser()?.token,
-    imDomain: deploymentSettings.imDomain,
+    // The settings may come later than the page.
+    get imDomain() {
+      return deploymentSettings.imDomain
+    },
     secure: location.protocol === 'https:',
     events: window,
   }).initSDK(appConfig.initSDK)

@@ -9,6 +9,7 @@ import { isError, serviceApi } from '#http'
 import { type DoubleType } from '#http/loginRecords'
 import { Toast, useCommonStore } from '#web/base'
 import { failureText } from '../parts/failureText'
+import { loadSurely } from '../parts/loadSurely'
 import { useCodeCountdown } from '../parts/useCodeCountdown'
 import { type AccountFormRecord } from '../types'
 
@@ -89,13 +90,22 @@ export function useAccountForm(
     { flush: 'sync' },
   )
 
+  /** The same failure is told once. */
+  let isTold = false
+
   async function initCountryCodeList() {
+    if (countries.value.length) return true
     const reply = await serviceApi.login.getCountryCode()
-    if (isError(reply)) return Toast(failureText(reply))
+    if (isError(reply)) {
+      if (!isTold) Toast(failureText(reply))
+      isTold = true
+      return false
+    }
     countries.value = (reply ?? []).flatMap(record =>
       Object.entries(record).map(([code, name]) => ({ code, name })),
     )
     form.countryCodeCur ||= countries.value[0]?.code ?? ''
+    return true
   }
 
   function onChangeUsernameModel() {
@@ -165,12 +175,12 @@ export function useAccountForm(
   }
 
   if (options.enableEditUsername) {
-    void initCountryCodeList()
+    loadSurely(initCountryCodeList)
     // the client may have been started before the network was there
     const common = useCommonStore()
     watch(
       () => common.onLine,
-      isBack => void (isBack && !countries.value.length && initCountryCodeList()),
+      isBack => void (isBack && initCountryCodeList()),
     )
   }
 

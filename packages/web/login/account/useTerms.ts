@@ -1,4 +1,4 @@
-import { onMounted, ref } from 'vue'
+import { ref } from 'vue'
 import { appConfig } from '#common/appConfig'
 import { clientSession } from '#common/clientSession'
 import { fieldsOf, fromJson } from '#common/json'
@@ -7,6 +7,7 @@ import { productConstants } from '#common/product'
 import { htmlEscape } from '#common/text'
 import { serviceApi } from '#http'
 import { cleanCacheConfirm, useCommonStore } from '#web/base'
+import { loadSurely } from '../parts/loadSurely'
 
 export interface Clause {
   name: string
@@ -29,12 +30,14 @@ export function useTerms(focusSubmit: () => void) {
   const saved = clientSession.getLogonUser()
   const agreementCheck = ref(!!saved?.isAutoLogin && !!saved.token)
 
-  onMounted(() => {
+  async function loadClauses() {
     const language = useCommonStore().language.alias || 'zh_CN'
-    void serviceApi.login.getPrivacyClause({
+    let isThere = false
+    await serviceApi.login.getPrivacyClause({
       id: productConstants.appModelId,
       language,
       success(clauses) {
+        isThere = true
         for (const { type, name, url } of clauses ?? []) {
           const clause = type === 1 ? privacy : terms
           // a link without a name could not be seen
@@ -42,7 +45,9 @@ export function useTerms(focusSubmit: () => void) {
         }
       },
     })
-  })
+    return isThere
+  }
+  loadSurely(loadClauses)
 
   /** Whether the form may go out. If not, the user is asked to agree, and sends it again himself. */
   function hasAgreed() {

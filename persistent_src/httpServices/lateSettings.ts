@@ -1,0 +1,25 @@
+import { applyDeployment } from '#common/appConfig'
+import { deploymentSettings } from '#common/deployment'
+import { logger } from '#common/logger'
+import { askShell } from '#common/shell'
+import { updateAppDomains } from './domainUpdates'
+
+let seeking: Promise<void> | undefined
+
+async function seek(ask: typeof askShell) {
+  try {
+    applyDeployment(await ask('seek-deployment'))
+  } catch (error) {
+    return logger.info({ message: '仍未获取到服务配置', extra: { error } })
+  }
+  await updateAppDomains()
+}
+
+/**
+ * A client whose first start found no service has no keys and no addresses. Each request looks for them first, so that
+ * all goes on as soon as the service is there. Nothing to wait for when they are known.
+ */
+export function findSettings(ask = askShell): Promise<void> | undefined {
+  if (deploymentSettings.identityPublicKey || !globalThis.korvane) return undefined
+  return (seeking ??= seek(ask).finally(() => (seeking = undefined)))
+}
