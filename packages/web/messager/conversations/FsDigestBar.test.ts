@@ -132,7 +132,6 @@ it('jumps from one unread conversation to the next, to muted ones only without o
   world.update('1005', { readedVersion: 5 })
   expect([await jump(), await jump(), await jump()]).toEqual([[2], [3], [2]])
   for (const id of ['1002', '1003']) world.update(id, { readedVersion: 9 })
-  $eventbus.$emit('updateDigestList')
   expect([await jump(), await jump()]).toEqual([[1], [1]])
 })
 
@@ -163,7 +162,6 @@ it('opens a fold over the list, stays in it, and steps over it outside', async (
   expect(tabStops()).toEqual(['g1'])
   await list.get('.fold [data-id="g2"]').trigger('click')
   await settle()
-  $eventbus.$emit('updateDigestList')
   expect([await key(40), await key(38)]).toEqual(['g1/groupchat/0', 'g2/groupchat/0'])
   await list.get('.fold .back').trigger('click')
   await settle()
@@ -174,6 +172,21 @@ it('opens a fold over the list, stays in it, and steps over it outside', async (
   $eventbus.$emit('updateDigestList', { id: 'g1', type: 'groupchat', stick: true })
   await settle(100)
   expect(rows('.fold')).toEqual(['g1', 'g2'])
+})
+
+it('asks once for the kind of an open group of which the service alone knows it', async () => {
+  const asked: string[] = []
+  $eventbus.$on('getGroupInfoByImGroupId', ids => void asked.push(...ids))
+  for (const [id, groupType] of Object.entries({ plain: undefined, project: 3 })) {
+    world.cache.getGroupManager().updateCache({ id, name: id, strong: true, loadedInfo: true, groupType })
+    world.update(id, { type: 'groupchat', dateline: 1 })
+  }
+  for (const id of ['plain', 'project', 'plain']) {
+    await world.router.replace(`/main/im/${id}/groupchat/0`)
+    await settle(20)
+  }
+  $eventbus.$off('getGroupInfoByImGroupId')
+  expect(asked).toEqual(['plain'])
 })
 
 it('says that the connection is broken when that lasts, or comes again and again', async () => {

@@ -1,4 +1,4 @@
-import { computed, onScopeDispose, shallowRef } from 'vue'
+import { computed, onScopeDispose, watch } from 'vue'
 import { $eventbus } from '#common/eventbus'
 import { type Digest, KWIMCache } from '#im/cache'
 import { IMFoldDigest } from '#im/cache/digests/foldDigest'
@@ -34,16 +34,22 @@ interface Surroundings {
   lists: () => { main: Scroller | null; fold: Scroller | null }
 }
 
-/** All conversations, with those of an open fold over them. */
+/** A group of which only the service knows the kind. */
+const kindless = (entry?: Digest) => {
+  const from = entry?.from
+  return from instanceof IMGroup && from.loadedInfo && !from.groupTypeNum ? from.id : undefined
+}
+
+/** All conversations, with those of an open fold over them. Both follow the cache. */
 export function useDigestList({ openId, lists }: Surroundings) {
   const digests = () => KWIMCache.getDigestManager()
-  const loads = shallowRef(0)
-  const digestList = computed(() => {
-    void loads.value
-    return withoutDoubles(follow(digests()).getAllList())
-  })
+  const digestList = computed(() => withoutDoubles(follow(digests()).getAllList()))
   const fold = useFoldedList()
-  const jumps = createUnreadJumps(() => digestList.value)
+  const jumps = createUnreadJumps(() => {
+    // also what is drawn a frame later
+    KWIMCache.tellChanges()
+    return digestList.value
+  })
 
   /** One question for each group: the service may not know more. */
   const askedFor = new Set<string>()
@@ -53,24 +59,28 @@ export function useDigestList({ openId, lists }: Surroundings) {
     $eventbus.$emit('getGroupInfoByImGroupId', [id])
   }
 
-  /** A conversation that was opened from elsewhere may not be in the list yet. */
-  function findEntry(id: string, type?: string): Digest | undefined {
-    const known = digests().get(id)
-    if (known || !type) return known
-    return digests().updateCache({ id, type, dateline: KWIMCache.clock.now() })
+  /** Its kind may be unknown, and it may lie in a fold. */
+  function lookAfter(kindlessId?: string, foldId?: string) {
+    if (kindlessId) askForKind(kindlessId)
+    if (foldId) fold.remember(foldId)
   }
+  const openEntry = computed(() => follow(digests()).get(openId()))
+  watch(
+    () => {
+      follow(openEntry.value?.from)
+      return [kindless(openEntry.value), openEntry.value?.parent?.id] as const
+    },
+    known => lookAfter(...known),
+    { immediate: true },
+  )
 
-  function getDigestList(id?: string, type?: string) {
-    jumps.restart()
-    const entry = id ? findEntry(id, type) : digests().get(openId())
-    const from = entry?.from
-    if (id && !entry && type === 'groupchat') askForKind(id)
-    else if (from instanceof IMGroup && from.loadedInfo && !from.groupTypeNum) askForKind(from.id)
-
-    if (entry instanceof IMFoldDigest) fold.show(entry.id)
-    else if (entry?.parent) fold.remember(entry.parent.id)
-    if (!fold.foldList.value.length) fold.hide()
-    loads.value++
+  /** A conversation that was opened from elsewhere may not be in the list yet. */
+  function findRow(id: string, type?: string) {
+    const entry =
+      digests().get(id) ??
+      (type ? digests().updateCache({ id, type, dateline: KWIMCache.clock.now() }) : undefined)
+    if (entry instanceof IMFoldDigest) return fold.show(entry.id)
+    lookAfter(entry || type !== 'groupchat' ? kindless(entry) : id, entry?.parent?.id)
   }
 
   let positioning: ReturnType<typeof setTimeout> | undefined
@@ -99,5 +109,5 @@ export function useDigestList({ openId, lists }: Surroundings) {
     )
   }
 
-  return { digestList, fold, jumps, getDigestList, scrollToDis }
+  return { digestList, fold, jumps, findRow, scrollToDis }
 }

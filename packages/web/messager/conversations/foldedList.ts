@@ -1,4 +1,4 @@
-import { computed, shallowRef } from 'vue'
+import { computed, shallowRef, watch } from 'vue'
 import { KWIMCache } from '#im/cache'
 import { IMFoldDigest } from '#im/cache/digests/foldDigest'
 import { follow } from '#web/base'
@@ -12,6 +12,9 @@ export function useFoldedList() {
     return fold instanceof IMFoldDigest ? [...follow(fold).getAll()] : []
   })
   const isShown = computed(() => isWanted.value && foldList.value.length > 0)
+  const hide = () => void (isWanted.value = false)
+  // one that was emptied does not come back with its next conversation
+  watch(isShown, isStillShown => isStillShown || hide())
 
   return {
     foldId,
@@ -20,8 +23,8 @@ export function useFoldedList() {
     remember: (id: string) => void (foldId.value = id),
     show(id: string) {
       foldId.value = id
-      isWanted.value = true
+      isWanted.value = foldList.value.length > 0
     },
-    hide: () => void (isWanted.value = false),
+    hide,
   }
 }
