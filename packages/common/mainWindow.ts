@@ -1,6 +1,4 @@
-import { debounceCall } from './calls'
 import { type TodoWidgetMessage, WidgetId } from './constants'
-import { $eventbus } from './eventbus'
 import { logger } from './logger'
 import { askShell } from './shell'
 
@@ -26,6 +24,3 @@ export async function sendMsgToWidge(message: {
     logger.error({ message: '通知待办组件失败', extra: { type: message.type, error } })
   }
 }
-
-/** A burst of changes draws the conversation list once. */
-export const debounceUpdateDigest = debounceCall(() => void $eventbus.$emit('updateDigestList'), 10, true)

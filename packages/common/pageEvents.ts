@@ -93,8 +93,9 @@ interface FrameEvents {
 }
 
 interface ConversationListEvents {
+  /** Brings a row of the conversation list into view, or into being. What changes in the cache is drawn by itself. */
   updateDigestList: [
-    change?: {
+    row: {
       id?: string
       type?: string
       stick?: boolean

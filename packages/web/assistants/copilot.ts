@@ -13,7 +13,6 @@ const type = 'digitalAiAssistantDigest'
 let permissOfCopilot = false
 const currentSpaceAss = new Set<string>()
 
-const drawList = () => void $eventbus.$emit('updateDigestList')
 const currentTenant = () => useUserStore().userInfo.tenant_id
 
 function setStates(id: string, { isTop, isNoDisturb }: { isTop?: unknown; isNoDisturb?: unknown }) {
@@ -46,7 +45,6 @@ async function updateDigitalAiAssistants() {
     const result = isError(reply) ? reply.response : reply
     logger.error({ message: '获取智能助手失败', extra: { param: { tenantId }, result } })
   } else if (Array.isArray(reply)) reply.forEach(addAssistant)
-  drawList()
 }
 
 /** Takes the copilot assistants of the space that the user leaves, or may no longer see, out of the list. */
@@ -54,7 +52,6 @@ export async function removeAssistant(): Promise<void> {
   for (const id of currentSpaceAss) {
     logger.info({ message: '删除摘要入口', extra: { id } })
     KWIMCache.getDigestManager().removeCache(id)
-    drawList()
   }
   currentSpaceAss.clear()
   permissOfCopilot = false
@@ -98,7 +95,6 @@ export async function processCopilotData(push: Push): Promise<void> {
     const isUnknown = 'plainContent' in change && !KWIMCache.getAssistantManager().get(change.id)
     if (contentType === 'SETTING') setStates(change.id, { isTop, isNoDisturb })
     KWIMCache.getDigestManager().updateCache(change)
-    drawList()
     if (isUnknown) void updateDigitalAiAssistants()
   }
   if (clientType !== 'PC') $eventbus.$emit('transparentMessageToCopilot', push)

@@ -34,17 +34,12 @@ function throttle() {
 const isSecretaryRepeat = throttle()
 const isRobotRepeat = throttle()
 
-function drawSecretaries() {
-  $eventbus.$emit('updateRecentUse')
-  $eventbus.$emit('updateDigestList')
-}
-
 function forgetSecretaries(tenantId: string) {
   logger.info({ message: '当前租户没有超级入口权限，当前租户Sekretta列表将清空' })
   const digests = KWIMCache.getDigestManager()
   digests.updateSecretaryList([])
   digests.updateCommonSecretaryList([])
-  drawSecretaries()
+  $eventbus.$emit('updateRecentUse')
   void DBManager.digital.deleteTenantDigitals({ tenantId })
 }
 
@@ -80,7 +75,7 @@ export async function refreshSecretaryList({ force = false }: Options = {}): Pro
   const allowed = agents.filter(({ isPermission }) => isPermission)
   digests.updateSecretaryList(allowed.map(({ staffId }) => assistantIdOf(staffId)))
   KWIMCache.getPubAccountManager().updatePubAccounts(agents)
-  drawSecretaries()
+  $eventbus.$emit('updateRecentUse')
   void storeSecretaries(agents, tenantId)
   return agents
 }

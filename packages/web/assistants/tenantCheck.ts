@@ -1,5 +1,4 @@
 import { type Clock, systemClock } from '#common/clock'
-import { $eventbus } from '#common/eventbus'
 import { useUserStore } from '#web/base'
 import { attempt } from '#common/attempt'
 
@@ -26,7 +25,6 @@ export function createTenantCheck(name: string, refresh: () => Promise<unknown>,
     due.set(tenantId, clock.now() + window)
     plan(window)
     await attempt(name, refresh)
-    $eventbus.$emit('updateDigestList')
   }
 
   return { check, stop: () => cancel() }

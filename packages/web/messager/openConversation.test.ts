@@ -63,8 +63,7 @@ const opened = (id: string, type: string, query = {}) => ['switchMsgWin', { id, 
 it('opens what the address names, and brings it back after a visit elsewhere', async () => {
   expect(takeHeard()).toEqual([opened('0', '0')])
   const entry = world.update('1002', { urgentVersion: 7 })
-  // the second switch loads the list again
-  expect(await go('/main/im/1002/chat/0')).toEqual([opened('1002', 'chat'), 'updateDigestList'])
+  expect(await go('/main/im/1002/chat/0')).toEqual([opened('1002', 'chat')])
   expect([world.cache.getDigestManager().currentId, (entry as IMDigest).urgentVersion]).toEqual(['1002', 0])
   expect(await go('/main/im/g1/groupchat/0')).toEqual([opened('g1', 'groupchat')])
 
@@ -98,7 +97,7 @@ it('marks a conversation at once, and opens the last one chosen when the pane is
     arrive()
     await flushPromises()
   }
-  expect(takeHeard()).toEqual([opened('1003', 'chat'), 'updateDigestList'])
+  expect(takeHeard()).toEqual([opened('1003', 'chat')])
 })
 
 it('closes the conversation with another tab, and with a group that no longer holds it', async () => {

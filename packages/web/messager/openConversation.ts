@@ -14,7 +14,6 @@ export function useOpenConversation(loadPane: (to: ConversationPlace) => Promise
   const place = shallowRef(noPlace)
   /** Open when the user last went to another section. */
   let left: ConversationPlace | undefined
-  let switches = 0
 
   async function switchTo(to: ConversationPlace) {
     const { id, type, status, query } = to
@@ -30,8 +29,6 @@ export function useOpenConversation(loadPane: (to: ConversationPlace) => Promise
     $eventbus.$emit('switchNotify', id, type)
     const { position } = query
     if (position) $eventbus.$emit('updateDigestList', { ...position, stick: true, cache: true })
-    else if (switches === 1) $eventbus.$emit('updateDigestList')
-    switches++
   }
 
   /** Coming back without a conversation in the address, the user finds the one that was open. */

@@ -13,7 +13,6 @@ export const workItemEvents = ({
 }: Pick<ReturnType<typeof createNotices>, 'initNotification'>) =>
   ({
     onTodoAdded(todo, { attributes: data }) {
-      $eventbus.$emit('updateDigestList')
       $eventbus.$emit('onTodoUpdate', data)
       if (todo) void initNotification(todo)
       return sendMsgToWidge({ type: TODO_ADD, data })

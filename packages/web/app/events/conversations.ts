@@ -9,7 +9,6 @@ import { processCopilotData } from '#web/assistants/copilot'
 import { initMsgCagegoryGroup } from '#web/messager/categories/categories'
 import { getGroupInfoByImGroupId } from '../requests/groupInfo'
 import { hasCommonTenant, updateContactsNoCommonTenant } from '../session/commonTenant'
-import { debounceUpdateDigest } from '#common/mainWindow'
 import { useSessionStore } from '#web/base/store/session'
 import { refreshWorkStatus } from '#web/work-status/refreshWorkStatus'
 import { attempt } from '#common/attempt'
@@ -17,7 +16,6 @@ import { setUnreadNum } from '#web/notification/badge'
 import { type Surroundings } from '#web/notification/surroundings'
 import { updateTrayFlash } from '#web/notification/trayFlash'
 
-const drawList = () => void $eventbus.$emit('updateDigestList')
 const blink = () => void attempt('更新托盘闪烁', updateTrayFlash)
 
 const tellSecretary = (event: string, data: unknown) =>
@@ -34,15 +32,7 @@ function onMute(peer?: Peer) {
   tellSetting('mute', peer)
 }
 
-function onStick(peer?: Peer) {
-  drawList()
-  tellSetting('stick', peer)
-}
-
-function onFold() {
-  blink()
-  drawList()
-}
+const onStick = (peer?: Peer) => tellSetting('stick', peer)
 
 /** Nobody may write here any longer. */
 function dropDraft({ id }: IMGroup) {
@@ -60,12 +50,7 @@ function dropDraft({ id }: IMGroup) {
 export const conversationEvents = ({ isMac, openConversation }: Surroundings) =>
   ({
     // the list
-    onDigestUpdated: () => debounceUpdateDigest(),
-    onProfileLoaded: drawList,
-    onTodoDigestLoaded: drawList,
-    onMobFocusDigest: drawList,
     allDigestLoaded() {
-      drawList()
       $eventbus.$emit('getOfflineMessage')
       return updateContactsNoCommonTenant()
     },
@@ -79,7 +64,6 @@ export const conversationEvents = ({ isMac, openConversation }: Surroundings) =>
     },
     onMsgCustomUpdate: () => initMsgCagegoryGroup(),
     onRemoveDigest({ id, type }) {
-      drawList()
       const open = openConversation()
       if (open?.id === id && open.type === type) $eventbus.$emit('goToMessage', {})
     },
@@ -87,14 +71,13 @@ export const conversationEvents = ({ isMac, openConversation }: Surroundings) =>
     onCancelMute: onMute,
     onSetStick: onStick,
     onCancelStick: onStick,
-    onSetGroupAssistant: onFold,
-    onCancelGroupAssistant: onFold,
+    onSetGroupAssistant: blink,
+    onCancelGroupAssistant: blink,
     onCheckUserHasCommonTenant: ({ userId }) => hasCommonTenant(userId),
 
     // chats
     onMessageRevoked({ packetId }) {
       const businessId = textOf(packetId)
-      drawList()
       $eventbus.$emit('cancelReplyMessage', businessId)
       return pageActions.closeStrongDialogs([{ businessType: 'urgentMsg', businessId }])
     },
@@ -112,7 +95,6 @@ export const conversationEvents = ({ isMac, openConversation }: Surroundings) =>
     onCancelAdmin: () => $eventbus.$emit('groupMembersChange'),
     onGroupUpdate(_group, { id, type }) {
       if (type !== 'modify') $eventbus.$emit('onGroupRealMemberChange', [id])
-      drawList()
     },
     onGroupBannedChanged(group, _change, isBanned) {
       if (group.id && isBanned) dropDraft(group)
@@ -123,7 +105,6 @@ export const conversationEvents = ({ isMac, openConversation }: Surroundings) =>
       $eventbus.$emit('groupMembersChange')
     },
     onKickedOutByGroup() {
-      drawList()
       return initMsgCagegoryGroup()
     },
     onCloseGroupAnnouncement: (closed, groupId) =>
@@ -134,7 +115,6 @@ export const conversationEvents = ({ isMac, openConversation }: Surroundings) =>
     onGetGroupInfoByImGroupId: ids => getGroupInfoByImGroupId(ids),
     onGetGroupInfoList: () => $eventbus.$emit('getGroupInfoList'),
     onRemoteGroupLoaded(ids) {
-      drawList()
       $eventbus.$emit('updateGroupPhoto')
       $eventbus.$emit('onGroupRealMemberChange', ids)
     },
@@ -143,7 +123,6 @@ export const conversationEvents = ({ isMac, openConversation }: Surroundings) =>
     onCopilotMessage: push => processCopilotData(push),
     onSecretaryMessage(message) {
       tellSecretary('onSecretaryMessage', message)
-      drawList()
     },
     onSecretaryTransportInfo: attributes => tellSecretary('onSecretaryOpinionScheduleNotify', attributes),
     onSecretaryTransparentMsg: attributes => tellSecretary('onSecretaryTransparentMsg', attributes),

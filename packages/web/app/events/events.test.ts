@@ -63,7 +63,6 @@ it.each<[string, Push['attributes'], unknown[]]>([
 it('tells the screens of a message in order, and that one comes again', async () => {
   await world.arrive()
   expect(world.heard()).toMatchObject([
-    ['updateDigestList'],
     ['messageScrollToBtm', { type: 'onMessage', message: { id: 'm1' } }],
     ['setUnReadNumBtm', '1002', true, undefined],
   ])
@@ -103,7 +102,7 @@ it.each([
     world.heard()
     await remove('m1')
     await vi.waitFor(() => expect(row()).toBeUndefined())
-    await vi.waitFor(() => expect(world.heard()).toEqual([['updateDigestList'], ...closed]))
+    await vi.waitFor(() => expect(world.heard()).toEqual(closed))
   },
 )
 

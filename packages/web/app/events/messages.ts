@@ -31,7 +31,6 @@ export function messageEvents(
       if (isNew && conversationId !== KWIMCache.getConfig().AI.id) void initNotification(message)
     }
     updateFormateTime()
-    KWIMCache.paced('conversations', () => $eventbus.$emit('updateDigestList'))
     $eventbus.$emit('messageScrollToBtm', { type: 'onMessage', message })
     $eventbus.$emit('setUnReadNumBtm', conversationId, message.received, repeated)
     if (isNotification(message.from?.id)) {
@@ -51,7 +50,6 @@ export function messageEvents(
     if (!digests.get(conversationId)) return
     await digests.getLocalDigest(conversationId)
     if (digests.get(conversationId)) return
-    $eventbus.$emit('updateDigestList')
     const open = openConversation()
     if (open?.id === conversationId && open.type === 'chat') $eventbus.$emit('goToMessage', {})
   }

@@ -64,7 +64,6 @@ async function upload(draft: ImageTextDraft) {
     extend: JSON.stringify(extendOf(draft)),
     success() {
       waiting.delete(msgId)
-      $eventbus.$emit('updateDigestList')
     },
   })
 }

@@ -50,7 +50,6 @@ async function upload(id: string, { image, target }: Sending) {
       res: { attachId },
       success() {
         waiting.delete(id)
-        $eventbus.$emit('updateDigestList')
       },
       error(reason) {
         markFailed(id)

@@ -49,7 +49,6 @@ function sendUploadedFileMessage(task: LiveTransfer, target: FileTarget) {
       res: bindResult,
       digestText: digestTextFor(bindResult),
       success() {
-        $eventbus.$emit('updateDigestList')
         $eventbus.$emit('imFileTransferFinished', task)
       },
       error(reason) {

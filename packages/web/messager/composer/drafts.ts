@@ -1,4 +1,3 @@
-import { $eventbus } from '#common/eventbus'
 import { KWIMCache } from '#im/cache'
 import type { ChatType } from '#im/client'
 import { useMainStore } from '#web/base'
@@ -28,7 +27,6 @@ function showInList({ id, type }: Place, draft?: { dateline: number; content: st
   if (entry && (draft || entry.draft)) {
     digests.updateCache({ id, type: type as ChatType, draft, notSave: true })
   }
-  $eventbus.$emit('updateDigestList')
 }
 
 /** Keeps what was not sent for the next time that the conversation is open. */

@@ -1,5 +1,4 @@
 import { debounceCall } from '#common/calls'
-import { $eventbus } from '#common/eventbus'
 import { type Fields, fieldsOf, numberIn, textOf } from '#common/json'
 import { lang } from '#common/language'
 import { pageActions } from '#common/pageActions'
@@ -35,7 +34,6 @@ export function sendMessage(targets: SelectedTarget[], { contentType, ...content
   }
   const sent: SelectedTarget[] = []
   const tellUser = debounceCall(() => {
-    $eventbus.$emit('updateDigestList')
     showForwardToast(buildForwardSummary(sent, sent.at(-1)))
   }, pause)
   for (const target of targets) {

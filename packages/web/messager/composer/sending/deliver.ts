@@ -36,7 +36,6 @@ export const uploadTarget = (conversation: OpenConversation): FileTarget => {
 
 /** What every sent text does to the screen. */
 export function onSent(id: string) {
-  $eventbus.$emit('updateDigestList')
   $eventbus.$emit('goToLatestMessage', id)
 }
 
