@@ -121,39 +121,6 @@ export const AppEditorScene = {
   NAV_EDIT: 'navEdit',
 } as const
 
-/** What kind of content comes with a text. Other kinds occur, too; the client knows these. */
-export const MESSAGE_EXTEND_TYPE = {
-  BUSINESSMESSAGE: 'businessMessage',
-  LIVEMESSAGE: 'liveMessage',
-  HUAWEIMEETING: 'huaweiMeeting',
-  SHAREMESSAGE: 'shareMessage',
-  PROMPTMESSAGE: 'promptMessage',
-  URLMESSAGE: 'urlMessage',
-  SCHEMEMESSAGE: 'schemeMessage',
-  HONOURMESSAGE: 'honourMessage',
-  HONOURRAINMESSAGE: 'honourRainMessage',
-  HONOURPUBLICMESSAGE: 'honourPublicMessage',
-  HONOURSHAREMESSAGE: 'honourShareMessage',
-  CLOUDAPPROVALMESSAGE: 'cloudApprovalMessage',
-  LIGHTAPPMESSAGE: 'lightAppMessage',
-  CARDMESSAGE: 'cardMessage',
-  INTELLIGENTSCHEDULEMESSAGE: 'intelligentScheduleMessage',
-  INTELLIGENTMEETINGMESSAGE: 'intelligentMeetingMessage',
-  UPDATEENTERPRISEMESSAGE: 'updateEnterpriseMessage',
-  CHATGROUPAPPMESSAGE: 'chatGroupAppMessage',
-  STORYMESSAGE: 'storyMessage',
-  MINIPROGRAMMESSAGE: 'miniProgramMessage',
-  APICLOUDPROGRAMMESSAGE: 'apiCloudProgramMessage',
-  BUSINESSTEMPLATEMESSAGE: 'businessTemplateMessage',
-  SCENECARDMESSAGE: 'sceneCardMessage',
-  INVALIDFILEMESSAGE: 'invalidFileMessage',
-  APPLYFILEMESSAGE: 'applyFileMessage',
-  ROBOTMESSAGE: 'robotMessage',
-  UNIVERSALMESSAGE: 'universalMessage',
-  IMAGETEXTMESSAGE: 'imageTextMessage',
-  TENCENTMEETING: 'tencentMeeting',
-} as const
-
 /** Kinds of favourites, as the service numbers them. */
 export const favType = {
   dynamic: 1,

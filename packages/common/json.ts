@@ -28,6 +28,10 @@ export const recordsOf = (value: unknown): Fields[] => (Array.isArray(value) ? v
 export const textOf = (value: unknown): string =>
   typeof value === 'string' || typeof value === 'number' ? String(value) : ''
 
+/** What a table says of a name that comes from outside. */
+export const own = <Value>(table: Readonly<Record<string, Value>>, name: unknown): Value | undefined =>
+  Object.hasOwn(table, textOf(name)) ? table[textOf(name)] : undefined
+
 /** A copy that shares nothing with its source. Meant for JSON data, which `structuredClone` copies far slower. */
 export function copyOf<Value>(value: Value): Value
 export function copyOf(value: unknown): unknown {

@@ -1,45 +1,6 @@
 import { envFlags } from './appConfig'
 import { deploymentSettings } from './deployment'
-import { type Fields, readFields, recordsOf, textOf } from './json'
-
-interface MessageWithExtend {
-  content?: unknown
-  extend?: unknown
-}
-
-function cardOf({ extend }: MessageWithExtend) {
-  const { extend_type: type, customData } = readFields(extend)
-  return { type, card: readFields(customData) }
-}
-
-/** The texts between the pictures of an image-text message; nothing for other messages. */
-export function getImageTextPlainText(message: MessageWithExtend): string | undefined {
-  const { type, card } = cardOf(message)
-  if (type !== 'imageTextMessage') return undefined
-  return recordsOf(card.views)
-    .filter(view => view.type === 'textView')
-    .map(view => textOf(readFields(view.data).text))
-    .join('\n')
-}
-
-/** What each kind of view says in words. */
-const viewTexts: Record<string, (view: Fields) => string[]> = {
-  textView: view => [textOf(readFields(view.data).text)],
-  linkView: view => [textOf(readFields(view.data).showText)],
-  multiLinkView: view => recordsOf(view.multiData).map(item => textOf(item.showText)),
-}
-
-/** A message as plain text, to copy it or to quote it in an answer. */
-export function getMessagePlainText(message: MessageWithExtend, mode: 'copy' | 'reply'): string {
-  const content = textOf(message.content)
-  const { type, card } = cardOf(message)
-  if (type !== 'robotMessage' && type !== 'universalMessage') return content
-  const chosen = textOf(mode === 'copy' ? card.copyText : card.replyText)
-  if (chosen || !Array.isArray(card.contentZone)) return chosen || content
-  return recordsOf(card.contentZone)
-    .flatMap(view => viewTexts[textOf(view.type)]?.(view) ?? [])
-    .join('\n')
-}
+import type { Fields } from './json'
 
 /** Kind of a favourite → content type of the message that it becomes. */
 const contentTypes: Record<number, number> = {

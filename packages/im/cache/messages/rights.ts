@@ -1,41 +1,11 @@
 import { isAgent, isRobot } from '#common/ids'
-import { fieldsOf, textOf } from '#common/json'
 import { vuexBridge } from '#common/vuexBridge'
-import { CHAT_TYPE, MESSAGE_CONTENT_TYPE } from '#im/client'
+import { CHAT_TYPE, MESSAGE_CONTENT_TYPE, allows, cardOf, extendKindOf, extendType, isText } from '#im/client'
 import { KWIMCache } from '../cache'
 import { IMGroup } from '../groups/group'
 import type { IMMessage } from './message'
 
 /** What the user may do with a message afterwards. */
-
-const kinds = MESSAGE_CONTENT_TYPE
-
-const isText = (contentType?: number) => contentType === kinds.TEXT || contentType === kinds.UNIVERSAL
-
-const revocableKinds: (number | undefined)[] = [
-  kinds.FILE,
-  kinds.SHAREFILE,
-  kinds.IMAGE,
-  kinds.SMALLVIDEO,
-  kinds.MERGEFORWARD,
-  kinds.AUDO,
-  kinds.LOCATION,
-]
-
-const revocableTexts = [
-  '',
-  'storyMessage',
-  'shareMessage',
-  'cardMessage',
-  'applyFileMessage',
-  'robotMessage',
-  'universalMessage',
-  'imageTextMessage',
-  'tencentMeeting',
-  'liveMessage',
-]
-
-const extendKind = ({ extend }: { extend?: unknown }) => textOf(fieldsOf(extend).extend_type)
 
 function windowOfTenant(tenantId?: string): number | undefined {
   const windows = KWIMCache.getConfig().REVOKE.INTERVAL
@@ -57,22 +27,19 @@ const isInTime = (message: IMMessage) => message.dateline + getRevokeInterval(me
 /** Who may take the message back at all. Cards decide that themselves, and robots nothing. */
 function permissions({ from, fromRoster, data }: IMMessage) {
   const isRobots = [from?.id, fromRoster?.id].some(isRobot)
-  const allowed = { writer: !isRobots, owner: !isRobots }
-  if (!['robotMessage', 'universalMessage'].includes(extendKind(data))) return allowed
-  const { isAllowRevoke, isAllowGroupOwnerRevoke } = fieldsOf(fieldsOf(data.extend).customData)
-  if (isAllowRevoke != null) allowed.writer = Boolean(isAllowRevoke)
-  if (isAllowGroupOwnerRevoke != null && isAllowGroupOwnerRevoke !== '') {
-    allowed.owner = Boolean(isAllowGroupOwnerRevoke)
+  const card = cardOf(data.extend)
+  return {
+    writer: card?.isAllowRevoke ?? !isRobots,
+    owner: card?.isAllowGroupOwnerRevoke ?? !isRobots,
   }
-  return allowed
 }
 
 export function isCanRevoked(message: IMMessage): 'myself' | 'owner' | false {
   const { data, type, from, received, temped } = message
-  const isRevocable = isText(data.contentType)
-    ? revocableTexts.includes(extendKind(data))
-    : revocableKinds.includes(data.contentType)
-  if (!isRevocable || temped) return false
+  // what lies beside a file or picture has no say
+  const { contentType, extend } = data
+  if (temped || !allows(isText(contentType) ? { contentType, extend } : { contentType }, 'revoke'))
+    return false
   const { writer, owner } = permissions(message)
   const asWriter = () => writer && !received && isInTime(message) && 'myself'
   if (type === CHAT_TYPE.CHAT) return asWriter()
@@ -86,14 +53,14 @@ export function isCanReEditAfterRevoke(message: IMMessage): boolean {
   const { received, opposite, data, original, type, revoker, fromRoster } = message
   const isBanned = opposite instanceof IMGroup && opposite.isBanned
   if (received || isBanned || typeof data.content !== 'string' || !original) return false
-  if (!['', 'imageTextMessage'].includes(extendKind(original))) return false
+  if (!extendKindOf(original.extend).isWritten) return false
   return type === CHAT_TYPE.CHAT || (type === CHAT_TYPE.GROUP_CHAT && revoker?.id === fromRoster?.id)
 }
 
 /** Whether the user can delete the message for themselves: as long as it can be taken back, that is what to do. */
 export function isCanDelete(message: IMMessage): boolean {
   const { data, received, type, from } = message
-  if (data.contentType === kinds.REVOCATION) return false
-  if (!received && isInTime(message) && extendKind(data) !== 'sceneCardMessage') return false
+  if (data.contentType === MESSAGE_CONTENT_TYPE.REVOCATION) return false
+  if (!received && isInTime(message) && extendType(data.extend) !== 'sceneCardMessage') return false
   return type === CHAT_TYPE.CHAT || isAgent(from?.id)
 }

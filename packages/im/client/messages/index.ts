@@ -12,7 +12,6 @@ import { messageSender } from './sending'
 import { urgentMessages } from './urgent'
 import { uploadProgressManager } from './uploadProgress'
 
-export { cardText } from './cardText'
 export { getMatchText } from './matchText'
 export type { ChangedMessages, History } from './history'
 export type { ReadFigures } from './readStatistics'

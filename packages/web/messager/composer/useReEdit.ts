@@ -1,7 +1,7 @@
 import { numberIn, readFields, recordsOf, textOf } from '#common/json'
 import { KWIMCache } from '#im/cache'
 import type { IMMessage } from '#im/cache/messages/message'
-import { MESSAGE_CONTENT_TYPE } from '#im/client'
+import { MESSAGE_CONTENT_TYPE, customDataOf, extendType } from '#im/client'
 import { useBusEvents } from '#web/base'
 import { imagesOf } from './content'
 import type { ComposerEditor } from './editor/composerEditor'
@@ -62,8 +62,8 @@ export function useReEdit({ editor, conversation, isOpen, insertImage, mentions 
 
   function reEdit({ data }: IMMessage) {
     if (data.contentType !== MESSAGE_CONTENT_TYPE.REVOCATION || !isOpen()) return
-    const { extend_type: kind, customData } = data.extend ?? {}
-    if (kind === 'imageTextMessage') insertViews(recordsOf(readFields(customData).views))
+    if (extendType(data.extend) === 'imageTextMessage')
+      insertViews(recordsOf(customDataOf(data.extend).views))
     else if (typeof data.content === 'string') editor().insert([{ insert: data.content }])
     if (data.atuser?.length) addMentions(data.atuser)
   }

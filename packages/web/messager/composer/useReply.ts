@@ -1,8 +1,7 @@
 import { isRobot } from '#common/ids'
-import { textOf } from '#common/json'
 import { KWIMCache } from '#im/cache'
 import type { IMMessage } from '#im/cache/messages/message'
-import { CHAT_TYPE } from '#im/client'
+import { CHAT_TYPE, isCard } from '#im/client'
 import { useBusEvents } from '#web/base'
 import { isAnswerable } from './answerable'
 import type { ComposerEditor } from './editor/composerEditor'
@@ -15,8 +14,6 @@ interface Composer {
   mentions: Mentions
 }
 
-const cards = ['robotMessage', 'universalMessage']
-
 /** The message that the next text answers. */
 export function useReply({ editor, replyRobots, mentions }: Composer) {
   let replied: IMMessage | undefined
@@ -24,7 +21,7 @@ export function useReply({ editor, replyRobots, mentions }: Composer) {
   function mentionSender({ data, type, fromRoster }: IMMessage) {
     if (type !== CHAT_TYPE.GROUP_CHAT || !fromRoster) return
     const { id, name } = fromRoster
-    if (isRobot(id) && cards.includes(textOf(data.extend?.extend_type))) {
+    if (isRobot(id) && isCard(data.extend)) {
       const robot = replyRobots().find(({ robotUserId }) => robotUserId === id)
       if (robot) mentions.mentionOnce(id, robot.robotName)
     } else if (id !== KWIMCache.chat.getUserID()) {

@@ -1,13 +1,13 @@
-import { fieldsOf, readFields, textOf } from '#common/json'
+import { textOf } from '#common/json'
 import { lang } from '#common/language'
 import { escapeHtml, htmlEscape } from '#common/text'
 import { vuexBridge } from '#common/vuexBridge'
-import { type Digest, KWIMCache, onlySomeToRead } from '#im/cache'
+import { type Digest, KWIMCache, extendTypeOf, onlySomeToRead } from '#im/cache'
 import { IMDigest } from '#im/cache/digests/digest'
 import { GROUP_ASSISTANT, IMFoldDigest, foldIdOf } from '#im/cache/digests/foldDigest'
 import { IMGroup } from '#im/cache/groups/group'
 import { IMMessage } from '#im/cache/messages/message'
-import { CHAT_TYPE, MESSAGE_CONTENT_TYPE } from '#im/client'
+import { CHAT_TYPE, MESSAGE_CONTENT_TYPE, extendKindOf } from '#im/client'
 import { follow, langFilter, messageTextToHtml } from '#web/base'
 
 export const groupAssistantId = foldIdOf(GROUP_ASSISTANT)
@@ -30,14 +30,6 @@ export interface PreviewLine {
   markup: string
 }
 
-const extendOf = ({ data }: IMMessage) => fieldsOf(data.extend)
-
-/** Somebody wants to edit a document together. */
-const applying = ({ type, digest }: Digest) =>
-  type === CHAT_TYPE.GROUP_CHAT
-    ? `@${digest} ${lang('我申请该文档在线编辑权限')}`
-    : lang('我向你发送了一条“在线编辑”权限申请')
-
 /** The text as the service has translated it, else as it came. */
 function plainDigest({ digest }: Digest, message?: IMMessage): string {
   const texts = message?.isVisible ? message.i18n?.data : undefined
@@ -45,39 +37,13 @@ function plainDigest({ digest }: Digest, message?: IMMessage): string {
   return langFilter(translated || digest || textOf(message?.data.content))
 }
 
-const meeting = (_: Digest, { data }: IMMessage) =>
-  `[${lang('链接')}]${textOf(readFields(data.extend?.customData).senderName)}${lang('邀请您参加视频会议')}`
-
-type Line = (entry: Digest, message: IMMessage) => string
-
-/** What people do to a group's assistant, by the kind of the prompt. */
-const prompts: Record<string, string> = {
-  AddIntelligentAssistant: '该群已升级为超级群，体验AI 超级群助理帮您高效工作',
-  deleteIntelligentAssistant: '该群超级群已取消，为您自动移除 AI 超级群助理',
-}
-
-/** By the kind of the record that comes with a text. */
-const lines: Record<string, Line> = {
-  applyFileMessage: applying,
-  businessTemplateMessage: () => `[${lang('链接')}]${lang('通知消息')}`,
-  liveMessage: meeting,
-  tencentMeeting: meeting,
-}
-
-const own = <Value>(table: Record<string, Value>, name: unknown): Value | undefined =>
-  Object.hasOwn(table, textOf(name)) ? table[textOf(name)] : undefined
-
 /** A row shows one line of it. */
 const longest = 200
 
 function bodyOf(entry: Digest, message?: IMMessage): string {
-  if (message) {
-    const { extend_type: kind, customData } = extendOf(message)
-    const prompt = own(prompts, readFields(customData).prompt_type)
-    if (prompt) return lang(prompt)
-    const line = own(lines, kind)
-    if (line) return htmlEscape(line(entry, message))
-  }
+  const { extend } = message?.data ?? {}
+  const line = extend && extendKindOf(extend).rowLine?.(extend, entry)
+  if (line) return htmlEscape(line)
   return messageTextToHtml(plainDigest(entry, message).slice(0, longest))
 }
 
@@ -88,7 +54,7 @@ function getSender(entry: Digest, message?: IMMessage): string {
     return name ? `[${name}]` : ''
   }
   if (!(entry instanceof IMDigest) || entry.type !== CHAT_TYPE.GROUP_CHAT || !message) return ''
-  if (extendOf(message).extend_type === 'promptMessage') return ''
+  if (extendTypeOf(message) === 'promptMessage') return ''
   const { fromRoster } = (message.isVisible ? message : entry.lastVisibleMsg) ?? {}
   const isOther = fromRoster && fromRoster.id !== KWIMCache.chat.getUserID()
   return isOther && follow(fromRoster).isNamed ? `${fromRoster.name}: ` : ''
@@ -146,15 +112,12 @@ export function digestText(entry: Digest): PreviewLine {
   return { ...markOf(entry), markup: htmlEscape(getSender(entry, message)) + bodyOf(entry, message) }
 }
 
-const unsupported = '不支持查看此消息，试试升级最新版或使用移动端查看'
-
 /** The same at full length, for those who point at it. */
 export function digestTitle(entry: Digest): string {
   const message = messageOf(entry)
   const hidden = message && onlySomeToRead(message)
   if (hidden) return hidden
-  const kind = message && extendOf(message).extend_type
-  if (kind === 'applyFileMessage') return applying(entry)
-  if (kind === 'businessTemplateMessage') return lang(unsupported)
-  return revokedInFold(entry) || plainDigest(entry, message)
+  const { extend } = message?.data ?? {}
+  const title = extend && extendKindOf(extend).rowTitle?.(extend, entry)
+  return title || revokedInFold(entry) || plainDigest(entry, message)
 }

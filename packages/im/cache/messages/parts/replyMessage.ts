@@ -1,5 +1,5 @@
-import { fromJson, isRecord, readFields } from '#common/json'
-import { cardText } from '#im/client'
+import { fromJson, isRecord } from '#common/json'
+import { cardOf, cardText } from '#im/client'
 import { KWIMCache } from '../../cache'
 import type { IMRoster } from '../../rosters/roster'
 
@@ -50,9 +50,9 @@ function quotedContent(text = ''): QuotedContent {
 }
 
 function quotedCard(quoted: QuotedContent): QuotedContent {
-  const { extend_type: kind, customData } = readFields(quoted.extend)
-  if (kind !== 'robotMessage' && kind !== 'universalMessage') return quoted
-  const text = cardText(customData)
+  const card = cardOf(quoted.extend)
+  if (!card) return quoted
+  const text = cardText(card)
   if (text.trim()) return { content: text }
-  return Array.isArray(readFields(customData).contentZone) ? { content: '' } : quoted
+  return card.contentZone ? { content: '' } : quoted
 }

@@ -1,15 +1,13 @@
-import { fieldsOf, readFields, textOf } from '#common/json'
-import { MESSAGE_CONTENT_TYPE } from '#im/client'
+import { readFields } from '#common/json'
+import { MESSAGE_CONTENT_TYPE, isCard } from '#im/client'
 import { KWIMCache } from '../../cache'
 import type { IMMessage } from '../message'
 import type { MessageSending } from '../records'
 
 /** Of a card its record is quoted, since its text says little. */
 function quotedText({ data: { content, extend, atuser } }: IMMessage): string {
-  const kind = textOf(fieldsOf(extend).extend_type)
-  const isCard = kind === 'robotMessage' || kind === 'universalMessage'
   return JSON.stringify(
-    isCard ? { extend: JSON.stringify(extend), content: content || '' } : { content, atuser },
+    isCard(extend) ? { extend: JSON.stringify(extend), content: content || '' } : { content, atuser },
   )
 }
 

@@ -1,15 +1,15 @@
 import { type Ref, watch } from 'vue'
 import { isAgent } from '#common/ids'
-import { readFields, textOf } from '#common/json'
+import { textOf } from '#common/json'
 import { KWIMCache } from '#im/cache'
 import { type IMMessage } from '#im/cache/messages/message'
-import { MESSAGE_CONTENT_TYPE } from '#im/client'
+import { MESSAGE_CONTENT_TYPE, customDataOf } from '#im/client'
 import { useBusEvents } from '#web/base'
 import { type OpenChat } from '../openChat'
 
 const cardIdOf = ({ data }: IMMessage) =>
   data.contentType !== MESSAGE_CONTENT_TYPE.UNIVERSAL && data.extend?.extend_type === 'liveCardMessages'
-    ? textOf(readFields(data.extend.customData).id)
+    ? textOf(customDataOf(data.extend).id)
     : ''
 
 /** Cards change after they were sent. What comes into the list is brought up to date, and live cards whenever they change. */

@@ -1,7 +1,8 @@
 import type { Component } from 'vue'
+import { own } from '#common/json'
 import { KWIMCache, extendTypeOf } from '#im/cache'
 import type { IMMessage } from '#im/cache/messages/message'
-import { MESSAGE_CONTENT_TYPE } from '#im/client'
+import { MESSAGE_CONTENT_TYPE, isText } from '#im/client'
 import FileContent from './FileContent.vue'
 import ImageTextContent from './ImageTextContent.vue'
 import PictureContent from './PictureContent.vue'
@@ -13,7 +14,7 @@ const { TEXT, UNIVERSAL, FILE, IMAGE, SMALLVIDEO, LOCATION, REDPACKET, MERGEFORW
 const { SINGLEGRAPHIC, MOREGRAPHIC, SHAREFILE, AUDO } = MESSAGE_CONTENT_TYPE
 
 /** By the type of the content. Each takes `MessageContentProps` and exposes a `MessageContentHandle`. */
-export const contentComponents: Record<number, Component> = {
+const contentComponents: Record<number, Component> = {
   [FILE]: FileContent,
   [IMAGE]: PictureContent,
   [SMALLVIDEO]: SummaryContent,
@@ -26,50 +27,42 @@ export const contentComponents: Record<number, Component> = {
   [AUDO]: SummaryContent,
 }
 
-interface ExtendComponent {
-  fits: (message: IMMessage, narrow: boolean) => unknown
-  component: Component
+/** Texts that bring a record along, by its kind. Each takes and exposes the same. */
+const extendComponents: Record<string, Component> = {
+  universalMessage: SummaryContent,
+  robotMessage: SummaryContent,
+  liveCardMessages: SummaryContent,
+  applyFileMessage: SummaryContent,
+  cardMessage: SummaryContent,
+  honourMessage: SummaryContent,
+  honourPublicMessage: SummaryContent,
+  honourRainMessage: SummaryContent,
+  honourShareMessage: SummaryContent,
 }
 
-const ofType =
-  (...types: string[]) =>
-  (message: IMMessage) =>
-    types.includes(extendTypeOf(message))
+/** Everything else that applications send. */
+const BusinessContent = SummaryContent
+const NoticeContent = SummaryContent
 
+/** What people write themselves. */
+const written = ['', 'solitaire', 'imageTextMessage']
 const quotable: unknown[] = [TEXT, UNIVERSAL, FILE, IMAGE]
 
-/** Texts that bring a record along. The first that fits draws the message; what fits none is a plain text. */
-export const extendComponents: Record<string, ExtendComponent> = {
-  notify: { fits: ({ notify }) => notify, component: SummaryContent },
-  welfare: {
-    fits: ofType('honourMessage', 'honourPublicMessage', 'honourRainMessage', 'honourShareMessage'),
-    component: SummaryContent,
-  },
-  universalMessage: { fits: ofType('universalMessage'), component: SummaryContent },
-  robotMessage: { fits: ofType('robotMessage'), component: SummaryContent },
-  liveCard: { fits: ofType('liveCardMessages'), component: SummaryContent },
-  onlineEdit: { fits: ofType('applyFileMessage'), component: SummaryContent },
-  contactCard: { fits: ofType('cardMessage'), component: SummaryContent },
-  business: {
-    fits: message => !ofType('', 'solitaire', 'imageTextMessage')(message),
-    component: SummaryContent,
-  },
-  reply: {
-    fits: ({ reply }, narrow) => !narrow && quotable.includes(reply?.contentType),
-    component: ReplyContent,
-  },
-  imageText: { fits: ofType('imageTextMessage'), component: ImageTextContent },
+function textContentOf(message: IMMessage, narrow: boolean): Component {
+  if (message.notify) return NoticeContent
+  const kind = extendTypeOf(message)
+  if (!written.includes(kind)) return own(extendComponents, kind) ?? BusinessContent
+  if (!narrow && quotable.includes(message.reply?.contentType)) return ReplyContent
+  return kind === 'imageTextMessage' ? ImageTextContent : TextContent
 }
 
 /** What may mention somebody. */
-export const isText = (content?: Component) =>
+export const mayMention = (content?: Component) =>
   [TextContent, ReplyContent, ImageTextContent].some(text => text === content)
 
 /** Draws the message; nothing for what this client is too old for. */
 export function contentOf(message: IMMessage, narrow = false): Component | undefined {
   const { contentType = 0, supply } = message.data
   if (Number(supply?.version) > KWIMCache.chat.getConfig().getMessageVersion()) return
-  if (contentType !== TEXT && contentType !== UNIVERSAL) return contentComponents[contentType]
-  const special = Object.values(extendComponents).find(({ fits }) => fits(message, narrow))
-  return special?.component ?? TextContent
+  return isText(contentType) ? textContentOf(message, narrow) : own(contentComponents, contentType)
 }

@@ -1,8 +1,8 @@
-import { getImageTextPlainText, getMessagePlainText } from '#common/messageText'
 import { askShell } from '#common/shell'
 import { escapeHtml } from '#common/text'
 import { extendTypeOf, getRobotMessagePermissions } from '#im/cache'
 import type { IMMessage } from '#im/cache/messages/message'
+import { getImageTextPlainText, getMessagePlainText } from '#im/client'
 import { copyPicture } from '../copyPicture'
 
 /** Expressions are copied as their codes, and links as their addresses, unless the range holds only a part of one. */

@@ -3,7 +3,7 @@ import { lang } from '#common/language'
 import { logger } from '#common/logger'
 import type { IMMessage } from '#im/cache/messages/message'
 
-function customDataOf({ data }: IMMessage): unknown {
+function readCustomData({ data }: IMMessage): unknown {
   const { customData } = fieldsOf(data.extend)
   if (typeof customData !== 'string' || !customData) return customData
   try {
@@ -15,7 +15,7 @@ function customDataOf({ data }: IMMessage): unknown {
 
 /** The list that members of a group have added themselves to; nothing for other messages. */
 export function relayOf(message: IMMessage): Fields | undefined {
-  const relay = customDataOf(message)
+  const relay = readCustomData(message)
   return isRecord(relay) && relay.isSolitaire === true ? relay : undefined
 }
 

@@ -14,12 +14,9 @@ export const copyItem: Entry = {
   icon: 'icon-talk_copy_nprmal',
   when: subject => {
     const { message, card } = subject
-    const hasWords =
-      (is.isTextOrPicture(message) && !is.isSticker(message)) ||
-      (is.isOfType(message, AUDO) && is.isTranscript(subject.context))
-    const uncopied =
-      'applyFileMessage cardMessage shareMessage lightAppMessage businessMessage sceneCardMessage'
-    return hasWords && !is.isKind(message, uncopied) && (!card || card.isAllowCopy) && !is.isFailed(message)
+    const hasWords = is.isOfType(message, AUDO) ? is.isTranscript(subject.context) : !is.isSticker(message)
+    const isAllowed = is.isOpenTo(message, 'copy') && (!card || card.isAllowCopy)
+    return hasWords && isAllowed && !is.isFailed(message)
   },
   click: ({ host, position }) => host.copy?.(position),
   report: 'im_copy',

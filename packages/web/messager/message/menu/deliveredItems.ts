@@ -1,14 +1,11 @@
 import { buildCollectionPayload } from '#common/collectionPayload'
 import { $eventbus } from '#common/eventbus'
 import { canForwardMessage } from '#im/cache'
-import { MESSAGE_CONTENT_TYPE } from '#im/client'
 import { collect } from './collect'
 import type { Entry } from './entry'
 import { forward } from './forward'
 import * as is from './rules'
 import type { MenuSubject } from './subject'
-
-const { FILE } = MESSAGE_CONTENT_TYPE
 
 const canForward = (subject: MenuSubject) =>
   subject.card?.isAllowForward || canForwardMessage(subject.message)
@@ -21,16 +18,11 @@ export const forwardItem: Entry = {
   click: ({ message, entityType }) => forward(message, entityType),
 }
 
-const unanswered =
-  'applyFileMessage cardMessage shareMessage liveMessage lightAppMessage businessMessage sceneCardMessage tencentMeeting'
-
 export const replyItem: Entry = {
   label: '回复',
   icon: 'icon-talk_reply',
   when: ({ message, context, card }) =>
-    is.isTextOrPicture(message) || is.isOfType(message, FILE)
-      ? !is.isKind(message, unanswered) && !context.containReply && (!card || card.isAllowReply)
-      : false,
+    is.isOpenTo(message, 'reply') && !context.containReply && (!card || card.isAllowReply),
   click({ message }) {
     $eventbus.$emit('replyMessage', message)
     $eventbus.$emit('replyMessageContent', message)
@@ -48,7 +40,7 @@ export const deliveredItems: Entry[] = [
       !card &&
       !is.isRobots(message) &&
       !is.isPrivate(message) &&
-      !is.isKind(message, 'businessMessage liveMessage sceneCardMessage tencentMeeting') &&
+      is.isOpenTo(message, 'collect') &&
       buildCollectionPayload(message),
     click: ({ message }) => collect(message),
     report: 'im_collection',

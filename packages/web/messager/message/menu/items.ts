@@ -1,5 +1,4 @@
-import { MESSAGE_EXTEND_TYPE } from '#common/constants'
-import { KWIMCache, extendTypeOf } from '#im/cache'
+import { KWIMCache } from '#im/cache'
 import type { MenuItem } from '#web/base'
 import { retryMessage } from '../retryMessage'
 import { isBanned } from '../row/rowRules'
@@ -7,7 +6,7 @@ import { commonItems, copyItem } from './commonItems'
 import { deliveredItems, forwardItem, replyItem } from './deliveredItems'
 import { type Entry, itemOf, itemsOf, separator } from './entry'
 import { deleteItem, ownItems, revokeItem } from './ownItems'
-import { isDelivered, isFailed, isKind } from './rules'
+import { isDelivered, isFailed, isOpenTo } from './rules'
 import type { MenuSubject } from './subject'
 import { transferItems } from './transferItems'
 
@@ -32,15 +31,10 @@ const failedItems: Entry[] = [
   },
 ]
 
-const silentKinds =
-  'honourMessage honourPublicMessage honourRainMessage honourShareMessage sceneCardMessage businessMessage lightAppMessage'
-
 /** The bar beside the bubble. */
 export function quickItems(subject: MenuSubject): MenuItem[] {
   const { message, narrow } = subject
-  const kind = extendTypeOf(message)
-  const isKnown = !kind || (Object.values(MESSAGE_EXTEND_TYPE) as string[]).includes(kind)
-  if (narrow || isBanned(message) || !isKnown || isKind(message, silentKinds)) return []
+  if (narrow || isBanned(message) || !isOpenTo(message, 'bar')) return []
   return isDelivered(message) ? itemsOf([replyItem, forwardItem], subject) : []
 }
 

@@ -52,6 +52,7 @@ const relay = (effectiveTime: number) => ({
     customData: JSON.stringify({ isSolitaire: true, createTs: KWIMCache.clock.now(), effectiveTime }),
   },
 })
+const ofKind = (extend_type: string) => stage.message('theirs', { extend: { extend_type } })
 
 test.each<[string, () => IMMessage, Partial<MessageContentProps>, string]>([
   ['a text', () => stage.message('theirs'), {}, '转发 收藏 回复 复制 - 稍后处理 删除 多选'],
@@ -88,6 +89,9 @@ test.each<[string, () => IMMessage, Partial<MessageContentProps>, string]>([
     '转发 收藏 回复 复制 - 转存文库 下载 另存为 稍后处理 删除 多选',
   ],
   ['an article', () => stage.message('theirs', article), {}, '分享链接 删除'],
+  ['a link', () => ofKind('shareMessage'), {}, '转发 收藏 - 稍后处理 删除 多选'],
+  ['a meeting', () => ofKind('liveMessage'), {}, '转发 复制 - 稍后处理 删除'],
+  ['what an application says', () => ofKind('businessMessage'), {}, '稍后处理 删除'],
   ['an article in a panel', () => stage.message('theirs', article), { narrow: true }, ''],
   [
     'what was not sent',

@@ -1,5 +1,5 @@
 import { lang } from '#common/language'
-import { KWIMCache, canDealLater, canForwardMessage } from '#im/cache'
+import { KWIMCache, canDealLater, canForwardMessage, extendTypeOf } from '#im/cache'
 import { MESSAGE_CONTENT_TYPE } from '#im/client'
 import { confirm } from '#web/base'
 import type { Entry } from './entry'
@@ -8,7 +8,7 @@ import * as is from './rules'
 import { saveToLibrary } from './saveToLibrary'
 import type { MenuSubject } from './subject'
 
-const { FILE, IMAGE, SMALLVIDEO, MERGEFORWARD, SINGLEGRAPHIC, MOREGRAPHIC } = MESSAGE_CONTENT_TYPE
+const { FILE, IMAGE, SMALLVIDEO, SINGLEGRAPHIC, MOREGRAPHIC } = MESSAGE_CONTENT_TYPE
 
 export const revokeItem: Entry = {
   label: '撤回',
@@ -77,9 +77,8 @@ export const ownItems: Entry[] = [
         is.isClawMessage(message) &&
         card?.isAllowForward &&
         is.isText(message) &&
-        is.isKind(message, 'universalMessage')
-      const isSingle = is.isOfType(message, MERGEFORWARD) || is.isKind(message, 'liveMessage tencentMeeting')
-      return (canForwardMessage(message) || isClawCard) && !isSingle
+        extendTypeOf(message) === 'universalMessage'
+      return (canForwardMessage(message) || isClawCard) && is.isOpenTo(message, 'tick')
     },
     click: ({ message, emit }) => emit('onShowMoreOprChanged', true, message.id),
     report: 'im_multiChoice',

@@ -1,9 +1,9 @@
 import { isAgent, isRobot } from '#common/ids'
 import { fieldsOf } from '#common/json'
-import { KWIMCache, extendTypeOf } from '#im/cache'
+import { KWIMCache } from '#im/cache'
 import { IMGroup } from '#im/cache/groups/group'
 import type { IMMessage } from '#im/cache/messages/message'
-import { MESSAGE_CONTENT_TYPE } from '#im/client'
+import { type Deed, MESSAGE_CONTENT_TYPE, allows, extendKindOf } from '#im/client'
 import type { MenuContext } from '../records'
 
 /** What the tables of the menu ask of a message. */
@@ -17,14 +17,8 @@ export const isOfType = ({ data }: IMMessage, ...types: number[]) => types.inclu
 export const isText = (message: IMMessage) => isOfType(message, TEXT, UNIVERSAL)
 export const isTextOrPicture = (message: IMMessage) => isOfType(message, TEXT, UNIVERSAL, IMAGE)
 
-/** The kinds are separated by blanks. */
-export const isKind = (message: IMMessage, kinds: string) => {
-  const kind = extendTypeOf(message)
-  return Boolean(kind) && kinds.split(' ').includes(kind)
-}
-
-export const cardKinds =
-  'applyFileMessage cardMessage shareMessage liveMessage robotMessage universalMessage lightAppMessage businessMessage sceneCardMessage tencentMeeting'
+/** Whether its kind lets it happen. */
+export const isOpenTo = ({ data }: IMMessage, deed: Deed) => allows(data, deed)
 
 export const isSticker = ({ data }: IMMessage) => Boolean(fieldsOf(data.content).isSticker)
 
@@ -44,13 +38,9 @@ export const isRobots = ({ from, fromRoster }: IMMessage) =>
 
 export const isPrivate = ({ from }: IMMessage) => from instanceof IMGroup && from.isPrivate
 
-const hasCustomData = ({ data }: IMMessage) => Boolean(fieldsOf(data.extend).customData)
-
 /** A text that came with a record of its own says too little to make something of it. */
-export const isPlain = (message: IMMessage, excluded: string) => {
-  if (!hasCustomData(message)) return !isKind(message, excluded)
-  return !extendTypeOf(message) || isKind(message, 'imageTextMessage')
-}
+export const isPlain = ({ data }: IMMessage) =>
+  allows(data, 'convert') && (!fieldsOf(data.extend).customData || extendKindOf(data.extend).isWritten)
 
 /** The service tells who has read a message for a week, and not in the largest groups. */
 export const hasReaders = ({ received, type, from, dateline }: IMMessage) =>

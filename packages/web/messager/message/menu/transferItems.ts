@@ -13,7 +13,7 @@ import type { MenuSubject } from './subject'
 const { SMALLVIDEO } = MESSAGE_CONTENT_TYPE
 
 const isUsable = ({ message }: MenuSubject) =>
-  !is.isFailed(message) && !is.isKind(message, is.cardKinds) && !is.isSticker(message)
+  !is.isFailed(message) && is.isOpenTo(message, 'convert') && !is.isSticker(message)
 
 /** Make something else of the message. */
 export const transferItems: Entry[] = [
@@ -44,10 +44,7 @@ export const transferItems: Entry[] = [
       is.isText(message) &&
       !is.isFailed(message) &&
       vuexBridge.getLogonUserSettings().xtbg &&
-      is.isPlain(
-        message,
-        'cardMessage shareMessage liveMessage lightAppMessage businessMessage sceneCardMessage',
-      ),
+      is.isPlain(message),
     click: ({ message }) => pageActions.openCreateSchedule({ title: textOf(message.data.content) }),
     report: 'im_transferSchedule',
   },
@@ -61,7 +58,7 @@ export const transferItems: Entry[] = [
       !is.isFailed(message) &&
       !location.hash.includes('collection') &&
       (fieldsOf(message.data.extend).customData || !message.data.extend || !is.isRobots(message)) &&
-      is.isPlain(message, 'cardMessage lightAppMessage businessMessage shareMessage sceneCardMessage'),
+      is.isPlain(message),
     click: ({ message }) => $eventbus.$emit('openSolitaireDialog', message),
     report: 'im_transferDragon',
   },

@@ -1,9 +1,9 @@
-import { fieldsOf, readFields, recordsOf, textOf } from '#common/json'
+import { fieldsOf, recordsOf, textOf } from '#common/json'
 import { logger } from '#common/logger'
 import { vuexBridge } from '#common/vuexBridge'
 import { KWIMCache, extendTypeOf } from '#im/cache'
 import type { IMMessage } from '#im/cache/messages/message'
-import { MESSAGE_CONTENT_TYPE } from '#im/client'
+import { MESSAGE_CONTENT_TYPE, customDataOf } from '#im/client'
 import { senderOf } from '../row/rowRules'
 import { originalOf } from './address'
 import { type PictureRecord, readPicture } from './pictureRecord'
@@ -43,7 +43,7 @@ export function entryOf(message: IMMessage, content: unknown = message.data.cont
 const UNKNOWN = 200
 
 /** The pieces of a message that holds texts and pictures. */
-export const viewsOf = ({ data }: IMMessage) => recordsOf(readFields(fieldsOf(data.extend).customData).views)
+export const viewsOf = ({ data }: IMMessage) => recordsOf(customDataOf(data.extend).views)
 
 /** The pictures between the texts of a message. */
 const partsOf = (message: IMMessage): PictureEntry[] =>

@@ -4,7 +4,7 @@ import { lang } from '#common/language'
 import { canForwardMessage, extendTypeOf, getRobotMessagePermissions } from '#im/cache'
 import type { IMMessage } from '#im/cache/messages/message'
 import { IMGroup } from '#im/cache/groups/group'
-import { CHAT_TYPE, MESSAGE_CONTENT_TYPE } from '#im/client'
+import { CHAT_TYPE, MESSAGE_CONTENT_TYPE, customDataOf } from '#im/client'
 
 /** What a row draws of its message. */
 export function rowLook(message: IMMessage): 'nothing' | 'revocation' | 'prompt' | 'message' {
@@ -34,7 +34,7 @@ export function getRevokeText({ type, from, fromRoster, revoker, received, isAss
 /** A list that the members of a group add themselves to, for some time. */
 export function isOpenRelay({ type, data }: IMMessage, now: number): boolean {
   if (type !== CHAT_TYPE.GROUP_CHAT) return false
-  const { isSolitaire, createTs, effectiveTime } = readFields(fieldsOf(data.extend).customData)
+  const { isSolitaire, createTs, effectiveTime } = customDataOf(data.extend)
   return isSolitaire === true && (numberIn(createTs) ?? 0) + (numberIn(effectiveTime) ?? 0) > now
 }
 

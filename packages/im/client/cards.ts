@@ -1,0 +1,114 @@
+import { type Fields, fieldsOf, own, readFields, recordsOf, textOf } from '#common/json'
+import { vuexBridge } from '#common/vuexBridge'
+
+/** The record beside a text: its kind, and what belongs to it. On the wire both are JSON text. */
+export const extendType = (extend: unknown): string => textOf(readFields(extend).extend_type)
+export const customDataOf = (extend: unknown): Fields => readFields(readFields(extend).customData)
+
+/** A text in the page's language, where the sender knew it. */
+export const translated = (texts: unknown, otherwise: unknown): string =>
+  textOf(readFields(texts)[vuexBridge.getLanguage().alias || 'zh-CN']) || textOf(otherwise)
+
+/** A part of a card: words, a link, a chart. `multiData` has several of them. */
+export interface CardView {
+  type: string
+  data: Fields
+  multiData: Fields[]
+}
+
+/** What robots, applications and assistants send. What is not named here lies in `fields`. */
+export interface Card {
+  /** Nothing when the card has no parts at all. */
+  contentZone?: CardView[]
+  digestText: string
+  digestI18n: unknown
+  /** For those who copy or answer it. */
+  copyText: string
+  replyText: string
+  /** What may be done with it; nothing where the card does not say. */
+  isAllowForward?: boolean
+  isAllowCopy?: boolean
+  isAllowReply?: boolean
+  isAllowLaterDeal?: boolean
+  isAllowRevoke?: boolean
+  isAllowGroupOwnerRevoke?: boolean
+  fields: Fields
+}
+
+const flag = (value: unknown, ...absent: unknown[]) =>
+  value === undefined || absent.includes(value) ? undefined : Boolean(value)
+
+const viewOf = ({ type, data, multiData }: Fields): CardView => ({
+  type: textOf(type),
+  data: readFields(data),
+  multiData: recordsOf(multiData),
+})
+
+export const isCard = (extend: unknown): boolean =>
+  ['robotMessage', 'universalMessage'].includes(extendType(extend))
+
+/** The card that lies beside a text; nothing for other messages. */
+export function cardOf(extend: unknown): Card | undefined {
+  if (!isCard(extend)) return
+  const fields = customDataOf(extend)
+  const { contentZone, digestI18n } = fields
+  return {
+    contentZone: Array.isArray(contentZone) ? contentZone.map(view => viewOf(fieldsOf(view))) : undefined,
+    digestText: textOf(fields.digestText),
+    digestI18n,
+    copyText: textOf(fields.copyText),
+    replyText: textOf(fields.replyText),
+    isAllowForward: flag(fields.isAllowForward),
+    isAllowCopy: flag(fields.isAllowCopy),
+    isAllowReply: flag(fields.isAllowReply),
+    isAllowLaterDeal: flag(fields.isAllowLaterDeal),
+    isAllowRevoke: flag(fields.isAllowRevoke, null),
+    isAllowGroupOwnerRevoke: flag(fields.isAllowGroupOwnerRevoke, null, ''),
+    fields,
+  }
+}
+
+/** What each kind of view says in words: the text, and its translations. */
+const words: Record<string, (view: CardView) => [text: unknown, i18n: unknown][]> = {
+  textView: ({ data }) => [[data.text, data.i18n]],
+  linkView: ({ data }) => [[data.showText, data.i18n]],
+  multiLinkView: ({ multiData }) => multiData.map(({ showText, i18n }) => [showText, i18n]),
+}
+const wordsOf = ({ contentZone = [] }: Card) =>
+  contentZone.flatMap(view => own(words, view.type)?.(view) ?? [])
+
+/** What a card says in the page's language: its digest, else its lines. */
+export function cardText(card: Card): string {
+  const lines = () => wordsOf(card).map(([text, i18n]) => `${translated(i18n, text)}\n`)
+  return translated(card.digestI18n, card.digestText) || lines().join('')
+}
+
+/** The same, and never empty: without words of its own a card says what stands beside it. */
+export function cardLine(extend: unknown, content: unknown): string {
+  const card = cardOf(extend)
+  const text = card ? cardText(card) : ''
+  return text.replaceAll('\n', '') ? text : textOf(content) || '发来一条消息'
+}
+
+/** A message as plain text, to copy it or to quote it in an answer. */
+export function getMessagePlainText(
+  { content, extend }: { content?: unknown; extend?: unknown },
+  mode: 'copy' | 'reply',
+): string {
+  const card = cardOf(extend)
+  if (!card) return textOf(content)
+  const chosen = mode === 'copy' ? card.copyText : card.replyText
+  if (chosen || !card.contentZone) return chosen || textOf(content)
+  return wordsOf(card)
+    .map(([text]) => textOf(text))
+    .join('\n')
+}
+
+/** The texts between the pictures of an image-text message; nothing for other messages. */
+export function getImageTextPlainText({ extend }: { extend?: unknown }): string | undefined {
+  if (extendType(extend) !== 'imageTextMessage') return
+  return recordsOf(customDataOf(extend).views)
+    .filter(view => view.type === 'textView')
+    .map(view => textOf(readFields(view.data).text))
+    .join('\n')
+}
