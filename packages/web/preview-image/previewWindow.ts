@@ -1,4 +1,3 @@
-import { buildCollectionPayload } from '#common/collectionPayload'
 import { $eventbus } from '#common/eventbus'
 import { type Fields, fieldsOf, textOf } from '#common/json'
 import { lang } from '#common/language'
@@ -9,6 +8,7 @@ import { isError, serviceApi } from '#http'
 import { KWIMCache } from '#im/cache'
 import { Toast } from '#web/base'
 import { launchSelectMembers } from '#web/shared/forwarding/forwardCopies'
+import { buildCollectionPayload } from '#web/shared/collectionPayload'
 
 /** What the window that shows pictures asks of the main one. */
 

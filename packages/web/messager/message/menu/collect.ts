@@ -1,4 +1,3 @@
-import { buildCollectionPayload } from '#common/collectionPayload'
 import { fieldsOf, textOf } from '#common/json'
 import { lang } from '#common/language'
 import { logger } from '#common/logger'
@@ -6,6 +5,7 @@ import { isError, serviceApi } from '#http'
 import { KWIMCache } from '#im/cache'
 import type { IMMessage } from '#im/cache/messages/message'
 import { Toast } from '#web/base'
+import { buildCollectionPayload } from '#web/shared/collectionPayload'
 import { senderOf } from '../row/rowRules'
 
 const savedMessage = 170

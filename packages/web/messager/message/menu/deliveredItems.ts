@@ -1,6 +1,6 @@
-import { buildCollectionPayload } from '#common/collectionPayload'
 import { $eventbus } from '#common/eventbus'
 import { canForwardMessage } from '#im/cache'
+import { buildCollectionPayload } from '#web/shared/collectionPayload'
 import { collect } from './collect'
 import type { Entry } from './entry'
 import { forward } from './forward'

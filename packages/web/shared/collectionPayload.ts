@@ -1,13 +1,21 @@
-import { favType } from './constants'
-import { type Fields, copyOf, fieldsOf, textOf } from './json'
-import { logger } from './logger'
+import { favType } from '#common/constants'
+import { type Fields, copyOf, fieldsOf, textOf } from '#common/json'
+import { logger } from '#common/logger'
+import { contentKindOf, extendKindOf, isText } from '#im/client'
+
+interface KeptData {
+  content?: unknown
+  contentType?: number
+  extend?: unknown
+  [field: string]: unknown
+}
 
 /** The part of a message that is kept. */
 interface KeptMessage {
   id?: string
   type?: string
   opposite?: { id?: string }
-  data?: { content?: unknown; contentType?: number; extend?: unknown; [field: string]: unknown }
+  data?: KeptData
 }
 
 export interface CollectionPayload {
@@ -20,29 +28,16 @@ export interface CollectionPayload {
   objId?: string
 }
 
-const linkTypes: unknown[] = ['storyMessage', 'shareMessage', 'liveMessage', 'urlMessage']
-
-/** Content type → kind of favourite, and the field that names it. */
-const kinds: Record<number, [kind: number, field: string]> = {
-  4: [favType.file, 'name'],
-  8: [favType.picture, 'name'],
-  10: [favType.video, 'name'],
-  17: [favType.file, 'name'],
-  64: [favType.voice, 'name'],
-  128: [favType.position, 'address'],
+/** Kind and name of the favourite; nothing for what cannot be one. */
+function describe(data: KeptData): [kind: number, text: string] | undefined {
+  const { favourite } = contentKindOf(data.contentType)
+  if (favourite) return [favourite.type, favourite.name(fieldsOf(data.content), data)]
+  if (!isText(data.contentType)) return
+  const { title, content, displayText } = fieldsOf(data.extend)
+  const kind = extendKindOf(data.extend).favourite
+  if (kind) return [kind, textOf(title) || textOf(data.content)]
+  return [favType.text, textOf(content) || textOf(title) || textOf(displayText) || textOf(data.content)]
 }
-
-function describe(content: unknown, contentType: number, extend: Fields): [kind: number, text: string] {
-  const kind = kinds[contentType]
-  if (kind) return [kind[0], textOf(fieldsOf(content)[kind[1]])]
-  if (contentType === 15) return [favType.merge, textOf(content)]
-  const { extend_type: type, title, content: said, displayText } = extend
-  if (type === 'cardMessage') return [favType.carte, textOf(title) || textOf(content)]
-  if (linkTypes.includes(type)) return [favType.link, textOf(title) || textOf(content)]
-  return [favType.text, textOf(said) || textOf(title) || textOf(displayText) || textOf(content)]
-}
-
-const hasKind = (contentType: number) => contentType in kinds || [2, 15, 18].includes(contentType)
 
 /** Without what belongs to this computer, or to the conversation. */
 function cleaned({ data = {} }: KeptMessage): Fields {
@@ -75,9 +70,9 @@ export function buildCollectionPayload(
       extra: extraOf({ content: kept }),
     }
   }
-  const { content, contentType } = data
-  if (!opposite?.id || !content || !contentType || !hasKind(contentType)) return
-  const [kind, text] = describe(content, contentType, extend)
+  const described = opposite?.id && data.content ? describe(data) : undefined
+  if (!described) return
+  const [kind, text] = described
   if (!text) logger.warn({ message: '收藏预解析内容为空', extra: { id } })
   return { favType: kind, content: text, extra: extraOf(cleaned(message)) }
 }
