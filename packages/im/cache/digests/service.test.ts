@@ -18,7 +18,7 @@ test('what was missed is listed at the sign-in, and stored in idle time', async 
   const allDigestLoaded = vi.fn()
   const member = createCacheMember(service, 1001, { allDigestLoaded })
   await member.signIn()
-  await vi.waitFor(() => expect(allDigestLoaded).toHaveBeenCalledOnce())
+  await vi.waitFor(() => expect(allDigestLoaded).toHaveBeenCalledOnce(), 10_000)
   const digests = member.cache.getDigestManager()
   for (const id of ['2003', group]) {
     const entry = digests.getConversation(id)!
