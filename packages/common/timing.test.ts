@@ -3,6 +3,7 @@ import { debounceCall, memoizeWithTtl, throttleCall } from './calls'
 import { CountDown } from './countDown'
 import { $eventbus } from './eventbus'
 import { type RetryPlan, RetryScheduler } from './retryScheduler'
+import { untilAnswered } from './untilAnswered'
 import { FakeClock } from './testing/fakeClock'
 
 it('debounces to the last call, or to the first', () => {
@@ -115,4 +116,33 @@ it('closes a page after half an hour in the background, unless it comes back', (
   countDown.startCountDown('Schedule')
   clock.advance(1_800_000)
   expect(closed.mock.calls).toEqual([['Library']])
+})
+
+it('asks until there is an answer, one question at a time, and ever less often', () => {
+  const clock = new FakeClock(0)
+  const asked: { at: number; success: (answer: string) => void; error: (reason: string) => void }[] = []
+  const [success, error] = [vi.fn(), vi.fn()]
+  let isWanted = true
+  const ask = (options: Omit<(typeof asked)[number], 'at'>) =>
+    void asked.push({ at: clock.now(), ...options })
+  const begin = () => untilAnswered(ask, { success, error }, { event: 'x', clock, isWanted: () => isWanted })
+  begin()
+  clock.advance(4000)
+  expect(asked).toHaveLength(1)
+  for (let time = 0; time < 3; time++) {
+    asked.at(-1)!.error('503')
+    clock.advance(10_000)
+  }
+  const times = asked.map(({ at }) => at)
+  expect(times).toHaveLength(4)
+  expect(times[3]! - times[2]!).toBeGreaterThan(times[1]! - 4000)
+  asked[3]!.success('yes')
+  clock.advance(100_000)
+  expect([asked.length, success.mock.calls, error.mock.calls.length]).toEqual([4, [['yes']], 3])
+
+  begin()
+  asked.at(-1)!.error('503')
+  isWanted = false
+  clock.advance(100_000)
+  expect(asked).toHaveLength(5)
 })

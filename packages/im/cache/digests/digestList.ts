@@ -30,6 +30,8 @@ export class DigestStore extends BaseList<Digest> {
   readonly onceRemoved = new Set<string>()
   /** Another one after every sign-out. */
   session: object = {}
+  /** What came while the user was away could not be had yet: there may be more than the list shows. */
+  isBehind = false
   /** The conversation that is open. */
   currentId?: string
   /** When times of day were last written anew. */
@@ -99,6 +101,12 @@ export class DigestStore extends BaseList<Digest> {
   getFoldCache(id: string): Digest[] | undefined {
     const entry = this.get(id)
     return entry instanceof IMFoldDigest ? entry.getAll() : undefined
+  }
+
+  setBehind(isBehind: boolean): void {
+    if (isBehind === this.isBehind) return
+    this.isBehind = isBehind
+    KWIMCache.changedList(this)
   }
 
   updateDateTime({ lastUpdateDateTime }: { lastUpdateDateTime?: number }): void {
@@ -221,6 +229,7 @@ export class DigestStore extends BaseList<Digest> {
   /** Forgets the user's conversations. */
   destory(): void {
     this.session = {}
+    this.isBehind = false
     this.unreadTotalNum = this.unreadAiTotalNum = 0
     this.needToRemove.clear()
     this.onceRemoved.clear()

@@ -5,6 +5,7 @@ import { slicesOf } from '#im/database/slices'
 import { KWIMCache } from '../cache'
 import { IMTodo } from '../todos/todo'
 import type { Digest, TodoUpdate } from '../types'
+import { persist } from '../persist'
 import { localDigests } from './localDigests'
 import type { DigestLoading, DigestStart } from './records'
 import { getRemote } from './remoteDigests'
@@ -65,12 +66,10 @@ async function readUrgentVersions(): Promise<Record<string, number>> {
 
 function getRemoteTodo(options?: Parameters<DigestLoading['getRemoteTodo']>[0]): void {
   if (!options) return
-  const isCurrent = currentSession()
-  KWIMCache.chat.getTodoDigest({
+  persist('getTodoDigest', KWIMCache.chat.getTodoDigest, {
     accessToken: KWIMCache.getAccessToken(),
     sessionId: KWIMCache.getSessionId(),
     success(summary) {
-      if (!isCurrent()) return
       const entry = summary && showTodos(summary)
       options.success?.(entry)
     },
@@ -78,15 +77,13 @@ function getRemoteTodo(options?: Parameters<DigestLoading['getRemoteTodo']>[0]):
   })
 }
 
-function showTodos({
-  todoCount,
-  unReadCount,
-  abstractItem,
-}: {
+interface TodoSummary {
   todoCount?: number
   unReadCount?: number
   abstractItem: TodoUpdate
-}): Digest | undefined {
+}
+
+function showTodos({ todoCount, unReadCount, abstractItem }: TodoSummary): Digest | undefined {
   let message: IMTodo | undefined
   if (Object.keys(abstractItem).length) {
     message = new IMTodo()

@@ -3,9 +3,9 @@ import { CHAT_TYPE } from '#im/client'
 import type { RecentDigest, RecentDigests } from '#im/client/digestManager'
 import { KWIMCache } from '../cache'
 import type { UrgentEntry } from '../messages/records'
+import { persist } from '../persist'
 import type { NotifyAccount } from '../types'
 import type { DigestLoading } from './records'
-import { currentSession } from '../session'
 
 type Options = Parameters<DigestLoading['getRemote']>[0]
 
@@ -72,13 +72,11 @@ function takeUrgent({ map }: RecentDigests, urgentLoaded: Options['urgentLoaded'
 
 function countNotifications(notifyId: NotifyAccount): void {
   const digests = KWIMCache.getDigestManager()
-  const isCurrent = currentSession()
-  KWIMCache.chat.getNotifyUnread({
+  persist(`getNotifyUnread ${notifyId}`, KWIMCache.chat.getNotifyUnread, {
     alarm: notifyId.endsWith('alarm'),
     sessionId: KWIMCache.getSessionId(),
     accessToken: KWIMCache.getAccessToken(),
     success({ unread }) {
-      if (!isCurrent()) return
       const unreadNum = Number(unread) || 0
       // Few have alarms: their entry comes with the first one.
       const isFirst = notifyId === 'notify_alarm' && unreadNum > 0 && !digests.get(notifyId)
@@ -122,15 +120,18 @@ function takeChanges(
   success?.(changes, ids)
 }
 
+/** Asks for the changes until they are there. */
 export function getRemote(options: Options): void {
   const { timeStamp = 0, error } = options
-  const isCurrent = currentSession()
-  KWIMCache.chat.getRecentDigest({
+  const digests = KWIMCache.getDigestManager()
+  persist('getRecentDigest', KWIMCache.chat.getRecentDigest, {
     startDate: timeStamp,
     success(changes) {
-      if (isCurrent()) takeChanges(changes, options)
+      digests.setBehind(false)
+      takeChanges(changes, options)
     },
     error(err) {
+      digests.setBehind(true)
       error?.(err)
       logger.error({ message: '拉取远端摘要失败', extra: { err, arg: { timeStamp } } })
     },

@@ -5,9 +5,10 @@ import { slicesOf } from '#im/database/slices'
 import { KWIMCache } from '../cache'
 import type { Digest } from '../types'
 import { IMFoldDigest } from './foldDigest'
+import { persist } from '../persist'
 import { missingMessages } from './missingMessages'
 import type { DigestSync, VersionSummary } from './records'
-import { currentSession, inSession } from '../session'
+import { currentSession } from '../session'
 
 /** So many conversations are compared with the service at a sign-in, the newest ones. */
 const COMPARED = 500
@@ -112,9 +113,9 @@ export function digestSync(): DigestSync {
     requestDigestVisible({ list }) {
       if (!list.length) return
       const { chat, database } = KWIMCache
-      chat.getGroupMsgVisibles({
+      persist(`getGroupMsgVisibles ${crypto.randomUUID()}`, chat.getGroupMsgVisibles, {
         list,
-        success: inSession(groups => {
+        success(groups) {
           const digests = KWIMCache.getDigestManager()
           const me = chat.getUserID()
           for (const [address, messages] of Object.entries(groups ?? {})) {
@@ -128,7 +129,7 @@ export function digestSync(): DigestSync {
             const { unreadNotVisibleMsgIds = found } = entry ?? {}
             void database.digest.updateDigestUnreadNotVisibleMsgIds({ room: id, unreadNotVisibleMsgIds })
           }
-        }),
+        },
         error: err => logger.error({ message: '获取摘要消息可见性失败', extra: { err } }),
       })
     },

@@ -2,7 +2,7 @@ import { numberIn } from '#common/json'
 import { logger } from '#common/logger'
 import type { GroupRecord } from '#im/client'
 import { KWIMCache } from '../cache'
-import { inSession } from '../session'
+import { persist } from '../persist'
 import type { GroupUpdate } from '../types'
 import type { GroupSync } from './records'
 
@@ -47,16 +47,16 @@ export const groupSync = (): GroupSync => ({
   getRemote(options) {
     if (!options) return
     const { timeStamp, success, error } = options
-    KWIMCache.chat.getChatGroups({
+    persist('getChatGroups', KWIMCache.chat.getChatGroups, {
       startDate: timeStamp,
       membersLimit: MEMBERS,
-      success: inSession(answer => {
+      success(answer) {
         const groups = KWIMCache.getGroupManager()
         groups.leftRooms = answer.leftRooms ?? groups.leftRooms
         answer.leftRooms?.forEach(forget)
         answer.roomItems?.forEach(refresh)
         success?.(answer)
-      }),
+      },
       error,
     })
   },

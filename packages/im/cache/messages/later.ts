@@ -1,7 +1,7 @@
 import { type Fields, fieldsOf, readFields, recordsOf, textOf } from '#common/json'
 import type { ChatType } from '#im/client'
 import { KWIMCache } from '../cache'
-import { inSession } from '../session'
+import { persist } from '../persist'
 import { IMMessage } from './message'
 import type { LaterMessages } from './records'
 
@@ -74,17 +74,17 @@ export function laterMessages(): LaterMessages {
     getLaterEvent: messageId => laterMessages.get(messageId) ?? '',
 
     getLaterMessageIds({ token = KWIMCache.getAccessToken() ?? '', error } = {}) {
-      KWIMCache.chat.getLaterMessageIds({
+      persist('getLaterMessageIds', KWIMCache.chat.getLaterMessageIds, {
         token,
         error,
-        success: inSession(answer => {
+        success(answer) {
           const { allIdList } = fieldsOf(answer.data)
           if (!Array.isArray(allIdList)) return
           if (!allIdList.length) clear()
           for (const { id, messageId } of recordsOf(allIdList)) {
             operations.updateLaterEvents({ id: textOf(id), messageId: textOf(messageId) })
           }
-        }),
+        },
       })
     },
 

@@ -4,6 +4,7 @@ import type { Callbacks, KWIMChat } from '#im/client'
 import type { Profile } from '#im/client/profileManager'
 import { KWIMCache } from '../cache'
 import { currentSession, inSession } from '../session'
+import { persist } from '../persist'
 import type { DigestType, Peer } from '../types'
 import { type Conversation, type Setting, changePeer, muteNotifications, refile } from './settings'
 
@@ -73,9 +74,8 @@ export class ProfileManager {
     const { success, error } = options
     const isCurrent = currentSession()
     const { changes } = this
-    KWIMCache.chat.getProfile({
+    persist('getProfile', KWIMCache.chat.getProfile, {
       success: profile => {
-        if (!isCurrent()) return
         // What has changed since may be missing in the answer.
         if (changes !== this.changes) return this.getProfile(options)
         void this.saveProfileCache(profile)

@@ -1,7 +1,7 @@
 import { logger } from '#common/logger'
 import { BaseList, type Callbacks, type KWIMChat } from '#im/client'
 import { KWIMCache } from '../cache'
-import { currentSession } from '../session'
+import { persist } from '../persist'
 import type { TemplateUpdate } from '../types'
 import type { IMMsgTemplate } from './msgTemplate'
 
@@ -84,14 +84,11 @@ export class TemplateStore<Template extends IMMsgTemplate> extends BaseList<Temp
   }
 
   getRemote({ timeStamp = 0, success, error }: TemplatePull): void {
-    const isCurrent = currentSession()
-    this.source.ask({
+    persist(this.source.stamp, this.source.ask, {
       ts: timeStamp,
       sessionId: KWIMCache.getSessionId(),
       accessToken: KWIMCache.getAccessToken(),
       success: ({ data, nextTs }) => {
-        // the table is another user's by now
-        if (!isCurrent()) return
         const templates = (data ?? []) as (TemplateUpdate & { id: string })[]
         for (const template of templates) this.updateCache(template)
         this.store(templates, timeStamp, nextTs).catch((err: unknown) =>

@@ -2,6 +2,7 @@ import { md5 } from '@noble/hashes/legacy.js'
 import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js'
 import { BaseList, type Callbacks } from '#im/client'
 import { KWIMCache } from '../cache'
+import { persist } from '../persist'
 import { CategoryList, type CategoryUpdate, type IMCategory } from './category'
 
 export interface TodoTypeUpdate {
@@ -47,7 +48,7 @@ export class TodoTypeCache extends BaseList<IMTodoType> {
 
   getRemote({ success, error }: Callbacks<void>): void {
     this.updateCache({ typeName: ALL, i18n: { zh_TW: ALL, en_US: 'All', zh_CN: ALL } })
-    KWIMCache.chat.getTodoTypeTemplate({
+    persist('getTodoTypeTemplate', KWIMCache.chat.getTodoTypeTemplate, {
       sessionId: KWIMCache.getSessionId(),
       accessToken: KWIMCache.getAccessToken(),
       success: ({ result = [] }) => {

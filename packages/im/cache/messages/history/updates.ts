@@ -1,7 +1,7 @@
 import { logger } from '#common/logger'
 import { KWIMCache } from '../../cache'
 import { countOutRevoked } from '../../digests/revocations'
-import { currentSession } from '../../session'
+import { persist } from '../../persist'
 import type { MessageHistory, UpdateRequest, UpdatedMessages } from '../records'
 
 /** So many messages are asked for at once. */
@@ -29,15 +29,14 @@ export const getUpdateMessages: MessageHistory['getUpdateMessages'] = (requests 
   const messages = KWIMCache.getMessageManager()
   const digests = KWIMCache.getDigestManager()
   const addresses = KWIMCache.chat.getJIDUtil()
-  const isCurrent = currentSession()
   for (const list of slicesOf(requests)) {
     const extra = { conversations: list.length, type }
     logger.info({ message: '将从服务器获取消息更新内容: ', extra })
-    KWIMCache.chat.getUpdateMessages({
+    // the service says but once what has changed
+    persist(`getUpdateMessages ${crypto.randomUUID()}`, KWIMCache.chat.getUpdateMessages, {
       list,
       type,
       success(changed, versions = {}) {
-        if (!isCurrent()) return
         logger.info({ message: '已从服务器获取消息更新内容: ', extra })
         const answer: UpdatedMessages = {}
         for (const [address, updates] of Object.entries(changed)) {

@@ -1,0 +1,56 @@
+import { type Clock, systemClock } from './clock'
+import { RetryScheduler } from './retryScheduler'
+
+/** After so long the pauses begin anew with the shortest one. */
+const LONGEST = 60_000
+
+interface Callbacks {
+  success?: (...answer: never[]) => void
+  /** Hears of every failure, as long as somebody waits. */
+  error?: (...reason: never[]) => void
+}
+
+interface Patience {
+  /** For the log. */
+  event: string
+  /** Whether somebody still waits for the answer. */
+  isWanted?: () => boolean
+  clock?: Clock
+}
+
+/**
+ * Begins an operation again until it succeeds or nobody waits for it: after longer and longer pauses, and never without
+ * a network.
+ */
+export function untilAnswered<Options extends Callbacks>(
+  operation: (options: Options) => void,
+  options: Options,
+  { event, isWanted = () => true, clock = systemClock }: Patience,
+): void {
+  const scheduler = new RetryScheduler(clock)
+  const stop = () => scheduler.unRegistTimeoutHandler(event)
+  let isAsking = false
+
+  function ask(grow = () => {}) {
+    if (!isWanted()) return stop()
+    if (isAsking) return
+    isAsking = true
+    operation({
+      ...options,
+      success(...answer: never[]) {
+        stop()
+        options.success?.(...answer)
+      },
+      error(...reason: never[]) {
+        isAsking = false
+        if (!isWanted()) return stop()
+        grow()
+        if (!scheduler.events.has(event)) scheduler.registTimeoutHandler(plan)
+        options.error?.(...reason)
+      },
+    })
+  }
+
+  const plan = { event, retryMethod: ask, maxRetryInterval: LONGEST }
+  ask()
+}
