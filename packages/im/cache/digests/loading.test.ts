@@ -217,11 +217,21 @@ describe('the list at a sign-in', () => {
     expect([storedIds(), (await load()).asked().startDate]).toEqual([[{ id: '1002' }], 0])
   })
 
-  test('stays as it was stored when the service fails', async () => {
-    const { asked, error, allDigestLoaded } = await load()
-    asked().error!('offline')
-    await world.pass()
-    expect([error.mock.calls, allDigestLoaded.mock.calls, timeOf()]).toEqual([[['offline']], [], []])
+  test('is asked for until it comes, and says meanwhile that it is not complete', async () => {
+    await insertDigest([conversation('1002', 4)])
+    const { asked, answer, error, allDigestLoaded } = await load()
+    const behind: boolean[] = []
+    for (let time = 0; time < 3; time++) {
+      asked().error!('503')
+      behind.push(digests.isBehind)
+      await world.pass(3000)
+    }
+    expect([behind, world.askedFor('getRecentDigest').length]).toEqual([[false, true, true], 4])
+    expect([error.mock.calls.length, allDigestLoaded.mock.calls, timeOf()]).toEqual([3, [], []])
+    await answer({ list: [conversation('1003', 2)] })
+    expect([digests.get('1002'), digests.get('1003'), digests.isBehind]).toMatchObject([{}, {}, false])
+    await world.pass(100_000)
+    expect([world.askedFor('getRecentDigest').length, allDigestLoaded.mock.calls.length]).toEqual([4, 1])
   })
 
   test('is not filled for somebody else', async () => {

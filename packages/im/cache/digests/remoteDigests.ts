@@ -124,6 +124,7 @@ function takeChanges(
 export function getRemote(options: Options): void {
   const { timeStamp = 0, error } = options
   const digests = KWIMCache.getDigestManager()
+  let failures = 0
   persist('getRecentDigest', KWIMCache.chat.getRecentDigest, {
     startDate: timeStamp,
     success(changes) {
@@ -131,7 +132,8 @@ export function getRemote(options: Options): void {
       takeChanges(changes, options)
     },
     error(err) {
-      digests.setBehind(true)
+      // one hiccup is over before anybody could read of it
+      if (++failures > 1) digests.setBehind(true)
       error?.(err)
       logger.error({ message: '拉取远端摘要失败', extra: { err, arg: { timeStamp } } })
     },

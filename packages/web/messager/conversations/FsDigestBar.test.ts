@@ -203,6 +203,21 @@ it('says that the connection is broken when that lasts, or comes again and again
   expect(await toggle(true)).toBe(true)
 })
 
+it('says that there may be more than it shows, unless the connection itself is broken', async () => {
+  const digests = world.cache.getDigestManager()
+  const says = () => list.find('.behind').exists()
+  digests.setBehind(true)
+  await settle(20)
+  expect(says()).toBe(true)
+  $eventbus.$emit('toggleBreakLine', true)
+  await settle(1000)
+  expect(says()).toBe(false)
+  $eventbus.$emit('toggleBreakLine', false)
+  digests.setBehind(false)
+  await settle(20)
+  expect(says()).toBe(false)
+})
+
 it('removes a conversation once the service has done so', async () => {
   await list.get('[data-id="1004"] .close').trigger('click')
   await settle(20)
