@@ -8,6 +8,7 @@ export default defineConfig({
     // A stuck test still ends, and a slow one on a busy machine is no failure.
     testTimeout: 30_000,
     hookTimeout: 30_000,
+    setupFiles: ['packages/common/testing/patience.ts'],
     projects: [
       {
         extends: true,
