@@ -303,7 +303,8 @@ export interface IMEvents {
   onPubaccountUpdate(accounts: PubAccount[]): void
   onPresence(presence: PresenceReport): void
   /** Somebody asks to become a contact, agrees to, or is none any longer. */
-  onSubscribe(subscription: { from: string; type: string }): void
+  /** `rosterRemark`: what whoever asks says of himself. */
+  onSubscribe(subscription: { from: string; type: string; rosterRemark?: string }): void
   onRosterUpdated(entry: RosterEntry): void
   onRosterFavorited(change: StarChange): void
 }

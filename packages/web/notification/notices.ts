@@ -100,7 +100,8 @@ export function createNotices(
     if (!newMsgReminder) return
     growl({
       title: getLang('好友申请'),
-      message: roster.rosterRemark,
+      // not everybody writes a greeting, and a notice without a text is none
+      message: roster.rosterRemark || roster.name,
       icon: roster.getPhotoUrl(),
       tag: 'askForFriend',
       renotify: true,

@@ -215,9 +215,9 @@ test('changes of people reach the contacts, and the page hears what it was', asy
   })
   const steps: [() => void, string[], object][] = [
     [
-      () => eventHandlers.onSubscribe({ from: '1002', type: 'subscribe' }),
+      () => eventHandlers.onSubscribe({ from: '1002', type: 'subscribe', rosterRemark: '我是李四' }),
       ['onAskForFriend'],
-      { rosterType: 'recv' },
+      { rosterType: 'recv', rosterRemark: '我是李四' },
     ],
     [
       () => eventHandlers.onSubscribe({ from: '1002', type: 'subscribed' }),

@@ -12,10 +12,11 @@ const requests = {
   subscribed: { ask: 0, recv: 0, subscription: 'both', tell: 'onAgreeForFriend' },
 } as const
 
-export const onSubscribe: IMEvents['onSubscribe'] = ({ from, type }) => {
+export const onSubscribe: IMEvents['onSubscribe'] = ({ from, type, rosterRemark }) => {
   if (type !== 'subscribe' && type !== 'subscribed') return
   const { tell, ...relation } = requests[type]
-  const roster = KWIMCache.getRosterManager().updateCache({ id: from, ...relation })
+  const greeting = rosterRemark && { rosterRemark, strong: true }
+  const roster = KWIMCache.getRosterManager().updateCache({ id: from, ...relation, ...greeting })
   if (roster) KWIMCache.callbacks[tell]?.(roster)
 }
 

@@ -68,7 +68,7 @@ test('fetches accounts', async () => {
   expect([callbacks.success, callbacks.error].flatMap(({ mock }) => mock.calls)).toEqual([])
 })
 
-test('looks accounts up together, and keeps what failed for the next time', async () => {
+test('looks accounts up together, and asks again for what failed', async () => {
   const sizes = () =>
     client.service.requests.splice(0).map(({ body }) => (body as { bareJIDs: string[] }).bareJIDs.length)
   const many = Array.from({ length: 250 }, (_, index) => client.call('getBatchPubInfos', { id: `b${index}` }))
@@ -83,8 +83,9 @@ test('looks accounts up together, and keeps what failed for the next time', asyn
   client.chat.getBatchPubInfos({ id: 'a1', success, error })
   client.clock.advance(400)
   await vi.waitFor(() => expect(error).toHaveBeenCalledWith('服务不可用(503)'))
-  client.clock.advance(10_000)
-  expect(sizes()).toEqual([1])
+  client.clock.advance(500)
+  await vi.waitFor(() => expect(error).toHaveBeenCalledTimes(2))
+  expect(sizes()).toEqual([1, 1])
 
   client.service.answer = () => ({ body: { list: [{ jid }] } })
   client.chat.getBatchInfosWhileOnline()

@@ -38,10 +38,11 @@ export function accountRecords(chat: KWIMChat) {
     return (answer?.list ?? []).map(withId)
   }
 
-  /** What fails stays in the queue, and is tried again with the next lookups. */
+  /** What fails stays in the queue, and is tried again for this user. */
   async function sendBatch(lookups: Map<string, Lookup>) {
     const report = (message: string) => (err: unknown) => logger.error({ message, extra: { err } })
     const ids = [...lookups.keys()]
+    const asker = chat.getUserID()
     try {
       const accounts = new Map((await fetchAccounts(ids)).map(account => [account.id, account]))
       const answered = new Map([...lookups].filter(([id]) => accounts.has(id)))
@@ -53,7 +54,7 @@ export function accountRecords(chat: KWIMChat) {
     } catch (err) {
       logger.error({ message: '订阅号信息批量查询失败', extra: { err, ids } })
       answerAll(lookups, ({ error }) => error?.(messageOf(err)), report('处理订阅号信息失败回调异常'))
-      queue.putBack(lookups)
+      if (asker && chat.getUserID() === asker) queue.putBack(lookups)
     }
   }
 

@@ -1,4 +1,8 @@
 import type { Clock } from '#common/clock'
+import { RetryScheduler } from '#common/retryScheduler'
+
+const FAILED = 'lookups'
+const LONGEST_PAUSE = 60_000
 
 interface Rules<Lookup> {
   clock: Clock
@@ -14,7 +18,11 @@ export class LookupQueue<Lookup> {
   private waiting = new Map<string, Lookup>()
   private cancelPause = () => {}
 
-  constructor(private readonly rules: Rules<Lookup>) {}
+  private readonly scheduler: RetryScheduler
+
+  constructor(private readonly rules: Rules<Lookup>) {
+    this.scheduler = new RetryScheduler(rules.clock)
+  }
 
   get length(): number {
     return this.waiting.size
@@ -30,14 +38,25 @@ export class LookupQueue<Lookup> {
     return true
   }
 
-  /** Puts lookups back. They go out with the next ones. */
+  /** Puts back what failed. It goes out with the next lookups, or else after ever longer pauses. */
   putBack(lookups: Iterable<[string, Lookup]>): void {
     for (const [id, lookup] of lookups) if (!this.waiting.has(id)) this.waiting.set(id, lookup)
+    if (this.scheduler.events.has(FAILED)) return
+    this.scheduler.registTimeoutHandler({
+      event: FAILED,
+      maxRetryInterval: LONGEST_PAUSE,
+      retryMethod: grow => {
+        grow()
+        if (this.length) this.sendNow()
+        else this.scheduler.unRegistTimeoutHandler(FAILED)
+      },
+    })
   }
 
   /** Forgets whatever waits. */
   clear(): void {
     this.cancelPause()
+    this.scheduler.unRegistTimeoutHandler(FAILED)
     this.waiting.clear()
   }
 

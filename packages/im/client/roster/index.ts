@@ -31,6 +31,7 @@ interface WirePresence {
   type?: string
   show?: string
   status?: string
+  attributes?: { rosterRemark?: string }
 }
 
 const ignore = () => {}
@@ -63,9 +64,10 @@ export function createRosterManager(chat: KWIMChat) {
           if (item) chat.onRosterUpdated({ ...item, id: idOf(item.jid) })
         })
         connection.registerHandler<WirePresence>(OPCODE.PRESENCE.KEY, presence => {
-          const { from, type } = presence
-          if (type && type !== STATUS.UNAVAILABLE) chat.onSubscribe({ from: idOf(from), type })
-          else chat.onPresence(readPresence(presence))
+          const { from, type, attributes } = presence
+          if (type && type !== STATUS.UNAVAILABLE) {
+            chat.onSubscribe({ from: idOf(from), type, rosterRemark: attributes?.rosterRemark })
+          } else chat.onPresence(readPresence(presence))
         })
       },
     },

@@ -71,11 +71,11 @@ test('changes contacts, and tells of a refusal', async () => {
 
 test('tells what others do', () => {
   const presence = (packet: object) => client.server.link.deliver(OPCODE.PRESENCE.RECV, packet)
-  presence({ from: `${jid}/pc`, type: 'subscribe' })
+  presence({ from: `${jid}/pc`, type: 'subscribe', attributes: { rosterRemark: '我是王五' } })
   presence({ from: `${jid}/pc` })
   presence({ from: `${jid}/pc`, show: 'away', status: '开会' })
   presence({ from: `${jid}/pc`, type: 'unavailable', show: 'chat', status: 'x' })
-  expect(hooks.onSubscribe.mock.calls).toEqual([[{ from: '2', type: 'subscribe' }]])
+  expect(hooks.onSubscribe.mock.calls).toEqual([[{ from: '2', type: 'subscribe', rosterRemark: '我是王五' }]])
   const device = { from: '2', resource: 'pc' }
   expect(hooks.onPresence.mock.calls).toEqual([
     [{ ...device, show: 'chat', status: 'chat' }],
@@ -157,4 +157,20 @@ test('fetches profiles together', async () => {
   expect(await other).toEqual(['error', '服务未即时响应(502)'])
   expect(broken).toHaveBeenCalledOnce()
   expect(client.lines).toContainEqual({ level: 'error', message: 'ErrorHandleBatchVCardsError.' })
+})
+
+test('a profile that could not be had comes once the service answers', async () => {
+  const names = (ids: string[]) => ids.map(id => ({ username: `${id}.zeq.drumlet`, name: `N${id}` }))
+  client.service.answer = () => ({ status: 503 })
+  const [success, error] = [vi.fn(), vi.fn()]
+  client.chat.getBatchVCards({ id: '8', success, error })
+  client.clock.advance(1000)
+  await vi.waitFor(() => expect(error).toHaveBeenCalled())
+  client.service.answer = ({ body }) => ({ body: { list: names((body as { userids: string[] }).userids) } })
+  client.clock.advance(60_000)
+  await vi.waitFor(() => expect(success).toHaveBeenCalledOnce())
+  expect(success.mock.lastCall).toMatchObject([{ id: '8', name: 'N8' }])
+  client.service.requests.length = 0
+  client.clock.advance(600_000)
+  expect(client.service.requests).toEqual([])
 })
