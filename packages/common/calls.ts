@@ -88,7 +88,7 @@ export function memoizeWithTtl<Arguments extends unknown[], Result>(
 
   return async (...values: Arguments): Promise<Result> => {
     const { running, good } = memory
-    if (!running && good && clock.now() - good.at < interval) return good.result as Result
+    if (!running && good && Math.abs(clock.now() - good.at) < interval) return good.result as Result
     memory.running ??= run(values).finally(() => (memory.running = undefined))
     return memory.running as Promise<Result>
   }

@@ -41,6 +41,12 @@ test('lookups go out together: at once, when 50 wait, and 20 ms after the last t
   expect(rows.filter(Boolean)).toHaveLength(1)
 })
 
+test('nothing waits for the time that the clock was set back', async () => {
+  clock.advance(-3_600_000)
+  await Promise.all([insert({ id: 'a', name: 'A' }), select('b')])
+  expect(database.rows('SELECT id FROM roster')).toEqual([{ id: 'a' }])
+})
+
 test('every caller who asks for the same row gets it, with one lookup', async () => {
   await database.dbClient.insert({ tableName: 'roster', data: { id: 'a', name: 'A' } })
   const waiting = [select('a'), select('a')]

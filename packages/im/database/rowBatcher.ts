@@ -69,7 +69,8 @@ export function rowBatcher(tableName: TableName, { dbClient, manager, clock }: D
     const pending = waiting(op).length
     if (!pending) return
     cancelTimer[op]?.()
-    const wait = interval - (clock.now() - lastTime[op])
+    // the clock may have been set back
+    const wait = interval - Math.abs(clock.now() - lastTime[op])
     if (wait > 0 && pending < fullBatch) {
       cancelTimer[op] = clock.after(wait, () => commit(op))
       return

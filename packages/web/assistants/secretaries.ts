@@ -25,7 +25,7 @@ function throttle() {
   let last = { tenantId: '', at: 0 }
   return (tenantId: string, force: boolean) => {
     const now = Date.now()
-    if (!force && tenantId === last.tenantId && now - last.at < pause) return true
+    if (!force && tenantId === last.tenantId && Math.abs(now - last.at) < pause) return true
     last = { tenantId, at: now }
     return false
   }

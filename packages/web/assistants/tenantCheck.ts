@@ -21,7 +21,7 @@ export function createTenantCheck(name: string, refresh: () => Promise<unknown>,
   async function check() {
     const tenantId = useUserStore().userInfo.tenant_id ?? ''
     const left = (due.get(tenantId) ?? 0) - clock.now()
-    if (left > 0) return plan(left)
+    if (left > 0 && left <= window) return plan(left)
     due.set(tenantId, clock.now() + window)
     plan(window)
     await attempt(name, refresh)

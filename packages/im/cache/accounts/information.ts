@@ -15,7 +15,7 @@ export async function loadAccount(
   if (account.loadedInfo && !force) return infoLoaded?.(account)
   if (typeof infoLoaded === 'function') account.infoLoadedList.push(infoLoaded)
   const now = KWIMCache.clock.now()
-  if (account.querying && now - account.askedAt < PATIENCE) return
+  if (account.querying && Math.abs(now - account.askedAt) < PATIENCE) return
   Object.assign(account, { querying: true, askedAt: now })
   const { id } = account
   const row = await storedAccount(id)

@@ -145,7 +145,7 @@ export class IMRoster {
   }
 
   isExpires(): boolean {
-    return KWIMCache.clock.now() - this.dateline > KWIMCache.getConfig().ROSTER_INFO_MAXTIME
+    return Math.abs(KWIMCache.clock.now() - this.dateline) > KWIMCache.getConfig().ROSTER_INFO_MAXTIME
   }
 
   async initVCard(options?: CardOptions): Promise<void> {

@@ -33,7 +33,7 @@ export function sessionHandlers(cache: CacheRoot): Partial<IMSessionHooks> {
   }
 
   function onOpened() {
-    const isLoading = isFirstConnection && clock.now() - loginTime <= FRESH
+    const isLoading = isFirstConnection && Math.abs(clock.now() - loginTime) <= FRESH
     isFirstConnection = false
     if (!isLoading) load()
     cache.catchUp?.()

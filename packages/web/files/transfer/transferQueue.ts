@@ -135,7 +135,7 @@ export abstract class TransferQueue {
     let lastTime = 0
     return (loadedSize: number, isLast = false) => {
       const now = Date.now()
-      if (task.request?.signal.aborted || (!isLast && now - lastTime <= pause)) return
+      if (task.request?.signal.aborted || (!isLast && Math.abs(now - lastTime) <= pause)) return
       lastTime = now
       this.callbacks.progress?.({ ...task, loadedSize })
     }

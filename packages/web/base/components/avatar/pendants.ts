@@ -31,7 +31,7 @@ export async function refreshPendantsIfStale({
   vltAccessToken?: string
   qzId?: string | number
 }) {
-  const since = Date.now() - storage.get<number>(storageKeys.pendantUpdateTime, 0)
+  const since = Math.abs(Date.now() - storage.get<number>(storageKeys.pendantUpdateTime, 0))
   if (!vltAccessToken || since < freshFor) return
   const pendants = await refreshPendants({ qzId })
   if (pendants) useMainStore().update_pendant_info(pendants)

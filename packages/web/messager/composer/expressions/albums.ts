@@ -59,7 +59,7 @@ export function createAlbumLoader(clock: Clock = systemClock) {
   }
 
   async function refresh() {
-    if (clock.now() - lasRequestTime < day) return
+    if (Math.abs(clock.now() - lasRequestTime) < day) return
     lasRequestTime = clock.now()
     const reply = await serviceApi.sticker.getAvailableAlbums()
     if (isError(reply)) {
