@@ -39,3 +39,12 @@ export class ServiceError extends Error {
 }
 
 export const isError = (value: unknown): value is ServiceError => value instanceof ServiceError
+
+/** What a service says that is busy, or waits for a new session. */
+const passing = [401, 408, 425, 429]
+
+/** The service has understood the request, and says no to it: the next one would fare no better. */
+export function isRefused(reason: unknown): boolean {
+  const status = Number(isError(reason) && reason.response.status)
+  return status >= 400 && status < 500 && !passing.includes(status)
+}

@@ -20,5 +20,6 @@ export function message(tools: DatabaseTools) {
     ...searching(tools),
     deleteMessages: cleaner.deleteMessages,
     messageContentDownloader: contents.messageContentDownloader,
+    completeTexts: contents.completeStored,
   }
 }

@@ -1,16 +1,27 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { $eventbus } from '#common/eventbus'
+import { FakeClock } from '#common/testing/fakeClock'
 import type { DatabaseHost } from '../host'
 import { conversation } from '../testing/messages'
 import { openDatabase } from '../testing/openDatabase'
 
 /** The file server: requests wait here until the test answers them. */
-const requests: { url: string; signal?: AbortSignal; answer(data: unknown, status?: number): void }[] = []
+const requests: {
+  url: string
+  signal?: AbortSignal
+  answer(data: unknown, status?: number): void
+  fail(): void
+}[] = []
 const http = {
   get: (url: string, { signal }: { signal?: AbortSignal } = {}) =>
     new Promise<unknown>((resolve, reject) => {
       signal?.addEventListener('abort', () => reject(new Error('canceled')))
-      requests.push({ url, signal, answer: (data, status = 200) => resolve({ status, headers: {}, data }) })
+      requests.push({
+        url,
+        signal,
+        answer: (data, status = 200) => resolve({ status, headers: {}, data }),
+        fail: () => reject(new Error('500')),
+      })
     }),
 } as DatabaseHost['http']
 
@@ -50,6 +61,32 @@ test('a long text is fetched once, stored without the access token, and told', a
   await store('file1')
   await settle()
   expect(requests).toHaveLength(1)
+})
+
+test('a text that could not be had is asked for again, and when its message is read', async () => {
+  database.close()
+  const clock = new FakeClock()
+  database = openDatabase({ http, clock, getFileUrl: path => path })
+  const completion = store('file1')
+  clock.advance(100)
+  await completion
+  await vi.waitFor(() => expect(requests).toHaveLength(1))
+  requests[0]!.fail()
+  await settle()
+  clock.advance(500)
+  expect(requests).toHaveLength(2)
+  requests[1]!.answer('', 204)
+  await settle()
+
+  const { message } = database.DBManager
+  const read = async () => message.completeTexts((await message.getMessageByIds({ ids: [sent!.id] })) ?? [])
+  await read()
+  await read()
+  expect(requests).toHaveLength(3)
+  requests[2]!.answer('whole')
+  await vi.waitFor(() => expect(stored()).toEqual([{ url: 'file1', text: '"whole"' }]))
+  await read()
+  expect(requests).toHaveLength(3)
 })
 
 test('a new address takes the place of the old one, whose text comes too late', async () => {

@@ -1,5 +1,7 @@
 import { $eventbus } from '#common/eventbus'
 import { logger } from '#common/logger'
+import { untilAnswered } from '#common/untilAnswered'
+import { isRefused } from '#http/serviceError'
 import type { DatabaseTools } from '../host'
 import { selectByIds } from '../selectByIds'
 import { contentText } from '../values'
@@ -9,8 +11,13 @@ export type PendingContents = Record<string, CompleteContent & { needDownload: b
 
 type OnDownloaded = (id: string, entry: CompleteContent, body: unknown) => unknown
 
+interface Download {
+  success: (answer: { status: number; data: unknown }) => void
+  error: (reason: unknown) => void
+}
+
 /** Texts that were too long for a message lie in files. They are fetched beside, and never hold up the storing. */
-export function largeTexts({ dbClient, manager, getFileUrl, http }: DatabaseTools) {
+export function largeTexts({ dbClient, manager, clock, getUserID, getFileUrl, http }: DatabaseTools) {
   /** One for each message. */
   const running = new Map<string, { url: string; cancel: AbortController }>()
 
@@ -33,32 +40,43 @@ export function largeTexts({ dbClient, manager, getFileUrl, http }: DatabaseTool
 
   /** Returns at once. */
   function messageContentDownloader(pending: PendingContents, onDone: OnDownloaded = () => {}) {
-    for (const [id, entry] of Object.entries(pending))
-      if (entry.needDownload) void download(id, entry, onDone)
+    for (const [id, entry] of Object.entries(pending)) if (entry.needDownload) download(id, entry, onDone)
   }
 
-  async function download(id: string, entry: CompleteContent, onDone: OnDownloaded) {
-    const { url } = entry
+  function download(id: string, { url, ...entry }: CompleteContent, onDone: OnDownloaded) {
     const other = running.get(id)
     if (other?.url === url) return
     other?.cancel.abort()
     const own = { url, cancel: new AbortController() }
     running.set(id, own)
+    const user = getUserID()
+    const isWanted = () => running.get(id) === own && getUserID() === user
+    const { signal } = own.cancel
+
     logger.info({ message: '开始下载消息内容', extra: { id } })
-    try {
-      const { signal } = own.cancel
-      const { status, data } = await http.get(getFileUrl(url) ?? '', { signal })
-      if (status === 200) {
-        logger.info({ message: '下载消息内容成功', extra: { id } })
-        await onDone(id, entry, data)
-      } else {
-        logger.error({ message: '下载消息内容失败', extra: { id, status } })
-      }
-    } catch (err) {
-      if (own.cancel.signal.aborted) logger.info({ message: '取消下载消息内容', extra: { id } })
-      else logger.error({ message: '下载消息内容失败', extra: { id, err } })
-    } finally {
-      if (running.get(id) === own) running.delete(id)
+    untilAnswered(
+      ({ success, error }: Download) => void http.get(getFileUrl(url) ?? '', { signal }).then(success, error),
+      {
+        async success({ status, data }) {
+          if (status === 200 && isWanted()) {
+            logger.info({ message: '下载消息内容成功', extra: { id } })
+            await onDone(id, { url, ...entry }, data)
+          } else logger.error({ message: '下载消息内容失败', extra: { id, status } })
+          if (isWanted()) running.delete(id)
+        },
+        error(err) {
+          logger.error({ message: '下载消息内容失败', extra: { id, err } })
+          if (isRefused(err)) running.delete(id)
+        },
+      },
+      { event: `text of ${id}`, clock, isWanted },
+    )
+  }
+
+  /** Asks for what these stored messages still lack. */
+  function completeStored(rows: readonly StoredMessage[]) {
+    for (const { id, isLargeText, largeTextUrl: url, largeTextContent } of rows) {
+      if (isLargeText && url && !largeTextContent) download(id, { enable: true, url }, storeDownloadedContent)
     }
   }
 
@@ -74,7 +92,7 @@ export function largeTexts({ dbClient, manager, getFileUrl, http }: DatabaseTool
     $eventbus.$emit('messageContentDownloaded', { data: body, changedMsg })
   }
 
-  return { completeMessageContents, messageContentDownloader }
+  return { completeMessageContents, messageContentDownloader, completeStored }
 }
 
 export type LargeTexts = ReturnType<typeof largeTexts>

@@ -33,6 +33,7 @@ function cacheStored(rows: readonly MarkedMessage[], readedVersion: number, { id
     row => messages.parseDBmessage(row, { readed: row.sessionVersion <= readedVersion }) ?? [],
   )
   messages.updateRemoveMessage(id)
+  void KWIMCache.database.message.completeTexts(rows)
   return loaded
 }
 
