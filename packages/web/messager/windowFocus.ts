@@ -21,7 +21,7 @@ export function useWindowFocus(openId: () => string): void {
     if (config.platform.isWin) pageActions.clearTrayFlash().catch(logFailure)
     const { vlt_access_token: vltAccessToken, qz_id: qzId } = useUserStore().userInfo
     refreshPendantsIfStale({ vltAccessToken, qzId }).catch(logFailure)
-    if (vltAccessToken) fetchExecutiveInfoIfStale().catch(logFailure)
+    if (vltAccessToken) fetchExecutiveInfoIfStale()
   }
 
   const messaging = globalThis.korvane?.messaging

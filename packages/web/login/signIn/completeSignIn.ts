@@ -48,7 +48,7 @@ export async function adoptMember(reply: LoginReply, displaySet: DisplaySet) {
   setAvatarInfo(user)
   saveUserSettings({ locale: reply.locale })
   void updateHttpDomains(reply.mdc)
-  void fetchExecutiveInfo()
+  fetchExecutiveInfo()
 }
 
 export function reportSignIn() {
