@@ -87,7 +87,8 @@ export function useJumps(
     if (row) scrollTo(row.offsetTop)
     else if (await messages.getHistoryMessage(windowFrom(befTagVers))) {
       await anchor({ sessionVersion: befTagVers })
-    } else return
+    } else if (messages.isForgotten(befTagVers)) scrollTo(0)
+    else return
     forgetUnread()
   }
 

@@ -98,6 +98,17 @@ it('goes on below a part that the service no longer has, in longer steps', async
   expect([messages.topEnd.value, paging.size]).toEqual([true, 100])
 })
 
+it('keeps what it shows when a jump leads to messages that the service no longer has', async () => {
+  await groupWith(300, 281)
+  world.answers.chat.getHistoryMessage = ({ success }) => success?.({ list: [] }, [])
+  const messages = open()
+  await messages.requestPreData()
+  const before = await shown(messages)
+  expect(await messages.getHistoryMessage({ start: 100, end: 120 })).toBe(false)
+  expect([await shown(messages), before, messages.bottomEnd.value]).toEqual(['281-300', '281-300', true])
+  expect([101, 121].map(messages.isForgotten)).toEqual([true, false])
+})
+
 it('asks again after a failure, and shows meanwhile what lies on this computer', async () => {
   await groupWith(100, 91)
   world.answers.chat.getHistoryMessage = ({ error }) => error?.('offline')

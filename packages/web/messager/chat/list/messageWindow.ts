@@ -132,6 +132,11 @@ export function useMessageWindow(
     else start.value = arrived.at(-USUAL_PAGE / 2 - 1)!.sessionVersion
   })
 
+  /** The service no longer has messages up to this version. */
+  let forgotten = 0
+  const isInside = ({ start: from, end: to }: VersionRange) =>
+    cached().some(({ sessionVersion: version }) => version > from && version <= to)
+
   const joins = (range: VersionRange) => range.end >= (start.value ?? Infinity) && range.start <= knownEnd()
 
   /** What joins the range makes it longer. Anything else takes its place. */
@@ -195,6 +200,11 @@ export function useMessageWindow(
       if (!isWanted()) return false
       paging.size = remoteList?.length === 0 ? LONG_PAGE : USUAL_PAGE
       KWIMCache.tellChanges()
+      // a jump into nothing would take away what is shown
+      if (range && page && !joins(page) && !isInside(page)) {
+        forgotten = Math.max(forgotten, page.end)
+        return false
+      }
       if (page && pace && !(await showInParts(page, pace, isWanted))) return false
       show(page ?? cachedRange(), newest ?? newestVersion())
       loaded()
@@ -238,6 +248,7 @@ export function useMessageWindow(
     },
 
     letGoAbove,
+    isForgotten: (version: number) => version <= forgotten,
 
     /** Goes back to the end. What was just sent there shows soon, however long the page before it takes. */
     async showNewest(): Promise<void> {
