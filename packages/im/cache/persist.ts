@@ -1,30 +1,30 @@
+import { newestRequest } from '#common/newestRequest'
 import { untilAnswered } from '#common/untilAnswered'
 import { KWIMCache } from './cache'
-import { currentSession } from './digests/session'
 
 interface Callbacks {
   success?: (...answer: never[]) => void
   error?: (...reason: never[]) => void
 }
 
-/** The newest question of each name. */
-const questions = new Map<string, object>()
+const questions = new Map<string, ReturnType<typeof newestRequest>>()
 
 /**
  * Asks the service until it answers, the user signs out, or a newer question of the same name takes the place of this
- * one. An answer is of no use to the next user.
+ * one.
  */
 export function persist<Options extends Callbacks>(
-  event: string,
+  name: string,
   operation: (options: Options) => void,
   options: NoInfer<Options>,
 ): void {
-  const isCurrent = currentSession()
-  const question = {}
-  questions.set(event, question)
-  untilAnswered(
-    operation,
-    { ...options, success: (...answer) => isCurrent() && options.success?.(...answer) },
-    { event, clock: KWIMCache.clock, isWanted: () => isCurrent() && questions.get(event) === question },
-  )
+  const question = questions.get(name) ?? newestRequest(() => KWIMCache.getDigestManager().session)
+  questions.set(name, question)
+  const isWanted = question.begin()
+  function success(...answer: never[]) {
+    if (!isWanted()) return
+    questions.delete(name)
+    options.success?.(...answer)
+  }
+  untilAnswered(operation, { ...options, success }, { event: name, clock: KWIMCache.clock, isWanted })
 }

@@ -173,6 +173,66 @@ describe('the list at a sign-in', () => {
     expect(['2000', 'new'].map(id => digests.get(id)?.unreadNum)).toEqual([8, 1])
   })
 
+  test('tells who calls for the user in what he has not read, however old, here or only just come', async () => {
+    const group = (id: string) => conversation(id, 9, { type: 'groupchat', lastMessage: message(id, 9) })
+    const sent = (id: string, n: number, given = {}) => ({
+      ...message(id, n),
+      type: 'groupchat',
+      oppositeId: id,
+      contentType: 2,
+      content: '{}',
+      ts: n,
+      ...given,
+    })
+    const call = { content: '{"atuser":["1001"]}' }
+    const followed = { senderId: '1005.zeq.drumlet' }
+    const { message: messages, digest } = database.DBManager
+    await digest.insertFollowMember({ memberId: '1005', userName: '', avatar: '' })
+    await messages.insertMessage([
+      sent('g1', 1, call),
+      sent('g1', 3, call),
+      sent('g1', 5, followed),
+      sent('g2', 1, call),
+      sent('g2', 4),
+    ])
+    await insertDigest([group('g1'), group('g2')])
+    const { answer } = await load()
+    const marks = () =>
+      ['g1', 'g2'].map(id => {
+        const { atVersion, followVersion } = digests.getConversation(id)!
+        return [atVersion, followVersion]
+      })
+    expect(marks()).toEqual([
+      [3, 5],
+      [0, 0],
+    ])
+
+    const pulled = vi.mocked(KWIMCache.getMessageManager().getRemoteMessage)
+    await answer({ list: [group('g2')] })
+    await world.pass(10)
+    await messages.insertMessage(sent('g2', 6, call))
+    pulled.mock.lastCall![0].saveFinish!({ list: [] })
+    await world.pass()
+    expect(marks()[1]).toEqual([6, 0])
+    digests.updateCache({ id: 'g2', readedVersion: 6 })
+    expect(marks()[1]).toEqual([0, 0])
+  })
+
+  test('shows the newest message for the user once it has come, where a later one is for others', async () => {
+    const forOthers = message('g1', 3, { type: 'groupchat' })
+    const data = { ...forOthers.data, visibles: ['1003'] }
+    const { answer } = await load()
+    await answer({
+      list: [conversation('g1', 3, { type: 'groupchat', lastMessage: { ...forOthers, data } })],
+    })
+    await world.pass(10)
+    expect(digests.get('g1')?.digest).toBe('')
+    await storeMessages('g1', 2)
+    vi.mocked(KWIMCache.getMessageManager().getRemoteMessage).mock.lastCall![0].saveFinish!({ list: [] })
+    await world.pass()
+    expect(digests.get('g1')?.digest).toBe('g1 第2条')
+  })
+
   test('shows another message where the last one was deleted, or nothing', async () => {
     await storeMessages('1002', 3)
     await storeMessages('1003', 1)

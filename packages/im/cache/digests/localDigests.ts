@@ -7,8 +7,14 @@ import { currentSession } from '../session'
 
 type Find = (query: { oppositeId: string }) => Promise<Partial<StoredMessage>[] | undefined>
 
-/** Shows a stored message in the place of the last one; a conversation without any goes. */
-async function showStored(id: string, find: Find, field: 'removeMsg' | 'lastVisibleMsg', label: string) {
+/** Shows a stored message in the place of the last one; a conversation without any goes, unless it is to stay. */
+async function showStored(
+  id: string,
+  find: Find,
+  field: 'removeMsg' | 'lastVisibleMsg',
+  label: string,
+  stays = false,
+) {
   const digests = KWIMCache.getDigestManager()
   const isCurrent = currentSession()
   try {
@@ -19,6 +25,7 @@ async function showStored(id: string, find: Find, field: 'removeMsg' | 'lastVisi
       digests.updateCache({ id, [field]: message } satisfies DigestUpdate)
       return
     }
+    if (stays) return
     logger.info({ message: label, extra: { id } })
     digests.removeCache(id)
   } catch (err) {
@@ -29,11 +36,12 @@ async function showStored(id: string, find: Find, field: 'removeMsg' | 'lastVisi
 export const localDigests = (): Pick<DigestLoading, 'getLocalDigest' | 'getLocalDigestByVisibles'> => ({
   getLocalDigest: id =>
     showStored(id, query => KWIMCache.database.message.getLastMsg(query), 'removeMsg', '删除摘要入口4'),
-  getLocalDigestByVisibles: id =>
+  getLocalDigestByVisibles: (id, stays) =>
     showStored(
       id,
       query => KWIMCache.database.message.getLastVisibleMsg(query),
       'lastVisibleMsg',
       '删除摘要入口 visible',
+      stays,
     ),
 })

@@ -4,6 +4,7 @@ import { KWIMCache } from '../cache'
 import { type Pull, createPullQueue } from './pullQueue'
 import type { VersionSummary } from './records'
 import { countOutRevoked } from './revocations'
+import { showUnreadCalls } from './unreadCalls'
 import { currentSession } from '../session'
 
 const SLICE = 200
@@ -68,8 +69,12 @@ export function missingMessages() {
     const pulled = await findFirstMissing(id, mark, sessionVersion)
     if (!isCurrent()) return
     if (pulled !== mark) saveMark(id, pulled)
-    const showOther = () => {
-      if (removed && type === CHAT_TYPE.CHAT) void KWIMCache.getDigestManager().getLocalDigest(id)
+    /** The row shows the newest message, unless that is deleted or for others alone. */
+    function showOther() {
+      const digests = KWIMCache.getDigestManager()
+      const isForOthers = digests.getConversation(id)?.message?.isVisible === false
+      if (removed && type === CHAT_TYPE.CHAT) void digests.getLocalDigest(id)
+      if (isForOthers && type === CHAT_TYPE.GROUP_CHAT) void digests.getLocalDigestByVisibles(id, true)
     }
     if (sessionVersion === pulled) {
       showOther()
@@ -78,18 +83,27 @@ export function missingMessages() {
 
     const isTooFar = sessionVersion - pulled > LARGEST_GAP
     const startVersion = sessionVersion - NEWEST
-    if (isTooFar) {
-      const cut = { oppositeId: id, startVersion: 1, endVersion: startVersion }
-      void KWIMCache.database.message.deleteMessageByRangeVersion(cut)
-      logger.info({ message: '消息差超过500条，移除最新20条之前的消息', extra: { id, startVersion } })
-    }
     const slices = isTooFar
       ? [{ startVersion, endVersion: sessionVersion }]
       : slicesOf(pulled, sessionVersion)
     logger.info({ message: '处理离线消息请求队列', extra: { id, taskCount: slices.length } })
 
+    let left = slices.length
+    /** Nothing is missing any more once the last of them has ended. */
+    function ended() {
+      if (--left === 0) saveMark(id, sessionVersion)
+    }
+
+    function stored() {
+      showOther()
+      void showUnreadCalls(id)
+      if (!isTooFar) return
+      const cut = { oppositeId: id, startVersion: 1, endVersion: startVersion }
+      void KWIMCache.database.message.deleteMessageByRangeVersion(cut)
+      logger.info({ message: '消息差超过500条，移除最新20条之前的消息', extra: { id, startVersion } })
+    }
+
     function takeNewest(list: readonly (ParsedMessage | undefined)[] = []) {
-      saveMark(id, sessionVersion)
       const newest = list.find(message => message?.sessionVersion === sessionVersion)
       if (!newest) {
         const message = '未找到最新消息, 摘要显示的内容可能不是最新'
@@ -109,7 +123,8 @@ export function missingMessages() {
           countOutRevoked(id, list ?? [])
         },
         error: () => logger.warn({ message: '离线消息请求失败', extra: slice }),
-        saveFinish: showOther,
+        saveFinish: stored,
+        ended,
       })),
     )
   }

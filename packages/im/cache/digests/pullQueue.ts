@@ -1,7 +1,10 @@
+import { untilAnswered } from '#common/untilAnswered'
+import { isRefused } from '#http/serviceError'
 import { KWIMCache } from '../cache'
 import type { VersionSlice } from '../messages/records'
 import { currentSession } from '../session'
 
+/** After so many refusals the user gets these messages when he scrolls back to them. */
 const TRIES = 3
 
 export type Pull = Pick<
@@ -10,81 +13,72 @@ export type Pull = Pick<
 > & {
   startVersion: number
   endVersion: number
+  /** The messages are here, or the service refuses them for good. */
+  ended?: () => void
 }
 
-interface Task {
-  key: string
-  failures: number
-  pull: Pull
-}
+const keyOf = ({ id, startVersion, endVersion }: Pull) => [id, startVersion, endVersion].join(':')
 
 /**
- * Brings missing messages in idle time, one queue for all conversations. A slice that cannot be had is cut off together
- * with everything before it, so that what is stored has no holes. A sign-out ends what waits.
+ * Brings missing messages in idle time, one queue for all conversations. What the service cannot give now is asked for
+ * again after longer and longer pauses. A sign-out ends what waits.
  */
 export function createPullQueue() {
-  let tasks: Task[] = []
+  let waiting: Pull[] = []
   /** What waits or is under way. */
   let pending = new Set<string>()
   let isCurrent = () => false
   let isPlanned = false
 
   function plan() {
-    if (isPlanned || !tasks.length) return
+    if (isPlanned || !waiting.length) return
     isPlanned = true
     KWIMCache.idle(hasTime => {
       isPlanned = false
-      while (isCurrent() && tasks.length && hasTime()) start(tasks.shift()!)
+      while (isCurrent() && waiting.length && hasTime()) start(waiting.shift()!)
       if (isCurrent()) plan()
     })
   }
 
-  function start(task: Task) {
-    const { key, pull } = task
+  function start(pull: Pull) {
+    const key = keyOf(pull)
     const isOurs = isCurrent
-    let isOver = false
-    const end = (finish: () => void) => {
-      if (isOver || !isOurs()) return
-      isOver = true
-      finish()
-      plan()
+    let refusals = 0
+    function end() {
+      pending.delete(key)
+      pull.ended?.()
     }
-    KWIMCache.getMessageManager().getRemoteMessage({
-      ...pull,
-      updateMode: true,
-      success: history =>
-        end(() => {
-          pending.delete(key)
+    untilAnswered(
+      KWIMCache.getMessageManager().getRemoteMessage,
+      {
+        ...pull,
+        updateMode: true,
+        success(history) {
+          if (!isOurs()) return
           pull.success?.(history)
-        }),
-      error: reason => end(() => fail(task, reason)),
-    })
-  }
-
-  function fail(task: Task, reason: unknown) {
-    const { id, startVersion, error } = task.pull
-    task.failures++
-    if (task.failures < TRIES) tasks.push(task)
-    else {
-      pending.delete(task.key)
-      const cut = { oppositeId: id, startVersion: 1, endVersion: startVersion }
-      void KWIMCache.database.message.deleteMessageByRangeVersion(cut)
-    }
-    error?.(reason)
+          end()
+        },
+        error(reason) {
+          pull.error?.(reason)
+          if (isRefused(reason) && ++refusals === TRIES) end()
+        },
+      },
+      { event: `pull ${key}`, clock: KWIMCache.clock, isWanted: () => isOurs() && refusals < TRIES },
+    )
   }
 
   /** A slice that waits already is not asked for twice. */
   return function add(pulls: readonly Pull[]): void {
     if (!isCurrent()) {
-      tasks = []
+      waiting = []
       pending = new Set()
       isCurrent = currentSession()
     }
     for (const pull of pulls) {
-      const key = [pull.id, pull.startVersion, pull.endVersion].join(':')
+      const key = keyOf(pull)
       if (pending.has(key)) continue
       pending.add(key)
-      tasks.push({ key, failures: 0, pull })
+      waiting.push(pull)
     }
     plan()
   }

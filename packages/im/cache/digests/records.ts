@@ -69,7 +69,8 @@ export interface DigestLoading {
   /** Conversation → the newest of its unread urgent messages. */
   getUrgentVersions(): Promise<Record<string, number>>
   getLocalDigest(id: string): Promise<void>
-  getLocalDigestByVisibles(id: string): Promise<void>
+  /** `stays`: other messages may be with the service alone, and the conversation stays without one. */
+  getLocalDigestByVisibles(id: string, stays?: boolean): Promise<void>
 }
 
 /** Keeps the stored messages in step with the service. */

@@ -2,8 +2,9 @@ import { fromJson, isRecord } from '#common/json'
 import { logger } from '#common/logger'
 import { CHAT_TYPE, type ParsedMessage, type WireMessage } from '#im/client'
 import { KWIMCache } from '../cache'
-import type { StoredConversation } from '../types'
+import type { DigestUpdate, StoredConversation } from '../types'
 import { currentSession } from '../session'
+import { unreadCalls } from './unreadCalls'
 
 interface ReadRow {
   row: StoredConversation
@@ -47,11 +48,11 @@ async function deletedOf(ids: readonly string[]): Promise<Set<string>> {
   }
 }
 
-function showRow({ row, lastMessage }: ReadRow, urgentVersion?: number): void {
+function showRow({ row, lastMessage }: ReadRow, marks: DigestUpdate): void {
   const digests = KWIMCache.getDigestManager()
   const { id, type } = row
   if (digests.onceRemoved.has(id) && !digests.get(id)) return
-  if (!digests.updateCache({ ...row, lastMessage, urgentVersion })) return
+  if (!digests.updateCache({ ...row, ...marks, lastMessage })) return
   const { data, deleteMsg } = lastMessage
   if (type === CHAT_TYPE.CHAT) {
     const isVisible = KWIMCache.getMessageManager().messageIsVisible({ data })
@@ -71,12 +72,15 @@ export async function showStoredRows(
   const isCurrent = currentSession()
   const readable = rows.flatMap(readRow)
   const single = readable.filter(({ row }) => row.type === CHAT_TYPE.CHAT)
-  const deleted = single.length ? await deletedOf(single.map(({ lastMessage }) => lastMessage.id)) : undefined
+  const [deleted, calls] = await Promise.all([
+    single.length ? deletedOf(single.map(({ lastMessage }) => lastMessage.id)) : undefined,
+    unreadCalls(readable.map(({ row }) => row.id)),
+  ])
   if (!isCurrent()) return
   for (const { row, lastMessage } of readable) {
     if (deleted?.has(lastMessage.id)) lastMessage.deleteMsg = true
     try {
-      showRow({ row, lastMessage }, urgentVersions[row.id])
+      showRow({ row, lastMessage }, { ...calls.get(row.id), urgentVersion: urgentVersions[row.id] })
     } catch (err) {
       logger.error({ message: '本地摘要数据处理失败', extra: { id: row.id, err } })
     }

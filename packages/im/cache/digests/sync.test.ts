@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { ServiceError } from '#http/serviceError'
 import { KWIMCache } from '..'
 import type { VersionSlice } from '../messages/records'
 import { createTestCache } from '../testing/testCache'
@@ -73,6 +74,9 @@ describe('missing messages', () => {
     expect(ranges()).toEqual(slices)
     expect(callback).toHaveBeenCalledTimes(from === to ? 1 : 0)
     const cut = { oppositeId: '1002', startVersion: 1, endVersion: 581 }
+    expect(deleted()).toEqual([])
+    // what is older goes once the newest are here
+    pulls[0]?.saveFinish!({ list: [] })
     expect(deleted()).toEqual(to - from > 500 ? [cut] : [])
   })
 
@@ -86,27 +90,28 @@ describe('missing messages', () => {
     expect([pulls.length, marks['1002_1']]).toEqual([1, '900'])
   })
 
-  test('are known to be here once the newest slice is', async () => {
+  test('are known to be here once every slice is', async () => {
     const callback = await bring(0, 300)
-    pulls[1]!.success!({ list: [parsed(100)] })
-    expect([callback.mock.calls, marks['1002_1']]).toEqual([[], '0'])
     pulls[0]!.success!({ list: [parsed(300), undefined] })
-    expect([callback.mock.calls, marks['1002_1']]).toEqual([[[parsed(300)]], '300'])
+    expect([callback.mock.calls, marks['1002_1']]).toEqual([[[parsed(300)]], '0'])
+    pulls[1]!.success!({ list: [parsed(100)] })
+    expect([callback.mock.calls.length, marks['1002_1']]).toEqual([1, '300'])
   })
 
-  test('are tried three times, and then cut off with all before them', async () => {
-    await bring(10, 20)
-    for (let time = 0; time < 2; time++) {
-      await digests.offlineMessages(summary(20))
-      pulls.at(-1)!.error!('offline')
-      pulls.at(-1)!.error!('told twice')
-      await world.pass(10)
+  test('are asked for until the service has them, unless it refuses; what is stored stays', async () => {
+    const fail = async (status: number) => {
+      pulls.at(-1)!.error!(new ServiceError({ code: status, message: '', response: { status } }))
+      await world.pass(60_000)
+      return pulls.length
     }
-    expect([pulls.length, deleted()]).toEqual([3, []])
-    pulls[2]!.error!('offline')
-    expect(deleted()).toEqual([{ oppositeId: '1002', startVersion: 1, endVersion: 10 }])
     await bring(10, 20)
-    expect(pulls).toHaveLength(4)
+    await digests.offlineMessages(summary(20))
+    await world.pass(400)
+    expect(pulls).toHaveLength(1)
+    const asked = [await fail(503), await fail(503), await fail(429), await fail(500)]
+    expect(asked).toEqual([2, 3, 4, 5])
+    expect([await fail(403), await fail(403), marks['1002_1']]).toEqual([6, 7, '10'])
+    expect([await fail(403), marks['1002_1'], deleted()]).toEqual([7, '20', []])
   })
 
   test('give the row another text when the newest one was deleted', async () => {
@@ -165,6 +170,15 @@ describe('versions', () => {
     pulls[0]!.success!({ list: [] })
     expect(digests.get('g1')).toMatchObject({ sessionVersion: 4, readedVersion: 2, unreadNum: 2 })
     expect(world.callsOf('digest.updateDigestInfo')).toMatchObject([{ id: 'g1', sessionVersion: 4 }])
+  })
+
+  test('leave a digital assistant what it is', async () => {
+    const assistant = digests.updateCache({ id: 'copilot-daily', type: 'digitalAiAssistantDigest' })!
+    void digests.checkloclaDigestIsNeedUpdate({})
+    const [asked] = world.askedFor('getDigestVersion')
+    asked!.success!({ [asked!.ids[0]!]: { readVersion: 0, sessionVersion: 0 } })
+    await world.pass(10)
+    expect([assistant.type, pulls]).toEqual(['digitalAiAssistantDigest', []])
   })
 
   test('that come late bring back no conversation that has gone', async () => {

@@ -16,14 +16,16 @@ const ADDRESSES = 100
 
 const FAILED = '获取摘要版本号失败'
 
-function addressOf({ id, type }: Digest): string[] {
+/** A conversation under the address by which the service knows it. */
+function addressed(entry: Digest): [address: string, entry: Digest][] {
+  const { id, type } = entry
   const jidUtil = KWIMCache.chat.getJIDUtil()
   try {
-    return [
+    const address =
       type === 'digitalAiAssistantDigest'
         ? jidUtil.getNode(id)
-        : jidUtil.buildConversationJID(id, type as ChatType),
-    ]
+        : jidUtil.buildConversationJID(id, type as ChatType)
+    return [[address, entry]]
   } catch {
     logger.error({ message: '摘要ID解析失败, 请检查ID格式是否正确', extra: { id, type } })
     return []
@@ -66,13 +68,6 @@ export function digestSync(): DigestSync {
     return { versions: Object.fromEntries(versions) as DigestVersions, requestError }
   }
 
-  function compare(address: string, { readVersion, sessionVersion }: DigestVersions[string]): void {
-    const jidUtil = KWIMCache.chat.getJIDUtil()
-    const id = jidUtil.getID(address) ?? ''
-    const type = jidUtil.getChatTypeByJid(address)
-    catchUp({ id, type, readedVersion: readVersion, sessionVersion })
-  }
-
   return {
     offlineMessages,
     getVersionsByBatch,
@@ -92,19 +87,20 @@ export function digestSync(): DigestSync {
       const left = COMPARED - remoteExistDigestIds.length
       if (left <= 0) return
       const known = new Set([...remoteExistDigestIds, 'notify_app', 'notify_alarm', 'todo_digest'])
-      const addresses = KWIMCache.getDigestManager()
+      const compared = KWIMCache.getDigestManager()
         .filter(entry => !(entry instanceof IMFoldDigest) && !known.has(entry.id))
         .toSorted((one, other) => other.dateline - one.dateline)
         .slice(0, left)
-        .flatMap(addressOf)
+        .flatMap(addressed)
       const isCurrent = currentSession()
-      const answer = await getVersionsByBatch({ localDigestIds: addresses })
+      const answer = await getVersionsByBatch({ localDigestIds: compared.map(([address]) => address) })
       if (!isCurrent() || !answer || !Object.keys(answer.versions).length) return
-      for (const address of addresses) {
-        const id = KWIMCache.chat.getJIDUtil().getID(address) ?? ''
-        const version = answer.versions[id]
-        if (version) compare(address, version)
-        else if (!answer.requestError) {
+      for (const [address, { id, type }] of compared) {
+        const version = answer.versions[KWIMCache.chat.getJIDUtil().getID(address) ?? '']
+        if (version) {
+          const { readVersion: readedVersion, sessionVersion } = version
+          catchUp({ id, type, readedVersion, sessionVersion })
+        } else if (!answer.requestError) {
           logger.info({ message: '服务端未返回对应摘要数据', extra: { baseId: id } })
         }
       }

@@ -163,7 +163,8 @@ test('changed messages are stored before they are told', async () => {
 
 test('a reply that is no history is a failure', async () => {
   const message = '返回内容异常'
-  for (const name of ['getHistoryMessage', 'getRemoteMsgByBatch', 'getUpdateMessages'] as const) {
+  expect(await ask('getHistoryMessage', { id: '2003' }, '<html>')).toEqual(['error', new Error(message)])
+  for (const name of ['getRemoteMsgByBatch', 'getUpdateMessages'] as const) {
     expect(await ask(name, { id: '2003', list: [] }, '<html>')).toEqual(['error', message])
   }
   expect(insertMessage).not.toHaveBeenCalled()

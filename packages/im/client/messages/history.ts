@@ -173,7 +173,7 @@ export function messageHistory(chat: KWIMChat, { parseMessageBody, loadReadFigur
         result => query.success?.(...result),
         (err: unknown) => {
           logger.error({ message: '获取历史消息失败', extra: { err } })
-          query.error?.(messageOf(err))
+          query.error?.(err)
         },
       )
     },

@@ -190,6 +190,27 @@ export function reading({ dbClient, getNode }: DatabaseTools) {
       return { list, followList }
     },
 
+    /** The newest unread messages that mention the user, and the newest in groups by whom he follows: their versions. */
+    async getUnreadCalls({ ids }: { ids: readonly string[] }) {
+      const members = await dbClient.all<{ memberId: string }>('SELECT memberId FROM followMember')
+      const followed = isOneOf(
+        'm.senderId',
+        'sender',
+        members.map(({ memberId }) => getNode(memberId)),
+      )
+      const chosen = isOneOf('m.oppositeId', 'id', ids)
+      return dbClient.all<{ id: string; atVersion: number; followVersion: number }>(
+        `SELECT m.oppositeId AS id,
+           max(CASE WHEN m.atMe = 1 THEN m.sessionVersion ELSE 0 END) AS atVersion,
+           max(CASE WHEN m.type = 'groupchat' AND ${followed.sql} THEN m.sessionVersion ELSE 0 END) AS followVersion
+         FROM newMessage m LEFT JOIN digest d ON d.id = m.oppositeId
+         WHERE ${chosen.sql} AND m.sessionVersion > coalesce(d.readedVersion, 0) AND m.contentType <> @revoked
+           AND m.isVisible <> '1'
+         GROUP BY m.oppositeId`,
+        { ...followed.values, ...chosen.values, revoked },
+      )
+    },
+
     getReplyInfo: ({ ids, ...outcome }: { ids: readonly string[] } & Outcome<StoredReplySummary[]>) =>
       report(() => selectByIds<StoredReplySummary>(dbClient, 'messageReply', ids), outcome, readFailure),
 
