@@ -36,7 +36,7 @@ function markRead(receipt: Receipt): void {
     })
   }
   if (messages.get(id)) {
-    const read = messages.updateCache({ id, sendState: 'readed' })
+    const read = messages.updateCache({ id, sendState: 'readed', sessionVersion })
     if (read) KWIMCache.callbacks.onMessageReaded?.(read, receipt)
   }
   const { message, digest } = KWIMCache.database

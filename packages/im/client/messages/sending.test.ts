@@ -107,6 +107,15 @@ test.each([
   for (const [name, value] of Object.entries(expected)) if (!value) expect(packet).not.toHaveProperty(name)
 })
 
+test('who reads a message before its acceptance has come is heard', async () => {
+  client.chat.sendTextMessage({ id: 'm1', to: '2003', msg: '你好' })
+  await sent()
+  const receipt = { id: 'm1', state: 2, sessionVersion: 9 }
+  const parties = { from: '2003.zeq.drumlet@im.test', to: '1001.zeq.drumlet@im.test' }
+  client.server.link.deliver(OPCODE.RECEIPTS.SEND, { ...receipt, ...parties })
+  expect(hooks.onReceipts.mock.calls).toEqual([[{ ...receipt, from: '2003', to: '1001', type: 'chat' }]])
+})
+
 test('a refused message is reported once', async () => {
   const error = vi.fn()
   client.chat.sendMessage({ id: 'm1', to: '2003', content: 'x', error })

@@ -11,6 +11,7 @@ import { completionsOf } from './rows'
 const { TEXT, UNIVERSAL } = MESSAGE_CONTENT_TYPE
 
 const REFUSED = 40302
+const ACCEPTED = 1
 
 const opcodes: Record<ChatType, number> = {
   [CHAT_TYPE.CHAT]: OPCODE.USER_MESSAGE.SEND,
@@ -114,14 +115,17 @@ export function messageSender(chat: KWIMChat, { processLargeContentIfNeeded, par
     const row = rowOf(packet, parsed, to)
     let isRefused = false
 
-    function onReply(reply: Reply): void {
-      if (isRefused) return
+    /** False: more than the acceptance, for which others wait, too. */
+    function onReply(reply: Reply): boolean {
+      if (isRefused) return true
       Object.assign(row, reply)
       if (type === CHAT_TYPE.PUB_ACCOUNT && isAssistant(to)) row.sendState = 'success'
       store(row, parsed)
       isRefused = Number(reply.code) === REFUSED
       if (isRefused) draft.error?.()
-      else if (reply.state === 1) chat.onReceipts(reply as Receipt)
+      else if (reply.state === ACCEPTED) chat.onReceipts(reply as Receipt)
+      // sent again another way, the message is read before anybody has answered here
+      return !reply.state || reply.state === ACCEPTED
     }
     chat.getConnection().send(new JumpPacket(packet, opcodes[type]), onReply)
 

@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { KWIMCache } from '../..'
+import { onReceipts } from '../../intake/receipts'
 import { createTestCache } from '../../testing/testCache'
 import type { MessageUpdate } from '../../types'
 
@@ -298,6 +299,17 @@ describe('sending again', () => {
     const { content, ...request } = world.askedFor('reSendMessage')[0]!
     expect(request).toMatchObject({ from: '1001', to: '1002', contentType: 2, deviceType: 'pc-v2.8' })
     expect(JSON.parse(content)).toMatchObject({ content: '好', atuser: ['1002'], extend: '{"a":1}' })
+  })
+
+  test('leaves messages read whose receipt was quicker than the answer', () => {
+    const data = { content: '在', contentType: 2 }
+    const earlier = { id: 'm0', type: 'chat', from: '1001', to: '1002', sessionVersion: 8, data } as const
+    const before = messages.updateCache(earlier)
+    const message = failed()
+    messages.reSendMessage({ id: 'm1' })
+    onReceipts({ id: 'm1', from: '1002', to: '1001', type: 'chat', sessionVersion: 9, dateline: 9, state: 2 })
+    world.askedFor('reSendMessage')[0]!.success!({ state: 1, sessionVersion: 9 })
+    expect([before?.sendState, message.sendState]).toEqual(['readed', 'readed'])
   })
 
   test('puts the message behind what has come meanwhile', () => {
