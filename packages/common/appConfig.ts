@@ -97,6 +97,16 @@ export function getJiraDomain() {
   return deploymentSettings.stages[stageOf(pageEnvironment())].jira
 }
 
+/**
+ * Stands for the server that this client was started for, however its addresses have moved since. Its key tells it from
+ * another one on the same computer. '' as long as nothing is known of it.
+ */
+export function serverMark() {
+  const { dovHost } = createAppConfig(pageEnvironment(), deploymentSettings)
+  const { identityPublicKey } = deploymentSettings
+  return identityPublicKey && URL.canParse(dovHost) ? `${new URL(dovHost).hostname} ${identityPublicKey}` : ''
+}
+
 /** Settings that came later than the page, whose records are in use already. */
 export function applyDeployment(settings: DeploymentSettings) {
   Object.assign(deploymentSettings, settings)

@@ -6,8 +6,9 @@ const seal = async (text: string) => `sealed:${Buffer.from(text).toString('base6
 const unseal = async (text: string) =>
   text.startsWith('sealed:') ? Buffer.from(text.slice(7), 'base64').toString() : ''
 
-function page(disk = memoryStore()) {
-  return { disk, user: new SavedUser({ storage: new PageStorage(disk), seal, unseal }) }
+function page(disk = memoryStore(), server = 'im.example') {
+  const parts = { storage: new PageStorage(disk), seal, unseal, server: () => server }
+  return { disk, user: new SavedUser(parts) }
 }
 
 it('brings the saved user back after a restart, with no token readable on the disk', async () => {
@@ -18,6 +19,17 @@ it('brings the saved user back after a restart, with no token readable on the di
   const next = page(disk)
   await next.user.restore()
   expect(next.user.get()).toEqual({ member_id: '1001', token: 'secret' })
+})
+
+it('gives no token to another server, and still has it for its own', async () => {
+  const { disk, user } = page()
+  await user.set({ member_id: '1001', mobile: '138', token: 'secret', sign: 'secret' })
+  const elsewhere = page(disk, 'other.example')
+  await elsewhere.user.restore()
+  expect(elsewhere.user.get()).toMatchObject({ mobile: '138', token: '', sign: '' })
+  const back = page(disk)
+  await back.user.restore()
+  expect(back.user.get()?.token).toBe('secret')
 })
 
 it('reads an unsealed record of an earlier version and seals it', async () => {

@@ -1,3 +1,4 @@
+import { serverMark } from './appConfig'
 import { logger } from './logger'
 import { newestRequest } from './newestRequest'
 import { askShell } from './shell'
@@ -7,6 +8,10 @@ import { vuexBridge } from './vuexBridge'
 
 type Seal = (text: string) => Promise<string>
 
+interface SavedRecord extends UserInfo {
+  server?: string
+}
+
 /**
  * The user who signed in last, kept for the next start. The record holds access tokens: on the disk it lies
  * sealed, in memory it is there at once.
@@ -15,13 +20,15 @@ export class SavedUser {
   readonly #storage: PageStorage
   readonly #seal: Seal
   readonly #unseal: Seal
+  readonly #server: () => string
   #record: UserInfo | undefined
   readonly #writing = newestRequest()
 
-  constructor(parts: { storage: PageStorage; seal: Seal; unseal: Seal }) {
+  constructor(parts: { storage: PageStorage; seal: Seal; unseal: Seal; server: () => string }) {
     this.#storage = parts.storage
     this.#seal = parts.seal
     this.#unseal = parts.unseal
+    this.#server = parts.server
   }
 
   get = () => this.#record
@@ -35,10 +42,16 @@ export class SavedUser {
     }
     try {
       const text = await this.#unseal(stored)
-      this.#record = text ? (JSON.parse(text) as UserInfo) : undefined
+      this.#record = text ? this.#forThisServer(JSON.parse(text) as SavedRecord) : undefined
     } catch (error) {
       logger.error({ message: '读取已保存的登录用户失败', extra: { error } })
     }
+  }
+
+  /** Tokens are for the server that gave them. Who signed in there may still be who signs in here. */
+  #forThisServer({ server, ...user }: SavedRecord): UserInfo {
+    const isOther = server !== undefined && server !== this.#server()
+    return isOther ? { ...user, token: '', sign: '', vlt_access_token: '' } : user
   }
 
   /**
@@ -50,7 +63,7 @@ export class SavedUser {
     if (!record.token) this.#storage.remove(storageKeys.logonUser)
     this.#record = record
     try {
-      const sealed = await this.#seal(JSON.stringify(record))
+      const sealed = await this.#seal(JSON.stringify({ ...record, server: this.#server() }))
       if (isWanted()) this.#storage.set(storageKeys.logonUser, sealed)
     } catch (error) {
       logger.error({ message: '保存登录用户失败', extra: { error } })
@@ -62,6 +75,7 @@ const savedUser = new SavedUser({
   storage,
   seal: text => askShell('seal-text', { text }),
   unseal: text => askShell('unseal-text', { text }),
+  server: serverMark,
 })
 
 /** With an argument the value is stored, without one the stored value is read. */

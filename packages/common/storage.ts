@@ -103,6 +103,8 @@ export interface ClientInfo {
 
 export const storedValues = {
   loginBanner: stored<LoginBanner>('base', 'login_banner'),
+  /** Whose addresses the next two are. */
+  server: stored<string>('base', 'server'),
   apiDomains: stored<ApiDomains>('base', 'api_domains'),
   appDomains: stored<AppDomains>('base', 'app_domains'),
   clientInfo: stored<ClientInfo>('base', 'client_info'),

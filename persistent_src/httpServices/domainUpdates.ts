@@ -12,6 +12,7 @@ import { apiDomains, mergeApiDomains } from './domains'
 import { currentHooks } from './hooks'
 import { http } from './http'
 import { isError } from './serviceError'
+import { storedDomains } from './storedDomains'
 
 interface MultiDataRequest {
   token?: string
@@ -91,11 +92,11 @@ export function createDomainUpdates({ clock, invoke, tellWindows }: Surroundings
     /** Asks the service for the hosts of this client; those of an earlier run stand in for an answer. */
     async updateAppDomains() {
       const path = deploymentSettings.appDomainsPath
-      if (!path) return applyAppDomains(storedValues.appDomains())
+      if (!path) return applyAppDomains(storedDomains().appDomains)
       const found = await http.get<AppDomains>(path, { option: { notMultiple: true } }).catch(error => error)
       if (typeof found !== 'object' || found === null || isError(found)) {
         currentHooks()?.toast(getLang('获取域名失败!'))
-        return applyAppDomains(storedValues.appDomains())
+        return applyAppDomains(storedDomains().appDomains)
       }
       applyAppDomains(found)
       storedValues.appDomains(found)

@@ -1,10 +1,10 @@
 import { type ApiDomains, type SegmentCodes } from '#constant/records'
 import { appConfig } from '#common/appConfig'
 import { logger } from '#common/logger'
-import { storedValues } from '#common/storage'
 import { vuexBridge } from '#common/vuexBridge'
 import { isWebAddress, joinAddress, parentDomain, withoutQuery } from './address'
 import { ServiceError } from './serviceError'
+import { storedDomains } from './storedDomains'
 
 /**
  * Which data centre answers what. A tenant's data lives in one of several data centres, some services exist
@@ -92,7 +92,7 @@ const asMap = (codes: SegmentCodes = {}) =>
 /** Adds a record to the live one. The first time, what an earlier run had stored comes before it. */
 export function mergeApiDomains(record?: ApiDomains | null) {
   const isEmpty = !apiDomains.domain && !apiDomains.multidata
-  for (const { domain, multidata } of [isEmpty ? storedValues.apiDomains() : undefined, record].map(
+  for (const { domain, multidata } of [isEmpty ? storedDomains().apiDomains : undefined, record].map(
     one => one ?? {},
   )) {
     apiDomains.domain = {

@@ -15,7 +15,15 @@ it('keeps the keys of every writer, and replaces a damaged file', async () => {
   const { open } = createConfigurations(folder)
   const [first, second] = [open(), open()]
   expect(first.get('cut')).toBeUndefined()
-  await Promise.all([first.set('a', 1), second.set('b', { c: 2 }), first.set('d', 3), second.remove('d')])
+  const changes = [first.set('a', 1), second.set('b', { c: 2 }), first.set('d', 3), second.remove('d')]
+  // Known at once, wherever it is asked for.
+  expect([first.get('a'), second.get('b'), open().get('a'), open().get('d')]).toEqual([
+    1,
+    { c: 2 },
+    1,
+    undefined,
+  ])
+  await Promise.all(changes)
   expect(JSON.parse(readFileSync(path, 'utf8'))).toEqual({ a: 1, b: { c: 2 } })
   expect(open().get('b')).toEqual({ c: 2 })
   expect(readdirSync(folder)).toEqual(['Preferences_'])
