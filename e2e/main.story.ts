@@ -77,6 +77,17 @@ it('tells of a message that comes in the background, and opens its conversation'
   await client.stage.clickNotice()
   await login.opens('/main/im/2001/chat/0')
   await until('the window', () => page.evaluate(() => korvane.invoke('win-isFocused')))
+
+  // The conversation that is open already is read by whoever comes back to it.
+  const left = await until('the messages to be read', async () => {
+    const total = await unreadTotal()
+    return total < 8 && total
+  })
+  await page.evaluate(() => korvane.invoke('win-minimize'))
+  service.control.message({ from: 2001, to: 1001, content: '我先占座' })
+  await shows(left + 1)
+  await client.stage.clickNotice()
+  await shows(left)
 })
 
 it('shows what the member says he is doing', async () => {

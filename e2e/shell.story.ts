@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { afterEach, beforeEach, expect, it } from 'vitest'
 import { until } from '#common/testing/until'
 import { isAccelerationOff } from '#main/settings/acceleration'
+import { family } from './processes'
 import { attachTo, newProfile, removeProfile, runClient, type RunningClient } from './client'
 
 const clients: RunningClient[] = []
@@ -38,7 +39,7 @@ it('makes one client of two starts, and gives its page the link of the second on
     return heard
   })
   expect(links).toEqual(['zeq://chat/1'])
-  expect(running.log()).toContain('Korvane主窗口已激活，关闭当前实例')
+  expect(ended.output()).toContain('Korvane主窗口已激活，关闭当前实例')
 })
 
 /** A client whose browser does no more than the script says, in the profile's folder. */
@@ -47,6 +48,21 @@ function runWithBrowser(script: string) {
   writeFileSync(chromium, `#!/bin/sh\n${script}\n`, { mode: 0o755 })
   return run({ profile, chromium })
 }
+
+it('says why it ends when its browser dies soon after the start', async () => {
+  const client = run({ profile })
+  await mainPage(client)
+  const isBrowser = (pid: number) => {
+    const command = readFileSync(`/proc/${pid}/cmdline`, 'utf8')
+    return command.includes('--remote-debugging-pipe') && !command.includes('--type=')
+  }
+  process.kill(family(client.process.pid!).find(isBrowser)!, 'SIGKILL')
+  await client.ended
+  expect([client.process.exitCode, client.output()]).toEqual([
+    1,
+    expect.stringContaining('浏览器进程意外退出'),
+  ])
+})
 
 it('does without the graphics card after that has ended a start, and blames no other client', async () => {
   const client = runWithBrowser(

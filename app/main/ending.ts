@@ -68,10 +68,12 @@ export function createEnding(parts: Parts) {
     get hasBegun() {
       return hasBegun
     },
-    async quit(code = 0) {
+    /** `lastWord` says to the user why, and whether he wants the client back. */
+    async quit(code = 0, lastWord?: () => Promise<boolean>) {
       if (hasBegun || isRelaunching) return
       hasBegun = true
       await Promise.race([end(true), sleep(patience)])
+      await attempt('last word', async () => (comesBack = (await lastWord?.()) || comesBack))
       if (comesBack) parts.relaunch(links)
       parts.exit(code)
     },

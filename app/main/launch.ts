@@ -49,7 +49,9 @@ export async function launch(localService?: Promise<string>) {
       ({ argv }) => void ready.then(callAgain => callAgain(argv.at(-1))),
     )
     if (!freeProfile) {
-      logger.info('Korvane主窗口已激活，关闭当前实例')
+      const message = 'Korvane主窗口已激活，关闭当前实例'
+      logger.info(message)
+      process.stdout.write(`${message}\n`)
       process.exit()
     }
     loadEnvironment(environmentFiles(installation, profile), installation, logPath)

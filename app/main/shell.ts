@@ -142,7 +142,7 @@ export function createShell(parts: ShellParts): Shell {
     exit: parts.exit,
   })
   Object.defineProperty(shell, 'isEnding', { get: () => ending.hasBegun })
-  shell.quit = code => void ending.quit(code)
+  shell.quit = (code, lastWord) => void ending.quit(code, lastWord)
   shell.quitAndRelaunch = () => void ending.quitAndRelaunch()
   shell.comeBack = ending.comeBack
   shell.beforeQuit = ending.before

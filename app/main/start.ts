@@ -64,8 +64,15 @@ export async function startShell(
     const isNew = how.byGraphics && !isAccelerationOff(profile)
     if (isNew) turnAccelerationOff(profile)
     if (isNew || process.uptime() > steadyTime) shell.quitAndRelaunch()
-    else shell.quit(1)
+    else shell.quit(1, sayThatItFailed)
   })
+
+  async function sayThatItFailed() {
+    const message = shell.getLang('客户端的浏览器进程意外退出，无法继续运行')
+    process.stderr.write(`${message}\n`)
+    const buttons = [shell.getLang('重新启动'), shell.getLang('退出')]
+    return (await runtime.desktop.dialogs.ask({ type: 'error', message, buttons, cancelled: 1 })) === 0
+  }
   return shell
 }
 

@@ -62,7 +62,8 @@ export interface Shell {
   /** The table's entry for the text, else the text. */
   getLang(text: string): string
   setLang(table: LanguageTable): void
-  quit(code?: number): void
+  /** `lastWord` comes when all is closed: it tells the user why, and answers whether he wants the client back. */
+  quit(code?: number, lastWord?: () => Promise<boolean>): void
   quitAndRelaunch(): void
   /** For a start that came while the client was on its way out: it begins anew afterwards, with the link. */
   comeBack(link?: string): void

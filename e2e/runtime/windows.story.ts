@@ -68,8 +68,10 @@ onEverySurface(stage => {
       await until(() => window.state === state)
     }
     expect(window.shownState).toBe('maximized')
-    await window.focus()
-    await until(() => window.state === 'maximized')
+    // Whoever hears of its focus finds it on show.
+    const focused = next(window, 'focus').then(() => window.state)
+    await window.show()
+    expect(await focused).toBe('maximized')
     await window.destroy()
   })
 

@@ -83,6 +83,7 @@ class MemorySurface extends Emitter<SurfaceEvents> implements Surface {
   readonly native = undefined
   #bounds: Bounds | undefined
   #state: WindowState = 'normal'
+  #shownState: WindowState = 'normal'
 
   constructor(
     private readonly window: BrowserWindow,
@@ -103,6 +104,7 @@ class MemorySurface extends Emitter<SurfaceEvents> implements Surface {
     this.#state = state
     this.emit('state', state)
     if (state === 'minimized') return this.#leave()
+    this.#shownState = state
     const [display] = this.screens.all()
     if (fills(state)) this.emit('bounds', state === 'maximized' ? display!.workArea : display!.bounds)
     else if (this.#bounds) await this.place(this.#bounds)
@@ -117,6 +119,8 @@ class MemorySurface extends Emitter<SurfaceEvents> implements Surface {
   }
 
   async focus() {
+    // A window manager shows a minimised window before it gives it the keyboard.
+    if (this.#state === 'minimized') await this.setState(this.#shownState)
     const order = MemorySurface.#order
     const last = order.at(-1)
     if (last === this) return
