@@ -1,3 +1,4 @@
+import { disableAutoUnmount } from '@vue/test-utils'
 /**
  * The sanitiser reads the names of nodes with the getter of their common prototype, where happy-dom says nothing. It
  * would then take every element for a forbidden one. Tests that ask for plain Node have no nodes at all.
@@ -12,3 +13,6 @@ if ('Node' in globalThis) {
     },
   })
 }
+
+// A file may ask for it again: the files of a worker share their modules.
+disableAutoUnmount()
