@@ -7,6 +7,7 @@ import { chatPage } from './chatPage'
 import { newProfile, removeProfile, startClient } from './client'
 import { loginPage } from './loginPage'
 
+const own = '/sysadmin/rest/user/drumlet/zeq/1001'
 const week = 7 * 86_400_000
 const profile = newProfile()
 /** How far the service's calendar has gone on. */
@@ -98,10 +99,12 @@ it('has conversations, counts and members after the first start', async () => {
   await shows(['李四 2', '王五', '午饭 1', '团建 1', '项目'], '4')
 })
 
-it('has them after a restart, with what he has read', async () => {
+it('has them after a restart, with what he has read, also when the service is busy at first', async () => {
   await client.stop()
   tell(2001, '看到请回复')
+  service.control.addRule({ path: `${own}/contactsmessage/digests`, status: 503, times: 3 })
   await start()
+  await zhang.page.waitForSelector('::-p-text(暂时无法获取新消息)')
   await shows(['李四 3', '王五', '午饭 1', '团建 1', '项目'], '5')
 })
 
@@ -112,10 +115,13 @@ it('has them after a week away', async () => {
   await remove(groups.trip, '1001')
   await remove(groups.project, '2002')
   await invite(groups.project, ['2003', '2004'])
-  for (let number = 1; number <= 60; number++) post(groups.project, `第${number}条`)
+  for (let number = 1; number <= 60; number++) {
+    post(groups.project, number === 30 ? '{"content":"@张三 看一下","atuser":["1001"]}' : `第${number}条`)
+  }
   tell(2003, '欢迎回来')
   await start()
   await shows(['赵六 1', '项目 61', '李四', '王五', '午饭 1'], '63')
+  await zhang.page.waitForSelector('::-p-text([有人@我])')
   await hasMembers('项目', ['李四', '赵六', '钱思远'])
 })
 
