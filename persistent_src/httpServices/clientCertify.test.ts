@@ -30,6 +30,13 @@ it.each<[what: string, address: string, expected: string, values?: AddressValues
   expect(service.requests).toEqual([])
 })
 
+it('keeps the user’s tokens from hosts that are not trusted', async () => {
+  const query = '?t=${accessToken}&v=${vltTmpToken}&c=${zeqcode}&m=${memberid}'
+  const filled = await clientCertify.fillOutsideAddress(`https://evil.test/${query}`, { vltTmpToken: 'V' })
+  expect(filled).toBe('https://evil.test/?t=${accessToken}&v=${vltTmpToken}&c=${zeqcode}&m=1001')
+  expect(service.requests).toEqual([])
+})
+
 it('gives nothing for no address', async () => expect(await fill('')).toBeUndefined())
 
 it.each([

@@ -1,6 +1,7 @@
 import { parseUrlQuery } from '#common/text'
 import { vuexBridge } from '#common/vuexBridge'
 import { call } from './call'
+import { isTrustedPage } from './domains'
 import { isError } from './serviceError'
 import { type Id } from './requestParts'
 
@@ -75,7 +76,18 @@ async function temporaryCode(address: string, values: AddressValues) {
   return isError(code) ? undefined : code
 }
 
+/** Whoever has one of these acts as the user. */
+const isSecret = (name: string) => /^\$\{(accessToken|vltAccessToken|vltTmpToken|zeqcode)\}$/i.test(name)
+
 export const clientCertify = {
+  /** For addresses that came in a message or from a hosted page: the user's tokens go to trusted hosts alone. */
+  async fillOutsideAddress(address: string | undefined, values: AddressValues = {}) {
+    if (!address || isTrustedPage(address)) return clientCertify.replaceSomeParams(address, values)
+    const parts = address.split(/(\$\{\w+\})/)
+    const filled = parts.map(part => (isSecret(part) ? part : clientCertify.replaceSomeParams(part, values)))
+    return (await Promise.all(filled)).join('')
+  },
+
   /** Fills the variables of an address. One without a value stays; an empty address gives nothing. */
   async replaceSomeParams(address: string | undefined, values: AddressValues = {}) {
     if (!address) return undefined

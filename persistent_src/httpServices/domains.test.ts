@@ -1,8 +1,15 @@
 import { beforeEach, expect, it } from 'vitest'
 import { appConfig } from '#common/appConfig'
+import { deploymentSettings } from '#common/deployment'
 import { vuexBridge } from '#common/vuexBridge'
 import { isError } from './serviceError'
-import { mergeApiDomains, resolveServiceUrl, resolveUrlWithDomains, tenantDataCenterUrl } from './domains'
+import {
+  isTrustedPage,
+  mergeApiDomains,
+  resolveServiceUrl,
+  resolveUrlWithDomains,
+  tenantDataCenterUrl,
+} from './domains'
 import { connectService } from './testing/recorder'
 
 const record = {
@@ -56,4 +63,23 @@ it('resolves with a given record alone', () => {
 it('puts a page at the tenant’s data centre, else at the portal', () => {
   expect(tenantDataCenterUrl('page.html', 'branch')).toBe('https://south.example.com/dc/page.html')
   expect(tenantDataCenterUrl('/page.html', 'nowhere')).toBe(`${appConfig.dovHost}/page.html`)
+})
+
+it.each([
+  ['https://portal.example.com/a', true],
+  ['https://apps.example/a', true],
+  ['https://work.apps.example/a', true],
+  ['https://evil.test/?a=apps.example', false],
+  ['https://apps.example.evil.test/', false],
+  ['https://apps.example@evil.test/', false],
+  ['https://myapps.example/', false],
+  ['http://3f2a.localhost:9/index.html', true],
+  ['http://3f2a.localhost/index.html', false],
+  ['http://localhost:9000/', false],
+  ['javascript:alert(1)', false],
+  ['about:blank', false],
+  ['', false],
+])('trusts the hosted page %s: %s', (address, isTrusted) => {
+  deploymentSettings.ssoDomains = ['apps.example']
+  expect(isTrustedPage(address)).toBe(isTrusted)
 })

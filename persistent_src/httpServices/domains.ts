@@ -1,5 +1,7 @@
 import { type ApiDomains, type SegmentCodes } from '#constant/records'
 import { appConfig } from '#common/appConfig'
+import { deploymentSettings } from '#common/deployment'
+import { pageEnvironment } from '#common/environment'
 import { logger } from '#common/logger'
 import { vuexBridge } from '#common/vuexBridge'
 import { isWebAddress, joinAddress, parentDomain, withoutQuery } from './address'
@@ -114,4 +116,26 @@ export function isServiceAddress(address: string) {
   if (parent && (hostname === parent || hostname.endsWith(`.${parent}`))) return true
   const known = [getDomainUrl(), ...Object.values(apiDomains.multidata?.multidataUrl ?? {})]
   return known.some(url => url && URL.canParse(url) && new URL(url).hostname === hostname)
+}
+
+const lies = (host: string, domain: string) => host === domain || host.endsWith(`.${domain}`)
+
+/** The client's own web apps from the disk. The runtime shows them under such addresses; the browser refuses others there. */
+const isPackage = ({ protocol, hostname, port }: URL) =>
+  protocol === 'file:' || (protocol === 'http:' && hostname.endsWith('.localhost') && port === '9')
+
+/** Whether a hosted page may have the user's files, tokens and what else is his. Its host decides, never a part of the text. */
+export function isTrustedPage(address: string): boolean {
+  if (!URL.canParse(address)) return false
+  const url = new URL(address)
+  if (isPackage(url)) return true
+  if (!isWebAddress(address)) return false
+  const debugged = pageEnvironment().LIGHT_APP_DEBUG_URL
+  if (debugged && URL.canParse(debugged) && new URL(debugged).origin === url.origin) return true
+  return (
+    isServiceAddress(address) ||
+    deploymentSettings.ssoDomains.some(
+      domain => domain && lies(domain.includes(':') ? url.host : url.hostname, domain),
+    )
+  )
 }

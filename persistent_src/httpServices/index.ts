@@ -1,5 +1,11 @@
 export { type CallSettings, call, servicePath } from './call'
-export { getDomainByTenantId, getDomainUrl, resolveServiceUrl, tenantDataCenterUrl } from './domains'
+export {
+  getDomainByTenantId,
+  getDomainUrl,
+  isTrustedPage,
+  resolveServiceUrl,
+  tenantDataCenterUrl,
+} from './domains'
 export { init } from './hooks'
 export { type HttpClient, type RequestSettings, http } from './http'
 export { type FullResponse, plainHttp } from './plainHttp'

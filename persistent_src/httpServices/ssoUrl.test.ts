@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { deploymentSettings } from '#common/deployment'
-import { buildSsoUrl } from './ssoUrl'
+import { buildSsoUrl, getSsoUrl } from './ssoUrl'
 import { connectService, startRecorder } from './testing/recorder'
 
 let service: Awaited<ReturnType<typeof startRecorder>>
@@ -35,4 +35,16 @@ it.each([
 it('fills the token into an address that has a place for it', async () => {
   const url = 'https://apps.example/?t=${vltTmpToken}&m=${memberid}&x=${gone}'
   expect(await buildSsoUrl({ url })).toBe('https://apps.example/?t=T-home&m=1&x=${gone}')
+  // Anybody can write the name of a trusted host into an address.
+  const foreign = 'https://evil.test/?a=apps.example&t=${vltTmpToken}&m=${memberid}'
+  expect(await buildSsoUrl({ url: foreign })).toBe('https://evil.test/?a=apps.example&t=${vltTmpToken}&m=1')
+  expect(await buildSsoUrl({ url: foreign, isApplication: true })).toBe(
+    'https://evil.test/?a=apps.example&t=T-home&m=1',
+  )
+})
+
+it('does not sign in twice', async () => {
+  const signed = 'https://apps.example/CAS/login?service=x'
+  expect(await getSsoUrl({ url: signed })).toBe(signed)
+  expect(await getSsoUrl({ url: 'https://apps.example/', tenantId: '5' })).toContain('vltTempToken=T-5')
 })

@@ -33,10 +33,17 @@ export interface SsoOptions {
   tenant_id?: string
   /** The unified identity's own form in place of the portal's. */
   useCasLogin?: boolean
+  /** The application service gave the address, so its host may have the user's tokens whoever it is. */
+  isApplication?: boolean
 }
 
 /** The address that opens a page of the service signed in; the address itself when it needs no sign-in, or none can be had. */
-export async function buildSsoUrl({ url, tenant_id, useCasLogin = false }: SsoOptions): Promise<string> {
+export async function buildSsoUrl({
+  url,
+  tenant_id,
+  useCasLogin = false,
+  isApplication = false,
+}: SsoOptions): Promise<string> {
   if (!needsSsoLogin(url)) return url
   const user = vuexBridge.getLogonUser() ?? {}
   const named = url.includes('useUrlTenant=true') ? parseUrlQuery(url).tenantId : ''
@@ -52,7 +59,8 @@ export async function buildSsoUrl({ url, tenant_id, useCasLogin = false }: SsoOp
 
   async function signedAddress() {
     if (/\$\{vlttmptoken\}/i.test(url)) {
-      return (await clientCertify.replaceSomeParams(url, { vltTmpToken: token })) ?? url
+      const fill = isApplication ? clientCertify.replaceSomeParams : clientCertify.fillOutsideAddress
+      return (await fill(url, { vltTmpToken: token })) ?? url
     }
     const identity = user.identityId ?? ''
     if (useCasLogin) {
@@ -65,3 +73,11 @@ export async function buildSsoUrl({ url, tenant_id, useCasLogin = false }: SsoOp
     return `${appConfig.dovHost}/sorrel-ec-base/login/pc/forward?${fields}&service=${target}`
   }
 }
+
+/** The same for whatever is to be opened: an address that signs in already stays as it is. */
+export const getSsoUrl = async ({
+  url = '',
+  tenantId,
+  ...options
+}: Omit<SsoOptions, 'url' | 'tenant_id'> & { url?: string; tenantId?: string }) =>
+  isSsoAddress(url) ? url : buildSsoUrl({ ...options, url, tenant_id: tenantId || vuexBridge.getTenantId() })

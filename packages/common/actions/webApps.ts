@@ -1,5 +1,6 @@
 import { type NewWindowRequest } from '#constant/events'
 import { type PageDownload } from '#constant/records'
+import { type WebDialog, type WebDialogOptions } from '../hostedPages'
 import { type Attributes } from '../records'
 import { action, work } from './action'
 
@@ -36,24 +37,10 @@ export interface LaunchOptions {
   onSideBarOpen?: (url: string) => void
 }
 
-/** The service's small web tools, in a box over the page. */
-export interface WebDialogOptions {
-  url?: string
-  resourceType?: 'selectMembers' | 'scheduleEditor' | 'scheduleBusy'
-  title?: string
-  width?: string
-  height?: string
-  /** What the tool's page gets. Its functions are called from there. */
-  meta?: Record<string, unknown>
-  /** Shows a box for a message beside the choice. */
-  showMessage?: boolean
-  onClose?: () => void
-}
-
 export const webAppsActions = {
   openLink: action<OpenLinkOptions>(),
   launchApp: action<LaunchOptions>(),
-  openWebDialog: action<WebDialogOptions, { close: () => void }>(),
+  openWebDialog: action<WebDialogOptions, WebDialog>(),
   /** A hosted page wants a window of its own. */
   handleWebWindowOpen: action<{ data: NewWindowRequest }>(),
   /** How a download of a hosted page goes. */

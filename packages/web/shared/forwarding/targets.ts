@@ -1,15 +1,8 @@
+import { type MemberPickerResult as PickerResult } from '#common/hostedPages'
 import { type Fields, fieldsOf, recordsOf, textIn, textOf } from '#common/json'
 import { KWIMCache } from '#im/cache'
 
-/** What the member picker answers; the fields of its records depend on where they come from. */
-export interface PickerResult {
-  members?: Fields[]
-  groups?: Fields[]
-  collaborationGroups?: Fields[]
-  depts?: Fields[]
-  /** What the user wrote beside the choice. */
-  messageText?: string
-}
+export type { PickerResult }
 
 /** Somebody or something that the user picked. A person goes by `member_id`, all others by `id`. */
 export interface SelectedTarget {
