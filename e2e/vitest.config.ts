@@ -8,6 +8,8 @@ export default defineConfig({
     globalSetup: './usedProfile.ts',
     environment: 'node',
     fileParallelism: false,
+    // The service serves style sheets as they stand.
+    css: { include: [/\?raw$/] },
     testTimeout: 60_000,
     hookTimeout: 60_000,
   },

@@ -97,6 +97,7 @@ function connectActions(router: Router) {
   offer(() => import('#web/work-status/refreshWorkStatus'), 'refreshWorkStatus')
   offer(() => import('#web/login/actions'), 'openSafeGuardDialog')
   offer(() => import('#web/web-apps/actions'), 'openLink')
+  offer(() => import('#web/shared/web-dialog/openWebDialog'), 'openWebDialog')
   offer(
     () => import('#web/files/actions'),
     'sendImageMessage',

@@ -1,6 +1,7 @@
 import { type Ref, computed, onBeforeUnmount, onMounted, ref, watch } from 'vue'
 import { type GuestEvents, type GuestView } from '#constant/pageRuntime'
 import { appConfig, envFlags } from '#common/appConfig'
+import { type HostedPage } from '#common/hostedPages'
 import { logger } from '#common/logger'
 import { newestRequest } from '#common/newestRequest'
 import { askShell } from '#common/shell'
@@ -38,6 +39,17 @@ export interface WebContainerEvents {
   didFailedLoad: []
   /** A record that the hosted page sent. */
   message: [record: unknown]
+  /** The page asks the screen around for something: `callbackValue` answers. */
+  cmd: [command: HostCommand]
+  /** The page is ready for what the screen around has for it. */
+  webLoaded: [command: HostCommand]
+}
+
+/** What a hosted page waits to be answered. */
+export interface HostCommand {
+  module: string
+  messageId: string
+  [field: string]: unknown
 }
 
 type Emit = <Name extends keyof WebContainerEvents>(event: Name, ...values: WebContainerEvents[Name]) => void
@@ -178,7 +190,10 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
 
   function onMessage(channel: string, record: unknown) {
     if (channel === 'ipc-message-from-webview') return emit('message', record)
-    const { messageId, module } = (record ?? {}) as { messageId?: string; module?: string }
+    const command = (record ?? {}) as HostCommand
+    const { messageId, module } = command
+    if (channel === 'call-host-module' && module === 'cmd') return emit('cmd', command)
+    if (channel === 'call-host-module' && module === 'web-loaded') return emit('webLoaded', command)
     // a page that asks for something must not wait for ever
     if (channel === 'call-host-module' && messageId) {
       void callbackValue(messageId, { error: `notBuilt: ${module}` })
@@ -249,7 +264,21 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
     },
   )
 
+  const hostedPage: HostedPage = {
+    address: () => guest?.url ?? '',
+    postMessage: record => void postMessage(record),
+    callbackValue: (messageId, answer) => void callbackValue(messageId, answer),
+    webPartition,
+    get userAgent() {
+      return props.specifiedUA ? userAgent() : ''
+    },
+    get windowOpenArgs() {
+      return props.windowOpenArgs
+    },
+  }
+
   return {
+    hostedPage,
     loading,
     isErrorPage,
     loadURL,

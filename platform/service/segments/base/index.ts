@@ -3,6 +3,7 @@ import { accountRoutes } from './account'
 import { codeRoutes } from './codes'
 import { configRoutes } from './config'
 import { loginRoutes } from './login'
+import { memberPickerRoutes } from '../memberPicker/routes'
 import { qrRoutes } from './qrLogin'
 import { securityRoutes } from './security'
 import { secondFactorRoutes } from './secondFactor'
@@ -21,4 +22,5 @@ export const base = portal(
   configRoutes,
   securityRoutes,
   statusRoutes,
+  memberPickerRoutes,
 )

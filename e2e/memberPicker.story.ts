@@ -1,0 +1,63 @@
+import { type Page } from 'puppeteer-core'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { until } from '#common/testing/until'
+import { type Service, startService } from '#service'
+import { startMember } from './chatPage'
+
+let service: Service
+let zhang: Awaited<ReturnType<typeof startMember>>
+
+beforeAll(async () => {
+  service = await startService()
+  zhang = await startMember(service.url, 1001)
+})
+afterAll(async () => {
+  await zhang.stop()
+  await service.stop()
+})
+
+/** The picker's page in its web view, once it shows rows. */
+const picker = () =>
+  until('the member picker', async () => {
+    const targets = zhang.page.browser().targets()
+    const page = await targets.find(target => target.url().includes('select-member'))?.asPage()
+    return (await page?.$('.row').catch(() => null)) && page
+  })
+const pick = async (page: Page, name: string) =>
+  (await page.waitForSelector(`.rows .name ::-p-text(${name})`))!.click()
+const press = async (page: Page, text: string) =>
+  (await page.waitForSelector(`button ::-p-text(${text})`))!.click()
+const chosen = (page: Page) =>
+  page.$$eval('.chosen .name', names => names.map(name => (name as HTMLElement).innerText))
+
+it('sends the cards of the people who were picked, by search and by department', async () => {
+  await zhang.open('李四')
+  await zhang.page.click('[aria-label=发送名片]')
+  const page = await picker()
+  await page.type('.search', '王五')
+  await pick(page, '王五')
+  await page.$eval('.search', field => {
+    ;(field as HTMLInputElement).value = ''
+    field.dispatchEvent(new Event('input'))
+  })
+  await pick(page, '产品研发部')
+  await pick(page, '赵六')
+  expect(await chosen(page)).toEqual(['王五', '赵六'])
+  await press(page, '确定')
+  await zhang.hears('王五')
+  await zhang.hears('赵六')
+  expect(await zhang.page.$eval('.common-dialog', dialog => dialog.checkVisibility())).toBe(false)
+})
+
+it('stands again without the service, with what it knew', async () => {
+  service.control.addRule({ path: '/sorrel-ec-base/zul-wh/zeq-bridge/choice', status: 503 })
+  await zhang.page.click('[aria-label=发送名片]')
+  const page = await picker()
+  await pick(page, '产品研发部')
+  await pick(page, '钱思远')
+  expect(await chosen(page)).toEqual(['钱思远'])
+  await press(page, '取消')
+  await until('the dialog to close', () =>
+    zhang.page.$eval('.common-dialog', dialog => !dialog.checkVisibility()),
+  )
+})

@@ -1,0 +1,2 @@
+/** Web dialogs count upwards from here. */
+export const lowestLayer = 10000

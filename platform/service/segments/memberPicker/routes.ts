@@ -1,0 +1,49 @@
+import { type Call } from '../../http/call'
+import { Reply } from '../../http/reply'
+import { type Routes, open } from '../../http/routes'
+import { pickerDocument } from './document'
+
+/** Everybody and everything that the member may pick, in one answer: the page searches and walks through it by itself. */
+function choice(call: Call) {
+  const { people, messenger, accounts } = call.backend
+  const everybody = people.all()
+  const spaces = people.spacesOf(call.member).map(({ id, tenant, shortName }) => ({
+    tenant,
+    name: shortName,
+    members: everybody
+      .filter(member => people.spacesOf(member.id).some(space => space.id === id))
+      .map(({ id: memberId, name, photo, title, departmentName }) => ({
+        memberId: String(memberId),
+        vltUserId: `u${memberId}`,
+        name,
+        avatar: photo,
+        title,
+        deptName: departmentName,
+      })),
+  }))
+  const groups = messenger.groups.of(String(call.member)).map(({ id, gid, name, photo, space }) => ({
+    imGroupId: id,
+    gid,
+    name,
+    photo,
+    isInternal: space !== null,
+    memberIds: messenger.groups.memberIds(id),
+  }))
+  const agents = accounts
+    .all()
+    .filter(({ id }) => id.startsWith('ipa_'))
+    .map(({ id, name, photo }) => ({ id, name, photo }))
+  return { member: String(call.member), spaces, groups, agents }
+}
+
+/** The page in which members pick people and groups. */
+export const memberPickerRoutes: Routes = {
+  'GET /zul-wh/zeq-bridge/select-member.html': open(
+    () =>
+      new Reply(200, pickerDocument(), {
+        'Content-Type': 'text/html; charset=utf-8',
+        'Cache-Control': 'no-cache',
+      }),
+  ),
+  'GET /zul-wh/zeq-bridge/choice': choice,
+}

@@ -1,0 +1,5 @@
+/** The file as a text. */
+declare module '*?raw' {
+  const text: string
+  export default text
+}
