@@ -76,6 +76,13 @@ export interface FileInvokes {
   /** For a page that need not wait. */
   'fs-rm'(paths: string[]): void
   'fs-writeFile'(path: string, data: string | Uint8Array): void
+  'fs-exists'(path: string): boolean
+  'fs-readText'(path: string): string
+  /** Files and folders, to another disk too. What is there already has to be removed before. */
+  'fs-move'(from: string, to: string): void
+  'fs-copy'(from: string, to: string): void
+  /** The files below a folder, and whether each path is short enough for every program of Windows. */
+  'fs-count'(path: string): { count: number; isWindowsSafe: boolean }
   'fs-unique-location'(path: string): string
   /** Where the page reads the file from, in pieces if it likes. */
   'fs-address'(path: string): { address: string; size: number }

@@ -1,5 +1,5 @@
-import { access, mkdir, open, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises'
-import { dirname } from 'node:path'
+import { access, cp, mkdir, open, readdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
 import { unzip, zip } from '#main/files/archive'
 import { freePath } from '#main/files/freePath'
 import { listRegistry } from '#main/files/registry'
@@ -17,6 +17,24 @@ const exists = async (path: string) => {
 async function ensureFile(path: string) {
   await mkdir(dirname(path), { recursive: true })
   await (await open(path, 'a')).close()
+}
+
+async function move(from: string, to: string) {
+  await mkdir(dirname(to), { recursive: true })
+  try {
+    await rename(from, to)
+  } catch {
+    await cp(from, to, { recursive: true })
+    await rm(from, { recursive: true, force: true })
+  }
+}
+
+const longestWindowsPath = 259
+
+async function countFiles(folder: string) {
+  const entries = await readdir(folder, { recursive: true, withFileTypes: true })
+  const paths = entries.filter(entry => !entry.isDirectory()).map(entry => join(entry.parentPath, entry.name))
+  return { count: paths.length, isWindowsSafe: paths.every(path => path.length <= longestWindowsPath) }
 }
 
 /** The client's own pages work with the user's files. What they wait for must be small. */
@@ -43,6 +61,11 @@ export function registerFileChannels({ router, runtime }: Pick<Shell, 'router' |
     return false
   })
   router.handle('fs-writeFile', (_from, path, data) => writeFile(path, data))
+  router.handle('fs-exists', (_from, path) => exists(path))
+  router.handle('fs-readText', (_from, path) => readFile(path, 'utf8'))
+  router.handle('fs-move', (_from, from, to) => move(from, to))
+  router.handle('fs-copy', (_from, from, to) => cp(from, to, { recursive: true }))
+  router.handle('fs-count', (_from, path) => countFiles(path))
   router.handle('fs-unique-location', (_from, path) => freePath(path))
   router.handle('fs-address', async (_from, path) => {
     const { size } = await stat(path)

@@ -4,6 +4,7 @@ import { fileReply } from '../http/fileReply'
 import { readForm } from '../http/form'
 import { Refusal, badRequest, json } from '../http/reply'
 import { type Routes, open, portal } from '../http/routes'
+import { packageRoutes } from './packages'
 
 const megabyte = 1024 * 1024
 
@@ -75,7 +76,7 @@ const routes: Routes = {
 }
 
 /** Files of the portal: pictures of groups and the like. */
-export const apcomFile = portal(storage, routes)
+export const apcomFile = portal(storage, routes, packageRoutes)
 
 /** The document library. */
 export const ecFile = portal('/sorrel-ec-file', {

@@ -2,7 +2,7 @@ import { type WebDialog as DialogHandle, type WebDialogOptions } from '#common/h
 import { logger } from '#common/logger'
 import { withoutQuery } from '#http/address'
 import { type Launched, launch } from '#web/base'
-import { getPickerAddress } from './pickerAddress'
+import { resolveOfflineApp } from '../offline-apps/resolveOfflineApp'
 import { lowestLayer } from './lowestLayer'
 import { type WebDialogProps } from './useWebDialog'
 import WebDialog from './WebDialog.vue'
@@ -67,7 +67,7 @@ export async function openWebDialog(options: WebDialogOptions): Promise<DialogHa
   const shown = show(own, isPicker ? '' : (options.url ?? ''))
   const isStillShown = () => open.has(shown) && shown.props.options === own
   if (isPicker) {
-    const url = await getPickerAddress()
+    const { url } = await resolveOfflineApp('sorrel-ec-base-fe')
     logger.info({ message: '加载选人组件地址', extra: { url: withoutQuery(url) } })
     if (isStillShown()) shown.update({ url })
   }

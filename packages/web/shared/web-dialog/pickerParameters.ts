@@ -79,6 +79,8 @@ export async function getSelectMembersParams(
     includeZeq: 1,
     memberShowZeq: true,
     client: 'pc',
+    // What the page keeps for the next time is his alone.
+    memberId: vuexBridge.getLogonUser()?.member_id,
     domainUrl: appConfig.dovHost,
     isFoucsLeftSearch: true,
     minWidth: 600,

@@ -50,6 +50,8 @@ export const configRoutes: Routes = {
     contactSetting: { avatarColorMode: 0 },
     driftTenantsUrls: {},
   }),
+  /** Tenants of one group share the web front ends that clients keep. */
+  'GET /nluser/web/tgcode': () => 'xinghe',
   'GET /config/pc/tenantMsgRecallTime': () => ({ msgRecallTime: recallTime }),
   'GET /config/pc/watermark': () =>
     json({
@@ -72,5 +74,4 @@ export const configRoutes: Routes = {
     url: `${call.backend.url}/static/languages/${encodeURIComponent(call.text('language'))}.js`,
   })),
   'GET /common/pc/version/list': () => versions,
-  'GET /nluser/web/tgcode': () => '',
 }

@@ -181,7 +181,8 @@
 
     /** What the last visit learnt stands at once; without the service it stays. */
     async load() {
-      const stored = localStorage.getItem('choice')
+      const place = `choice ${this.settings.memberId}`
+      const stored = localStorage.getItem(place)
       if (stored) this.choice = JSON.parse(stored)
       this.draw()
       this.enterOwnCompany()
@@ -190,7 +191,7 @@
         const choice = await loadChoice(this.settings)
         const now = JSON.stringify(choice)
         if (now === stored) return
-        localStorage.setItem('choice', now)
+        localStorage.setItem(place, now)
         this.choice = choice
         if (!stored) this.enterOwnCompany()
       } catch {

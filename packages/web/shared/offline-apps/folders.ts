@@ -1,0 +1,46 @@
+import { askShell } from '#common/shell'
+
+/** Ids and paths come from outside, and folders are written and removed by them. */
+const isName = (text: string) => /^[\w.-]+$/.test(text) && !/^\.+$/.test(text)
+
+/** A path below the folder, and never the folder itself. Throws for one that would lead elsewhere. */
+export function below(folder: string, path: string): string {
+  const steps = path.split('/').filter(Boolean)
+  if (!steps.length || !steps.every(isName)) throw new Error(`不安全的离线包路径: ${path}`)
+  return [folder, ...steps].join('/')
+}
+
+/** Asked for once: it does not change while the client runs. */
+let userData: Promise<string> | undefined
+export const offlineFolder = async () => {
+  userData ??= askShell('app-getPath', { name: 'userData' }).catch((error: unknown) => {
+    userData = undefined
+    throw error
+  })
+  return `${(await userData).replaceAll('\\', '/')}/offlineApps`
+}
+
+/** Where the parts of one package lie. */
+export const partsOf = (group: string, { resourceid, home }: { resourceid: string; home: string }) => ({
+  live: below(group, home),
+  /** The first folder of its home, which holds nothing else. */
+  top: below(group, home.split('/').find(Boolean) ?? ''),
+  waiting: below(group, `${resourceid}.new`),
+  backup: below(group, `${resourceid}.bak`),
+  zip: below(group, `${resourceid}.zip`),
+})
+
+export const files = {
+  exists: (path: string) => askShell('fs-exists', path),
+  read: (path: string) => askShell('fs-readText', path),
+  move: (from: string, to: string) => askShell('fs-move', from, to),
+  copy: (from: string, to: string) => askShell('fs-copy', from, to),
+  remove: (path: string) => askShell('fs-rm', [path]),
+  /** Whole or not at all. */
+  async write(folder: string, name: string, value: unknown) {
+    await askShell('fs-mkdir', folder, { recursive: true })
+    const part = `${folder}/${name}.${crypto.randomUUID()}.tmp`
+    await askShell('fs-writeFile', part, JSON.stringify(value, undefined, 2))
+    await askShell('fs-move', part, `${folder}/${name}`)
+  },
+}
