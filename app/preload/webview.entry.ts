@@ -11,6 +11,8 @@ const { members, settle } = createHostCommands(runtime.sendToHost)
 addEventListener('message', ({ data }) => {
   if (isOwnMessage(data) && data.type === 'HOST_CALLBACK') settle(data)
 })
+// Replies that hold bytes.
+runtime.on('host-callback', reply => settle(reply as Parameters<typeof settle>[0]))
 onPageMessage(toHost)
 addEventListener('mousedown', () => runtime.sendToHost('webview-click'), true)
 

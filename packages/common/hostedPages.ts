@@ -25,6 +25,25 @@ export interface HostedMessage {
   [field: string]: unknown
 }
 
+const hostedRequests = [
+  'showUserInfo',
+  'WRshowUserInfo',
+  'fileDownload',
+  'openFile',
+  'openFolder',
+  'previewFile',
+  'downloadFileList',
+  'previewPicture',
+  'openSelectionComponent',
+  'openSchedule',
+  'openWin',
+] as const
+export type HostedRequestType = (typeof hostedRequests)[number]
+
+/** Whether the client itself answers it. All else is for the screen that shows the page. */
+export const isHostedRequest = (type: unknown): type is HostedRequestType =>
+  hostedRequests.some(known => known === type)
+
 /** The service's small web tools, in a box over the page. */
 export interface WebDialogOptions {
   /** Left out for the member picker, which has its own. */

@@ -6,6 +6,12 @@ export const tasksActions = {
   messageToTask: action<{ selectedMsgIds: string[]; qzId?: string }>(),
   messagesToJiraTask: action<{ messages: readonly object[]; message: object }>(),
   openSchedulePage: action<Attributes>(),
+  /** Tells of other appointments at that time; the callback hears what the user wants. */
+  openScheduleConflictDialog: action<{
+    conflictList: unknown[]
+    callback: (answer: { type: string }) => void
+  }>(),
+  checkScheduleConflict: action<{ schedule: Attributes; callback: (answer: { type: string }) => void }>(),
   openCreateSchedule: action<{ title?: string }>(),
   /** The widget of to-dos on the desktop asks for something. */
   todoWidgeHandle: work<{ type: string; data?: unknown }>(),

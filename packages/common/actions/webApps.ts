@@ -1,6 +1,6 @@
 import { type NewWindowRequest } from '#constant/events'
 import { type PageDownload } from '#constant/records'
-import { type WebDialog, type WebDialogOptions } from '../hostedPages'
+import { type HostedMessage, type HostedPage, type WebDialog, type WebDialogOptions } from '../hostedPages'
 import { type Attributes } from '../records'
 import { action, work } from './action'
 
@@ -41,6 +41,11 @@ export const webAppsActions = {
   openLink: action<OpenLinkOptions>(),
   launchApp: action<LaunchOptions>(),
   openWebDialog: action<WebDialogOptions, WebDialog>(),
+  handleHostedPageRequest: action<{ request: Attributes; page: HostedPage }>(),
+  /** Lets the user pick for a hosted page. `isOriginal`: it gets the picker's own result. */
+  selectMembersForWeb: action<{ data: Attributes; isOriginal?: boolean }, object>(),
+  /** Answers with what the editor's page says first. */
+  openScheduleEditor: action<{ data: Attributes }, HostedMessage>(),
   /** A hosted page wants a window of its own. */
   handleWebWindowOpen: action<{ data: NewWindowRequest }>(),
   /** How a download of a hosted page goes. */

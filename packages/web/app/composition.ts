@@ -96,7 +96,16 @@ function connectActions(router: Router) {
   offer(() => import('#web/assistants/secretaries'), 'refreshSecretaryList', 'refreshRobotList')
   offer(() => import('#web/work-status/refreshWorkStatus'), 'refreshWorkStatus')
   offer(() => import('#web/login/actions'), 'openSafeGuardDialog')
-  offer(() => import('#web/web-apps/actions'), 'openLink')
+  offer(
+    () => import('#web/web-apps/actions'),
+    'openLink',
+    'handleHostedPageRequest',
+    'onWebDownloadStatus',
+    'selectMembersForWeb',
+    'openScheduleEditor',
+    'openSchedulePage',
+    'checkScheduleConflict',
+  )
   offer(() => import('#web/shared/web-dialog/openWebDialog'), 'openWebDialog')
   offer(
     () => import('#web/files/actions'),

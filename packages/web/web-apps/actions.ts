@@ -1,1 +1,5 @@
 export { openLink } from './openLink'
+export { onWebDownloadStatus } from './hosted-requests/downloads'
+export { handleHostedPageRequest } from './hosted-requests/handleHostedPageRequest'
+export { selectMembersForWeb } from './hosted-requests/members'
+export { checkScheduleConflict, openScheduleEditor, openSchedulePage } from './hosted-requests/schedule'

@@ -1,15 +1,19 @@
 import { type Ref, computed, onBeforeUnmount, onMounted, ref, watch } from 'vue'
 import { type GuestEvents, type GuestView } from '#constant/pageRuntime'
 import { appConfig, envFlags } from '#common/appConfig'
-import { type HostedPage } from '#common/hostedPages'
+import { $eventbus } from '#common/eventbus'
+import { type HostedPage, isHostedRequest } from '#common/hostedPages'
+import { type Fields, isRecord } from '#common/json'
 import { logger } from '#common/logger'
 import { newestRequest } from '#common/newestRequest'
+import { pageActions } from '#common/pageActions'
 import { askShell } from '#common/shell'
 import { withoutQuery } from '#http/address'
 import { buildSsoUrl, isSsoAddress } from '#http/ssoUrl'
 import { useCommonStore } from '#web/base/store/common'
 import { useUserStore } from '#web/base/store/user'
 import { guestAgent } from './guestAgent'
+import { runHostCommand } from './hostCommands'
 import { themeScript } from './themeScript'
 
 export interface WebContainerProps {
@@ -29,6 +33,8 @@ export interface WebContainerProps {
   /** The page is signed in as the client is. */
   syncCookies?: boolean
   loadingType?: string
+  /** A click in the hosted page counts as one in this page, which closes menus. */
+  addClickListener?: boolean
 }
 
 export interface WebContainerEvents {
@@ -122,13 +128,17 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
   const postMessage = (record: object) =>
     handleExecuteScript(`postMessage(${JSON.stringify({ ...record, messageSource: 'korvanePreload' })}, '*')`)
 
-  const callbackValue = (messageId: string, { result, error }: { result?: unknown; error?: unknown }) =>
-    postMessage({
+  async function callbackValue(messageId: string, { result, error }: { result?: unknown; error?: unknown }) {
+    const reply = {
       type: 'HOST_CALLBACK',
       value: result === undefined ? error : result,
       messageId,
       isError: error,
-    })
+    }
+    // Window messages go as text, which bytes do not survive.
+    if (result instanceof Uint8Array) guest?.send('host-callback', reply)
+    else await postMessage(reply)
+  }
 
   const injectTheme = () => {
     if (props.injectTheme && themeLink.value) void handleExecuteScript(themeScript(themeLink.value))
@@ -189,15 +199,25 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
   }
 
   function onMessage(channel: string, record: unknown) {
-    if (channel === 'ipc-message-from-webview') return emit('message', record)
-    const command = (record ?? {}) as HostCommand
-    const { messageId, module } = command
-    if (channel === 'call-host-module' && module === 'cmd') return emit('cmd', command)
-    if (channel === 'call-host-module' && module === 'web-loaded') return emit('webLoaded', command)
-    // a page that asks for something must not wait for ever
-    if (channel === 'call-host-module' && messageId) {
-      void callbackValue(messageId, { error: `notBuilt: ${module}` })
+    if (channel === 'webview-click') {
+      if (props.addClickListener) document.body.click()
+      return
     }
+    if (!isRecord(record)) return
+    if (channel !== 'call-host-module') return onRequest(record)
+    if (record.module === 'cmd') return emit('cmd', record as unknown as HostCommand)
+    if (record.module === 'web-loaded') return emit('webLoaded', record as unknown as HostCommand)
+    void runHostCommand(record, hostedPage)
+  }
+
+  /** What no one else knows is for the screen around. */
+  function onRequest(record: Fields) {
+    if (isHostedRequest(record.type)) {
+      pageActions.handleHostedPageRequest({ request: record, page: hostedPage }).catch(() => {})
+      return
+    }
+    $eventbus.$emit('specialListener', record)
+    emit('message', record)
   }
 
   async function onClearedCache() {

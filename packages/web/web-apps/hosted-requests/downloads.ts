@@ -1,0 +1,89 @@
+import { type PageDownload } from '#constant/records'
+import { type HostedPage } from '#common/hostedPages'
+import { type Fields, recordsOf, textOf } from '#common/json'
+import { lang } from '#common/language'
+import { storage, storageKeys } from '#common/storage'
+import { isTrustedPage } from '#http'
+import { Toast } from '#web/base'
+import { openSavedFile, showSavedFileInFolder } from '../savedFiles'
+
+/** A page's request for a download, with what has become of it. */
+export interface WebDownloadRecord extends Fields {
+  fileKey?: string
+  requestId?: string
+  state?: string
+  savePath?: string
+  /** Of the page that asked. */
+  pageHost?: string
+}
+
+export const readWebDownloadRecords = () =>
+  recordsOf(storage.get(storageKeys.webDownloads)) as WebDownloadRecord[]
+const write = (records: readonly WebDownloadRecord[]) => storage.set(storageKeys.webDownloads, records)
+
+const hostOf = (page: HostedPage) => (URL.canParse(page.address()) ? new URL(page.address()).host : '')
+
+/** Pages see their own downloads alone. Of older records nobody knows whose they are: the service's pages had them. */
+const recordsFor = (page: HostedPage) =>
+  readWebDownloadRecords().filter(({ pageHost }) =>
+    pageHost === undefined ? isTrustedPage(page.address()) : pageHost === hostOf(page),
+  )
+
+/** Addresses come back as the browser writes them. */
+const href = (address: unknown) => {
+  const text = textOf(address)
+  return URL.canParse(text) ? new URL(text).href : text
+}
+
+export function downloadWebFile(request: Fields, page: HostedPage) {
+  write([...readWebDownloadRecords(), { ...request, pageHost: hostOf(page) }])
+  globalThis.renderer.cmdAsync('web-download', { showAlert: true, downloadPath: textOf(request.fileKey) })
+}
+
+export function sendDownloadFileList({ requestId }: Fields, page: HostedPage) {
+  const fileList = recordsFor(page).map(({ pageHost: _host, ...record }) => record)
+  page.postMessage({ type: 'downloadFileList', fileList, requestId })
+}
+
+/** The service's pages name any file; others only what they have downloaded. */
+function mayOpen(path: string, page: HostedPage) {
+  if (isTrustedPage(page.address())) return true
+  return recordsFor(page).some(({ state, savePath }) => state === 'completed' && savePath === path)
+}
+
+/** What has gone is told to the user and the page, and forgotten. */
+const opening =
+  (open: (path: string) => Promise<void>, failed: 'openFileFailed' | 'openFolderFailed') =>
+  async ({ savePath, fileKey, requestId }: Fields, page: HostedPage) => {
+    const path = textOf(savePath)
+    if (!mayOpen(path, page)) return page.postMessage({ type: failed, requestId })
+    try {
+      await open(path)
+    } catch {
+      Toast(lang('文件已被移除或损坏，请重新下载！'))
+      page.postMessage({ type: failed, requestId })
+      const isGone = (record: WebDownloadRecord) =>
+        record.savePath === path && (!fileKey || href(record.fileKey) === href(fileKey))
+      write(readWebDownloadRecords().filter(record => !isGone(record)))
+    }
+  }
+
+export const openDownloadedFile = opening(openSavedFile, 'openFileFailed')
+export const openDownloadedFolder = opening(showSavedFileInFolder, 'openFolderFailed')
+
+const otherWindows = ['main', 'sub', 'cast'] as const
+
+/** The shell tells how a download goes. */
+export function onWebDownloadStatus({ data }: { data: PageDownload & { win?: string } }) {
+  const { remote, state, savePath, win } = data
+  const records = readWebDownloadRecords()
+  const isMeant = ({ fileKey }: WebDownloadRecord) => href(fileKey) === href(remote)
+  if (records.some(isMeant)) {
+    write(records.map(record => (isMeant(record) ? { ...record, state, savePath } : record)))
+  }
+  if (state !== 'completed') return
+  const from = otherWindows.find(name => name === win)
+  const told = { event: 'download-status', data: { status: 'success' } }
+  if (from) globalThis.renderer.cmdAsync(`emit-${from}`, told as never)
+  else if (!win) Toast({ message: lang('下载成功'), type: 'success', position: 'top' })
+}

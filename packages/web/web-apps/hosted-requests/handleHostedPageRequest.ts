@@ -1,0 +1,45 @@
+import { $eventbus } from '#common/eventbus'
+import { type HostedPage, type HostedRequestType, isHostedRequest } from '#common/hostedPages'
+import { type Fields, fieldsOf, textOf } from '#common/json'
+import { pageActions } from '#common/pageActions'
+import { buildSsoUrl } from '#http/ssoUrl'
+import { openLink } from '../openLink'
+import { downloadWebFile, openDownloadedFile, openDownloadedFolder, sendDownloadFileList } from './downloads'
+import { selectMembersForWeb } from './members'
+import { previewWebFile, previewWebPictures } from './previews'
+
+type Handler = (request: Fields, page: HostedPage) => unknown
+
+const showWebUserCard: Handler = ({ memberId, vltUserId }) =>
+  pageActions.showNameCard({
+    id: textOf(memberId),
+    vltUserId: textOf(vltUserId),
+    send: true,
+    callback: ({ id, type }) => $eventbus.$emit('goToMessage', { id, type, stick: true }),
+  })
+
+async function openWindowWithSso({ url, tenantId }: Fields) {
+  const tenant = textOf(tenantId)
+  const signed = await buildSsoUrl({ url: textOf(url), tenant_id: tenant })
+  await openLink({ url: signed, partition: `persist:${tenant}` })
+}
+
+const handlers: Record<HostedRequestType, Handler> = {
+  showUserInfo: showWebUserCard,
+  WRshowUserInfo: showWebUserCard,
+  fileDownload: downloadWebFile,
+  openFile: openDownloadedFile,
+  openFolder: openDownloadedFolder,
+  previewFile: previewWebFile,
+  downloadFileList: sendDownloadFileList,
+  previewPicture: previewWebPictures,
+  openSelectionComponent: async ({ data }, page) =>
+    page.postMessage(await selectMembersForWeb({ data: fieldsOf(data) })),
+  openSchedule: ({ data }) => pageActions.openSchedulePage(fieldsOf(data)),
+  openWin: openWindowWithSso,
+}
+
+/** What hosted pages ask of the client without waiting; answers go back as window messages. */
+export async function handleHostedPageRequest({ request, page }: { request: Fields; page: HostedPage }) {
+  if (isHostedRequest(request.type)) await handlers[request.type](request, page)
+}

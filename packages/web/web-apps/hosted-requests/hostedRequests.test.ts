@@ -1,0 +1,90 @@
+import { beforeEach, expect, it, vi } from 'vitest'
+import { deploymentSettings } from '#common/deployment'
+import { type HostedPage, type MemberPickerResult, type WebDialogOptions } from '#common/hostedPages'
+import { pageActions } from '#common/pageActions'
+import { fakeShell } from '#common/testing/fakeShell'
+import { onWebDownloadStatus } from './downloads'
+import { handleHostedPageRequest } from './handleHostedPageRequest'
+
+const service = 'https://apps.example/report'
+const foreign = 'https://evil.test/'
+let local: [string, unknown][]
+let files: string[]
+
+beforeEach(() => {
+  localStorage.clear()
+  deploymentSettings.ssoDomains = ['apps.example']
+  local = []
+  files = ['/home/a.pdf', '/home/tool.SH', '/home/private.txt']
+  const { korvane } = fakeShell({ 'fs-exists': async (path: string) => files.includes(path) } as never)
+  const renderer = { cmdAsync: (action: string, data: unknown) => void local.push([action, data]) }
+  Object.assign(globalThis, { korvane, renderer })
+})
+
+async function ask(address: string, request: object) {
+  const posted: Record<string, unknown>[] = []
+  const page = { address: () => address, postMessage: (record: never) => posted.push(record) }
+  await handleHostedPageRequest({ request: { ...request }, page: page as unknown as HostedPage })
+  return posted
+}
+const finished = (remote: string, savePath: string) =>
+  onWebDownloadStatus({ data: { remote, savePath, state: 'completed' } as never })
+
+it('knows a download again whose address the browser wrote in its own way', async () => {
+  await ask(service, { type: 'fileDownload', fileKey: 'https://a.example/周 报.pdf', requestId: '1' })
+  finished('https://a.example/%E5%91%A8%20%E6%8A%A5.pdf', '/home/a.pdf')
+  const [answer] = await ask(service, { type: 'downloadFileList', requestId: '2' })
+  expect(answer).toMatchObject({
+    requestId: '2',
+    fileList: [{ state: 'completed', savePath: '/home/a.pdf' }],
+  })
+  expect(await ask(foreign, { type: 'downloadFileList' })).toMatchObject([{ fileList: [] }])
+})
+
+it('opens what a page may open, runs no program, and forgets what has gone', async () => {
+  const open = (address: string, savePath: string) =>
+    ask(address, { type: 'openFile', savePath, fileExtension: 'txt', requestId: '7' })
+  expect(await open(service, '/home/private.txt')).toEqual([])
+  expect(await open(foreign, '/home/private.txt')).toEqual([{ type: 'openFileFailed', requestId: '7' }])
+  await ask(foreign, { type: 'fileDownload', fileKey: 'https://evil.test/tool' })
+  finished('https://evil.test/tool', '/home/tool.SH')
+  expect(await open(foreign, '/home/tool.SH')).toEqual([])
+  expect(local.filter(([action]) => action !== 'web-download')).toEqual([
+    ['shell-openItem', { fullPath: '/home/private.txt' }],
+    ['shell-showItemInFolder', { fullPath: '/home/tool.SH' }],
+  ])
+  files = []
+  expect(await open(foreign, '/home/tool.SH')).toEqual([{ type: 'openFileFailed', requestId: '7' }])
+  expect(await ask(foreign, { type: 'downloadFileList' })).toMatchObject([{ fileList: [] }])
+})
+
+it('lets the user pick for a page, which gets people and groups apart, with his line', async () => {
+  let opened: WebDialogOptions = {}
+  const pick = vi.fn((options: WebDialogOptions) => {
+    opened = options
+    options.meta!.onConfirm!({
+      members: [{ memberId: '1002', name: '李四', avatar: 'a', vltUserId: 'u2' }],
+      groups: [{ id: 'g1', gid: '5', name: '产品群' }],
+      messageText: '请看',
+    } satisfies MemberPickerResult)
+    return { close() {} }
+  })
+  pageActions.openWebDialog.ownedBy(async () => pick)
+  const data = { tabsList: ['org', 'rencent', 'own'], commentId: 'c', webSelectParams: { headTitle: '谁' } }
+  expect(await ask(foreign, { type: 'openSelectionComponent', data })).toMatchObject([
+    {
+      code: 200,
+      type: 'completePersonnelSelection',
+      members: [{ memberId: '1002', memberName: '李四', vltUserId: 'u2' }],
+      groups: [{ imGroupId: 'g1', gid: '5', groupName: '产品群' }],
+      messageText: '请看',
+      commentId: 'c',
+    },
+  ])
+  expect(opened.meta).toMatchObject({
+    tabKeys: ['deptMember', 'recentChat', 'own'],
+    maxSelectCount: 50,
+    crossTenant: 1,
+    headTitle: '谁',
+  })
+})

@@ -1,0 +1,56 @@
+import { FileExtensionLists } from '#common/fileKinds'
+import { type HostedPage } from '#common/hostedPages'
+import { type Fields, fieldsOf, recordsOf, textOf } from '#common/json'
+import { logger } from '#common/logger'
+import { storage, storageKeys } from '#common/storage'
+import { isTrustedPage } from '#http'
+import { openLink } from '../openLink'
+import { openSavedFile } from '../savedFiles'
+
+/** The service says which kinds of files it can show; until then a list of our own holds. */
+function previewable(): string[] {
+  const stored = storage.get(storageKeys.previewTypes)
+  if (!stored) return FileExtensionLists.previewList
+  const { previewList } = fieldsOf(stored)
+  return Array.isArray(previewList) ? previewList.map(textOf) : []
+}
+
+export async function previewWebFile({ fileExtension, previewUrl, savePath }: Fields, page: HostedPage) {
+  const extension = textOf(fileExtension).replace('.', '').toLowerCase()
+  const path = textOf(savePath)
+  const isShown = previewable().some(known => known.toLowerCase() === extension)
+  if (!isShown && path && isTrustedPage(page.address())) return openSavedFile(path).catch(() => {})
+  return openLink({ url: textOf(previewUrl) })
+}
+
+const from = ({ creator, creatorName, dateline, createTime, avatar }: Fields) => ({
+  id: creator ?? '',
+  name: creatorName,
+  dateline: dateline ?? createTime,
+  photo: avatar ?? '',
+})
+
+const picture = (id: number, image: Fields) => ({
+  id,
+  path: image.path || image.fileKey || '',
+  name: image.name || image.fileName || '',
+  type: image.type || image.fileExtension || '',
+  size: image.size || image.fileSize || '',
+  from: from(image),
+})
+
+export function previewWebPictures({ images, index }: Fields) {
+  const first = Math.floor(Date.now() / 1000) * 1000
+  const all = recordsOf(images)
+  const place = Number(index) || 0
+  const current = all[place]
+  if (!current) return logger.info({ message: '构建图片预览数据异常', extra: { err: '没有图片' } })
+  const curImg = picture(first + place, current)
+  const imgs = all.flatMap((image, at) =>
+    image.fileKey
+      ? { ...picture(first + at, image), width: image.width ?? 200, height: image.height ?? 200 }
+      : [],
+  )
+  const imgData = { imgs: imgs.length ? imgs : [curImg], curImg }
+  void globalThis.korvane.dataSync.sendToPreview('dataSync.imageData', { body: { imgData } })
+}
