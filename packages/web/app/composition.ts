@@ -100,6 +100,7 @@ function connectActions(router: Router) {
     () => import('#web/web-apps/actions'),
     'openLink',
     'handleHostedPageRequest',
+    'handleWebWindowOpen',
     'onWebDownloadStatus',
     'selectMembersForWeb',
     'openScheduleEditor',

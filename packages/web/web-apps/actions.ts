@@ -1,4 +1,5 @@
 export { openLink } from './openLink'
+export { handleWebWindowOpen } from './handleWebWindowOpen'
 export { onWebDownloadStatus } from './hosted-requests/downloads'
 export { handleHostedPageRequest } from './hosted-requests/handleHostedPageRequest'
 export { selectMembersForWeb } from './hosted-requests/members'

@@ -87,9 +87,15 @@ const commands: Record<string, Command> = {
     void globalThis.korvane.dataSync.sendToPreview('dataSync.imageData', { body })
   },
   'get-locale': () => ({ result: vuexBridge.getLanguage().alias }),
-  'open-url': ({ url }, { webPartition, userAgent, windowOpenArgs }) => {
-    const data = { url: textOf(url), partition: webPartition, userAgent, ...windowOpenArgs }
-    void pageActions.handleWebWindowOpen({ data: data as never })
+  'open-url': ({ url }, { address, webPartition, userAgent, windowOpenArgs }) => {
+    const data = {
+      url: textOf(url),
+      referrer: address(),
+      partition: webPartition,
+      userAgent,
+      ...windowOpenArgs,
+    }
+    void pageActions.handleWebWindowOpen({ data })
   },
   'open-meeting': ({ data }) => void pageActions.dispatchCallParams(fieldsOf(data)),
   'open-webview-dialog': ({ data }, page) =>

@@ -1,0 +1,70 @@
+import { beforeEach, expect, it, vi } from 'vitest'
+import { deploymentSettings } from '#common/deployment'
+import { pageActions } from '#common/pageActions'
+import { handleWebWindowOpen } from './handleWebWindowOpen'
+import { openLink } from './openLink'
+
+vi.mock(import('./openLink'), () => ({ openLink: vi.fn<typeof openLink>() }))
+const opened = vi.mocked(openLink)
+const dispatched = vi.fn<(parameters: unknown) => void>()
+
+beforeEach(async () => {
+  vi.useFakeTimers()
+  deploymentSettings.ssoDomains = ['apps.example']
+  pageActions.dispatchCallParams.ownedBy(async () => dispatched)
+  opened.mockClear()
+  dispatched.mockClear()
+  return async () => {
+    await vi.advanceTimersByTimeAsync(500)
+    vi.useRealTimers()
+  }
+})
+const want = async (data: { url: string; [field: string]: unknown }) => {
+  handleWebWindowOpen({ data })
+  await vi.advanceTimersByTimeAsync(0)
+  return opened.mock.lastCall?.[0]
+}
+
+it('opens the first of a burst, whose end moves with each further one', async () => {
+  const wait = (time: number) => vi.advanceTimersByTimeAsync(time)
+  await want({ url: 'https://a.example/1' })
+  await wait(400)
+  await want({ url: 'https://a.example/2' })
+  await wait(400)
+  await want({ url: 'https://a.example/3' })
+  await wait(501)
+  await want({ url: 'https://a.example/4' })
+  expect(opened.mock.calls.map(([{ url }]) => url)).toEqual(['https://a.example/1', 'https://a.example/4'])
+})
+
+it.each([
+  [
+    'its own program',
+    { url: 'vexlo://start', id: 3, referrer: 'https://evil.test/?apps.example' },
+    undefined,
+  ],
+  ['a program for the service', { url: 'vexlo://start', id: 3, referrer: 'https://apps.example/' }, {}],
+  ['mail', { url: 'mailto:a@b.example', id: 3, referrer: 'https://evil.test/' }, {}],
+  [
+    'a blob where it was made',
+    { url: 'blob:x', partition: 'persist:7' },
+    { use: 'internalBrowser', partition: 'persist:7' },
+  ],
+  [
+    'a page of the library',
+    { url: 'https://a.example/', refererPage: 'library', id: 3 },
+    { use: 'internalBrowser', sourceWebContentsId: 3 },
+  ],
+  ['a page of another tenant', { url: 'https://a.example/', tenantId: '7' }, { partition: 'persist:7' }],
+])('a page that wants %s', async (_what, data, expected) => {
+  const options = await want(data)
+  if (expected) expect(options).toMatchObject({ url: data.url, ...expected })
+  else expect(options).toBeUndefined()
+})
+
+it('acts on the parameters of a bridge address; one without opens', async () => {
+  await want({ url: 'https://a.example/ZEQ-bridge/index.html?action=join&code=5' })
+  expect([dispatched.mock.lastCall, opened.mock.calls]).toEqual([[{ action: 'join', code: '5' }], []])
+  await vi.advanceTimersByTimeAsync(501)
+  expect(await want({ url: 'https://a.example/pc-bridge/index.html' })).toBeDefined()
+})

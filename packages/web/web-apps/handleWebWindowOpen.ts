@@ -1,0 +1,59 @@
+import { type NewWindowRequest } from '#constant/events'
+import { debounceCall } from '#common/calls'
+import { numberIn, textOf } from '#common/json'
+import { logger } from '#common/logger'
+import { pageActions } from '#common/pageActions'
+import { parseUrlQuery } from '#common/text'
+import { vuexBridge } from '#common/vuexBridge'
+import { isTrustedPage } from '#http'
+import { buildSsoUrl, getSsoUrl } from '#http/ssoUrl'
+import { openLink } from './openLink'
+
+const betweenWindows = 500
+
+/** Any other address would start a program of the user's. */
+const harmless = ['http:', 'https:', 'mailto:', 'tel:', 'blob:']
+
+/** The client's own pages and those of the service open what they like. */
+function mayOpen({ url, id, referrer = '' }: NewWindowRequest) {
+  if (id === undefined && !referrer) return true
+  if (referrer.startsWith(location.origin) || isTrustedPage(referrer)) return true
+  return !URL.canParse(url) || harmless.includes(new URL(url).protocol)
+}
+
+async function open(data: NewWindowRequest) {
+  const { url } = data
+  if (!mayOpen(data))
+    return logger.warn({ message: '拒绝网页打开其他程序', extra: { scheme: new URL(url).protocol } })
+  const user = vuexBridge.getLogonUser()
+  const tenant = textOf(data.tenantId) || user?.tenant_id || ''
+  const partition = textOf(data.partition)
+  const customArgs = { userAgent: textOf(data.userAgent) }
+  const source = { sourceWebContentsId: numberIn(data.id), originUrl: url }
+
+  if (url.includes('isSkipWeb=1')) return openLink({ url: await getSsoUrl({ url }), use: 'systemBrowser' })
+  if (url.startsWith('blob:')) return openLink({ url, partition, use: 'internalBrowser', customArgs })
+  if (/(pc|zeq)-bridge\/index\.html/i.test(url)) {
+    const parameters = parseUrlQuery(url)
+    if (Object.keys(parameters).length) return pageActions.dispatchCallParams({ ...parameters })
+  }
+  if (data.refererPage === 'library') return openLink({ url, use: 'internalBrowser', ...source })
+
+  const signed = await buildSsoUrl({ url, tenant_id: tenant })
+  if (signed.includes('sorrel-ec-file')) {
+    const isOwnTenant = textOf(data.tenantId) === user?.tenant_id
+    return openLink({ url: isOwnTenant ? url : signed, use: 'internalBrowser', ...source })
+  }
+  const use = data.use === 'internalBrowser' || data.use === 'systemBrowser' ? data.use : undefined
+  await openLink({ url: signed, partition: partition || `persist:${tenant}`, customArgs, use, ...source })
+}
+
+const openFirst = debounceCall(
+  (data: NewWindowRequest) =>
+    void open(data).catch((error: unknown) => logger.warn({ message: '打开窗口失败', extra: { error } })),
+  betweenWindows,
+  true,
+)
+
+/** A page wants a window of its own, which none gets. Of several at once the first address opens. */
+export const handleWebWindowOpen = ({ data }: { data: NewWindowRequest }) => openFirst(data)
