@@ -18,10 +18,10 @@ function selectionOf(picked: MemberPickerResult, { commentId, sceneType }: Field
     type: 'completePersonnelSelection',
     members: targets
       .filter(target => !isGroup(target))
-      .map(({ member_id, memberId, name, avatar, vltUserId }) => ({
-        memberId: member_id || memberId,
-        memberName: name,
-        userName: name,
+      .map(({ member_id, memberId, id, name, groupName, avatar, vltUserId }) => ({
+        memberId: member_id || memberId || id,
+        memberName: name || groupName,
+        userName: name || groupName,
         avatar,
         vltUserId,
       })),
