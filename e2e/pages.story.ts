@@ -43,7 +43,10 @@ it('opens every window beside the main one', async () => {
   for (const [address, kind] of Object.entries(windows)) {
     await main.evaluate(type => korvane.invoke('browser.createWindow', type), kind)
     const page = await client.page(address)
-    await page.waitForFunction(() => document.querySelector('#app')?.childElementCount)
+    await page.waitForFunction(() => {
+      const root = document.querySelector('#app')
+      return root?.childElementCount && root.clientHeight === innerHeight
+    })
   }
   expect(failures()).toBe('')
 })
