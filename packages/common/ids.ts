@@ -11,6 +11,9 @@ export const EVERYBODY = 'im_atall'
 /** An AI assistant of the tenant: a public account, and the service code of its page. */
 export const isAssistant = (id: Id): boolean => startsWith(id, assistantPrefix)
 
+/** The same as a pattern of the local database. */
+export const ASSISTANTS = `${assistantPrefix}*`
+
 /** An agent: a public account that a member talks to like to a person. */
 export const isAgent = (id: Id): boolean => startsWith(id, 'claw_')
 

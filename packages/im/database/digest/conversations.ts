@@ -1,3 +1,4 @@
+import { ASSISTANTS } from '#common/ids'
 import { fieldsOf } from '#common/json'
 import type { RunResult } from '#constant/channels/database'
 import type { DatabaseTools } from '../host'
@@ -135,7 +136,7 @@ export function conversations({ dbClient, manager }: DatabaseTools) {
     /** The conversations with assistants. */
     getSecretaryDigestList: async () =>
       (await report(
-        () => dbClient.all<StoredConversation>("SELECT * FROM digest WHERE id GLOB 'ipa_*'"),
+        () => dbClient.all<StoredConversation>(`SELECT * FROM digest WHERE id GLOB '${ASSISTANTS}'`),
         {},
         { message: 'Sekretta本地摘要查询失败' },
       )) ?? [],

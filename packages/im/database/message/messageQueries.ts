@@ -1,3 +1,4 @@
+import { ASSISTANTS } from '#common/ids'
 import type { BindValue } from '#constant/channels/database'
 import { type Statement, allOf, bindList, contains, isOneOf } from '../statements'
 
@@ -201,7 +202,7 @@ export const buildGlobalSearchConditions = ({
     contentType.length && isOneOf('m.contentType', 'contentType', contentType),
     condition("ifnull(m.isVisible, '') <> '1'", {}),
     condition(
-      `NOT (m.oppositeId GLOB 'ipa_*' AND m.type = 'pubaccount' AND m.oppositeId NOT IN (${shown.sql}))`,
+      `NOT (m.oppositeId GLOB '${ASSISTANTS}' AND m.type = 'pubaccount' AND m.oppositeId NOT IN (${shown.sql}))`,
       shown.values,
     ),
     condition(notDeleted, {}),

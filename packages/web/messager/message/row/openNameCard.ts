@@ -1,4 +1,5 @@
 import { $eventbus } from '#common/eventbus'
+import { isRobot } from '#common/ids'
 import { textOf } from '#common/json'
 import { pageActions } from '#common/pageActions'
 import type { IMMessage } from '#im/cache/messages/message'
@@ -21,7 +22,7 @@ export function showPerson(id: string, send: boolean, isPrivate = false) {
 /** What a click on somebody who has to do with a message shows. */
 export function openNameCard(id: string, message: IMMessage) {
   const writer = message.fromRoster?.id ?? ''
-  if (writer.includes('robot') && !writer.includes('probot')) return openRobotDetail(writer, message)
+  if (isRobot(writer) && !writer.includes('probot')) return openRobotDetail(writer, message)
   if (id === 'mobile' || (message.type === 'pubaccount' && !message.data.extend)) return
   showPerson(textOf(noticeOf(message).authorid) || id, true, isIsolated(message))
 }
