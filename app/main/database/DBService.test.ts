@@ -128,6 +128,11 @@ describe("a member's database", () => {
     await expect(database.execSql('get', count)).rejects.toThrow('DBService worker is not running')
     time += 1000
     expect(await database.execSql('get', count)).toEqual({ n: 1 })
+
+    await die()
+    // the clock is set back
+    time -= 3_600_000
+    expect(await database.execSql('get', count)).toEqual({ n: 1 })
   })
 })
 

@@ -82,7 +82,7 @@ export function createDBService(memberId: MemberId, options: DBServiceOptions): 
 
   /** A worker that ended by itself comes back with the next request, at most once a minute. */
   function restart() {
-    if (!running || now() - restartedAt < restartInterval) return
+    if (!running || Math.abs(now() - restartedAt) < restartInterval) return
     restartedAt = now()
     dbLogger.error('DBService worker 重新启动')
     start()

@@ -94,7 +94,7 @@ async function receive(
     for await (const piece of body as AsyncIterable<Uint8Array>) {
       await part.writeFile(piece)
       loaded += piece.length
-      if (now() - reportedAt < reportEvery) continue
+      if (Math.abs(now() - reportedAt) < reportEvery) continue
       reportedAt = now()
       onProgress(loaded, total)
       if ((await part.stat()).nlink === 0) return { state: 'partGone' }
