@@ -1,8 +1,16 @@
 import { shallowRef } from 'vue'
 import { newestRequest } from '#common/newestRequest'
+import { escapeHtml } from '#common/text'
 import { isError, serviceApi } from '#http'
 import { type OwnnessInfo } from '#http/workStatus'
 import { stateless, statusToChoose } from './statusCards'
+
+/** The service keeps some signs as character references. */
+const readable = (status: OwnnessInfo): OwnnessInfo => ({
+  ...status,
+  description: escapeHtml(status.description),
+  autoReplies: status.autoReplies?.map(reply => ({ ...reply, message: escapeHtml(reply.message) })),
+})
 
 /** The statuses that the member can choose from, and the one that is marked. */
 export function useStatusList(marked: (status: OwnnessInfo) => void) {
@@ -15,7 +23,7 @@ export function useStatusList(marked: (status: OwnnessInfo) => void) {
     const isWanted = loading.begin()
     const reply = await serviceApi.workStatus.getWorkStatusList()
     if (!isWanted()) return
-    statuses.value = isError(reply) || !Array.isArray(reply) ? [] : reply
+    statuses.value = isError(reply) || !Array.isArray(reply) ? [] : reply.map(readable)
     if (!statuses.value.length) return
     chosen.value = statusToChoose(statuses.value, hint) ?? stateless
     marked(chosen.value)

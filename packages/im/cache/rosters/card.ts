@@ -6,6 +6,7 @@ import { changeRecord } from '../changes'
 import { inSession } from '../session'
 import type { RosterUpdate } from '../types'
 import type { IMRoster } from './roster'
+import { readWorkStatus } from './workStatus'
 
 export type CardOptions = Pick<RosterUpdate, 'force' | 'infoLoaded' | 'updateDB' | 'vcard'>
 
@@ -43,7 +44,7 @@ function readStored(roster: IMRoster, row: StoredContact): void {
   changeRecord(roster, () => {
     roster.baseInfo(row)
     // What has been heard since is newer.
-    if (!Object.keys(roster.workStatus).length) roster.workStatus = readFields(row.workStatus)
+    if (!Object.keys(roster.workStatus).length) roster.workStatus = readWorkStatus(readFields(row.workStatus))
   })
 }
 

@@ -8,6 +8,7 @@ import { photoAddress } from '../photos'
 import { spellUtil } from '../spelling'
 import type { RosterType, RosterUpdate, WorkStatus } from '../types'
 import { type CardOptions, loadCard } from './card'
+import { readWorkStatus } from './workStatus'
 
 const { BOTH, NONE } = ROSTER_SUBSCRIPTION_TYPE
 
@@ -77,7 +78,7 @@ export class IMRoster {
         )
       }
       this.vltUserId = textOf(update.vltUserId) || this.vltUserId
-      this.workStatus = update.workStatus || this.workStatus
+      if (update.workStatus) this.workStatus = readWorkStatus(update.workStatus)
       this.getAttributes(update)
       this.getAiAttributes()
       this.syncInfo(update)

@@ -48,10 +48,18 @@ test('a stored card of the last hour needs no request, and says nothing that is 
   const { cache, chat, clock, askedFor, pass } = createTestCache({ database: { roster: { getRosterInfo } } })
   const rosters = cache.getRosterManager()
   const heard = vi.fn()
-  const person = rosters.updateCache({ id: '2', workStatus: { icon: 'new' }, infoLoaded: heard })!
+  const person = rosters.updateCache({
+    id: '2',
+    workStatus: { icon: 'new', description: 'R&amp;D' },
+    infoLoaded: heard,
+  })!
   await pass()
   expect(heard).toHaveBeenCalledWith(person)
-  expect(person).toMatchObject({ name: '李雷', loadedInfo: true, workStatus: { icon: 'new' } })
+  expect(person).toMatchObject({
+    name: '李雷',
+    loadedInfo: true,
+    workStatus: { icon: 'new', description: 'R&D' },
+  })
   expect(person.photo).toContain(chat.getFileUrl('p2'))
   expect(askedFor('getBatchVCards')).toEqual([])
 

@@ -57,6 +57,10 @@ export function showBarMenu(
       ? { label: getLang('收起导航栏'), icon: 'icon-to-left', click: andClose(stretchBar) }
       : { label: getLang('展开导航栏'), icon: 'icon-to-right', click: andClose(stretchBar) },
   ]
+  if (useUserStore().userSetting.isDisplayRecentUse === false) {
+    const click = () => saveUserSettings({ isDisplayRecentUse: true })
+    menuTemplate.push({ label: getLang('开启最近使用'), icon: 'icon-talk_later_normal', click })
+  }
   if (own) {
     const click = () => void remove(own.serviceCode)
     menuTemplate.unshift({ label: getLang('从导航栏移除'), icon: 'icon-nav-remove', click })
