@@ -142,6 +142,7 @@ export const storageKeyStarts = {
   recentSearches: 'Search_Record_',
   usedApplications: 'Used_Record_',
   navigation: 'NAV_MENU_',
+  copilots: 'COPILOT_LIST_',
   noCommonTenant: 'noCommonTenantRosterId_',
   imCache: 'TQE_',
   /** Of the expression panel; the tenancy of the message service follows. */

@@ -1,6 +1,7 @@
 import { $eventbus } from '#common/eventbus'
 import { fieldsOf, numberIn, recordsOf, textIn, textOf } from '#common/json'
 import { logger } from '#common/logger'
+import { storage, storageKeyStarts } from '#common/storage'
 import { isError, serviceApi } from '#http'
 import { type DigitalAiAssistant } from '#http/pile'
 import { KWIMCache } from '#im/cache'
@@ -37,6 +38,12 @@ function addAssistant(assistant: DigitalAiAssistant) {
   setStates(id, { isTop, isNoDisturb })
 }
 
+const knownKey = () => `${storageKeyStarts.copilots}${currentTenant()}_${useUserStore().userInfo.member_id}`
+
+/** Those of the last time stand in the list from the start, in their places. */
+export const showKnownAssistants = () =>
+  storage.get<DigitalAiAssistant[]>(knownKey(), []).forEach(addAssistant)
+
 async function updateDigitalAiAssistants() {
   const tenantId = currentTenant()
   const reply = await serviceApi.pile.getDigitalAiAssistants({ tenantId })
@@ -44,7 +51,10 @@ async function updateDigitalAiAssistants() {
   if (isError(reply) || !reply) {
     const result = isError(reply) ? reply.response : reply
     logger.error({ message: '获取智能助手失败', extra: { param: { tenantId }, result } })
-  } else if (Array.isArray(reply)) reply.forEach(addAssistant)
+  } else if (Array.isArray(reply)) {
+    reply.forEach(addAssistant)
+    storage.set(knownKey(), reply)
+  }
 }
 
 /** Takes the copilot assistants of the space that the user leaves, or may no longer see, out of the list. */
@@ -63,7 +73,9 @@ export async function getCopilotPermission(): Promise<void> {
   const reply = await serviceApi.pile.getVpaOfDigestPms({ category: 'ai-copilot' })
   if (isError(reply) || tenantId !== currentTenant()) return
   permissOfCopilot = Boolean(reply?.update)
-  await (permissOfCopilot ? updateDigitalAiAssistants() : removeAssistant())
+  if (permissOfCopilot) return updateDigitalAiAssistants()
+  storage.remove(knownKey())
+  await removeAssistant()
 }
 
 /** What the push says of the assistant's row in the list. */

@@ -21,7 +21,7 @@ const tenant = [
 const sys = [
   entry('-4', '收藏', 1, 'icon-nav-collection'),
   entry('-6', '传输列表', 2, 'icon-nav-transfer'),
-  entry('-10', '云同步', 3, 'icon-nav-transfer'),
+  entry('-10', '云同步', 3, 'icon-file-sync'),
 ]
 
 /** The applications that the member has put into his navigation. */

@@ -5,6 +5,7 @@ import { appConfig } from '#common/appConfig'
 import { $eventbus } from '#common/eventbus'
 import { logger } from '#common/logger'
 import { pageActions } from '#common/pageActions'
+import { createTestCache } from '#im/cache/testing/testCache'
 import { connectStore, useCommonStore, useTenantStore, useUserStore } from '#web/base'
 import { dispatchCallParams } from './callParams'
 
@@ -24,6 +25,9 @@ const mine = { member_id: '1001', tenant_id: 't', vlt_user_id: 'v', qz_id: '7' }
 
 beforeEach(() => {
   setActivePinia(createPinia())
+  const groups = createTestCache().cache.getGroupManager()
+  groups.updateCache({ id: '123', name: '项目' })
+  vi.spyOn(groups, 'syncUpdateCache').mockResolvedValue(undefined)
   connectStore()
   useUserStore().update_userinfo({ userInfo: mine })
   const entry = { serviceCode: 'xt_xwk_pc', name: '文库' }
@@ -61,6 +65,7 @@ it.each<[Record<string, string>, unknown?]>([
     { zeqType: 'chat', id: '123', type: 'groupchat', msg: '你好' },
     ['route', expect.objectContaining({ name: 'IM', params: { id: '123', type: 'groupchat', status: '0' } })],
   ],
+  [{ zeqType: 'chat', id: 'foreign', type: 'groupchat' }],
   [agent, ['open', { id: 's', type: 'pubaccount', stick: true }]],
   [{ ...agent, vltUserId: '' }],
   [{ zeqType: 'openKorvaneCast', vltUserId: 'v', qzId: '7' }, ['cast', {}]],

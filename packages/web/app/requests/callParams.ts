@@ -8,6 +8,7 @@ import { pageActions } from '#common/pageActions'
 import { isServiceNotInNav } from '#common/servicesInNav'
 import { isWebAddress } from '#http/address'
 import { isServiceAddress } from '#http/domains'
+import { KWIMCache } from '#im/cache'
 import { Toast, pageQuery, useCommonStore, useUserStore } from '#web/base'
 
 const { START_MEETING, JOIN_MEETING } = MeetingInviteType
@@ -51,9 +52,21 @@ function openLibrary(params: Fields, router: Router) {
   return router.replace({ path: '/main/library', query: pageQuery(params) })
 }
 
-function openChat({ id, type, msg }: Fields, router: Router) {
+/** The service tells about a group only its members. */
+async function isMember(id: string) {
+  const groups = KWIMCache.getGroupManager()
+  if ((await groups.getById(id))?.name) return true
+  const isNamed = !!(await groups.syncUpdateCache({ id }))?.name
+  if (!isNamed) groups.removeCache(id)
+  return isNamed
+}
+
+async function openChat({ id, type, msg }: Fields, router: Router) {
   const target = { id: textOf(id), type: textOf(type), status: '0' }
   if (!target.id || !target.type) return
+  if (target.type === 'groupchat' && !(await isMember(target.id))) {
+    return Toast(lang('无法打开该群聊，您可能不在群中'))
+  }
   return router.replace({ name: 'IM', params: target, query: pageQuery({ msg, time: Date.now() }) })
 }
 

@@ -8,8 +8,9 @@ import { useTenantStore } from '#web/base'
 /** Loads the user's spaces. After a failure `callback` is not called, and whoever asked keeps what is there. */
 export async function getQzList(callback?: (spaces: SpaceRecord[]) => void): Promise<void> {
   const reply = await serviceApi.common.getQzList()
-  if (isError(reply)) {
-    return logger.error({ message: '空间拉取失败', extra: { message: reply.response.message } })
+  if (isError(reply) || !Array.isArray(reply)) {
+    const message = isError(reply) ? reply.response.message : '返回的不是列表'
+    return logger.error({ message: '空间拉取失败', extra: { message } })
   }
   const spaces = reply.map(space => ({
     name: space.shortName || space.qzName,

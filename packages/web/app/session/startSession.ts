@@ -16,6 +16,7 @@ import { useCommonStore, useTenantStore, useUserStore } from '#web/base'
 import { dataCallbacks } from '../events/dataCallbacks'
 import { surroundingsOf } from '#web/notification/surroundings'
 import { stopTenantChecks } from '#web/assistants/secretaries'
+import { showKnownAssistants } from '#web/assistants/copilot'
 import { startObservers } from '../requests/observers'
 import { onLogout } from '../root/signOut'
 import { loadTenantSettings } from '../tenant/tenantSettings'
@@ -77,7 +78,9 @@ async function showStored() {
   const { member_id: memberId } = useUserStore().userInfo
   if (!memberId) return
   drawKnownWatermark()
-  useSessionStore().hasStored = await KWIMCache.showStored(memberId)
+  const hasStored = await KWIMCache.showStored(memberId)
+  if (hasStored) showKnownAssistants()
+  useSessionStore().hasStored = hasStored
 }
 
 async function openWidgets() {

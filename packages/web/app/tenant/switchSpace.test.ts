@@ -71,7 +71,9 @@ const button = (text: string) =>
 const arrival = (id: string) => [`context ${id}`, 'cookies', 'domains', `settings of t${id}`, 'changed']
 
 it('lets the page hear of a new space once all of it is in place, one switch after the other', async () => {
-  await Promise.all([switchSpace(space('1'), openDialog), switchSpace(space('2'), openDialog)])
+  // a double click on the second
+  const clicks = ['1', '2', '2'].map(id => switchSpace(space(id), openDialog))
+  await Promise.all(clicks)
   expect(log).toEqual(['switch to 1', ...arrival('1'), 'switch to 2', ...arrival('2')])
   const { userInfo } = useUserStore()
   expect(userInfo).toMatchObject({

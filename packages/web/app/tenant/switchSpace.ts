@@ -97,22 +97,35 @@ function handleMultipleVerify(
   })
 }
 
-/** Makes the whole client work for another space of the user's. A refusal is shown and changes nothing. */
-export const switchSpace = (space: SpaceRecord, openDialog: OpenDialog): Promise<void> =>
-  inTurn(async () => {
-    const { id: qzId, identity, doubleCheckFlag, tenantId } = space
-    const { lang: systemLanguage } = await languageService.detectLocale()
-    logger.info({ message: '切换租户', extra: { qzId, tenantId } })
-    const accessToken = useUserStore().userInfo.token
-    const reply = await serviceApi.common.switchSpace({
-      qzId,
-      identity,
-      accessToken,
-      doubleCheckFlag,
-      systemLanguage,
-    })
-    if (!isError(reply)) return updateTenantData(reply, space)
-    const notice = noticeOf(reply)
-    if (notice?.doubleLoginList?.length) handleMultipleVerify(notice, space, openDialog)
-    else Toast(reply.response.message)
+let newest: { id: SpaceRecord['id']; end: Promise<void> } | undefined
+
+/**
+ * Makes the whole client work for another space of the user's. A refusal is shown and changes nothing. Asked again
+ * for the space to which it is on its way, as by a double click, it goes there once.
+ */
+export function switchSpace(space: SpaceRecord, openDialog: OpenDialog): Promise<void> {
+  if (newest?.id === space.id) return newest.end
+  const end = inTurn(() => askForSpace(space, openDialog)).finally(() => {
+    if (newest?.end === end) newest = undefined
   })
+  newest = { id: space.id, end }
+  return end
+}
+
+async function askForSpace(space: SpaceRecord, openDialog: OpenDialog): Promise<void> {
+  const { id: qzId, identity, doubleCheckFlag, tenantId } = space
+  const { lang: systemLanguage } = await languageService.detectLocale()
+  logger.info({ message: '切换租户', extra: { qzId, tenantId } })
+  const accessToken = useUserStore().userInfo.token
+  const reply = await serviceApi.common.switchSpace({
+    qzId,
+    identity,
+    accessToken,
+    doubleCheckFlag,
+    systemLanguage,
+  })
+  if (!isError(reply)) return updateTenantData(reply, space)
+  const notice = noticeOf(reply)
+  if (notice?.doubleLoginList?.length) handleMultipleVerify(notice, space, openDialog)
+  else Toast(reply.response.message)
+}

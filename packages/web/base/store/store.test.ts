@@ -52,7 +52,7 @@ it('loads the menu, and has one of its own when the service has none', async () 
       data: {
         tenant: [{ serviceCode: 'app1', name: '报表' }],
         personal: null,
-        sys: [{ serviceCode: '-6', icon: 'x' }],
+        sys: [{ serviceCode: -6, icon: 'x' }],
       },
     },
   }))
@@ -65,6 +65,8 @@ it('loads the menu, and has one of its own when the service has none', async () 
   })
 
   service.answer = () => ({ status: 500 })
+  await tenant.redirectNavRoute()
+  service.answer = () => ({ body: { code: 0, data: { tenant: [], personal: [], sys: [] } } })
   const { tenantMenuList } = await tenant.redirectNavRoute()
   expect(tenantMenuList[0]).toMatchObject({ name: '消息', routePath: '/main/im' })
   expect(tenant.navMenu.sysMenuList.map(({ routePath }) => routePath)).toEqual([

@@ -1,7 +1,7 @@
 import { defineStore } from 'pinia'
 import { computed, ref } from 'vue'
 import { logger } from '#common/logger'
-import { type NavMenu, assignRoutePaths } from '#common/navMenu'
+import { type NavMenu, type NavMenuItem, assignRoutePaths } from '#common/navMenu'
 import { askShell } from '#common/shell'
 import { storage, storageKeyStarts } from '#common/storage'
 import { isError, serviceApi } from '#http'
@@ -11,14 +11,20 @@ import { asSystemEntry, builtinMenus } from './builtinMenus'
 import { useCommonStore } from './common'
 import { useUserStore } from './user'
 
+/** The service writes some of them as numbers. */
+const withTextCodes = (entries?: NavMenuItem[] | null) =>
+  (entries ?? []).map(entry => ({ ...entry, serviceCode: String(entry.serviceCode ?? '') }))
+
 async function loadMenus(): Promise<NavMenu | undefined> {
   const reply = await serviceApi.navigation.getMenuItems()
   if (!reply || isError(reply)) return undefined
   const menus: NavMenu = {
-    tenantMenuList: reply.tenant ?? [],
-    personalMenuList: reply.personal ?? [],
-    sysMenuList: (reply.sys ?? []).map(asSystemEntry),
+    tenantMenuList: withTextCodes(reply.tenant),
+    personalMenuList: withTextCodes(reply.personal),
+    sysMenuList: withTextCodes(reply.sys).map(asSystemEntry),
   }
+  // nobody could reach anything with it
+  if (!menus.tenantMenuList.length) return undefined
   assignRoutePaths(Object.values(menus).flat())
   return menus
 }
@@ -51,7 +57,8 @@ export const useTenantStore = defineStore('tenant', () => {
   /** Shows the navigation's entries of the last time, unless there are others already. */
   function showKnownMenus(): NavMenu | undefined {
     const key = menuKey()
-    const known = key ? storage.get<NavMenu>(key) : undefined
+    const stored = key ? storage.get<NavMenu>(key) : undefined
+    const known = stored?.tenantMenuList.length ? stored : undefined
     if (known && !navMenu.value.tenantMenuList.length) updateNavmenu({ navMenu: known })
     return known
   }
