@@ -109,6 +109,7 @@ it('takes pictures, alone and among words', async () => {
   await showsPicture(3 / 2)
   rmSync(folder, { recursive: true })
   await zhang.pastePicture(200, 400)
+  await zhang.page.waitForSelector('.ql-editor img')
   await zhang.send('竖着的这张更清楚')
   await li.hears('竖着的这张更清楚')
   await showsPicture(1 / 2)

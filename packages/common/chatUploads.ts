@@ -24,6 +24,24 @@ export interface ChatImage {
   compressImg?: Thumbnail
 }
 
+/** On the disk a file keeps its content, and what was written onto it only beside it. */
+type KeptFile = Pick<LocalFile, 'path' | 'width' | 'height'> & { content: File }
+export type KeptImage = Omit<ChatImage, 'file'> & { file: KeptFile | StoredPicture }
+
+export function toKept<Image extends ChatImage>(image: Image): Omit<Image, 'file'> & KeptImage {
+  const { file } = image
+  if (!(file instanceof File)) return { ...image, file }
+  const { path, width, height } = file
+  return { ...image, file: { content: file, path, width, height } }
+}
+
+export function fromKept<Image extends KeptImage>(image: Image): Omit<Image, 'file'> & ChatImage {
+  const { file } = image
+  if (!('content' in file)) return { ...image, file }
+  const { content, ...fields } = file
+  return { ...image, file: Object.assign(content, fields) }
+}
+
 /** A file to upload: one of the page, or one that lies on the disk. */
 export type UploadFile = LocalFile | { name: string; size: number; path?: string; tempZip?: string }
 

@@ -34,6 +34,7 @@ export class CacheRoot extends PageLink {
   readonly clock: CacheSurroundings['clock']
   readonly idle: CacheSurroundings['idle']
   readonly storage: CacheSurroundings['storage']
+  readonly kept: CacheSurroundings['kept']
   /** What `init` was given: what the page wants to hear of. An absent callback is not called. */
   callbacks: CacheOptions = {}
   /** Ends the poll of who is online, while it runs. */
@@ -45,13 +46,14 @@ export class CacheRoot extends PageLink {
   private readonly config: CacheConfig
   private readonly managers
 
-  constructor({ chat, database, clock, idle, lull, storage, page, pictures }: CacheSurroundings) {
+  constructor({ chat, database, clock, idle, lull, storage, kept, page, pictures }: CacheSurroundings) {
     super()
     this.chat = chat
     this.database = database
     this.clock = clock
     this.idle = idle
     this.storage = storage
+    this.kept = kept
     this.changes = new Changes(clock, page, lull)
     this.config = createConfig(pictures, () => chat.getResource())
     this.managers = {

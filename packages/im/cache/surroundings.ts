@@ -1,6 +1,7 @@
 import type { Lull } from '#common/betweenKeys'
 import type { Clock } from '#common/clock'
 import type { Idle } from '#common/idle'
+import type { KeptRecords } from '#common/keptRecords'
 import type { PageStorage } from '#common/storage'
 import type { KWIMChat } from '#im/client'
 import type { DBManager } from '#im/database'
@@ -16,6 +17,8 @@ export interface CacheSurroundings {
   /** When the page draws what a flood has changed; at once when absent. */
   lull?: Lull
   storage: Pick<PageStorage, 'get' | 'set' | 'remove'>
+  /** Where messages lie that have not left yet. */
+  kept: KeptRecords
   /** How the page learns that something on the screen has changed. */
   page: ChangeHooks
   pictures?: Partial<CachePictures>

@@ -4,6 +4,7 @@ import { systemClock } from '#common/clock'
 import { deploymentSettings } from '#common/deployment'
 import { $eventbus } from '#common/eventbus'
 import { whenIdle } from '#common/idle'
+import { keptRecords } from '#common/keptRecords'
 import { logger, socketLogger } from '#common/logger'
 import { nextFrame } from '#common/nextFrame'
 import { tellUserBy } from '#common/notBuilt'
@@ -78,6 +79,7 @@ function connectConversations() {
     idle: whenIdle,
     lull: betweenKeys({ keys: window, clock: systemClock, nextFrame }),
     storage,
+    kept: keptRecords,
     page: { changed: recordChanged, changedList: recordChanged },
     pictures: recordPictures,
   })

@@ -169,6 +169,9 @@ export function digestLoading(): DigestLoading {
     logger.info({ message: '开始加载远端摘要', extra: { timeStamp } })
     const remote = loadRemote(timeStamp, page)
     getRemoteTodo({ success: page.todoLoaded })
+    void others?.then(() => {
+      if (isCurrent()) void KWIMCache.getMessageManager().showUnsent()
+    })
     await Promise.all([others, remote])
     // of overlapping loads the last one says it
     if (isWanted()) page.allDigestLoaded?.()

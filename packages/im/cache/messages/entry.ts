@@ -3,10 +3,14 @@ import { CHAT_TYPE } from '#im/client'
 import { KWIMCache } from '../cache'
 import { SEND_STATE } from '../config/vocabulary'
 import { IMNotifyMessage } from '../notices/notifyMessage'
+import type { SendState } from '../types'
 import type { IMMessage } from './message'
 import { setSendState } from './sendStates'
 
-const { UNREAD, READ, NONE } = SEND_STATE
+const { UNREAD, READ, NONE, SENDSTART, SENDERROR } = SEND_STATE
+
+/** What a message may have been before the service numbered it. */
+const onItsWay: SendState[] = [UNREAD, SENDSTART, SENDERROR]
 
 /** What the row of the conversation shows when the user may not see the newest message. */
 async function findLastVisible({ sessionVersion }: IMMessage, oppositeId: string) {
@@ -27,7 +31,7 @@ function updateOwnState(message: IMMessage, conversationId: string, contactReade
   if (isSelfChat && (sendState === UNREAD || sendState === READ)) setSendState(message, NONE)
   if (isSelfChat) return
   if (type === CHAT_TYPE.CHAT) setSendState(message, contactReadedVersion >= sessionVersion ? READ : UNREAD)
-  else if (sendState === UNREAD) setSendState(message, NONE)
+  else if (onItsWay.includes(sendState)) setSendState(message, NONE)
 }
 
 /** Tells the conversation list of a message. For one that the user may not see, the last visible one is looked up. */

@@ -10,6 +10,7 @@ import { removal } from './removal'
 import { revoking } from './revoking'
 import { messageSending } from './sending'
 import { sendStates } from './sendStates'
+import { unsentMessages } from './unsent'
 import { separators } from './separators'
 import { urgentMessages } from './urgent'
 
@@ -18,6 +19,7 @@ const operations = () => ({
   processLiveCard: (...request: Parameters<KWIMChat['processLiveCard']>) =>
     KWIMCache.chat.processLiveCard(...request),
   ...sendStates(),
+  ...unsentMessages(),
   ...revoking(),
   ...separators(),
   ...reading(),

@@ -84,6 +84,7 @@ export class MessageStore extends MessageSequence {
     const isOutside = message instanceof IMNotifyMessage && message.updateFlag
     if (!isOutside) void messages.updateDigest(id)
     messages.updateSendState(id)
+    messages.keepUnsent(message, update)
     messages.updateRevokeState(id)
     this.updateFileCache(id)
     if (messages.takenBack.has(id) && !isNoticeOrPart(update)) messages.keepTakenBack(id)

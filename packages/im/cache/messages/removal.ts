@@ -60,6 +60,7 @@ export const removal = () => ({
     }
     messages.forgetFile(message)
     messages.stopWaiting(id)
+    messages.forgetUnsent(id)
     KWIMCache.getNotifyManager().removeCache(id)
     messages.remove(id)
   },

@@ -1,3 +1,4 @@
+import { memoryRecords } from '#common/keptRecords'
 import { PageStorage, memoryStore } from '#common/storage'
 import { createStoringMember } from '#im/client/testing/storingMember'
 import type { Service } from '#service'
@@ -23,6 +24,7 @@ export function createCacheMember(service: Service, id: number, options: CacheOp
     clock,
     idle: run => clock.after(1, () => run(() => true)),
     storage: new PageStorage(memoryStore()),
+    kept: memoryRecords(),
     page: { changed() {}, changedList: list => void changedLists.push(list) },
   })
   const { hostname, port } = new URL(service.url)

@@ -1,3 +1,4 @@
+import { memoryRecords } from '#common/keptRecords'
 import { PageStorage, memoryStore } from '#common/storage'
 import type { KWIMChat } from '#im/client'
 import type { DBManager } from '#im/database'
@@ -34,6 +35,7 @@ export function createTestCache(given: Given = {}) {
     clock,
     idle: run => clock.after(1, () => run(() => true)),
     storage: new PageStorage(memoryStore()),
+    kept: memoryRecords(),
     page: {
       changed: record => void changed.push(record),
       changedList: list => void changedLists.push(list),

@@ -1,3 +1,4 @@
+import { keptRecords } from '#common/keptRecords'
 import { $eventbus } from '#common/eventbus'
 import { isAssistant } from '#common/ids'
 import { textOf } from '#common/json'
@@ -39,6 +40,7 @@ function dropDraft({ id }: IMGroup) {
   const store = useMainStore()
   const { [id]: _dropped, ...drafts } = store.getDrafts
   store.update_drafts(drafts)
+  void keptRecords.remove('draft', KWIMCache.chat.getUserNode(), id)
   const entry = KWIMCache.getDigestManager().getConversation(id)
   if (!entry?.draft) return
   entry.draft = undefined

@@ -29,6 +29,7 @@ function setUp({ fullScreen = false, service = async (): Promise<unknown> => ({}
       steps.push(`service ${accessToken}`)
       return service()
     },
+    forgetUnsent: async () => void steps.push('unsent'),
     logOutOfChat: () => void steps.push('chat'),
     cover: () => void steps.push('cover'),
     isMac: false,
@@ -44,13 +45,14 @@ it.each([
 ])('forgets the user in the shell and here, once, also when the service %s', async (_, service) => {
   const { signOut, steps, calls } = setUp({ service })
   await Promise.all([signOut(), signOut({ unAvailableToken: true })])
-  expect(steps.slice(0, 7)).toEqual([
+  expect(steps.slice(0, 8)).toEqual([
     'cover',
     'korvane.setContext',
     'service access',
     'wait 5000',
     'gs-unRegister',
     'win-flashFrame',
+    'unsent',
     'chat',
   ])
   expect(steps.slice(-2)).toEqual(['win-logout', 'login page'])
@@ -73,9 +75,9 @@ it('leaves the reason for the login page, which tells it once', async () => {
   expect(boxes.map(box => box.textContent)).toEqual([expect.stringContaining('<登录>已过期')])
 })
 
-it('does not ask a service that has ended the session, and leaves full screen first', async () => {
+it('neither asks a service that has ended the session nor drops what was written; leaves full screen first', async () => {
   const { signOut, steps } = setUp({ fullScreen: true })
   await signOut({ unAvailableToken: true })
-  expect(steps).not.toContain('service access')
+  for (const step of ['service access', 'unsent']) expect(steps).not.toContain(step)
   expect(steps.slice(-4)).toEqual(['win-setFullScreen', 'wait 300', 'win-logout', 'login page'])
 })

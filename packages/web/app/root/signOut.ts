@@ -1,6 +1,7 @@
 import { clearCacheAndRelaunch } from '#common/clearCacheAndRelaunch'
 import { clientSession } from '#common/clientSession'
 import { lang } from '#common/language'
+import { keptRecords } from '#common/keptRecords'
 import { logger } from '#common/logger'
 import { pageFlags } from '#common/pageFlags'
 import { askShell } from '#common/shell'
@@ -31,6 +32,8 @@ interface SignOut {
 export interface SignOutParts {
   ask: typeof askShell
   tellService: (session: { accessToken?: string }) => Promise<unknown>
+  /** Of messages and drafts. They wait for a member whose session the service has ended. */
+  forgetUnsent: () => Promise<void>
   logOutOfChat: () => void
   /** Takes the page out of use: what is typed now must not go out in the user's name. */
   cover: () => void
@@ -114,6 +117,7 @@ export function createSignOut(parts: SignOutParts) {
     if (!unAvailableToken) await step('service', tellService)
     await clearKeys()
     await clearUnreadNum()
+    if (!unAvailableToken && !staysKnown && !reason) await step('unsent', parts.forgetUnsent)
     await step('IM', parts.logOutOfChat)
     if (!staysKnown) await clearTokens()
     await closeOthers()
@@ -142,6 +146,7 @@ function openLogin() {
 export const onLogout = createSignOut({
   ask: askShell,
   tellService: serviceApi.login.logout,
+  forgetUnsent: () => keptRecords.forget(KWIMCache.chat.getUserNode()),
   logOutOfChat: () => KWIMCache.logout(),
   cover,
   isMac: config.platform.isMac,

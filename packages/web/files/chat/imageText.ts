@@ -1,10 +1,11 @@
-import { type ImageTextDraft, type ImageTextView } from '#common/chatUploads'
+import { type ImageTextDraft, type ImageTextView, type KeptImage } from '#common/chatUploads'
 import { $eventbus } from '#common/eventbus'
 import { logger } from '#common/logger'
 import { KWIMCache } from '#im/cache'
 import { type IMMessage } from '#im/cache/messages/message'
 import { CHAT_TYPE, type ChatType, MESSAGE_CONTENT_TYPE } from '#im/client'
 import { Toast, base64toFile } from '#web/base'
+import { keepUpload, keptUpload, picturesFromKept, picturesToKept } from './keptUploads'
 import { storePicture } from './pictures'
 import { markFailed } from './uploadState'
 
@@ -77,19 +78,33 @@ async function attempt(draft: ImageTextDraft) {
   }
 }
 
+/** What belongs to the conversation as a whole stays out: its records live in this page alone. */
+function keep({ msgId, to, type, spaceId, content, views, imageMap, ...draft }: ImageTextDraft) {
+  const { replyId, atuser, robotBusiness } = draft
+  const images = picturesToKept(imageMap)
+  const message = { msgId, to, type, spaceId, content, views, replyId, atuser, robotBusiness }
+  keepUpload(msgId, { ...message, imageMap: images })
+}
+
+async function readKept(id: string): Promise<ImageTextDraft | undefined> {
+  const kept = await keptUpload<ImageTextDraft & { imageMap: Record<string, KeptImage> }>(id)
+  return kept && { ...kept, imageMap: picturesFromKept(kept.imageMap) }
+}
+
 /** Sends texts and pictures as one message, which is there while the pictures are on their way. */
 export async function sendImageTextMessage(given: ImageTextDraft) {
   // the views learn where their pictures lie
   const draft = { ...given, views: structuredClone(given.views) }
   show(draft)
   waiting.set(draft.msgId, draft)
+  keep(draft)
   $eventbus.$emit('goToLatestMessage', draft.to)
   $eventbus.$emit('cancelReplyMessageContent', draft.to)
   await attempt(draft)
 }
 
-/** After a reload the page no longer has the pictures: then nothing happens. */
 export async function retryImageTextMessage(id: string) {
-  const draft = waiting.get(id)
+  const draft = waiting.get(id) ?? (await readKept(id))
   if (draft) await attempt(draft)
+  else markFailed(id)
 }

@@ -1,4 +1,4 @@
-import { type ChatImage, type UploadTarget } from '#common/chatUploads'
+import { type ChatImage, type KeptImage, type UploadTarget, fromKept, toKept } from '#common/chatUploads'
 import { $eventbus } from '#common/eventbus'
 import { fieldsOf, textOf } from '#common/json'
 import { logger } from '#common/logger'
@@ -6,6 +6,7 @@ import { KWIMCache } from '#im/cache'
 import { type ChatType } from '#im/client'
 import { Toast, readFileAsDataUrl, sourceToFile } from '#web/base'
 import { type SelectedTarget } from '#web/shared/forwarding/targets'
+import { keepUpload, keptUpload } from './keptUploads'
 import { pictureForm, uploadName } from './pictureForm'
 import { markFailed } from './uploadState'
 
@@ -71,6 +72,8 @@ export async function sendImageMessage({ image, target }: Sending) {
     { id, to: target.to, type: target.type as ChatType, spaceId: target.spaceId, mediaType: PICTURE },
   )
   waiting.set(id, { image, target })
+  const { to, type, spaceId } = target
+  keepUpload(id, { image: toKept(image), target: { to, type, spaceId } })
   $eventbus.$emit('goToLatestMessage', target.to)
   $eventbus.$emit('cancelReplyMessageContent', target.to)
   await upload(id, { image, target })
@@ -91,8 +94,13 @@ export async function sendImageToTargets({
   }
 }
 
-/** After a reload the page no longer has the picture: then nothing happens. */
+async function readKept(id: string): Promise<Sending | undefined> {
+  const kept = await keptUpload<{ image: KeptImage; target: UploadTarget }>(id)
+  return kept && { ...kept, image: fromKept(kept.image) }
+}
+
 export async function retryImageUpload(id: string) {
-  const sending = waiting.get(id)
+  const sending = waiting.get(id) ?? (await readKept(id))
   if (sending) await upload(id, sending)
+  else markFailed(id)
 }

@@ -15,10 +15,14 @@ import { vuexBridge } from '#common/vuexBridge'
 import { KWIMCache } from '#im/cache'
 import { type ChatType } from '#im/client'
 import { Toast, fileNameExtension, useCommonStore } from '#web/base'
+import { keepUpload, keptUpload } from './keptUploads'
 import { markFailed } from './uploadState'
 
 /** Messages that failed after the list of transfers was done with their files, by their ids: what is left to do. */
 const leftToDo = new Map<string, () => void>()
+
+/** Messages whose files the list of transfers has got from this page. */
+const queued = new Set<string>()
 
 const endTransfer = (id: string) => useCommonStore().update_file_transfer({ id })
 
@@ -92,8 +96,20 @@ function taskOf(id: string, file: UploadFile, target: FileTarget): FileTransferT
   }
 }
 
+function keep(id: string, file: UploadFile, { entity, ...target }: FileTarget) {
+  const { name, size, path } = file
+  const { spaceId, ytenantId } = fieldsOf(entity)
+  const place = { ...target, entity: { spaceId: textOf(spaceId), ytenantId: textOf(ytenantId) } }
+  keepUpload(id, {
+    file: { name, size, path, ...('tempZip' in file && { tempZip: file.tempZip }) },
+    target: place,
+  })
+}
+
 /** Uploads a file through the list of transfers, for the message with that id. */
 export function queueIMFileUpload(id: string, file: UploadFile, target: FileTarget) {
+  queued.add(id)
+  keep(id, file, target)
   const task = taskOf(id, file, target)
   const showProgress = (percent?: number) =>
     useCommonStore().update_file_transfer({ id, percent, state: TransferState.UPLOADING })
@@ -120,9 +136,12 @@ export function queueIMFileUpload(id: string, file: UploadFile, target: FileTarg
 }
 
 /** Goes on from where the message with that id failed: a file that lies with the service is not uploaded again. */
-export function retryFileUpload(id: string) {
+export async function retryFileUpload(id: string) {
   const goOn = leftToDo.get(id)
-  if (!goOn) return void $eventbus.$emit('retryTransferFile', id)
+  if (!goOn && queued.has(id)) return void $eventbus.$emit('retryTransferFile', id)
   leftToDo.delete(id)
-  goOn()
+  if (goOn) return goOn()
+  const kept = await keptUpload<{ file: UploadFile; target: FileTarget }>(id)
+  if (kept) queueIMFileUpload(id, kept.file, kept.target)
+  else markFailed(id)
 }

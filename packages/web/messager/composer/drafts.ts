@@ -3,6 +3,7 @@ import type { ChatType } from '#im/client'
 import { useMainStore } from '#web/base'
 import { digestOf, isEmpty } from './content'
 import { imageMap } from './imageMap'
+import { keepDraft, readKeptDrafts } from './keptDrafts'
 import type { ComposerDraft, EditorOperation, OpenConversation } from './records'
 
 type Place = Pick<OpenConversation, 'id' | 'type'>
@@ -29,24 +30,42 @@ function showInList({ id, type }: Place, draft?: { dateline: number; content: st
   }
 }
 
-/** Keeps what was not sent for the next time that the conversation is open. */
-export function saveToDraft(place: Place, { editorDelta, atUser, reply }: Unsent) {
-  if (isEmpty(editorDelta)) {
-    storeDraft(place.id)
-    return showInList(place)
-  }
-  const content = digestOf(editorDelta)
-  const dateline = Date.now()
+function draftFrom({ editorDelta, atUser, reply }: Unsent) {
+  if (isEmpty(editorDelta)) return
   const hasMentions = Object.keys(atUser ?? {}).length > 0
-  storeDraft(place.id, {
-    content,
+  return {
+    content: digestOf(editorDelta),
     editorDelta,
     imageMap: imageMap.of(editorDelta),
-    dateline,
+    dateline: Date.now(),
     ...(hasMentions && { atUser }),
     reply,
+  }
+}
+
+/** Keeps what was not sent for the next time that the conversation is open. */
+export function saveToDraft(place: Place, unsent: Unsent) {
+  const draft = draftFrom(unsent)
+  storeDraft(place.id, draft)
+  void keepDraft(place, draft)
+  showInList(place, draft && { dateline: draft.dateline, content: draft.content })
+}
+
+/** While somebody writes, the client may end at any time. */
+export const keepWritten = (place: Place, unsent: Unsent) => void keepDraft(place, draftFrom(unsent))
+
+let restored: Promise<void> | undefined
+
+/** What was not sent before the client ended waits in its conversations. */
+export function restoreDrafts(): Promise<void> {
+  restored ??= readKeptDrafts().then(kept => {
+    for (const { id, type, draft } of kept) {
+      if (draftOf(id)) continue
+      storeDraft(id, draft)
+      showInList({ id, type }, { dateline: draft.dateline ?? 0, content: draft.content ?? '' })
+    }
   })
-  showInList(place, { dateline, content })
+  return restored
 }
 
 /** What comes for a conversation after the user has left it. */

@@ -75,6 +75,7 @@ export function useComposer(props: ComposerProps, place: () => HTMLElement) {
     contentIsValid.value = !isEmpty(content)
     if (text.length <= longestEmojiName) emojiKeyword.value = text
     if (!text.trim()) mentions.reset()
+    draft.follow()
     followChange()
   }
 

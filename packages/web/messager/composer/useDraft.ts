@@ -1,5 +1,6 @@
-import { nextTick } from 'vue'
-import { saveToDraft, takeDraft } from './drafts'
+import { nextTick, onBeforeUnmount, onMounted } from 'vue'
+import { isEmpty } from './content'
+import { keepWritten, restoreDrafts, saveToDraft, takeDraft } from './drafts'
 import type { ComposerEditor } from './editor/composerEditor'
 import type { OpenConversation } from './records'
 import type { Mentions } from './mentions/useMentions'
@@ -11,31 +12,54 @@ interface Composer {
   reply: Reply
 }
 
+/** So much writing is lost at most when the client ends without a warning. */
+const keptAfter = 500
+
 /** Each conversation has its own text: it goes when another one opens, and comes back with it. */
 export function useDraft({ editor, mentions, reply }: Composer) {
   /** Whose text the editor holds. */
   let held: Pick<OpenConversation, 'id' | 'type'> | undefined
+  let keeping: ReturnType<typeof setTimeout> | undefined
+
+  const written = () => ({ editorDelta: editor().content(), atUser: mentions.all(), reply: reply.get() })
+
+  function keep() {
+    clearTimeout(keeping)
+    keeping = undefined
+    if (held) keepWritten(held, written())
+  }
 
   function leave() {
-    if (held) {
-      saveToDraft(held, { editorDelta: editor().content(), atUser: mentions.all(), reply: reply.get() })
-    }
+    clearTimeout(keeping)
+    keeping = undefined
+    if (held) saveToDraft(held, written())
     held = undefined
     editor().clear()
     reply.set()
   }
 
-  function enter({ id, type }: OpenConversation) {
-    held = { id, type }
+  function showDraft(id: string) {
     const draft = takeDraft(id)
     reply.set(draft?.reply)
     if (draft?.editorDelta) editor().setContent(draft.editorDelta)
     mentions.reset(draft?.atUser)
+  }
+
+  function enter({ id, type }: OpenConversation) {
+    const place = (held = { id, type })
+    showDraft(id)
+    // after a start the drafts may still be on their way
+    void restoreDrafts().then(() => held === place && isEmpty(editor().content()) && showDraft(id))
     void nextTick(() => editor().focus())
   }
 
+  onMounted(() => addEventListener('pagehide', keep))
+  onBeforeUnmount(() => removeEventListener('pagehide', keep))
+
   return {
     leave,
+    /** What has left must not come back after a restart, so that is written down at once. */
+    follow: () => (isEmpty(editor().content()) ? keep() : void (keeping ??= setTimeout(keep, keptAfter))),
     /** Where nobody may write, the draft stays where it is. */
     open(conversation: OpenConversation, mayWrite: boolean) {
       if (held?.id !== conversation.id) leave()

@@ -6,6 +6,7 @@ import type { SendState } from '../../types'
 import { buildBody, forwardedType } from './forwardBody'
 import type { IMMessage } from '../message'
 import type { MessageSending } from '../records'
+import { setSendState } from '../sendStates'
 
 /** What the service answers, once it has the message. Whatever else it says, the message was not sent. */
 const accepted: Record<number, SendState> = { 1: SEND_STATE.UNREAD, 2: SEND_STATE.READ }
@@ -52,6 +53,9 @@ export const resending = (): Pick<MessageSending, 'reSendMessage' | 'operateMess
   operateMessage(id) {
     const messages = KWIMCache.getMessageManager()
     const message = messages.get(id)
-    if (message?.data.content && message.sendState === SEND_STATE.SENDERROR) messages.reSendMessage({ id })
+    if (!message?.data.content || message.sendState !== SEND_STATE.SENDERROR) return
+    // a second click finds it on its way
+    setSendState(message, SEND_STATE.SENDSTART)
+    messages.reSendMessage({ id, error: () => setSendState(message, SEND_STATE.SENDERROR) })
   },
 })

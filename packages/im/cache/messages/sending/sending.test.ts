@@ -323,12 +323,52 @@ describe('sending again', () => {
     expect(messages.getMessageList('1002').map(({ id }) => id)).toEqual(['m2', 'm1'])
   })
 
-  test('is for messages that could not be sent', () => {
+  test('happens once for each click on a message that could not be sent', () => {
     const message = failed()
     messages.operateMessage('m1')
-    messages.updateCache({ id: 'm1', sendState: 'sendStart' })
     messages.operateMessage('m1')
-    expect([world.askedFor('reSendMessage').length, message.sendState]).toEqual([1, 'sendStart'])
+    const [request, ...others] = world.askedFor('reSendMessage')
+    expect([others, message.sendState]).toEqual([[], 'sendStart'])
+    request!.error?.({ code: 503 })
+    messages.operateMessage('m1')
+    expect(world.askedFor('reSendMessage')).toHaveLength(2)
+  })
+})
+
+describe('a message that did not leave before the client ended', () => {
+  /** The client of the next day, with the disk of this one. */
+  async function restart() {
+    await world.pass()
+    world = createTestCache({ surroundings: { kept: world.cache.kept } })
+    messages = KWIMCache.getMessageManager()
+    await messages.showUnsent()
+  }
+  const states = () => messages.getMessageList('1002').map(({ data, sendState }) => [data.content, sendState])
+
+  test('is there again and waits for a click; one that arrived is not', async () => {
+    messages.sendTextMessage({ to: '1002', content: '到了' })
+    messages.sendTextMessage({ to: '1002', content: '没到' })
+    const [arrived, lost] = await sent()
+    messages.updateCache({ id: arrived!.id, temped: false, sendState: 'unreaded', sessionVersion: 4 })
+    await restart()
+    expect([states(), await sent()]).toEqual([[['没到', 'sendError']], []])
+
+    world.answers.chat.reSendMessage = request => request.success?.({ state: 1, sessionVersion: 5 })
+    messages.operateMessage(lost!.id)
+    expect(states()).toEqual([['没到', 'unreaded']])
+    await restart()
+    expect(states()).toEqual([])
+  })
+
+  test('is accepted when the service turns out to have it', async () => {
+    messages.sendTextMessage({ to: 'g1', type: 'groupchat', content: '收到了吗' })
+    const [{ id } = { id: '' }] = await sent()
+    await restart()
+    const from = { room: 'g1', roster: '1001' }
+    const data = { content: '收到了吗', contentType: 2 }
+    messages.updateCache({ id, type: 'groupchat', from, to: '1001', sessionVersion: 7, data })
+    await world.pass()
+    expect(messages.get(id)).toMatchObject({ sendState: 'none', temped: false })
   })
 })
 

@@ -1,0 +1,62 @@
+import { setTimeout as sleep } from 'node:timers/promises'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { type Service, startService } from '#service'
+import { mobileOf } from '#service/company/seed'
+import { chatPage } from './chatPage'
+import { newProfile, removeProfile, startClient } from './client'
+import { loginPage } from './loginPage'
+
+const profile = newProfile()
+let service: Service
+let client: Awaited<ReturnType<typeof startClient>>
+let zhang: ReturnType<typeof chatPage>
+
+async function start() {
+  client = await startClient({ service: service.url, profile })
+  zhang = chatPage(await client.page('index.html'))
+}
+
+beforeAll(async () => {
+  service = await startService()
+  await start()
+  const login = loginPage(zhang.page)
+  await zhang.page.locator('::-p-text(15天内自动登录)').click()
+  await login.signIn(mobileOf(1001))
+  await login.agree()
+  await login.opens('/main/im')
+}, 60_000)
+afterAll(async () => {
+  await client?.stop()
+  await service?.stop()
+  await removeProfile(profile)
+})
+
+it('keeps what did not leave, and what was not finished, over a restart', async () => {
+  await zhang.open('李四')
+  service.control.addRule({ method: 'POST', path: '/sysadmin/rest/resource/*', status: 503, times: 99 })
+  await zhang.pastePicture(300, 200)
+  await zhang.page.waitForSelector('.ql-editor img')
+  await zhang.send('')
+  await zhang.page.waitForSelector('[aria-label=重新发送]')
+  await zhang.page.setOfflineMode(true)
+  service.control.drop(1001)
+  await zhang.send('隧道里写的')
+  await zhang.page.waitForSelector('[aria-label=发送中]')
+  await zhang.write('下一句还没')
+  await sleep(600)
+  await client.stop()
+  service.control.clearRules()
+
+  await start()
+  await zhang.page.waitForSelector('.KW_IM-digest-item ::-p-text([草稿])')
+  await zhang.open('李四')
+  expect(await zhang.draft()).toBe('下一句还没')
+  await zhang.page.waitForFunction(() => document.querySelectorAll('[aria-label=重新发送]').length === 2)
+  await zhang.page.$$eval('[aria-label=重新发送]', marks =>
+    marks.forEach(mark => (mark as HTMLElement).click()),
+  )
+  await zhang.page.waitForFunction(
+    () => !document.querySelector('[aria-label=重新发送], [aria-label=发送中]'),
+  )
+  expect((await zhang.rows()).filter(row => row.includes('隧道里写的'))).toHaveLength(1)
+}, 90_000)

@@ -1,0 +1,49 @@
+import { fromJson, isRecord } from '#common/json'
+import { KWIMCache } from '../cache'
+import { SEND_STATE } from '../config/vocabulary'
+import { currentSession } from '../session'
+import type { MessageUpdate } from '../types'
+import type { IMMessage } from './message'
+
+const { UPLOADSTART, UPLOADDONE, UPLOADERROR, SENDERROR } = SEND_STATE
+const uploading: unknown[] = [UPLOADSTART, UPLOADDONE, UPLOADERROR]
+
+/** Own messages lie on the disk from their handing over until the service has accepted them. */
+export function unsentMessages() {
+  const kept = new Set<string>()
+  const owner = () => KWIMCache.chat.getUserNode()
+
+  function forgetUnsent(id: string): void {
+    if (!kept.delete(id)) return
+    void KWIMCache.kept.remove('message', owner(), id)
+    void KWIMCache.kept.remove('upload', owner(), id)
+  }
+
+  return {
+    forgetUnsent,
+
+    keepUnsent({ id, received, temped }: IMMessage, update: MessageUpdate): void {
+      if (received) return
+      if (!temped) return forgetUnsent(id)
+      // what tells of a step on its way is no whole message
+      if (!update.data || !update.from) return
+      kept.add(id)
+      void KWIMCache.kept.put('message', owner(), id, JSON.stringify(update))
+    },
+
+    /** What did not leave before the client ended waits for the user: nothing leaves by itself. */
+    async showUnsent(): Promise<void> {
+      const isCurrent = currentSession()
+      const stored = await KWIMCache.kept.all<string>('message', owner())
+      if (!isCurrent()) return
+      const messages = KWIMCache.getMessageManager()
+      for (const [id, text] of stored) {
+        const update = fromJson(text)
+        if (!isRecord(update) || messages.get(id)) continue
+        kept.add(id)
+        const sendState = uploading.includes(update.sendState) ? UPLOADERROR : SENDERROR
+        messages.updateCache({ ...update, id, sendState, temped: true })
+      }
+    },
+  }
+}

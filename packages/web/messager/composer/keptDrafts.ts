@@ -1,0 +1,51 @@
+import { type KeptImage, fromKept, toKept } from '#common/chatUploads'
+import { keptRecords } from '#common/keptRecords'
+import { KWIMCache } from '#im/cache'
+import { useUserStore } from '#web/base'
+import type { ComposerDraft, ComposerImage, OpenConversation } from './records'
+
+type Place = Pick<OpenConversation, 'id' | 'type'>
+
+interface KeptDraft extends Omit<ComposerDraft, 'imageMap' | 'reply'> {
+  type: string
+  images: Record<string, Omit<ComposerImage, 'file'> & KeptImage>
+  replyId?: string
+}
+
+const owner = () => KWIMCache.chat.getJIDUtil().getNode(useUserStore().userInfo.member_id ?? '')
+
+const mapped = <From, To>(record: Record<string, From>, change: (value: From) => To) =>
+  Object.fromEntries(Object.entries(record).map(([key, value]) => [key, change(value)]))
+
+/** Writes down what a conversation has not been sent, for the time after a restart. Nothing is left of an empty text. */
+export async function keepDraft({ id, type }: Place, draft?: ComposerDraft): Promise<void> {
+  if (!draft) return keptRecords.remove('draft', owner(), id)
+  const { imageMap = {}, reply, atUser, ...text } = draft
+  const images = mapped(imageMap, toKept)
+  const kept: KeptDraft = {
+    ...text,
+    type,
+    images,
+    replyId: reply?.id,
+    ...(atUser && { atUser: { ...atUser } }),
+  }
+  await keptRecords.put('draft', owner(), id, kept)
+}
+
+async function readReply(id?: string) {
+  if (!id) return
+  const messages = KWIMCache.getMessageManager()
+  const [row] = (await KWIMCache.database.message.getMessageByIds({ ids: [id] })) ?? []
+  return messages.get(id) ?? messages.parseDBmessage(row, { isJustCache: true })
+}
+
+/** What was written before the client ended. */
+export async function readKeptDrafts(): Promise<(Place & { draft: ComposerDraft })[]> {
+  const kept = await keptRecords.all<KeptDraft>('draft', owner())
+  return Promise.all(
+    [...kept].map(async ([id, { type, images, replyId, ...text }]) => {
+      const reply = await readReply(replyId).catch(() => undefined)
+      return { id, type, draft: { ...text, imageMap: mapped(images, fromKept), reply } }
+    }),
+  )
+}
