@@ -40,7 +40,14 @@ it('takes texts, expressions and answers to the other side, which has read them'
 it('lets the user write on after the buttons around the text', async () => {
   await li.does('回复', '周五的评审改到三点')
   await li.page.click('[aria-label=取消回复]')
-  await li.write('还有一件事')
+  await li.write('还有')
+  await li.does('回复', '周五的评审改到三点')
+  await li.page.waitForSelector('.reply-bar')
+  await li.page.keyboard.press('Escape')
+  await li.page.waitForFunction(() => !document.querySelector('.reply-bar'))
+  const row = (await (await li.row('周五的评审改到三点')).boundingBox())!
+  await li.page.mouse.click(row.x + row.width - 40, row.y + row.height - 8)
+  await li.write('一件事')
   await li.page.click('.composer button.send')
   await li.send('下午再说')
   await zhang.hears('下午再说')

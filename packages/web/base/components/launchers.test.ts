@@ -53,6 +53,12 @@ describe('confirm', () => {
     expect(document.body.childElementCount).toBe(0)
   })
 
+  it('is answered by Enter', async () => {
+    confirm('退出群聊？')
+    await flushPromises()
+    expect(document.activeElement).toBe(button('确定'))
+  })
+
   it('asks for a required reason until there is one', async () => {
     const success = vi.fn()
     confirm({ requireReason: true, isRequired: true, success })

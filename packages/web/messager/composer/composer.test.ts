@@ -174,6 +174,18 @@ describe('an answer', () => {
   })
 })
 
+test('its edge follows the pointer from where it is seen, also in a window that became lower', async () => {
+  const edge = composer.view.get('[role=separator]')
+  const height = () => Number(edge.attributes('aria-valuenow'))
+  const resize = (innerHeight: number) => vi.stubGlobal('innerHeight', innerHeight)
+  resize(1292)
+  for (let step = 0; step < 60; step++) await edge.trigger('keydown', { key: 'ArrowUp' })
+  expect(height()).toBe(1000)
+  resize(692)
+  await edge.trigger('keydown', { key: 'ArrowDown' })
+  expect(height()).toBe(480)
+})
+
 describe('links', () => {
   const verdicts = { 'https://a.cn': 'unknown', 'https://b.cn': 'black', 'https://c.cn': 'white' }
   const phone = vi.fn()

@@ -14,9 +14,12 @@ export function useComposerHeight() {
   const isResizeAble = ref(false)
   let saving: ReturnType<typeof setTimeout> | undefined
 
+  const highest = () => Math.max(Math.round((5 * (window.innerHeight - bars)) / 6), lowest)
+  /** A window that became lower shows less of it. */
+  const shown = () => Math.min(height.value, highest())
+
   function set(wanted: number) {
-    const highest = Math.round((5 * (window.innerHeight - bars)) / 6)
-    height.value = Math.min(Math.max(wanted, lowest), Math.max(highest, lowest))
+    height.value = Math.min(Math.max(wanted, lowest), highest())
     clearTimeout(saving)
     saving = setTimeout(
       () => storage.set(storageKeys.deviceSettings, { ...stored(), editorHeight: height.value }),
@@ -25,7 +28,7 @@ export function useComposerHeight() {
   }
 
   function startResize(start: PointerEvent) {
-    const startHeight = height.value
+    const startHeight = shown()
     const line = start.currentTarget as HTMLElement
     line.setPointerCapture(start.pointerId)
     isResizeAble.value = true
@@ -37,5 +40,5 @@ export function useComposerHeight() {
   }
 
   onBeforeUnmount(() => clearTimeout(saving))
-  return { height, isResizeAble, startResize, stepHeight: (by: number) => set(height.value + by) }
+  return { height, isResizeAble, startResize, stepHeight: (by: number) => set(shown() + by) }
 }

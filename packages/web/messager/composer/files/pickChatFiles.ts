@@ -1,6 +1,7 @@
 import type { UploadFile } from '#common/chatUploads'
+import { lang } from '#common/language'
 import { askShell } from '#common/shell'
-import { fileFromPath } from '#web/base'
+import { fileFromPath, loadingControl } from '#web/base'
 import { sizeOf } from './disk'
 import { vetUploadFiles } from './vetUploadFiles'
 
@@ -18,9 +19,13 @@ export async function pickChatFiles(kind?: 'image' | 'file'): Promise<UploadFile
     filters: kind === 'image' ? [pictures] : undefined,
   })
   if (canceled) return []
+  const isFile = kind !== 'image'
+  if (isFile) {
+    loadingControl.show({ propsData: { loadingText: lang('正在获取文件信息...'), width: '120px' } })
+  }
   const chosen = await Promise.all(
     filePaths.map(async path => ({ name: nameIn(path), path, size: await sizeOf(path) })),
-  )
+  ).finally(() => isFile && loadingControl.close())
   const kept = vetUploadFiles(chosen)
   if (kind !== 'image') return kept
   return Promise.all(kept.map(async file => (await fileFromPath(file.path, file.name)) ?? file))
