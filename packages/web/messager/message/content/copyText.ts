@@ -17,11 +17,16 @@ function textIn(node: Node, range: Range): string {
   return text ?? (href && inner === node.textContent ? href : inner)
 }
 
-/** What the user has selected in messages, as it reads: a line for each text, and nothing of what stands around them. */
-function selectedText(): string {
+/**
+ * What the user has selected in messages, as it reads: a line for each text, and nothing of what stands around them. The
+ * menu of a message copies no words of others.
+ */
+function selectedText(menuOf?: string): string {
   const selection = getSelection()
   if (selection?.type !== 'Range') return ''
   const range = selection.getRangeAt(0)
+  const row = menuOf ? document.getElementById(menuOf) : undefined
+  if (row && !range.intersectsNode(row)) return ''
   const texts = [...document.querySelectorAll('.copy-tag')].map(block => textIn(block, range))
   return texts.filter(Boolean).join('\n')
 }
@@ -40,7 +45,7 @@ function wholeText(message: IMMessage): string {
 /** Copies the selection, else what was clicked, else the whole message. */
 export async function copyText(message: IMMessage, event?: Event) {
   event?.preventDefault()
-  const selected = selectedText()
+  const selected = selectedText(event?.type === 'copy' ? undefined : message.id)
   const clicked = event?.target instanceof HTMLElement ? event.target : undefined
   if (!selected && clicked instanceof HTMLImageElement && !clicked.dataset.text) {
     return copyPicture(clicked.src)

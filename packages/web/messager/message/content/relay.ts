@@ -33,5 +33,7 @@ export function relayText({ title, example, solitaireList, description }: Fields
 /** The beginning and the end of a long relay, which stand there until the user wants to see all of it. */
 export function foldedRelay(relay: Fields): [start: string, end: string] {
   const lines = relayText(relay).split('\n')
-  return [lines.slice(0, 2).join('\n'), lines.slice(relay.description ? -3 : -1).join('\n')]
+  // an empty line counts only with its end
+  const start = lines[1] ? lines.slice(0, 2) : [lines[0], '', '']
+  return [start.join('\n'), lines.slice(relay.description ? -3 : -1).join('\n')]
 }

@@ -98,15 +98,29 @@ describe('copying', () => {
     await row.get('.copy-tag').trigger('copy')
     expect(copied()).toEqual(['[微笑]', '好[微笑] &lt;b&gt;'])
   })
+
+  it('by the menu of a message takes no words that are selected in another one', async () => {
+    const [other, row] = ['选中的', '要复制的'].map(content => draw(stage.message('theirs', { content })))
+    select(other!.get('.copy-tag').element)
+    for (const clicked of [row!, other!]) {
+      await clicked.get('.row').trigger('mousemove')
+      await clicked.get('[aria-label=更多]').trigger('click')
+      await vi.waitFor(() => expect(stage.menu()).toContain('复制'))
+      const items = document.querySelectorAll<HTMLElement>('#contextMenuId button')
+      ;[...items].find(({ textContent }) => textContent?.trim() === '复制')!.click()
+      await stage.settle()
+    }
+    expect(copied()).toEqual(['要复制的', '选中的'])
+  })
 })
 
 it('folds a long relay until the user wants to see it', async () => {
-  const relay = (count: number, description = '') => {
+  const relay = (count: number, description = '', example = '姓名') => {
     const solitaireList = Array.from({ length: count }, (_, index) => ({ content: `人${index + 1}` }))
     const customData = JSON.stringify({
       isSolitaire: true,
       title: '聚餐',
-      example: '姓名',
+      example,
       solitaireList,
       description,
     })
@@ -114,6 +128,8 @@ it('folds a long relay until the user wants to see it', async () => {
   }
   expect(relay(5).text()).toBe('聚餐\n例 姓名\n\n1、人1\n2、人2\n3、人3\n4、人4\n5、人5')
   expect(relay(6, '周五').text()).toMatch(/^聚餐\n例 姓名\s*\.\.\.展开\.\.\.\s*6、人6\n\n周五$/)
+  // the second one is empty, and a last line break alone shows none
+  expect(relay(6, '', '').get('pre').element.textContent).toBe('聚餐\n\n')
   const folded = relay(6)
   expect(folded.text()).toMatch(/^聚餐\n例 姓名\s*\.\.\.展开\.\.\.\s*6、人6$/)
   await folded.get('button').trigger('click')

@@ -3,6 +3,7 @@ import { afterEach, beforeEach, describe, expect, it, test, vi } from 'vitest'
 import { pageFlags } from '#common/pageFlags'
 import { useCommonStore } from '#web/base'
 import { messageStage } from '../testing/messageStage'
+import { copyPicture } from '../copyPicture'
 import { appendReloadParam, buildPictureSrc } from './address'
 import { computePictureSize, loadedSize } from './size'
 
@@ -63,6 +64,20 @@ describe('in a message', () => {
       await image.trigger('error')
     }
     expect(draw('p.gif').get('img').attributes('src')).toBe('http://a.com/p.gif')
+  })
+
+  it('is copied as large as it was sent, and asked for again by a click, a sticker too', async () => {
+    const copy = vi.spyOn(globalThis.renderer, 'cmdAsync').mockReturnValue()
+    const address = 'http://a.com/download?attachId=1&mediaType='
+    for (const end of ['2', '2&reload=1']) copyPicture(address + end)
+    expect(copy.mock.calls.map(([, options]) => (options as { src: string }).src)).toEqual([
+      `${address}1`,
+      `${address}1&reload=1`,
+    ])
+    const sticker = draw('s.gif', { isSticker: true })
+    await sticker.get('img').trigger('error')
+    await sticker.trigger('click')
+    expect(sticker.get('img').attributes('src')).toBe('http://a.com/s.gif?reload=1')
   })
 
   it('is loaded anew when the connection is back', async () => {
