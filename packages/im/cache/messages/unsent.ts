@@ -1,4 +1,5 @@
 import { fromJson, isRecord } from '#common/json'
+import type { SentMessage } from '#im/client'
 import { KWIMCache } from '../cache'
 import { SEND_STATE } from '../config/vocabulary'
 import { currentSession } from '../session'
@@ -19,16 +20,22 @@ export function unsentMessages() {
     void KWIMCache.kept.remove('upload', owner(), id)
   }
 
+  function keep(id: string, update: MessageUpdate | SentMessage): void {
+    kept.add(id)
+    void KWIMCache.kept.put('message', owner(), id, JSON.stringify(update))
+  }
+
   return {
     forgetUnsent,
+
+    /** A long text is on its way for a while before it is shown. */
+    keepWritten: (message: SentMessage): void => keep(message.id, message),
 
     keepUnsent({ id, received, temped }: IMMessage, update: MessageUpdate): void {
       if (received) return
       if (!temped) return forgetUnsent(id)
       // what tells of a step on its way is no whole message
-      if (!update.data || !update.from) return
-      kept.add(id)
-      void KWIMCache.kept.put('message', owner(), id, JSON.stringify(update))
+      if (update.data && update.from) keep(id, update)
     },
 
     /** What did not leave before the client ended waits for the user: nothing leaves by itself. */

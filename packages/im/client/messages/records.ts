@@ -23,6 +23,8 @@ export interface Delivery {
   dateline?: number
   /** In messages to oneself, the device that they are for. */
   resource?: string
+  /** The message is written. A large one is uploaded before it waits to be sent. */
+  made?: (message: SentMessage) => void
   /** The message waits to be sent. `row` is what will be stored once the server has it. */
   success?: (message: SentMessage, row: MessageRow) => void
   /** The message cannot be sent, or the server refuses it. */

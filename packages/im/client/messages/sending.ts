@@ -100,6 +100,7 @@ export function messageSender(chat: KWIMChat, { processLargeContentIfNeeded, par
     const packet: MessagePacket = { id, spaceId, type, contentType, dateline, content }
     const address = addressOf(draft, type)
     const own = chat.getUserID()
+    draft.made?.(shownMessage(packet, body, to))
     await processLargeContentIfNeeded(packet, body, draft)
     if (chat.getUserID() !== own) throw new Error('the user has signed out')
 

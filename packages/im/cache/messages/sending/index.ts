@@ -45,6 +45,7 @@ export const messageSending = (): MessageSending => ({
       extend: quote ? JSON.stringify(quote) : draft.extend,
       spaceId,
       robotBusiness,
+      made: KWIMCache.getMessageManager().keepWritten,
       success: shown(draft.success),
     })
   },

@@ -360,6 +360,14 @@ describe('a message that did not leave before the client ended', () => {
     expect(states()).toEqual([])
   })
 
+  test('is there whole when it was so long that it was still being uploaded', async () => {
+    const content = '长'.repeat(5000)
+    messages.sendTextMessage({ to: '1002', content })
+    expect(states()).toEqual([])
+    await restart()
+    expect(states()).toEqual([[content, 'sendError']])
+  })
+
   test('is accepted when the service turns out to have it', async () => {
     messages.sendTextMessage({ to: 'g1', type: 'groupchat', content: '收到了吗' })
     const [{ id } = { id: '' }] = await sent()
