@@ -92,7 +92,8 @@ export interface GuestView {
   readonly canGoBack: boolean
   readonly canGoForward: boolean
   on<Name extends keyof GuestEvents>(event: Name, listener: (...args: GuestEvents[Name]) => void): () => void
-  load(url: string): void
+  /** The user agent holds from this load on; left out, it stays. */
+  load(url: string, options?: { userAgent?: string }): void
   reload(): void
   stop(): void
   back(): void

@@ -16,11 +16,13 @@ afterAll(async () => {
   await service.stop()
 })
 
-/** The picker's page in its web view, once it shows rows. */
-const picker = () =>
+/** The picker's page in its web view, once it shows rows. A second one lies over the first. */
+const picker = (below?: Page) =>
   until('the member picker', async () => {
     const targets = zhang.page.browser().targets()
-    const page = await targets.find(target => target.url().includes('select-member'))?.asPage()
+    const found = targets.filter(target => /select-member|localhost:9/.test(target.url()))
+    const pages = await Promise.all(found.map(target => target.asPage()))
+    const page = pages.find(one => one !== below)
     return (await page?.$('.row').catch(() => null)) && page
   })
 const pick = async (page: Page, name: string) =>
@@ -60,4 +62,32 @@ it('stands again without the service, with what it knew', async () => {
   await until('the dialog to close', () =>
     zhang.page.$eval('.common-dialog', dialog => !dialog.checkVisibility()),
   )
+})
+
+it('lets a hosted page ask for people and groups, and gives it the user’s line too', async () => {
+  await zhang.page.click('[aria-label=发送名片]')
+  const asking = await picker()
+  const answer = asking.evaluate(() => {
+    const page = globalThis as unknown as { korvane: { sendToWindow(record: object): void } }
+    const data = { showMessage: true, tabsList: ['org', 'myteam'] }
+    page.korvane.sendToWindow({ type: 'openSelectionComponent', data })
+    return new Promise<unknown>(done =>
+      addEventListener(
+        'message',
+        event => event.data.type === 'completePersonnelSelection' && done(event.data),
+      ),
+    )
+  })
+  const page = await picker(asking)
+  await pick(page, '产品研发部')
+  await pick(page, '王五')
+  await press(page, '内部群')
+  await pick(page, '星河科技全员群')
+  await zhang.page.type('.message', '请看')
+  await zhang.page.click('.common-dialog .foot .theme-btn')
+  expect(await answer).toMatchObject({
+    members: [{ memberId: '2002', memberName: '王五' }],
+    groups: [{ groupName: '星河科技全员群' }],
+    messageText: '请看',
+  })
 })

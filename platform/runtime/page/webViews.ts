@@ -125,7 +125,7 @@ export class WebViews {
         listeners.set(event, known.add(listener as (...args: never[]) => void))
         return () => void known.delete(listener as (...args: never[]) => void)
       },
-      load: url => tell('load', url),
+      load: (url, options) => tell('load', url, options),
       reload: () => tell('reload'),
       stop: () => tell('stop'),
       back: () => tell('back'),

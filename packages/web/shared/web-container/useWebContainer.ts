@@ -106,7 +106,8 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
     if (!isWanted()) return
     logger.info({ message: 'webview加载页面', extra: { targetUrl } })
     isErrorPage.value = false
-    guest.load(address)
+    // It names the language, which may have changed.
+    guest.load(address, { userAgent: userAgent() })
   }
 
   /** The address to load again. Its sign-in token may have run out, so it gets a new one. */

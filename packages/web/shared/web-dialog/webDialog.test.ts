@@ -1,0 +1,101 @@
+import { flushPromises } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { createApp } from 'vue'
+import { createMemoryHistory, createRouter } from 'vue-router'
+import { beforeEach, expect, it, vi } from 'vitest'
+import { type GuestEvents, type GuestView } from '#constant/pageRuntime'
+import { type HostedPage, type WebDialogOptions } from '#common/hostedPages'
+import { fakeShell } from '#common/testing/fakeShell'
+import { setLaunchApp } from '#web/base/launch'
+import { openWebDialog } from './openWebDialog'
+
+type Guest = { loaded: string[]; posted: string[]; say: (record: object) => void }
+const guests: Guest[] = []
+
+beforeEach(async () => {
+  document.body.innerHTML = '<div class="KW-container"></div>'
+  guests.length = 0
+  setActivePinia(createPinia())
+  setLaunchApp(
+    createApp({}).use(
+      createRouter({ history: createMemoryHistory(), routes: [{ path: '/', component: {} }] }),
+    ),
+  )
+  const { korvane } = fakeShell({ 'sync-cookies-to-partition': async () => {} })
+  const createGuest = () => {
+    const listeners: Partial<Record<keyof GuestEvents, (...values: unknown[]) => void>> = {}
+    const guest: Guest = {
+      loaded: [],
+      posted: [],
+      say: record => listeners.message?.('ipc-message-from-webview', record),
+    }
+    guests.push(guest)
+    return {
+      element: document.createElement('div'),
+      id: Promise.resolve(guests.length),
+      url: 'https://a.example/',
+      on: (event: keyof GuestEvents, listener: () => void) => void (listeners[event] = listener),
+      load: (url: string) => void guest.loaded.push(url),
+      evaluate: async (script: string) => void guest.posted.push(script),
+    } as unknown as GuestView
+  }
+  Object.assign(globalThis, { korvane: { ...korvane, createGuest } })
+  return flushPromises
+})
+
+async function open(options: WebDialogOptions) {
+  const dialog = await openWebDialog(options)
+  await flushPromises()
+  return dialog
+}
+const layers = () =>
+  [...document.querySelectorAll<HTMLElement>('.common-dialog')].map(({ style }) =>
+    style.display === 'none' ? 'hidden' : Number(style.zIndex),
+  )
+
+it('shows one dialog again and again, and further ones above it while it is open', async () => {
+  const first = await open({ url: 'https://a.example/1' })
+  const second = await open({ url: 'https://a.example/2' })
+  expect(layers()).toEqual([10000, 10001])
+  second.close()
+  expect(layers()).toEqual([10000])
+  const own = await open({ url: 'https://a.example/3', partition: 'persist:own' })
+  first.close()
+  await flushPromises()
+  expect(layers()).toEqual(['hidden', 10001])
+  await open({ url: 'https://a.example/4' })
+  expect([layers(), guests[0]!.loaded]).toEqual([
+    [10002, 10001],
+    ['https://a.example/1', 'about:blank', 'https://a.example/4'],
+  ])
+  // Its opener is done with it; it belongs to somebody else now.
+  first.close()
+  own.close()
+  expect(layers()).toEqual([10002])
+})
+
+it('hands what the page says to the opener, and closes when it is done', async () => {
+  const callback = vi.fn<NonNullable<WebDialogOptions['callback']>>()
+  const onClose = vi.fn<() => void>()
+  const postMessage = vi.fn<HostedPage['postMessage']>()
+  const options = {
+    url: 'https://a.example/',
+    callback,
+    onClose,
+    fromWebview: { postMessage } as unknown as HostedPage,
+  }
+  await open(options)
+  guests[0]!.say({ type: ' onLoad ' })
+  guests[0]!.say({ type: 'toString' })
+  expect([callback.mock.calls.length, onClose.mock.calls.length]).toEqual([1, 0])
+  guests[0]!.say({ type: 'confirm', data: 5 })
+  expect(callback).toHaveBeenLastCalledWith({ type: 'confirm', data: 5 }, expect.anything())
+  expect(onClose).toHaveBeenCalledOnce()
+
+  await open(options)
+  guests[0]!.say({ type: 'close', data: { picked: 1 } })
+  expect(postMessage).toHaveBeenCalledExactlyOnceWith({ picked: 1 })
+  await open({ ...options, maskClose: false })
+  document.querySelector<HTMLElement>('.common-dialog .backdrop')!.click()
+  expect(onClose).toHaveBeenCalledTimes(2)
+})
