@@ -36,6 +36,7 @@ export function deploymentSettings(database: Database, keys: Keys, url: string):
     wsport: Number(port),
     forceWss: false,
     signDigest: 'sha256',
+    ssoDomains: [new URL(url).host],
     resourceAccessToken: '5f0c1e7a9b3d4826a1c47be2d09f6358',
     signSuffix: signSuffix(database),
     servicePaths: {

@@ -101,6 +101,7 @@ function connectActions(router: Router) {
   offer(
     () => import('#web/web-apps/actions'),
     'openLink',
+    'launchApp',
     'handleHostedPageRequest',
     'handleWebWindowOpen',
     'onWebDownloadStatus',

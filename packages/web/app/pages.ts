@@ -9,6 +9,10 @@ type NotBuilt = keyof typeof notBuiltPages
 const screens = {
   Login: () => import('#web/login/LoginView.vue'),
   IM: ImView,
+  CommonNav: () => import('#web/web-apps/pages/CommonNav.vue'),
+  CustomTask: () => import('#web/web-apps/pages/CustomTask.vue'),
+  WebSide: () => import('#web/web-apps/pages/WebSide.vue'),
+  WorkCircleDetail: () => import('#web/web-apps/pages/WorkCircleDetail.vue'),
 } satisfies Record<string, Component> & { [Name in NotBuilt]?: never }
 
 const isNotBuilt = (name: string): name is NotBuilt => Object.hasOwn(notBuiltPages, name)

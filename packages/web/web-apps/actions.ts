@@ -1,4 +1,5 @@
 export { openLink } from './openLink'
+export { launchApp } from './launchApp'
 export { handleWebWindowOpen } from './handleWebWindowOpen'
 export { onWebDownloadStatus } from './hosted-requests/downloads'
 export { handleHostedPageRequest } from './hosted-requests/handleHostedPageRequest'

@@ -9,6 +9,8 @@ export interface TicketData {
   qr: { confirmedBy?: number }
   /** A token in a link that signs its bearer in once. */
   link: { member: number }
+  /** A token that signs a member in to a page of the service once. */
+  visit: { member: number; tenant: string }
   /** A sign-in or a switch of space that waits for the second factor. */
   secondFactor: { member: number; space?: number; code: string; facePassed: boolean }
 }

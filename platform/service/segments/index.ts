@@ -11,8 +11,11 @@ import { phone } from './phone'
 import { vortlPortal } from './portal'
 import { staticFiles } from './static'
 import { minor } from './stickers'
+import { identity, tenantLogin } from './visits'
+import { schedule, tasks, workCircle, workbench } from './webPages'
 
 /** Every segment of the service; a new one is a file of its own and a line here. */
+
 export const segments: Segment[] = [
   base,
   link,
@@ -30,4 +33,10 @@ export const segments: Segment[] = [
   staticFiles,
   agreement,
   phone,
+  identity,
+  tenantLogin,
+  workbench,
+  workCircle,
+  tasks,
+  schedule,
 ]

@@ -1,6 +1,26 @@
+import { type Call } from '../http/call'
+import { Refusal } from '../http/reply'
 import { type Routes, portal } from '../http/routes'
 import { applications } from './applications'
 import { navigationRoutes } from './navigation'
+
+/** Each opens in its own way, so that all can be tried: kind of application, how it opens. */
+const ways: Record<string, [appType: number, pcOpenType: number]> = {
+  attendance: [1, 1],
+  approval: [1, 2],
+  expenses: [2, 1],
+  'meeting-rooms': [3, 1],
+  survey: [4, 1],
+}
+
+function detailOf({ backend }: Call, code: string) {
+  const found = applications(backend.url).find(({ serviceCode }) => serviceCode === code)
+  if (!found) throw new Refusal(404, '应用不存在或已停用')
+  const [appType, pcOpenType] = ways[code] ?? [1, 1]
+  const { serviceCode, serviceName, serviceIcon, url } = found
+  const application = { id: code, serviceCode, name: serviceName, logo: serviceIcon }
+  return { ...application, pcUrl: url, appType, pcOpenType, isOauth: 1 }
+}
 
 const routes: Routes = {
   ...navigationRoutes,
@@ -20,6 +40,9 @@ const routes: Routes = {
       domain: [{ id: '1', name: '协同办公', code: 'office', type: 1, sub: applications(backend.url) }],
     },
   }),
+  'GET /apply/pc/api/v1/app/serviceVO': call => detailOf(call, call.text('serviceCode')),
+  'GET /apply/pc/api/v1/app/apply': call => detailOf(call, call.text('appId')),
+  'GET /apply/pc/api/v2/app/oauth': call => ({ pcUrl: detailOf(call, call.text('serviceCode')).pcUrl }),
   'GET /apply/pc/api/v1/app/common/serviceVO': () => [],
   'GET /apply/pc/api/v1/app/tenant/serviceVO': () => [],
   'GET /apply/pc/api/v1/app/tenant/version': () => ({ hasNew: false }),

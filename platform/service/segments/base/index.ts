@@ -3,6 +3,7 @@ import { accountRoutes } from './account'
 import { codeRoutes } from './codes'
 import { configRoutes } from './config'
 import { loginRoutes } from './login'
+import { visitRoutes } from '../visits'
 import { memberPickerRoutes } from '../memberPicker/routes'
 import { qrRoutes } from './qrLogin'
 import { securityRoutes } from './security'
@@ -23,4 +24,5 @@ export const base = portal(
   securityRoutes,
   statusRoutes,
   memberPickerRoutes,
+  visitRoutes,
 )

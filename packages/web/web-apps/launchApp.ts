@@ -1,0 +1,25 @@
+import { type LaunchOptions } from '#common/actions/webApps'
+import { APP_OPEN_TYPE, AppOpener } from './appOpener'
+import { openLink } from './openLink'
+
+/** Opens an application wherever the user meets it: beside the caller, in the navigation's page, or as a link. */
+export async function launchApp(options: LaunchOptions) {
+  const app = await new AppOpener(options).getApp()
+  if (!app) return
+  const { url = '', openType, appName, appLogo, originUrl } = app
+  const { appParams, spaceId, tenantId, safeCheck, onBeforeOpen, onSideBarOpen } = options
+  const isOfNavigation = Boolean(appParams?.isNavigationApp)
+  if (isOfNavigation && /^https?:\/\//i.test(url)) return onBeforeOpen?.(url, originUrl)
+  if (!isOfNavigation) onBeforeOpen?.()
+  if (openType === APP_OPEN_TYPE.SIDE_BAR) return onSideBarOpen?.(url)
+  if (!url) return
+  await openLink({
+    url,
+    use: openType === APP_OPEN_TYPE.WINDOW ? 'internalBrowser' : undefined,
+    favicon: appLogo,
+    title: appName,
+    partition: `persist:${tenantId || spaceId || ''}`,
+    customArgs: { qzId: spaceId, tenantId },
+    safeCheck,
+  })
+}

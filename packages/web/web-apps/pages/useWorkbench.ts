@@ -1,0 +1,97 @@
+import { type Ref, ref } from 'vue'
+import { $eventbus } from '#common/eventbus'
+import { appConfig } from '#common/appConfig'
+import { type Fields, fieldsOf, recordsOf, textOf } from '#common/json'
+import { lang } from '#common/language'
+import { logger } from '#common/logger'
+import { pageActions } from '#common/pageActions'
+import { type SpaceRecord } from '#common/records'
+import { askShell } from '#common/shell'
+import { vuexBridge } from '#common/vuexBridge'
+import { isTrustedPage, tenantDataCenterUrl } from '#http'
+import { withoutQuery } from '#http/address'
+import { buildSsoUrl } from '#http/ssoUrl'
+import { KWIMCache } from '#im/cache'
+import { Toast, applyPortalTheme } from '#web/base'
+import type WebContainer from '#web/shared/web-container/WebContainer.vue'
+import { openLink } from '../openLink'
+import { withParameters } from './withParameters'
+
+const partition = 'persist:work'
+
+/** The service's workbench: each load signs on anew. */
+export function useWorkbench(host: Ref<InstanceType<typeof WebContainer> | null>) {
+  const url = ref('')
+  const locale = vuexBridge.getLanguage().alias ?? 'zh_CN'
+  const userAgent = `${navigator.userAgent} BrelBrowser/${appConfig.version}-${appConfig.build} locale=${locale}`
+  const home = () => tenantDataCenterUrl('')
+  const signOn = (address: string, useCasLogin = false) =>
+    buildSsoUrl({ url: address, tenant_id: vuexBridge.getTenantId(), useCasLogin })
+
+  async function addressOfNow() {
+    const plain = withParameters(home(), { from: 'PCClient' })
+    const signed = await signOn(plain, true)
+    if (signed === plain) {
+      logger.error({ message: '工作台单点登录失败', extra: { url: withoutQuery(plain) } })
+      Toast({ message: lang('单点登录失败，请检查网络'), type: 'warn', duration: 3000 })
+    }
+    logger.info({ message: '初始化工作台', extra: { url: withoutQuery(signed) } })
+    return signed
+  }
+  void addressOfNow().then(address => (url.value = address))
+
+  /** The newest of several wins. */
+  let newest = 0
+  async function reload() {
+    const own = ++newest
+    const address = await addressOfNow()
+    const id = await host.value?.getWebview()?.id
+    await askShell('clear-webview-cache', { partition, id }).catch(() => {})
+    if (own === newest) await host.value?.loadURL(address)
+  }
+
+  async function changeSpace({ tenantId, identities }: Fields) {
+    const spaces = await new Promise<SpaceRecord[]>(done =>
+      KWIMCache.getSpaceList(list => done(list as unknown as SpaceRecord[])),
+    )
+    const space = spaces.find(known => textOf(known.tenantId) === textOf(tenantId))
+    if (!space) return
+    const [identity] = recordsOf(identities)
+    await pageActions.switchSpace({
+      ...space,
+      ...(identity && { identity: textOf(identity.id) }),
+      doubleCheckFlag: false,
+    })
+  }
+
+  const answers: Record<string, (data: Fields, message: Fields) => unknown> = {
+    THEME_UPDATE: ({ color, dtsTheme, textColor, pcEnable }) =>
+      applyPortalTheme({
+        currentTheme: textOf(color),
+        theme: textOf(dtsTheme),
+        textColor: textOf(textColor),
+        pcEnable: pcEnable === true || pcEnable === 'true',
+      }),
+    LOGOUT: () => $eventbus.$emit('logout'),
+    CHANGE_SPACE: changeSpace,
+    FILE_DOWNLOAD: (_data, message) => pageActions.startLibraryDownload(message),
+  }
+
+  return {
+    url,
+    userAgent,
+    reload,
+    /** Only the workbench itself may sign the user out or switch his space. */
+    onMessage(record: unknown) {
+      const message = fieldsOf(record)
+      const type = textOf(message.type)
+      if (!Object.hasOwn(answers, type) || !isTrustedPage(host.value?.hostedPage.address() ?? '')) return
+      void Promise.resolve(answers[type]!(fieldsOf(message.data), message)).catch(() => {})
+    },
+    async openInBrowser() {
+      globalThis.korvane?.uba.reportUbaAnalys({ dtxt: 'korvane_workspace_open_browser' })
+      await openLink({ url: await signOn(home()), use: 'systemBrowser' })
+    },
+    openInWindow: async () => openLink({ url: await signOn(home()), use: 'internalBrowser', partition }),
+  }
+}
