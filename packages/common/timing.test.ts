@@ -129,20 +129,19 @@ it('asks until there is an answer, one question at a time, and ever less often',
   begin()
   clock.advance(4000)
   expect(asked).toHaveLength(1)
-  for (let time = 0; time < 3; time++) {
+  while (asked.length < 12) {
     asked.at(-1)!.error('503')
-    clock.advance(10_000)
+    while (asked.length === error.mock.calls.length) clock.advance(500)
   }
-  const times = asked.map(({ at }) => at)
-  expect(times).toHaveLength(4)
-  expect(times[3]! - times[2]!).toBeGreaterThan(times[1]! - 4000)
-  asked[3]!.success('yes')
+  const pauses = asked.slice(1).map(({ at }, n) => (at - asked[n]!.at) / 1000)
+  expect(pauses).toEqual([4.5, 1, 2, 4, 8, 16, 32, 60, 60, 60, 60])
+  asked.at(-1)!.success('yes')
   clock.advance(100_000)
-  expect([asked.length, success.mock.calls, error.mock.calls.length]).toEqual([4, [['yes']], 3])
+  expect([asked.length, success.mock.calls, error.mock.calls.length]).toEqual([12, [['yes']], 11])
 
   begin()
   asked.at(-1)!.error('503')
   isWanted = false
   clock.advance(100_000)
-  expect(asked).toHaveLength(5)
+  expect(asked).toHaveLength(13)
 })

@@ -1,8 +1,9 @@
 import { type Clock, systemClock } from './clock'
-import { RetryScheduler } from './retryScheduler'
+import { type RetryPlan, RetryScheduler } from './retryScheduler'
 
-/** After so long the pauses begin anew with the shortest one. */
+/** So long the pauses become, and then stay: they have grown to it after so many failures. */
 const LONGEST = 60_000
+const GROWN = 7
 
 interface Callbacks {
   success?: (...answer: never[]) => void
@@ -30,6 +31,7 @@ export function untilAnswered<Options extends Callbacks>(
   const scheduler = new RetryScheduler(clock)
   const stop = () => scheduler.unRegistTimeoutHandler(event)
   let isAsking = false
+  let failures = 0
 
   function ask(grow = () => {}) {
     if (!isWanted()) return stop()
@@ -45,12 +47,13 @@ export function untilAnswered<Options extends Callbacks>(
         isAsking = false
         if (!isWanted()) return stop()
         grow()
+        if (++failures === GROWN) plan.retryInterval = LONGEST
         if (!scheduler.events.has(event)) scheduler.registTimeoutHandler(plan)
         options.error?.(...reason)
       },
     })
   }
 
-  const plan = { event, retryMethod: ask, maxRetryInterval: LONGEST }
+  const plan: RetryPlan = { event, retryMethod: ask, maxRetryInterval: LONGEST }
   ask()
 }
