@@ -17,6 +17,8 @@ export interface Message {
   contentType?: number
   content?: unknown
   customData?: unknown
+  /** When it was sent. */
+  dateline?: number
 }
 
 /** A category of the conversation list: one of the client's own, or a group that the user put together. */

@@ -1,0 +1,89 @@
+import { flushPromises, mount } from '@vue/test-utils'
+import { defineComponent, h, ref } from 'vue'
+import { afterEach, expect, it, vi } from 'vitest'
+import { $eventbus } from '#common/eventbus'
+import { tellUserBy } from '#common/notBuilt'
+import ChatPanels from './ChatPanels.vue'
+import { type PanelChat, panel } from './panel'
+import { usePanels } from './usePanels'
+
+const load = vi.fn(async () => ({
+  __esModule: true,
+  default: defineComponent({
+    props: { text: String },
+    emits: ['close'],
+    setup: (props, { emit }) => {
+      const shown = ref(0)
+      return () =>
+        h('p', { onClick: () => emit('close'), onWheel: () => shown.value++ }, `${props.text} ${shown.value}`)
+    },
+  }),
+}))
+
+const rows = [
+  panel('showSettings', { load, concerns: ({ type }) => type === 'chat', props: ({ id }) => ({ text: id }) }),
+  panel('openGroupAnnouncement', { load, staysOpen: wasOpen => !wasOpen, props: () => ({ text: '公告' }) }),
+  panel('showAtReplyRecord', { load, props: (_chat, id) => ({ text: id }) }),
+  panel('openRightWebview', { load, beginsAnew: true, props: (_chat, { url }) => ({ text: url }) }),
+  panel('openLightApp', { load, outlivesChat: true, props: (_chat, { id }) => ({ text: id }) }),
+  panel('showFileRecord', { props: () => ({}) }),
+]
+
+let panels: ReturnType<typeof usePanels>
+const chat = ref<PanelChat>({ id: '1002', type: 'chat', canSendMsg: true })
+const pane = mount(
+  {
+    setup() {
+      panels = usePanels(() => chat.value, rows)
+      return () => h(ChatPanels, { chat: chat.value, panels })
+    },
+  },
+  { global: { stubs: { TransitionGroup: false } } },
+)
+afterEach(() => panels.openings.clear())
+
+async function shown() {
+  await flushPromises()
+  return pane.findAll('p').map(found => found.text())
+}
+
+it('opens what events and buttons ask for, loaded when it is first asked for', async () => {
+  expect(load).not.toHaveBeenCalled()
+  panels.request('showSettings')
+  $eventbus.$emit('showAtReplyRecord', 'm1')
+  expect(await shown()).toEqual(['1002 0', 'm1 0'])
+  expect(load).toHaveBeenCalledTimes(2)
+  expect([panels.isOpen('showSettings'), panels.isOpen('showFileRecord')]).toEqual([true, false])
+
+  await pane.findAll('p')[0]!.trigger('click')
+  expect(await shown()).toEqual(['m1 0'])
+  chat.value = { ...chat.value, type: 'groupchat' }
+  panels.request('showSettings')
+  expect(await shown()).toEqual(['m1 0'])
+})
+
+it('takes a second request as the panel wants it', async () => {
+  const web = (url: string) => $eventbus.$emit('openRightWebview', { url })
+  $eventbus.$emit('openGroupAnnouncement')
+  $eventbus.$emit('showAtReplyRecord', 'm1')
+  web('a')
+  await shown()
+  for (const found of pane.findAll('p')) await found.trigger('wheel')
+  expect(await shown()).toEqual(['公告 1', 'm1 1', 'a 1'])
+  $eventbus.$emit('openGroupAnnouncement')
+  $eventbus.$emit('showAtReplyRecord', 'm2')
+  web('b')
+  expect(await shown()).toEqual(['m2 1', 'b 0'])
+})
+
+it('closes with its chat what belongs to it, and says what is not there yet', async () => {
+  const tell = vi.fn()
+  tellUserBy(tell)
+  $eventbus.$emit('openLightApp', { id: 'app' })
+  $eventbus.$emit('showAtReplyRecord', 'm1')
+  panels.leaveChat()
+  expect(await shown()).toEqual(['app 0'])
+  expect(tell).not.toHaveBeenCalled()
+  panels.request('showFileRecord')
+  expect(tell).toHaveBeenCalledOnce()
+})

@@ -1,0 +1,61 @@
+import { isAgent } from '#common/ids'
+import { KWIMCache } from '#im/cache'
+import { type PanelChat, panel } from './panel'
+
+const isGroup = ({ type }: PanelChat) => type === 'groupchat'
+const isPerson = ({ id, type }: PanelChat) => type === 'chat' || isAgent(id)
+const isKnown = (_chat: PanelChat, messageId: string) => Boolean(KWIMCache.getMessageManager().get(messageId))
+const toggle = (wasOpen: boolean) => !wasOpen
+const about = ({ id, type, entity, entityType }: PanelChat) => ({ id, type, entity, entityType })
+
+/** Everything that opens beside a chat. Whoever builds a panel gives its row a `load`. */
+export const panels = [
+  panel('showSettings', {
+    concerns: isPerson,
+    props: ({ entity, type, canSendMsg }) => ({ id: entity?.id, type, canSendMsg }),
+  }),
+  panel('showSettings', { concerns: isGroup, props: ({ id, type }) => ({ id, type }) }),
+  panel('showChatRecord', { props: chat => ({ ...about(chat), isShowImage: !isAgent(chat.id) }) }),
+  panel('showFileRecord', { props: about }),
+  panel('openGroupAnnouncement', { concerns: isGroup, staysOpen: toggle, props: about }),
+  panel('showRecordHandler', { props: (_chat, message, type) => ({ message, type }) }),
+  panel('showHistoryRecord', { concerns: isKnown, props: ({ entityType }, id) => ({ id, entityType }) }),
+  panel('showAtReplyRecord', { concerns: isKnown, props: (_chat, messageId) => ({ messageId }) }),
+  panel('showDetailRecord', {
+    props: ({ entityType }, messages) => ({
+      messages: messages.toSorted((one, other) => Number(other.dateline) - Number(one.dateline)),
+      entityType,
+    }),
+  }),
+  panel('openRightWebview', {
+    beginsAnew: true,
+    width: ({ width }) => width,
+    props: ({ entity, entityType }, option) => ({ entity, option, entityType }),
+  }),
+  panel('openRobot', {
+    width: () => 400,
+    props: ({ entity }, { robot, sceneOfVpa, replyText = '' }) => ({
+      entity,
+      currentAiRbt: robot,
+      sceneOfVpa,
+      replyText,
+    }),
+  }),
+  panel('openLightApp', {
+    concerns: (_chat, { openType }) => openType === 'slide',
+    outlivesChat: true,
+    width: () => 500,
+    props: (_chat, { id = '', sourceId, param, tenantId }) => ({ id, sourceId, param, tenantId }),
+  }),
+  panel('openRobotMessageDeatil', { props: (_chat, htmlContent) => ({ htmlContent }) }),
+  panel('openGroupRobotDetails', {
+    concerns: isGroup,
+    props: (chat, message) => ({ ...about(chat), entity: message }),
+  }),
+  panel('openDingDialog', {
+    staysOpen: (_wasOpen, isShown) => isShown,
+    outlivesChat: true,
+    props: (_chat, _isShown, dingParams) => ({ dingParams }),
+  }),
+  panel('onOpenLocalHtml', { staysOpen: toggle, props: (_chat, htmlParams) => ({ htmlParams }) }),
+]
