@@ -2,7 +2,6 @@ import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { type Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import { notBuilt } from '#constant/notBuilt'
 import { shellActions } from '#main/actions/index'
 import { fakeShell } from '#main/testing/fakeShell'
 import { startClient } from './client'
@@ -28,7 +27,7 @@ const command = (action: string, data?: unknown) =>
     data,
   )
 
-it('answers each action once, and says which are not built yet', async () => {
+it('answers each action once, and says of others that nobody does', async () => {
   const folder = client.profile
   /** Data, and what must come back where a page relies on it. */
   const calls: Record<string, [data?: unknown, result?: unknown]> = {
@@ -111,10 +110,6 @@ it('answers each action once, and says which are not built yet', async () => {
     const reply = await command(action, data)
     if (reply.code !== 0) wrong.push([action, reply.error])
     else if (result !== undefined) expect.soft([action, reply.result]).toEqual([action, result])
-  }
-  for (const action of notBuilt) {
-    const reply = await command(action)
-    if (reply.error !== `notBuilt: ${action}`) wrong.push([action, reply])
   }
   expect(wrong).toEqual([])
   expect(await command('unheard-of')).toMatchObject({ code: 10002 })

@@ -1,4 +1,5 @@
 import { expect, it, vi } from 'vitest'
+import { $eventbus } from './eventbus'
 import { tellUserBy } from './notBuilt'
 import { pageActions } from './pageActions'
 
@@ -13,4 +14,18 @@ it('tells the user and the caller what nobody has built yet, and else calls its 
   await pageActions.openLink({ url: 'https://example.com' })
   expect(openLink).toHaveBeenCalledWith({ url: 'https://example.com' })
   expect(tell).toHaveBeenCalledTimes(1)
+})
+
+it('tells the user when nobody answers an event that asks for something', () => {
+  const tell = vi.fn()
+  tellUserBy(tell)
+  $eventbus.$emit('changeLanguages')
+  expect(tell).not.toHaveBeenCalled()
+  $eventbus.$emit('openGroupAnnouncement')
+  expect(tell).toHaveBeenCalledOnce()
+
+  const open = vi.fn()
+  $eventbus.$on('openGroupAnnouncement', open).$emit('openGroupAnnouncement').$off('openGroupAnnouncement')
+  expect(open).toHaveBeenCalledOnce()
+  expect(tell).toHaveBeenCalledOnce()
 })

@@ -4,7 +4,7 @@ type Failure = { errorMessage: string }
 
 /**
  * Types of actions that pages may already be written against. Whoever builds one makes it a line of an action
- * table, and takes it out here and of `notBuilt`.
+ * table, and takes it out here.
  */
 export interface PlannedActions {
   'tray-create'(window: BrelWindow, data?: Record<string, never>): void

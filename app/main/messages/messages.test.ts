@@ -113,7 +113,6 @@ describe('actions', () => {
       [request('add', { a: 1, b: 2 }), { code: 0, result: [id, 3] }],
       [request('fail'), { code: 10001, error: 'no' }],
       [request('unheard-of'), { code: 10002 }],
-      [request('cut-screen'), { code: 10001, error: 'notBuilt: cut-screen' }],
       [request('bare'), { code: 0, result: {} }],
     ] as const
     for (const [asked, outcome] of cases) {

@@ -1,6 +1,5 @@
 import { type ActionReply, type ActionRequest } from '#constant/actionRequest'
 import { ErrorCode } from '#constant/errorCode'
-import { notBuilt, notBuiltError } from '#constant/notBuilt'
 import { mayReach, type PageRelations } from '#main/messages/access'
 import { type ActionTable, type BrelWindow, type MessageRouter, type Shell } from '#main/types'
 import { type Page } from '#runtime/types'
@@ -53,11 +52,6 @@ export function createRouter(
   ipc.on('asynchronous-message', async (from, request: unknown) => {
     if (isRequest(request)) from.send('asynchronous-reply', await reply(from, request))
   })
-  for (const name of notBuilt) {
-    const refuse = () => Promise.reject(notBuiltError(name))
-    ipc.handle(name, refuse)
-    actions.set(name, refuse)
-  }
 
   return {
     handle: (channel, handler) => handle(channel, handler as PageHandler),

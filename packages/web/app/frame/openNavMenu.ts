@@ -93,5 +93,6 @@ export async function openNavMenu(entry: MenuEntry | undefined, router: Router):
   // what has a window of its own leaves the page as it was; after signing in there has to be one
   if (!router.currentRoute.value.path.startsWith('/main')) await router.replace(firstPage)
   // the entry of the page on show is the marked one; the transfer list lies over the page until it closes
-  if (serviceCode !== ServiceCode.TRANSFER_LIST) updateActiveMenu(useMainStore(), router.currentRoute.value)
+  if (serviceCode !== ServiceCode.TRANSFER_LIST || !$eventbus.isHeard('showTransferFileList'))
+    updateActiveMenu(useMainStore(), router.currentRoute.value)
 }

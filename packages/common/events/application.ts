@@ -1,0 +1,14 @@
+export interface ApplicationEvents {
+  switchWebviewEvents: [on: boolean]
+  specialListener: [record: unknown]
+  refreshNavWebview: [page: { serviceCode: string }]
+  refreshCommonAppData: []
+  addAccountAppSucessRefreshData: []
+  addTenantAppSucessRefreshCommonData: []
+  refreshRedPointStatus: []
+  refreshAdsData: [banners: unknown[], reload?: boolean]
+  refreshApplication: []
+  refreshIsSuperManageRightOnQzChanged: []
+  updateTenantCommonArr: [list: unknown[]]
+  removeCommonAppUpdateLocalArr: [index: number]
+}

@@ -1,0 +1,70 @@
+import { type Group, type Message, type Push, type Robot } from '../records'
+
+/** A part of a conversation by the versions of its messages. */
+export interface MessageRange {
+  startVersion: number
+  endVersion: number
+  size: number
+  sessionVersion: number
+  searchState?: boolean
+  showSessionBox?: boolean
+}
+
+export interface ChatEvents {
+  switchMsgWin: [target: { id: string; type: string; status?: string; query?: Record<string, unknown> }]
+  'win-focus': []
+  messageCurrentUpdated: [change: { type?: 'onMessage' | 'onMessageReceived' | 'focus' }]
+  messageScrollToBtm: [reason?: { type?: 'onMessage'; message?: Message }]
+  /** A message came: whether from somebody else, and whether the service has delivered it before. */
+  setUnReadNumBtm: [id: string, received: boolean, repeated?: boolean]
+  /** In this conversation; without one, in whichever is open. */
+  goToLatestMessage: [id?: string]
+  getOfflineMessage: [entry?: unknown, push?: Push]
+  saveScrollPosition: []
+  onBedingMsg: [conversation: { oppositeId: string }]
+  messageContentDownloaded: [change: { data: unknown; changedMsg: Message }]
+  onReceiveLiveCardMessage: [message: Message]
+  onReceiveLiveCardMessageChange: [cardId: string]
+  onGroupBannedChanged: [group: Group]
+  jump: [
+    callback: (() => void) | undefined,
+    autoRead: boolean,
+    range: MessageRange,
+    place: { goBack?: boolean; messageId: string },
+  ]
+  onObserveJumpBackMessageDom: [messageId: string, element: unknown]
+  multiSelectStatusChanged: [selecting: false]
+  replyMessage: [message: Message]
+  replyMessageContent: [message: Message]
+  cancelReplyMessage: [revokedId: string | null]
+  /** What was written for this conversation, or for whichever is open, has answered the message. */
+  cancelReplyMessageContent: [id?: string]
+  'reEdit-message': [message: Message]
+  atSomeBody: [roster: { id: string; name?: string }, nickname?: string]
+  appendToEditor: [text: string]
+  addContent: [text: string]
+  sendMessageByAdd: [text: string]
+  onSendToRobot: [payload: unknown]
+  onGetRobotInfo: [request: { robotId: string; callback: (robot: Robot | undefined) => void }]
+  pictureEditFinished: [picture: { imageId: string; path: string }]
+  sendExpressionMessage: [sticker: unknown]
+  chooseSearchEmoji: []
+  updateFavEmoji: []
+  addFavEmoji: [sticker: unknown]
+  scrollAtBox: [keyCode: number]
+  enterAtBox: [fallback?: () => void]
+  fileDownloading: [messageIds: string[]]
+  /** "receive" saves the file to the downloads; any other text asks for the folder. */
+  downloadFavFile: [objectId: string, way: string]
+  openSolitaireDialog: [messageOrGroupId: Message | string]
+  openRobotDetailFun: [robotUserId: string]
+  onReceivedStreamingData: [messageId: string]
+  onStreamViewThoughtChainResponses: [stream: { id: string; responses: unknown }]
+  onRenderMarkdownView: [view: { id: string }]
+  hasUnknownContent: [messageId: string]
+  onChildOpenReq: [button: unknown, messageId: string]
+  stopStreaming: [stream: { id: string; stopCb?: (stopped: boolean) => void }]
+}
+
+/** What a click asks for: the user is told when nobody answers. */
+export const chatRequests = ['openSolitaireDialog'] as const satisfies (keyof ChatEvents)[]

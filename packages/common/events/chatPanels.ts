@@ -1,0 +1,63 @@
+import { type Message, type Robot } from '../records'
+
+/** What an urgent message is about, and whom it may reach. */
+export interface UrgentTarget {
+  /** The receiver, in a single chat. */
+  default?: string[]
+  messageId: string
+  sessionVersion?: number
+  entityId: string
+  type: 'chat' | 'groupchat'
+  urgentPermissOpt?: unknown
+}
+
+export interface ChatPanelsEvents {
+  showHistoryRecord: [messageId: string]
+  showDetailRecord: [messages: Message[]]
+  showAtReplyRecord: [messageId: string]
+  showRecordHandler: [message: Message, kind: 'normalMsg' | 'atMsg' | 'urgentMsg']
+  openDingDialog: [show: boolean, params?: UrgentTarget]
+  openRightWebview: [page: { url: string; width?: number | string }]
+  openLightApp: [
+    app: { openType?: unknown; sourceId?: string; id?: string; param?: unknown; tenantId?: string },
+  ]
+  openRobot: [request: { robot: Robot; sceneOfVpa?: unknown; replyText?: string }]
+  openGroupRobotDetails: [message: Message]
+  openRobotMessageDeatil: [markup: string]
+  onOpenLocalHtml: [params?: unknown]
+  openGroupAnnouncement: []
+  onRobotChange: [groupId: string, robotId: string, added: boolean]
+  onRobotListChange: [robots: Robot[]]
+  onGroupRealMemberChange: [groupIds: string[]]
+  assistantListUpdate: [group: { groupId: string }]
+  iRobotAdded: []
+  groupMembersChange: []
+  refreshSettings: []
+  addClose: []
+  addGroupMember: []
+  removeGroupMember: [event: Event, member: unknown]
+  assignmentAdministrator: [memberIds: string[]]
+  saveCheckedOwner: [memberId: string]
+  onGroupStickCardUpdate: [groupId: string]
+  onUpdateStickCard: [change?: unknown]
+  onCloseGroupAnnouncement: [closed: boolean, groupId: string]
+  onGetCount: [request: { cb: (count: number) => void }]
+  onStickCardCountChange: [count: number]
+  closeChatRecord: []
+}
+
+/** What a click asks for: the user is told when nobody answers. */
+export const chatPanelsRequests = [
+  'showHistoryRecord',
+  'showDetailRecord',
+  'showAtReplyRecord',
+  'showRecordHandler',
+  'openGroupAnnouncement',
+  'openGroupRobotDetails',
+  'openRobotMessageDeatil',
+  'openDingDialog',
+  'openLightApp',
+  'openRightWebview',
+  'openRobot',
+  'onOpenLocalHtml',
+] as const satisfies (keyof ChatPanelsEvents)[]

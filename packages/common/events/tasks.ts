@@ -1,0 +1,25 @@
+import { type Attributes, type Push } from '../records'
+
+export interface TasksEvents {
+  onTodoConnect: [increment: { data: unknown[] }]
+  onTodoUpdate: [attributes: Attributes]
+  onTodoDone: [todo: unknown, push?: Push]
+  onTodoCancel: [detail: unknown]
+  onListSort: []
+  todoCountChange: [todo: unknown, change?: string]
+  onTodoCategoryCommit: [commit: { resultArr: unknown[] }]
+  todoResult: [done: boolean]
+  switchNotify: [id: string, type: string]
+  onConnect: [increment: { data: unknown[]; room: string }]
+  onNotifySort: [id: string]
+  onNotifyUpdate: [id: string]
+  /** Notices were read, here or on another device. */
+  notifyStateChange: [attributes: Attributes]
+  switchTargetSchedule: [
+    target: { teamId?: string; extParams?: unknown; id?: string; date?: string | number },
+  ]
+  onScheduleStateChange: [record: unknown]
+  refreshCalendar: []
+  reloadSchedule: [attributes: Attributes]
+  buildSchedule: []
+}
