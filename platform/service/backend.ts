@@ -6,6 +6,7 @@ import { type People } from './account/people'
 import { type Sessions } from './account/sessions'
 import { type Tickets } from './account/tickets'
 import { type Messaging } from './im/index'
+import { type RobotAnswers } from './im/robotAnswers'
 import { type Records } from './personal/records'
 
 /** What all requests work on. */
@@ -19,6 +20,7 @@ export interface Backend extends Messaging {
   tickets: Tickets
   pendingCards: PendingCards
   records: Records
+  robotAnswers: RobotAnswers
   now: () => number
   /** Tells the person at the console something that would reach a phone elsewhere. */
   announce: (line: string) => void

@@ -17,6 +17,7 @@ import { createHttpServer } from './http/server'
 import { answerMembers } from './im/assistant'
 import { createMessaging } from './im/index'
 import { packetHandlers } from './im/packetHandlers'
+import { RobotAnswers } from './im/robotAnswers'
 import { serveSockets } from './im/socket'
 import { Records } from './personal/records'
 import { segments } from './segments/index'
@@ -96,7 +97,7 @@ export async function startService(options: ServiceOptions = {}): Promise<Servic
   const sessions = new Sessions(database, now)
   const messaging = createMessaging(database, people, settings, now)
   const { messenger } = messaging
-  seedCompany(database, messaging, { now: now(), conversations: options.conversations ?? true })
+  seedCompany(database, messaging, { now: now(), url, conversations: options.conversations ?? true })
   answerMembers(messenger)
   const sockets = serveSockets(server, messenger, sessions, packetHandlers(database, messaging))
   const backend: Backend = {
@@ -110,6 +111,7 @@ export async function startService(options: ServiceOptions = {}): Promise<Servic
     tickets: new Tickets(database, now),
     pendingCards,
     records: new Records(database),
+    robotAnswers: new RobotAnswers(messenger, url),
     now,
     announce,
   }

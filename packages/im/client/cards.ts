@@ -9,11 +9,12 @@ export const customDataOf = (extend: unknown): Fields => readFields(readFields(e
 export const translated = (texts: unknown, otherwise: unknown): string =>
   textOf(readFields(texts)[vuexBridge.getLanguage().alias || 'zh-CN']) || textOf(otherwise)
 
-/** A part of a card: words, a link, a chart. `multiData` has several of them. */
+/** A part of a card: words, a link, a chart. `multiData` has several of them. The rest of what it says lies in `fields`. */
 export interface CardView {
   type: string
   data: Fields
   multiData: Fields[]
+  fields: Fields
 }
 
 /** What robots, applications and assistants send. What is not named here lies in `fields`. */
@@ -38,10 +39,11 @@ export interface Card {
 const flag = (value: unknown, ...absent: unknown[]) =>
   value === undefined || absent.includes(value) ? undefined : Boolean(value)
 
-const viewOf = ({ type, data, multiData }: Fields): CardView => ({
-  type: textOf(type),
-  data: readFields(data),
-  multiData: recordsOf(multiData),
+const viewOf = (fields: Fields): CardView => ({
+  type: textOf(fields.type),
+  data: readFields(fields.data),
+  multiData: recordsOf(fields.multiData),
+  fields,
 })
 
 export const isCard = (extend: unknown): boolean =>

@@ -39,6 +39,9 @@ export const spaces = [
 /** Who belongs to the second space besides the first. */
 export const partnerMembers = [1001, 2004, 3001, 3002, 4004]
 
+/** Robots take part in groups like members. This one answers when it is mentioned. */
+export const robot = { id: 'xinghe-robot-9001', name: '小星', icon: 'robot' }
+
 /** Accounts on which the less common ways in can be tried. */
 export const special = {
   locked: 4006,

@@ -2,6 +2,7 @@ import { type Database } from 'better-sqlite3'
 import { hashPassword } from '../account/people'
 import { type Messaging } from '../im/index'
 import { seedConversations, seedGroups } from './conversations'
+import { seedSamples } from './samples/seedSamples'
 import { departments, members, partnerMembers, spaces, special } from './people'
 
 /** The sample company lives on loopback alone, with invented people: one password for all is no secret. */
@@ -48,12 +49,14 @@ function seedPeople(database: Database) {
 export function seedCompany(
   database: Database,
   messaging: Messaging,
-  { now, conversations }: { now: number; conversations: boolean },
+  { now, url, conversations }: { now: number; url: string; conversations: boolean },
 ): void {
   if (database.prepare('SELECT 1 FROM member LIMIT 1').get()) return
   database.transaction(() => {
     seedPeople(database)
     seedGroups(messaging, now)
-    if (conversations) seedConversations(messaging, now)
+    if (!conversations) return
+    seedConversations(messaging, now)
+    seedSamples(messaging, url, now)
   })()
 }

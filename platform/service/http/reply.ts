@@ -7,6 +7,16 @@ export class Reply {
   ) {}
 }
 
+/** An answer that goes out piece by piece, as its parts come. Whoever hangs up gets no further ones. */
+export class StreamedReply extends Reply {
+  constructor(
+    readonly parts: AsyncIterable<string>,
+    headers: Record<string, string>,
+  ) {
+    super(200, '', headers)
+  }
+}
+
 export const json = (value: unknown, status = 200) => new Reply(status, JSON.stringify(value ?? null))
 
 /** Thrown by a request's handler: the caller gets the code and the message, with `data` when it is given. */

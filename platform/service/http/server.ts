@@ -1,6 +1,6 @@
 import { type IncomingMessage, type ServerResponse, createServer } from 'node:http'
 import { type Received } from './call'
-import { Refusal, type Reply, json } from './reply'
+import { Refusal, type Reply, StreamedReply, json } from './reply'
 
 const bodyLimit = 512 * 1024 * 1024
 
@@ -27,7 +27,18 @@ async function receive(request: IncomingMessage): Promise<Received> {
   }
 }
 
-function send(response: ServerResponse, { status, headers, body }: Reply) {
+async function stream(response: ServerResponse, { status, headers, parts }: StreamedReply) {
+  response.writeHead(status, headers).flushHeaders()
+  for await (const part of parts) {
+    if (response.destroyed) return
+    response.write(part)
+  }
+  response.end()
+}
+
+function send(response: ServerResponse, reply: Reply) {
+  if (reply instanceof StreamedReply) return stream(response, reply)
+  const { status, headers, body } = reply
   response.writeHead(status, { ...headers, 'Content-Length': Buffer.byteLength(body) })
   response.end(body)
 }
@@ -47,7 +58,7 @@ export function createHttpServer(answer: (received: Received) => Promise<Reply>)
           refusal?.status ?? 500,
         )
       }
-      send(response, reply)
+      await send(response, reply)
     })()
   })
 }

@@ -41,6 +41,8 @@ const hidden = '{"content":""}'
 export class Messenger {
   /** Called after a member has written to an account. */
   onAccountMessage?: (chat: Chat, message: StoredMessage) => void
+  /** Called after something was written in a group. */
+  onGroupMessage?: (chat: Chat, message: StoredMessage) => void
 
   constructor(
     readonly database: Database,
@@ -74,7 +76,16 @@ export class Messenger {
     accepted?.(message)
     this.deliver(chat, message, device)
     if (type === 'pubaccount' && !fromAccount) this.onAccountMessage?.(chat, message)
+    if (type === 'groupchat') this.onGroupMessage?.(chat, message)
     return message
+  }
+
+  /** Gives a message another body, and brings it once more to whoever takes part: cards grow after they were sent. */
+  change(chat: Chat, id: string, content: string): void {
+    const message = this.chats.message(chat.id, id)
+    if (!message || message.revoker) return
+    this.chats.rewrite(message, content)
+    this.deliver(chat, { ...message, content })
   }
 
   /** Who takes part in a chat and can get something delivered. */

@@ -9,6 +9,7 @@ import { link } from './link/index'
 import { messageCenter } from './messageCenter'
 import { phone } from './phone'
 import { vortlPortal } from './portal'
+import { robots } from './robots'
 import { staticFiles } from './static'
 import { minor } from './stickers'
 import { identity, tenantLogin } from './visits'
@@ -39,4 +40,5 @@ export const segments: Segment[] = [
   workCircle,
   tasks,
   schedule,
+  robots,
 ]

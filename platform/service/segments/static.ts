@@ -89,9 +89,9 @@ const routes: Routes = {
         { 'Content-Type': 'text/html; charset=utf-8' },
       ),
   ),
-  /** Pictures that were uploaded to the portal; their ids cannot be guessed. */
+  /** Pictures that were uploaded to the portal; their ids cannot be guessed. The smaller forms are the same here. */
   'GET /files/:id': open(call => {
-    const file = call.backend.files.get(call.params.id ?? '')
+    const file = call.backend.files.get(call.params.id?.replace(/\.(thumb|middle)\.jpg$/, '') ?? '')
     if (!file) throw new Refusal(404, '文件不存在', undefined, 404)
     return fileReply(call.received, file.data, file.type)
   }),

@@ -1,9 +1,14 @@
+import { robot } from '../../company/people'
 import { type Call, isFields, listOfTexts } from '../../http/call'
 import { type Routes } from '../../http/routes'
 import { readerOf } from './guard'
 
 function card(call: Call, id: string) {
-  const { people, messenger } = call.backend
+  const { people, messenger, url } = call.backend
+  if (id === robot.id) {
+    const photo = `${url}/static/icons/${robot.icon}.svg`
+    return [{ username: messenger.addresses.node(id), name: robot.name, photo }]
+  }
   const member = people.get(id)
   if (!member) return []
   return [

@@ -1,0 +1,31 @@
+import type { OpenLinkOptions } from '#common/actions/webApps'
+import { logger } from '#common/logger'
+import { pageActions } from '#common/pageActions'
+import { clientCertify } from '#http/clientCertify'
+import type { IMMessage } from '#im/cache/messages/message'
+import { addressValues } from './addressValues'
+
+const openSchemes = /^(https?|mailto):/i
+
+/** A bare host name is a web address; any other scheme could start a program of this computer. */
+export function openAddress(address: string): string | undefined {
+  const given = address.trim()
+  if (openSchemes.test(given)) return given
+  return /^[a-z][\w+.-]*:(?!\d)/i.test(given) ? undefined : `https://${given}`
+}
+
+/**
+ * Opens an address that a message names: a card, a button, an article. Its variables are filled for the reader; his
+ * tokens go to the service's own pages alone.
+ */
+export async function openMessageAddress(
+  address: string,
+  message?: IMMessage,
+  options: Omit<OpenLinkOptions, 'url'> = {},
+): Promise<void> {
+  if (!address.trim()) return
+  const filled = await clientCertify.fillOutsideAddress(address, addressValues(message))
+  const url = openAddress(filled ?? '')
+  if (url) return pageActions.openLink({ safeCheck: true, ...options, url }).catch(() => {})
+  logger.warn({ message: '消息中的地址类型不支持打开', extra: { scheme: address.split(':', 1)[0] } })
+}

@@ -1,0 +1,148 @@
+import { randomUUID } from 'node:crypto'
+import { robot } from '../company/people'
+import { isFields } from '../http/call'
+import { Refusal, StreamedReply } from '../http/reply'
+import { type Chat, type StoredMessage } from './chats'
+import { type Messenger } from './messenger'
+
+/** An answer that the robot is working on. Whoever asked reads it as it comes; the others get it whole. */
+interface Answer {
+  chat: Chat
+  messageId: string
+  titleZone: object
+  member: number
+  isStopped: boolean
+}
+
+const steps = [
+  { stepName: '查找相关讨论', result: '' },
+  { stepName: '分析重发的原因', result: '重连后，发送队列没有核对服务端已收到的消息。' },
+]
+
+const text = `原因是**重连后没有去重**。补发前先核对消息 id 即可：
+
+\`\`\`typescript
+for (const message of outbox.pending()) {
+  if (!seen.has(message.id)) await resend(message)
+} // 已送达的跳过
+\`\`\`
+`
+
+const permissions = { isAllowForward: true, isAllowCopy: true, isAllowReply: true, isAllowLaterDeal: true }
+
+const cardBody = (card: object) =>
+  JSON.stringify({
+    content: '[AI 回答]',
+    extend: JSON.stringify({ extend_type: 'universalMessage', customData: { ...permissions, ...card } }),
+    supply: { version: 2 },
+  })
+
+/** Milliseconds between two pieces. */
+const pause = 60
+
+const event = (record: object) => `data: ${JSON.stringify(record)}\n\n`
+
+/** What the stream of an answer says: the steps, the text in pieces, the end. */
+function* events(): Generator<string> {
+  const think = (response: object) =>
+    event({ displayLocation: 'thoughtChain', thoughtChainResponses: [response] })
+  for (const [index, { stepName, result }] of steps.entries()) {
+    yield think({ index, type: 'start', stepName })
+    for (const piece of result.match(/.{1,6}/g) ?? []) {
+      yield think({ index, type: 'thinking', stepName, result: piece })
+    }
+    yield think({ index, type: 'end', stepName, endState: 'success' })
+  }
+  for (const piece of text.match(/[^]{1,8}/g) ?? []) yield event({ result: piece })
+  yield event({ finishReason: 'stop' })
+}
+
+/** The robot of the company's groups. It answers whoever mentions it, word by word. */
+export class RobotAnswers {
+  private readonly answers = new Map<string, Answer>()
+
+  constructor(
+    private readonly messenger: Messenger,
+    private readonly url: string,
+  ) {
+    messenger.onGroupMessage = (chat, message) => this.hear(chat, message)
+  }
+
+  private hear(chat: Chat, { id, sender, version, content }: StoredMessage) {
+    const body: unknown = content.startsWith('{') ? JSON.parse(content) : undefined
+    const question = isFields(body) ? body : {}
+    const asked = isFields(question.robotBusiness) ? question.robotBusiness : {}
+    if (asked.atRobotId !== robot.id || !this.messenger.groups.memberOf(chat.peer, robot.id)) return
+
+    const answerId = randomUUID()
+    const reply = {
+      replyUser: sender,
+      replyText: question.content,
+      replyMessageId: id,
+      replyMessageVersion: version,
+    }
+    const titleZone = { type: 2, reply }
+    const data = {
+      url: `${this.url}/ombra-aip-vpa/stream/${answerId}`,
+      ownerUserId: `u${sender}`,
+      deviceType: asked.deviceType,
+      closeChatId: answerId,
+    }
+    const messageId = randomUUID()
+    this.answers.set(answerId, { chat, messageId, titleZone, member: Number(sender), isStopped: false })
+    this.messenger.post({
+      id: messageId,
+      from: robot.id,
+      to: chat.peer,
+      type: 'groupchat',
+      contentType: 18,
+      content: cardBody({ titleZone, contentZone: [{ type: 'streamingView', data }] }),
+    })
+  }
+
+  private find(id: string, member: number): Answer {
+    const answer = this.answers.get(id)
+    if (answer?.member !== member) throw new Refusal(404, '会话不存在', undefined, 404)
+    return answer
+  }
+
+  /** The answer as it grows. Whoever hangs up can ask for it again. */
+  stream(id: string, member: number): StreamedReply {
+    return new StreamedReply(this.say(id, this.find(id, member)), { 'Content-Type': 'text/event-stream' })
+  }
+
+  private async *say(id: string, answer: Answer): AsyncGenerator<string> {
+    let said = ''
+    for (const part of events()) {
+      if (answer.isStopped) break
+      yield part
+      said += (JSON.parse(part.slice('data: '.length)) as { result?: string }).result ?? ''
+      await new Promise(done => setTimeout(done, pause))
+    }
+    this.finish(id, said)
+  }
+
+  stop(id: string, member: number): void {
+    this.find(id, member).isStopped = true
+  }
+
+  /** The card comes again, with the whole answer in place of the stream. */
+  private finish(id: string, said: string) {
+    const answer = this.answers.get(id)
+    if (!answer) return
+    this.answers.delete(id)
+    const { chat, messageId, titleZone, member } = answer
+    const ownerUserId = `u${member}`
+    const response = steps.map((step, index) => ({ ...step, index, type: 'thinking', endState: 'success' }))
+    const feedback = ['LLMAnswerLike', 'LLMAnswerDislike'].map(type => ({ type, data: { enable: true } }))
+    const card = {
+      titleZone,
+      contentZone: [
+        { type: 'markdownView', data: { text: said || '已停止生成' } },
+        { type: 'LLMAnswerView', authUsers: [ownerUserId], contextId: id, LLMData: feedback },
+      ],
+      thoughtChain: { ownerUserId, response },
+    }
+    this.messenger.change(chat, messageId, cardBody(card))
+  }
+}
