@@ -1,45 +1,17 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { startRuntime } from '#runtime'
-import { HeadlessDesktop } from '#runtime/desktop/headless'
 import { measureFurtherWindows } from './furtherWindow'
+import { plainWindow } from './plainWindow'
 import { report } from './report'
 import { privateMemory } from './usage'
 
-const folder = mkdtempSync(join(tmpdir(), 'bench-'))
-writeFileSync(join(folder, 'index.html'), '<!doctype html><title>page</title>')
-writeFileSync(join(folder, 'preload.js'), 'globalThis.bridge = runtime')
-const profile = join(folder, 'profile')
-
-async function start() {
-  const begin = performance.now()
-  const runtime = await startRuntime({
-    profile,
-    headless: true,
-    pages: folder,
-    preloads: { own: join(folder, 'preload.js') },
-    desktop: new HeadlessDesktop(profile),
-    icon: join(process.cwd(), 'assets/app_imgs/icon.png'),
-  })
-  const { page } = await runtime.windows.create({ page: 'index.html' })
-  return { runtime, page, took: performance.now() - begin }
-}
-
-const first = await start()
-report('first start with a new profile, to the first window', first.took, 3000)
-await first.runtime.stop()
+const plain = plainWindow()
+report('first start with a new profile, to the first window', await plain.time(), 3000)
 const starts: number[] = []
-for (let turn = 0; turn < 4; turn++) {
-  const { runtime, took } = await start()
-  starts.push(took)
-  await runtime.stop()
-}
+for (let turn = 0; turn < 4; turn++) starts.push(await plain.time())
 report('start to the first window', starts.sort((a, b) => a - b)[1]!, 800)
 
-const { runtime, page } = await start()
+const { runtime, page } = await plain.start()
 runtime.ipc.handle('echo', (_from, value: unknown) => value)
 runtime.ipc.handleSync('echo', (_from, value: unknown) => value)
 
@@ -78,4 +50,4 @@ await measureFurtherWindows(runtime)
 
 await runtime.stop()
 site.close()
-rmSync(folder, { recursive: true, force: true, maxRetries: 3 })
+plain.remove()

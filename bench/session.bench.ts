@@ -6,6 +6,7 @@ import { startService } from '#service'
 import { mobileOf } from '#service/company/seed'
 import { filledProfile } from './filledProfile'
 import { watchMainWindow } from './onlooker'
+import { plainWindow } from './plainWindow'
 import { report } from './report'
 
 // From the start of the client to the frame and the conversations of a member who stays signed in, and has many.
@@ -43,24 +44,32 @@ async function warmStart() {
   return { frame, list, answer, chat }
 }
 
-/** The middle one of several starts. */
+const plain = plainWindow()
+await plain.time()
+
+/** How much longer the middle one of several starts takes than the runtime's own first window, one after the other. */
 async function warmStarts(count: number) {
   const times: Awaited<ReturnType<typeof warmStart>>[] = []
-  for (let turn = 0; turn < count; turn++) times.push(await warmStart())
-  return (name: keyof (typeof times)[0]) =>
-    times.map(time => time[name]).toSorted((a, b) => a - b)[count >> 1]!
+  const windows: number[] = []
+  for (let turn = 0; turn < count; turn++) {
+    windows.push(await plain.time())
+    times.push(await warmStart())
+  }
+  const middle = (values: number[]) => values.toSorted((a, b) => a - b)[count >> 1]!
+  return (name: keyof (typeof times)[0]) => middle(times.map(time => time[name])) - middle(windows)
 }
 
-const middle = await warmStarts(5)
-report('warm start, to the frame', middle('frame'), 1000)
-report('warm start, to the conversations', middle('list'), 1000)
-report('warm start, to the answer of a click on one of them', middle('answer'), 1000)
-report('warm start, to the chat that the click opens', middle('chat'), 1000)
+const later = await warmStarts(5)
+report('warm start, after the runtime alone: to the frame', later('frame'), 600)
+report('… to the conversations', later('list'), 600)
+report('… to the answer of a click on one of them', later('answer'), 600)
+report('… to the chat that the click opens', later('chat'), 600)
 
 const alone = async (name: string) =>
-  report(`warm start, to the conversations while the service is ${name}`, (await warmStarts(3))('list'), 1000)
+  report(`… to the conversations while the service is ${name}`, (await warmStarts(3))('list'), 600)
 service.control.addRule({ path: '/*', delay: 20_000, status: 503, times: 10_000 })
 await alone('silent')
 await service.stop()
 await alone('gone')
 remove()
+plain.remove()

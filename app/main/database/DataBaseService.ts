@@ -12,6 +12,9 @@ interface Options {
   post: (message: WorkerMessage) => void
 }
 
+/** In ms. A statement that takes longer keeps all others waiting. */
+const SLOW = 40
+
 /** Serves the shell's requests on one member's file, each to its end before the next. */
 export function createDataBaseService({ folder, name, dbLog, post }: Options) {
   const write =
@@ -34,7 +37,12 @@ export function createDataBaseService({ folder, name, dbLog, post }: Options) {
         execSqlTimes++
         if (!isOperation(method)) throw new Error(`DBServiceWorker onmessage: ${method} not function`)
         const present = args.filter(argument => argument !== undefined)
-        return operations[method](database, sql, present)
+        const begin = performance.now()
+        const result = operations[method](database, sql, present)
+        const took = Math.round(performance.now() - begin)
+        // without the values: they are the user's messages
+        if (took > SLOW) log.info('数据库语句耗时过长', `${took}ms`, sql.slice(0, 500))
+        return result
       }
     }
   }

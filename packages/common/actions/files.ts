@@ -8,6 +8,7 @@ import {
 import { type Attributes } from '../records'
 import { action } from './action'
 
+/** A copy that the file service made for a conversation, as it tells of it. */
 export interface CopiedFile {
   fid: string
   filename: string

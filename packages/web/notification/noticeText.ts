@@ -2,12 +2,9 @@ import { EVERYBODY } from '#common/ids'
 import { getLang } from '#common/language'
 import { vuexBridge } from '#common/vuexBridge'
 import { type AnyMessage, type Digest, KWIMCache } from '#im/cache'
+import { langFilter } from '#web/base'
 
 const isNamed = ({ id, name }: { id: string; name?: string }) => Boolean(name) && name !== id
-
-/** Messages in brackets, such as "[图片]", are in the language of the client. */
-export const langFilter = (text: string) =>
-  text.replace(/\[([^[\]]+)\]/g, (_, key: string) => `[${getLang(key)}]`)
 
 /** Whether the message speaks to the user, so that even a muted group is heard. */
 export function mentionsUser(item: AnyMessage) {

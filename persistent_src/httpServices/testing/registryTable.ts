@@ -30,8 +30,8 @@ type Case<Call> = [
   rest?: Rest,
 ]
 
-/** Every call of the namespace has its line. */
-type Table<Namespace> = { [Name in keyof Namespace]: Case<Namespace[Name]> }
+/** A line for each call that computes something: where the call says it all, a line would repeat it. */
+type Table<Namespace> = { [Name in keyof Namespace]?: Case<Namespace[Name]> }
 
 const segments = [
   'sorrel-ec-base',

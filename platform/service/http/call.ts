@@ -65,6 +65,13 @@ export class Call {
     return listOfTexts(this.fields[name])
   }
 
+  /** The part of a list that the request asks for. */
+  page<Item>(items: readonly Item[], usualSize = 20): Item[] {
+    const size = Number(this.text('pageSize')) || usualSize
+    const start = ((Number(this.text('pageNum')) || 1) - 1) * size
+    return items.slice(start, start + size)
+  }
+
   /** Who is asking. Without a live session the call is refused. */
   get session(): Session {
     return this.backend.sessions.of(this.received)

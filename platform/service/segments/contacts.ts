@@ -32,11 +32,10 @@ function colleagues(call: Call): Member[] {
   return people.all().filter(member => people.spacesOf(member.id).some(({ id }) => spaces.has(id)))
 }
 
-function page<Item>(call: Call, items: Item[]) {
-  const size = Number(call.text('pageSize')) || 20
-  const start = ((Number(call.text('pageNum')) || 1) - 1) * size
-  return { contactsUserInfoList: items.slice(start, start + size), total: items.length }
-}
+const page = <Item>(call: Call, items: Item[]) => ({
+  contactsUserInfoList: call.page(items),
+  total: items.length,
+})
 
 /** Personal data travels sealed with the key that the request brings along. */
 function sealed(call: Call, data: object) {

@@ -1,3 +1,4 @@
+import type { CopiedFile } from '#common/actions/files'
 import type { BaseList, Callbacks, ChatType, MessageRow, ParsedMessage, Receipt } from '#im/client'
 import type { History, ReadFigures } from '#im/client/messages/index'
 import type { StoredMessage } from '#im/database'
@@ -279,15 +280,6 @@ export interface MergedRecord {
   messages: InnerMessage[]
   /** A line for each message. */
   content: string
-}
-
-/** A copy that the file service made for the conversation, as it tells of it. */
-export interface CopiedFile {
-  fid: string
-  filename: string
-  fileext: string
-  filesize: number
-  filepath: string
 }
 
 export interface ForwardOption {

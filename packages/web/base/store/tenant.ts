@@ -2,6 +2,7 @@ import { defineStore } from 'pinia'
 import { computed, ref } from 'vue'
 import { logger } from '#common/logger'
 import { type NavMenu, type NavMenuItem, assignRoutePaths } from '#common/navMenu'
+import { newestRequest } from '#common/newestRequest'
 import { askShell } from '#common/shell'
 import { storage, storageKeyStarts } from '#common/storage'
 import { isError, serviceApi } from '#http'
@@ -45,7 +46,7 @@ export const useTenantStore = defineStore('tenant', () => {
     spaceId ? (tenantInfo.value[spaceId] ?? '') : (user.userInfo.tenant_id ?? '')
 
   /** Of overlapping loads the last one holds: the space or the language has changed. */
-  let newestLoad = 0
+  const loading = newestRequest()
 
   const updateNavmenu = (change: { navMenu: NavMenu }) => void (navMenu.value = change.navMenu)
 
@@ -68,11 +69,12 @@ export const useTenantStore = defineStore('tenant', () => {
    * a space that the user enters for the first time has the client's own then.
    */
   async function redirectNavRoute() {
-    const [key, known, load] = [menuKey(), showKnownMenus(), ++newestLoad]
+    const isWanted = loading.begin()
+    const [key, known] = [menuKey(), showKnownMenus()]
     const loaded = await loadMenus()
     const menus = loaded ?? known ?? builtinMenus()
     if (loaded && key) storage.set(key, loaded)
-    if (load === newestLoad) updateNavmenu({ navMenu: menus })
+    if (isWanted()) updateNavmenu({ navMenu: menus })
     return menus
   }
 

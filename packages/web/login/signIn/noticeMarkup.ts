@@ -1,11 +1,9 @@
-import { htmlEscape } from '#common/text'
+import { escapePattern, htmlEscape } from '#common/text'
 import { type ExtendErrorMsg } from '#http/loginRecords'
-
-const literally = (text: string) => text.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')
 
 /** The service's text as text, with the pieces that it wants to stand out, and its line breaks. */
 export function noticeMarkup({ content = '', highLight = [] }: ExtendErrorMsg) {
-  const marked = highLight.filter(Boolean).map(literally)
+  const marked = highLight.filter(Boolean).map(escapePattern)
   const pieces = marked.length ? content.split(new RegExp(`(${marked.join('|')})`)) : [content]
   return pieces
     .map((piece, index) => {

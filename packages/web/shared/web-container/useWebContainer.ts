@@ -8,6 +8,7 @@ import { logger } from '#common/logger'
 import { newestRequest } from '#common/newestRequest'
 import { pageActions } from '#common/pageActions'
 import { askShell } from '#common/shell'
+import { decodeUriFully } from '#common/text'
 import { withoutQuery } from '#http/address'
 import { buildSsoUrl, isSsoAddress } from '#http/ssoUrl'
 import { useCommonStore } from '#web/base/store/common'
@@ -65,15 +66,6 @@ const firstCoverLasts = 5000
 const coverStaysAfterStop = 500
 const replacedLoad = -3
 
-function fullyDecoded(text: string): string {
-  try {
-    const decoded = decodeURIComponent(text)
-    return decoded === text ? text : fullyDecoded(decoded)
-  } catch {
-    return text
-  }
-}
-
 /** Hosts a page of the service in a web view of its own session, inside `place`. */
 export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement | null>) {
   const common = useCommonStore()
@@ -114,7 +106,7 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
   async function getSSOUrl() {
     const address = props.src ?? ''
     if (!isSsoAddress(address)) return address
-    const target = fullyDecoded(address).split('service=').at(-1) ?? ''
+    const target = decodeUriFully(address).split('service=').at(-1) ?? ''
     return buildSsoUrl({ url: target, tenant_id: currentTenantId.value })
   }
 

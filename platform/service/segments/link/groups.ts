@@ -148,19 +148,14 @@ export const groupRoutes: Routes = {
   'GET /group/pc/getSuperList': () => ({ groupList: [] }),
   'GET /group/pc/getList': call => {
     const { groups } = call.backend.messenger
-    const size = Number(call.text('pageSize')) || 20
-    const start = ((Number(call.text('pageNum')) || 1) - 1) * size
-    return groups
-      .of(actor(call))
-      .filter(group => group.name.includes(call.text('keywords')))
-      .slice(start, start + size)
-      .map(group => ({
-        ...portalRecord(call, group),
-        groupName: group.name,
-        groupLogo: group.photo,
-        memberNum: groups.memberIds(group.id).length,
-        labelId: '',
-      }))
+    const found = groups.of(actor(call)).filter(group => group.name.includes(call.text('keywords')))
+    return call.page(found).map(group => ({
+      ...portalRecord(call, group),
+      groupName: group.name,
+      groupLogo: group.photo,
+      memberNum: groups.memberIds(group.id).length,
+      labelId: '',
+    }))
   },
   'POST /group/mobile/getGroupInfoByImGroupId': call =>
     call
@@ -169,10 +164,8 @@ export const groupRoutes: Routes = {
       .filter(group => group !== undefined)
       .map(group => portalRecord(call, group)),
   'GET /group/pc/getInfoList': call => {
-    const size = Number(call.text('pageSize')) || 200
-    const start = ((Number(call.text('pageNum')) || 1) - 1) * size
     const groups = call.backend.messenger.groups.of(actor(call), Number(call.text('pubts')) + 1)
-    const groupInfoList = groups.slice(start, start + size).map(group => portalRecord(call, group))
+    const groupInfoList = call.page(groups, 200).map(group => portalRecord(call, group))
     return { groupInfoList, version: 1 }
   },
   'GET /group/pc/getLabels': () => ({ groupLabelInfoList: [] }),

@@ -36,10 +36,8 @@ export const laterRoutes: Routes = {
     const all = wantsDone
       ? call.backend.records.list(call.member, 'laterMessage').filter(item => item.done)
       : pending(call)
-    const size = Number(call.text('pageSize')) || 10
-    const start = ((Number(call.text('pageNum')) || 1) - 1) * size
-    const groupPostMessageList = all
-      .slice(start, start + size)
+    const groupPostMessageList = call
+      .page(all, 10)
       .map(({ ts, ...item }) => ({ ...item, timeDelta: call.backend.now() - ts }))
     return reply({ total: all.length, groupPostMessageList })
   },
