@@ -93,8 +93,8 @@ it('answers each action once, and says of others that nobody does', async () => 
     'win-logout': [],
     'win-logout-compensate': [],
   }
-  /** These end the client, or answer in the page: they have stories of their own. */
-  const apart = ['win-close', 'win-close-all', 'app-quit', 'app-quitAndRelaunch']
+  /** These end the client, answer in the page or need a service: they have stories of their own. */
+  const apart = ['win-close', 'win-close-all', 'app-quit', 'app-quitAndRelaunch', 'seek-deployment']
   const inPage = [
     'dialog-showOpenDialog',
     'dialog-showSaveDialog',
