@@ -1,5 +1,6 @@
 import { onScopeDispose, shallowRef } from 'vue'
 import { $eventbus } from '#common/eventbus'
+import { newestRequest } from '#common/newestRequest'
 import { pageActions } from '#common/pageActions'
 import { type SpaceRecord } from '#common/records'
 import { serviceApi } from '#http'
@@ -26,10 +27,14 @@ export function useSpaceSwitch() {
     })
   }
 
+  const loading = newestRequest()
+
   /** Resolves when the identities are there too. After a failure the list stays as it was. */
   async function getQzList() {
+    const isWanted = loading.begin()
     let isLoaded = false
     await loadSpaces(spaces => {
+      if (!isWanted()) return
       qzList.value = spaces
       isLoaded = true
     })
