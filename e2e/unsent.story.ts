@@ -1,5 +1,6 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import { afterAll, beforeAll, expect, it } from 'vitest'
+import { until } from '#common/testing/until'
 import { type Service, startService } from '#service'
 import { mobileOf } from '#service/company/seed'
 import { chatPage } from './chatPage'
@@ -49,8 +50,12 @@ it('keeps what did not leave, and what was not finished, over a restart', async 
 
   await start()
   await zhang.page.waitForSelector('.KW_IM-digest-item ::-p-text([草稿])')
-  await zhang.open('李四')
-  expect(await zhang.draft()).toBe('下一句还没')
+  // rows still move while the list comes, and a click may miss
+  await until('the conversation', async () => {
+    await (await zhang.page.$('.KW_IM-digest-item .name ::-p-text(李四)'))?.click()
+    return zhang.page.$('.chat-pane header ::-p-text(李四)')
+  })
+  await expect.poll(zhang.draft).toBe('下一句还没')
   await zhang.page.waitForFunction(() => document.querySelectorAll('[aria-label=重新发送]').length === 2)
   await zhang.page.$$eval('[aria-label=重新发送]', marks =>
     marks.forEach(mark => (mark as HTMLElement).click()),
