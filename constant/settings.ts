@@ -43,6 +43,8 @@ export interface CommonSettings {
   appDomainsPath: string
   /** Addresses that hold one of these names belong to the service's web applications. */
   ssoDomains: string[]
+  /** Where the service's manual lies; its pages always open in the user's own browser. */
+  knowledgeHost: string
   /** Hosts whose links join a meeting instead of opening a page. */
   meetingHosts: { zhumu: string[]; tencent: string[] }
   /** Hosts of online documents: the user is signed in there when a link of a message opens one. */
@@ -96,6 +98,7 @@ export const defaultSettings = (): DeploymentSettings => ({
   legacySignSalt: '',
   appDomainsPath: '',
   ssoDomains: [],
+  knowledgeHost: '',
   meetingHosts: { zhumu: [], tencent: [] },
   documentHosts: [],
   servicePaths: {},

@@ -37,9 +37,18 @@ export interface LaunchOptions {
   onSideBarOpen?: (url: string) => void
 }
 
+export interface ServicePage {
+  qzId?: string
+  tenantId?: string
+  use?: OpenLinkOptions['use']
+}
+
 export const webAppsActions = {
   openLink: action<OpenLinkOptions>(),
   launchApp: action<LaunchOptions>(),
+  /** Each is a page of the tenant's. */
+  openGroupAppPage: action<ServicePage>(),
+  openRobotMarket: action<ServicePage>(),
   openWebDialog: action<WebDialogOptions, WebDialog>(),
   handleHostedPageRequest: action<{ request: Attributes; page: HostedPage }>(),
   /** Lets the user pick for a hosted page. `isOriginal`: it gets the picker's own result. */

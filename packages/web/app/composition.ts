@@ -102,6 +102,8 @@ function connectActions(router: Router) {
     () => import('#web/web-apps/actions'),
     'openLink',
     'launchApp',
+    'openGroupAppPage',
+    'openRobotMarket',
     'handleHostedPageRequest',
     'handleWebWindowOpen',
     'onWebDownloadStatus',

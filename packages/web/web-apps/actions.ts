@@ -1,4 +1,5 @@
 export { openLink } from './openLink'
+export { openGroupAppPage, openRobotMarket } from './servicePages'
 export { launchApp } from './launchApp'
 export { handleWebWindowOpen } from './handleWebWindowOpen'
 export { onWebDownloadStatus } from './hosted-requests/downloads'
