@@ -98,6 +98,11 @@ describe('cookies', () => {
     await ask(main, 'sync-cookies-to-partition', { partition: 'persist:work' })
     expect(client.log.at(-1)).toMatchObject({ message: '同步主窗口 cookie 出错(过期)' })
     expect(JSON.stringify(client.log)).not.toContain('secret')
+
+    // The next member meets none of them, whatever page had them.
+    await ask(main, 'set-cookie', { cookies: [cookie], partition: 'persist:t1' })
+    await ask(main, 'clear-cookie')
+    expect(['', 'persist:webview', 'persist:t1'].map(name => client.session(name).jar)).toEqual([[], [], []])
   })
 })
 

@@ -18,6 +18,17 @@ interface WindowOpenRegistration {
   [field: string]: unknown
 }
 
+/** Of an earlier run there may be log-ins in these, though no page of this run has used them. */
+const hostedPartitions = [
+  'webview',
+  'commonDialog',
+  'nav-app',
+  'custom',
+  'work',
+  'workCircle',
+  'qorwork',
+].map(name => `persist:${name}`)
+
 interface GuestMenu {
   id: number
   partition: string
@@ -92,7 +103,20 @@ export function webViewActions(shell: Shell) {
         return { success: false, message: error instanceof Error ? error.message : String(error) }
       }
     },
-    'clear-cookie': window => window.webContents.session.cookies.clear(),
+    /** At a sign-out: the next member must not meet the last one's log-ins in any page. */
+    'clear-cookie': async window => {
+      const own = window.webContents.session
+      await own.cookies.clear()
+      const used = runtime.sessions().map(({ partition }) => partition)
+      const others = [...new Set([...hostedPartitions, ...used])].filter(name => name !== own.partition)
+      // Each may need a page of its own for it, which the sign-out does not wait for.
+      for (const partition of others) {
+        runtime
+          .session(partition)
+          .cookies.clear()
+          .catch((error: unknown) => logger.warn('清理网页登录状态失败', { partition, error }))
+      }
+    },
     'sync-cookies-to-partition': (_window, { partition = 'persist:webview' }: { partition?: string }) =>
       sessions.copyCookies(mainSession(), runtime.session(partition)),
     /** Answers as soon as the copy has begun. */

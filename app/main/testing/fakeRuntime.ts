@@ -227,6 +227,7 @@ export function fakeRuntime(profile: string) {
     desktop,
     ipc,
     session,
+    sessions: () => [...sessions.values()],
     page: (id: number) => pages.get(id)?.page,
     pages: () => [...pages.values()].map(({ page }) => page),
     fileAddress: (path: string) => `${origin}/__file${path}`,
