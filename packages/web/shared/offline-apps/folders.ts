@@ -12,13 +12,18 @@ export function below(folder: string, path: string): string {
 
 /** Asked for once: it does not change while the client runs. */
 let userData: Promise<string> | undefined
-export const offlineFolder = async () => {
+export async function userDataFolder(): Promise<string> {
   userData ??= askShell('app-getPath', { name: 'userData' }).catch((error: unknown) => {
     userData = undefined
     throw error
   })
-  return `${(await userData).replaceAll('\\', '/')}/offlineApps`
+  return (await userData).replaceAll('\\', '/')
 }
+export const offlineFolder = async () => `${await userDataFolder()}/offlineApps`
+
+/** As a web view takes it; a drive of Windows keeps its colon. */
+export const addressOfFile = (path: string) =>
+  `file://${`/${path}`.replace(/^\/\//, '/').split('/').map(encodeURIComponent).join('/').replace('%3A', ':')}`
 
 /** Where the parts of one package lie. */
 export const partsOf = (group: string, { resourceid, home }: { resourceid: string; home: string }) => ({

@@ -78,11 +78,16 @@ const shown = async () => {
   const { url, type } = await resolve(picker)
   return type === 'local' ? readFile(fileURLToPath(url.split('?')[0]!), 'utf8') : url
 }
+/** The log says how each update ends. */
+const ending = /manifest记录更新成功|跳过|更新失败|停止更新|后台更新离线包失败/
 /** Until the update that an opening has asked for has ended. */
 async function update(delay: number) {
+  let hasEnded = false
+  const info = (record: object) => void (hasEnded ||= ending.test(JSON.stringify(record)))
+  Object.assign(globalThis, { logger: { info } })
   await vi.advanceTimersByTimeAsync(delay)
   vi.useRealTimers()
-  await new Promise(done => setTimeout(done, 150))
+  await vi.waitFor(() => expect(hasEnded).toBe(true), 20_000)
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
 }
 

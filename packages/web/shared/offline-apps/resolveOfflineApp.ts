@@ -3,7 +3,7 @@ import { vuexBridge } from '#common/vuexBridge'
 import { tenantDataCenterUrl } from '#http'
 import { withQuery } from '#http/address'
 import { checkCopy } from './copies'
-import { below, files, offlineFolder, partsOf } from './folders'
+import { addressOfFile, below, files, offlineFolder, partsOf } from './folders'
 import { listOf, readOfflineManifestEntries, removeOfflineManifestEntry } from './manifest'
 import { fetchNewestResource } from './newest'
 import { type OfflineManifestEntry, dataCentre, offlineAppLog } from './records'
@@ -73,10 +73,6 @@ async function forget(group: string, entries: readonly OfflineManifestEntry[]) {
     }
   }
 }
-
-/** As a `file:` address has it, on Windows too. */
-const addressOfFile = (path: string) =>
-  `file://${`/${path}`.replace(/^\/\//, '/').split('/').map(encodeURIComponent).join('/').replace('%3A', ':')}`
 
 async function localAddress(group: string, entry: OfflineManifestEntry): Promise<string | undefined> {
   const { live } = partsOf(group, entry)
