@@ -31,3 +31,28 @@ export interface ShellEvents {
   'win-stopAndDestroy': undefined
 }
 export type ShellEvent = keyof ShellEvents
+
+const shellEvents: Record<ShellEvent, true> = {
+  'app-scheme-url': true,
+  'app-before-quit': true,
+  'app-system-settings': true,
+  'new-window': true,
+  updated: true,
+  done: true,
+  'win-resize': true,
+  'display-changed': true,
+  'cli-command': true,
+  'tencent-callback': true,
+  'zhumu-callback': true,
+  'renders-msg-tranlate': true,
+  'renders-msg-tranlate-download': true,
+  'renders-msg-tranlate-callInfo': true,
+  'renderers-msg-tranlate-messages': true,
+  'renderers-msg-tranlate-agent': true,
+  'upload-new-version': true,
+  'download-status': true,
+  'win-close': true,
+  'win-stopAndDestroy': true,
+}
+/** Tells events from messages, which have names of the same form. */
+export const isShellEvent = (name: string): name is ShellEvent => Object.hasOwn(shellEvents, name)

@@ -121,10 +121,11 @@ export interface DataSync {
     channel: Channel,
     data: DataSyncContents[Channel],
   ): Promise<void>
+  /** What it returns ends it. */
   receive<Channel extends DataSyncChannel>(
     channel: Channel,
     handler: (data: DataSyncContents[Channel]) => void,
-  ): void
+  ): () => void
 }
 
 /** A line of the usage statistics. */

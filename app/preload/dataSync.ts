@@ -97,6 +97,7 @@ export function createDataSync(bridge: Bridge, logger: Pick<PageLogger, 'error'>
       const early = waiting.get(channel) ?? []
       waiting.delete(channel)
       early.forEach(data => hand(handler as Handler, channel, data))
+      return () => void known.delete(handler as Handler)
     },
   }
 }

@@ -3,6 +3,9 @@ import { notBuilt } from './notBuilt'
 import { type PageEvents, isRequest } from './pageEvents'
 
 type Handler<Values extends unknown[]> = (...values: Values) => void
+type Handlers<Events extends Record<keyof Events, unknown[]>> = {
+  [Name in keyof Events]?: (...values: Events[Name]) => unknown
+}
 
 /** Typed by a map from event name to the list of values that its handlers get. */
 export class EventBus<Events extends Record<keyof Events, unknown[]>> {
@@ -25,6 +28,17 @@ export class EventBus<Events extends Record<keyof Events, unknown[]>> {
     if (left.length) this.#handlers.set(event, left)
     else this.#handlers.delete(event)
     return this
+  }
+
+  /** What it returns ends it. */
+  hear(handlers: Handlers<Events>): () => void {
+    const ends = (Object.keys(handlers) as (keyof Events)[]).map(event => {
+      // of its own, so that the end concerns no other subscription of the same function
+      const handler = (...values: Events[keyof Events]) => void handlers[event]?.(...values)
+      this.$on(event, handler)
+      return () => this.$off(event, handler)
+    })
+    return () => ends.forEach(end => end())
   }
 
   /** Whether anybody would hear the event now. */

@@ -1,10 +1,10 @@
 import { type TodoWidgetMessage, WidgetId } from './constants'
 import { logger } from './logger'
-import { askShell } from './shell'
+import { askShell, bridge, hasShell } from './shell'
 
 /** Brings the main window to the front. */
 export async function winShow() {
-  if (!globalThis.korvane) return
+  if (!hasShell()) return
   try {
     await askShell('win-show')
     await askShell('win-focus')
@@ -19,7 +19,7 @@ export async function sendMsgToWidge(message: {
   data?: unknown
 }) {
   try {
-    await globalThis.korvane?.dataSync.sendToWidget(WidgetId.TODO_LIST, 'dataSync.todolistData', message)
+    await bridge()?.dataSync.sendToWidget(WidgetId.TODO_LIST, 'dataSync.todolistData', message)
   } catch (error) {
     logger.error({ message: '通知待办组件失败', extra: { type: message.type, error } })
   }

@@ -1,3 +1,4 @@
+import { reportUsage } from './shell'
+
 /** A line of the usage statistics. */
-export const reportNavUsage = (dtxt: string, ntxt?: string) =>
-  globalThis.korvane?.uba.reportUbaAnalys({ dtxt, ntxt })
+export const reportNavUsage = (dtxt: string, ntxt?: string): void => reportUsage({ dtxt, ntxt })

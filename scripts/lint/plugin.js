@@ -39,4 +39,24 @@ const importRooms = {
   },
 }
 
-export default { meta: { name: 'korvane' }, rules: { rooms: importRooms } }
+/** Names of the page's bridges. Pages ask and hear the shell through `common/shell.ts`. */
+const bridges = ['korvane', 'renderer']
+
+const shellDoor = {
+  create(context) {
+    const report = (node, name) =>
+      context.report({ node, message: `'${name}' is the shell's: pages reach it through #common/shell` })
+    return {
+      MemberExpression(node) {
+        const { object, property } = node
+        if (object.name === 'globalThis' && bridges.includes(property.name)) report(node, property.name)
+      },
+      VariableDeclarator({ id, init }) {
+        if (init?.name !== 'globalThis' || id.type !== 'ObjectPattern') return
+        for (const one of id.properties) if (bridges.includes(one.key?.name)) report(one, one.key.name)
+      },
+    }
+  },
+}
+
+export default { meta: { name: 'korvane' }, rules: { rooms: importRooms, 'shell-door': shellDoor } }

@@ -14,20 +14,23 @@ import { attempt } from '#common/attempt'
 const applicationCentre = 4
 
 /** The launcher finds the application's address; a page of the service shows beside the navigation. */
-function launchApplication(serviceCode: string, router: Router) {
+async function launchApplication(serviceCode: string, router: Router) {
   const { qz_id: spaceId, tenant_id: tenantId } = useUserStore().userInfo
-  return pageActions.launchApp({
+  let shown: Promise<unknown> | undefined
+  await pageActions.launchApp({
     moduleType: applicationCentre,
     serviceCode,
     spaceId,
     tenantId,
     appParams: { isObtainedAppDetail: false, isNavigationApp: true },
-    onBeforeOpen: (url, originUrl) =>
-      void router.replace({
+    onBeforeOpen(url, originUrl) {
+      shown = router.replace({
         path: `${RoutePath.COMMON_NAV}/${encodeURIComponent(serviceCode)}`,
         query: { url, serviceCode, tenantId, originUrl },
-      }),
+      })
+    },
   })
+  await shown
 }
 
 /** Beside a chat with an assistant, the page of assistants opens with that one. */
