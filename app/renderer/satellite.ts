@@ -2,7 +2,7 @@ import { createPinia } from 'pinia'
 import { type Component, type Plugin, createApp } from 'vue'
 import { type LanguageTable } from '#common/language'
 import { logger } from '#common/logger'
-import { askShell } from '#common/shell'
+import { askShell, bridge, hearShell } from '#common/shell'
 import { storageKeys } from '#common/storage'
 import { type UserInfo } from '#common/userInfo'
 import { systemSettings } from '#common/userSettings'
@@ -37,12 +37,14 @@ function followUserSettings() {
 
 /** Who is signed in, where the service is and which language the client speaks: the shell and the main window know. */
 async function followClient() {
-  const { korvane } = globalThis
-  if (!korvane) return
-  korvane.dataSync.receive('dataSync.apiDomains', mergeApiDomains)
-  korvane.dataSync.receive('dataSync.languages', useCommonStore().update_language)
+  const context = bridge()?.context
+  if (!context) return
+  hearShell({
+    'dataSync.apiDomains': mergeApiDomains,
+    'dataSync.languages': useCommonStore().update_language,
+  })
   const [{ userInfo, apiDomains }, language] = await Promise.all([
-    korvane.context.getContextData(),
+    context.getContextData(),
     askShell('store-get', { key: 'language' }),
   ])
   mergeApiDomains(apiDomains)

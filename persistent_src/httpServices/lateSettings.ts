@@ -1,7 +1,7 @@
 import { applyDeployment } from '#common/appConfig'
 import { deploymentSettings } from '#common/deployment'
 import { logger } from '#common/logger'
-import { askShell } from '#common/shell'
+import { askShell, hasShell } from '#common/shell'
 import { updateAppDomains } from './domainUpdates'
 
 let seeking: Promise<void> | undefined
@@ -20,6 +20,6 @@ async function seek(ask: typeof askShell) {
  * all goes on as soon as the service is there. Nothing to wait for when they are known.
  */
 export function findSettings(ask = askShell): Promise<void> | undefined {
-  if (deploymentSettings.identityPublicKey || !globalThis.korvane) return undefined
+  if (deploymentSettings.identityPublicKey || !hasShell()) return undefined
   return (seeking ??= seek(ask).finally(() => (seeking = undefined)))
 }

@@ -1,3 +1,4 @@
+import { bridge } from '#common/shell'
 import { isWebAddress } from './address'
 
 export type ResponseType = 'json' | 'text' | 'blob' | 'arraybuffer'
@@ -125,7 +126,7 @@ const sendLarge: Transport = async request => {
   const type = responseType === 'blob' || responseType === 'arraybuffer' ? responseType : 'text'
   const sent = { method, url, headers, body: body as XMLHttpRequestBodyInit, timeout, onProgress, signal }
   try {
-    const answer = await globalThis.korvane.sendLarge({ ...sent, responseType: type })
+    const answer = await bridge()!.sendLarge({ ...sent, responseType: type })
     return { ...answer, headers: headersOf(answer.headers) }
   } catch (error) {
     if (signal?.aborted) throw canceled()
@@ -135,7 +136,7 @@ const sendLarge: Transport = async request => {
 
 export const send: Transport = async request => {
   if (!isWebAddress(request.url)) throw networkFailure()
-  const hasSender = 'korvane' in globalThis && 'sendLarge' in globalThis.korvane
+  const hasSender = Boolean(bridge()?.sendLarge)
   if (hasSender && !request.withoutCookies && sizeOf(request.body) > largeSize) return sendLarge(request)
   const showsProgress = request.onUploadProgress && typeof XMLHttpRequest !== 'undefined'
   return showsProgress ? sendByXhr(request) : sendByFetch(request)

@@ -1,4 +1,5 @@
 import { bareTable } from '#common/locales'
+import { bridge } from '#common/shell'
 import { serviceApi } from '#http'
 import { createLanguageService } from '#http/languageService'
 import { useCommonStore } from './store/common'
@@ -15,6 +16,6 @@ export const languageService = createLanguageService({
   apply: table => useCommonStore().update_language(table),
   async refreshWidgets() {
     const templates = await useTenantStore().getWidgetTemplates()
-    globalThis.korvane?.send('widget.changeLanguages', templates)
+    bridge()?.send('widget.changeLanguages', templates)
   },
 })

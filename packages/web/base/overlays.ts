@@ -36,9 +36,11 @@ function onAnyKey({ key, target }: KeyboardEvent) {
   if (key === 'Escape' && target instanceof Element && target.closest('.el-select')) escapeTopOverlay()
 }
 
+let endPageKeys = () => {}
+
 function add(overlay: Overlay) {
   if (!open.length) {
-    $eventbus.$on('dialogOnKeyDown', onPageKey)
+    endPageKeys = $eventbus.hear({ dialogOnKeyDown: onPageKey })
     document.addEventListener('keydown', onAnyKey, { capture: true })
   }
   open.push(overlay)
@@ -49,7 +51,7 @@ function drop(overlay: Overlay) {
   if (at < 0) return
   open.splice(at, 1)
   if (open.length) return
-  $eventbus.$off('dialogOnKeyDown', onPageKey)
+  endPageKeys()
   document.removeEventListener('keydown', onAnyKey, { capture: true })
 }
 

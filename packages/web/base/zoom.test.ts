@@ -10,8 +10,9 @@ it('zooms the page, and the first time also a window that the user cannot resize
     'win-isResizable': () => false,
     'win-setBounds': async () => undefined,
   })
-  await applyZoomFactor({ zoomFactor: '1.25', ...size }, shell.korvane)
-  await applyZoomFactor({ zoomFactor: '', ...size }, shell.korvane)
+  Object.assign(globalThis, shell)
+  await applyZoomFactor({ zoomFactor: '1.25', ...size })
+  await applyZoomFactor({ zoomFactor: '', ...size })
   expect(shell.calls.map(({ name, args }) => [name, ...args])).toEqual([
     ['browser.zoomFactor', null, { zoomFactor: 1.25 }],
     ['win-isResizable'],

@@ -1,5 +1,5 @@
 import { logger } from '#common/logger'
-import { type Korvane } from '#preload/bridge'
+import { askShell, bridge, hasShell, hearShell } from '#common/shell'
 
 interface DefaultSize {
   defaultWidth?: number
@@ -11,29 +11,24 @@ interface Zoom extends DefaultSize {
   zoomFactor?: number | string
 }
 
-type Bridge = Pick<Korvane, 'invoke'>
-
 let isFirst = true
 
 /** A window that the user cannot resize grows with its page, the first time. */
-async function fitWindow(zoom: number, { defaultWidth, defaultHeight }: DefaultSize, { invoke }: Bridge) {
+async function fitWindow(zoom: number, { defaultWidth, defaultHeight }: DefaultSize) {
   if (!isFirst || !defaultWidth || !defaultHeight) return
   isFirst = false
-  if (await invoke('win-isResizable')) return
+  if (await askShell('win-isResizable')) return
   const size = { width: Math.round(defaultWidth * zoom), height: Math.round(defaultHeight * zoom) }
-  await invoke('win-setBounds', { options: size })
+  await askShell('win-setBounds', { options: size })
 }
 
 /** Shows the page larger or smaller. Without a shell it stays as it is. */
-export async function applyZoomFactor(
-  { zoomFactor, ...size }: Zoom,
-  korvane: Bridge | undefined = globalThis.korvane,
-) {
-  if (!korvane) return
+export async function applyZoomFactor({ zoomFactor, ...size }: Zoom) {
+  if (!hasShell()) return
   const zoom = Number(zoomFactor) || 1
   try {
-    await korvane.invoke('browser.zoomFactor', null, { zoomFactor: zoom })
-    await fitWindow(zoom, size, korvane)
+    await askShell('browser.zoomFactor', null, { zoomFactor: zoom })
+    await fitWindow(zoom, size)
   } catch (error) {
     logger.error({ message: '设置窗口缩放失败', extra: { zoom, error } })
   }
@@ -41,9 +36,9 @@ export async function applyZoomFactor(
 
 /** For windows beside the main one: they take the client's zoom, and each later change. */
 export async function initZoomFactor(size: DefaultSize) {
-  const { korvane } = globalThis
-  if (!korvane) return
-  korvane.dataSync.receive('dataSync.ZoomFactor', ({ zoomFactor }) => void applyZoomFactor({ zoomFactor }))
-  const { zoomFactor } = await korvane.context.getContextData()
+  const client = await bridge()?.context.getContextData()
+  if (!client) return
+  hearShell({ 'dataSync.ZoomFactor': ({ zoomFactor }) => void applyZoomFactor({ zoomFactor }) })
+  const { zoomFactor } = client
   await applyZoomFactor({ zoomFactor, ...size })
 }

@@ -1,5 +1,6 @@
 import { type LocalFile } from '#common/chatUploads'
 import { logger } from '#common/logger'
+import { openFile, runCommand } from '#common/shell'
 
 const pictureTypes = ['image/jpeg', 'image/png', 'image/jpg']
 const pictureEndings = ['jpg', 'jpeg', 'png']
@@ -63,8 +64,8 @@ export async function fileFromPath(
   name = path.split(/[\\/|]/).at(-1) ?? '',
 ): Promise<LocalFile | null> {
   try {
-    const type = globalThis.renderer.cmdAsync('mime-getType', { path }).result
-    return Object.assign(new File([await globalThis.korvane.fileOf(path)], name, { type }), { path })
+    const type = runCommand('mime-getType', { path }).result
+    return Object.assign(new File([await openFile(path)], name, { type }), { path })
   } catch (error) {
     logger.warn({ message: '读取本地文件失败', extra: { path, error } })
     return null

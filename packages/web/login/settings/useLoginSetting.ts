@@ -5,7 +5,7 @@ import { deploymentSettings } from '#common/deployment'
 import { getProcessEnv } from '#common/environment'
 import { lang } from '#common/language'
 import { logger } from '#common/logger'
-import { askShell } from '#common/shell'
+import { askShell, runCommand } from '#common/shell'
 import { storage } from '#common/storage'
 import { Toast } from '#web/base'
 
@@ -87,7 +87,7 @@ export function useLoginSetting() {
     storage.clear()
     const folder = await askShell('app-getPath', { name: 'userData' }).catch(() => '')
     if (!folder) return logger.error({ message: '未找到用户数据目录，本地数据库未清理' })
-    const { error } = renderer.cmdAsync('fs-rm', { path: `${folder}/sqlite` })
+    const { error } = runCommand('fs-rm', { path: `${folder}/sqlite` })
     if (error) logger.error({ message: '清理本地数据库失败', extra: { error } })
   }
 

@@ -3,7 +3,7 @@ import { clientSession } from '#common/clientSession'
 import { ServiceCode } from '#common/constants'
 import { logger } from '#common/logger'
 import { pageActions } from '#common/pageActions'
-import { askShell } from '#common/shell'
+import { askShell, closeLoadingView, reportUsage } from '#common/shell'
 import { type DisplaySet } from '#common/userInfo'
 import { saveUserSettings } from '#common/userSettings'
 import { setAuthCookies } from '#http/authCookies'
@@ -15,8 +15,6 @@ import { loadingControl, useTenantStore, useUserStore } from '#web/base'
 import { openBoxes } from '#web/base/components/confirm/openBoxes'
 import { setAvatarInfo } from './rememberAccount'
 import { userInfoOf } from './userInfoOf'
-
-export const closeLoadingView = () => globalThis.korvane?.context.closeLoadingView()
 
 /** Leads through the sign-out of whoever the browser still knows, and on to the page. */
 async function openAfterSignIn(link: string) {
@@ -52,7 +50,7 @@ export async function adoptMember(reply: LoginReply, displaySet: DisplaySet) {
 }
 
 export function reportSignIn() {
-  korvane.uba.reportUbaAnalys({ en: 'YLogin', dtxt: 'korvane_imLogin' })
+  reportUsage({ en: 'YLogin', dtxt: 'korvane_imLogin' })
   logger.info({ message: '登录系统', extra: { memberId: useUserStore().userInfo.member_id } })
 }
 

@@ -1,13 +1,12 @@
 import { onBeforeUnmount, onMounted, ref } from 'vue'
 import { clientSession } from '#common/clientSession'
-import { $eventbus } from '#common/eventbus'
 import { newestRequest } from '#common/newestRequest'
-import { askShell } from '#common/shell'
+import { askShell, closeLoadingView } from '#common/shell'
 import { signInTokenOf } from '#common/signInLink'
 import { type DisplaySet } from '#common/userInfo'
 import { isError, serviceApi } from '#http'
 import { noticeOf } from '#http/loginRecords'
-import { closeLoadingView } from './completeSignIn'
+import { useBusEvents } from '#web/base'
 import { showRefusal } from './errorBox'
 import { isUnreachable } from './outcome'
 import { savedDisplaySet } from './signInAgain'
@@ -79,14 +78,9 @@ export function useAutomaticSignIn({ currentPage, settle }: SignIn, focusForm: (
     if (!state.value) await signInWithSavedToken()
   }
 
-  onMounted(() => {
-    $eventbus.$on('onLoginByToken', onLoginByToken)
-    void judgeAutoLogin()
-  })
-  onBeforeUnmount(() => {
-    giveUp()
-    $eventbus.$off('onLoginByToken', onLoginByToken)
-  })
+  useBusEvents({ onLoginByToken })
+  onMounted(() => void judgeAutoLogin())
+  onBeforeUnmount(giveUp)
 
   return { state, retry: signInWithSavedToken, giveUp }
 }

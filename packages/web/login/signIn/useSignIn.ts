@@ -1,3 +1,4 @@
+import { closeLoadingView } from '#common/shell'
 import { ref, shallowRef } from 'vue'
 import { clientSession } from '#common/clientSession'
 import { lang } from '#common/language'
@@ -14,7 +15,7 @@ import {
 } from '#http/loginRecords'
 import { cleanCacheConfirm } from '#web/base'
 import { type AccountFormRecord, type Attempt, type NewDevice, type RepeatSignIn } from '../types'
-import { closeLoadingView, completeSignIn } from './completeSignIn'
+import { completeSignIn } from './completeSignIn'
 import { showFailure, showRefusal } from './errorBox'
 import { isAccepted } from './outcome'
 import { showNotice } from './showNotice'

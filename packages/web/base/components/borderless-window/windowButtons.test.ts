@@ -1,7 +1,7 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { defineComponent } from 'vue'
-import { useWindowButtons, type WindowBridge } from './windowButtons'
+import { useWindowButtons } from './windowButtons'
 
 beforeEach(() => vi.useFakeTimers())
 afterEach(() => vi.useRealTimers())
@@ -12,7 +12,7 @@ function openWindow({ isMac = false, fullScreen = false } = {}) {
   const listeners = new Map<string, () => void>()
   const listen = (name: string, listener: () => void) => void listeners.set(name, listener)
   const drop = (name: string) => void listeners.delete(name)
-  const bridge = {
+  Object.assign(globalThis, {
     korvane: {
       invoke: async (name: string) => {
         if (name === 'update-screen-cache') sent.push([name])
@@ -25,9 +25,9 @@ function openWindow({ isMac = false, fullScreen = false } = {}) {
       subscribeEvent: listen,
       unSubscribeEvent: drop,
     },
-  } as unknown as WindowBridge
+  })
   let buttons!: ReturnType<typeof useWindowButtons>
-  const Bar = defineComponent(() => ((buttons = useWindowButtons(isMac, bridge)), () => null))
+  const Bar = defineComponent(() => ((buttons = useWindowButtons(isMac)), () => null))
   const bar = mount(Bar)
   return { buttons, sent, listeners, bar }
 }

@@ -1,17 +1,12 @@
-import { onBeforeUnmount, onMounted, ref } from 'vue'
+import { askShell, hearShell, runCommand } from '#common/shell'
+import { onMounted, onScopeDispose, ref } from 'vue'
 import { logger } from '#common/logger'
-import { type Korvane, type Renderer } from '#preload/bridge'
-
-export interface WindowBridge {
-  korvane: Pick<Korvane, 'invoke' | 'messaging'>
-  renderer: Pick<Renderer, 'cmdAsync' | 'subscribeEvent' | 'unSubscribeEvent'>
-}
 
 /** A hint that is still open would come back with the window. */
 const hintFadesAfter = 50
 
 /** State and commands of the buttons that a frameless window draws itself. */
-export function useWindowButtons(isMac: boolean, { korvane, renderer }: WindowBridge = globalThis) {
+export function useWindowButtons(isMac: boolean) {
   const isFullScreen = ref(false)
   const isMax = ref(false)
   /** The button whose hint shows. */
@@ -19,49 +14,44 @@ export function useWindowButtons(isMac: boolean, { korvane, renderer }: WindowBr
   let pending: ReturnType<typeof setTimeout> | undefined
 
   function send(action: 'win-close' | 'win-minimize') {
-    if (isMac) return renderer.cmdAsync(action)
+    if (isMac) return runCommand(action)
     hinted.value = ''
     clearTimeout(pending)
-    pending = setTimeout(() => renderer.cmdAsync(action), hintFadesAfter)
+    pending = setTimeout(() => runCommand(action), hintFadesAfter)
   }
 
   function turnFullScreen() {
-    renderer.cmdAsync('win-setFullScreen', { flag: !isFullScreen.value })
+    runCommand('win-setFullScreen', { flag: !isFullScreen.value })
     isFullScreen.value = !isFullScreen.value
   }
 
   async function winMax() {
     hinted.value = ''
-    if (await korvane.invoke('win-isFullScreen')) turnFullScreen()
-    else renderer.cmdAsync(isMax.value ? 'win-unmaximize' : 'win-maximize')
+    if (await askShell('win-isFullScreen')) turnFullScreen()
+    else runCommand(isMax.value ? 'win-unmaximize' : 'win-maximize')
   }
 
   function macFullScreen() {
     turnFullScreen()
     if (!isFullScreen.value) return
-    korvane
-      .invoke('update-screen-cache')
-      .catch((error: unknown) => logger.warn({ message: '更新屏幕缓存失败', extra: { error } }))
+    askShell('update-screen-cache').catch((error: unknown) =>
+      logger.warn({ message: '更新屏幕缓存失败', extra: { error } }),
+    )
   }
 
   const onMaximised = () => (isMax.value = true)
   const onNormal = () => (isMax.value = false)
-  const onResized = async () => (isFullScreen.value = await korvane.invoke('win-isFullScreen'))
+  const onResized = async () => (isFullScreen.value = await askShell('win-isFullScreen'))
 
-  onMounted(async () => {
-    renderer.subscribeEvent('win-resize', onResized)
-    korvane.messaging.on('win-maximize', onMaximised)
-    korvane.messaging.on('win-unmaximize', onNormal)
-    korvane.messaging.on('win-restore', onNormal)
-    isMax.value = await korvane.invoke('win-isMaximized')
-  })
-
-  onBeforeUnmount(() => {
-    renderer.unSubscribeEvent('win-resize', onResized)
-    korvane.messaging.removeListener('win-maximize', onMaximised)
-    korvane.messaging.removeListener('win-unmaximize', onNormal)
-    korvane.messaging.removeListener('win-restore', onNormal)
-  })
+  onScopeDispose(
+    hearShell({
+      'win-resize': onResized,
+      'win-maximize': onMaximised,
+      'win-unmaximize': onNormal,
+      'win-restore': onNormal,
+    }),
+  )
+  onMounted(async () => (isMax.value = await askShell('win-isMaximized')))
 
   return {
     isFullScreen,

@@ -1,0 +1,1 @@
+export { refreshWorkStatus } from './refreshWorkStatus'
