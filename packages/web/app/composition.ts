@@ -8,7 +8,7 @@ import { keptRecords } from '#common/keptRecords'
 import { logger, socketLogger } from '#common/logger'
 import { nextFrame } from '#common/nextFrame'
 import { tellUserBy } from '#common/notBuilt'
-import { askShell } from '#common/shell'
+import { askShell, bridge } from '#common/shell'
 import { startWorker } from '#common/startWorker'
 import { storage } from '#common/storage'
 import { vuexBridge } from '#common/vuexBridge'
@@ -67,8 +67,8 @@ function connectMessages() {
     secure: location.protocol === 'https:',
     events: window,
   }).initSDK(appConfig.initSDK)
-  globalThis.korvane?.namespace('httpIM', httpIM)
-  globalThis.korvane?.namespace('getLocationByFid', getLocationByFid)
+  bridge()?.namespace('httpIM', httpIM)
+  bridge()?.namespace('getLocationByFid', getLocationByFid)
 }
 
 function connectConversations() {
@@ -94,9 +94,9 @@ function connectActions(router: Router) {
   offer(() => import('./tenant/actions'), 'switchSpace')
   offer(() => import('./requests/callParams'), 'dispatchCallParams')
   offer(() => import('./requests/cliCommands'), 'resolveCliMeetingFromJoin', 'resolveCliMeetingFromLeave')
-  offer(() => import('#web/notification/trayFlash'), 'snapshotUnreadForFlash', 'clearTrayFlash')
-  offer(() => import('#web/assistants/secretaries'), 'refreshSecretaryList', 'refreshRobotList')
-  offer(() => import('#web/work-status/refreshWorkStatus'), 'refreshWorkStatus')
+  offer(() => import('#web/notification/actions'), 'snapshotUnreadForFlash', 'clearTrayFlash')
+  offer(() => import('#web/assistants/actions'), 'refreshSecretaryList', 'refreshRobotList')
+  offer(() => import('#web/work-status/actions'), 'refreshWorkStatus')
   offer(() => import('#web/login/actions'), 'openSafeGuardDialog')
   offer(
     () => import('#web/web-apps/actions'),

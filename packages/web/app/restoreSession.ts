@@ -1,6 +1,6 @@
 import { clientSession } from '#common/clientSession'
 import { logger } from '#common/logger'
-import { askShell } from '#common/shell'
+import { askShell, bridge } from '#common/shell'
 import { signInTokenOf } from '#common/signInLink'
 import { type UserInfo } from '#common/userInfo'
 import { loadUserSettings } from '#common/userSettings'
@@ -37,7 +37,7 @@ function showReturn({ member_id, name, tenant_id: tenantId, qz_id: spaceId }: Us
  * Finds out whose page this is. Loaded anew it goes on for the user whom the shell still knows. After a start of the
  * client it begins with the one who let it sign him in by itself.
  */
-export async function restoreSession(context = globalThis.korvane?.context) {
+export async function restoreSession(context = bridge()?.context) {
   try {
     const [shellUser, startLink] = await Promise.all([
       context?.getUserInfo(),

@@ -2,7 +2,7 @@ import { type Router } from 'vue-router'
 import { $eventbus } from '#common/eventbus'
 import { type Fields, fieldsOf, textOf } from '#common/json'
 import { pageActions } from '#common/pageActions'
-import { askShell } from '#common/shell'
+import { askShell, reportUsage } from '#common/shell'
 import { vuexBridge } from '#common/vuexBridge'
 import { pageQuery } from '#web/base'
 import { attempt } from '#common/attempt'
@@ -28,7 +28,7 @@ export async function onBrowserRequest(data: unknown) {
   const name = textOf(type)
   const run = Object.hasOwn(pageRequests, name) ? pageRequests[name] : undefined
   await attempt('处理浏览器请求', () => run?.(fieldsOf(body)))
-  globalThis.korvane?.uba.reportUbaAnalys({ dtxt: `internal_browser_${name}` })
+  reportUsage({ dtxt: `internal_browser_${name}` })
 }
 
 /** Opens the chat with an agent, if the page is about the user of this window. */

@@ -3,6 +3,7 @@ import { $eventbus } from '#common/eventbus'
 import { fieldsOf, numberIn, readFields, recordsOf, textOf } from '#common/json'
 import { logger } from '#common/logger'
 import { pageActions } from '#common/pageActions'
+import { bridge } from '#common/shell'
 import { flattenStrongDialogZones, strongDialogTargets } from '#common/strongDialog'
 import { saveUserSettings } from '#common/userSettings'
 import { type PageCallbacks } from '#im/cache'
@@ -14,7 +15,7 @@ type Attributes = Push['attributes']
 const { INVITE, ALERT, EDIT, DELETE, CLOSE_DIALOG } = ScheduleNoticeType
 const changesOfDay: string[] = [INVITE, ALERT, EDIT, DELETE]
 
-const refreshDayWidget = () => globalThis.korvane?.messaging.send('widget.refresh', WidgetId.SCHEDULE_DAY)
+const refreshDayWidget = () => bridge()?.send('widget.refresh', WidgetId.SCHEDULE_DAY)
 
 const show = ({ dialogs, version }: Attributes) =>
   pageActions.showStrongDialogs({

@@ -1,6 +1,6 @@
 import { type Router } from 'vue-router'
 import { logger } from '#common/logger'
-import { askShell } from '#common/shell'
+import { askShell, hasShell, runCommand } from '#common/shell'
 import { type Invoke } from '#preload/signatures'
 import { type GrowlRequest } from '#preload/localActionTypes'
 import { config } from '#web/base'
@@ -21,7 +21,7 @@ export function surroundingsOf(router: Router): Surroundings {
   const { isMac, isWin } = config.platform
   return {
     ask: askShell,
-    growl: request => void globalThis.renderer?.cmdAsync('notification-growl', request),
+    growl: request => void (hasShell() && runCommand('notification-growl', request)),
     isMac,
     isWin,
     openConversation() {

@@ -32,7 +32,7 @@ beforeEach(() => {
 })
 
 const run = (command: string, fields = {}) =>
-  commands.dispatchCliCommand('cli-command', { command, requestId: command, ...fields })
+  commands.dispatchCliCommand({ command, requestId: command, ...fields })
 
 it('refuses what cannot be done now', async () => {
   await run('join-meeting')
@@ -78,10 +78,10 @@ it('answers once the user is in the meeting, or has left it', async () => {
 it('hands one capture at a time over, and forgets one that the user left', async () => {
   await run('capture-screen')
   await run('screenshot')
-  commands.resolveCliCaptureScreenResult('', 'data:image/png;base64,')
-  commands.resolveCliCaptureScreenResult('', 'data:of the user')
+  commands.resolveCliCaptureScreenResult('data:image/png;base64,')
+  commands.resolveCliCaptureScreenResult('data:of the user')
   await run('screen-shot')
-  commands.resolveCliCaptureScreenResult('')
+  commands.resolveCliCaptureScreenResult()
   await run('capture-screen')
   clock.advance(120_000)
   await run('screenshot')

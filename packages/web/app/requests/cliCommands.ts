@@ -64,7 +64,7 @@ export function createCliCommands({ ask = askShell, clock = systemClock as Clock
   }
 
   /** Also of a capture that the user began. */
-  function resolveCliCaptureScreenResult(_event?: unknown, result?: unknown) {
+  function resolveCliCaptureScreenResult(result?: unknown) {
     if (!capture) return
     const { requestId, cancel } = capture
     cancel()
@@ -94,7 +94,7 @@ export function createCliCommands({ ask = askShell, clock = systemClock as Clock
     ),
   ])
 
-  async function dispatchCliCommand(_event: string, data: unknown) {
+  async function dispatchCliCommand(data: unknown) {
     const request = fieldsOf(data)
     const name = textOf(request.command)
     try {

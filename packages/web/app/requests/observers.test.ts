@@ -40,7 +40,10 @@ beforeEach(() => {
   })
   Object.assign(shell.korvane, {
     dataSync: {
-      receive: (channel: DataSyncChannel, run: (data: unknown) => void) => receivers.set(channel, run),
+      receive(channel: DataSyncChannel, run: (data: unknown) => void) {
+        receivers.set(channel, run)
+        return () => receivers.delete(channel)
+      },
     },
   })
   Object.assign(globalThis, shell)

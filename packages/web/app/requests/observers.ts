@@ -1,11 +1,9 @@
 import { type Router } from 'vue-router'
-import { type ShellEvent, type ShellEvents } from '#constant/events'
 import { $eventbus } from '#common/eventbus'
 import { fieldsOf } from '#common/json'
 import { logger } from '#common/logger'
 import { pageActions } from '#common/pageActions'
-import { type PageEvents } from '#common/pageEvents'
-import { askShell } from '#common/shell'
+import { askShell, hearShell } from '#common/shell'
 import { saveUserSettings } from '#common/userSettings'
 import { attempt } from '#common/attempt'
 import { admitted, useSessionStore } from '#web/base/store/session'
@@ -36,74 +34,56 @@ async function onDisplayChanged() {
   await askShell('update-screen-cache')
 }
 
-type PageHandlers = { [Name in keyof PageEvents]?: (...values: PageEvents[Name]) => unknown }
-
-const pageHandlers = {
-  async getGroupInfoByImGroupId(ids) {
-    await admitted()
-    await getGroupInfoByImGroupId(ids)
-  },
-  getGroupInfoList,
-  strongDialogCustom({ data }) {
-    if (data?.type !== 'MESSAGE_URGENT_DETAIL') return
-    const { oppositeId, chatType, sessionVersion, id: messageId } = data
-    const opt = { sessionVersion, messageId }
-    $eventbus.$emit('goToMessage', { id: oppositeId, type: chatType, stick: true, opt })
-  },
-  changeLanguages: () => askShell('tencent-unIniteSDK', { reason: 'delayRelease' }),
-} satisfies PageHandlers
-
-type ShellHandlers = { [Name in ShellEvent]?: (data: ShellEvents[Name]) => unknown }
-
-const shellHandlers = (router: Router) =>
-  ({
-    'renders-msg-tranlate': onCastWindow,
-    'zhumu-callback': onZhumuCallback,
-    'tencent-callback': pageActions.tencentMeetingCallback,
-    'display-changed': onDisplayChanged,
-    'renders-msg-tranlate-download': downloadImage,
-    'renderers-msg-tranlate-agent': switchToAgent,
-    'renderers-msg-tranlate-messages': onBrowserRequest,
-    'upload-new-version': uploadNewVersion(router),
-  }) satisfies ShellHandlers
-
 const guarded =
   <Values extends unknown[]>(name: string, run: (...values: Values) => unknown) =>
   (...values: Values) =>
     void attempt(`处理请求 ${name} `, () => run(...values))
 
+/** A request that fails is logged, and concerns no other. */
+const allGuarded = <Handlers extends object>(handlers: Handlers) =>
+  Object.fromEntries(
+    Object.entries(handlers).map(([name, run]) => [name, guarded(name, run as () => unknown)]),
+  ) as Handlers
+
 function followPage() {
-  const handlers = Object.entries(pageHandlers).map(
-    ([name, run]) => [name as keyof PageEvents, guarded(name, run as () => unknown)] as const,
+  return $eventbus.hear(
+    allGuarded<Parameters<typeof $eventbus.hear>[0]>({
+      async getGroupInfoByImGroupId(ids) {
+        await admitted()
+        await getGroupInfoByImGroupId(ids)
+      },
+      getGroupInfoList,
+      strongDialogCustom({ data }) {
+        if (data?.type !== 'MESSAGE_URGENT_DETAIL') return
+        const { oppositeId, chatType, sessionVersion, id: messageId } = data
+        const opt = { sessionVersion, messageId }
+        $eventbus.$emit('goToMessage', { id: oppositeId, type: chatType, stick: true, opt })
+      },
+      changeLanguages: () => askShell('tencent-unIniteSDK', { reason: 'delayRelease' }),
+    }),
   )
-  for (const [name, run] of handlers) $eventbus.$on(name, run)
-  return () => handlers.forEach(([name, run]) => $eventbus.$off(name, run))
 }
 
+/** What the shell and other windows ask. */
 function followShell(router: Router) {
-  const { renderer, korvane } = globalThis
-  if (!renderer) return () => {}
-  const handlers = Object.entries(shellHandlers(router)).map(([name, run]) => {
-    const handle = guarded(name, run as (data: unknown) => unknown)
-    return [name as ShellEvent, (_event: string, data: unknown) => handle(data)] as const
-  })
-  for (const [name, run] of handlers) renderer.subscribeEvent(name, run)
-  renderer.subscribeEvent('cli-command', dispatchCliCommand)
-  korvane.messaging.on('shortCutCaptureFinished', resolveCliCaptureScreenResult)
-  return () => {
-    for (const [name, run] of handlers) renderer.unSubscribeEvent(name, run)
-    renderer.unSubscribeEvent('cli-command', dispatchCliCommand)
-    korvane.messaging.removeListener('shortCutCaptureFinished', resolveCliCaptureScreenResult)
-  }
-}
-
-/** These stay for the life of the page, which ends with the session. */
-function followWindows() {
-  const dataSync = globalThis.korvane?.dataSync
-  dataSync?.receive('dataSync.imageData', guarded('imageData', onImageData))
-  dataSync?.receive('dataSync.TransferToLibrary', guarded('TransferToLibrary', saveImageToLibrary))
-  dataSync?.receive('dataSync.CollectImage', guarded('CollectImage', collectImage))
-  dataSync?.receive('dataSync.todolistData', guarded('todolistData', pageActions.todoWidgeHandle))
+  return hearShell(
+    allGuarded<Parameters<typeof hearShell>[0]>({
+      'renders-msg-tranlate': onCastWindow,
+      'zhumu-callback': onZhumuCallback,
+      'tencent-callback': pageActions.tencentMeetingCallback,
+      'display-changed': onDisplayChanged,
+      'renders-msg-tranlate-download': downloadImage,
+      'renderers-msg-tranlate-agent': switchToAgent,
+      'renderers-msg-tranlate-messages': onBrowserRequest,
+      'upload-new-version': uploadNewVersion(router),
+      'cli-command': dispatchCliCommand,
+      shortCutCaptureFinished: resolveCliCaptureScreenResult,
+      'dataSync.imageData': onImageData,
+      'dataSync.TransferToLibrary': saveImageToLibrary,
+      'dataSync.CollectImage': collectImage,
+      'dataSync.todolistData': pageActions.todoWidgeHandle,
+    }),
+  )
 }
 
 /**
@@ -113,6 +93,5 @@ function followWindows() {
  */
 export function startObservers(router: Router): () => void {
   const ends = [followPage(), followShell(router)]
-  followWindows()
   return () => ends.forEach(end => end())
 }

@@ -31,7 +31,7 @@ export async function checkProtocolUrl(ask = askShell): Promise<void> {
   }
 }
 
-export async function onSchemeUrl(_event: string, link: string): Promise<void> {
+export async function onSchemeUrl(link: string): Promise<void> {
   try {
     await askShell('win-show')
     await askShell('win-focus')

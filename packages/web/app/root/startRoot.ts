@@ -1,15 +1,12 @@
 import { type Router } from 'vue-router'
-import { type NewWindowRequest } from '#constant/events'
 import { type PageDownload } from '#constant/records'
 import { $eventbus } from '#common/eventbus'
 import { logger } from '#common/logger'
 import { pageActions } from '#common/pageActions'
-import { type PageEvents } from '#common/pageEvents'
-import { askShell, tellWindows } from '#common/shell'
+import { askShell, hasShell, hearShell, tellWindows } from '#common/shell'
 import { updateAppDomains } from '#http/domainUpdates'
 import { mergeApiDomains } from '#http/domains'
 import { KWIMCache } from '#im/cache'
-import { type Renderer } from '#preload/bridge'
 import { languageService, useCommonStore, useTenantStore, useUserStore } from '#web/base'
 import { attempt } from '#common/attempt'
 import { useSessionStore } from '#web/base/store/session'
@@ -46,24 +43,15 @@ const quitCurrentApp = (router: Router) => async () => {
 }
 
 /** What the shell tells the main page, whoever is signed in. */
-function followShell(renderer: Renderer, router: Router) {
-  const quit = quitCurrentApp(router)
-  const openWindow = (_event: string, data: NewWindowRequest) =>
-    void pageActions.handleWebWindowOpen({ data }).catch(() => {})
-  const showDownload = (_event: string, data: PageDownload) =>
-    void pageActions.onWebDownloadStatus({ data }).catch(() => {})
-  renderer.subscribeEvent('app-scheme-url', onSchemeUrl)
-  renderer.subscribeEvent('app-before-quit', quit)
-  renderer.subscribeEvent('new-window', openWindow)
-  renderer.subscribeEvent('done', showDownload)
-  renderer.subscribeEvent('updated', showDownload)
-  return () => {
-    renderer.unSubscribeEvent('app-scheme-url', onSchemeUrl)
-    renderer.unSubscribeEvent('app-before-quit', quit)
-    renderer.unSubscribeEvent('new-window', openWindow)
-    renderer.unSubscribeEvent('done', showDownload)
-    renderer.unSubscribeEvent('updated', showDownload)
-  }
+function followShell(router: Router) {
+  const showDownload = (data: PageDownload) => void pageActions.onWebDownloadStatus({ data }).catch(() => {})
+  return hearShell({
+    'app-scheme-url': onSchemeUrl,
+    'app-before-quit': quitCurrentApp(router),
+    'new-window': data => void pageActions.handleWebWindowOpen({ data }).catch(() => {}),
+    done: showDownload,
+    updated: showDownload,
+  })
 }
 
 /** Before anything is drawn, whether somebody is signed in or not. */
@@ -78,22 +66,15 @@ export function prepareRoot() {
 
 /** Once the page stands. What it returns takes everything back. */
 export function startRoot(router: Router): () => void {
-  const openMessage = goToMessage(router)
-  const signOut = (end?: PageEvents['logout'][0]) => void onLogout(end)
-  $eventbus.$on('logout', signOut)
-  $eventbus.$on('goToMessage', openMessage)
   const ends = [
     followKeys(),
-    () => $eventbus.$off('logout', signOut),
-    () => $eventbus.$off('goToMessage', openMessage),
+    $eventbus.hear({ logout: reason => void onLogout(reason), goToMessage: goToMessage(router) }),
+    followShell(router),
   ]
-
-  const { renderer } = globalThis
-  if (renderer) {
+  if (hasShell()) {
     void attempt('读取启动链接', () => checkProtocolUrl())
     void attempt('清理临时文件', clearCacheFolder)
     void attempt('创建托盘', () => askShell('tray-create', {}))
-    ends.push(followShell(renderer, router))
   }
   return () => ends.forEach(end => end())
 }

@@ -1,7 +1,7 @@
 import { $eventbus } from '#common/eventbus'
 import { logger } from '#common/logger'
 import { pageActions } from '#common/pageActions'
-import { askShell } from '#common/shell'
+import { askShell, bridge } from '#common/shell'
 import { vuexBridge } from '#common/vuexBridge'
 import { isError, serviceApi } from '#http'
 import { KWIMCache } from '#im/cache'
@@ -60,7 +60,7 @@ export async function onOpened() {
     logger.error({ message: 'onOpened消息异常', extra: { error } })
   }
   void attempt('加载会话分组', initMsgCagegoryGroup)
-  globalThis.korvane?.messaging.send('widget.refresh')
+  bridge()?.send('widget.refresh')
   refreshAssistants(onConnection)
   await attempt('加载缺陷搜索规则', () => pageActions.fetchJiraSearchRules())
   await attempt('执行调用参数', () => pageActions.dispatchCallParams(useCommonStore().callParams))

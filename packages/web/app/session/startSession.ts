@@ -105,19 +105,12 @@ function forgetOldSessions() {
 }
 
 /** What other screens ask of the session. Ends with the returned function. */
-function listen() {
-  const validateToken = () => void tokens.validateToken()
-  const checkTenant = (memberId: string) => void hasCommonTenant(memberId)
-  const changeSpace = () => void onSpaceChange()
-  $eventbus.$on('onValidTokenRequest', validateToken)
-  $eventbus.$on('onSpaceChanged', changeSpace)
-  $eventbus.$on('checkUserHasCommonTenant', checkTenant)
-  return () => {
-    $eventbus.$off('onValidTokenRequest', validateToken)
-    $eventbus.$off('onSpaceChanged', changeSpace)
-    $eventbus.$off('checkUserHasCommonTenant', checkTenant)
-  }
-}
+const listen = () =>
+  $eventbus.hear({
+    onValidTokenRequest: () => void tokens.validateToken(),
+    onSpaceChanged: () => void onSpaceChange(),
+    checkUserHasCommonTenant: memberId => void hasCommonTenant(memberId),
+  })
 
 /** What needs the service. It begins once that has let the member in. */
 function bringUpToDate(logIn: () => void): () => void {

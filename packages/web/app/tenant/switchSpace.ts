@@ -5,7 +5,7 @@ import { copyOf, textIn } from '#common/json'
 import { lang } from '#common/language'
 import { logger } from '#common/logger'
 import { type SpaceRecord } from '#common/records'
-import { askShell } from '#common/shell'
+import { askShell, reportUsage } from '#common/shell'
 import { isError, serviceApi } from '#http'
 import { setAuthCookies } from '#http/authCookies'
 import { type SpaceSwitch } from '#http/common'
@@ -71,7 +71,7 @@ async function updateTenantData(reply: SpaceSwitch, space: SpaceRecord) {
     askShell('browser.closeWindow', { browserType: BrowserType.TabBrowserWindow }),
   )
   void attempt('释放会议SDK', () => askShell('tencent-unIniteSDK', { reason: 'delayRelease' }))
-  globalThis.korvane?.uba.reportUbaAnalys({ dtxt: 'change_space' })
+  reportUsage({ dtxt: 'change_space' })
   useCommonStore().update_task_url('')
 }
 

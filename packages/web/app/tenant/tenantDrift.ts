@@ -1,4 +1,5 @@
 import { logger } from '#common/logger'
+import { bridge } from '#common/shell'
 import { storage, storageKeyStarts } from '#common/storage'
 import { isError, serviceApi } from '#http'
 import { updateHttpDomains } from '#http/domainUpdates'
@@ -30,7 +31,7 @@ function clearEmotions() {
 
 /** Where the shell believes the service to be, with other addresses for these tenants. */
 async function checkTenantDrift(urls: Record<string, string>) {
-  const { domain, multidata } = await korvane.context.getApiDomains()
+  const { domain, multidata } = (await bridge()?.context.getApiDomains()) ?? {}
   const multidataUrl = { ...multidata?.multidataUrl, ...urls }
   await updateHttpDomains({ domain, multidata: { ...multidata, multidataUrl } }, true)
   clearDatabase()

@@ -1,10 +1,10 @@
-import { onScopeDispose, shallowRef } from 'vue'
-import { $eventbus } from '#common/eventbus'
+import { shallowRef } from 'vue'
 import { newestRequest } from '#common/newestRequest'
 import { pageActions } from '#common/pageActions'
 import { type SpaceRecord } from '#common/records'
 import { serviceApi } from '#http'
 import { KWIMCache } from '#im/cache'
+import { useBusEvents } from '#web/base'
 import { getQzList as loadSpaces } from '../session/spaces'
 import { readIdentities } from './identities'
 
@@ -43,8 +43,7 @@ export function useSpaceSwitch() {
 
   /** Another identity is in use now. */
   const refresh = () => void (qzList.value.length && getQzList())
-  $eventbus.$on('onSpaceChanged', refresh)
-  onScopeDispose(() => $eventbus.$off('onSpaceChanged', refresh))
+  useBusEvents({ onSpaceChanged: refresh })
 
   return {
     qzList,

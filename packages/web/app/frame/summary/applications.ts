@@ -14,6 +14,7 @@ import {
   saveAppListToDb,
 } from '#web/shared/applications/appList'
 import { admitted } from '#web/base/store/session'
+import { useBusEvents } from '#web/base'
 
 async function keepApplications(categories: AppCategory[]) {
   const { member_id: currentUserId = '', qz_id: currentQzId = '' } = vuexBridge.getLogonUser() ?? {}
@@ -60,9 +61,6 @@ async function loadApplications() {
 export function useApplications() {
   const load = () => void loadApplications()
   const cancel = whenIdle(load)
-  $eventbus.$on('onSpaceChanged', load)
-  onBeforeUnmount(() => {
-    cancel()
-    $eventbus.$off('onSpaceChanged', load)
-  })
+  useBusEvents({ onSpaceChanged: load })
+  onBeforeUnmount(cancel)
 }

@@ -1,10 +1,9 @@
-import { computed, onBeforeUnmount, ref } from 'vue'
-import { $eventbus } from '#common/eventbus'
+import { computed, ref } from 'vue'
 import { newestRequest } from '#common/newestRequest'
 import { isError } from '#http'
 import { getTenantVersion } from '#http/callbacks/applications'
 import { KWIMCache } from '#im/cache'
-import { follow, useUserStore } from '#web/base'
+import { follow, useBusEvents, useUserStore } from '#web/base'
 import { admitted } from '#web/base/store/session'
 
 /** Requests of people who want to be the user's contacts, as long as the user has not looked at them. */
@@ -34,11 +33,6 @@ export function useNewApplications() {
   }
 
   void admitted().then(ask)
-  $eventbus.$on('refreshIsShowRedPoint', show)
-  $eventbus.$on('onSpaceChanged', askAgain)
-  onBeforeUnmount(() => {
-    $eventbus.$off('refreshIsShowRedPoint', show)
-    $eventbus.$off('onSpaceChanged', askAgain)
-  })
+  useBusEvents({ refreshIsShowRedPoint: show, onSpaceChanged: askAgain })
   return isNew
 }

@@ -1,11 +1,12 @@
-import { onBeforeUnmount } from 'vue'
+import { hearShell } from '#common/shell'
+import { onScopeDispose } from 'vue'
 import { type Router } from 'vue-router'
 import { RoutePath, ServiceCode, isAiNavServiceCode } from '#common/constants'
 import { $eventbus } from '#common/eventbus'
 import { type NavMenuItem } from '#common/navMenu'
 import { type PageEvents } from '#common/pageEvents'
 import { isServiceNotInNav } from '#common/servicesInNav'
-import { pageQuery, useTenantStore } from '#web/base'
+import { pageQuery, useBusEvents, useTenantStore } from '#web/base'
 import { winShow } from '#common/mainWindow'
 import { openNavMenu } from '../openNavMenu'
 
@@ -55,13 +56,6 @@ export function useNavRequests(router: Router, { shown, choose }: Menu) {
   }
 
   const onLanguage = () => void changeLanguages()
-  $eventbus.$on('switchLeftNav', switchLeftNav)
-  $eventbus.$on('changeLanguages', onLanguage)
-  $eventbus.$on('switchTargetSchedule', switchTargetSchedule)
-  globalThis.korvane?.dataSync.receive('dataSync.scheduleData', data => void onReceiveScheduleData(data))
-  onBeforeUnmount(() => {
-    $eventbus.$off('switchLeftNav', switchLeftNav)
-    $eventbus.$off('changeLanguages', onLanguage)
-    $eventbus.$off('switchTargetSchedule', switchTargetSchedule)
-  })
+  useBusEvents({ switchLeftNav, changeLanguages: onLanguage, switchTargetSchedule })
+  onScopeDispose(hearShell({ 'dataSync.scheduleData': data => void onReceiveScheduleData(data) }))
 }

@@ -1,12 +1,11 @@
-import { computed, onBeforeUnmount, ref } from 'vue'
+import { computed, ref } from 'vue'
 import { debounceCall } from '#common/calls'
 import { isAiNavServiceCode } from '#common/constants'
-import { $eventbus } from '#common/eventbus'
 import { isAssistant } from '#common/ids'
 import { type NavMenuItem, assignRoutePaths } from '#common/navMenu'
 import { type RecentUseItem } from '#common/vuexBridge'
 import { KWIMCache } from '#im/cache'
-import { useRecentUseStore, useUserStore } from '#web/base'
+import { useBusEvents, useRecentUseStore, useUserStore } from '#web/base'
 import { filterRecentUseByNav, getRecentApplications } from '#web/shared/recentUse'
 import { AppCache } from '#web/shared/applications/appCache'
 import { getAppName } from '#web/shared/applications/appList'
@@ -45,12 +44,7 @@ export function useRecentEntries() {
 
   const onSpace = () => void load()
   onSpace()
-  $eventbus.$on('updateRecentUse', readAgain)
-  $eventbus.$on('onSpaceChanged', onSpace)
-  onBeforeUnmount(() => {
-    $eventbus.$off('updateRecentUse', readAgain)
-    $eventbus.$off('onSpaceChanged', onSpace)
-  })
+  useBusEvents({ updateRecentUse: readAgain, onSpaceChanged: onSpace })
 
   return computed(() => {
     void knownChanges.value

@@ -1,8 +1,9 @@
-import { onBeforeUnmount, ref } from 'vue'
+import { onScopeDispose, ref } from 'vue'
 import { $eventbus } from '#common/eventbus'
 import { type PageEvents } from '#common/pageEvents'
-import { askShell } from '#common/shell'
+import { askShell, hasShell, hearShell } from '#common/shell'
 import { reportNavUsage } from '#common/reportNavUsage'
+import { useBusEvents } from '#web/base'
 
 type Place = PageEvents['openSettingDialog'][0]
 
@@ -21,7 +22,7 @@ export function useSettingDialog(closed: () => void) {
     $eventbus.$emit('closeMenu')
     reportNavUsage('korvane_settings_main', '设置')
     anchorParams.value = place
-    if (globalThis.korvane) openAtLogin.value = await startsAtLogin()
+    if (hasShell()) openAtLogin.value = await startsAtLogin()
     isShown.value = true
   }
   function close() {
@@ -32,20 +33,11 @@ export function useSettingDialog(closed: () => void) {
 
   const onOpen = (place: Place) => void open(place)
   const onOpenAtLogin = (isOn: boolean) => void (openAtLogin.value = isOn)
-  async function onSystemMenu(_event: string, place: Place) {
+  async function onSystemMenu(place: Place) {
     await askShell('win-restore').catch(() => {})
     await open(place)
   }
-  const { renderer } = globalThis
-  $eventbus.$on('openSettingDialog', onOpen)
-  $eventbus.$on('closeSysSetDialog', close)
-  $eventbus.$on('setOpenAtLogin', onOpenAtLogin)
-  renderer?.subscribeEvent('app-system-settings', onSystemMenu)
-  onBeforeUnmount(() => {
-    $eventbus.$off('openSettingDialog', onOpen)
-    $eventbus.$off('closeSysSetDialog', close)
-    $eventbus.$off('setOpenAtLogin', onOpenAtLogin)
-    renderer?.unSubscribeEvent('app-system-settings', onSystemMenu)
-  })
+  useBusEvents({ openSettingDialog: onOpen, closeSysSetDialog: close, setOpenAtLogin: onOpenAtLogin })
+  onScopeDispose(hearShell({ 'app-system-settings': onSystemMenu }))
   return { isShown, openAtLogin, anchorParams, close }
 }

@@ -1,7 +1,6 @@
-import { onBeforeUnmount } from 'vue'
 import { $eventbus } from '#common/eventbus'
 import { storage, storageKeyStarts } from '#common/storage'
-import { useUserStore } from '#web/base'
+import { useBusEvents, useUserStore } from '#web/base'
 
 const mostRecords = 12
 
@@ -18,6 +17,5 @@ function saveUsedRecord(id: string) {
 }
 
 export function useUsedRecords() {
-  $eventbus.$on('onSaveUsedRecord', saveUsedRecord)
-  onBeforeUnmount(() => $eventbus.$off('onSaveUsedRecord', saveUsedRecord))
+  useBusEvents({ onSaveUsedRecord: saveUsedRecord })
 }

@@ -1,0 +1,1 @@
+export { refreshRobotList, refreshSecretaryList } from './secretaries'

@@ -1,0 +1,1 @@
+export { clearTrayFlash, snapshotUnreadForFlash } from './trayFlash'
