@@ -1,4 +1,5 @@
-import { onBeforeUnmount, onMounted } from 'vue'
+import { bridge, hearShell } from '#common/shell'
+import { onScopeDispose } from 'vue'
 import { logger } from '#common/logger'
 import { KWIMCache } from '#im/cache'
 import { type BaseList } from '#im/client'
@@ -8,7 +9,7 @@ const managerNames = () =>
 
 /** What the page holds: for the activity monitor, which measures every page. */
 export function reportDetails(answerTo: number): void {
-  const { diagnostor, sendTo } = globalThis.korvane
+  const { diagnostor, sendTo } = bridge()!
   const accessors = KWIMCache as unknown as Record<string, () => Partial<BaseList<unknown>>>
   const managers = managerNames().map(name => {
     const { length, list } = accessors[name]!()
@@ -21,7 +22,7 @@ export function reportDetails(answerTo: number): void {
   ])
 }
 
-function onGetDetailInfo(_event: unknown, answerTo: number) {
+function onGetDetailInfo(answerTo: number) {
   try {
     reportDetails(answerTo)
   } catch (error) {
@@ -30,7 +31,5 @@ function onGetDetailInfo(_event: unknown, answerTo: number) {
 }
 
 export function useActivityReport(): void {
-  const messaging = globalThis.korvane?.messaging
-  onMounted(() => messaging?.on('taskManager.getDetailInfo', onGetDetailInfo))
-  onBeforeUnmount(() => messaging?.removeListener('taskManager.getDetailInfo', onGetDetailInfo))
+  onScopeDispose(hearShell({ 'taskManager.getDetailInfo': onGetDetailInfo }))
 }

@@ -1,4 +1,5 @@
-import { onBeforeUnmount, onMounted } from 'vue'
+import { hearShell } from '#common/shell'
+import { onScopeDispose } from 'vue'
 import { $eventbus } from '#common/eventbus'
 import { logger } from '#common/logger'
 import { pageActions } from '#common/pageActions'
@@ -24,13 +25,5 @@ export function useWindowFocus(openId: () => string): void {
     if (vltAccessToken) fetchExecutiveInfoIfStale()
   }
 
-  const messaging = globalThis.korvane?.messaging
-  onMounted(() => {
-    messaging?.on('win-focus', onFocus)
-    messaging?.on('win-blur', onBlur)
-  })
-  onBeforeUnmount(() => {
-    messaging?.removeListener('win-focus', onFocus)
-    messaging?.removeListener('win-blur', onBlur)
-  })
+  onScopeDispose(hearShell({ 'win-focus': onFocus, 'win-blur': onBlur }))
 }

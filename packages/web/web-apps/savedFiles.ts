@@ -1,11 +1,11 @@
 import { getFileExtension } from '#common/text'
-import { askShell } from '#common/shell'
+import { askShell, runCommand } from '#common/shell'
 
 /** The system would run these. */
 const programs = 'exe bat cmd com msi scr lnk js vbs ps1 sh desktop'.split(' ')
 
 const local = (action: 'shell-openItem' | 'shell-showItemInFolder', fullPath: string) =>
-  void globalThis.renderer.cmdAsync(action, { fullPath })
+  void runCommand(action, { fullPath })
 
 /** With the system's program. A program itself is only shown in its folder. Fails for a file that has gone. */
 export async function openSavedFile(path: string) {

@@ -3,6 +3,7 @@ import { $eventbus } from '#common/eventbus'
 import { fieldsOf, numberIn, textOf } from '#common/json'
 import { lang } from '#common/language'
 import { logger } from '#common/logger'
+import { runCommand } from '#common/shell'
 import {
   type FileTransferTask,
   type LiveTransfer,
@@ -123,7 +124,7 @@ export function queueIMFileUpload(id: string, file: UploadFile, target: FileTarg
     success(done) {
       const { tempZip } = done.bindInfo
       if (done.bindResult?.fid) {
-        if (tempZip) globalThis.renderer.cmdAsync('fs-rm', { path: tempZip })
+        if (tempZip) runCommand('fs-rm', { path: tempZip })
         return sendUploadedFileMessage(done, target)
       }
       leftToDo.set(id, () => queueIMFileUpload(id, file, target))

@@ -1,6 +1,6 @@
 import { type DownloadOrder, type DownloadOutcome } from '#constant/channels/files'
 import { type Clock, systemClock } from '#common/clock'
-import { askShell } from '#common/shell'
+import { askShell, hearShell, openFile } from '#common/shell'
 
 type Progress = { id: string; loaded: number; total?: number }
 
@@ -21,16 +21,16 @@ export interface TransferTools {
 
 const download: TransferTools['download'] = async (given, { signal, onProgress }) => {
   const id = crypto.randomUUID()
-  const { messaging } = globalThis.korvane
-  const hear = (_event: unknown, progress: Progress) => void (progress.id === id && onProgress(progress))
   const stop = () => void askShell('fs-download-stop', id)
-  messaging.on('fs-download-progress', hear)
+  const end = hearShell({
+    'fs-download-progress': progress => void (progress.id === id && onProgress(progress)),
+  })
   signal.addEventListener('abort', stop)
   try {
     return signal.aborted ? { state: 'stopped' } : await askShell('fs-download', { ...given, id })
   } finally {
     signal.removeEventListener('abort', stop)
-    messaging.removeListener('fs-download-progress', hear)
+    end()
   }
 }
 
@@ -39,5 +39,5 @@ export const pageTools: TransferTools = {
   isOnline: () => navigator.onLine,
   download,
   freePath: path => askShell('fs-unique-location', path),
-  fileOf: path => globalThis.korvane.fileOf(path),
+  fileOf: openFile,
 }

@@ -3,8 +3,7 @@ import { type Clock, systemClock } from '#common/clock'
 import { $eventbus } from '#common/eventbus'
 import { logger } from '#common/logger'
 import { pageActions } from '#common/pageActions'
-import { type PageEvents } from '#common/pageEvents'
-import { askShell } from '#common/shell'
+import { askShell, hearShell } from '#common/shell'
 import {
   type AddTransferFilePayload,
   type FileTransferTask,
@@ -41,28 +40,18 @@ function isOf({ fid, bindInfo: { url } }: LiveTransfer, key: string) {
   return chat.getFilePath(url) === chat.getFilePath(chat.getFileUrl(key) ?? '')
 }
 
-function listen<Name extends keyof PageEvents>(name: Name, handler: (...values: PageEvents[Name]) => void) {
-  $eventbus.$on(name, handler)
-  return () => void $eventbus.$off(name, handler)
-}
-
 /** The window of the built-in browser has no transfers of its own. */
 function listenToBrowser(clock: Clock) {
-  const { messaging } = globalThis.korvane
   const download = debounceCall(
     (data: unknown) => void pageActions.startLibraryDownload({ data, fromBrowser: true }).catch(() => {}),
     500,
     false,
     clock,
   )
-  const hearDownload = (_event: unknown, data: unknown) => download(data)
-  const show = () => void askShell('win-focus').then(() => $eventbus.$emit('showTransferFileList'))
-  messaging.on('browser.downloadFile', hearDownload)
-  messaging.on('browser.tosee', show)
-  return () => {
-    messaging.removeListener('browser.downloadFile', hearDownload)
-    messaging.removeListener('browser.tosee', show)
-  }
+  return hearShell({
+    'browser.downloadFile': download,
+    'browser.tosee': () => void askShell('win-focus').then(() => $eventbus.$emit('showTransferFileList')),
+  })
 }
 
 interface HostParts {
@@ -174,10 +163,12 @@ export function startTransferHost({
   }
 
   const endings = [
-    listen('addTransferFile', request => void addTransferFile(request)),
-    listen('removeTransferFile', file => void removeTransferFile(file)),
-    listen('retryTransferFile', fileId => list.retryFile(fileId)),
-    listen('handleWasteData', handleWasteData),
+    $eventbus.hear({
+      addTransferFile: request => void addTransferFile(request),
+      removeTransferFile: file => void removeTransferFile(file),
+      retryTransferFile: fileId => list.retryFile(fileId),
+      handleWasteData,
+    }),
     listenToBrowser(clock),
   ]
   return () => {

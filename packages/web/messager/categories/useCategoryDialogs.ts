@@ -1,10 +1,10 @@
-import { onScopeDispose, ref, shallowRef } from 'vue'
+import { ref, shallowRef } from 'vue'
 import { $eventbus } from '#common/eventbus'
 import { lang } from '#common/language'
 import { type PageEvents } from '#common/pageEvents'
 import { type CategoryMember } from '#common/records'
 import { DBManager } from '#im/database'
-import { Toast } from '#web/base'
+import { Toast, useBusEvents } from '#web/base'
 import { type EditorResult, handleResult } from './categories'
 
 /** The way the editor of a group opens. */
@@ -58,15 +58,11 @@ export function useCategoryDialogs() {
     groupEditor.value = undefined
   }
 
-  $eventbus.$on('onMsgSort', onMsgSort)
-  $eventbus.$on('onTodoSort', onTodoSort)
-  $eventbus.$on('addCustomSessions', onAddSessions)
-  $eventbus.$on('createCustomGroup', onCreateCustomGroup)
-  onScopeDispose(() => {
-    $eventbus.$off('onMsgSort', onMsgSort)
-    $eventbus.$off('onTodoSort', onTodoSort)
-    $eventbus.$off('addCustomSessions', onAddSessions)
-    $eventbus.$off('createCustomGroup', onCreateCustomGroup)
+  useBusEvents({
+    onMsgSort,
+    onTodoSort,
+    addCustomSessions: onAddSessions,
+    createCustomGroup: onCreateCustomGroup,
   })
 
   return { showMsgSort, todoSort, groupEditor, finishEditing }

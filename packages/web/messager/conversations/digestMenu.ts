@@ -2,7 +2,7 @@ import { EventName } from '#common/constants'
 import { $eventbus } from '#common/eventbus'
 import { lang } from '#common/language'
 import { logger } from '#common/logger'
-import { askShell } from '#common/shell'
+import { askShell, hasShell } from '#common/shell'
 import { isError, serviceApi } from '#http'
 import { type Digest, KWIMCache, type Peer } from '#im/cache'
 import { IMFoldDigest } from '#im/cache/digests/foldDigest'
@@ -68,7 +68,7 @@ export async function openDigestMenu(
   point: MouseEvent,
   { remove, closed }: { remove: () => void; closed: () => void },
 ): Promise<boolean> {
-  if (entry.type === 'todo' || entry instanceof IMFoldDigest || !globalThis.korvane) return false
+  if (entry.type === 'todo' || entry instanceof IMFoldDigest || !hasShell()) return false
   if (!(await askShell('win-isFocused'))) return false
   showContextMenu(point, { menuTemplate: menuOf(entry, point, remove), closeCallback: closed })
   return true

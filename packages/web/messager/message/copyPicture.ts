@@ -1,5 +1,7 @@
+import { hasShell, runCommand } from '#common/shell'
+
 /** Puts a picture on the clipboard, as large as the service has it. */
 export function copyPicture(address: string) {
   const src = address.replace(/(?<=[?&]mediaType=)2\b/, '1').replace(/\.thumb\.jpg$/, '')
-  globalThis.renderer?.cmdAsync('transcoding-getImageDataUrl', { isClipboard: true, src })
+  if (hasShell()) runCommand('transcoding-getImageDataUrl', { isClipboard: true, src })
 }

@@ -2,7 +2,7 @@ import { type HostedPage, type WebDialogOptions } from '#common/hostedPages'
 import { type Fields, fieldsOf, isRecord, textOf } from '#common/json'
 import { logger } from '#common/logger'
 import { pageActions } from '#common/pageActions'
-import { askShell } from '#common/shell'
+import { askShell, bridge, reportUsage, runCommand } from '#common/shell'
 import { vuexBridge } from '#common/vuexBridge'
 import { isTrustedPage } from '#http'
 import { picUpload } from '#http/callbacks/files'
@@ -25,7 +25,7 @@ type LocalAction =
 const local =
   (action: LocalAction): Command =>
   ({ path, paths, options }) => {
-    const { result, error } = globalThis.renderer.cmdAsync(action, { path, paths, options } as never)
+    const { result, error } = runCommand(action, { path, paths, options } as never)
     return { result, error }
   }
 
@@ -75,8 +75,8 @@ const commands: Record<string, Command> = {
   'schedule-edit': async ({ data }) => ({
     result: await pageActions.openScheduleEditor({ data: fieldsOf(data) }),
   }),
-  'report-uba-analysis': async ({ data }) => {
-    await globalThis.korvane.uba.reportUbaAnalys(data as never)
+  'report-uba-analysis': ({ data }) => {
+    reportUsage(data as never)
     return { result: { status: 0 } }
   },
   'preview-image': ({ data }) => {
@@ -84,7 +84,7 @@ const commands: Record<string, Command> = {
       imgData: { imgs: [data], curImg: data, type: 'view_edit' },
       tenantId: vuexBridge.getTenantId(),
     }
-    void globalThis.korvane.dataSync.sendToPreview('dataSync.imageData', { body })
+    void bridge()?.dataSync.sendToPreview('dataSync.imageData', { body })
   },
   'get-locale': () => ({ result: vuexBridge.getLanguage().alias }),
   'open-url': ({ url }, { address, webPartition, userAgent, windowOpenArgs }) => {

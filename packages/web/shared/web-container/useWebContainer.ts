@@ -7,7 +7,7 @@ import { type Fields, isRecord } from '#common/json'
 import { logger } from '#common/logger'
 import { newestRequest } from '#common/newestRequest'
 import { pageActions } from '#common/pageActions'
-import { askShell } from '#common/shell'
+import { askShell, bridge, hearShell } from '#common/shell'
 import { decodeUriFully } from '#common/text'
 import { withoutQuery } from '#http/address'
 import { buildSsoUrl, isSsoAddress } from '#http/ssoUrl'
@@ -65,6 +65,9 @@ type Props = WebContainerProps & Required<Pick<WebContainerProps, 'injectTheme' 
 const firstCoverLasts = 5000
 const coverStaysAfterStop = 500
 const replacedLoad = -3
+
+/** Whose menu was opened last, of all views. */
+const lastMenu = { end: () => {} }
 
 /** Hosts a page of the service in a web view of its own session, inside `place`. */
 export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement | null>) {
@@ -213,6 +216,7 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
     emit('message', record)
   }
 
+  let endOwnMenu = () => {}
   async function onClearedCache() {
     const id = await guest?.id
     if (props.syncCookies && id !== undefined) await askShell('sync-cookies', { id }).catch(() => {})
@@ -223,8 +227,8 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
     const id = await guest?.id
     if (id === undefined) return
     // only the view whose menu was opened last is loaded anew
-    korvane.messaging.removeAllListeners('deep-clear-cache')
-    korvane.messaging.on('deep-clear-cache', onClearedCache)
+    lastMenu.end()
+    lastMenu.end = endOwnMenu = hearShell({ 'deep-clear-cache': onClearedCache })
     const { x, y, mediaType, selection, editable } = menu
     await askShell('open-context-menu', {
       id,
@@ -239,8 +243,9 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
 
   onMounted(() => {
     hideCoverAfter(firstCoverLasts)
-    if (globalThis.korvane && place.value) {
-      guest = korvane.createGuest({ partition: webPartition, userAgent: userAgent() })
+    const guests = bridge()
+    if (guests && place.value) {
+      guest = guests.createGuest({ partition: webPartition, userAgent: userAgent() })
       guest.on('domReady', onDomReady)
       guest.on('loaded', onLoaded)
       guest.on('failed', onFailed)
@@ -256,7 +261,7 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
 
   onBeforeUnmount(() => {
     timers.forEach(clearTimeout)
-    globalThis.korvane?.messaging.removeListener('deep-clear-cache', onClearedCache)
+    endOwnMenu()
     guest?.element.remove()
     guest = undefined
   })

@@ -1,3 +1,4 @@
+import { runCommand } from '#common/shell'
 import { type PageDownload } from '#constant/records'
 import { type HostedPage } from '#common/hostedPages'
 import { type Fields, recordsOf, textOf } from '#common/json'
@@ -37,7 +38,7 @@ const href = (address: unknown) => {
 
 export function downloadWebFile(request: Fields, page: HostedPage) {
   write([...readWebDownloadRecords(), { ...request, pageHost: hostOf(page) }])
-  globalThis.renderer.cmdAsync('web-download', { showAlert: true, downloadPath: textOf(request.fileKey) })
+  runCommand('web-download', { showAlert: true, downloadPath: textOf(request.fileKey) })
 }
 
 export function sendDownloadFileList({ requestId }: Fields, page: HostedPage) {
@@ -84,6 +85,6 @@ export function onWebDownloadStatus({ data }: { data: PageDownload & { win?: str
   if (state !== 'completed') return
   const from = otherWindows.find(name => name === win)
   const told = { event: 'download-status', data: { status: 'success' } }
-  if (from) globalThis.renderer.cmdAsync(`emit-${from}`, told as never)
+  if (from) runCommand(`emit-${from}`, told as never)
   else if (!win) Toast({ message: lang('下载成功'), type: 'success', position: 'top' })
 }

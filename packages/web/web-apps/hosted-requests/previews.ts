@@ -2,6 +2,7 @@ import { FileExtensionLists } from '#common/fileKinds'
 import { type HostedPage } from '#common/hostedPages'
 import { type Fields, fieldsOf, recordsOf, textOf } from '#common/json'
 import { logger } from '#common/logger'
+import { bridge } from '#common/shell'
 import { storage, storageKeys } from '#common/storage'
 import { isTrustedPage } from '#http'
 import { openLink } from '../openLink'
@@ -52,5 +53,5 @@ export function previewWebPictures({ images, index }: Fields) {
       : [],
   )
   const imgData = { imgs: imgs.length ? imgs : [curImg], curImg }
-  void globalThis.korvane.dataSync.sendToPreview('dataSync.imageData', { body: { imgData } })
+  void bridge()?.dataSync.sendToPreview('dataSync.imageData', { body: { imgData } })
 }

@@ -6,7 +6,7 @@ import { lang } from '#common/language'
 import { logger } from '#common/logger'
 import { pageActions } from '#common/pageActions'
 import { type SpaceRecord } from '#common/records'
-import { askShell } from '#common/shell'
+import { askShell, reportUsage } from '#common/shell'
 import { vuexBridge } from '#common/vuexBridge'
 import { isTrustedPage, tenantDataCenterUrl } from '#http'
 import { withoutQuery } from '#http/address'
@@ -89,7 +89,7 @@ export function useWorkbench(host: Ref<InstanceType<typeof WebContainer> | null>
       void Promise.resolve(answers[type]!(fieldsOf(message.data), message)).catch(() => {})
     },
     async openInBrowser() {
-      globalThis.korvane?.uba.reportUbaAnalys({ dtxt: 'korvane_workspace_open_browser' })
+      reportUsage({ dtxt: 'korvane_workspace_open_browser' })
       await openLink({ url: await signOn(home()), use: 'systemBrowser' })
     },
     openInWindow: async () => openLink({ url: await signOn(home()), use: 'internalBrowser', partition }),

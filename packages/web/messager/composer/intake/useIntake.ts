@@ -1,4 +1,5 @@
-import { onBeforeUnmount, shallowRef } from 'vue'
+import { hearShell, runCommand } from '#common/shell'
+import { onScopeDispose, shallowRef } from 'vue'
 import type { FileTarget, LocalFile, UploadFile } from '#common/chatUploads'
 import { logger } from '#common/logger'
 import { pageActions } from '#common/pageActions'
@@ -134,7 +135,7 @@ export function useIntake({ editor, conversation, isOpen }: Composer) {
   async function copyImage(url: string) {
     const file = imageMap.get(url)?.file
     const src = file instanceof File ? await readFileAsDataUrl(file) : url
-    globalThis.renderer.cmdAsync('transcoding-getImageDataUrl', { isClipboard: true, src })
+    runCommand('transcoding-getImageDataUrl', { isClipboard: true, src })
   }
 
   function onCopy(event: ClipboardEvent) {
@@ -159,7 +160,7 @@ export function useIntake({ editor, conversation, isOpen }: Composer) {
     imageMap.set(image)
   }
 
-  function onCaptured(_event: unknown, picture: unknown) {
+  function onCaptured(picture: unknown) {
     const file = isOpen() && base64toFile(String(picture))
     if (file) void handleFileData([file])
   }
@@ -170,8 +171,7 @@ export function useIntake({ editor, conversation, isOpen }: Composer) {
         logger.error({ message: '替换编辑后的图片失败', extra: { error } }),
       ),
   })
-  globalThis.korvane?.messaging.on('shortCutCaptureFinished', onCaptured)
-  onBeforeUnmount(() => globalThis.korvane?.messaging.removeListener('shortCutCaptureFinished', onCaptured))
+  onScopeDispose(hearShell({ shortCutCaptureFinished: onCaptured }))
 
   return {
     multipleClipboard,

@@ -1,3 +1,4 @@
+import { runCommand } from '#common/shell'
 import { computed } from 'vue'
 import { $eventbus } from '#common/eventbus'
 import { isProgram } from '#common/fileName'
@@ -30,13 +31,12 @@ export function useFileOpen(key: () => string) {
     /** Programs are shown where they lie, never started. */
     openFile({ file, openType, error }: OpenFileOptions) {
       const { location: fullPath, type } = file
-      const { cmdAsync } = globalThis.renderer
-      cmdAsync('fs-exists', {
+      runCommand('fs-exists', {
         path: fullPath,
         callback(exists) {
           if (exists) {
             const isShown = openType === 'dir' || isProgram(`.${type}`) || isProgram(fullPath)
-            return void cmdAsync(isShown ? 'shell-showItemInFolder' : 'shell-openItem', { fullPath })
+            return void runCommand(isShown ? 'shell-showItemInFolder' : 'shell-openItem', { fullPath })
           }
           Toast(lang('文件已被移除或损坏，请重新下载！'))
           const id = key()

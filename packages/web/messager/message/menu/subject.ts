@@ -1,3 +1,4 @@
+import { reportUsage } from '#common/shell'
 import type { CardPermissions } from '#im/cache'
 import type { IMMessage } from '#im/cache/messages/message'
 import type { MenuContext } from '../records'
@@ -37,5 +38,4 @@ export interface MenuSubject {
 }
 
 /** Tells the usage statistics what is used. */
-export const reportUBA = (name: string) =>
-  globalThis.korvane?.uba.reportUbaAnalys({ dtxt: `korvane_${name}` })
+export const reportUBA = (name: string) => reportUsage({ dtxt: `korvane_${name}` })

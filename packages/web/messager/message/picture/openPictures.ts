@@ -1,5 +1,6 @@
 import { fieldsOf, recordsOf, textOf } from '#common/json'
 import { logger } from '#common/logger'
+import { bridge } from '#common/shell'
 import { vuexBridge } from '#common/vuexBridge'
 import { KWIMCache, extendTypeOf } from '#im/cache'
 import type { IMMessage } from '#im/cache/messages/message'
@@ -69,7 +70,7 @@ export function showPictures(curImg: PictureEntry, imgs: PictureEntry[], entityT
   logger.info({ message: '预览图片', extra: { id: curImg.id, count: imgs.length } })
   const imgData = { imgs: imgs.length ? imgs : [curImg], curImg }
   const body = { imgData, entityType, tenantId: vuexBridge.getTenantId() }
-  void globalThis.korvane?.dataSync.sendToPreview('dataSync.imageData', { body })
+  void bridge()?.dataSync.sendToPreview('dataSync.imageData', { body })
 }
 
 /** The messages that a picture is shown among: those of its chat record, or of its conversation. */

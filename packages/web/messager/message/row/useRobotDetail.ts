@@ -10,14 +10,16 @@ const answer = (robotUserId: string) => {
   for (const message of rows) return openRobotDetail(robotUserId, message())
 }
 
+let end = () => {}
+
 /** Panels ask for a robot of the open conversation. One row answers for all. */
 export function useRobotDetail(message: () => IMMessage) {
   onMounted(() => {
-    if (!rows.size) $eventbus.$on('openRobotDetailFun', answer)
+    if (!rows.size) end = $eventbus.hear({ openRobotDetailFun: answer })
     rows.add(message)
   })
   onBeforeUnmount(() => {
     rows.delete(message)
-    if (!rows.size) $eventbus.$off('openRobotDetailFun', answer)
+    if (!rows.size) end()
   })
 }
