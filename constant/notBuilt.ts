@@ -27,7 +27,6 @@ export const notBuiltPages = {
   PreviewVideo: '视频播放',
   ScreenShot: '截图',
   Notification: '通知',
-  FsSecretary: '智能体',
   FsNotifyBar: '工作通知',
   FsTodoBar: '待办',
   FsCopilot: '智能助手',

@@ -1,11 +1,12 @@
-import { type Component } from 'vue'
+import { type Component, defineAsyncComponent } from 'vue'
 import { isAssistant, staffIdOf } from '#common/ids'
 import { KWIMCache } from '#im/cache'
 import { FsGuide, notBuiltPage, useUserStore } from '#web/base'
 import { chatPane } from './chatPane'
 import { type ConversationPlace } from './place'
 
-const FsSecretary = notBuiltPage('FsSecretary')
+/** The assistant's own web app. */
+const FsSecretary = defineAsyncComponent(() => import('#web/shared/light-app/LightApp.vue'))
 const FsNotifyBar = notBuiltPage('FsNotifyBar')
 const FsTodoBar = notBuiltPage('FsTodoBar')
 const FsCopilot = notBuiltPage('FsCopilot')
@@ -34,6 +35,14 @@ export function secretaryParams(place: ConversationPlace) {
   }
 }
 
+/** One record for each opening: the app is told of its message once. */
+const started = new WeakMap<ConversationPlace, ReturnType<typeof secretaryParams>>()
+function startOf(place: ConversationPlace) {
+  const params = started.get(place) ?? secretaryParams(place)
+  started.set(place, params)
+  return params
+}
+
 interface Pane {
   view: Component
   key?: string
@@ -45,7 +54,7 @@ export function paneOf(place: ConversationPlace): Pane {
   const { id, type } = place
   if (type === 'pubaccount' && isAssistant(id)) {
     const { tenant_id: tenantId } = useUserStore().userInfo
-    const props = { id, tenantId, sourceId: 'secretary', openType: 'chat', param: secretaryParams(place) }
+    const props = { id, tenantId, sourceId: 'secretary', openType: 'chat', param: startOf(place) }
     return { view: FsSecretary, key: id, props }
   }
   if (id === 'notify_app' || id === 'notify_alarm') return { view: FsNotifyBar }

@@ -6,6 +6,7 @@ import { type Call } from '../http/call'
 import { Refusal, Reply, json } from '../http/reply'
 import { type Routes, open } from '../http/routes'
 import { pickerDocument } from './memberPicker/document'
+import { secretaryDocument } from './secretaryApp/document'
 
 /** Web front ends that clients keep a copy of: name of the file → its content. */
 const packages: Record<string, () => Record<string, string>> = {
@@ -13,6 +14,7 @@ const packages: Record<string, () => Record<string, string>> = {
     'index.html': pickerDocument(),
     'config.json': JSON.stringify({ homepage: 'index.html' }),
   }),
+  'sorrel-ec-link-fe': () => ({ 'index.html': secretaryDocument() }),
 }
 
 const filesOf = (id: string) => (Object.hasOwn(packages, id) ? packages[id]!() : undefined)

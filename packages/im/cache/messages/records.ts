@@ -152,7 +152,13 @@ export interface MessageDraft extends Callbacks<IMMessage> {
 }
 
 export interface SecretaryDraft extends TextDraft {
-  onSendStateChange?: (change: { id: string; sendState: SendState }) => void
+  /** Once the service has the message, its version and time come along. */
+  onSendStateChange?: (change: {
+    id: string
+    sendState: SendState
+    sessionVersion?: number
+    dateline?: number
+  }) => void
 }
 
 export interface MessageSending {

@@ -70,7 +70,7 @@ test('a question to an assistant is followed until the service has it', async ()
   await vi.waitFor(() => expect(onSendStateChange).toHaveBeenCalledTimes(2))
   expect(onSendStateChange.mock.calls).toMatchObject([
     [{ sendState: 'sendStart' }],
-    [{ sendState: 'success' }],
+    [{ sendState: 'success', sessionVersion: expect.any(Number), dateline: expect.any(Number) }],
   ])
 })
 

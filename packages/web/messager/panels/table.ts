@@ -42,6 +42,7 @@ export const panels = [
     }),
   }),
   panel('openLightApp', {
+    load: () => import('#web/shared/light-app/LightApp.vue'),
     concerns: (_chat, { openType }) => openType === 'slide',
     outlivesChat: true,
     width: () => 500,

@@ -4,7 +4,7 @@ import { KWIMCache } from '../../cache'
 import { SEND_STATE } from '../../config/vocabulary'
 import { inSession } from '../../session'
 import type { SendState } from '../../types'
-import type { MessageSending, SendTracking } from '../records'
+import type { MessageSending, SecretaryDraft, SendTracking } from '../records'
 import { TIMEOUT } from '../sendStates'
 
 const { SENDSTART, SENDERROR, SUCCESS } = SEND_STATE
@@ -37,7 +37,7 @@ export const sendSecretaryMessage: MessageSending['sendSecretaryMessage'] = draf
   })
 }
 
-function track(row: MessageRow, tell?: (change: { id: string; sendState: SendState }) => void): SendTracking {
+function track(row: MessageRow, tell: SecretaryDraft['onSendStateChange']): SendTracking {
   const { id } = row
   const messages = KWIMCache.getMessageManager()
   const timer = KWIMCache.clock.after(TIMEOUT, () => {
@@ -50,7 +50,7 @@ function track(row: MessageRow, tell?: (change: { id: string; sendState: SendSta
     timer,
     sendCallback({ sessionVersion, dateline }) {
       messages.stopWaiting(id)
-      tell?.({ id, sendState: SUCCESS })
+      tell?.({ id, sendState: SUCCESS, sessionVersion, dateline })
       messages.updateCache({ id, sessionVersion, dateline, sendState: SUCCESS })
     },
   }

@@ -1,0 +1,159 @@
+import { enableAutoUnmount, flushPromises, mount } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { type GuestEvents, type GuestView } from '#constant/pageRuntime'
+import { deploymentSettings } from '#common/deployment'
+import { setPendingSearchContext } from '#common/pendingSearch'
+import { fakeShell } from '#common/testing/fakeShell'
+import LightApp from './LightApp.vue'
+
+enableAutoUnmount(afterEach)
+
+const boot = vi.hoisted(() => ({ bootLightApp: vi.fn(), checkLightAppUpdate: vi.fn() }))
+vi.mock('./resources', async original => ({ ...(await original()), ...boot }))
+vi.mock('vue-router', () => ({ useRouter: () => ({}) }))
+
+const app = 'http://0af3.localhost:9/index.html'
+let listeners: Partial<Record<keyof GuestEvents, (...values: never[]) => void>>
+let loaded: string[]
+let scripts: string[]
+let guest: { url: string }
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  setActivePinia(createPinia())
+  localStorage.clear()
+  deploymentSettings.ssoDomains = ['apps.example']
+  listeners = {}
+  loaded = []
+  scripts = []
+  const view = {
+    element: document.createElement('div'),
+    id: Promise.resolve(1),
+    url: app,
+    on: (event: keyof GuestEvents, listener: () => void) => void (listeners[event] = listener),
+    load: (url: string) => void loaded.push(url),
+    evaluate: async (script: string) => void scripts.push(script),
+  }
+  guest = view
+  const { korvane, renderer } = fakeShell({
+    'sync-cookies-to-partition': async () => {},
+    'listen-window-open': () => {},
+    'win-isFocused': () => true,
+  })
+  Object.assign(korvane, {
+    createGuest: () => view as unknown as GuestView,
+    context: { getContextData: async () => ({ token: 'secret' }) },
+  })
+  Object.assign(globalThis, { korvane, renderer })
+  boot.bootLightApp.mockResolvedValue({ url: 'file:///old', type: 'local' })
+  boot.checkLightAppUpdate.mockResolvedValue(false)
+})
+afterEach(() => vi.useRealTimers())
+
+async function open(props: object) {
+  const panel = mount(LightApp, { props: { sourceId: 'secretary', ...props }, attachTo: document.body })
+  await vi.advanceTimersByTimeAsync(600)
+  return panel
+}
+const emit = async (event: keyof GuestEvents, ...values: unknown[]) => {
+  listeners[event]?.(...(values as never[]))
+  await flushPromises()
+}
+/** What the page was given at its start. */
+const started = () => {
+  const script = scripts.findLast(text => text.includes('apiready'))!
+  return JSON.parse(script.slice(script.indexOf('{'), script.lastIndexOf(';')))
+}
+async function ask(event: string, data?: unknown) {
+  await emit('message', 'call-host-module', { module: 'cmd', messageId: 'm', event, data })
+  await vi.dynamicImportSettled()
+  await flushPromises()
+  const answer = scripts.findLast(text => text.includes('HOST_CALLBACK'))!
+  const { value, isError } = JSON.parse(answer.slice(answer.indexOf('{'), answer.lastIndexOf('}') + 1))
+  return isError ? { error: isError } : value
+}
+
+it('shows the stored app when the service takes its time, and a newer one that is there at once', async () => {
+  boot.checkLightAppUpdate.mockReturnValue(new Promise(() => {}))
+  await open({})
+  boot.checkLightAppUpdate.mockResolvedValue({ url: 'file:///new', type: 'update' })
+  await open({})
+  expect(loaded).toEqual(['file:///old', 'file:///new'])
+})
+
+it('says why an app does not start, and tries again', async () => {
+  boot.bootLightApp.mockRejectedValueOnce(new Error('下载失败'))
+  const panel = await open({})
+  await panel.get('.details').trigger('click')
+  expect([panel.get('.message').text(), panel.emitted('close')]).toEqual(['下载失败', undefined])
+  await panel.get('.link').trigger('click')
+  await vi.advanceTimersByTimeAsync(600)
+  expect([panel.find('.error').exists(), loaded]).toEqual([false, ['file:///old']])
+})
+
+it('hands the user’s tokens and storage to pages of the service, and to no others', async () => {
+  setPendingSearchContext({ type: 'text', message: '报销' })
+  await open({ param: { scene: 'secretary' } })
+  guest.url = 'https://evil.test/?a=apps.example'
+  await emit('domReady')
+  expect(started()).toEqual({
+    sourceId: 'secretary',
+    param: { scene: 'secretary' },
+    _bootInfo: expect.anything(),
+  })
+  for (const event of ['get-storage', 'cmd', 'send-message']) {
+    expect(await ask(event, { key: 'k' })).toEqual({ error: expect.stringContaining(event) })
+  }
+
+  guest.url = app
+  await emit('domReady')
+  expect(started()).toMatchObject({
+    param: { scene: 'SEARCH', AISearchContext: { message: '报销' } },
+    _ctx: { token: 'secret' },
+  })
+  await emit('domReady')
+  expect(started().param).toEqual({ scene: 'secretary' })
+  expect(await ask('get-storage', { key: 'k' })).toBe('')
+  await ask('set-storage', { key: 'k', value: 'v' })
+  expect(await ask('get-storage', { key: 'k' })).toBe('v')
+})
+
+it.each([
+  ['nothing', undefined, 'Unknown event:nothing'],
+  ['card', { data: { id: 'g', type: 'groupchat' } }, 'Invalid parameters'],
+  ['send-message', { app: 'other' }, expect.stringMatching(/^Load other failed: ./)],
+  [
+    'send-message',
+    { app: 'secretary-app', eventType: 'constructor' },
+    'No such function: constructor in App:secretary-app',
+  ],
+])('answers the command %s %j with a reason', async (event, data, error) => {
+  await open({})
+  expect(await ask(event, data)).toEqual({ error })
+})
+
+it('asks the agent once for each opening, however often its page loads', async () => {
+  const panel = await open({ param: { msg: '请假' } })
+  const asked = () => scripts.filter(text => text.startsWith('vpa.sendMessage'))
+  await emit('loaded')
+  await emit('loaded')
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(asked()).toEqual(['vpa.sendMessage({"msg":"请假"})'])
+  await panel.setProps({ param: { msg: '请假' } })
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(asked()).toHaveLength(2)
+})
+
+it.each([
+  ['previewer', 1],
+  ['secretary', 0],
+])('in the scene "%s" a click beside the panel closes it %i times', async (scene, times) => {
+  const panel = await open({ param: { scene } })
+  const beside = document.body.appendChild(document.createElement('p'))
+  document.body.click()
+  await panel.trigger('click')
+  expect(panel.emitted('close')).toBeUndefined()
+  beside.click()
+  expect(panel.emitted('close') ?? []).toHaveLength(times)
+})

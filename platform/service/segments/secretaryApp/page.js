@@ -1,0 +1,236 @@
+// The web app in which a member talks with an AI agent. The client hands it `$appInfo` and says "apiready".
+;(() => {
+  const texts = {
+    en_US: {
+      智能体: 'AI agent',
+      输入问题: 'Ask something',
+      发送: 'Send',
+      'Enter 发送 / Ctrl+Enter 换行': 'Enter sends / Ctrl+Enter new line',
+      '发送中...': 'Sending...',
+      发送失败: 'Not sent',
+      '历史消息加载失败，': 'The messages could not be loaded. ',
+      重新加载: 'Try again',
+      有什么可以帮您: 'How can I help you?',
+    },
+    zh_TW: {
+      智能体: '智能體',
+      输入问题: '輸入問題',
+      发送: '發送',
+      'Enter 发送 / Ctrl+Enter 换行': 'Enter 發送 / Ctrl+Enter 換行',
+      '发送中...': '發送中...',
+      发送失败: '發送失敗',
+      '历史消息加载失败，': '歷史訊息載入失敗，',
+      重新加载: '重新載入',
+      有什么可以帮您: '有什麼可以幫您',
+    },
+  }
+  const t = text => texts[korvane.locale]?.[text] ?? text
+
+  /** An element with its attributes, listeners (functions) and children. Texts are never markup. */
+  function h(tag, attributes, ...children) {
+    const element = document.createElement(tag)
+    for (const [name, value] of Object.entries(attributes ?? {})) {
+      if (typeof value === 'function') element.addEventListener(name, value)
+      else if (typeof value === 'boolean') element[name] = value
+      else if (value !== undefined) element.setAttribute(name, value)
+    }
+    element.append(...children.filter(Boolean))
+    return element
+  }
+
+  let roomId = ''
+  let agent = {}
+  let user = {}
+  const shown = new Map()
+  let hasMore = true
+  let loading = false
+
+  const call = (eventType, data) =>
+    korvane.cmd('send-message', { app: 'secretary-app', eventType, roomId, ...data })
+
+  const title = h('h1')
+  const about = h('p')
+  const list = h('div', { class: 'messages', scroll: () => list.scrollTop < 80 && loadEarlier() })
+  const field = h('textarea', { rows: '1', placeholder: t('输入问题'), input: enable, keydown: onKey })
+  const button = h('button', { class: 'fs-btn theme-btn send', disabled: true }, t('发送'))
+  const hint = h('span', { class: 'hint' }, t('Enter 发送 / Ctrl+Enter 换行'))
+  const form = h('form', { submit: onSubmit }, field, hint, button)
+  const thinking = h(
+    'div',
+    { class: 'message' },
+    h('div', { class: 'bubble thinking' }, h('i'), h('i'), h('i')),
+  )
+  document.body.append(h('header', null, title, about), list, form)
+
+  function enable() {
+    button.disabled = !field.value.trim()
+  }
+
+  function onKey(event) {
+    if (event.key !== 'Enter' || event.isComposing || event.shiftKey) return
+    event.preventDefault()
+    if (!event.ctrlKey) return form.requestSubmit()
+    field.setRangeText('\n', field.selectionStart, field.selectionEnd, 'end')
+    enable()
+  }
+
+  function onSubmit(event) {
+    event.preventDefault()
+    const text = field.value.trim()
+    if (!text) return
+    field.value = ''
+    enable()
+    void send(text)
+  }
+
+  /** What a message says, whether it comes with its record around or not. */
+  function textOf({ message, largeTextContent }) {
+    for (const text of [largeTextContent, message]) {
+      if (!text) continue
+      try {
+        const body = JSON.parse(text)
+        return typeof body?.content === 'string' ? body.content : String(text)
+      } catch {
+        return String(text)
+      }
+    }
+    return ''
+  }
+
+  const face = ({ avatar, photo } = {}) => {
+    const address = avatar || photo
+    return (
+      address && h('img', { class: 'face', src: address, alt: '', error: event => event.target.remove() })
+    )
+  }
+
+  function elementOf(message) {
+    const isOwn = message.direction === 1
+    const bubble = h('div', { class: 'bubble' }, textOf(message))
+    return h('div', { class: isOwn ? 'message own' : 'message' }, face(isOwn ? user : agent), bubble)
+  }
+
+  const isAtEnd = () => list.scrollHeight - list.scrollTop - list.clientHeight < 60
+  const toEnd = () => (list.scrollTop = list.scrollHeight)
+
+  const timeOf = date => {
+    const time = new Intl.DateTimeFormat('zh-CN', { hour: '2-digit', minute: '2-digit' }).format(date)
+    const isToday = new Date(date).toDateString() === new Date().toDateString()
+    return isToday
+      ? time
+      : `${new Intl.DateTimeFormat('zh-CN', { month: 'long', day: 'numeric' }).format(date)} ${time}`
+  }
+
+  /** In the order of time, with the time above whatever follows a longer pause. */
+  function draw() {
+    const known = [...shown.values()].sort((one, other) => one.date - other.date)
+    let last = 0
+    const rows = known.flatMap(message => {
+      const isLater = message.date - last > 5 * 60_000
+      last = message.date
+      message.element ??= elementOf(message)
+      return isLater ? [h('p', { class: 'time' }, timeOf(message.date)), message.element] : [message.element]
+    })
+    const waits = thinking.isConnected
+    list.replaceChildren(...(rows.length ? rows : [h('p', { class: 'notice' }, t('有什么可以帮您'))]))
+    if (waits) list.append(thinking)
+  }
+
+  function add(messages) {
+    for (const message of messages) if (!shown.has(message.messageId)) shown.set(message.messageId, message)
+  }
+
+  const oldest = () => [...shown.values()].reduce((one, other) => (other.date < one.date ? other : one))
+
+  async function loadEarlier() {
+    if (loading || !hasMore || !shown.size) return
+    loading = true
+    const { sessionVersion } = oldest()
+    try {
+      const height = list.scrollHeight
+      add(await call('loadSecretaryMessages', { sessionVersion, size: 20 }))
+      draw()
+      list.scrollTop += list.scrollHeight - height
+    } catch {
+      hasMore = false
+    }
+    loading = false
+  }
+
+  async function loadNewest() {
+    try {
+      add(await call('loadSecretaryMessages', { size: 20 }))
+      draw()
+      toEnd()
+      void call('markSecretaryMessageRead')
+    } catch {
+      const again = h('button', { type: 'button', click: loadNewest }, t('重新加载'))
+      if (!shown.size) list.replaceChildren(h('p', { class: 'notice' }, t('历史消息加载失败，'), again))
+    }
+  }
+
+  async function send(text) {
+    const state = h('span', { class: 'state' })
+    try {
+      const { messageId, date } = await call('sendSecretaryMessage', { type: 2, message: text })
+      const message = { messageId, date, direction: 1, message: text }
+      message.element = elementOf(message)
+      message.element.append(state)
+      message.state = state
+      shown.set(messageId, message)
+      draw()
+      list.append(thinking)
+    } catch {
+      // what was written is not lost
+      field.value = text
+      enable()
+    }
+    toEnd()
+  }
+
+  const states = { 0: () => t('发送中...'), 1: () => t('发送失败'), 2: () => '' }
+
+  const pushes = {
+    onSecretaryMessageReceived(message) {
+      if (message.direction !== 1) thinking.remove()
+      const follows = isAtEnd()
+      add([message])
+      draw()
+      if (follows) toEnd()
+    },
+    onSecretaryMessageSendStatusChange({ messageId, sendStatus, sessionVersion }) {
+      const message = shown.get(messageId)
+      if (!message?.state) return
+      if (sessionVersion) message.sessionVersion = sessionVersion
+      message.state.textContent = states[sendStatus]?.() ?? ''
+      message.state.classList.toggle('failed', sendStatus === 1)
+      if (sendStatus === 1) thinking.remove()
+    },
+    onSecretaryMessageLargeTextUpdate(message) {
+      const known = shown.get(message.messageId)
+      if (!known) return
+      shown.set(message.messageId, message)
+      draw()
+    },
+    AISearchContextChange: ({ message }) => send(message),
+  }
+  addEventListener('message', ({ data }) => {
+    if (data?.messageSource === 'korvanePreload' && Object.hasOwn(pushes, data.type))
+      pushes[data.type](data.data)
+  })
+
+  /** Others let the member ask something from where he is. */
+  window.vpa = { sendMessage: ({ msg }) => msg && send(String(msg)) }
+
+  document.addEventListener('apiready', async ({ detail }) => {
+    const { param, _ctx } = detail
+    user = _ctx?.userInfo ?? {}
+    roomId = param.sysid || (param.staffId ? `ipa_${param.staffId}` : '')
+    agent = await call('getSecretaryIMSetting').catch(() => ({}))
+    title.textContent = agent.name || t('智能体')
+    about.textContent = agent.description ?? ''
+    await loadNewest()
+    field.focus()
+    if (param.AISearchContext?.message) void send(param.AISearchContext.message)
+  })
+})()
