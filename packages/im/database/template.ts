@@ -4,14 +4,14 @@ import { report } from './outcome'
 import { selectByIds } from './selectByIds'
 import { jsonOf, listOf, numberOf, rowOf } from './values'
 
-export interface NoticeTemplate {
+export interface NotificationTemplate {
   id: string
   /** Texts by language. */
   template?: unknown
   tabType?: string
 }
 
-export interface MessageTemplate extends NoticeTemplate {
+export interface MessageTemplate extends NotificationTemplate {
   category?: string
   ctime?: number
   utime?: number
@@ -22,7 +22,7 @@ export interface MessageTemplate extends NoticeTemplate {
 }
 
 /** `template` is JSON text. */
-export type StoredNoticeTemplate = Row<'notifyTemplate'> & { id: string; template: string }
+export type StoredNotificationTemplate = Row<'notifyTemplate'> & { id: string; template: string }
 export type StoredMessageTemplate = Row<'messageTemplate'> & { id: string; template: string }
 
 /** Notice and message templates. Whoever inserts one replaces the whole row, and gets nothing when that failed. */
@@ -34,9 +34,9 @@ export function template({ dbClient, manager }: DatabaseTools) {
   }
 
   return {
-    insertNotifyTPL: (given: NoticeTemplate | readonly NoticeTemplate[]) =>
-      insert('notifyTemplate', given, toNoticeRow),
-    getNotifyTPLList: () => dbClient.all<StoredNoticeTemplate>('SELECT * FROM notifyTemplate'),
+    insertNotifyTPL: (given: NotificationTemplate | readonly NotificationTemplate[]) =>
+      insert('notifyTemplate', given, toNotificationRow),
+    getNotifyTPLList: () => dbClient.all<StoredNotificationTemplate>('SELECT * FROM notifyTemplate'),
 
     insertMsgTPL: (given: MessageTemplate | readonly MessageTemplate[]) =>
       insert('messageTemplate', given, toMessageRow),
@@ -46,7 +46,7 @@ export function template({ dbClient, manager }: DatabaseTools) {
   }
 }
 
-const toNoticeRow = ({ id, template, tabType }: NoticeTemplate) => ({
+const toNotificationRow = ({ id, template, tabType }: NotificationTemplate) => ({
   id,
   template: jsonOf(template || {}),
   tabType: tabType || '',
@@ -54,6 +54,6 @@ const toNoticeRow = ({ id, template, tabType }: NoticeTemplate) => ({
 
 const toMessageRow = (record: MessageTemplate) => ({
   ...rowOf('messageTemplate', record),
-  ...toNoticeRow(record),
+  ...toNotificationRow(record),
   enable: numberOf(record.enable),
 })

@@ -2,7 +2,7 @@ import { fieldsOf, numberIn, textOf } from '#common/json'
 import { lang } from '#common/language'
 import { logger } from '#common/logger'
 import { KWIMCache } from '../cache'
-import type { IMNotifyMessage } from '../notices/notifyMessage'
+import type { IMNotifyMessage } from '../notifications/notifyMessage'
 import type { DigestUpdate, MessageUpdate } from '../types'
 import { DigestEntry } from './entry'
 

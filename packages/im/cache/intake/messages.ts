@@ -2,11 +2,11 @@ import { isAssistant } from '#common/ids'
 import { readFields, textOf } from '#common/json'
 import { logger } from '#common/logger'
 import type { DigestSummary, ParsedMessage } from '#im/client'
-import type { NoticeRecord } from '#im/database'
+import type { NotificationRecord } from '#im/database'
 import { KWIMCache } from '../cache'
 import type { IMMessage } from '../messages/message'
 import { keyOf } from '../messages/sequence'
-import { IMNotifyMessage } from '../notices/notifyMessage'
+import { IMNotifyMessage } from '../notifications/notifyMessage'
 
 const roomOf = ({ from }: ParsedMessage) => (typeof from === 'string' ? undefined : from.room)
 
@@ -63,7 +63,7 @@ function countNotification(message: IMNotifyMessage): void {
   void KWIMCache.database.notify.insertNotify(noticeOf(message, account))
 }
 
-function noticeOf(message: IMNotifyMessage, room: string): NoticeRecord {
+function noticeOf(message: IMNotifyMessage, room: string): NotificationRecord {
   const { dateline: ctime, data, notify } = message
   const { cateid, i18nData, webUrl, httpUrl, serviceCode, tenantId, templateId, zeqdata } = data.extend ?? {}
   return {

@@ -2,7 +2,7 @@ import { type Fields, fieldsOf, fromJson, isRecord, readFields, textOf } from '#
 import { logger } from '#common/logger'
 import { KWIMCache } from '../cache'
 import { IMGroup } from '../groups/group'
-import type { IMNotifyMessage } from '../notices/notifyMessage'
+import type { IMNotifyMessage } from '../notifications/notifyMessage'
 import type { CachedMessageData, IMMessage } from './message'
 import { IMAppNotice, type NoticeUpdate } from './parts/appNotice'
 import { IMI18n } from './parts/i18n'

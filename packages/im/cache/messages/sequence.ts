@@ -1,5 +1,5 @@
 import { BaseList } from '#im/client'
-import type { IMNotifyMessage } from '../notices/notifyMessage'
+import type { IMNotifyMessage } from '../notifications/notifyMessage'
 import type { IMMessage } from './message'
 
 type Numbered = Pick<IMMessage, 'dateline' | 'sessionVersion'>

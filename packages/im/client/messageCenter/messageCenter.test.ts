@@ -72,7 +72,7 @@ test('asks for everything new with one record', async () => {
   })
 })
 
-test('marks notices as read or unread, all or some', async () => {
+test('marks notifications as read or unread, all or some', async () => {
   for (const options of [
     { notifyIds: [] },
     { notifyIds: ['1', '2'] },
@@ -99,11 +99,11 @@ test('reads what to-dos there are', async () => {
   expect(await client.call('getHistoryTodo')).toEqual(['success', [{ id: 1 }]])
 })
 
-/** A message as its reader gives it, as far as notices go. */
+/** A message as its reader gives it, as far as notifications go. */
 const parsed = (message: WireMessage, type?: string) =>
   ({ id: message.packetId, type, data: { content: message.content } }) as ParsedMessage
 
-test('turns notices into the messages that brought them', async () => {
+test('turns notifications into the messages that brought them', async () => {
   vi.spyOn(client.chat.managers.message, 'parseMessageBody').mockImplementation(parsed)
   const history = { packetId: 'p1', content: '审批' }
   client.service.answer = () => ({
@@ -136,7 +136,7 @@ test('turns notices into the messages that brought them', async () => {
   ])
 })
 
-test('looks notices up together, for each source apart', async () => {
+test('looks notifications up together, for each source apart', async () => {
   client.service.answer = ({ query }) => ({
     body: { list: query.notifyIds?.split(',').map(notifyId => ({ notifyId, status: 'READ' })) },
   })

@@ -7,18 +7,18 @@ import { type Credentials, messageCenter } from './access'
 
 const PAUSE = 1000
 
-interface Notices extends Credentials {
-  /** Alert notices in place of work notices. */
+interface Notifications extends Credentials {
+  /** Alert notifications in place of work notifications. */
   alarm?: boolean
 }
 
-interface NoticeStatus extends Notices {
-  /** All notices, when there are none. */
+interface NotificationStatus extends Notifications {
+  /** All notifications, when there are none. */
   notifyIds?: string | string[]
   status?: string
 }
 
-interface HistoryPage extends Notices {
+interface HistoryPage extends Notifications {
   withUnreadCount?: boolean
   start?: number
   size?: number
@@ -31,37 +31,37 @@ interface StartUp extends Credentials {
   [field: string]: unknown
 }
 
-interface WireNotice {
+interface WireNotification {
   notifyId?: string
   status?: string
   tenantId?: string
-  /** The message that brought the notice. */
+  /** The message that brought the notification. */
   history?: WireMessage
   [field: string]: unknown
 }
 
-/** A notice: the message that brought it, or what the service says of it. */
-export type Notice = (ParsedMessage | Record<string, unknown>) & {
+/** A notification: the message that brought it, or what the service says of it. */
+export type LoadedNotification = (ParsedMessage | Record<string, unknown>) & {
   status?: string
   notifyId?: string
   tenant_id?: string
   content?: unknown
 }
 
-export interface NoticeHistory {
-  list?: (Notice | null)[]
+export interface NotificationHistory {
+  list?: (LoadedNotification | null)[]
   unread?: number
   [field: string]: unknown
 }
 
 interface WireHistory {
-  list?: (WireNotice | null)[]
-  data?: (WireNotice | null)[]
+  list?: (WireNotification | null)[]
+  data?: (WireNotification | null)[]
 }
 
-interface Lookup extends Callbacks<Notice | undefined>, Credentials {}
+interface Lookup extends Callbacks<LoadedNotification | undefined>, Credentials {}
 
-/** Work notices and alert notices. */
+/** Work notifications and alert notifications. */
 export function createNotifyManager(chat: KWIMChat) {
   const { get, post, credentials } = messageCenter(chat)
   const { clock } = chat.surroundings
@@ -75,29 +75,32 @@ export function createNotifyManager(chat: KWIMChat) {
   const parse = (message: WireMessage) =>
     chat.managers.message.parseMessageBody(message, CHAT_TYPE.PUB_ACCOUNT)
 
-  function readNotice(notice: WireNotice): Notice {
-    const { history, status } = notice
-    const read = history ? { ...parse(history) } : notice
+  function readNotification(notification: WireNotification): LoadedNotification {
+    const { history, status } = notification
+    const read = history ? { ...parse(history) } : notification
     return status ? { ...read, status } : read
   }
 
-  function readHistoric(notice: WireNotice): Notice {
-    const read: Notice = { ...readNotice(notice), tenant_id: notice.tenantId }
-    if (notice.history) read.content = (read as ParsedMessage).data?.content
+  function readHistoric(notification: WireNotification): LoadedNotification {
+    const read: LoadedNotification = { ...readNotification(notification), tenant_id: notification.tenantId }
+    if (notification.history) read.content = (read as ParsedMessage).data?.content
     return read
   }
 
   const entriesOf = ({ list, data }: WireHistory) => list ?? data ?? []
 
   const history = <Options extends HistoryPage>(pathOf: (options: Options) => string) =>
-    operation(async (options: Options): Promise<NoticeHistory> => {
+    operation(async (options: Options): Promise<NotificationHistory> => {
       const { alarm, withUnreadCount = true, start: offset = 0, size: limit = 0 } = options
       const query = { ...credentials(options), withUnreadCount, offset, limit }
       const answer = await get<WireHistory>(noticeUrl(alarm, pathOf(options)), query)
-      return { ...answer, list: entriesOf(answer).map(notice => notice && readHistoric(notice)) }
+      return {
+        ...answer,
+        list: entriesOf(answer).map(notification => notification && readHistoric(notification)),
+      }
     })
 
-  /** Asks for all notices that wait, as the first user among them who is known by more than the IM token. */
+  /** Asks for all notifications that wait, as the first user among them who is known by more than the IM token. */
   async function send(source: string, lookups: Map<string, Lookup>) {
     const report = (message: string) => (err: unknown) => chat.log(message, 0, err)
     const known = [...lookups.values()].find(({ accessToken, sessionId }) => accessToken || sessionId)
@@ -105,14 +108,21 @@ export function createNotifyManager(chat: KWIMChat) {
     try {
       const url = noticeUrl(source.endsWith('alarm'), `${webPath()}/notify`)
       const answer = await get<WireHistory>(url, query)
-      const notices = new Map(
-        entriesOf(answer).flatMap(notice =>
-          notice?.notifyId ? [[notice.notifyId, { ...readNotice(notice), notifyId: notice.notifyId }]] : [],
+      const notifications = new Map(
+        entriesOf(answer).flatMap(notification =>
+          notification?.notifyId
+            ? [
+                [
+                  notification.notifyId,
+                  { ...readNotification(notification), notifyId: notification.notifyId },
+                ],
+              ]
+            : [],
         ),
       )
       answerAll(
         lookups,
-        ({ success }, id) => success?.(notices.get(id)),
+        ({ success }, id) => success?.(notifications.get(id)),
         report('SuccessHandleBatchNotifysError.'),
       )
     } catch (reason) {
@@ -137,14 +147,14 @@ export function createNotifyManager(chat: KWIMChat) {
   }
 
   return {
-    notifyBatchStatus: operation(({ alarm, notifyIds = [], status, ...user }: NoticeStatus) => {
+    notifyBatchStatus: operation(({ alarm, notifyIds = [], status, ...user }: NotificationStatus) => {
       const ids = [notifyIds].flat().join(',')
       const change = status === 'unread' ? 'unread' : 'read'
       const url = noticeUrl(alarm, ids ? change : 'batch/all/read')
       const headers = { 'Content-Type': 'multipart/form-data' }
       return post<Record<string, unknown>>(url, credentials(user), ids ? { notifyIds: ids } : {}, headers)
     }),
-    getNotifyUnread: operation(({ alarm, ...user }: Notices) =>
+    getNotifyUnread: operation(({ alarm, ...user }: Notifications) =>
       get<{ unread?: number }>(noticeUrl(alarm, 'unread'), credentials(user)),
     ),
     getNotifyHistoryByVersion: history(
@@ -155,7 +165,7 @@ export function createNotifyManager(chat: KWIMChat) {
       [webPath(), status === 'unread' ? 'unread' : 'read', 'before', ts].join('/'),
     ),
     getNotifyHistoryRecently: history(() => 'history/timestamp/recently'),
-    /** What is new in to-dos and notices of both kinds. The service gets the whole record. */
+    /** What is new in to-dos and notifications of both kinds. The service gets the whole record. */
     getAllNotifyHistoryRecently: operation((options: StartUp) => {
       const { todoTs, notifyTs, alarmTs } = options
       return post<Record<string, unknown>>(
@@ -174,7 +184,7 @@ export function createNotifyManager(chat: KWIMChat) {
         },
       )
     }),
-    /** One notice. A second lookup of one that is waited for already is dropped. */
+    /** One notification. A second lookup of one that is waited for already is dropped. */
     getBatchNotifys({ notifyId, from, ...lookup }: { notifyId: string; from?: string } & Lookup): void {
       if (notifyId) queueOf(from || 'default').add(notifyId, lookup)
       else lookup.error?.()

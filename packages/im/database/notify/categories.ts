@@ -12,27 +12,32 @@ import type { DatabaseTools } from '../host'
 import { report } from '../outcome'
 import { type Statement, isOneOf } from '../statements'
 import { listOf } from '../values'
-import type { NoticeCategoryGroup, NoticeCategoryRecord, NoticeRoom, StoredNoticeCategory } from './records'
+import type {
+  NotificationCategoryGroup,
+  NotificationCategoryRecord,
+  NotificationRoom,
+  StoredNotificationCategory,
+} from './records'
 import { toNotifyCategoryRow } from './rows'
 
 interface CodeAndSource {
   code: string
   source: string
-  room?: NoticeRoom
+  room?: NotificationRoom
 }
 
-const ofRoom = (room: NoticeRoom): Statement => ({ sql: 'room = @room', values: { room } })
+const ofRoom = (room: NotificationRoom): Statement => ({ sql: 'room = @room', values: { room } })
 
 export function categories({ dbClient, manager }: DatabaseTools) {
-  const select = categoryReader<StoredNoticeCategory>(dbClient, 'notifyCategory')
+  const select = categoryReader<StoredNotificationCategory>(dbClient, 'notifyCategory')
   const menu = (conditions: Parameters<typeof select>[0]) =>
-    select<NoticeCategoryGroup>(conditions, { columns: '*, count(*) AS num', groupBy: 'code, source' })
+    select<NotificationCategoryGroup>(conditions, { columns: '*, count(*) AS num', groupBy: 'code, source' })
 
   return {
     /** Resolves with nothing when the categories could not be stored. */
     insertNotifyCate: (
-      given: NoticeCategoryRecord | readonly NoticeCategoryRecord[],
-      room: NoticeRoom = 'notify_app',
+      given: NotificationCategoryRecord | readonly NotificationCategoryRecord[],
+      room: NotificationRoom = 'notify_app',
     ) =>
       report(async () => {
         const data = listOf(given).map(category => toNotifyCategoryRow(category, room))
@@ -45,7 +50,7 @@ export function categories({ dbClient, manager }: DatabaseTools) {
       return manager.update({ tableName: 'notifyCategory', primaryId: 'id', data })
     },
 
-    /** Counts one notice more or less. */
+    /** Counts one notification more or less. */
     updateCateCount: (change: CountChange) => countItem(dbClient, 'notifyCategory', change),
 
     resetCateCount: async ({ cid = 0 }: { cid?: string | number } = {}) =>
@@ -54,10 +59,10 @@ export function categories({ dbClient, manager }: DatabaseTools) {
     getNotifyCate: () => select([]),
 
     /** The first level, shown or not. */
-    getNotifyCateAll: ({ room = 'notify_app' }: { room?: NoticeRoom } = {}) =>
+    getNotifyCateAll: ({ room = 'notify_app' }: { room?: NotificationRoom } = {}) =>
       select<
         Pick<
-          NoticeCategoryGroup,
+          NotificationCategoryGroup,
           'id' | 'defName' | 'sortNum' | 'i18n' | 'cid' | 'num' | 'code' | 'visible' | 'source'
         >
       >([ofRoom(room), firstLevel], {
@@ -66,9 +71,9 @@ export function categories({ dbClient, manager }: DatabaseTools) {
       }),
 
     /** The menu's entries, and those below some of them. */
-    getCateFirst: ({ room = 'notify_app' }: { room?: NoticeRoom } = {}) =>
+    getCateFirst: ({ room = 'notify_app' }: { room?: NotificationRoom } = {}) =>
       menu([ofRoom(room), visible, firstLevel]),
-    getCateSecond: ({ pcid, room = 'notify_app' }: { pcid: readonly string[]; room?: NoticeRoom }) =>
+    getCateSecond: ({ pcid, room = 'notify_app' }: { pcid: readonly string[]; room?: NotificationRoom }) =>
       menu([ofRoom(room), visible, isOneOf('pcid', 'pcid', pcid)]),
 
     /** The categories behind one entry: of the first level, or below the given parents. */
@@ -91,14 +96,14 @@ export function categories({ dbClient, manager }: DatabaseTools) {
     /** The category and those below it. */
     getCateByCid: (cid: string) => select([{ sql: '(cid = @cid OR pcid = @cid)', values: { cid } }]),
 
-    /** The categories that have notices of a status. */
+    /** The categories that have notifications of a status. */
     getCateFromList: ({
       status = 0,
       room = 'notify_app',
-    }: { status?: string | number; room?: NoticeRoom } = {}) =>
+    }: { status?: string | number; room?: NotificationRoom } = {}) =>
       select<
         Pick<
-          NoticeCategoryGroup,
+          NotificationCategoryGroup,
           'id' | 'defName' | 'sortNum' | 'i18n' | 'cid' | 'pcid' | 'createTs' | 'num' | 'code'
         >
       >(

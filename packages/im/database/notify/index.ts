@@ -1,8 +1,8 @@
 import type { DatabaseTools } from '../host'
 import { categories } from './categories'
-import { notices } from './notices'
+import { notifications } from './notifications'
 
 export type * from './records'
 
-/** Notices and their categories. */
-export const notify = (tools: DatabaseTools) => ({ ...notices(tools), ...categories(tools) })
+/** Notifications and their categories. */
+export const notify = (tools: DatabaseTools) => ({ ...notifications(tools), ...categories(tools) })

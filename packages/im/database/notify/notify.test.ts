@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { openDatabase } from '../testing/openDatabase'
-import type { NoticeCategoryRecord, NoticeRecord } from './records'
+import type { NotificationCategoryRecord, NotificationRecord } from './records'
 
 let database: ReturnType<typeof openDatabase>
 beforeEach(() => void (database = openDatabase()))
@@ -8,8 +8,8 @@ afterEach(() => database.close())
 
 const idsOf = (rows?: { id: string }[]) => rows?.map(({ id }) => id)
 
-describe('notices', () => {
-  const notice = (id: string, given: NoticeRecord = {}): NoticeRecord => ({
+describe('notifications', () => {
+  const notification = (id: string, given: NotificationRecord = {}): NotificationRecord => ({
     id,
     room: 'notify_app',
     status: 'UNREAD',
@@ -24,7 +24,7 @@ describe('notices', () => {
   test('become whole rows, and replace their older ones', async () => {
     const { notify } = database.DBManager
     const zeqData = { srcData: { service_code: 'plan' }, type: 25 }
-    const full: NoticeRecord = {
+    const full: NotificationRecord = {
       notifyId: 'n1',
       id: 'message',
       appId: 'a1',
@@ -37,7 +37,7 @@ describe('notices', () => {
       zeqData,
       status: 'UNREAD',
     }
-    await notify.insertNotify([notice('n1'), notice('n2', { serviceCode: 'own', utime: 5 })])
+    await notify.insertNotify([notification('n1'), notification('n2', { serviceCode: 'own', utime: 5 })])
     await notify.insertNotify(full)
     await notify.insertNotify({ ...full, notifyId: 'n3', zeqData: JSON.stringify(zeqData) })
     const stored = {
@@ -73,9 +73,9 @@ describe('notices', () => {
     const { notify } = database.DBManager
     const alarm = { room: 'notify_alarm' }
     await notify.insertNotify([
-      ...['n1', 'n2', 'n3'].map(id => notice(id)),
-      notice('n4', alarm),
-      notice('n5', { ...alarm, status: 'READ' }),
+      ...['n1', 'n2', 'n3'].map(id => notification(id)),
+      notification('n4', alarm),
+      notification('n5', { ...alarm, status: 'READ' }),
     ])
     await notify.updateNotifyState({ id: 'n1' })
     await notify.updateNotifyState({
@@ -100,11 +100,11 @@ describe('notices', () => {
   test('are found by their words, expired ones only when asked for', async () => {
     const { notify } = database.DBManager
     await notify.insertNotify([
-      notice('n1', { status: 'DELETED', title: '50% off' }),
-      notice('n2', { status: 'READ', content: '50% more' }),
-      notice('n3', { status: 'EXPIRED', title: '50%' }),
-      notice('n4', { title: '500' }),
-      notice('n5', { title: '50%', room: 'notify_alarm' }),
+      notification('n1', { status: 'DELETED', title: '50% off' }),
+      notification('n2', { status: 'READ', content: '50% more' }),
+      notification('n3', { status: 'EXPIRED', title: '50%' }),
+      notification('n4', { title: '500' }),
+      notification('n5', { title: '50%', room: 'notify_alarm' }),
     ])
     const found = async (search: object) => {
       const success = vi.fn<(answer: { result: { id: string }[] }) => void>()
@@ -123,10 +123,10 @@ describe('notices', () => {
     const { notify } = database.DBManager
     const read = { status: 'READ', utime: 50 }
     await notify.insertNotify([
-      ...['n10', 'n20', 'n30', 'n40'].map(id => notice(id)),
-      notice('n25', { catid: 'c2' }),
-      notice('n35', read),
-      notice('n36', { ...read, utime: 40 }),
+      ...['n10', 'n20', 'n30', 'n40'].map(id => notification(id)),
+      notification('n25', { catid: 'c2' }),
+      notification('n35', read),
+      notification('n36', { ...read, utime: 40 }),
     ])
     await notify.insertPending([{ id: 'n40', pending: 1 }])
     const [latest] = (await notify.getNotifyList({})) ?? []
@@ -147,7 +147,10 @@ describe('notices', () => {
 })
 
 describe('categories', () => {
-  const category = (cid: string, given: Partial<NoticeCategoryRecord> = {}): NoticeCategoryRecord => ({
+  const category = (
+    cid: string,
+    given: Partial<NotificationCategoryRecord> = {},
+  ): NotificationCategoryRecord => ({
     id: `id${cid}`,
     cid,
     visible: 1,
@@ -224,7 +227,7 @@ describe('categories', () => {
     expect(cidsOf(await notify.getCateFromList({ status: 'UNREAD' }))).toEqual(['3'])
   })
 
-  test('count their notices, never below none, and keep the order of the user', async () => {
+  test('count their notifications, never below none, and keep the order of the user', async () => {
     const { notify } = database.DBManager
     const row = async () => (await notify.getCateByCid('3'))[0]
     await notify.updateCateCount({ cid: '3', type: 'minus' })

@@ -1,11 +1,11 @@
 import type { CategoryRecord } from '../categoryTable'
 
-/** Work notices and alert notices. */
-export type NoticeRoom = 'notify_app' | 'notify_alarm'
-export type NoticeStatus = 'UNREAD' | 'READ' | 'EXPIRED' | 'DELETED'
+/** Work notifications and alert notifications. */
+export type NotificationRoom = 'notify_app' | 'notify_alarm'
+export type NotificationStatus = 'UNREAD' | 'READ' | 'EXPIRED' | 'DELETED'
 
-/** A notice as the notification service gives it, or as a message brings it. */
-export interface NoticeRecord {
+/** A notification as the notification service gives it, or as a message brings it. */
+export interface NotificationRecord {
   notifyId?: string
   id?: string
   appId?: string
@@ -17,7 +17,7 @@ export interface NoticeRecord {
   ctime?: number
   utime?: number
   status?: string
-  /** The address of the notice account. */
+  /** The address of the notification account. */
   from?: string
   room?: string
   serviceCode?: string
@@ -33,7 +33,7 @@ export interface NoticeRecord {
 }
 
 /** A row of `notifyMessage`; `i18nData` and `zeqData` are JSON text. */
-export interface StoredNotice {
+export interface StoredNotification {
   id: string
   appId: string | null
   catid: string | null
@@ -53,10 +53,10 @@ export interface StoredNotice {
   utime: number
 }
 
-export type NoticeCategoryRecord = CategoryRecord
+export type NotificationCategoryRecord = CategoryRecord
 
 /** A row of `notifyCategory`. */
-export interface StoredNoticeCategory {
+export interface StoredNotificationCategory {
   id: string
   cid: string
   pcid: string
@@ -77,4 +77,4 @@ export interface StoredNoticeCategory {
 }
 
 /** One row for each menu entry: categories may share a code. `num` is how many do. */
-export type NoticeCategoryGroup = StoredNoticeCategory & { num: number }
+export type NotificationCategoryGroup = StoredNotificationCategory & { num: number }

@@ -1,32 +1,32 @@
 import { fieldsOf, fromJson } from '#common/json'
 import { toCategoryRow } from '../categoryTable'
 import { jsonOf, numberOf, textOf } from '../values'
-import type { NoticeCategoryRecord, NoticeRecord } from './records'
+import type { NotificationCategoryRecord, NotificationRecord } from './records'
 
-export function toNotifyRow(notice: NoticeRecord) {
-  const { srcData } = recordOf(notice.zeqData)
+export function toNotifyRow(notification: NotificationRecord) {
+  const { srcData } = recordOf(notification.zeqData)
   return {
-    id: notice.notifyId || notice.id,
-    appId: notice.appId,
-    catid: notice.catid || notice.cateid,
-    content: notice.content,
-    ctime: notice.ctime,
-    serviceCode: textOf(recordOf(srcData).service_code || notice.serviceCode),
-    i18nData: jsonOf(notice.i18nData),
-    room: notice.from?.split('.', 1)[0] || notice.room,
-    webUrl: notice.webUrl,
-    status: notice.status,
-    title: notice.title,
-    tenantId: textOf(notice.tenantId),
-    templateId: notice.templateId,
-    zeqData: jsonOf(notice.zeqData),
-    mobileUrl: textOf(notice.mobileUrl),
-    httpUrl: textOf(notice.httpUrl || fieldsOf(notice.attributes).httpUrl),
-    utime: numberOf(notice.utime),
+    id: notification.notifyId || notification.id,
+    appId: notification.appId,
+    catid: notification.catid || notification.cateid,
+    content: notification.content,
+    ctime: notification.ctime,
+    serviceCode: textOf(recordOf(srcData).service_code || notification.serviceCode),
+    i18nData: jsonOf(notification.i18nData),
+    room: notification.from?.split('.', 1)[0] || notification.room,
+    webUrl: notification.webUrl,
+    status: notification.status,
+    title: notification.title,
+    tenantId: textOf(notification.tenantId),
+    templateId: notification.templateId,
+    zeqData: jsonOf(notification.zeqData),
+    mobileUrl: textOf(notification.mobileUrl),
+    httpUrl: textOf(notification.httpUrl || fieldsOf(notification.attributes).httpUrl),
+    utime: numberOf(notification.utime),
   }
 }
 
-export const toNotifyCategoryRow = (category: NoticeCategoryRecord, room: string) => ({
+export const toNotifyCategoryRow = (category: NotificationCategoryRecord, room: string) => ({
   ...toCategoryRow(category),
   room,
   totalCount: numberOf(category.totalCount),

@@ -6,7 +6,7 @@ import { groupPushes } from './groups'
 import type { PushHandler, PushHandlers } from './handler'
 import { laterPushes } from './later'
 import { messagePushes } from './messages'
-import { noticePushes } from './notices'
+import { notificationPushes } from './notifications'
 import { passedOn } from './passedOn'
 import { todoPushes } from './todos'
 import { urgentPushes } from './urgent'
@@ -18,7 +18,7 @@ const handlers = new Map<string, PushHandler>(
     ...messagePushes,
     ...groupPushes,
     ...todoPushes,
-    ...noticePushes,
+    ...notificationPushes,
     ...urgentPushes,
     ...laterPushes,
   } satisfies PushHandlers),

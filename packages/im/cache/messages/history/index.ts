@@ -6,7 +6,7 @@ import { fileDigests } from './fileDigests'
 import { figures, takeReadFigures } from './figures'
 import { lately } from './lately'
 import { updateMessageLiveInfo } from './liveCards'
-import { notices } from './notices'
+import { notifications } from './notifications'
 import { getNoDigestMessage } from './firstPage'
 import { getHistoryMessage } from './pages'
 import { getUpdateMessages } from './updates'
@@ -51,5 +51,5 @@ export const messageHistory = (): MessageHistory => ({
   ...fileDigests(),
   ...figures(),
   ...lately(),
-  ...notices(),
+  ...notifications(),
 })

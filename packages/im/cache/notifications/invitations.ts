@@ -25,7 +25,7 @@ const invitationOf = ({ notify }: IMNotifyMessage) => notify?.srcData?.sid
 /** Whether invitations to schedules and calendars were accepted. Those that arrive together are looked up together. */
 export function invitationStates(clock: Clock) {
   const handler: Partial<NotifyHandlers> = {}
-  const notices = () => KWIMCache.getNotifyManager()
+  const notifications = () => KWIMCache.getNotifyManager()
 
   const queue = (name: keyof NotifyHandlers) =>
     new LookupQueue<unknown>({
@@ -52,8 +52,8 @@ export function invitationStates(clock: Clock) {
   }
 
   const lookUp = (name: keyof NotifyHandlers) => (id: string) => {
-    const notice = notices().get(id)
-    const invitation = notice && invitationOf(notice)
+    const notification = notifications().get(id)
+    const invitation = notification && invitationOf(notification)
     if (handler[name] && invitation) queues[name].add(textOf(invitation), invitation)
   }
 
@@ -64,19 +64,20 @@ export function invitationStates(clock: Clock) {
   function sysPending({ businessKey }: { businessKey: string }, value: unknown): void {
     if (!businessKey) return
     const pending = numberIn(value) ?? 0
-    for (const notice of notices().getAll()) {
-      const isKnown = notice.pending && notice.handlePending === 2
-      if (!isKnown && textOf(invitationOf(notice)) === String(businessKey)) settle(notice, pending)
+    for (const notification of notifications().getAll()) {
+      const isKnown = notification.pending && notification.handlePending === 2
+      if (!isKnown && textOf(invitationOf(notification)) === String(businessKey))
+        settle(notification, pending)
     }
   }
 
-  function settle(notice: IMNotifyMessage, pending: number): void {
-    notice.pending = pending
-    const id = keyOf(notice)
+  function settle(notification: IMNotifyMessage, pending: number): void {
+    notification.pending = pending
+    const id = keyOf(notification)
     const cached = KWIMCache.getMessageManager().get(id)
-    const shown = cached instanceof IMNotifyMessage ? cached : notice
+    const shown = cached instanceof IMNotifyMessage ? cached : notification
     if (!shown.notify) return
-    if (shown.notify.pending !== pending) notices().notifyUpdatePending({ id, pending })
+    if (shown.notify.pending !== pending) notifications().notifyUpdatePending({ id, pending })
     shown.notify.pending = pending
     shown.handlePending = 2
     KWIMCache.changed(shown)
@@ -97,9 +98,9 @@ export function invitationStates(clock: Clock) {
 
     /** Looks up how an invitation was answered, unless that is known. */
     updatePendingCache(id: string): void {
-      const notice = notices().get(id)
-      if (!notice?.notify || notice.handlePending === 2) return
-      const { type_detail: kind } = notice.notify
+      const notification = notifications().get(id)
+      if (!notification?.notify || notification.handlePending === 2) return
+      const { type_detail: kind } = notification.notify
       if (kind.startsWith('schedule_invite')) getPendingScheduleInvite(id)
       if (kind.startsWith('calendar_share_invite')) getPendingCalendarShareInvite(id)
     },

@@ -1,6 +1,6 @@
 import { readFields } from '#common/json'
 import { logger } from '#common/logger'
-import type { StoredNotice } from '#im/database'
+import type { StoredNotification } from '#im/database'
 import { KWIMCache } from '../cache'
 import { currentSession } from '../session'
 import type { MessageUpdate } from '../types'
@@ -15,7 +15,7 @@ export interface StatusChange {
   status?: string
 }
 
-type Row = Partial<StoredNotice> & { id: string }
+type Row = Partial<StoredNotification> & { id: string }
 
 /** What a stored notification looks like as a message. */
 function messageOf(row: Row, status?: string): MessageUpdate {

@@ -3,7 +3,7 @@ import { type Outcome, report } from '../outcome'
 import { selectByIds } from '../selectByIds'
 import { type Statement, type TimeRange, allOf, contains, isOneOf, isWithin } from '../statements'
 import { listOf } from '../values'
-import type { NoticeRecord, NoticeRoom, StoredNotice } from './records'
+import type { NotificationRecord, NotificationRoom, StoredNotification } from './records'
 import { toNotifyRow } from './rows'
 
 interface Pending {
@@ -11,38 +11,38 @@ interface Pending {
   pending: number
 }
 
-type PendingNotice = StoredNotice & { pending: number | null }
+type PendingNotification = StoredNotification & { pending: number | null }
 
-interface NoticeList {
+interface NotificationList {
   /** The categories' cids; 0 for all. */
   catid?: readonly string[] | 0
   size?: number
-  room?: NoticeRoom
+  room?: NotificationRoom
   filterTime?: TimeRange
 }
 
 const at = (sql: string, values: Statement['values']): Statement => ({ sql, values })
 
-export function notices({ dbClient, manager }: DatabaseTools) {
-  /** Notices with their pending flags, latest first. */
+export function notifications({ dbClient, manager }: DatabaseTools) {
+  /** Notifications with their pending flags, latest first. */
   function list(conditions: Parameters<typeof allOf>[0], order: string, size: number, offset = 0) {
     const { sql, values } = allOf(conditions)
-    return dbClient.all<PendingNotice>(
+    return dbClient.all<PendingNotification>(
       `SELECT n.*, p.pending FROM notifyMessage n LEFT JOIN schedulePending p ON p.id = n.id
        WHERE ${sql} ORDER BY n.${order} DESC LIMIT @size OFFSET @offset`,
       { ...values, size, offset },
     )
   }
 
-  const ofRoom = (room: NoticeRoom, status: string, catid: NoticeList['catid']) => [
+  const ofRoom = (room: NotificationRoom, status: string, catid: NotificationList['catid']) => [
     at('n.room = @room', { room }),
     at('n.status = @status', { status }),
     ...(catid ? [isOneOf('n.catid', 'catid', listOf(catid))] : []),
   ]
 
   return {
-    /** Resolves with nothing when the notices could not be stored. */
-    insertNotify: (given: NoticeRecord | readonly NoticeRecord[]) =>
+    /** Resolves with nothing when the notifications could not be stored. */
+    insertNotify: (given: NotificationRecord | readonly NotificationRecord[]) =>
       report(async () =>
         manager.insert({ tableName: 'notifyMessage', data: given && listOf(given).map(toNotifyRow) }),
       ),
@@ -53,7 +53,7 @@ export function notices({ dbClient, manager }: DatabaseTools) {
         return manager.insert({ tableName: 'schedulePending', data })
       }),
 
-    /** Of one notice, or of several: a record's own status then goes before the common one. */
+    /** Of one notification, or of several: a record's own status then goes before the common one. */
     updateNotifyState: ({
       id,
       status = 'READ',
@@ -69,12 +69,15 @@ export function notices({ dbClient, manager }: DatabaseTools) {
         return manager.update({ tableName: 'notifyMessage', primaryId: 'id', data })
       }),
 
-    /** Sets the given columns of one notice. */
-    updateNotifyAttr: (columns: Partial<StoredNotice> & { id: string }) =>
+    /** Sets the given columns of one notification. */
+    updateNotifyAttr: (columns: Partial<StoredNotification> & { id: string }) =>
       report(() => manager.update({ tableName: 'notifyMessage', primaryId: 'id', data: [columns] })),
 
     /** Marks all of an account read, at `utime` if there is one. */
-    updateAllNotifyState: ({ room = 'notify_app', utime }: { room?: NoticeRoom; utime?: number } = {}) =>
+    updateAllNotifyState: ({
+      room = 'notify_app',
+      utime,
+    }: { room?: NotificationRoom; utime?: number } = {}) =>
       report(() =>
         dbClient.execUpdate(
           `UPDATE notifyMessage SET status = 'READ', utime = ifnull(@utime, utime)
@@ -84,16 +87,16 @@ export function notices({ dbClient, manager }: DatabaseTools) {
       ),
 
     async getNotifyById(given: { ids: readonly string[] }) {
-      if (given) return selectByIds<StoredNotice>(dbClient, 'notifyMessage', given.ids)
+      if (given) return selectByIds<StoredNotification>(dbClient, 'notifyMessage', given.ids)
     },
 
-    /** Which applications the notices came from. */
+    /** Which applications the notifications came from. */
     getAppInfo: () =>
-      dbClient.all<Pick<StoredNotice, 'appId' | 'serviceCode' | 'tenantId'>>(
+      dbClient.all<Pick<StoredNotification, 'appId' | 'serviceCode' | 'tenantId'>>(
         'SELECT DISTINCT appId, serviceCode, tenantId FROM notifyMessage',
       ),
 
-    /** Looks through titles and contents, latest first. Without a status, expired notices alone are left out. */
+    /** Looks through titles and contents, latest first. Without a status, expired notifications alone are left out. */
     async searchNotify({
       matchText,
       room = 'notify_app',
@@ -103,13 +106,13 @@ export function notices({ dbClient, manager }: DatabaseTools) {
       ...outcome
     }: {
       matchText: string
-      room?: NoticeRoom
+      room?: NotificationRoom
       status?: string
-      /** Only notices from before. */
+      /** Only notifications from before. */
       ts?: number
       /** 0 for all. */
       size?: number
-    } & Outcome<{ result: StoredNotice[] }>) {
+    } & Outcome<{ result: StoredNotification[] }>) {
       if (!matchText) return
       const keyword = contains('content', 'matchText', matchText)
       const { sql, values } = allOf([
@@ -119,7 +122,7 @@ export function notices({ dbClient, manager }: DatabaseTools) {
         at(`(${contains('title', 'matchText', matchText).sql} OR ${keyword.sql})`, keyword.values),
       ])
       const find = async () => ({
-        result: await dbClient.all<StoredNotice>(
+        result: await dbClient.all<StoredNotification>(
           `SELECT * FROM notifyMessage WHERE ${sql} ORDER BY ctime DESC LIMIT @size`,
           { ...values, size: size > 0 ? size : -1 },
         ),
@@ -127,9 +130,9 @@ export function notices({ dbClient, manager }: DatabaseTools) {
       return report(find, outcome, { message: '搜索本地通知失败' })
     },
 
-    /** Unread notices. `ts` is where the page before ended. */
+    /** Unread notifications. `ts` is where the page before ended. */
     async getNotifyList(
-      given: NoticeList & {
+      given: NotificationList & {
         ts?: number
       },
     ) {
@@ -146,19 +149,19 @@ export function notices({ dbClient, manager }: DatabaseTools) {
       offset = 0,
       room = 'notify_app',
       filterTime,
-    }: NoticeList & { timeMode?: 'ctime' | 'utime'; offset?: number }) {
+    }: NotificationList & { timeMode?: 'ctime' | 'utime'; offset?: number }) {
       const column = timeMode === 'utime' ? 'utime' : 'ctime'
       const conditions = [...ofRoom(room, 'READ', catid), isWithin(`n.${column}`, filterTime)]
       return list(conditions, column, size, offset)
     },
 
-    /** How many alert notices there are, read ones too. */
+    /** How many alert notifications there are, read ones too. */
     getAlarmCount: (outcome: Outcome<{ count: number }>) =>
       report(
         async () => {
           const sql = "SELECT count(*) AS count FROM notifyMessage WHERE room = 'notify_alarm'"
           const row = await dbClient.get<{ count: number }>(sql)
-          if (!row) throw new Error('notices were not counted')
+          if (!row) throw new Error('notifications were not counted')
           return row
         },
         outcome,

@@ -26,9 +26,9 @@ export const notifyRequests = () => ({
     success,
     error,
   }: Account & { notifyIds: string[] } & Callbacks): void {
-    const notices = KWIMCache.getNotifyManager()
+    const notifications = KWIMCache.getNotifyManager()
     const unread = Array.isArray(notifyIds)
-      ? notifyIds.filter(id => notices.get(id)?.status === 'unread')
+      ? notifyIds.filter(id => notifications.get(id)?.status === 'unread')
       : []
     if (!unread.length) return error?.()
     KWIMCache.chat.notifyBatchStatus({ ...userOf(from), notifyIds: unread, success, error })

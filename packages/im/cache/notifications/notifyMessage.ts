@@ -56,7 +56,7 @@ export class IMNotifyMessage extends IMMessage {
     this.completeIcon()
   }
 
-  /** The notice itself does not always say which service sent it. */
+  /** The notification itself does not always say which service sent it. */
   private completeIcon(): void {
     if (!this.notify || this.notify.serviceCode || !this.service_code) return
     this.notify.serviceCode = this.service_code

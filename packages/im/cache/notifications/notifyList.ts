@@ -4,19 +4,19 @@ import { keyOf } from '../messages/sequence'
 import type { MessageUpdate } from '../types'
 import { IMNotifyMessage } from './notifyMessage'
 
-type NoticeList = BaseList<IMNotifyMessage>
+type NotificationList = BaseList<IMNotifyMessage>
 /** By account. */
-type Lists = BaseList<NoticeList>
+type Lists = BaseList<NotificationList>
 
 const byTime = (one: IMNotifyMessage, other: IMNotifyMessage) => one.dateline - other.dateline
 
-function listOf(lists: Lists, account: string): NoticeList {
+function listOf(lists: Lists, account: string): NotificationList {
   return lists.get(account) ?? lists.set(account, new BaseList())!
 }
 
-function takeOut(list: NoticeList | undefined, notice: IMNotifyMessage): void {
-  if (!list?.includes(notice)) return
-  list.remove(keyOf(notice))
+function takeOut(list: NotificationList | undefined, notification: IMNotifyMessage): void {
+  if (!list?.includes(notification)) return
+  list.remove(keyOf(notification))
   KWIMCache.changedList(list)
 }
 
@@ -42,34 +42,34 @@ export class NotifyStore extends BaseList<IMNotifyMessage> {
 
   /** Files a notification that the message cache holds. */
   updateCache({ id, isJustCache }: { id: string; isJustCache?: boolean }): void {
-    const notice = KWIMCache.getMessageManager().get(id)
-    if (!(notice instanceof IMNotifyMessage)) return
-    if (!isJustCache) this.file(notice)
-    if (notice.notifyId) this.set(notice.notifyId, notice)
-    KWIMCache.getNotifyManager().updatePendingCache(keyOf(notice))
+    const notification = KWIMCache.getMessageManager().get(id)
+    if (!(notification instanceof IMNotifyMessage)) return
+    if (!isJustCache) this.file(notification)
+    if (notification.notifyId) this.set(notification.notifyId, notification)
+    KWIMCache.getNotifyManager().updatePendingCache(keyOf(notification))
   }
 
   /** An expired notification is in neither list. */
-  private file(notice: IMNotifyMessage): void {
-    const { opposite, status } = notice
+  private file(notification: IMNotifyMessage): void {
+    const { opposite, status } = notification
     if (!opposite) return
     const lists = this.getCacheListByStatus(status)
     for (const other of [this.unReadList, this.readList]) {
-      if (other !== lists) takeOut(other.get(opposite.id), notice)
+      if (other !== lists) takeOut(other.get(opposite.id), notification)
     }
     if (!lists) return
     const list = listOf(lists, opposite.id)
-    list.set(keyOf(notice), notice, byTime)
+    list.set(keyOf(notification), notification, byTime)
     KWIMCache.changedList(list)
   }
 
   /** Takes the id of the message or of the notification. */
   removeCache(id: string): void {
-    const notice = this.find(id)
-    if (!notice) return
-    const account = notice.opposite?.id ?? ''
-    for (const lists of [this.unReadList, this.readList]) takeOut(lists.get(account), notice)
-    if (notice.notifyId) this.remove(notice.notifyId)
+    const notification = this.find(id)
+    if (!notification) return
+    const account = notification.opposite?.id ?? ''
+    for (const lists of [this.unReadList, this.readList]) takeOut(lists.get(account), notification)
+    if (notification.notifyId) this.remove(notification.notifyId)
   }
 
   private find(id = ''): IMNotifyMessage | undefined {
@@ -85,9 +85,9 @@ export class NotifyStore extends BaseList<IMNotifyMessage> {
       if (!list) continue
       list.sort(byTime)
       const removed = list.filter(({ temped }, position) => !temped && position < list.length - newest)
-      for (const notice of removed) {
-        list.remove(keyOf(notice))
-        if (notice.notifyId) this.remove(notice.notifyId)
+      for (const notification of removed) {
+        list.remove(keyOf(notification))
+        if (notification.notifyId) this.remove(notification.notifyId)
       }
       KWIMCache.changedList(list)
     }
@@ -107,45 +107,47 @@ export class NotifyStore extends BaseList<IMNotifyMessage> {
   }
 
   getCacheListByMessageId(id: string): Lists | undefined {
-    const notice = KWIMCache.getMessageManager().get(id)
-    return notice instanceof IMNotifyMessage ? this.getCacheListByStatus(notice.status) : undefined
+    const notification = KWIMCache.getMessageManager().get(id)
+    return notification instanceof IMNotifyMessage
+      ? this.getCacheListByStatus(notification.status)
+      : undefined
   }
 
   getCacheListByNotifyId(id: string): Lists | undefined {
-    const notice = this.get(id)
-    return notice && this.getCacheListByStatus(notice.status)
+    const notification = this.get(id)
+    return notification && this.getCacheListByStatus(notification.status)
   }
 
   /** Moves a notification to the other list, unless it has the status already. */
   toggleStatus({ id, notifyId, status, success, error }: StatusToggle): void {
     if (!id && !notifyId) return error?.()
-    const notice = this.find(id) ?? this.find(notifyId)
-    if (!notice) return
-    const account = notice.opposite?.id ?? ''
-    if (status !== notice.status && this.getCacheListByStatus(notice.status)?.get(account)) {
-      this.toggle(notice, account)
+    const notification = this.find(id) ?? this.find(notifyId)
+    if (!notification) return
+    const account = notification.opposite?.id ?? ''
+    if (status !== notification.status && this.getCacheListByStatus(notification.status)?.get(account)) {
+      this.toggle(notification, account)
     }
-    success?.(notice)
+    success?.(notification)
   }
 
-  private toggle(notice: IMNotifyMessage, account: string): void {
+  private toggle(notification: IMNotifyMessage, account: string): void {
     const messages = KWIMCache.getMessageManager()
-    const status = notice.status === 'read' ? 'unread' : 'read'
-    notice.status = status
-    KWIMCache.changed(notice)
+    const status = notification.status === 'read' ? 'unread' : 'read'
+    notification.status = status
+    KWIMCache.changed(notification)
     const others = this.getMessageList(account, status)
-    const isOlder = others.every(({ dateline }) => notice.dateline < dateline)
-    if (!isOlder || messages.isHistoryEnd(account, status)) return this.file(notice)
+    const isOlder = others.every(({ dateline }) => notification.dateline < dateline)
+    if (!isOlder || messages.isHistoryEnd(account, status)) return this.file(notification)
     // it comes again with a later page
-    this.removeCache(keyOf(notice))
-    messages.removeCache(keyOf(notice))
+    this.removeCache(keyOf(notification))
+    messages.removeCache(keyOf(notification))
   }
 
   /** All unread notifications of an account were read. */
   toggleStatusAll(account: string): void {
     const list = this.unReadList.get(account)
     if (!list) return
-    for (const notice of list.getAll()) notice.status = 'read'
+    for (const notification of list.getAll()) notification.status = 'read'
     list.clear()
     KWIMCache.changedList(list)
   }

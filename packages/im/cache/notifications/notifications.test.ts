@@ -8,14 +8,14 @@ import type { IMNotifyMessage } from './notifyMessage'
 const account = 'notify_app'
 
 let world: ReturnType<typeof createTestCache>
-let notices: ReturnType<typeof KWIMCache.getNotifyManager>
+let notifications: ReturnType<typeof KWIMCache.getNotifyManager>
 beforeEach(() => {
   world = createTestCache()
-  notices = KWIMCache.getNotifyManager()
+  notifications = KWIMCache.getNotifyManager()
 })
 
 /** Notification n, as a message brings it. */
-const notice = (n: number, given: MessageUpdate = {}, extend: object = {}) =>
+const notification = (n: number, given: MessageUpdate = {}, extend: object = {}) =>
   KWIMCache.getMessageManager().updateCache({
     id: `m${n}`,
     type: 'pubaccount',
@@ -27,16 +27,17 @@ const notice = (n: number, given: MessageUpdate = {}, extend: object = {}) =>
     ...given,
   }) as IMNotifyMessage
 
-const idsOf = (status: string) => notices.getMessageList(account, status).map(({ notifyId }) => notifyId)
+const idsOf = (status: string) =>
+  notifications.getMessageList(account, status).map(({ notifyId }) => notifyId)
 const listed = () => [idsOf('unread').join(), idsOf('read').join()]
 const isHistoryEnd = (isEnd: boolean) =>
   vi.spyOn(KWIMCache.getMessageManager(), 'isHistoryEnd').mockReturnValue(isEnd)
 
-test('a notification knows who sent it, also where its notice does not say it', () => {
+test('a notification knows who sent it, also where its notification does not say it', () => {
   KWIMCache.getMsgTplManager().updateIcons({ tenantId: 't1', serviceCode: 'plan', serviceIconFont: 'x' })
   const given = { tenantId: 'other', appId: 'a', pending: 1, title: '标题', utime: 5 }
   const extend = { tenantId: 't1', serviceCode: 'plan', cateid: 'c1', zeqdata: '{"content":"内容"}' }
-  const message = notice(1, { ...given, status: 'UNREAD' }, extend)
+  const message = notification(1, { ...given, status: 'UNREAD' }, extend)
   expect(message).toMatchObject({
     notifyId: 'n1',
     tenant_id: 't1',
@@ -46,7 +47,7 @@ test('a notification knows who sent it, also where its notice does not say it', 
     handlePending: 1,
     notify: { title: '标题', content: '内容', serviceCode: 'plan', pending: 1 },
   })
-  notice(1, { id: 'n1', data: undefined, pending: 0, title: '', status: 'READ' })
+  notification(1, { id: 'n1', data: undefined, pending: 0, title: '', status: 'READ' })
   expect(message).toMatchObject({
     title: '标题',
     pending: 1,
@@ -55,46 +56,46 @@ test('a notification knows who sent it, also where its notice does not say it', 
     status: 'read',
     notifyId: 'n1',
   })
-  expect(notices.newMessage({ id: 'm9', title: '新' })).toMatchObject({ title: '新', status: 'unread' })
+  expect(notifications.newMessage({ id: 'm9', title: '新' })).toMatchObject({ title: '新', status: 'unread' })
   expect(KWIMCache.getMessageManager().get('m9')).toBeUndefined()
 })
 
 describe('the lists of an account', () => {
   test('hold what is read and what is not, the oldest first', () => {
-    const unread = notices.getMessageList(account, 'unread')
-    for (const n of [3, 1]) notice(n)
+    const unread = notifications.getMessageList(account, 'unread')
+    for (const n of [3, 1]) notification(n)
     unread.reverse()
-    notice(2)
-    notice(4, { status: 'READ' })
-    notice(5, { status: 'EXPIRED' })
-    notice(6, { isJustCache: true })
+    notification(2)
+    notification(4, { status: 'READ' })
+    notification(5, { status: 'EXPIRED' })
+    notification(6, { isJustCache: true })
     expect([listed(), unread.length]).toEqual([['n1,n2,n3', 'n4'], 3])
-    expect(notices.keys().sort()).toEqual(['n1', 'n2', 'n3', 'n4', 'n5', 'n6'])
-    notice(3, { status: 'READ' })
+    expect(notifications.keys().sort()).toEqual(['n1', 'n2', 'n3', 'n4', 'n5', 'n6'])
+    notification(3, { status: 'READ' })
     expect(listed()).toEqual(['n1,n2', 'n3,n4'])
 
     KWIMCache.getMessageManager().removeCache('n1')
-    notices.removeCache('n3')
-    expect([listed(), notices.get('n1')]).toEqual([['n2', 'n4'], undefined])
-    expect(notices.getCacheListByNotifyId('n4')).toBe(notices.readList)
-    expect(notices.getCacheListByMessageId('n2')).toBe(notices.unReadList)
+    notifications.removeCache('n3')
+    expect([listed(), notifications.get('n1')]).toEqual([['n2', 'n4'], undefined])
+    expect(notifications.getCacheListByNotifyId('n4')).toBe(notifications.readList)
+    expect(notifications.getCacheListByMessageId('n2')).toBe(notifications.unReadList)
   })
 
   test('keep the newest ones when the account is no longer shown', () => {
-    for (const n of [1, 2, 3]) notice(n)
-    notice(0, { temped: true, sessionVersion: 0 })
-    for (const n of [5, 6]) notice(n, { status: 'READ' })
-    notices.getMessageList(account, 'unread').reverse()
+    for (const n of [1, 2, 3]) notification(n)
+    notification(0, { temped: true, sessionVersion: 0 })
+    for (const n of [5, 6]) notification(n, { status: 'READ' })
+    notifications.getMessageList(account, 'unread').reverse()
     KWIMCache.getMessageManager().removeMessageList(account, 1)
     expect(listed()).toEqual(['n0,n3', 'n6'])
-    expect(notices.keys().sort()).toEqual(['n0', 'n3', 'n6'])
+    expect(notifications.keys().sort()).toEqual(['n0', 'n3', 'n6'])
   })
 
   test('exchange a notification whose status changes', () => {
     const success = vi.fn()
-    for (const n of [1, 3]) notice(n)
-    notice(2, { status: 'READ' })
-    const read = (notifyId: string) => notices.toggleStatus({ notifyId, status: 'read', success })
+    for (const n of [1, 3]) notification(n)
+    notification(2, { status: 'READ' })
+    const read = (notifyId: string) => notifications.toggleStatus({ notifyId, status: 'read', success })
     read('n3')
     read('n3')
     expect([listed(), success.mock.calls.length]).toEqual([['n1', 'n2,n3'], 2])
@@ -102,21 +103,21 @@ describe('the lists of an account', () => {
     isHistoryEnd(false)
     read('n1')
     expect([listed(), KWIMCache.getMessageManager().get('n1')]).toEqual([['', 'n2,n3'], undefined])
-    notice(1)
+    notification(1)
     isHistoryEnd(true)
     read('n1')
     expect(listed()).toEqual(['', 'n1,n2,n3'])
 
     const error = vi.fn()
-    notices.toggleStatus({ error })
-    notices.toggleStatus({ notifyId: 'unknown', error, success })
+    notifications.toggleStatus({ error })
+    notifications.toggleStatus({ notifyId: 'unknown', error, success })
     expect([error.mock.calls.length, success.mock.calls.length]).toEqual([1, 4])
   })
 
   test('are empty of unread ones when all were read', () => {
-    const message = notice(1)
-    notices.toggleStatusAll(account)
-    notice(1, { title: '新' })
+    const message = notification(1)
+    notifications.toggleStatusAll(account)
+    notification(1, { title: '新' })
     expect([message.status, listed()]).toEqual(['read', ['', 'n1']])
   })
 })
@@ -129,7 +130,7 @@ describe('stored notifications', () => {
     database = openDatabase()
     const { notify } = database.DBManager
     world = createTestCache({ DBManager: database.DBManager })
-    notices = KWIMCache.getNotifyManager()
+    notifications = KWIMCache.getNotifyManager()
     const row = (n: number, catid: string) => ({ id: `n${n}`, catid, ctime: n, utime: 10 - n, room: account })
     const zeqData = { type_detail: 'x', title: '业务' }
     await notify.insertNotify([
@@ -138,19 +139,19 @@ describe('stored notifications', () => {
       row(3, 'c12'),
     ])
     const change = { notifyId: ['n1', 'n2', 'n3'], status: 'READ' }
-    await notices.setStatusChange({ ...change, cateId: "'c2','c1'" })
+    await notifications.setStatusChange({ ...change, cateId: "'c2','c1'" })
     expect(idsOf('read')).toEqual(['n2', 'n1'])
-    expect(notices.get('n1')!.notify).toMatchObject({ title: '标题', detail_url: 'https://a.test' })
-    expect(notices.get('n2')!.notify).toMatchObject({ title: '业务' })
+    expect(notifications.get('n1')!.notify).toMatchObject({ title: '标题', detail_url: 'https://a.test' })
+    expect(notifications.get('n2')!.notify).toMatchObject({ title: '业务' })
     expect(KWIMCache.getDigestManager().get(account)).toBeUndefined()
 
-    await notices.setStatusChange({ ...change, timeMode: 'utime' })
+    await notifications.setStatusChange({ ...change, timeMode: 'utime' })
     expect(idsOf('read')).toEqual(['n1', 'n2', 'n3'])
 
     const unread = async (timeFilter: object) => {
       KWIMCache.getMessageManager().destory()
-      notices.destory()
-      await notices.setStatusChange({ ...change, status: 'UNREAD', timeFilter })
+      notifications.destory()
+      await notifications.setStatusChange({ ...change, status: 'UNREAD', timeFilter })
       return idsOf('unread')
     }
     expect(await unread({ startTime: 2 })).toEqual(['n3'])
@@ -160,11 +161,11 @@ describe('stored notifications', () => {
 
 describe('invitations', () => {
   const invitation = (n: number, sid: unknown, kind = 'schedule_invite') =>
-    notice(n, {}, { zeqdata: { type_detail: kind, srcData: { sid } } })
+    notification(n, {}, { zeqdata: { type_detail: kind, srcData: { sid } } })
 
   test('are looked up together, and keep the first answer', () => {
     const [scheduleInvite, calendarShareInvite] = [vi.fn(), vi.fn()]
-    notices.setHandler({ scheduleInvite, calendarShareInvite })
+    notifications.setHandler({ scheduleInvite, calendarShareInvite })
     const messages = [invitation(1, 7), invitation(2, 8), invitation(3, 7)]
     invitation(4, 9, 'calendar_share_invite_2')
     invitation(5, 10, 'task_invite')
@@ -173,7 +174,7 @@ describe('invitations', () => {
     expect(calendarShareInvite.mock.calls).toMatchObject([[{ sidList: '[9]' }]])
 
     scheduleInvite.mock.calls[0]![0].success({ 7: { pending: 1 } })
-    notices.sysPending({ businessKey: '7' }, 2)
+    notifications.sysPending({ businessKey: '7' }, 2)
     expect(messages.map(({ notify, handlePending }) => [notify!.pending, handlePending])).toEqual([
       [1, 2],
       [0, 1],
@@ -189,12 +190,12 @@ describe('invitations', () => {
 describe('requests', () => {
   test('mark as read what is unread, for the account that is named', () => {
     const error = vi.fn()
-    notice(1)
-    notice(2, { status: 'READ' })
-    notices.notifyBatchReadByIds({ from: account, notifyIds: ['n2', 'n3'], error })
+    notification(1)
+    notification(2, { status: 'READ' })
+    notifications.notifyBatchReadByIds({ from: account, notifyIds: ['n2', 'n3'], error })
     expect(error.mock.calls).toEqual([[]])
-    notices.notifyBatchReadByIds({ from: account, notifyIds: ['n1', 'n2'] })
-    notices.notifyBatchAllRead({ from: 'notify_alarm' })
+    notifications.notifyBatchReadByIds({ from: account, notifyIds: ['n1', 'n2'] })
+    notifications.notifyBatchAllRead({ from: 'notify_alarm' })
     expect(world.askedFor('notifyBatchStatus')).toMatchObject([
       { alarm: false, notifyIds: ['n1'] },
       { alarm: true },
@@ -205,9 +206,9 @@ describe('requests', () => {
   test('ask for the recent history once for a user', () => {
     const success = vi.fn()
     const asked = () => world.askedFor('getNotifyHistoryRecently')
-    for (let time = 0; time < 2; time++) notices.getNotifyHistoryRecently({ success })
+    for (let time = 0; time < 2; time++) notifications.getNotifyHistoryRecently({ success })
     asked()[1]!.success!({ list: [] })
-    notices.getNotifyHistoryRecently({ success })
+    notifications.getNotifyHistoryRecently({ success })
     expect([asked().length, success.mock.calls]).toEqual([2, [[{ list: [] }]]])
   })
 
@@ -216,7 +217,7 @@ describe('requests', () => {
     world.answers.database.manager = {
       readCache: async ({ keyword }: { keyword: string }) => stamps[keyword] ?? '',
     }
-    await notices.getAllNotifyHistoryRecently({})
+    await notifications.getAllNotifyHistoryRecently({})
     expect(world.askedFor('getAllNotifyHistoryRecently')).toMatchObject([
       { todoTs: 5, notifyTs: undefined, alarmTs: 7 },
     ])

@@ -7,7 +7,7 @@ import type { MessageHistory } from '../records'
 import { compare, keyOf } from '../sequence'
 
 /** Notifications are paged by their time, the read ones and the unread ones for themselves. */
-export const notices = (): Pick<MessageHistory, 'getRemoteNotify' | 'isHistoryEnd'> => ({
+export const notifications = (): Pick<MessageHistory, 'getRemoteNotify' | 'isHistoryEnd'> => ({
   getRemoteNotify({ id, size = 0, status = '', dateline, success, error }) {
     const messages = KWIMCache.getMessageManager()
     const digests = KWIMCache.getDigestManager()
@@ -23,10 +23,12 @@ export const notices = (): Pick<MessageHistory, 'getRemoteNotify' | 'isHistoryEn
       success({ list = [], unread }) {
         if (!isCurrent()) return error?.()
         const loaded = list
-          .flatMap(notice => (notice && messages.updateCache(notice as MessageUpdate)) || [])
+          .flatMap(
+            notification => (notification && messages.updateCache(notification as MessageUpdate)) || [],
+          )
           .sort(compare)
         const history = new BaseList<IMMessage>()
-        for (const notice of loaded) history.set(keyOf(notice), notice)
+        for (const notification of loaded) history.set(keyOf(notification), notification)
         if (typeof unread === 'number') digests.updateNotifyUnreadNumCache(id, unread, false)
         if (list.length < size) messages.records.set(id, (messages.records.get(id) ?? new Set()).add(status))
         success?.({ history })

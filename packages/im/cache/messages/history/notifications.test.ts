@@ -4,7 +4,7 @@ import { createTestCache } from '../../testing/testCache'
 
 const account = 'notify_app'
 
-const notice = (n: number) => ({
+const notification = (n: number) => ({
   id: `m${n}`,
   type: 'pubaccount' as const,
   from: { room: account, roster: '' },
@@ -20,7 +20,7 @@ test('older notifications come page by page, below the newest one that the list 
   const entry = KWIMCache.getDigestManager().updateCache({ id: account, type: 'pubaccount', dateline: 9 })
   const page = (dateline: number | undefined, ...list: number[]) => {
     world.answers.chat.getNotifyHistoryByTs = ({ success }) =>
-      success?.({ list: list.map(notice), unread: 3 })
+      success?.({ list: list.map(notification), unread: 3 })
     let loaded: string[] | undefined
     messages.getRemoteNotify({
       id: account,

@@ -1,6 +1,6 @@
 import { fieldsOf, numberIn, recordsOf, textOf } from '#common/json'
 import type { Push } from '#im/client'
-import type { StoredNotice } from '#im/database'
+import type { StoredNotification } from '#im/database'
 import { KWIMCache } from '../../cache'
 import { IMNotifyDigest } from '../../digests/notifyDigest'
 import { currentSession } from '../../session'
@@ -10,7 +10,7 @@ import { type PushHandlers, hasAttributes, textsIn } from './handler'
 type Attributes = Push['attributes']
 
 const page = () => KWIMCache.callbacks
-const notices = () => KWIMCache.getNotifyManager()
+const notifications = () => KWIMCache.getNotifyManager()
 const digests = () => KWIMCache.getDigestManager()
 const table = () => KWIMCache.database.notify
 
@@ -29,7 +29,7 @@ function changeListed(account: NotifyAccount, attributes: Attributes): Digest | 
   const time = readTime(attributes)
   for (const id of ids) void table().updateNotifyAttr({ id, status, ...time })
   for (const notifyId of ids) {
-    notices().toggleStatus({ from: account, notifyId, status: status.toLowerCase() })
+    notifications().toggleStatus({ from: account, notifyId, status: status.toLowerCase() })
   }
   return count(account, attributes, true)
 }
@@ -37,7 +37,7 @@ function changeListed(account: NotifyAccount, attributes: Attributes): Digest | 
 /** The whole account was read. */
 function changeAll(account: NotifyAccount, attributes: Attributes): Digest | undefined {
   void table().updateAllNotifyState({ room: account, ...readTime(attributes) })
-  notices().toggleStatusAll(account)
+  notifications().toggleStatusAll(account)
   const entry = digests().get(account)
   if (entry instanceof IMNotifyDigest) {
     for (const message of [entry.notify, entry.message]) {
@@ -49,7 +49,7 @@ function changeAll(account: NotifyAccount, attributes: Attributes): Digest | und
   return count(account, attributes, false)
 }
 
-const readTime = ({ status }: Attributes): Partial<Pick<StoredNotice, 'utime'>> =>
+const readTime = ({ status }: Attributes): Partial<Pick<StoredNotification, 'utime'>> =>
   status === 'READ' ? { utime: KWIMCache.clock.now() } : {}
 
 const changeStatus =
@@ -65,11 +65,11 @@ function remove(attributes: Attributes): Digest | undefined {
   const entry = digests().get(from)
   const status: NotifyStatus = 'read'
   for (const id of textsIn(attributes.notifyIds)) {
-    notices().toggleStatus({ from, notifyId: id, status })
+    notifications().toggleStatus({ from, notifyId: id, status })
     void table().updateNotifyAttr({ id, status: 'DELETED' })
   }
   const isCurrent = currentSession()
-  notices().getNotifyUnread({
+  notifications().getNotifyUnread({
     from,
     success({ unread }) {
       if (isCurrent()) digests().updateNotifyUnreadNumCache(from, unread, true)
@@ -82,14 +82,14 @@ const tellSchedule = (attributes: Attributes): void => page().onScheduleStateCha
 
 /** An invitation to a shared calendar was answered: the notification shows how. */
 function answerInvitation(attributes: Attributes): void {
-  notices().handler.calendarShareInvite?.({
+  notifications().handler.calendarShareInvite?.({
     token: KWIMCache.getZeqToken(),
     sign: KWIMCache.getZeqSign(),
     sidList: `[${textOf(attributes.sid)}]`,
     memberId: KWIMCache.chat.getUserID(),
     success(answer) {
       for (const [businessKey, { pending }] of Object.entries(answer)) {
-        notices().sysPending({ businessKey }, pending)
+        notifications().sysPending({ businessKey }, pending)
       }
     },
   })
@@ -108,7 +108,7 @@ function remind(attributes: Attributes): void {
   page().onStrongReminderStateChange?.(given.length ? { ...attributes, dialogs } : attributes)
 }
 
-/** What each type of notice does. Those that change an account give its entry. */
+/** What each type of notification does. Those that change an account give its entry. */
 const types = new Map<string, (attributes: Attributes) => Digest | undefined | void>([
   ['ipaUserDelete', () => page().onSecretaryListChange?.()],
   ['notify_work_status_change', changeStatus('notify_app', 'notifyStateChange')],
@@ -126,7 +126,7 @@ const types = new Map<string, (attributes: Attributes) => Digest | undefined | v
   ['cancel_pop_card', remind],
 ])
 
-export const noticePushes: PushHandlers = {
+export const notificationPushes: PushHandlers = {
   KorvaneNotice(push) {
     if (!hasAttributes(push)) return
     const entry = types.get(textOf(push.attributes.noticeType))?.(push.attributes)
