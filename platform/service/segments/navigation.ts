@@ -17,6 +17,7 @@ const tenant = [
   entry('XTRICHENG000000000', '日程', 3, 'icon-nav-schedule'),
   entry('xt_xwk_pc', '文库', 4, 'icon-nav-library'),
   entry('-1', '应用', 5, 'icon-nav-application'),
+  entry('-3', '工作台', 6, 'icon-nav-workbench'),
 ]
 const sys = [
   entry('-4', '收藏', 1, 'icon-nav-collection'),
