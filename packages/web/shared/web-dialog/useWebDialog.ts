@@ -40,9 +40,18 @@ export function useWebDialog(props: WebDialogProps, host: Ref<InstanceType<typeo
   let confirm = (_result: MemberPickerResult) => {}
   let cancel = () => {}
 
+  const gather = ({ meta = {}, showMessage }: WebDialogOptions) =>
+    getSelectMembersParams(meta, { showMessage: Boolean(showMessage) })
+  /** What the picker starts with is gathered while its page loads; a page that is loaded anew gets it fresh. */
+  let gathered: Promise<Fields> | undefined
   watch(
     () => props.options,
-    () => (messageText.value = ''),
+    options => {
+      messageText.value = ''
+      gathered = options.resourceType === 'selectMembers' ? gather(options) : undefined
+      gathered?.catch(() => {})
+    },
+    { immediate: true },
   )
   onBeforeUnmount(bridge.end)
 
@@ -102,11 +111,11 @@ export function useWebDialog(props: WebDialogProps, host: Ref<InstanceType<typeo
     const { options } = props
     if (options.resourceType !== 'selectMembers') return
     logger.info({ message: '选人组件页面加载完成' })
-    const settings = { ...options.meta }
-    const { onConfirm, onCancel } = settings
+    const { onConfirm, onCancel } = options.meta ?? {}
     confirm = debounceCall(result => onConfirm?.(result), betweenConfirms, true)
     cancel = debounceCall(() => onCancel?.(), betweenConfirms, true)
-    const parameters = await getSelectMembersParams(settings, { showMessage: Boolean(options.showMessage) })
+    const parameters = await (gathered ?? gather(options))
+    gathered = undefined
     if (props.options !== options || !props.visible) return
     const address = host.value?.hostedPage.address() ?? ''
     if (!isTrustedPage(address)) return logger.warn({ message: '选人页面不可信，未启动选人组件' })

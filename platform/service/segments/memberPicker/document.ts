@@ -10,6 +10,7 @@ export const pickerDocument = () => `<!doctype html>
 <title>选择成员</title>
 <style>${variables}${base}${page}</style>
 <body>
+<p class="empty">加载中...</p>
 <script>${code}</script>
 </html>
 `
