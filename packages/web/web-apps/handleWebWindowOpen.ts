@@ -5,21 +5,15 @@ import { logger } from '#common/logger'
 import { pageActions } from '#common/pageActions'
 import { parseUrlQuery } from '#common/text'
 import { vuexBridge } from '#common/vuexBridge'
-import { isTrustedPage } from '#http'
 import { buildSsoUrl, getSsoUrl } from '#http/ssoUrl'
 import { openLink } from './openLink'
+import { mayPageOpen } from './mayPageOpen'
 
 const betweenWindows = 500
 
-/** Any other address would start a program of the user's. */
-const harmless = ['http:', 'https:', 'mailto:', 'tel:', 'blob:']
-
-/** The client's own pages and those of the service open what they like. */
-function mayOpen({ url, id, referrer = '' }: NewWindowRequest) {
-  if (id === undefined && !referrer) return true
-  if (referrer.startsWith(location.origin) || isTrustedPage(referrer)) return true
-  return !URL.canParse(url) || harmless.includes(new URL(url).protocol)
-}
+/** The client's own pages and the main window's links name no page that asks. */
+const mayOpen = ({ url, id, referrer = '' }: NewWindowRequest) =>
+  (id === undefined && !referrer) || referrer.startsWith(location.origin) || mayPageOpen(referrer, url)
 
 async function open(data: NewWindowRequest) {
   const { url } = data

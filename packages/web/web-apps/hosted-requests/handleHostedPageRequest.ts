@@ -3,6 +3,7 @@ import { type HostedPage, type HostedRequestType, isHostedRequest } from '#commo
 import { type Fields, fieldsOf, textOf } from '#common/json'
 import { pageActions } from '#common/pageActions'
 import { buildSsoUrl } from '#http/ssoUrl'
+import { mayPageOpen } from '../mayPageOpen'
 import { openLink } from '../openLink'
 import { downloadWebFile, openDownloadedFile, openDownloadedFolder, sendDownloadFileList } from './downloads'
 import { selectMembersForWeb } from './members'
@@ -18,7 +19,8 @@ const showWebUserCard: Handler = ({ memberId, vltUserId }) =>
     callback: ({ id, type }) => $eventbus.$emit('goToMessage', { id, type, stick: true }),
   })
 
-async function openWindowWithSso({ url, tenantId }: Fields) {
+async function openWindowWithSso({ url, tenantId }: Fields, page: HostedPage) {
+  if (!mayPageOpen(page.address(), textOf(url))) return
   const tenant = textOf(tenantId)
   const signed = await buildSsoUrl({ url: textOf(url), tenant_id: tenant })
   await openLink({ url: signed, partition: `persist:${tenant}` })

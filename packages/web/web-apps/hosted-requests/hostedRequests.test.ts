@@ -58,6 +58,26 @@ it('opens what a page may open, runs no program, and forgets what has gone', asy
   expect(await ask(foreign, { type: 'downloadFileList' })).toMatchObject([{ fileList: [] }])
 })
 
+it('starts no program for a page that is not the service’s', async () => {
+  const opened: string[] = []
+  const { korvane } = fakeShell({
+    'shell-openExternal': ({ url }) => {
+      opened.push(url)
+      return { ok: true, via: 'default' }
+    },
+  })
+  Object.assign(globalThis, { korvane })
+  for (const [address, scheme] of [
+    [foreign, 'vexlo'],
+    [foreign, 'https'],
+    [service, 'vexlo'],
+  ]) {
+    await ask(address!, { type: 'openWin', url: `${scheme}://a.example/?win`, tenantId: '7' })
+    await ask(address!, { type: 'previewFile', fileExtension: '.PDF', previewUrl: `${scheme}://a.example/` })
+  }
+  expect(opened.map(url => url.split(':')[0])).toEqual(['https', 'https', 'vexlo', 'vexlo'])
+})
+
 it('lets the user pick for a page, which gets people and groups apart, with his line', async () => {
   let opened: WebDialogOptions = {}
   const pick = vi.fn((options: WebDialogOptions) => {

@@ -5,6 +5,7 @@ import { logger } from '#common/logger'
 import { bridge } from '#common/shell'
 import { storage, storageKeys } from '#common/storage'
 import { isTrustedPage } from '#http'
+import { mayPageOpen } from '../mayPageOpen'
 import { openLink } from '../openLink'
 import { openSavedFile } from '../savedFiles'
 
@@ -21,7 +22,8 @@ export async function previewWebFile({ fileExtension, previewUrl, savePath }: Fi
   const path = textOf(savePath)
   const isShown = previewable().some(known => known.toLowerCase() === extension)
   if (!isShown && path && isTrustedPage(page.address())) return openSavedFile(path).catch(() => {})
-  return openLink({ url: textOf(previewUrl) })
+  const url = textOf(previewUrl)
+  if (mayPageOpen(page.address(), url)) await openLink({ url })
 }
 
 const from = ({ creator, creatorName, dateline, createTime, avatar }: Fields) => ({
