@@ -259,6 +259,8 @@ export const dbSchema = {
         { indexName: 'idx_newMessage_ts_id', columns: ['ts', 'id'] },
         /** Searches read this alone, and the messages themselves only for their hits. */
         { indexName: 'idx_newMessage_search', columns: ['ts', 'id', 'matchText'] },
+        { indexName: 'idx_newMessage_atMe_ts', columns: ['atMe', 'ts'] },
+        { indexName: 'idx_newMessage_senderId_ts', columns: ['senderId', 'ts'] },
       ],
     },
     /** Reply summary per message. */

@@ -32,14 +32,11 @@ export const notBuiltPages = {
   FsCopilot: '智能助手',
   FsDigestGroup: '会话摘要',
   FsAtMe: '@我',
-  FsChat: '单聊',
-  FsUnread: '未读',
   FsLater: '稍后处理',
   FsFollow: '特别关注',
   FsPubaccount: '订阅号',
   FsUrgent: '加急',
   FsAgent: '智能体',
-  FsGroupAndChat: '会话分组',
 } as const
 
 export const notBuiltError = (name: string): Error => new Error(`notBuilt: ${name}`)

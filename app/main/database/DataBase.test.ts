@@ -36,7 +36,7 @@ describe('the file', () => {
     expect(folder.names()).toEqual([])
     first('insert', insertValue, { keyword: 'a', value: 'kept' })
     const { columns, indexes } = layout(first.database.connection)
-    expect(indexes).toHaveLength(21)
+    expect(indexes).toHaveLength(23)
     expect(columns.map(list => (list as { name: string }[]).map(column => column.name))).toEqual(
       tables.map(table => Object.keys(table.indexs)),
     )
@@ -70,7 +70,7 @@ describe('the file', () => {
     expect(call('all', 'SELECT id FROM fileTransfer')).toEqual([{ id: 2 }, { id: 3 }, { id: 4 }])
     expect(call('get', readValue, 'dbVersion')).toEqual({ value: '38' })
 
-    expect(layout(call.database.connection).indexes).toHaveLength(21)
+    expect(layout(call.database.connection).indexes).toHaveLength(23)
   })
 })
 

@@ -1,8 +1,20 @@
-import { type CategoryMember, type Conversation, type ConversationCategory } from '../records'
+import { type CategoryMember, type ConversationCategory } from '../records'
 
-/** Asks the open list for its conversations, by their ids; an empty list of members means all. */
-type SessionRequest = [
-  callback: (sessions: Record<string, unknown>) => void,
+/** What a summary is made of: a conversation, or its messages after `startVersion` up to `endVersion`. */
+export interface ConversationSession {
+  chatId: string
+  type: string
+  name?: string
+  startVersion?: number
+  endVersion?: number
+}
+
+/** By the conversation's id. */
+export type ConversationSessions = Record<string, ConversationSession>
+
+/** Asks the open list for its conversations; an empty list of members means all. */
+export type SessionRequest = [
+  callback: ((sessions: ConversationSessions, allSessions: ConversationSessions) => void) | undefined,
   kind: 'today' | 'unread' | (string & {}),
   members?: CategoryMember[],
 ]
@@ -56,7 +68,12 @@ export interface ConversationsEvents {
   onframeWith: [width: number]
   openGroupDigest: []
   openDigestGroup: [
-    group: { id: string; name: string; allSessions: Conversation[]; unreadSessions: Conversation[] },
+    group: {
+      id: string
+      name: string
+      allSessions: ConversationSessions
+      unreadSessions: ConversationSessions
+    },
   ]
   closeGroupDigest: []
   onSwitchDigestPage: []

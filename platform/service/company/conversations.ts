@@ -14,28 +14,40 @@ export const samplesGroup = '消息样例'
 const everybody = members.map(([member]) => String(member))
 const day = 86_400_000
 
-/** Name, owner, members and, for the groups of a space, its id. */
-const groups: { name: string; members: string[]; space?: number; isPublic?: boolean; hasRobot?: boolean }[] =
-  [
-    { name: '星河科技全员群', members: ['朱建国', ...everybody], space: spaces[0]?.id },
-    {
-      name: '产品研发部',
-      members: ['钱思远', ...members.filter(member => member[4] === 1).map(member => member[1])],
-      space: spaces[0]?.id,
-      hasRobot: true,
-    },
-    {
-      name: '2.0 版本发布',
-      members: ['张三', '李四', '王五', '赵六', '钱思远', '孙雨桐', '周子墨', '郑浩然', '冯晓晨'],
-    },
-    {
-      name: '市场与产品例会',
-      members: ['陈思琪', '张三', '钱思远', '卫若曦', '蒋俊杰', '韩博文'],
-    },
-    { name: '周五羽毛球', members: ['冯晓晨', '张三', '李四', '蒋俊杰', '尤嘉豪', '何志强'], isPublic: true },
-    { name: samplesGroup, members: ['张三', '李四', '王五'], space: spaces[0]?.id, hasRobot: true },
-    { name: '蓝海联合项目组', members: ['钱思远', ...partnerMembers.map(String)], space: spaces[1]?.id },
-  ]
+/** A label that the company gives to groups, and the category that shows them. */
+export const keyAccounts = { id: '31', categoryCode: 'vip', labelName: '重点客户' }
+
+interface SampleGroup {
+  name: string
+  /** The owner first. */
+  members: string[]
+  space?: number
+  isPublic?: boolean
+  hasRobot?: boolean
+  label?: string
+}
+
+const groups: SampleGroup[] = [
+  { name: '星河科技全员群', members: ['朱建国', ...everybody], space: spaces[0]?.id },
+  {
+    name: '产品研发部',
+    members: ['钱思远', ...members.filter(member => member[4] === 1).map(member => member[1])],
+    space: spaces[0]?.id,
+    hasRobot: true,
+  },
+  {
+    name: '2.0 版本发布',
+    members: ['张三', '李四', '王五', '赵六', '钱思远', '孙雨桐', '周子墨', '郑浩然', '冯晓晨'],
+  },
+  {
+    name: '市场与产品例会',
+    members: ['陈思琪', '张三', '钱思远', '卫若曦', '蒋俊杰', '韩博文'],
+    label: keyAccounts.id,
+  },
+  { name: '周五羽毛球', members: ['冯晓晨', '张三', '李四', '蒋俊杰', '尤嘉豪', '何志强'], isPublic: true },
+  { name: samplesGroup, members: ['张三', '李四', '王五'], space: spaces[0]?.id, hasRobot: true },
+  { name: '蓝海联合项目组', members: ['钱思远', ...partnerMembers.map(String)], space: spaces[1]?.id },
+]
 
 export const assistantId = 'ipa_8001'
 
@@ -57,9 +69,9 @@ export function seedGroups({ messenger }: Messaging, now: number): void {
       .prepare('INSERT INTO account (id, name, description, model) VALUES (?, ?, ?, ?)')
       .run(account, name, description, model)
   }
-  for (const { name, members: names, space, isPublic, hasRobot } of groups) {
+  for (const { name, members: names, space, isPublic, hasRobot, label } of groups) {
     const [owner = '', ...others] = names.map(id)
-    const settings = { public: isPublic }
+    const settings = { public: isPublic, label }
     const group = { name, owner, members: others, space, settings, created: now - 60 * day }
     const { id: groupId } = messenger.groups.create(group)
     if (!hasRobot) continue

@@ -30,6 +30,8 @@ export interface GroupSettings {
   /** Members cannot see each other's information. */
   isPrivate?: boolean
   public?: boolean
+  /** The company's label for it, by its id. */
+  label?: string
   grade?: boolean
   announcements?: Announcement[]
 }

@@ -85,6 +85,9 @@ export interface MessageHistory {
   getMessageReplyMem(options: { id: string; mucid: string } & Callbacks<IMRoster[]>): void
   getAtMeMessage(): Promise<SortedByRead>
   getFollowMessage(options: Callbacks<SortedByRead>): Promise<void>
+  /** Whether the unread part of the two lists above has a message; much quicker than the lists. */
+  hasUnreadAtMe(): Promise<boolean>
+  hasUnreadFollow(): Promise<boolean>
   getRemoteNotify(
     options: {
       id: string

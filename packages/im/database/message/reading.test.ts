@@ -164,4 +164,15 @@ test('mentions and what followed members wrote are found since a time', async ()
   const follow = await message.getFollowMessage(since)
   expect(idsOf(follow?.list)).toEqual(['last', 'first'])
   expect(follow?.followList).toEqual(['1005'])
+
+  const states = async (ts: number) => {
+    const { hasMessage, hasUnread } = await message.getFollowState({ ts })
+    return [await message.hasUnreadMention({ ts }), hasMessage, hasUnread]
+  }
+  expect([await states(1_000_000), await states(1_000_003)]).toEqual([
+    [true, true, true],
+    [false, false, false],
+  ])
+  await database.dbClient.execUpdate('UPDATE newMessage SET read = 1', {})
+  expect(await states(1_000_000)).toEqual([false, true, false])
 })

@@ -12,6 +12,7 @@ import {
 import type { Continuity, FileDigest, MarkedMessage, StoredMessage, StoredReplySummary } from './records'
 
 const revoked = 13
+const isUnread = 'coalesce(read, 0) <> 1'
 
 interface Anchor {
   sessionVersion?: number
@@ -188,6 +189,29 @@ export function reading({ dbClient, getNode }: DatabaseTools) {
         { ...senders.values, ts: since.ts },
       )
       return { list, followList }
+    },
+
+    /** Whether a message since a time mentions the user and is unread. */
+    async hasUnreadMention(since: { ts: number }) {
+      const row = await dbClient.get(
+        `SELECT 1 FROM newMessage WHERE contentType <> @revoked AND atMe = 1 AND ts >= @ts AND ${isUnread} LIMIT 1`,
+        { revoked, ts: since.ts },
+      )
+      return Boolean(row)
+    },
+
+    /** Whether followed members wrote in groups since a time, whether any of it is unread, and who is followed. */
+    async getFollowState(since: { ts: number }) {
+      const members = await dbClient.all<{ memberId: string }>('SELECT memberId FROM followMember')
+      const followList = members.map(({ memberId }) => memberId)
+      const senders = isOneOf('senderId', 'sender', followList.map(getNode))
+      const written = `SELECT 1 FROM newMessage
+        WHERE ${senders.sql} AND ts >= @ts AND type = 'groupchat' AND isVisible = '2'`
+      const row = await dbClient.get<{ some: number; unread: number }>(
+        `SELECT EXISTS (${written}) AS some, EXISTS (${written} AND ${isUnread}) AS unread`,
+        { ...senders.values, ts: since.ts },
+      )
+      return { hasMessage: Boolean(row?.some), hasUnread: Boolean(row?.unread), followList }
     },
 
     /** The newest unread messages that mention the user, and the newest in groups by whom he follows: their versions. */

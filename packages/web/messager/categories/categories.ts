@@ -1,23 +1,19 @@
 import { nextTick } from 'vue'
-import { digestFilters } from '#common/constants'
+import { DigestFilter } from '#common/constants'
 import { $eventbus } from '#common/eventbus'
 import { logger } from '#common/logger'
 import { newestRequest } from '#common/newestRequest'
 import { type ConversationCategory } from '#common/records'
-import { storage, storageKeys } from '#common/storage'
 import { isError, serviceApi } from '#http'
 import { KWIMCache } from '#im/cache'
-
-/** A group that the user put together. */
-const customGroup = '100'
-const presetNames = new Map<string, string>(digestFilters.map(({ code, label }) => [code, label]))
-
-interface StoredCategories {
-  /** All of them in their order, also those that this client does not know. */
-  data: ConversationCategory[]
-  /** The client's own filters go by their codes: code → the service's id. */
-  codeIdMap: Record<string, string>
-}
+import {
+  codeOf,
+  isKnown,
+  presetNames,
+  readCategories,
+  shownCategories,
+  writeCategories,
+} from './storedCategories'
 
 /** What the editor of a group ended with; nothing when it was left. */
 export type EditorResult =
@@ -25,23 +21,14 @@ export type EditorResult =
   | { type: 'delete' }
   | undefined
 
-const codeOf = ({ code }: ConversationCategory) => String(code ?? '')
-
-/** Others belong to newer clients, or to labels that no group of the user's has. */
-function isKnown(category: ConversationCategory) {
-  const code = codeOf(category)
-  const labels = KWIMCache.getDigestManager().getLabelCate()
-  return presetNames.has(code) || code === customGroup || Object.hasOwn(labels, code)
-}
-
 const asPreset = (category: ConversationCategory): ConversationCategory => {
   const code = codeOf(category)
-  return { ...category, id: code, name: (category.show && presetNames.get(code)) || category.name }
+  return { ...category, id: code, name: presetNames.get(code) ?? category.name }
 }
 
 const loading = newestRequest()
 
-/** Loads the categories of the conversation list, and shows them. */
+/** Loads the categories of the conversation list, and shows them. Every connection asks, and mostly nothing is new. */
 export async function initMsgCagegoryGroup(): Promise<void> {
   const isWanted = loading.begin()
   const reply = await serviceApi.msgGroupCategory.getCategoryGroup()
@@ -50,14 +37,21 @@ export async function initMsgCagegoryGroup(): Promise<void> {
     const result = isError(reply) ? reply.response : reply
     return logger.error({ message: '获取消息分组失败', extra: { result } })
   }
+  const before = JSON.stringify(shownCategories())
   await KWIMCache.getDigestManager().updateGroupLabel()
-  const sorted = reply.toSorted((one, other) => (one.sort ?? 0) - (other.sort ?? 0))
+  if (!isWanted()) return
+  const sorted = reply
+    .filter(category => codeOf(category) !== DigestFilter.ALL)
+    .toSorted((one, other) => (one.sort ?? 0) - (other.sort ?? 0))
   const presets = sorted.filter(({ preset }) => preset)
   const data = sorted.map(category => (category.preset ? asPreset(category) : category))
   const codeIdMap = Object.fromEntries(presets.map(category => [codeOf(category), category.id]))
-  storage.set(storageKeys.conversationCategories, { data, codeIdMap } satisfies StoredCategories)
-  const outArr = data.filter(category => category.show && isKnown(category))
-  $eventbus.$emit('onSortResult', { outArr, force: true })
+  const stored = readCategories()
+  if (JSON.stringify([stored?.data, stored?.codeIdMap]) !== JSON.stringify([data, codeIdMap])) {
+    writeCategories(data, codeIdMap)
+  }
+  const outArr = shownCategories()
+  if (JSON.stringify(outArr) !== before) $eventbus.$emit('onSortResult', { outArr, force: true })
 }
 
 function scrollToBtm(id: string) {
@@ -68,11 +62,7 @@ function scrollToBtm(id: string) {
 
 /** A new group stands last in the bar. */
 function addCategory(category: ConversationCategory) {
-  const { data = [], codeIdMap = {} } = storage.get<Partial<StoredCategories>>(
-    storageKeys.conversationCategories,
-    {},
-  )
-  const known = data.filter(isKnown)
+  const known = (readCategories()?.data ?? []).filter(isKnown)
   const shown = [...known.filter(({ show }) => show), category]
   const hidden = known.filter(({ show }) => !show)
   const ordered = [...shown, ...hidden].map((one, index) => ({
@@ -80,9 +70,20 @@ function addCategory(category: ConversationCategory) {
     sort: index + 1,
     show: index < shown.length ? 1 : 0,
   }))
-  storage.set(storageKeys.conversationCategories, { data: ordered, codeIdMap } satisfies StoredCategories)
+  writeCategories(ordered)
   $eventbus.$emit('onSortResult', { outArr: ordered.slice(0, shown.length) })
   scrollToBtm(category.id)
+}
+
+/** Changes what is stored of a group, or forgets it. Returns the group, if there is one. */
+export function changeGroup(id: string, change?: Partial<ConversationCategory>) {
+  const data = readCategories()?.data ?? []
+  const group = data.find(category => category.id === id)
+  if (!group) return
+  const { name = group.name, chatList = group.chatList } = change ?? {}
+  const changed = { ...group, name, chatList }
+  writeCategories(data.flatMap(category => (category !== group ? category : change ? changed : [])))
+  return changed
 }
 
 /** Takes over what the user did to a group in its editor. */

@@ -6,7 +6,11 @@ import { type ConversationCategory } from '#common/records'
 import { KWIMCache } from '#im/cache'
 import { notBuiltPage, useBusEvents } from '#web/base'
 import { closedRoute } from '../place'
+import { type ChosenTab, chatIdMapOf } from '../categories/bar/useTabs'
+import FsChat from './FsChat.vue'
 import FsDigestBar from './FsDigestBar.vue'
+import FsGroupAndChat from './FsGroupAndChat.vue'
+import FsUnread from './FsUnread.vue'
 
 /** Which conversations a list shows. */
 export interface ListConditions {
@@ -21,20 +25,16 @@ export interface ListConditions {
 const presets = new Map<string, Component>([
   [DigestFilter.ALL, FsDigestBar],
   [DigestFilter.AT_ME, notBuiltPage('FsAtMe')],
-  [DigestFilter.CHAT, notBuiltPage('FsChat')],
-  [DigestFilter.UNREAD, notBuiltPage('FsUnread')],
+  [DigestFilter.CHAT, FsChat],
+  [DigestFilter.UNREAD, FsUnread],
   [DigestFilter.LATER, notBuiltPage('FsLater')],
   [DigestFilter.FOLLOW, notBuiltPage('FsFollow')],
   [DigestFilter.SUBSCRIPTION, notBuiltPage('FsPubaccount')],
   [DigestFilter.URGENT, notBuiltPage('FsUrgent')],
   [DigestFilter.AI, notBuiltPage('FsAgent')],
 ])
-const groupList = notBuiltPage('FsGroupAndChat')
 
-/** What the tab bar tells of the chosen tab. The client's own tabs have an id alone. */
-type Tab = [id: string, chatIdMap?: Record<string, string>, name?: string, code?: string | number]
-
-function conditionsOf([id, chatIdMap, name, code]: Tab): ListConditions | undefined {
+function conditionsOf([id, chatIdMap, name, code]: ChosenTab): ListConditions | undefined {
   if (id === DigestFilter.CHAT) return { type: 'chat' }
   if (presets.has(id)) return
   const isLabel = code !== undefined && Object.hasOwn(KWIMCache.getDigestManager().getLabelCate(), code)
@@ -48,7 +48,7 @@ export function useCategoryTab(openId: () => string) {
   const conditions = shallowRef<ListConditions>()
   const close = () => void router.replace(closedRoute())
 
-  function onSwitchDigest(...tab: Tab) {
+  function onSwitchDigest(...tab: ChosenTab) {
     const [id] = tab
     if (id === digestType.value) return
     digestType.value = id
@@ -62,15 +62,17 @@ export function useCategoryTab(openId: () => string) {
   }
 
   /** The open conversation closes when it no longer belongs to the list. */
-  function onMayUpdate({ id, chatList = [] }: ConversationCategory) {
-    if (!conditions.value?.id || id !== conditions.value.id) return
-    const chatIdMap = Object.fromEntries(chatList.map(chat => [chat.businessId, chat.businessType]))
+  function onMayUpdate(category: ConversationCategory) {
+    if (!conditions.value?.id || category.id !== conditions.value.id) return
+    const chatIdMap = chatIdMapOf(category)
     if (!Object.hasOwn(chatIdMap, openId())) close()
     changeMembers(chatIdMap)
   }
 
   useBusEvents({
-    onUpdateConditions: ({ chatIdMap }) => changeMembers(chatIdMap),
+    onUpdateConditions({ id, chatIdMap }) {
+      if (!id || id === conditions.value?.id) changeMembers(chatIdMap)
+    },
     onMayUpdate,
     onSortResult({ outArr, force }) {
       const category = force && outArr.find(({ id }) => id === conditions.value?.id)
@@ -78,6 +80,6 @@ export function useCategoryTab(openId: () => string) {
     },
   })
 
-  const list = computed(() => presets.get(digestType.value) ?? groupList)
+  const list = computed(() => presets.get(digestType.value) ?? FsGroupAndChat)
   return { list, conditions, onSwitchDigest }
 }

@@ -4,7 +4,7 @@ import { type Digest, KWIMCache } from '#im/cache'
 import { IMFoldDigest } from '#im/cache/digests/foldDigest'
 import { IMGroup } from '#im/cache/groups/group'
 import { follow } from '#web/base'
-import { useFoldedList } from './foldedList'
+import { type useFoldedList } from './foldedList'
 import { createUnreadJumps } from './unreadJumps'
 
 function withoutDoubles(entries: Digest[]): Digest[] {
@@ -30,8 +30,12 @@ export const moves = {
 
 interface Surroundings {
   openId: () => string
+  /** What the list shows, read from the cache. */
+  entries: () => Digest[]
+  /** The folds whose conversations this list shows over itself. */
+  fold?: ReturnType<typeof useFoldedList>
   /** The list, and the one that lies over it while a fold is open. */
-  lists: () => { main: Scroller | null; fold: Scroller | null }
+  lists: () => { main: Scroller | null; fold?: Scroller | null }
 }
 
 /** A group of which only the service knows the kind. */
@@ -40,11 +44,13 @@ const kindless = (entry?: Digest) => {
   return from instanceof IMGroup && from.loadedInfo && !from.groupTypeNum ? from.id : undefined
 }
 
-/** All conversations, with those of an open fold over them. Both follow the cache. */
-export function useDigestList({ openId, lists }: Surroundings) {
+/** A list of conversations that follows the cache. */
+export function useDigestList({ openId, entries, fold, lists }: Surroundings) {
   const digests = () => KWIMCache.getDigestManager()
-  const digestList = computed(() => withoutDoubles(follow(digests()).getAllList()))
-  const fold = useFoldedList()
+  const digestList = computed(() => {
+    follow(digests())
+    return withoutDoubles(entries())
+  })
   const jumps = createUnreadJumps(() => {
     // also what is drawn a frame later
     KWIMCache.tellChanges()
@@ -62,7 +68,7 @@ export function useDigestList({ openId, lists }: Surroundings) {
   /** Its kind may be unknown, and it may lie in a fold. */
   function lookAfter(kindlessId?: string, foldId?: string) {
     if (kindlessId) askForKind(kindlessId)
-    if (foldId) fold.remember(foldId)
+    if (foldId) fold?.remember(foldId)
   }
   const openEntry = computed(() => follow(digests()).get(openId()))
   watch(
@@ -79,7 +85,7 @@ export function useDigestList({ openId, lists }: Surroundings) {
     const entry =
       digests().get(id) ??
       (type ? digests().updateCache({ id, type, dateline: KWIMCache.clock.now() }) : undefined)
-    if (entry instanceof IMFoldDigest) return fold.show(entry.id)
+    if (entry instanceof IMFoldDigest) return fold?.show(entry.id)
     lookAfter(entry || type !== 'groupchat' ? kindless(entry) : id, entry?.parent?.id)
   }
 
@@ -95,19 +101,19 @@ export function useDigestList({ openId, lists }: Surroundings) {
   ) {
     if (!stick) return
     const parent = digests().get(id)?.parent
-    if (parent) fold.show(parent.id)
+    if (parent) fold?.show(parent.id)
     clearTimeout(positioning)
     positioning = setTimeout(
       () => {
-        const [list, entries] = fold.isShown.value
+        const [list, rows] = fold?.isShown.value
           ? [lists().fold, fold.foldList.value]
           : [lists().main, digestList.value]
-        const index = entries.findIndex(entry => entry.id === id)
+        const index = rows.findIndex(entry => entry.id === id)
         if (list && index >= 0 && when(index, list)) list.scrollToIndex(index)
       },
       Math.max(0, Number(delay)) || 100,
     )
   }
 
-  return { digestList, fold, jumps, findRow, scrollToDis }
+  return { digestList, jumps, findRow, scrollToDis }
 }

@@ -1,3 +1,4 @@
+import { isRobot } from '#common/ids'
 import { textOf } from '#common/json'
 import { lang } from '#common/language'
 import { escapeHtml, htmlEscape } from '#common/text'
@@ -75,13 +76,11 @@ function markOf(entry: Digest): Partial<PreviewLine> {
 
 const revoked = () => lang('撤回了一条消息')
 
-function revokeText(entry: IMDigest): string {
-  const { revoker, type, from } = entry
-  if (type === CHAT_TYPE.GROUP_CHAT && revoker?.sender?.id !== revoker?.id)
-    return `${lang('群主')} ${revoked()}`
-  if (type === CHAT_TYPE.PUB_ACCOUNT) return `${from?.name ?? ''} ${revoked()}`
+function revokerOf({ revoker, type, from }: IMDigest): string {
+  if (type === CHAT_TYPE.GROUP_CHAT && revoker?.sender?.id !== revoker?.id) return lang('群主')
+  if (type === CHAT_TYPE.PUB_ACCOUNT) return from?.name ?? ''
   const isOwn = revoker?.id === KWIMCache.chat.getUserID()
-  return `${isOwn ? lang('你') : (follow(revoker?.roster)?.name ?? '')} ${revoked()}`
+  return isOwn ? lang('你') : (follow(revoker?.roster)?.name ?? '')
 }
 
 /** The group assistant names who took back the newest message of its groups. */
@@ -102,7 +101,7 @@ const newsOfGroups = (fold: Digest) =>
 export function digestText(entry: Digest): PreviewLine {
   const message = messageOf(entry)
   if (entry instanceof IMDigest && entry.revoker) {
-    return { tag: callOf(entry), markup: htmlEscape(revokeText(entry)) }
+    return { tag: callOf(entry), markup: htmlEscape(`${revokerOf(entry)} ${revoked()}`) }
   }
   if (message?.data.contentType === MESSAGE_CONTENT_TYPE.UNREAL) return { markup: '' }
   const hidden = message && onlySomeToRead(message)
@@ -110,6 +109,17 @@ export function digestText(entry: Digest): PreviewLine {
   const news = newsOfGroups(entry)
   if (news) return { tag: news, markup: '' }
   return { ...markOf(entry), markup: htmlEscape(getSender(entry, message)) + bodyOf(entry, message) }
+}
+
+/** The same among the unread ones. Robots write a lot, and only what mentions somebody is told of it. */
+export function unreadText(entry: Digest): PreviewLine {
+  if (!(entry instanceof IMDigest)) return digestText(entry)
+  if (entry.revoker) return { markup: htmlEscape(revokerOf(entry) + revoked()) }
+  const tag = callOf(entry)
+  const message = messageOf(entry)
+  const isChatter = !tag && isRobot(message?.fromRoster?.id) && !message?.data.atuser?.length
+  if (isChatter) return { markup: htmlEscape(getSender(entry, message) + lang('发来一条消息')) }
+  return { ...digestText(entry), tag, isUrgent: false }
 }
 
 /** The same at full length, for those who point at it. */

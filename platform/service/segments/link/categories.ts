@@ -1,13 +1,14 @@
+import { keyAccounts } from '../../company/conversations'
 import { type Call, isFields } from '../../http/call'
 import { Refusal } from '../../http/reply'
 import { type Routes } from '../../http/routes'
 
-/** The filters that everybody's conversation list has, in their order; the last two begin hidden. */
+/** The filters that everybody's conversation list has after that of all, in their order; the last two begin hidden. */
 const presets: [code: string, name: string, show: number][] = [
-  ['0', '全部', 1],
   ['1', '@我', 1],
   ['2', '单聊', 1],
   ['3', '未读', 1],
+  [keyAccounts.categoryCode, keyAccounts.labelName, 1],
   ['4', '稍后处理', 1],
   ['5', '特别关注', 1],
   ['6', '订阅号', 1],
@@ -24,7 +25,7 @@ function categories(call: Call) {
     id: `preset${code}`,
     code,
     name,
-    preset: 1,
+    preset: code === keyAccounts.categoryCode ? 0 : 1,
     show: changed.get(code)?.show ?? show,
     sort: changed.get(code)?.sort ?? index + 1,
   }))

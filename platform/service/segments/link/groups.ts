@@ -1,6 +1,7 @@
 import { type Call } from '../../http/call'
 import { Refusal } from '../../http/reply'
 import { type Routes } from '../../http/routes'
+import { keyAccounts } from '../../company/conversations'
 import { type Group } from '../../im/groups'
 
 const defaultMaximum = 500
@@ -33,13 +34,13 @@ const groupApps = (url: string) =>
 const actor = (call: Call) => String(call.member)
 
 /** What the portal knows of a group besides its members and messages. */
-export function portalRecord(call: Call, { id, gid, space, changed }: Group) {
+export function portalRecord(call: Call, { id, gid, space, changed, settings }: Group) {
   const tenant = call.backend.people.spacesOf(call.member).find(candidate => candidate.id === space)?.tenant
   return {
     imGroupId: id,
     gid,
     groupType: space ? 1 : undefined,
-    groupLabelId: '',
+    groupLabelId: settings.label ?? '',
     qzId: space ?? undefined,
     ytenantId: tenant,
     businessId: '',
@@ -168,7 +169,7 @@ export const groupRoutes: Routes = {
     const groupInfoList = call.page(groups, 200).map(group => portalRecord(call, group))
     return { groupInfoList, version: 1 }
   },
-  'GET /group/pc/getLabels': () => ({ groupLabelInfoList: [] }),
+  'GET /group/pc/getLabels': () => ({ groupLabelInfoList: [keyAccounts] }),
   'POST /groupConfig/pc/getConfigList': call =>
     Object.fromEntries(
       call

@@ -245,10 +245,13 @@ test('the last week tells what is meant for the user, and what followed people w
   const mentions = await messages.getAtMeMessage()
   expect([ids(mentions.unread), ids(mentions.read), messages.length]).toEqual([['g1-1', 'g1-3'], ['g1-2'], 0])
 
+  expect([await messages.hasUnreadAtMe(), await messages.hasUnreadFollow()]).toEqual([true, false])
   await local.DBManager.digest.insertFollowMember([{ memberId: '1002' }])
   messages.updateCache({ ...remote(9), id: 'chat', type: 'chat', from: '1002', dateline: now + 1 })
   const followed = await new Promise<typeof mentions>(success => void messages.getFollowMessage({ success }))
   expect([ids(followed.unread), ids(followed.read)]).toEqual([['chat', 'g1-1', 'g1-3'], ['g1-2']])
+  await local.dbClient.execUpdate('UPDATE newMessage SET read = 1', {})
+  expect(await messages.hasUnreadFollow()).toBe(true)
 })
 
 test('a live card that the service does not know can be loaded again', () => {

@@ -23,19 +23,35 @@ const sortedByRead = (rows: readonly StoredMessage[]): SortedByRead => ({
   unread: messagesOf(rows.filter(row => !isRead(row))),
 })
 
+/** The single chats with these members in which something was written since a time. */
+const chatsOf = (followed: readonly string[], since: number) =>
+  followed.flatMap(id => {
+    const entry = KWIMCache.getDigestManager().getConversation(String(id))
+    return entry?.message && entry.sortTime >= since ? { entry, message: entry.message } : []
+  })
+
 /** The newest messages that followed people wrote to the user alone. */
 function addChats(lists: SortedByRead, followed: readonly string[], since: number): void {
-  for (const id of followed) {
-    const entry = KWIMCache.getDigestManager().getConversation(id)
-    if (!entry?.message || entry.sortTime < since) continue
-    lists[entry.unreadNum ? 'unread' : 'read'].push(entry.message)
+  for (const { entry, message } of chatsOf(followed, since)) {
+    lists[entry.unreadNum ? 'unread' : 'read'].push(message)
   }
 }
 
+type Lately = 'getAtMeMessage' | 'hasUnreadAtMe' | 'getFollowMessage' | 'hasUnreadFollow'
+
 /** What of the last seven days is meant for the user, or comes from whom the user follows. */
-export const lately = (): Pick<MessageHistory, 'getAtMeMessage' | 'getFollowMessage'> => ({
+export const lately = (): Pick<MessageHistory, Lately> => ({
   getAtMeMessage: async () =>
     sortedByRead((await KWIMCache.database.message.getAtMessage({ ts: aWeekAgo() })) ?? []),
+
+  hasUnreadAtMe: () => KWIMCache.database.message.hasUnreadMention({ ts: aWeekAgo() }),
+
+  async hasUnreadFollow() {
+    const since = aWeekAgo()
+    const state = await KWIMCache.database.message.getFollowState({ ts: since })
+    if (state.hasUnread || !state.hasMessage) return state.hasUnread
+    return chatsOf(state.followList, since).some(({ entry }) => entry.unreadNum > 0)
+  },
 
   async getFollowMessage({ success, error }) {
     const since = aWeekAgo()
@@ -47,7 +63,7 @@ export const lately = (): Pick<MessageHistory, 'getAtMeMessage' | 'getFollowMess
     }
     const { list = [], followList = [] } = found ?? {}
     const lists = sortedByRead(list)
-    if (list.length) addChats(lists, followList.map(String), since)
+    if (list.length) addChats(lists, followList, since)
     for (const messages of Object.values(lists) as IMMessage[][]) {
       messages.sort((one, other) => other.dateline - one.dateline)
     }

@@ -77,7 +77,7 @@ it('shows and hides the group panel, which is told before it goes', async () => 
   const told = vi.fn(() => frame.find('#group').exists())
   $eventbus.$on('onSwitchDigestPage', told)
   const toggle = async () => {
-    $eventbus.$emit('openDigestGroup', { id: '1', name: '重点', allSessions: [], unreadSessions: [] })
+    $eventbus.$emit('openDigestGroup', { id: '1', name: '重点', allSessions: {}, unreadSessions: {} })
     await frame.vm.$nextTick()
     return frame.find('#group').exists()
   }

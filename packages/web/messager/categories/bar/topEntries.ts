@@ -1,0 +1,80 @@
+import { lang } from '#common/language'
+import { vuexBridge } from '#common/vuexBridge'
+import { type Digest, KWIMCache } from '#im/cache'
+import { IMNotifyDigest } from '#im/cache/digests/notifyDigest'
+import { IMTodoDigest } from '#im/cache/digests/todoDigest'
+import { follow, messageTextToHtml } from '#web/base'
+import { shortCount } from './tabMarks'
+
+const kinds = {
+  todo_digest: { type: 'todo', title: '待办任务', none: '还没有待办任务～', usage: 'korvane_todo' },
+  notify_app: {
+    type: 'pubaccount',
+    title: '工作通知',
+    none: '还没有未读通知～',
+    usage: 'korvane_notifications',
+  },
+  notify_alarm: { type: 'pubaccount', title: '预警通知', none: '还没有未读预警～', usage: 'korvane_alarm' },
+} as const
+
+/** A centre above the conversations: what it has for the user, and its newest. */
+export interface TopEntry {
+  id: keyof typeof kinds
+  type: string
+  title: string
+  usage: string
+  /** A dash until the service has told. */
+  count: string
+  isUnread: boolean
+  isMuted: boolean
+  markup: string
+}
+
+/** "@1001@" stands for a name that only the service knows. */
+const withoutMentions = (text = '') => text.replace(/@\d+_?\d+@/g, '')
+
+function newestText(entry: IMTodoDigest | IMNotifyDigest): string | undefined {
+  const newest = entry instanceof IMTodoDigest ? entry.message : entry.notify
+  if (!newest) return
+  const texts = newest.i18n?.data?.[vuexBridge.getLanguage().alias ?? '']
+  return withoutMentions(texts?.digest) || withoutMentions(texts?.content) || entry.digest
+}
+
+function lineOf(entry: IMTodoDigest | IMNotifyDigest, none: string): string {
+  const text = newestText(entry)
+  const line = text === undefined ? lang(none) : text
+  const isCounted = entry instanceof IMTodoDigest && entry.unreadNum > 0
+  const unread = isCounted ? `[${shortCount(entry.unreadNum, 999)}${lang('条未读')}] ` : ''
+  return messageTextToHtml(unread + line, true)
+}
+
+const isCentre = (entry?: Digest) => entry instanceof IMTodoDigest || entry instanceof IMNotifyDigest
+
+function topEntry(id: keyof typeof kinds): TopEntry {
+  const { type, title, none, usage } = kinds[id]
+  const entry = follow(KWIMCache.getDigestManager().get(id))
+  const shared = { id, type, title, usage }
+  if (!isCentre(entry)) {
+    return {
+      ...shared,
+      count: id === 'todo_digest' ? '0' : '-',
+      isUnread: false,
+      isMuted: false,
+      markup: lang(none),
+    }
+  }
+  const count = entry instanceof IMTodoDigest ? entry.todoCount : entry.unreadNum
+  return {
+    ...shared,
+    count: shortCount(count, 999),
+    isUnread: entry.unreadNum > 0 && !entry.mute,
+    isMuted: entry.mute,
+    markup: lineOf(entry, none),
+  }
+}
+
+/** Alerts have an entry only for those who get any. */
+export function topEntries(): TopEntry[] {
+  const hasAlarms = follow(KWIMCache.getDigestManager()).get('notify_alarm')
+  return [topEntry('todo_digest'), topEntry('notify_app'), ...(hasAlarms ? [topEntry('notify_alarm')] : [])]
+}

@@ -1,0 +1,28 @@
+import { isAssistant } from '#common/ids'
+import { type Digest, KWIMCache } from '#im/cache'
+
+const isPinned = ({ from }: Digest) => Boolean(from && 'stick' in from && from.stick)
+const newestFirst = (entries: Digest[]) =>
+  [...new Set(entries)].toSorted((one, other) => other.sortTime - one.sortTime)
+
+/** The public accounts of a group, also those that lie in folds. */
+const accountsOf = (members: Record<string, string>) =>
+  KWIMCache.getDigestManager()
+    .getPubaccountList()
+    .filter(({ id }) => members[id])
+    .filter(({ id }) => !isAssistant(id) || KWIMCache.getDigestManager().secretaryList.includes(id))
+
+/** The conversations that the user has put into a group, by id. */
+export function customList(members: Record<string, string>): Digest[] {
+  const found = KWIMCache.getDigestManager().getCustomList(members)
+  if (found.length === Object.keys(members).length) return found
+  const all = [...found, ...accountsOf(members)]
+  return [...newestFirst(all.filter(isPinned)), ...newestFirst(all.filter(entry => !isPinned(entry)))]
+}
+
+/** The groups that carry a label of the company's. */
+export function labelledList(code: string | number): Digest[] {
+  const digests = KWIMCache.getDigestManager()
+  const label = digests.getLabelCate()[code]
+  return label ? digests.getListByLabel(label.id) : []
+}
