@@ -31,11 +31,6 @@ export const notBuiltPages = {
   FsTodoBar: '待办',
   FsCopilot: '智能助手',
   FsDigestGroup: '会话摘要',
-  FsAtMe: '@我',
-  FsLater: '稍后处理',
-  FsFollow: '特别关注',
-  FsPubaccount: '订阅号',
-  FsUrgent: '加急',
   FsAgent: '智能体',
 } as const
 

@@ -71,16 +71,16 @@ test('conversation categories are made, sorted and removed', async () => {
   const added = (await post('/sorrel-ec-link/customCategory/pc/add', { name: '重要客户', chatList: [] })) as {
     id: string
   }
-  const unread = (await list()).find(category => category.name === '未读')
+  const mentions = (await list()).find(category => category.name === '@我')
   await post('/sorrel-ec-link/customCategory/pc/reorder', {
     sortList: [
       { id: added.id, sort: 1, show: 1 },
-      { id: unread?.id, sort: 2, show: 0 },
+      { id: mentions?.id, sort: 2, show: 0 },
     ],
   })
   expect((await list()).slice(0, 2)).toMatchObject([
     { name: '重要客户', show: 1 },
-    { name: '未读', show: 0 },
+    { name: '@我', show: 0 },
   ])
   await post('/sorrel-ec-link/customCategory/pc/delete', { id: added.id })
   expect((await list()).map(category => category.id)).not.toContain(added.id)

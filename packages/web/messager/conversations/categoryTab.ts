@@ -10,7 +10,12 @@ import { type ChosenTab, chatIdMapOf } from '../categories/bar/useTabs'
 import FsChat from './FsChat.vue'
 import FsDigestBar from './FsDigestBar.vue'
 import FsGroupAndChat from './FsGroupAndChat.vue'
+import FsPubaccount from './FsPubaccount.vue'
 import FsUnread from './FsUnread.vue'
+import FsAtMe from './messages/FsAtMe.vue'
+import FsFollow from './messages/FsFollow.vue'
+import FsLater from './messages/FsLater.vue'
+import FsUrgent from './messages/FsUrgent.vue'
 
 /** Which conversations a list shows. */
 export interface ListConditions {
@@ -24,13 +29,13 @@ export interface ListConditions {
 
 const presets = new Map<string, Component>([
   [DigestFilter.ALL, FsDigestBar],
-  [DigestFilter.AT_ME, notBuiltPage('FsAtMe')],
+  [DigestFilter.AT_ME, FsAtMe],
   [DigestFilter.CHAT, FsChat],
   [DigestFilter.UNREAD, FsUnread],
-  [DigestFilter.LATER, notBuiltPage('FsLater')],
-  [DigestFilter.FOLLOW, notBuiltPage('FsFollow')],
-  [DigestFilter.SUBSCRIPTION, notBuiltPage('FsPubaccount')],
-  [DigestFilter.URGENT, notBuiltPage('FsUrgent')],
+  [DigestFilter.LATER, FsLater],
+  [DigestFilter.FOLLOW, FsFollow],
+  [DigestFilter.SUBSCRIPTION, FsPubaccount],
+  [DigestFilter.URGENT, FsUrgent],
   [DigestFilter.AI, notBuiltPage('FsAgent')],
 ])
 

@@ -41,13 +41,20 @@ function change(entry: Digest, setting: Setting, value: boolean) {
   })
 }
 
+interface Offers {
+  remove: () => void
+  /** Some lists have an order of their own. */
+  isPinnable?: boolean
+}
+
 /** What the user can do to a conversation in the list. */
-function menuOf(entry: Digest, point: MouseEvent, remove: () => void): MenuItem[] {
+function menuOf(entry: Digest, point: MouseEvent, { remove, isPinnable = true }: Offers): MenuItem[] {
   const { stick, mute } = entry.from as Partial<
     Pick<Peer & { mute: boolean; stick: boolean }, 'mute' | 'stick'>
   >
+  const pinning = { label: lang(stick ? '取消置顶' : '置顶'), click: () => change(entry, 'stick', !stick) }
   const settings = [
-    { label: lang(stick ? '取消置顶' : '置顶'), click: () => change(entry, 'stick', !stick) },
+    ...(isPinnable ? [pinning] : []),
     { label: lang(mute ? '关闭免打扰' : '免打扰'), click: () => change(entry, 'mute', !mute) },
   ]
   if (entry.type === 'digitalAiAssistantDigest' || KWIMCache.getConfig().isNotifyMessage(entry.id))
@@ -66,10 +73,10 @@ function menuOf(entry: Digest, point: MouseEvent, remove: () => void): MenuItem[
 export async function openDigestMenu(
   entry: Digest,
   point: MouseEvent,
-  { remove, closed }: { remove: () => void; closed: () => void },
+  { closed, ...offers }: Offers & { closed: () => void },
 ): Promise<boolean> {
   if (entry.type === 'todo' || entry instanceof IMFoldDigest || !hasShell()) return false
   if (!(await askShell('win-isFocused'))) return false
-  showContextMenu(point, { menuTemplate: menuOf(entry, point, remove), closeCallback: closed })
+  showContextMenu(point, { menuTemplate: menuOf(entry, point, offers), closeCallback: closed })
   return true
 }

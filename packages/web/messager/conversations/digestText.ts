@@ -28,6 +28,8 @@ export function groupName(entry: Digest): string {
 export interface PreviewLine {
   tag?: string
   isUrgent?: boolean
+  /** Of somebody whom the user follows. */
+  isFollowed?: boolean
   markup: string
 }
 

@@ -1,4 +1,4 @@
-import { computed, ref } from 'vue'
+import { ref } from 'vue'
 import { logger } from '#common/logger'
 import { DBManager } from '#im/database'
 
@@ -8,10 +8,8 @@ export type ExpandKey = 'at_expand' | 'follow_expand' | 'urgent_expand'
 const logFailure = (error: unknown) => logger.warn({ message: '列表展开状态读写失败', extra: { error } })
 
 /** Whether a section of a list is unfolded: as the user left it the last time. */
-export function useExpandState(key: ExpandKey, content: () => HTMLElement | null) {
+export function useExpandState(key: ExpandKey) {
   const isExpanded = ref(true)
-  /** More than any section needs, until its height is known. */
-  const height = ref(6000)
 
   DBManager.manager
     .readCache({ keyword: key })
@@ -20,10 +18,9 @@ export function useExpandState(key: ExpandKey, content: () => HTMLElement | null
 
   function expandAction() {
     isExpanded.value = !isExpanded.value
-    if (isExpanded.value) height.value = content()?.scrollHeight || height.value
     const value = isExpanded.value ? '0' : '1'
     DBManager.manager.saveCache({ keyword: key, value }).catch(logFailure)
   }
 
-  return { isExpanded, expandAction, maxHeight: computed(() => (isExpanded.value ? height.value : 0)) }
+  return { isExpanded, expandAction }
 }
