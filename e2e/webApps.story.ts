@@ -42,6 +42,13 @@ it('shows the service’s pages signed on, and keeps them while the user is else
     const page = await hosted('/?from=PCClient')
     return (await page.evaluate(() => document.title).catch(() => 'mine')) === '工作台'
   })
+
+  const again = await hosted('/?from=PCClient')
+  await again.evaluate(() => document.querySelector('button')!.click())
+  await until('the other space', async () => {
+    const tenant = await zhang.page.evaluate(() => korvane.context.getTenantId())
+    return tenant === 'lanhai2021'
+  })
   await zhang.stop()
   await service.stop()
 })

@@ -5,7 +5,6 @@ import { type Fields, fieldsOf, recordsOf, textOf } from '#common/json'
 import { lang } from '#common/language'
 import { logger } from '#common/logger'
 import { pageActions } from '#common/pageActions'
-import { type SpaceRecord } from '#common/records'
 import { askShell, reportUsage } from '#common/shell'
 import { vuexBridge } from '#common/vuexBridge'
 import { isTrustedPage, tenantDataCenterUrl } from '#http'
@@ -51,15 +50,15 @@ export function useWorkbench(host: Ref<InstanceType<typeof WebContainer> | null>
   }
 
   async function changeSpace({ tenantId, identities }: Fields) {
-    const spaces = await new Promise<SpaceRecord[]>(done =>
-      KWIMCache.getSpaceList(list => done(list as unknown as SpaceRecord[])),
-    )
-    const space = spaces.find(known => textOf(known.tenantId) === textOf(tenantId))
+    const spaces = KWIMCache.getDigestManager().spaceList.array
+    const space = spaces.find(known => known.tenantId && known.tenantId === textOf(tenantId))
     if (!space) return
     const [identity] = recordsOf(identities)
     await pageActions.switchSpace({
       ...space,
-      ...(identity && { identity: textOf(identity.id) }),
+      name: space.name ?? '',
+      tenantId: textOf(tenantId),
+      identity: identity && textOf(identity.id),
       doubleCheckFlag: false,
     })
   }
