@@ -3,6 +3,7 @@ import { own } from '#common/json'
 import { KWIMCache, extendTypeOf } from '#im/cache'
 import type { IMMessage } from '#im/cache/messages/message'
 import { MESSAGE_CONTENT_TYPE, isText } from '#im/client'
+import { late } from '../late'
 import FileContent from './FileContent.vue'
 import ImageTextContent from './ImageTextContent.vue'
 import PictureContent from './PictureContent.vue'
@@ -29,7 +30,7 @@ const contentComponents: Record<number, Component> = {
 
 /** Texts that bring a record along, by its kind. Each takes and exposes the same. */
 const extendComponents: Record<string, Component> = {
-  universalMessage: SummaryContent,
+  universalMessage: late(() => import('../cards/UniversalContent.vue')),
   robotMessage: SummaryContent,
   liveCardMessages: SummaryContent,
   applyFileMessage: SummaryContent,

@@ -1,0 +1,89 @@
+import { $eventbus } from '#common/eventbus'
+import { type Fields, readFields, textOf } from '#common/json'
+import { logger } from '#common/logger'
+import { pageActions } from '#common/pageActions'
+import { vuexBridge } from '#common/vuexBridge'
+import { isError, serviceApi } from '#http'
+import type { IMMessage } from '#im/cache/messages/message'
+import { Toast } from '#web/base'
+import { placeOf } from '#web/shared/cards/addressValues'
+import { openH5Detail } from '#web/shared/cards/cardAddress'
+import { openAgent } from '#web/shared/cards/cardAgents'
+import { openMessageAddress } from '#web/shared/cards/openMessageAddress'
+import type { CardKind } from './records'
+
+export const ownUserId = () => vuexBridge.getLogonUser()?.vlt_user_id ?? ''
+
+export const isButtonDisabled = ({ enable, disableUsers }: Fields): boolean =>
+  String(enable) === 'false' || (Array.isArray(disableUsers) && disableUsers.includes(ownUserId()))
+
+/** Where an application is opened from, as its resolver counts the places. */
+const fromCard = 6
+
+function openApp(action: Fields, message: IMMessage, otherwise?: unknown) {
+  const spaceId = textOf(action.qzId) || placeOf(message).qzId || vuexBridge.getLogonUser()?.qz_id || ''
+  const { appId, serviceCode } = action
+  const options = {
+    moduleType: fromCard,
+    spaceId,
+    tenantId: vuexBridge.getTenantIdBySpaceId(spaceId) ?? '',
+    url: textOf(action.webUrl) || textOf(otherwise),
+    ...(appId ? { appId: textOf(appId) } : {}),
+    ...(serviceCode ? { serviceCode: textOf(serviceCode) } : {}),
+  }
+  void pageActions.launchApp(options).catch(() => {})
+}
+
+/** What has been asked of the service and not been answered: a double click asks once. */
+const asked = new Set<string>()
+
+async function requestApi(action: Fields, { id }: IMMessage) {
+  const request = `${id} ${JSON.stringify(action)}`
+  if (asked.has(request)) return
+  asked.add(request)
+  const reply = await serviceApi.pile.transRequest(action).catch(() => undefined)
+  asked.delete(request)
+  if (isError(reply)) logger.error({ message: 'requestApi 请求异常', extra: { reply } })
+}
+
+const say = (text: unknown) => void (text && Toast(textOf(text)))
+const write = (text: unknown) => void (text && $eventbus.$emit('addContent', textOf(text)))
+
+/** Does what a button below a card is for. */
+export function runCardButton(button: Fields, message: IMMessage): void {
+  const { dtxt } = readFields(button.uba)
+  if (dtxt) globalThis.korvane?.uba.reportUbaAnalys({ dtxt: textOf(dtxt) })
+  if (isButtonDisabled(button)) return
+  const action = readFields(button.actionData)
+  switch (button.actionType) {
+    case 'textToChat':
+      return write(action.text)
+    case 'openApp':
+      return void (button.actionData && openApp(action, message, button.webUrl))
+    case 'showToast':
+      return say(action.text)
+    case 'requestApi':
+      return void requestApi(action, message)
+    case 'openAgent':
+      return openAgent(action, message)
+    default:
+      if (button.pcOpen) return void openH5Detail(button, message)
+      void openMessageAddress(textOf(action.webUrl) || textOf(button.webUrl), message)
+  }
+}
+
+/** Does what a button among the views of a card is for. Those of robots know nothing of single sign-on. */
+export function runViewButton(button: Fields, message: IMMessage, kind: CardKind): void {
+  const action = readFields(button.actionData)
+  switch (button.actionType) {
+    case 'textToChat':
+      return write(action.text)
+    case 'openApp':
+      return openApp(action, message)
+    case 'showToast':
+      return say(action.text)
+  }
+  if (button.pcOpen && kind === 'universal') return runCardButton(button, message)
+  const { webUrl, url } = button.actionType === 'openUrl' ? action : button
+  void openMessageAddress(textOf(webUrl) || textOf(url), message)
+}

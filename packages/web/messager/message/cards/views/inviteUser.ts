@@ -1,0 +1,40 @@
+import { $eventbus } from '#common/eventbus'
+import type { Fields } from '#common/json'
+import { lang } from '#common/language'
+import { vuexBridge } from '#common/vuexBridge'
+import { addGroupMembers } from '#http/callbacks/groupMembers'
+import { IMGroup } from '#im/cache/groups/group'
+import type { IMMessage } from '#im/cache/messages/message'
+import { DBManager } from '#im/database'
+import { Toast } from '#web/base'
+import { isButtonDisabled } from '../runCardButton'
+
+const usualLimit = 500
+
+const say = (text?: string) => void (text && Toast(text))
+
+/** Takes somebody whom a card recommends into the group. */
+export async function inviteUser(vltUserId: string, button: Fields, { id, from, type }: IMMessage) {
+  globalThis.korvane?.uba.reportUbaAnalys({ dtxt: 'universal_message_invite_user' })
+  if (isButtonDisabled(button) || type !== 'groupchat' || !(from instanceof IMGroup)) return
+  if (from.array.length + 1 > (from.maxUsers || usualLimit)) {
+    return say(lang('成员人数以达到上限') + (from.maxUsers || ''))
+  }
+  const [stored] = await DBManager.message.getMsgOriginContentByIds({ ids: [id] }).catch(() => [])
+  const { token, sign } = vuexBridge.getLogonUser() ?? {}
+  await addGroupMembers({
+    token,
+    sign,
+    to: from.id,
+    gid: from.gid,
+    vltUserIdList: [vltUserId],
+    qz_id: from.getSpaceId(),
+    messageId: id,
+    messageContent: stored?.content ?? '',
+    success({ message }) {
+      say(message)
+      $eventbus.$emit('groupMembersChange')
+    },
+    error: refusal => say(refusal?.message),
+  })
+}

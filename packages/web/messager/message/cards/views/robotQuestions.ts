@@ -1,0 +1,59 @@
+import { $eventbus } from '#common/eventbus'
+import { type Fields, fieldsOf, numberIn, readFields, textOf } from '#common/json'
+import { lang } from '#common/language'
+import type { IMMessage } from '#im/cache/messages/message'
+import { customDataOf } from '#im/client'
+import { Toast } from '#web/base'
+import { addressValues } from '#web/shared/cards/addressValues'
+import { openMessageAddress } from '#web/shared/cards/openMessageAddress'
+import { ownUserId } from '../runCardButton'
+
+/** Asks the robot that sent the card, in the user's name. */
+function ask(question: Fields, message: IMMessage) {
+  const { fromRoster: robot, from } = message
+  const text = textOf(question.text)
+  if (!text || !robot) return
+  const { businessTenantId = '', serviceCode = '' } = addressValues(message)
+  $eventbus.$emit('onSendToRobot', {
+    content: `@${robot.name} ${text}`,
+    atuser: [],
+    robotBusiness: {
+      isAt: true,
+      atRobotId: robot.id,
+      atRobotName: robot.name,
+      ...question,
+      tqeGroupName: from?.name,
+      vltUserId: ownUserId(),
+      businessTenantId,
+      serviceCode,
+    },
+  })
+}
+
+/** Goes on with the question that the card answers, in the robot's own dialog. */
+function goOn({ data, fromRoster }: IMMessage) {
+  const { replyText } = readFields(readFields(customDataOf(data.extend).titleZone).reply)
+  if (!textOf(replyText) || !fromRoster) return
+  const callback = (robot: object | undefined) => {
+    if (numberIn(fieldsOf(robot).enableFlag) === 0) {
+      return void Toast(lang('该机器人已从群机器人管理节点关闭，无法使用'))
+    }
+    const question = textOf(replyText).replace(`@${fromRoster.name}`, '')
+    $eventbus.$emit('openRobot', { robot: robot ?? {}, sceneOfVpa: 'robot_ai', replyText: question })
+  }
+  $eventbus.$emit('onGetRobotInfo', { robotId: fromRoster.id, callback })
+}
+
+/** Answers a click on one of a card's suggestions. */
+export function followEntry({ operationType, operationData }: Fields, message: IMMessage): void {
+  const data = readFields(operationData)
+  switch (Number(operationType)) {
+    case 0:
+      return void openMessageAddress(textOf(data.webUrl) || textOf(data.url), message)
+    case 2:
+    case 99:
+      return ask(data, message)
+    case 98:
+      return goOn(message)
+  }
+}

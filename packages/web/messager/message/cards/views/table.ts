@@ -1,0 +1,34 @@
+import type { Component } from 'vue'
+import { late } from '../../late'
+import type { CardKind } from '../records'
+import GapView from './GapView.vue'
+import ImageView from './ImageView.vue'
+import LineView from './LineView.vue'
+import LinkView from './LinkView.vue'
+import ProgressView from './ProgressView.vue'
+import TextView from './TextView.vue'
+
+interface KnownView {
+  component: Component
+  /** The cards that may have it. */
+  kinds: readonly CardKind[]
+}
+
+const everywhere = (component: Component): KnownView => ({ component, kinds: ['universal', 'robot'] })
+const ofApplications = (component: Component): KnownView => ({ component, kinds: ['universal'] })
+
+/** By the type of the view. Each takes `CardViewProps`. */
+export const cardViews: Record<string, KnownView> = {
+  gapView: ofApplications(GapView),
+  imageView: everywhere(ImageView),
+  lineView: everywhere(LineView),
+  textView: everywhere(TextView),
+  linkView: everywhere(LinkView),
+  progressView: everywhere(ProgressView),
+  buttonView: everywhere(late(() => import('./ButtonView.vue'))),
+  multiLinkView: everywhere(late(() => import('./MultiLinkView.vue'))),
+  tipsView: ofApplications(late(() => import('./TipsView.vue'))),
+  inviteUserListView: ofApplications(late(() => import('./InviteUserListView.vue'))),
+  videoView: ofApplications(late(() => import('./VideoView.vue'))),
+  llmDescribeView: ofApplications(late(() => import('./DescribeView.vue'))),
+}
