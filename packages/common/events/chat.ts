@@ -58,12 +58,6 @@ export interface ChatEvents {
   downloadFavFile: [objectId: string, way: string]
   openSolitaireDialog: [messageOrGroupId: Message | string]
   openRobotDetailFun: [robotUserId: string]
-  onReceivedStreamingData: [messageId: string]
-  onStreamViewThoughtChainResponses: [stream: { id: string; responses: unknown }]
-  onRenderMarkdownView: [view: { id: string }]
-  hasUnknownContent: [messageId: string]
-  onChildOpenReq: [button: unknown, messageId: string]
-  stopStreaming: [stream: { id: string; stopCb?: (stopped: boolean) => void }]
 }
 
 /** What a click asks for: the user is told when nobody answers. */

@@ -2,6 +2,7 @@ import { $eventbus } from '#common/eventbus'
 import { type Fields, readFields, textOf } from '#common/json'
 import { logger } from '#common/logger'
 import { pageActions } from '#common/pageActions'
+import { reportUsage } from '#common/shell'
 import { vuexBridge } from '#common/vuexBridge'
 import { isError, serviceApi } from '#http'
 import type { IMMessage } from '#im/cache/messages/message'
@@ -52,7 +53,7 @@ const write = (text: unknown) => void (text && $eventbus.$emit('addContent', tex
 /** Does what a button below a card is for. */
 export function runCardButton(button: Fields, message: IMMessage): void {
   const { dtxt } = readFields(button.uba)
-  if (dtxt) globalThis.korvane?.uba.reportUbaAnalys({ dtxt: textOf(dtxt) })
+  if (dtxt) reportUsage({ dtxt: textOf(dtxt) })
   if (isButtonDisabled(button)) return
   const action = readFields(button.actionData)
   switch (button.actionType) {

@@ -1,6 +1,7 @@
 import { $eventbus } from '#common/eventbus'
 import type { Fields } from '#common/json'
 import { lang } from '#common/language'
+import { reportUsage } from '#common/shell'
 import { vuexBridge } from '#common/vuexBridge'
 import { addGroupMembers } from '#http/callbacks/groupMembers'
 import { IMGroup } from '#im/cache/groups/group'
@@ -15,7 +16,7 @@ const say = (text?: string) => void (text && Toast(text))
 
 /** Takes somebody whom a card recommends into the group. */
 export async function inviteUser(vltUserId: string, button: Fields, { id, from, type }: IMMessage) {
-  globalThis.korvane?.uba.reportUbaAnalys({ dtxt: 'universal_message_invite_user' })
+  reportUsage({ dtxt: 'universal_message_invite_user' })
   if (isButtonDisabled(button) || type !== 'groupchat' || !(from instanceof IMGroup)) return
   if (from.array.length + 1 > (from.maxUsers || usualLimit)) {
     return say(lang('成员人数以达到上限') + (from.maxUsers || ''))

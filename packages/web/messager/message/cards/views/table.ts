@@ -1,6 +1,7 @@
 import type { Component } from 'vue'
 import { late } from '../../late'
 import type { CardKind } from '../records'
+import StreamingView from '../answers/StreamingView.vue'
 import GapView from './GapView.vue'
 import ImageView from './ImageView.vue'
 import LineView from './LineView.vue'
@@ -30,5 +31,8 @@ export const cardViews: Record<string, KnownView> = {
   tipsView: ofApplications(late(() => import('./TipsView.vue'))),
   inviteUserListView: ofApplications(late(() => import('./InviteUserListView.vue'))),
   videoView: ofApplications(late(() => import('./VideoView.vue'))),
+  markdownView: ofApplications(late(() => import('./MarkdownView.vue'))),
+  streamingView: ofApplications(StreamingView),
+  LLMAnswerView: ofApplications(late(() => import('../answers/FeedbackView.vue'))),
   llmDescribeView: ofApplications(late(() => import('./DescribeView.vue'))),
 }

@@ -1,0 +1,107 @@
+import { flushPromises } from '@vue/test-utils'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { $eventbus } from '#common/eventbus'
+import { pageActions } from '#common/pageActions'
+import { serviceApi } from '#http'
+import { messageStage } from '../testing/messageStage'
+
+let stage: ReturnType<typeof messageStage>
+const opened = vi.fn()
+
+beforeEach(() => {
+  stage = messageStage()
+  opened.mockClear()
+  for (const action of [pageActions.openLink, pageActions.launchApp])
+    action.ownedBy(() => Promise.resolve(opened))
+})
+
+async function draw(card: object, extend_type = 'universalMessage') {
+  const message = stage.message('theirs', { content: '[卡片]', extend: { extend_type, customData: card } })
+  const row = stage.draw({ message })
+  await vi.waitFor(() => expect(row.find('.card').exists()).toBe(true))
+  await flushPromises()
+  return { row, message }
+}
+
+const text = (words: string, more: object = {}) => ({ type: 'textView', data: { text: words }, ...more })
+
+test('a card shows what the user may see and this client knows', async () => {
+  const { row } = await draw({
+    cardVersion: 10,
+    contentZone: [
+      text('给所有人 <b>'),
+      text('给我', { authUsers: ['v1'] }),
+      text('给别人', { authUsers: ['v2'] }),
+      text('不给任何人', { authUsers: [] }),
+      { type: 'laterView', data: {} },
+    ],
+    bottomZone: {
+      buttons: [
+        { text: '别人的', authUsers: ['v2'] },
+        { text: '一', authUsers: [] },
+        { text: '二', i18n: { 'zh-CN': '贰' } },
+        { text: '三', enable: 'false' },
+        { text: '四' },
+      ],
+    },
+  })
+  expect(row.findAll('.words').map(words => words.text())).toEqual(['给所有人 <b>', '给我'])
+  expect(row.findAll('.buttons button').map(button => button.text())).toEqual(['一', '贰', '三'])
+  expect(row.text()).toContain('最新版本以查看完整信息')
+})
+
+test('a card that comes again shows what it says now', async () => {
+  const { row, message } = await draw({
+    contentZone: [text('审批中')],
+    bottomZone: { buttons: [{ text: '同意' }] },
+  })
+  const customData = { contentZone: [text('已完成')] }
+  const data = { contentType: 2, content: '', extend: { extend_type: 'universalMessage', customData } }
+  stage.cache.getMessageManager().updateCache({ id: message.id, data })
+  await stage.settle()
+  expect(row.find('.card').text()).toBe('已完成')
+})
+
+test.each([
+  [{ actionType: 'openUrl', actionData: { webUrl: 'https://a.example/' } }, 'https://a.example/'],
+  [{ actionType: 'later', webUrl: 'b.example/x' }, 'https://b.example/x'],
+  [{ webUrl: 'https://evil.example/?t=${vltAccessToken}' }, 'https://evil.example/?t=${vltAccessToken}'],
+  [{ webUrl: 'ms-settings:display' }, undefined],
+  [{ webUrl: 'https://a.example/', enable: 'false' }, undefined],
+  [{ webUrl: 'https://a.example/', disableUsers: ['v1'] }, undefined],
+])('a button opens web addresses, and gives no token to others: %o', async (button, url) => {
+  const { row } = await draw({ bottomZone: { buttons: [{ text: '好', ...button }] } })
+  await row.find('.buttons button').trigger('click')
+  await flushPromises()
+  expect(opened.mock.calls.map(([options]) => options.url)).toEqual(url ? [url] : [])
+})
+
+test('a button asks the service once, and writes into the composer without sending', async () => {
+  const request = vi.spyOn(serviceApi.pile, 'transRequest').mockReturnValue(new Promise(() => {}))
+  const written = vi.fn()
+  $eventbus.$on('addContent', written)
+  const { row } = await draw({
+    bottomZone: {
+      buttons: [
+        { text: '同意', actionType: 'requestApi', actionData: { path: '/agree', requestType: 0 } },
+        { text: '回复', actionType: 'textToChat', actionData: { text: '收到' } },
+      ],
+    },
+  })
+  const [agree, answer] = row.findAll('.buttons button')
+  await agree!.trigger('click')
+  await agree!.trigger('click')
+  await answer!.trigger('click')
+  $eventbus.$off('addContent', written)
+  expect(request).toHaveBeenCalledOnce()
+  expect(written).toHaveBeenCalledWith('收到')
+  expect(opened).not.toHaveBeenCalled()
+})
+
+test('a broken card of ten thousand views stays a message among others', async () => {
+  const { row } = await draw({
+    contentZone: Array.from({ length: 10_000 }, () => text('字')),
+    bottomZone: '{',
+  })
+  expect(row.findAll('.words').length).toBeLessThanOrEqual(100)
+})

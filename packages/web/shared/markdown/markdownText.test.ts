@@ -1,0 +1,44 @@
+import { mount } from '@vue/test-utils'
+import { expect, test, vi } from 'vitest'
+import { pageActions } from '#common/pageActions'
+import { fakeShell } from '#common/testing/fakeShell'
+import MarkdownText from './MarkdownText.vue'
+
+const draw = (text: string) => mount(MarkdownText, { attachTo: document.body, props: { text } })
+
+test('addresses are links as they were written, and lead to the web alone', async () => {
+  const opened = vi.fn()
+  pageActions.openLink.ownedBy(() => Promise.resolve(opened))
+  const view = draw(
+    '见 https://a.example/x--y...(c)/ 和 <a href="java&#10;script:alert(1)">一</a>\n\n[二](ftp://b.example/) ![](file:///etc/passwd)',
+  )
+  const links = view.findAll('a')
+  expect(links.map(link => link.attributes('href'))).toEqual([
+    'https://a.example/x--y...',
+    undefined,
+    undefined,
+  ])
+  expect(view.find('img[src]').exists()).toBe(false)
+  await links[0]!.trigger('click')
+  await vi.waitFor(() => expect(opened).toHaveBeenCalled())
+  expect(opened.mock.calls[0]![0]).toMatchObject({ url: 'https://a.example/x--y...', use: 'systemBrowser' })
+})
+
+test('each code block is copied as it was written, and nothing from outside poses as one', async () => {
+  const copied = vi.fn()
+  vi.stubGlobal('korvane', fakeShell({ 'clipboard-writeText': copied }).korvane)
+  const view = draw(
+    '```ts\nconst a = "<b>"\n```\n\n```\n  zwei\n\n```\n\n' +
+      '<div class="markdown-code-block__header" data-block="code" data-code-block-id="0"><button>复制</button></div>',
+  )
+  const buttons = view.findAll('button')
+  expect(buttons).toHaveLength(2)
+  await buttons[1]!.trigger('click')
+  await buttons[0]!.trigger('click')
+  expect(copied.mock.calls.map(([given]) => given.text)).toEqual(['  zwei\n\n', 'const a = "<b>"\n'])
+})
+
+test('a block that only the page of the agent can show is replaced', () => {
+  const view = draw('前\n\n```echarts\n{"a":1}\n```\n\n后')
+  expect(view.text()).toMatch(/^前\s*暂不支持展示该消息格式\s*后$/)
+})
