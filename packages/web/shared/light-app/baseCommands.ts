@@ -2,6 +2,7 @@ import { $eventbus } from '#common/eventbus'
 import { type HostedPage } from '#common/hostedPages'
 import { type Fields, fieldsOf, isRecord, numberIn, textOf } from '#common/json'
 import { pageActions } from '#common/pageActions'
+import { runCommand } from '#common/shell'
 import { runHostCommand } from '../web-container/hostCommands'
 
 export interface Answer {
@@ -23,7 +24,7 @@ const done: Answer = { result: 'ok' }
 const runShellAction = ({ event, data }: Fields) =>
   new Promise<Answer>(answer => {
     const reply = (outcome: Answer) => answer({ result: outcome.result, error: outcome.error })
-    globalThis.renderer.cmdAsync(textOf(event) as never, data as never, reply as never)
+    runCommand(textOf(event) as never, data as never, reply as never)
   })
 
 /** They reach what is stored and signed in here, and so are for pages of the service alone. */

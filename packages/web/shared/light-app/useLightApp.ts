@@ -1,3 +1,4 @@
+import { bridge } from '#common/shell'
 import { type Ref, computed, onBeforeUnmount, onMounted, ref, shallowRef, toRaw, watch } from 'vue'
 import { useRouter } from 'vue-router'
 import { type LightAppHost } from '#common/hostedPages'
@@ -94,7 +95,7 @@ export function useLightApp(
 
   async function onDomReady() {
     const info = bootInfo.value
-    const context = await globalThis.korvane.context.getContextData()
+    const context = await bridge()!.context.getContextData()
     loading.value = false
     const { sourceId, param } = props
     const { userInfo } = user
