@@ -111,7 +111,7 @@ export async function startService(options: ServiceOptions = {}): Promise<Servic
     tickets: new Tickets(database, now),
     pendingCards,
     records: new Records(database),
-    robotAnswers: new RobotAnswers(messenger, url),
+    robotAnswers: new RobotAnswers(messenger, messaging.groupRobots, url),
     now,
     announce,
   }

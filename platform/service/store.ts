@@ -3,6 +3,7 @@ import { chmodSync, renameSync, rmSync } from 'node:fs'
 import BetterSqlite, { type Database } from 'better-sqlite3'
 import { accountTables } from './account/tables'
 import { replyTables } from './im/replies'
+import { robotTables } from './im/groupRobots'
 import { imTables } from './im/tables'
 import { urgentTables } from './im/urgent'
 import { personalTables } from './personal/records'
@@ -13,6 +14,7 @@ const tables = [
   imTables,
   urgentTables,
   replyTables,
+  robotTables,
   personalTables,
 ].join('\n')
 

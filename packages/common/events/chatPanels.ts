@@ -27,7 +27,7 @@ export interface ChatPanelsEvents {
   onOpenLocalHtml: [params?: unknown]
   openGroupAnnouncement: []
   onRobotChange: [groupId: string, robotId: string, added: boolean]
-  onRobotListChange: [robots: Robot[]]
+  onRobotListChange: [change: { groupId: string; list: Robot[] }]
   onGroupRealMemberChange: [groupIds: string[]]
   assistantListUpdate: [group: { groupId: string }]
   iRobotAdded: []

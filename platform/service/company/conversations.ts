@@ -1,8 +1,9 @@
 import { type Messaging } from '../im/index'
 import { type Chat } from '../im/chats'
 import { greeting } from '../im/assistant'
-import { members, partnerMembers, robot, spaces } from './people'
+import { members, partnerMembers, spaces } from './people'
 import { drawChart } from './picture'
+import { robotPool } from './robots'
 import { chatTalk } from './talk/chats'
 import { groupTalk } from './talk/groups'
 import { type Line, readTalk } from './talk/read'
@@ -23,7 +24,8 @@ interface SampleGroup {
   members: string[]
   space?: number
   isPublic?: boolean
-  hasRobot?: boolean
+  /** How many of the company's. */
+  robots?: number
   label?: string
 }
 
@@ -33,7 +35,7 @@ const groups: SampleGroup[] = [
     name: '产品研发部',
     members: ['钱思远', ...members.filter(member => member[4] === 1).map(member => member[1])],
     space: spaces[0]?.id,
-    hasRobot: true,
+    robots: 1,
   },
   {
     name: '2.0 版本发布',
@@ -45,7 +47,7 @@ const groups: SampleGroup[] = [
     label: keyAccounts.id,
   },
   { name: '周五羽毛球', members: ['冯晓晨', '张三', '李四', '蒋俊杰', '尤嘉豪', '何志强'], isPublic: true },
-  { name: samplesGroup, members: ['张三', '李四', '王五'], space: spaces[0]?.id, hasRobot: true },
+  { name: samplesGroup, members: ['张三', '李四', '王五'], space: spaces[0]?.id, robots: 3 },
   { name: '蓝海联合项目组', members: ['钱思远', ...partnerMembers.map(String)], space: spaces[1]?.id },
 ]
 
@@ -63,20 +65,19 @@ const articles = [
 ]
 
 /** Groups and accounts, which stand also where nobody has written yet. */
-export function seedGroups({ messenger }: Messaging, now: number): void {
+export function seedGroups({ messenger, groupRobots }: Messaging, now: number): void {
   for (const { id: account, name, description, model } of accounts) {
     messenger.database
       .prepare('INSERT INTO account (id, name, description, model) VALUES (?, ?, ?, ?)')
       .run(account, name, description, model)
   }
-  for (const { name, members: names, space, isPublic, hasRobot, label } of groups) {
+  for (const { name, members: names, space, isPublic, robots = 0, label } of groups) {
     const [owner = '', ...others] = names.map(id)
     const settings = { public: isPublic, label }
     const group = { name, owner, members: others, space, settings, created: now - 60 * day }
     const { id: groupId } = messenger.groups.create(group)
-    if (!hasRobot) continue
-    messenger.groups.add(groupId, [robot.id], group.created)
-    messenger.groups.setAffiliation(groupId, robot.id, 'none')
+    // the third is switched off
+    robotPool.slice(0, robots).forEach((robot, index) => groupRobots.place(groupId, robot, index < 2))
   }
 }
 

@@ -7,6 +7,7 @@ import { Chats } from './chats'
 import { Files } from './files'
 import { GroupActions } from './groupActions'
 import { GroupRecords } from './groupRecords'
+import { GroupRobots } from './groupRobots'
 import { Groups } from './groups'
 import { Hub } from './hub'
 import { Messenger } from './messenger'
@@ -28,13 +29,20 @@ export function createMessaging(
   const messenger = new Messenger(database, addresses, chats, groups, new Hub(now), (type, id) =>
     type === 'pubaccount' ? accounts.get(id) !== undefined : people.get(id) !== undefined,
   )
-  const groupRecords = new GroupRecords(groups, addresses, member => people.get(member)?.name ?? member)
+  const groupRecords = new GroupRecords(
+    groups,
+    addresses,
+    member => people.get(member)?.name ?? groupRobots.byUserId(member)?.name ?? member,
+  )
+  const groupActions = new GroupActions(messenger, groupRecords)
+  const groupRobots: GroupRobots = new GroupRobots(database, messenger, groupActions)
   const files = new Files(database, now)
   return {
     messenger,
     accounts,
     groupRecords,
-    groupActions: new GroupActions(messenger, groupRecords),
+    groupActions,
+    groupRobots,
     urgent: new Urgent(database, messenger, now),
     replies: new Replies(database, messenger, now),
     files,

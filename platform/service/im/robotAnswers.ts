@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto'
-import { robot } from '../company/people'
 import { isFields } from '../http/call'
 import { Refusal, StreamedReply } from '../http/reply'
 import { type Chat, type StoredMessage } from './chats'
+import { type GroupRobots } from './groupRobots'
 import { type Messenger } from './messenger'
 
 /** An answer that the robot is working on. Whoever asked reads it as it comes; the others get it whole. */
@@ -57,12 +57,13 @@ function* events(): Generator<string> {
   yield event({ finishReason: 'stop' })
 }
 
-/** The robot of the company's groups. It answers whoever mentions it, word by word. */
+/** The robots of the company's groups. Each answers whoever mentions it, word by word. */
 export class RobotAnswers {
   private readonly answers = new Map<string, Answer>()
 
   constructor(
     private readonly messenger: Messenger,
+    private readonly robots: GroupRobots,
     private readonly url: string,
   ) {
     messenger.onGroupMessage = (chat, message) => this.hear(chat, message)
@@ -72,7 +73,8 @@ export class RobotAnswers {
     const body: unknown = content.startsWith('{') ? JSON.parse(content) : undefined
     const question = isFields(body) ? body : {}
     const asked = isFields(question.robotBusiness) ? question.robotBusiness : {}
-    if (asked.atRobotId !== robot.id || !this.messenger.groups.memberOf(chat.peer, robot.id)) return
+    const robot = this.robots.find(chat.peer, asked.atRobotId)
+    if (!robot?.replyFlag || !robot.enableFlag) return
 
     const answerId = randomUUID()
     const reply = {
@@ -92,7 +94,7 @@ export class RobotAnswers {
     this.answers.set(answerId, { chat, messageId, titleZone, member: Number(sender), isStopped: false })
     this.messenger.post({
       id: messageId,
-      from: robot.id,
+      from: robot.robotUserId,
       to: chat.peer,
       type: 'groupchat',
       contentType: 18,

@@ -1,5 +1,6 @@
 import { createDecipheriv, createPublicKey, publicEncrypt, constants } from 'node:crypto'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { OPCODE } from '#im/client/opcode'
 import { type Service, startService } from '../index'
 import { TestClient } from '../testing/client'
 import { TestDevice } from '../testing/imClient'
@@ -158,5 +159,35 @@ test('a confirmation on the phone arrives as a push', async () => {
     category: 'two-factor-auth',
     attributes: { action: 'CONFIRMED', reqId: 'b1' },
   })
+  device.close()
+})
+
+test('robots join groups, show their webhook to administrators alone, and leave', async () => {
+  const groups = (await get('/sorrel-ec-link/group/pc/getList')) as { groupName: string; imGroupId: string }[]
+  const groupId = groups.find(({ groupName }) => groupName === '消息样例')?.imGroupId
+  const path = '/sorrel-ec-link/intelligent-robot/client/group'
+  const list = async () =>
+    (await get(`/sorrel-ec-link/group/pc/getDigital?groupId=${groupId}`)) as {
+      robotInfoVO: Record<string, { id: string; name: string; accessToken?: string; enableFlag: number }[]>
+    }
+  const names = async () => (await list()).robotInfoVO.addedRobotInfoList?.map(({ name }) => name)
+  expect(await names()).toEqual(['小星', '构建播报', '值班提醒'])
+
+  const device = await TestDevice.connect(service, 2001)
+  const own = { groupId, name: '发布机器人', robotExplain: '播报发布' }
+  const { groupDetail } = (await post(`${path}/addCustomRobot`, own)) as {
+    groupDetail: { id: string; accessToken: string }
+  }
+  expect(groupDetail.accessToken).toMatch(/webhook/)
+  expect(await device.next(OPCODE.MUCONLINEDELIVERPACKET.SEND)).toMatchObject({ category: 'addNoneUser' })
+  const member = new TestClient(service)
+  member.cookie = `a00=${service.control.tokens(2001).accessToken}`
+  const seen = await member.request('POST', `${path}/detailGroupRobot`, { id: groupDetail.id })
+  expect(seen.data).toMatchObject({ groupDetail: { name: '发布机器人', accessToken: '' } })
+  expect(await member.request('POST', `${path}/removeGroupRobot`, { id: groupDetail.id })).toMatchObject({
+    code: 40301,
+  })
+  await post(`${path}/removeGroupRobot`, { id: groupDetail.id })
+  expect(await names()).toHaveLength(3)
   device.close()
 })

@@ -45,6 +45,22 @@ export interface ReplyRobot {
   ytenantId?: string
 }
 
+/** A robot of the open group. */
+export interface GroupRobot extends ReplyRobot {
+  id: string
+  name: string
+  logo?: string
+  icon?: string
+  /** 3: an AI robot. */
+  robotType?: number
+  replyFlag?: number
+  robotExplain?: string
+  oppositeId?: string
+  /** "setting" leads to where robots are added to the group `from`. */
+  flagType?: string
+  from?: string
+}
+
 export interface OpenConversation {
   id: string
   type: string
@@ -57,7 +73,7 @@ export interface OpenConversation {
 export interface ComposerProps extends OpenConversation {
   isMoreOpr?: boolean
   selectedMsgIds?: string[]
-  aiRobotList?: { name: string; [field: string]: unknown }[]
+  aiRobotList?: GroupRobot[]
   replyRobotList?: ReplyRobot[]
   visible?: boolean
   canSendMsg?: boolean

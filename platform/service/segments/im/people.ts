@@ -1,12 +1,12 @@
-import { robot } from '../../company/people'
 import { type Call, isFields, listOfTexts } from '../../http/call'
 import { type Routes } from '../../http/routes'
 import { readerOf } from './guard'
 
 function card(call: Call, id: string) {
-  const { people, messenger, url } = call.backend
-  if (id === robot.id) {
-    const photo = `${url}/static/icons/${robot.icon}.svg`
+  const { people, messenger, groupRobots, url } = call.backend
+  const robot = groupRobots.byUserId(id)
+  if (robot) {
+    const photo = robot.logo.startsWith('/') ? url + robot.logo : robot.logo
     return [{ username: messenger.addresses.node(id), name: robot.name, photo }]
   }
   const member = people.get(id)

@@ -37,9 +37,4 @@ export const agentRoutes: Routes = {
   },
   'GET /claw-robot/client/list': () => ({ dataList: [] }),
   'GET /group/pc/getDigitalInfoList': () => ({ superDigitalList: [] }),
-  'GET /group/pc/getDigital': () => ({
-    digitalUserInfoList: [],
-    callbackUrl: '',
-    robotInfoVO: { addedRobotInfoList: [], canAddedRobotInfoList: [] },
-  }),
 }

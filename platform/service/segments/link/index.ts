@@ -4,6 +4,7 @@ import { categoryRoutes } from './categories'
 import { followRoutes } from './follows'
 import { groupRoutes } from './groups'
 import { laterRoutes } from './later'
+import { robotRoutes } from './robots'
 
 const text = (value: string) => JSON.stringify({ zh_CN: value })
 
@@ -42,5 +43,6 @@ export const link = portal(
   groupRoutes,
   followRoutes,
   laterRoutes,
+  robotRoutes,
   toolRoutes,
 )
