@@ -39,6 +39,13 @@ export interface CategoryMember {
   /** Id and kind of the conversation. */
   businessId: string
   businessType: string
+  /** What the editor knew of it; kept for other clients. */
+  isAssistant?: boolean
+  gid?: string
+  name?: string
+  groupLabel?: string
+  superFlag?: unknown
+  sceneGroupLabel?: string
 }
 
 /** The phone's answer to a question that a sensitive action asked there. */

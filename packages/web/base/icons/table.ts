@@ -155,6 +155,7 @@ export const icons = {
   'icon-sparkles': 'sparkles',
   'icon-announcement': 'speakerphone',
   'icon-switch': 'switch-horizontal',
+  'icon-grip': 'grip-vertical',
 } as const
 
 export type IconName = keyof typeof icons

@@ -8,7 +8,7 @@ import { isError, serviceApi } from '#http'
 import { KWIMCache } from '#im/cache'
 import {
   codeOf,
-  isKnown,
+  knownCategories,
   presetNames,
   readCategories,
   shownCategories,
@@ -60,18 +60,25 @@ function scrollToBtm(id: string) {
   )
 }
 
-/** A new group stands last in the bar. */
-function addCategory(category: ConversationCategory) {
-  const known = (readCategories()?.data ?? []).filter(isKnown)
-  const shown = [...known.filter(({ show }) => show), category]
-  const hidden = known.filter(({ show }) => !show)
-  const ordered = [...shown, ...hidden].map((one, index) => ({
-    ...one,
+/** The shown ones first, with their new places. */
+export const inOrder = (shown: ConversationCategory[], hidden: ConversationCategory[]) =>
+  [...shown, ...hidden].map((category, index) => ({
+    ...category,
     sort: index + 1,
     show: index < shown.length ? 1 : 0,
   }))
+
+/** Keeps a new order, and shows it. */
+export function saveOrder(ordered: ConversationCategory[]) {
   writeCategories(ordered)
-  $eventbus.$emit('onSortResult', { outArr: ordered.slice(0, shown.length) })
+  $eventbus.$emit('onSortResult', { outArr: ordered.filter(({ show }) => show) })
+}
+
+/** A new group stands last in the bar. */
+function addCategory(category: ConversationCategory) {
+  const known = knownCategories()
+  const hidden = known.filter(({ show }) => !show)
+  saveOrder(inOrder([...known.filter(({ show }) => show), category], hidden))
   scrollToBtm(category.id)
 }
 

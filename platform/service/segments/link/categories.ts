@@ -17,6 +17,11 @@ const presets: [code: string, name: string, show: number][] = [
 ]
 const customCode = '100'
 
+/** The ids of members' own groups lie above the codes of the general filters, which clients use like ids. */
+const firstId = 10_000
+const groupId = (id: number) => String(firstId + id)
+const recordId = (id: unknown) => Number(id) - firstId
+
 function categories(call: Call) {
   const { records } = call.backend
   const { member } = call.session
@@ -32,7 +37,7 @@ function categories(call: Call) {
   const own = records.list(member, 'category').map(({ id, ...category }, index) => ({
     sort: presets.length + index + 1,
     ...category,
-    id: String(id),
+    id: groupId(id),
     code: customCode,
     preset: 0,
   }))
@@ -62,19 +67,19 @@ export const categoryRoutes: Routes = {
       show: 1,
     })
     tellChange(call)
-    return categories(call).find(({ id }) => id === String(added.id))
+    return categories(call).find(({ id }) => id === groupId(added.id))
   },
   'POST /customCategory/pc/update': call => {
     const changes = { name: call.text('name').trim(), chatList: chatListOf(call) }
-    const id = Number(call.text('id'))
+    const id = recordId(call.text('id'))
     if (!call.backend.records.change(call.session.member, 'category', id, changes)) {
       throw new Refusal(404, '分组不存在')
     }
     tellChange(call)
-    return categories(call).find(category => category.id === String(id))
+    return categories(call).find(category => category.id === groupId(id))
   },
   'POST /customCategory/pc/delete': call => {
-    call.backend.records.remove(call.session.member, 'category', Number(call.text('id')))
+    call.backend.records.remove(call.session.member, 'category', recordId(call.text('id')))
     tellChange(call)
     return {}
   },
@@ -94,7 +99,7 @@ export const categoryRoutes: Routes = {
         .filter(({ id }) => id.startsWith('preset'))
         .map(({ id, sort, show }) => ({ code: id.slice('preset'.length), sort, show })),
     )
-    for (const { id, sort, show } of sorted) records.change(member, 'category', Number(id), { sort, show })
+    for (const { id, sort, show } of sorted) records.change(member, 'category', recordId(id), { sort, show })
     tellChange(call)
     return {}
   },
