@@ -7,7 +7,7 @@ export class Reply {
   ) {}
 }
 
-/** An answer that goes out piece by piece, as its parts come. Whoever hangs up gets no further ones. */
+/** An answer that goes out piece by piece, as its parts come. They are made to the end, whether somebody hears them or not. */
 export class StreamedReply extends Reply {
   constructor(
     readonly parts: AsyncIterable<string>,

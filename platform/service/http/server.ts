@@ -30,8 +30,7 @@ async function receive(request: IncomingMessage): Promise<Received> {
 async function stream(response: ServerResponse, { status, headers, parts }: StreamedReply) {
   response.writeHead(status, headers).flushHeaders()
   for await (const part of parts) {
-    if (response.destroyed) return
-    response.write(part)
+    if (!response.destroyed) response.write(part)
   }
   response.end()
 }
