@@ -1,5 +1,6 @@
 import DOMPurify from 'dompurify'
 import { logger } from './logger'
+import { remembered } from './remembered'
 import { htmlEscape } from './text'
 
 const options = {
@@ -11,6 +12,8 @@ const options = {
   ALLOWED_URI_REGEXP: /^(?!(?:javascript|vbscript|data(?!:image\/)):)/i,
 }
 
+const clean = remembered(markup => DOMPurify.sanitize(markup, options), 300)
+
 /**
  * Makes markup from outside safe to show: no scripts, handlers, comments or script addresses. What is no text
  * comes back as it is; what cannot be cleaned comes back as text.
@@ -20,7 +23,7 @@ export function xssFilter(markup: unknown) {
   if (typeof markup !== 'string' || !/[<&]/.test(markup)) return markup
   try {
     // without a document it would hand everything back uncleaned
-    if (DOMPurify.isSupported) return DOMPurify.sanitize(markup, options)
+    if (DOMPurify.isSupported) return clean(markup)
   } catch (error) {
     logger.error({ message: '标签过滤失败', extra: { error } })
   }

@@ -1,6 +1,7 @@
 import hljs from 'highlight.js/lib/common'
 import MarkdownIt from 'markdown-it'
 import { lang } from '#common/language'
+import { remembered } from '#common/remembered'
 import { URL_PATTERN } from '#web/base'
 import { normalizeMarkdownFences, replaceUnsupported } from './fences'
 
@@ -100,12 +101,12 @@ export interface RenderedMarkdown {
   codes: string[]
 }
 
-export function renderMarkdown(text: string): RenderedMarkdown {
+export const renderMarkdown = remembered((text): RenderedMarkdown => {
   codes = []
   const notice = `\`\`\`${noticeMark}\n\`\`\``
   const markup = markdown.render(replaceUnsupported(normalizeMarkdownFences(text), notice))
   return { markup: limitAddresses(markup), codes }
-}
+}, 100)
 
 /** Heads of the code blocks that were rendered here, and not written by somebody. */
 export const codeHeads = (root: Element): NodeListOf<HTMLElement> =>
