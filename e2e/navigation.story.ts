@@ -38,7 +38,7 @@ afterAll(async () => {
 const shows = (part: string, expected: string) =>
   until(`${expected} in ${part}`, async () => {
     const names = await page.$$eval(`${part} :is(.menu-item, .cell)`, found =>
-      found.map(item => item.getAttribute('aria-label') ?? item.textContent.trim()),
+      found.map(item => item.getAttribute('aria-label')?.replace(/ \d+$/, '') ?? item.textContent.trim()),
     )
     return names.join(' ') === expected
   })

@@ -9,7 +9,7 @@ export interface AvatarColors {
 }
 
 const palettes: readonly [AvatarColors, ...AvatarColors[]] = [
-  { backgroundColor: '#F2D0B6', nameColor: '#B92100' },
+  { backgroundColor: '#F2D0B6', nameColor: '#A81E00' },
   { backgroundColor: '#C7D4E8', nameColor: '#021F50' },
   { backgroundColor: '#C8ECED', nameColor: '#255E5E' },
   { backgroundColor: '#DBE1D5', nameColor: '#303E20' },

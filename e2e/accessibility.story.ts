@@ -1,0 +1,68 @@
+import axe from 'axe-core'
+import { type Page } from 'puppeteer-core'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { type Service, startService } from '#service'
+import { startMember } from './chatPage'
+import { startClient } from './client'
+import { loginPage } from './loginPage'
+
+let service: Service
+beforeAll(async () => void (service = await startService()))
+afterAll(() => service?.stop())
+
+/** What the checker finds wrong with the page, each with its place. */
+async function faultsOf(page: Page) {
+  await page.evaluate(axe.source)
+  const { violations } = await page.evaluate(async () => {
+    const { axe: checker } = globalThis as unknown as { axe: typeof axe }
+    // what is still fading in has other colours
+    await Promise.allSettled(
+      document
+        .getAnimations()
+        .map(({ finished, effect }) =>
+          effect?.getComputedTiming().endTime === Infinity ? undefined : finished,
+        ),
+    )
+    return checker.run(document, {
+      iframes: false,
+      rules: {
+        'label-content-name-mismatch': { enabled: true },
+        // hints and menus lie beside the page's regions
+        region: { enabled: false },
+      },
+    })
+  })
+  return violations.flatMap(({ id, nodes }) =>
+    nodes.map(({ target, failureSummary }) => `${id} ${target.join(' ')}: ${failureSummary}`),
+  )
+}
+
+it('finds nothing wrong before the sign-in', async () => {
+  const client = await startClient({ service: service.url })
+  const page = await client.page('index.html')
+  const user = loginPage(page)
+  await page.waitForSelector('input')
+  expect(await faultsOf(page)).toEqual([])
+  await user.press('扫码登录')
+  await page.waitForSelector('img[alt="二维码"]')
+  expect(await faultsOf(page)).toEqual([])
+  await client.stop()
+})
+
+it('finds nothing wrong in conversations and behind any entry of the navigation', async () => {
+  const zhang = await startMember(service.url, 1001)
+  const { page } = zhang
+  for (const name of ['李四', '产品研发部']) {
+    await zhang.open(name)
+    expect.soft(await faultsOf(page), name).toEqual([])
+  }
+  const entries = await page.$$('.app-summary .menu-item')
+  for (const entry of entries) {
+    const name = await entry.evaluate(button => button.ariaLabel)
+    await entry.click()
+    await page.waitForNetworkIdle({ idleTime: 300, timeout: 5000 }).catch(() => {})
+    expect.soft(await faultsOf(page), name ?? '').toEqual([])
+    await page.keyboard.press('Escape')
+  }
+  await zhang.stop()
+})
