@@ -1,5 +1,6 @@
 import { onBeforeUnmount, ref } from 'vue'
 import { storage, storageKeys } from '#common/storage'
+import { inPage, pageSize } from '#web/base'
 
 const lowest = 150
 /** The window's bar and the pane's head stay free. */
@@ -14,7 +15,7 @@ export function useComposerHeight() {
   const isResizeAble = ref(false)
   let saving: ReturnType<typeof setTimeout> | undefined
 
-  const highest = () => Math.max(Math.round((5 * (window.innerHeight - bars)) / 6), lowest)
+  const highest = () => Math.max(Math.round((5 * (pageSize().height - bars)) / 6), lowest)
   /** A window that became lower shows less of it. */
   const shown = () => Math.min(height.value, highest())
 
@@ -32,7 +33,7 @@ export function useComposerHeight() {
     const line = start.currentTarget as HTMLElement
     line.setPointerCapture(start.pointerId)
     isResizeAble.value = true
-    line.onpointermove = ({ clientY }) => set(startHeight + start.clientY - clientY)
+    line.onpointermove = ({ clientY }) => set(startHeight + inPage(start.clientY - clientY))
     line.onlostpointercapture = () => {
       line.onpointermove = null
       isResizeAble.value = false

@@ -1,5 +1,6 @@
 import Quill from 'quill'
 import 'quill/dist/quill.core.css'
+import { inPage } from '#web/base'
 import type { EditorOperation, ImageEmbed } from '../records'
 import { registerImageBlot } from './imageBlot'
 
@@ -74,7 +75,10 @@ export function createComposerEditor(place: HTMLElement, label: string) {
     },
     isFocused: () => quill.hasFocus(),
     /** In the editor's own box. */
-    cursorBounds: () => quill.getBounds(range().index) ?? { left: 0, top: 0, height: 0 },
+    cursorBounds() {
+      const { left, top } = quill.getBounds(range().index) ?? { left: 0, top: 0 }
+      return { left: inPage(left), top: inPage(top) }
+    },
 
     /** Puts a whole content into it, with the cursor at its end. There is nothing to undo then. */
     setContent(operations: readonly EditorOperation[]) {
