@@ -25,6 +25,8 @@ async function openFrom(path: string, entry: Partial<MenuEntry>) {
   const router = createPageRouter(createMemoryHistory())
   await router.push(path)
   await openNavMenu({ name: '', serviceCode: '', ...entry }, router)
+  // pages are loaded when they are first shown
+  await vi.dynamicImportSettled()
   await flushPromises()
   return router.currentRoute.value.fullPath
 }
