@@ -1,3 +1,4 @@
+import { type CopiedFile } from '#common/actions/files'
 import { YesNo } from '#common/constants'
 import { vuexBridge } from '#common/vuexBridge'
 import { isWebAddress, joinAddress } from './address'
@@ -182,6 +183,16 @@ const library = {
       // the service takes the token with this ending here
       { qzid, fids, powers, token: `${token}1`, sign, business_tenant_id: tenantId || undefined },
       { tenantId },
+    )
+  },
+
+  /** Copies files for a conversation, so that its members may open them. */
+  forwardFile(body: { fids: string[]; [field: string]: unknown }) {
+    const { token, sign } = vuexBridge.getLogonUser() ?? {}
+    return call.post<{ fromFidData?: Record<string, CopiedFile> }>(
+      '/sorrel-ec-file/rest/file/op/forwardFile',
+      { ...body, business_tenant_id: 'ec_social' },
+      { params: { token, sign }, notMultiple: true },
     )
   },
 

@@ -19,13 +19,17 @@ export const forwardingActions = {
     { target: ForwardTarget; source?: object; fids: string[] },
     { fromFidData?: Record<string, CopiedFile> }
   >(),
-  mergeForwardWithFiles: action<{
-    members: readonly ForwardTarget[]
-    messages: readonly object[]
-    entity?: object
-    title?: string
-    id?: string
-  }>(),
+  /** Several messages as one record. Answers with those who got it. */
+  mergeForwardWithFiles: action<
+    {
+      members: readonly ForwardTarget[]
+      messages: readonly object[]
+      entity?: object
+      title?: string
+      id?: string
+    },
+    ForwardTarget[]
+  >(),
   /** Sends what the user wrote beside the choice. */
   sendForwardNote: action<ForwardTarget>(),
 }

@@ -30,7 +30,11 @@ export interface ChatPanelsEvents {
   onRobotListChange: [change: { groupId: string; list: Robot[] }]
   onGroupRealMemberChange: [groupIds: string[]]
   assistantListUpdate: [group: { groupId: string }]
+  /** A robot that answers mentions was added to the open group. */
   iRobotAdded: []
+  /** The page beside the chat has changed the group's applications, or the services that it has booked. */
+  refreshGroupApps: []
+  refreshServiceCodeList: []
   groupMembersChange: []
   refreshSettings: []
   addClose: []

@@ -126,6 +126,10 @@ function connectActions(router: Router) {
     'chooseDownloadDirectory',
     'checkLargeFileAccess',
     'validateFilesForAction',
+    'pickForwardTargets',
+    'forwardFile',
+    'mergeForwardWithFiles',
+    'sendForwardNote',
   )
 }
 

@@ -108,6 +108,17 @@ export const ecFile = portal('/sorrel-ec-file', {
         .split(',')
         .map(fid => [fid, { powers: [Number(call.text('powers'))] }]),
     ),
+  /** The members of another conversation get copies of their own. */
+  'POST /rest/file/op/forwardFile': call => {
+    const { files } = call.backend
+    const copies = call.texts('fids').map(fid => {
+      const { name, type, data, thumbnail } = found(files.get(fid))
+      const copy = files.store({ name, type, data, thumbnail }, String(call.member))
+      const fileext = extensionOf(name)
+      return [fid, { fid: copy, filepath: copy, filename: name, fileext, filesize: data.length }]
+    })
+    return { fromFidData: Object.fromEntries(copies) }
+  },
   /** Nobody sums up files here. */
   'POST /rest/v3/pc/file/summary/query': () => [],
 })

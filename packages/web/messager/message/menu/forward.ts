@@ -3,27 +3,14 @@ import { debounceCall } from '#common/calls'
 import { lang } from '#common/language'
 import { type ForwardTarget } from '#common/actions/forwarding'
 import { pageActions } from '#common/pageActions'
-import { vuexBridge } from '#common/vuexBridge'
-import { KWIMCache } from '#im/cache'
 import type { IMMessage } from '#im/cache/messages/message'
-import type { FileCopy } from '#im/cache/messages/records'
-import { type ChatType, MESSAGE_CONTENT_TYPE } from '#im/client'
+import { MESSAGE_CONTENT_TYPE } from '#im/client'
 import { Toast, cleanCacheConfirm } from '#web/base'
 import { buildForwardSummary, showForwardToast } from '#web/shared/forwarding/forwardToast'
+import { sendOn } from '../sendOn'
 
 /** The answers of several conversations come one soon after the other. */
 const pause = 300
-
-/** The file service makes a copy for each conversation, so that its members may open it. */
-async function copyFile({ data, from }: IMMessage, target: ForwardTarget): Promise<FileCopy> {
-  const fid = textOf(fieldsOf(data.content).fid)
-  const { fromFidData } = await pageActions.forwardFile({ target, source: from, fids: [fid] })
-  const copy = fromFidData?.[fid]
-  const fileEdit = Boolean(vuexBridge.getLogonUser()?.permission)
-  if (!copy) return { fileEdit }
-  const { fid: newFid, filepath: newPath, filesize: newSize, filename: name, fileext } = copy
-  return { newFid, newPath, newSize, name, fileext, fileEdit }
-}
 
 async function forwardMessage(message: IMMessage) {
   const targets = await pageActions.pickForwardTargets()
@@ -31,19 +18,10 @@ async function forwardMessage(message: IMMessage) {
   const tellUser = debounceCall(() => void showForwardToast(buildForwardSummary(sent, sent.at(-1))), pause)
 
   async function sendTo(target: ForwardTarget) {
-    const isFile = message.data.contentType === MESSAGE_CONTENT_TYPE.FILE
-    const copy = isFile ? await copyFile(message, target) : undefined
-    const request = {
-      id: message.id,
-      to: target.id || target.member_id || '',
-      type: (target.type || 'chat') as ChatType,
-      success() {
-        sent.push(target)
-        pageActions.sendForwardNote(target).catch(() => {})
-        tellUser()
-      },
-    }
-    KWIMCache.getMessageManager().forwardMessage(request, copy)
+    if (!(await sendOn(message, target))) return
+    sent.push(target)
+    pageActions.sendForwardNote(target).catch(() => {})
+    tellUser()
   }
   await Promise.all(
     targets.map(target => sendTo(target).catch((error: unknown) => Toast(textOf(fieldsOf(error).message)))),
@@ -54,8 +32,9 @@ async function forwardRecord(message: IMMessage) {
   const members = await pageActions.pickForwardTargets()
   if (!members.length) return
   const { id, from: entity, data, messages = [] } = message
-  await pageActions.mergeForwardWithFiles({ members, messages, entity, title: textOf(data.title), id })
-  showForwardToast(buildForwardSummary(members, members[0]))
+  const request = { members, messages, entity, title: textOf(data.title), id }
+  const reached = await pageActions.mergeForwardWithFiles(request)
+  if (reached.length) showForwardToast(buildForwardSummary(reached, reached[0]))
 }
 
 /** Files are sent on only when the file service allows it; of a record none may be refused. */
