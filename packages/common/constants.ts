@@ -134,3 +134,13 @@ export const favType = {
   carte: 9,
   position: 10,
 } as const
+
+/** Where an application is opened from. */
+export const APP_MODULE_TYPE = {
+  UNDO: 1,
+  NOTIFY: 2,
+  MESSAGE_CARD: 3,
+  APPLICATION_CENTER: 4,
+  GROUP_APP: 5,
+  UNIVERSAL: 6,
+} as const

@@ -1,5 +1,6 @@
 import { type LaunchOptions } from '#common/actions/webApps'
 import { appConfig } from '#common/appConfig'
+import { APP_MODULE_TYPE } from '#common/constants'
 import { $eventbus } from '#common/eventbus'
 import { type Fields, fieldsOf, textOf } from '#common/json'
 import { lang } from '#common/language'
@@ -11,15 +12,6 @@ import { buildSsoUrl, needsSsoLogin } from '#http/ssoUrl'
 import { Toast } from '#web/base'
 import { checkUrlSafety } from '#web/shared/linkSafety'
 
-/** Where an application is opened from. */
-export const APP_MODULE_TYPE = {
-  UNDO: 1,
-  NOTIFY: 2,
-  MESSAGE_CARD: 3,
-  APPLICATION_CENTER: 4,
-  GROUP_APP: 5,
-  UNIVERSAL: 6,
-} as const
 export const APP_TYPE = { INTERNAL_APP_1: 1, URL_VISIT_2: 2, SERVER_ADDRESS_3: 3, APP_JUMP_4: 4 } as const
 export const APP_OPEN_TYPE = { BROWSER: 1, WINDOW: 2, LOCAL_APP: 3, SIDE_BAR: 4 } as const
 

@@ -1,5 +1,5 @@
 import { type LocationQueryRaw, type Router } from 'vue-router'
-import { RoutePath, ServiceCode, isAiNavServiceCode } from '#common/constants'
+import { APP_MODULE_TYPE, RoutePath, ServiceCode, isAiNavServiceCode } from '#common/constants'
 import { $eventbus } from '#common/eventbus'
 import { isAssistant } from '#common/ids'
 import { reportNavUsage } from '#common/reportNavUsage'
@@ -11,14 +11,12 @@ import { getTaskListUrl } from '#web/shared/taskListUrl'
 import { firstPage } from '../firstPage'
 import { attempt } from '#common/attempt'
 
-const applicationCentre = 4
-
 /** The launcher finds the application's address; a page of the service shows beside the navigation. */
 async function launchApplication(serviceCode: string, router: Router) {
   const { qz_id: spaceId, tenant_id: tenantId } = useUserStore().userInfo
   let shown: Promise<unknown> | undefined
   await pageActions.launchApp({
-    moduleType: applicationCentre,
+    moduleType: APP_MODULE_TYPE.APPLICATION_CENTER,
     serviceCode,
     spaceId,
     tenantId,

@@ -1,4 +1,4 @@
-import { ServiceCode } from '#common/constants'
+import { APP_MODULE_TYPE, ServiceCode } from '#common/constants'
 import { $eventbus } from '#common/eventbus'
 import { type Fields, readFields, textOf } from '#common/json'
 import { pageActions } from '#common/pageActions'
@@ -8,14 +8,11 @@ import { customDataOf } from '#im/client'
 import { openH5Detail } from './cardAddress'
 import { openCombinedMessages } from './cardAgents'
 
-/** Where an application is opened from, as its resolver counts the places. */
-const fromCard = 6
-
 function openByApp({ serviceCode, appId, qzId, tenantId }: Fields, { from }: IMMessage) {
   if (!serviceCode) return
   const group = from instanceof IMGroup ? { gid: from.gid, imGroupId: from.id, teamName: from.name } : {}
   const options = {
-    moduleType: fromCard,
+    moduleType: APP_MODULE_TYPE.UNIVERSAL,
     serviceCode: textOf(serviceCode),
     appId: textOf(appId),
     spaceId: textOf(qzId),

@@ -1,3 +1,4 @@
+import { APP_MODULE_TYPE } from '#common/constants'
 import { $eventbus } from '#common/eventbus'
 import { type Fields, readFields, textOf } from '#common/json'
 import { logger } from '#common/logger'
@@ -18,14 +19,11 @@ export const ownUserId = () => vuexBridge.getLogonUser()?.vlt_user_id ?? ''
 export const isButtonDisabled = ({ enable, disableUsers }: Fields): boolean =>
   String(enable) === 'false' || (Array.isArray(disableUsers) && disableUsers.includes(ownUserId()))
 
-/** Where an application is opened from, as its resolver counts the places. */
-const fromCard = 6
-
 function openApp(action: Fields, message: IMMessage, otherwise?: unknown) {
   const spaceId = textOf(action.qzId) || placeOf(message).qzId || vuexBridge.getLogonUser()?.qz_id || ''
   const { appId, serviceCode } = action
   const options = {
-    moduleType: fromCard,
+    moduleType: APP_MODULE_TYPE.UNIVERSAL,
     spaceId,
     tenantId: vuexBridge.getTenantIdBySpaceId(spaceId) ?? '',
     url: textOf(action.webUrl) || textOf(otherwise),
