@@ -19,10 +19,13 @@ afterAll(async () => {
   await service.stop()
 })
 
-/** As the member's own client asks the robot of the group. */
-function ask(text: string) {
-  const robotBusiness = { isAt: true, atRobotId: 'xinghe-robot-9001', deviceType: 'pc-v2.8' }
-  service.control.message({ ...group, from: 1001, content: { content: `@小星 ${text}`, robotBusiness } })
+async function ask(text: string) {
+  const { keyboard } = zhang.page
+  await zhang.page.click('.ql-editor')
+  await zhang.write('@小星')
+  await zhang.page.waitForSelector('.at-box ::-p-text(小星)')
+  await keyboard.press('Enter')
+  await zhang.send(text)
 }
 
 const card = (contentZone: object[]) => ({
@@ -31,7 +34,7 @@ const card = (contentZone: object[]) => ({
 })
 
 test('an answer comes with its steps and word by word, and is read as it was meant in the end', async () => {
-  ask('为什么会重发？')
+  await ask('为什么会重发？')
   await zhang.hears('分析重发的原因')
   await zhang.hears('停止生成')
   await zhang.hears('```typescript')
@@ -42,7 +45,7 @@ test('an answer comes with its steps and word by word, and is read as it was mea
 })
 
 test('the user stops an answer, and keeps what came until then', async () => {
-  ask('请停一下')
+  await ask('请停一下')
   await zhang.hears('原因是**')
   await zhang.press('停止生成')
   await zhang.page.waitForFunction(() => !document.body.innerText.includes('停止生成'))
@@ -51,7 +54,7 @@ test('the user stops an answer, and keeps what came until then', async () => {
 
 test('an answer that broke before its first word says so, and comes when the chat is opened again', async () => {
   service.control.addRule({ method: 'POST', path: stream, status: 500 })
-  ask('断线了吗？')
+  await ask('断线了吗？')
   await zhang.hears('出了个小差错')
   expect((await zhang.rows()).at(-1)).not.toContain('停止生成')
   await zhang.open('李四')
