@@ -113,6 +113,7 @@ export const icons = {
   'icon-plus': 'plus',
   'icon-edit': 'pencil',
   'icon-tick': 'check',
+  'icon-medal': 'medal',
   'icon-like': 'thumb-up',
   'icon-dislike': 'thumb-down',
   'icon-liked': 'filled/thumb-up',

@@ -50,6 +50,30 @@ test('a card shows what the user may see and this client knows', async () => {
   expect(row.text()).toContain('最新版本以查看完整信息')
 })
 
+test('a robot’s card has its own title, foot and views, and follows what it says now', async () => {
+  const given = {
+    titleZone: { type: '0', text: '本周缺陷' },
+    contentZone: [
+      text('72 件'),
+      { type: 'gapView', data: {} },
+      text('**粗**', { data: { text: '**粗**', type: 1 } }),
+    ],
+    bottomZone: { tag: '每日' },
+  }
+  const { row, message } = await draw(given, 'robotMessage')
+  expect(row.find('.card').text()).toMatch(/^本周缺陷\s*72 件\s*\*\*粗\*\*\s*每日$/)
+  const customData = {
+    ...given,
+    titleZone: { type: 1 },
+    contentZone: [text('54 件')],
+    bottomZone: { tagImage: 'x' },
+  }
+  const data = { contentType: 2, content: '', extend: { extend_type: 'robotMessage', customData } }
+  stage.cache.getMessageManager().updateCache({ id: message.id, data })
+  await stage.settle()
+  expect(row.find('.card').text()).toBe('54 件')
+})
+
 test('a card that comes again shows what it says now', async () => {
   const { row, message } = await draw({
     contentZone: [text('审批中')],

@@ -31,7 +31,7 @@ const contentComponents: Record<number, Component> = {
 /** Texts that bring a record along, by its kind. Each takes and exposes the same. */
 const extendComponents: Record<string, Component> = {
   universalMessage: late(() => import('../cards/UniversalContent.vue')),
-  robotMessage: SummaryContent,
+  robotMessage: late(() => import('../cards/RobotContent.vue')),
   liveCardMessages: SummaryContent,
   applyFileMessage: SummaryContent,
   cardMessage: SummaryContent,

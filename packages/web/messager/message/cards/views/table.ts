@@ -2,6 +2,7 @@ import type { Component } from 'vue'
 import { late } from '../../late'
 import type { CardKind } from '../records'
 import StreamingView from '../answers/StreamingView.vue'
+import ChartView from '../charts/ChartView.vue'
 import GapView from './GapView.vue'
 import ImageView from './ImageView.vue'
 import LineView from './LineView.vue'
@@ -31,6 +32,12 @@ export const cardViews: Record<string, KnownView> = {
   tipsView: ofApplications(late(() => import('./TipsView.vue'))),
   inviteUserListView: ofApplications(late(() => import('./InviteUserListView.vue'))),
   videoView: ofApplications(late(() => import('./VideoView.vue'))),
+  chartBarView: everywhere(ChartView),
+  chartHorizontalBarView: everywhere(ChartView),
+  chartLineView: everywhere(ChartView),
+  chartPieView: everywhere(ChartView),
+  chartIndicatorCardView: everywhere(late(() => import('../charts/IndicatorView.vue'))),
+  rankBarView: everywhere(late(() => import('../charts/RankView.vue'))),
   markdownView: ofApplications(late(() => import('./MarkdownView.vue'))),
   streamingView: ofApplications(StreamingView),
   LLMAnswerView: ofApplications(late(() => import('../answers/FeedbackView.vue'))),

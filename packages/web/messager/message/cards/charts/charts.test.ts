@@ -1,0 +1,43 @@
+import { expect, test } from 'vitest'
+import { barsIn, hasChart, lowestIn, ranksIn, slicesIn } from './chartData'
+
+const numbers = (count: number) => Array.from({ length: count }, (_, index) => index + 1)
+
+test('the first list that is given decides whether there is a chart', () => {
+  const bars = [{ values: [1] }]
+  expect(hasChart({ barDataSet: bars })).toBe(true)
+  expect(hasChart({ pieDataSet: [], barDataSet: bars })).toBe(false)
+  expect(hasChart({ pieDataSet: 'x', barDataSet: bars })).toBe(false)
+  expect(hasChart({ pieDataSet: 0, barDataSet: bars })).toBe(true)
+})
+
+test('a chart has twelve categories, and knows its lowest value below zero', () => {
+  const values = [5, -3, '-8', ...numbers(12), -99]
+  const chart = barsIn({ labels: numbers(15), barDataSet: [{ values }] })
+  expect(chart.names).toHaveLength(12)
+  expect(chart.series[0]!.values).toHaveLength(12)
+  expect(lowestIn(chart)).toBe(-8)
+})
+
+test('what follows the twelfth slice is folded into one', () => {
+  const data = numbers(14).map(value => ({ label: `第${value}`, value }))
+  const slices = slicesIn({ pieDataSet: data })
+  expect(slices).toHaveLength(12)
+  expect(slices.at(-1)).toEqual({ name: '其他', value: 12 + 13 + 14 })
+  expect(slicesIn({ pieDataSet: [{ label: '负', value: -1 }, ...data.slice(0, 2)] })).toHaveLength(2)
+})
+
+test('equals share a place, and the widest bar is full', () => {
+  const rows = [10, 30, 20, 20].map(data => ({ name: 'x', data }))
+  const ranks = ranksIn({ rankBarDataSet: rows })
+  expect(ranks.map(({ rank }) => rank)).toEqual(['01', '02', '02', '04'])
+  expect(ranks.map(({ value }) => value)).toEqual(['30', '20', '20', '10'])
+  expect(ranksIn({ rankBarDataSet: rows, maxValue: 20 }).map(({ width }) => width)).toEqual([
+    '100%',
+    '100%',
+    '100%',
+    '50%',
+  ])
+  expect(ranksIn({ rankBarDataSet: [{ data: 0 }] })[0]!.width).toBe('0%')
+  expect(ranksIn({ rankBarDataSet: numbers(25).map(data => ({ data })) })).toHaveLength(20)
+})

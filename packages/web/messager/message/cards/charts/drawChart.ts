@@ -1,0 +1,33 @@
+import { BarChart, LineChart, PieChart } from 'echarts/charts'
+import { GraphicComponent, GridComponent, LegendComponent, TooltipComponent } from 'echarts/components'
+import { init, use } from 'echarts/core'
+import { LabelLayout } from 'echarts/features'
+import { CanvasRenderer } from 'echarts/renderers'
+import { own } from '#common/json'
+import type { CardViewProps } from '../records'
+import { type ChartLook, chartOptions } from './chartOptions'
+
+use([BarChart, LineChart, PieChart, GridComponent, TooltipComponent, LegendComponent, GraphicComponent])
+use([LabelLayout, CanvasRenderer])
+
+function lookNow(): ChartLook {
+  const style = getComputedStyle(document.body)
+  const value = (name: string) => style.getPropertyValue(`--fs-${name}`).trim()
+  return {
+    text: value('text-1'),
+    quietText: value('text-3'),
+    line: value('line'),
+    axis: value('line-strong'),
+    pane: value('bg-pane'),
+    font: value('font'),
+  }
+}
+
+/** Draws the chart of a view once. What it returns takes it away. */
+export function drawChart(box: HTMLElement, { content, kind }: CardViewProps): () => void {
+  const optionOf = own(chartOptions, content.type)
+  if (!optionOf) return () => {}
+  const chart = init(box)
+  chart.setOption(optionOf(content.data, kind, lookNow()))
+  return () => chart.dispose()
+}
