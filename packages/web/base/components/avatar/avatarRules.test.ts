@@ -5,6 +5,7 @@ import {
   getAvatarRadius,
   getAvatarTextSize,
   initials,
+  knownName,
   photoAddress,
   thumbnailAddress,
 } from './avatarRules'
@@ -49,4 +50,9 @@ describe('photo addresses', () => {
     expect([photoAddress(address), photoAddress(address, full)]).toEqual([photo, original])
     expect([thumbnailAddress(address), thumbnailAddress(address, full)]).toEqual([thumbnail, originalOfList])
   })
+})
+
+it('takes no initials from the id of somebody whose name is not here yet', () => {
+  expect(initials(knownName('2001', '2001'))).toBe('')
+  expect(initials(knownName('李四', '2001'))).toBe('李四')
 })

@@ -67,3 +67,6 @@ export const isDefaultGroupPhoto = (address: string) => /default_?group/i.test(a
 /** The first members who are people: a group's avatar shows no more. */
 export const firstPeople = (members: readonly AvatarMember[] = []) =>
   members.filter(({ id }) => !isRobot(id)).slice(0, 4)
+
+/** A contact that nobody has looked up yet bears its id as name, which makes no initials. */
+export const knownName = (name = '', id = '') => (name === id ? '' : name)
