@@ -6,6 +6,7 @@ import { replyTables } from './im/replies'
 import { robotTables } from './im/groupRobots'
 import { imTables } from './im/tables'
 import { urgentTables } from './im/urgent'
+import { libraryTables } from './library/tables'
 import { personalTables } from './personal/records'
 
 const tables = [
@@ -16,6 +17,7 @@ const tables = [
   replyTables,
   robotTables,
   personalTables,
+  libraryTables,
 ].join('\n')
 
 /** A file knows which tables it was made with. */

@@ -1,6 +1,7 @@
 export { getMultiData } from '../domainUpdates'
 export * from './applications'
 export { builtInBanner } from './builtInBanner'
+export * from './cloudFiles'
 export * from './files'
 export * from './groupMembers'
 export * from './groups'

@@ -248,6 +248,29 @@ const requests: [keyof typeof operations, object, string, Rest?][] = [
     { accessToken: 't', withPlanId: true },
     'GET /sorrel-ec-minor/rest/mobile/zhumu/sync/user/self?accessToken=t&withPlanId=true',
   ],
+  [
+    'getFileUserAuth',
+    { accessToken: 't', fid: 'f', qz_id: '77', entityType: 1 },
+    'GET /ombra-apcom-file/rest/v1/userAuth/file/?accessToken=t&fid=f&business_tenant_id=other',
+    other,
+  ],
+  [
+    'getOnlineEditUrl',
+    { accessToken: 't', fid: 'f', qz_id: '77', entityType: 2, fileUrl: '/a b' },
+    'portal GET /ombra-apcom-file/rest/v1/edit/url/?accessToken=t&fid=f&fileUrl=/a%20b&groupId=0&fromType=pc&business_tenant_id=ec_social',
+    { tenant: '' },
+  ],
+  [
+    'forwardFile',
+    { fromQzId: 0, toQzId: 0, fids: ['f'] },
+    'portal POST /sorrel-ec-file/rest/file/op/forwardFile?token=token&sign=',
+    { tenant: '', body: { fromQzId: 0, toQzId: 0, fids: ['f'], business_tenant_id: 'ec_social' } },
+  ],
+  [
+    'getShareInfo',
+    { accessToken: 't', shareCode: 'a/b' },
+    'GET /sorrel-ec-file/rest/share/a%2Fb?token=t&business_tenant_id=ec_social',
+  ],
 ]
 
 let service: Awaited<ReturnType<typeof startService>>

@@ -2,6 +2,7 @@ import { type Database } from 'better-sqlite3'
 import { hashPassword } from '../account/people'
 import { type Messaging } from '../im/index'
 import { seedConversations, seedGroups } from './conversations'
+import { seedDocuments } from './documents'
 import { seedSamples } from './samples/seedSamples'
 import { departments, members, partnerMembers, spaces, special } from './people'
 
@@ -57,6 +58,7 @@ export function seedCompany(
     seedGroups(messaging, now)
     if (!conversations) return
     seedConversations(messaging, now)
+    seedDocuments(database, messaging, now)
     seedSamples(messaging, url, now)
   })()
 }

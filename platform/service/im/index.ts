@@ -1,6 +1,7 @@
 import { type DeploymentSettings } from '#constant/settings'
 import { type Database } from 'better-sqlite3'
 import { type People } from '../account/people'
+import { Library } from '../library/library'
 import { Accounts } from './accounts'
 import { Addresses } from './addresses'
 import { Chats } from './chats'
@@ -46,6 +47,7 @@ export function createMessaging(
     urgent: new Urgent(database, messenger, now),
     replies: new Replies(database, messenger, now),
     files,
+    library: new Library(database, files, groups, now),
     uploads: new Uploads(files, now),
   }
 }

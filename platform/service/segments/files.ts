@@ -1,9 +1,8 @@
-import { extname } from 'node:path'
-import { type Call, isFields, listOfTexts } from '../http/call'
 import { fileReply } from '../http/fileReply'
 import { readForm } from '../http/form'
 import { Refusal, badRequest, json } from '../http/reply'
 import { type Routes, open, portal } from '../http/routes'
+import { rightsOn } from './library/files'
 import { packageRoutes } from './packages'
 
 const megabyte = 1024 * 1024
@@ -19,13 +18,16 @@ function found<File>(file: File | undefined): File {
   return file
 }
 
-const extensionOf = (name: string) => extname(name).slice(1)
-const addressOf = (call: Call, id: string) => `${call.backend.url}${storage}/rest/pc/file/download/${id}`
-
 const storage = '/ombra-apcom-file'
 
 const routes: Routes = {
   'GET /rest/v1/userAuth/:member': () => ({ permission: true }),
+  /** What the member may do with one file, and where he does it. */
+  'GET /rest/v1/userAuth/file/': call => rightsOn(call, call.text('fid')),
+  'GET /rest/v1/edit/url/': call => ({
+    ...rightsOn(call, call.text('fid')),
+    editUrl: `${call.backend.url}/sorrel-ec-file/zul-wh/file/index.html#/fileEdit/p/${call.text('fid')}`,
+  }),
   'GET /rest/v1/file/support': call => {
     const update = Number(call.text('ts')) < supportSince
     const lists = { previewList: [...documents, 'pdf', 'png', 'jpg', 'gif'], editList: documents }
@@ -71,57 +73,12 @@ const routes: Routes = {
   },
   'GET /rest/pc/file/download/:id': call => {
     const { data, type } = found(call.backend.files.get(call.params.id ?? ''))
-    return fileReply(call.received, data, type)
+    return fileReply(call.received, data, type, { ETag: `"${call.params.id}"` })
   },
 }
 
 /** Files of the portal: pictures of groups and the like. */
 export const apcomFile = portal(storage, routes, packageRoutes)
-
-/** The document library. */
-export const ecFile = portal('/sorrel-ec-file', {
-  'GET /rest/v3/pc/config/librarySetting': () => ({
-    whiteList: [],
-    summarySupportedFileType: ['doc', 'docx', 'pdf', 'txt'],
-    summaryFileSizeLimit: 20 * megabyte,
-  }),
-  /** A file finds its place in a conversation. */
-  'POST /rest/pc/doc/bindIm': call => {
-    const given = isFields(call.fields.fileInfoDTO) ? call.fields.fileInfoDTO : {}
-    const fid = String(given.fileId)
-    const { name, size } = found(call.backend.files.describe(fid))
-    const fileExt = extensionOf(name)
-    return { fid, fileName: name, fileExt, size, fileUrl: addressOf(call, fid) }
-  },
-  'POST /rest/pc/doc/info': call =>
-    Object.fromEntries(
-      listOfTexts(call.content).map(fid => {
-        const fileExt = extensionOf(found(call.backend.files.describe(fid)).name)
-        return [fid, [{ path: addressOf(call, fid), fileExt }]]
-      }),
-    ),
-  /** Whoever is in a conversation may do everything with its files. */
-  'GET /rest/pc/doc/batchGetPowersByFids/new': call =>
-    Object.fromEntries(
-      call
-        .text('fids')
-        .split(',')
-        .map(fid => [fid, { powers: [Number(call.text('powers'))] }]),
-    ),
-  /** The members of another conversation get copies of their own. */
-  'POST /rest/file/op/forwardFile': call => {
-    const { files } = call.backend
-    const copies = call.texts('fids').map(fid => {
-      const { name, type, data, thumbnail } = found(files.get(fid))
-      const copy = files.store({ name, type, data, thumbnail }, String(call.member))
-      const fileext = extensionOf(name)
-      return [fid, { fid: copy, filepath: copy, filename: name, fileext, filesize: data.length }]
-    })
-    return { fromFidData: Object.fromEntries(copies) }
-  },
-  /** Nobody sums up files here. */
-  'POST /rest/v3/pc/file/summary/query': () => [],
-})
 
 /** Takes the parts of files; who has an address may use it. */
 export const bucket = portal('/storage', {

@@ -1,0 +1,87 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type Service, startService } from '../../index'
+import { TestClient } from '../../testing/client'
+
+let service: Service
+beforeAll(async () => {
+  service = await startService()
+})
+afterAll(() => service.stop())
+
+/** The developers' group, which has documents. */
+const group = { groupId: '5002', dataFrom: 2 }
+
+type Row = { fid: string; title: string }
+
+function member(id: number) {
+  const client = new TestClient(service)
+  client.cookie = `a00=${service.control.tokens(id).accessToken}`
+  const ask = async (method: string, path: string, body?: object) => {
+    const reply = await client.request(method, `/sorrel-ec-file/rest${path}`, body)
+    return reply.code ? reply.code : reply.data
+  }
+  const post = (path: string, body: object) => ask('POST', path, body)
+  return {
+    post,
+    list: async (parentId = '0', path = '/v3/pc/group/file/list', more = '') => {
+      const found = await ask('GET', `${path}?groupId=5002&parentId=${parentId}${more}`)
+      return typeof found === 'number' ? found : (found as { list: Row[] }).list
+    },
+    async upload(localPath: string, more: object = {}) {
+      const form = new FormData()
+      form.append('file', new Blob(['text']), localPath.split('/').at(-1))
+      const stored = await fetch(`${service.url}/ombra-apcom-file/rest/pc/file/upload`, {
+        method: 'POST',
+        body: form,
+        headers: { cookie: client.cookie },
+      })
+      const { data } = (await stored.json()) as { data: { id: string } }
+      const bound = await post('/pc/doc/bind', {
+        ...group,
+        fileInfoDTO: { fileId: data.id },
+        localPath,
+        ...more,
+      })
+      return bound as { fid: string; fileName: string }
+    },
+  }
+}
+const titlesOf = (rows: unknown) => (rows as Row[]).map(({ title }) => title).toSorted()
+
+test('folders come with the paths of files, and a taken name gets a number or a new version', async () => {
+  const [zhang, li] = [member(1001), member(2001)]
+  const first = await zhang.upload('/方案/图/a.txt')
+  expect((await zhang.upload('/方案/图/a.txt')).fileName).toBe('a(1).txt')
+  expect(await zhang.upload('/方案/图/a.txt', { fid: first.fid })).toMatchObject({
+    fid: first.fid,
+    fileName: 'a.txt',
+  })
+  await zhang.post('/v3/pc/file/upload/emptyDir', { ...group, bid: '0', localPath: '/方案/空' })
+
+  const plan = ((await li.list()) as Row[]).find(({ title }) => title === '方案')!
+  expect(titlesOf(await li.list(plan.fid))).toEqual(['图', '空'])
+  const hits = await li.list(plan.fid, '/v3/pc/search/group', '&keyword=a')
+  expect(titlesOf(hits)).toEqual(['<em>a</em>', '<em>a</em>(1)'])
+  expect(
+    await li.post('/v3/pc/file/duplicateNameCheck', { ...group, fileNameList: ['会议纪要.txt', 'b.txt'] }),
+  ).toMatchObject({
+    checkResult: [{ duplicateFlag: true, canCoverNewVersionFlag: false }, { duplicateFlag: false }],
+  })
+  expect(await member(3003).list()).toBe(403)
+})
+
+test('a right given to one member counts besides that of the group', async () => {
+  const [zhang, li, wang] = [member(1001), member(2001), member(2002)]
+  const { fid } = await zhang.upload('/薪酬.txt')
+  const change = (more: object) => ({ fid, ...group, ...more })
+  expect(await li.post('/pc/auth/group', change({ authGroup: { roleId: 19, operation: 1 } }))).toBe(403)
+  await zhang.post(
+    '/pc/auth/group',
+    change({
+      authGroup: { roleId: 17, operation: 1 },
+      authMember: { addAuthList: [{ roleId: 18, authObjectIdList: ['2001'] }] },
+    }),
+  )
+  expect(await li.post('/pc/doc/info', [fid])).toMatchObject({ [fid]: [{ fileExt: 'txt' }] })
+  expect(await wang.post('/pc/doc/info', [fid])).toBe(403)
+})
