@@ -1,4 +1,3 @@
-import { type CopiedFile } from '#common/actions/files'
 import { appConfig } from '#common/appConfig'
 import { type Clock, systemClock } from '#common/clock'
 import { fieldsOf, flagIn, numberIn, textOf } from '#common/json'
@@ -92,7 +91,7 @@ const timeout = () => new ServiceError({ code: 'ECONNABORTED', message: 'timeout
 
 async function untilReady(ask: (address?: string) => Promise<unknown>, clock: Clock) {
   const end = clock.now() + patience
-  for (let address: string | undefined; ; ) {
+  for (let address: string | undefined; ;) {
     const reply = await ask(address)
     const wait = waitIn(reply)
     if (isError(reply) && !wait) return reply
@@ -161,37 +160,6 @@ export const getFileUserAuth = ({
     { success, error },
     asItIs,
   )
-
-/** For whom files are copied, and from where. */
-export interface ForwardContext extends EntityScope {
-  fromQzId: Id
-  memberId?: string
-  groupId?: string
-  projectId?: string
-  toQzId: Id
-  /** 91 a person, 92 a group without a space. */
-  fromType?: number
-  fromId?: string
-}
-
-/** Copies files and their rights for a conversation. */
-export const forwardFile = ({
-  success,
-  error,
-  ...request
-}: ForwardContext & { fids: string[] } & Callbacks<{ fromFidData?: Record<string, CopiedFile> }>) => {
-  const { token, sign } = vuexBridge.getLogonUser() ?? {}
-  const query = new URLSearchParams({ token: token ?? '', sign: sign ?? '' })
-  return answer(
-    call.post<{ fromFidData?: Record<string, CopiedFile> }>(
-      `/sorrel-ec-file/rest/file/op/forwardFile?${query}`,
-      { ...request, business_tenant_id: personalTenant },
-      { notMultiple: true, headers: { tenantId: '' } },
-    ),
-    { success, error },
-    asItIs,
-  )
-}
 
 /** The record of a shared file. */
 export const getShareInfo = ({

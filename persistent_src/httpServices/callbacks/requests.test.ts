@@ -261,12 +261,6 @@ const requests: [keyof typeof operations, object, string, Rest?][] = [
     { tenant: '' },
   ],
   [
-    'forwardFile',
-    { fromQzId: 0, toQzId: 0, fids: ['f'] },
-    'portal POST /sorrel-ec-file/rest/file/op/forwardFile?token=token&sign=',
-    { tenant: '', body: { fromQzId: 0, toQzId: 0, fids: ['f'], business_tenant_id: 'ec_social' } },
-  ],
-  [
     'getShareInfo',
     { accessToken: 't', shareCode: 'a/b' },
     'GET /sorrel-ec-file/rest/share/a%2Fb?token=t&business_tenant_id=ec_social',

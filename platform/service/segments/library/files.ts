@@ -90,15 +90,16 @@ export const fileRoutes: Routes = {
   },
   /** Copies for a conversation: those for a group of a space stand in its library. */
   'POST /rest/file/op/forwardFile': call => {
+    const { files, library } = call.backend
     const target = placeOf(call, '0')
     const copies = call.texts('fids').map(fid => {
       const { file, name } = found(call, fid)
-      const { entries } = call.backend.library
-      const copy = target.library.startsWith('member-') ? undefined : entries.addFile(target, file, name)
-      const { size: filesize = 0 } = call.backend.files.describe(file) ?? {}
-      const { fileExt: fileext } = splitName(name)
-      const filename = copy ? nameOf(copy) : name
-      return [fid, { fid: copy?.fid ?? file, filename, fileext, filesize, filepath: file }]
+      const { type, data, thumbnail } = files.get(file)!
+      const copy = files.store({ name, type, data, thumbnail }, target.member)
+      const isShared = library.groupOf(target.library) !== undefined
+      const filename = isShared ? nameOf(library.entries.addFile(target, copy, name)) : name
+      const fileext = splitName(name).fileExt
+      return [fid, { fid: copy, filepath: copy, filename, fileext, filesize: data.length }]
     })
     return { fromFidData: Object.fromEntries(copies) }
   },
