@@ -1,6 +1,5 @@
 /** Pages without a screen yet, with their titles: they say so. Whoever builds one takes its line out. */
 export const notBuiltPages = {
-  AiAgent: '智能体',
   Application: '应用',
   Library: '文库',
   ScheduleDetail: '日程',
@@ -31,7 +30,6 @@ export const notBuiltPages = {
   FsTodoBar: '待办',
   FsCopilot: '智能助手',
   FsDigestGroup: '会话摘要',
-  FsAgent: '智能体',
 } as const
 
 export const notBuiltError = (name: string): Error => new Error(`notBuilt: ${name}`)

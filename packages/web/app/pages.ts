@@ -9,6 +9,7 @@ type NotBuilt = keyof typeof notBuiltPages
 const screens = {
   Login: () => import('#web/login/LoginView.vue'),
   IM: ImView,
+  AiAgent: () => import('#web/messager/agents/AiAgent.vue'),
   CommonNav: () => import('#web/web-apps/pages/CommonNav.vue'),
   CustomTask: () => import('#web/web-apps/pages/CustomTask.vue'),
   WebSide: () => import('#web/web-apps/pages/WebSide.vue'),

@@ -39,7 +39,8 @@ export interface PersonalRecords {
   navigation: { serviceCode: string }
   favorite: Record<string, unknown>
   sticker: { stickerId: string }
-  commonAgent: { staffId: string }
+  /** The AI agents that he keeps at hand, in his order. */
+  commonAgents: { ids: string[] }
 }
 
 type Kind = keyof PersonalRecords

@@ -18,6 +18,7 @@ const tenant = [
   entry('xt_xwk_pc', '文库', 4, 'icon-nav-library'),
   entry('-1', '应用', 5, 'icon-nav-application'),
   entry('-3', '工作台', 6, 'icon-nav-workbench'),
+  entry('-9', '智能体', 7, 'icon-bot'),
 ]
 const sys = [
   entry('-4', '收藏', 1, 'icon-nav-collection'),

@@ -153,6 +153,7 @@ export const icons = {
   'icon-zoom-out': 'zoom-out',
   'icon-rotate': 'rotate-clockwise',
   'icon-bot': 'robot',
+  'icon-drag': 'grip-vertical',
   'icon-sparkles': 'sparkles',
   'icon-announcement': 'speakerphone',
   'icon-switch': 'switch-horizontal',

@@ -2,6 +2,7 @@ import { onActivated, onScopeDispose, ref, watch } from 'vue'
 import { $eventbus } from '#common/eventbus'
 import { whenIdle } from '#common/idle'
 import { isAgent } from '#common/ids'
+import { textOf } from '#common/json'
 import { lang } from '#common/language'
 import { logger } from '#common/logger'
 import { pageActions } from '#common/pageActions'
@@ -70,7 +71,7 @@ const clawNotices: Record<string, string> = {
 async function loadClawNotice(id: string): Promise<string> {
   if (!isAgent(id)) return ''
   const reply = await serviceApi.claw.getClawStatus({ clawId: id })
-  return isError(reply) ? '' : lang(clawNotices[reply.status] ?? '')
+  return isError(reply) ? '' : lang(clawNotices[textOf(reply.status).toLowerCase()] ?? '')
 }
 
 /** Whether this contact may be written to is not known yet. */

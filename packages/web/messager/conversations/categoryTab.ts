@@ -1,10 +1,10 @@
-import { type Component, computed, shallowRef } from 'vue'
+import { type Component, computed, defineAsyncComponent, shallowRef } from 'vue'
 import { useRouter } from 'vue-router'
 import { DigestFilter } from '#common/constants'
 import { $eventbus } from '#common/eventbus'
 import { type ConversationCategory } from '#common/records'
 import { KWIMCache } from '#im/cache'
-import { notBuiltPage, useBusEvents } from '#web/base'
+import { useBusEvents } from '#web/base'
 import { closedRoute } from '../place'
 import { type ChosenTab, chatIdMapOf } from '../categories/bar/useTabs'
 import FsChat from './FsChat.vue'
@@ -16,6 +16,8 @@ import FsAtMe from './messages/FsAtMe.vue'
 import FsFollow from './messages/FsFollow.vue'
 import FsLater from './messages/FsLater.vue'
 import FsUrgent from './messages/FsUrgent.vue'
+
+const FsAgent = defineAsyncComponent(() => import('../agents/FsAgent.vue'))
 
 /** Which conversations a list shows. */
 export interface ListConditions {
@@ -36,7 +38,7 @@ const presets = new Map<string, Component>([
   [DigestFilter.FOLLOW, FsFollow],
   [DigestFilter.SUBSCRIPTION, FsPubaccount],
   [DigestFilter.URGENT, FsUrgent],
-  [DigestFilter.AI, notBuiltPage('FsAgent')],
+  [DigestFilter.AI, FsAgent],
 ])
 
 function conditionsOf([id, chatIdMap, name, code]: ChosenTab): ListConditions | undefined {

@@ -34,6 +34,7 @@ beforeEach(() => {
     on: (event: keyof GuestEvents, listener: () => void) => void (listeners[event] = listener),
     load: (url: string) => void loaded.push(url),
     evaluate: async (script: string) => void scripts.push(script),
+    focus() {},
   }
   guest = view
   const { korvane, renderer } = fakeShell({

@@ -1,10 +1,10 @@
-import { bridge } from '#common/shell'
 import { type Ref, computed, onBeforeUnmount, onMounted, ref, shallowRef, toRaw, watch } from 'vue'
 import { useRouter } from 'vue-router'
 import { type LightAppHost } from '#common/hostedPages'
 import { fieldsOf, textOf } from '#common/json'
 import { logger } from '#common/logger'
 import { type Attributes } from '#common/records'
+import { bridge } from '#common/shell'
 import { isTrustedPage } from '#http'
 import { useBusEvents, useUserStore } from '#web/base'
 import { type HostCommand } from '../web-container/useWebContainer'
@@ -95,8 +95,11 @@ export function useLightApp(
 
   async function onDomReady() {
     const info = bootInfo.value
-    const context = await bridge()!.context.getContextData()
+    const context = await bridge()?.context.getContextData()
     loading.value = false
+    // who has just opened it goes on typing there, unless he has begun elsewhere
+    if (!document.activeElement?.matches('input, textarea, [contenteditable]'))
+      view.value?.getWebview()?.focus()
     const { sourceId, param } = props
     const { userInfo } = user
     const start = { sourceId, param, bootInfo: info, userInfo, ...(isTrusted() && { context }) }

@@ -151,11 +151,14 @@
       add(await call('loadSecretaryMessages', { sessionVersion, size: 20 }))
       draw()
       list.scrollTop += list.scrollHeight - height
-    } catch {
-      hasMore = false
+    } catch (error) {
+      hasMore = !isBeginning(error)
     }
     loading = false
   }
+
+  /** The client gives no reason when nothing older exists. */
+  const isBeginning = error => /secretary-app: ?$/.test(String(error))
 
   async function loadNewest() {
     try {
@@ -163,7 +166,8 @@
       draw()
       toEnd()
       void call('markSecretaryMessageRead')
-    } catch {
+    } catch (error) {
+      if (isBeginning(error)) return draw()
       const again = h('button', { type: 'button', click: loadNewest }, t('重新加载'))
       if (!shown.size) list.replaceChildren(h('p', { class: 'notice' }, t('历史消息加载失败，'), again))
     }

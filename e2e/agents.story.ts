@@ -1,0 +1,56 @@
+import { expect, it } from 'vitest'
+import { until } from '#common/testing/until'
+import { startService } from '#service'
+import { startMember } from './chatPage'
+import { loginPage } from './loginPage'
+
+it('lets a member talk with his AI agents and put them in order', async () => {
+  const service = await startService()
+  const { page, stop } = await startMember(service.url, 1001)
+  const names = () =>
+    page.$$eval('.agent .name', found => found.map(name => (name as HTMLElement).innerText.trim()))
+  const openAgents = async () => {
+    await (await page.waitForSelector('nav ::-p-text(智能体)'))!.click()
+    await page.waitForSelector('.agent')
+  }
+  /** The agent's web app, once it says that. */
+  const hears = (text: string) =>
+    until(`the agent to say ${text}`, async () => {
+      const app = page
+        .browser()
+        .targets()
+        .find(target => target.url().includes('/app-resource/secretary/'))
+      const shown = await app?.asPage()
+      const said = await shown?.evaluate(() => document.body.innerText).catch(() => '')
+      return shown && said?.includes(text) && shown
+    })
+
+  await openAgents()
+  await (await page.waitForSelector('.agent ::-p-text(小星助理)'))!.click()
+  const app = await hears('报销、请假、会议室的事')
+  await app.type('textarea', '怎么报销？')
+  await app.keyboard.press('Enter')
+  await hears('报销流程')
+  await page.waitForSelector('.agent .preview ::-p-text(报销流程)')
+
+  const last = (await page.$$('.agent')).at(-1)!
+  await last.hover()
+  const handle = (await (await last.waitForSelector('.drag'))!.boundingBox())!
+  const [x, y] = [handle.x + 12, handle.y + 12]
+  await page.mouse.move(x, y)
+  await page.mouse.down()
+  await page.mouse.move(x, y - 40, { steps: 5 })
+  await page.mouse.move(x, y - 80, { steps: 5 })
+  await page.mouse.up()
+  const order = ['小星助理', '差旅报销助手', '需求分析助手']
+  await until('the agents to have changed places', async () => String(await names()) === String(order))
+
+  await (await page.$$('.agent')).at(-1)!.hover()
+  await (await page.waitForSelector('.row:last-child [aria-label=从常用移除]', { visible: true }))!.click()
+  await page.waitForSelector('h2 ::-p-text(常用（2）)')
+  await loginPage(page).reload()
+  await openAgents()
+  expect(await names()).toEqual(order.slice(0, 2))
+  await stop()
+  await service.stop()
+})

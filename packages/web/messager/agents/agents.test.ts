@@ -1,0 +1,140 @@
+import { flushPromises } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { effectScope, ref } from 'vue'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { $eventbus } from '#common/eventbus'
+import { ServiceError, serviceApi } from '#http'
+import { createTestCache } from '#im/cache/testing/testCache'
+import { useUserStore } from '#web/base'
+import { type Agent, byConversation, reorder } from './agents'
+import { useAgentList } from './useAgentList'
+
+const { pile } = serviceApi
+const agent = (staffId: string, isFirst = 0) => ({
+  staffId,
+  digitalCode: `d${staffId}`,
+  name: `Agent ${staffId}`,
+  isFirst,
+})
+const failure = new ServiceError({ code: 500, message: '' })
+const enter = (tenant_id: string) => useUserStore().update_userinfo({ userInfo: { tenant_id } })
+const idsOf = (agents: readonly Agent[]) => agents.map(({ staffId }) => staffId.replace('ipa_', '')).join()
+
+let world: ReturnType<typeof createTestCache>
+let scope: ReturnType<typeof effectScope>
+const keyword = ref('')
+const report = vi.fn()
+const getCommon = vi.spyOn(pile, 'getCommonDigital')
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  setActivePinia(createPinia())
+  world = createTestCache()
+  scope = effectScope()
+  keyword.value = ''
+  report.mockReset()
+  getCommon
+    .mockReset()
+    .mockResolvedValue({ digitalList: [agent('9', 1), ...['1', '2', '3', '4'].map(id => agent(id))] })
+  enter('home')
+})
+afterEach(() => {
+  scope.stop()
+  vi.useRealTimers()
+})
+
+async function open() {
+  const list = scope.run(() =>
+    useAgentList({ isCommon: true, keyword: () => keyword.value, isOnScreen: () => true, report }),
+  )!
+  await list.getAgentList()
+  return list
+}
+
+it('moves those that were dragged among their own places', () => {
+  const agents = ['a', 'b', 'c', 'd', 'e'].map(staffId => ({ staffId, digitalCode: '', isFirst: false }))
+  expect(idsOf(reorder(agents, ['d', 'b', 'gone']))).toBe('a,d,c,b,e')
+})
+
+it('lists agents as conversations: pinned ones, the newest, then those nobody has talked to', () => {
+  const digests = world.cache.getDigestManager()
+  for (const [id, dateline] of Object.entries({ ipa_1: 1, ipa_2: 2, ipa_3: 3 })) {
+    digests.updateCache({ id, type: 'pubaccount', dateline })
+  }
+  world.cache.getProfileManager().setStickCache({ id: 'ipa_1', type: 'pubaccount', isStick: true })
+  const agents = ['5', '2', '4', '1', '3'].map(id => ({
+    staffId: `ipa_${id}`,
+    digitalCode: '',
+    isFirst: false,
+  }))
+  expect(idsOf(byConversation(agents))).toBe('1,3,2,5,4')
+})
+
+it('sends the whole order when some are shown, nothing when it is the same, and takes a refused one back', async () => {
+  const list = await open()
+  const sort = vi.spyOn(pile, 'sortCommonDigital').mockResolvedValue({} as never)
+  keyword.value = 'AGENT'
+  expect([idsOf(list.shownFixed.value), idsOf(list.shown.value)]).toEqual(['9', '1,2,3,4'])
+  await list.sort(['ipa_2', 'ipa_4'])
+  expect(sort).not.toHaveBeenCalled()
+  await list.sort(['ipa_4', 'ipa_2'])
+  expect(sort.mock.calls[0]?.[0].digitalCodeList.map(({ staffId }) => staffId).join()).toBe('9,1,4,3,2')
+  sort.mockResolvedValue(failure)
+  await list.sort(['ipa_4', 'ipa_1'])
+  expect(idsOf(list.shown.value)).toBe('1,4,3,2')
+})
+
+it('loads once for several who ask, anew for another tenant, and wants no answer for the last one', async () => {
+  const list = await open()
+  await list.getAgentList()
+  expect(getCommon).toHaveBeenCalledTimes(1)
+  let answerHome = (_reply: object) => {}
+  getCommon.mockReturnValueOnce(new Promise(done => (answerHome = done as never)))
+  vi.advanceTimersByTime(1500)
+  void list.getAgentList()
+  enter('other')
+  getCommon.mockResolvedValue({ digitalList: [agent('7')] })
+  $eventbus.$emit('onSpaceChanged')
+  await flushPromises()
+  answerHome({ digitalList: [agent('1')] })
+  await flushPromises()
+  expect([getCommon.mock.calls.length, idsOf(list.shown.value)]).toEqual([3, '7'])
+})
+
+it('says when the list could not be had, and heals by itself', async () => {
+  getCommon.mockResolvedValueOnce(failure)
+  const list = await open()
+  expect([list.isFailed.value, report.mock.lastCall]).toEqual([true, [[], undefined]])
+  await vi.advanceTimersByTimeAsync(2000)
+  expect([list.isFailed.value, idsOf(list.shown.value)]).toEqual([false, '1,2,3,4'])
+})
+
+it('follows changes on other devices, and takes out what the user removes', async () => {
+  const list = await open()
+  const change = (tenantId: string, ids: string[]) => {
+    vi.advanceTimersByTime(1500)
+    $eventbus.$emit('onCommandDigitalListChange', {
+      tenantId,
+      data: [agent('9', 1), ...ids.map(id => agent(id))],
+    })
+  }
+  change('home', ['1', '2', '3', '4'])
+  change('other', ['1'])
+  expect(getCommon).toHaveBeenCalledTimes(1)
+  change('home', ['2', '1', '3', '4'])
+  await flushPromises()
+  expect(getCommon).toHaveBeenCalledTimes(2)
+
+  const remove = vi.spyOn(pile, 'deleteCommonDigital').mockResolvedValue(failure)
+  await list.remove(list.shown.value[0]!)
+  expect(idsOf(list.shown.value)).toBe('1,2,3,4')
+  remove.mockResolvedValue({} as never)
+  await list.remove(list.shown.value[0]!)
+  expect([idsOf(list.shown.value), report.mock.lastCall?.[1]]).toEqual(['2,3,4', 'ipa_1'])
+  expect(world.cache.getDigestManager().commonSecretaryList.map(({ staffId }) => staffId)).toEqual([
+    '9',
+    '2',
+    '3',
+    '4',
+  ])
+})

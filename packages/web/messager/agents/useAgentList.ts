@@ -1,0 +1,137 @@
+import { computed, onScopeDispose, ref, shallowRef } from 'vue'
+import { systemClock } from '#common/clock'
+import { staffIdOf } from '#common/ids'
+import { recordsOf } from '#common/json'
+import { lang } from '#common/language'
+import { newestRequest } from '#common/newestRequest'
+import { pageActions } from '#common/pageActions'
+import { isError, serviceApi } from '#http'
+import { type CommonAgent } from '#http/commonAgents'
+import { KWIMCache } from '#im/cache'
+import { Toast, useBusEvents, useUserStore } from '#web/base'
+import { type Agent, agentOf, byConversation, filterAgents, isOtherList, reorder } from './agents'
+
+interface Options {
+  /** The user's own list, which he puts in order; else all that he may use. */
+  isCommon: boolean
+  keyword: () => string
+  isOnScreen: () => boolean
+  /** After each load, and when the user has taken one out. */
+  report: (agents: Agent[], removed?: string) => void
+}
+
+/** Several parts of the page ask for the list at the same moment. */
+const pause = 1000
+/** A failed load is tried again, later and later. */
+const firstRetry = 2000
+const longestRetry = 60_000
+
+/** The user's AI agents in the current tenant. */
+export function useAgentList({ isCommon, keyword, isOnScreen, report }: Options) {
+  const user = useUserStore()
+  const tenantId = () => user.userInfo.tenant_id ?? ''
+  const digests = KWIMCache.getDigestManager()
+  const ordinary = shallowRef<readonly Agent[]>([])
+  const fixed = shallowRef<readonly Agent[]>([])
+  const current = ref('')
+  const loading = ref(false)
+  const isFailed = ref(false)
+  const loads = newestRequest(tenantId)
+  let last = { at: -Infinity, tenantId: '' }
+
+  let retryIn = firstRetry
+  let cancelRetry = () => {}
+  onScopeDispose(() => {
+    loads.drop()
+    cancelRetry()
+  })
+
+  const tell = (removed?: string) => report([...fixed.value, ...ordinary.value], removed)
+
+  async function readCommon(): Promise<CommonAgent[] | undefined> {
+    const reply = await serviceApi.pile.getCommonDigital({ tenantId: tenantId() })
+    return isError(reply) ? undefined : (reply?.digitalList ?? [])
+  }
+
+  async function readAllowed(): Promise<CommonAgent[] | undefined> {
+    const agents = await pageActions.refreshSecretaryList({ force: true }).catch(() => undefined)
+    return (
+      agents && (recordsOf(agents).filter(({ isPermission }) => isPermission) as unknown as CommonAgent[])
+    )
+  }
+
+  async function getAgentList() {
+    const now = Date.now()
+    if (last.tenantId === tenantId() && Math.abs(now - last.at) <= pause) return
+    last = { at: now, tenantId: tenantId() }
+    cancelRetry()
+    loading.value = true
+    const isWanted = loads.begin()
+    const found = await (isCommon ? readCommon() : readAllowed())
+    if (!isWanted()) return
+    loading.value = false
+    isFailed.value = !found
+    if (found) retryIn = firstRetry
+    else {
+      cancelRetry = systemClock.after(retryIn, () => void getAgentList())
+      retryIn = Math.min(retryIn * 2, longestRetry)
+    }
+    if (isCommon) digests.updateCommonSecretaryList(found ?? [])
+    else if (!found) return
+    const agents = (found ?? []).map(agentOf)
+    fixed.value = agents.filter(({ isFirst }) => isCommon && isFirst)
+    ordinary.value = agents.filter(({ isFirst }) => !isCommon || !isFirst)
+    tell()
+  }
+
+  /** `ids`: the shown ones of the ordinary agents, in their new order. */
+  async function sort(ids: string[]) {
+    const before = ordinary.value
+    const after = reorder(before, ids)
+    if (after.every((agent, index) => agent === before[index])) return
+    ordinary.value = after
+    const digitalCodeList = [...fixed.value, ...after].map(({ digitalCode, staffId }) => ({
+      digitalCode,
+      staffId: staffIdOf(staffId),
+    }))
+    const reply = await serviceApi.pile.sortCommonDigital({ tenantId: tenantId(), digitalCodeList })
+    if (isError(reply) && ordinary.value === after) ordinary.value = before
+  }
+
+  async function remove({ digitalCode, staffId }: Agent) {
+    const reply = await serviceApi.pile.deleteCommonDigital({ digitalCode, staffId, tenantId: tenantId() })
+    if (isError(reply)) return
+    ordinary.value = ordinary.value.filter(agent => agent.staffId !== staffId)
+    digests.updateCommonSecretaryList(
+      digests.commonSecretaryList.filter(known => known.staffId !== staffIdOf(staffId)),
+    )
+    Toast({ message: lang('删除成功'), type: 'success' })
+    tell(staffId)
+  }
+
+  useBusEvents({
+    onSpaceChanged() {
+      current.value = ''
+      if (isCommon || isOnScreen()) void getAgentList()
+    },
+    onCommandDigitalListChange({ tenantId: changed, data }) {
+      if (!isCommon || changed !== tenantId()) return
+      const given = recordsOf(data) as unknown as CommonAgent[]
+      if (isOtherList(ordinary.value, fixed.value, given)) void getAgentList()
+    },
+    toggleBreakLine: isBroken => void (isCommon && !isBroken && getAgentList()),
+  })
+
+  return {
+    current,
+    loading,
+    isFailed,
+    shownFixed: computed(() => filterAgents(fixed.value, keyword())),
+    shown: computed(() =>
+      filterAgents(isCommon ? ordinary.value : byConversation(ordinary.value), keyword()),
+    ),
+    getAgentList,
+    sort,
+    remove,
+  }
+}
