@@ -229,7 +229,8 @@ it('loads the whole of what people repeat at the top of the list', async () => {
   world.cache.getDigestManager().updateCache({ id: '1002', type: 'chat', sessionVersion: 100 })
   await open('1002')
   expect(texts()).toHaveLength(21)
-  expect([texts()[0], texts()[20]!.match(/收到/g)?.length]).toEqual(['1002 第21条', 60])
+  expect(texts()[0]).toBe('1002 第21条')
+  expect(texts()[20]).toContain('x60')
 })
 
 it('shows to what the next message replies, until that is sent or taken back', async () => {
