@@ -85,6 +85,37 @@ describe('mentions', () => {
     ])
   })
 
+  test('of several at once stand in the order in which they were ticked, and leave with the next Enter', async () => {
+    composer.group.memberAtAll = true
+    await composer.type('@')
+    await composer.press(enter, { ctrlKey: true })
+    expect(names()).not.toContain('所有人')
+    const tick = async (name: string) => {
+      await composer.view
+        .findAll('.member')
+        .find(member => member.text() === name)!
+        .trigger('click')
+    }
+    for (const name of ['王五', '李四', 'Li Na', '李四']) await tick(name)
+    await composer.press(enter)
+    expect([text(), names(), await composer.sent()]).toEqual([' @王五 @Li Na ', [], []])
+    await composer.press(enter)
+    expect(await composer.sent()).toMatchObject([{ atuser: ['1003', '1004'] }])
+  })
+
+  test('do not reach a robot that is switched off', async () => {
+    const id = 'a-robot-1'
+    composer.cache.getGroupManager().updateCache({ id: 'g1', strong: true, members: [{ id, name: '值班' }] })
+    const robot = { robotUserId: id, robotId: '1', robotName: '值班', enableFlag: 0 }
+    await composer.view.setProps({ replyRobotList: [robot] })
+    await composer.type('@')
+    await composer.view.findAll('.member')[0]!.trigger('click')
+    expect([text(), document.body.textContent]).toEqual([
+      '@',
+      expect.stringContaining('该机器人已从群机器人管理节点关闭，无法使用'),
+    ])
+  })
+
   test('everybody is offered to those who may, and nobody hinders a text from leaving', async () => {
     composer.group.memberAtAll = true
     await composer.type('@')

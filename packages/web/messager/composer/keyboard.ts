@@ -9,6 +9,8 @@ interface Composer {
   names: () => string[]
   isPickerShown: () => boolean
   closePicker: () => void
+  /** Begins to tick several members in the picker, or mentions those who are ticked. */
+  toggleMultiSelect: () => void
   /** Enter sends; else Ctrl or Cmd with Enter does. */
   isEnterToSend: () => boolean
   send: () => void
@@ -61,6 +63,10 @@ export function composerKeys(composer: Composer) {
 
   function onEnter(event: KeyboardEvent) {
     const isCommand = event.ctrlKey || event.metaKey
+    if (isCommand && isPickerShown()) {
+      event.preventDefault()
+      return composer.toggleMultiSelect()
+    }
     const isBreak = isEnterToSend() ? isCommand || event.altKey || event.shiftKey : event.altKey && !isCommand
     const isSend = !isBreak && (isEnterToSend() || isCommand)
     const isChoice = isPickerShown() && !isBreak && !event.shiftKey

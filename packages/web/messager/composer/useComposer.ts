@@ -24,8 +24,14 @@ const longestEmojiName = 10
 /** The picker stays while a click on it takes the focus away. */
 const pickerStays = 300
 
+/** The list of members beside an "@". */
+interface Picker {
+  toggle: () => void
+  hasChecked: () => boolean
+}
+
 /** What the user writes in the open conversation, from its first letter to its sending. */
-export function useComposer(props: ComposerProps, place: () => HTMLElement) {
+export function useComposer(props: ComposerProps, place: () => HTMLElement, picker: () => Picker | null) {
   let composerEditor: ComposerEditor
   const editor = () => composerEditor
 
@@ -49,7 +55,9 @@ export function useComposer(props: ComposerProps, place: () => HTMLElement) {
   const emojiKeyword = ref('')
   /** What is typed behind an "@"; nothing while there is none. */
   const atKeyword = ref<string>()
+  const multiSelect = ref(false)
   const hidePicker = () => void (atKeyword.value = undefined)
+  watch(atKeyword, keyword => keyword === undefined && (multiSelect.value = false))
 
   const mentions = useMentions(editor, conversation)
   const reply = useReply({ editor, replyRobots, mentions })
@@ -126,7 +134,7 @@ export function useComposer(props: ComposerProps, place: () => HTMLElement) {
   let hiding: ReturnType<typeof setTimeout> | undefined
   function onBlur() {
     clearTimeout(hiding)
-    hiding = setTimeout(() => editor().isFocused() || hidePicker(), pickerStays)
+    hiding = setTimeout(() => editor().isFocused() || multiSelect.value || hidePicker(), pickerStays)
   }
 
   const settings = useUserStore()
@@ -137,6 +145,7 @@ export function useComposer(props: ComposerProps, place: () => HTMLElement) {
     names: mentions.names,
     isPickerShown: () => atKeyword.value !== undefined,
     closePicker: hidePicker,
+    toggleMultiSelect: () => picker()?.toggle(),
     isEnterToSend,
     send: () => void sendTextMessage(),
   })
@@ -188,9 +197,17 @@ export function useComposer(props: ComposerProps, place: () => HTMLElement) {
     contentIsValid,
     emojiKeyword,
     atKeyword,
+    multiSelect,
+    toggleMultiSelect(isOn: boolean) {
+      multiSelect.value = isOn
+      if (!isOn) hidePicker()
+      editor().focus()
+    },
+    /** Who is ticked is mentioned before the text leaves. */
+    mentionChecked: () => void (picker()?.hasChecked() && picker()?.toggle()),
     isEnterToSend,
     sendTextMessage,
-    insertPicked: (id: string) => mentions.insertPicked(id, atKeyword.value ?? ''),
+    insertPicked: (ids: string[]) => mentions.insertPicked(ids, atKeyword.value ?? ''),
     ...intake,
   }
 }

@@ -52,12 +52,12 @@ export function useMentions(editor: () => ComposerEditor, conversation: () => Op
     nameInGroup,
     mentionOnce,
 
-    /** Puts the picked member in the place of the "@" and of what was typed behind it. */
-    insertPicked(id: string, keyword: string) {
-      const name = nameInGroup(id)
-      if (!name) return
+    /** Puts the picked members in the place of the "@" and of what was typed behind it. */
+    insertPicked(ids: readonly string[], keyword: string) {
+      const picked = ids.flatMap(id => [[id, nameInGroup(id)] as const]).filter(([, name]) => name)
+      if (!picked.length) return
       editor().deleteBefore(keyword.length + 1)
-      insert(id, name, ' ')
+      picked.forEach(([id, name = ''], index) => insert(id, name, index ? '' : ' '))
     },
   }
 }
