@@ -36,6 +36,8 @@ export interface CommonSettings {
   releaseToken: string
   resourceAccessToken: string
   staticMapKey: string
+  /** The document library, as an application for which the file service keeps files. */
+  libraryAuthId: string
   /** Name of the digest that signs requests, and the text that is appended before digesting. */
   signDigest: string
   signSuffix: string
@@ -93,6 +95,7 @@ export const defaultSettings = (): DeploymentSettings => ({
   releaseToken: '',
   resourceAccessToken: '',
   staticMapKey: '',
+  libraryAuthId: '',
   signDigest: '',
   signSuffix: '',
   legacySignSalt: '',

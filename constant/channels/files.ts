@@ -59,6 +59,17 @@ export type DownloadOutcome =
   /** The service answered with a reason in the place of the file. */
   | { state: 'refused' | 'failed'; message: string }
 
+/** What lies at a path, links followed. */
+export interface ScannedPath {
+  /** "none": nothing, or nothing that can be read. */
+  kind: 'file' | 'folder' | 'other' | 'none'
+  size: number
+  /** Device and inode: the same for a file that was renamed, and for all ways to a folder. */
+  uniqueId: string
+  /** What lies in a folder; missing when it may not be read. */
+  names?: string[]
+}
+
 /** Files for a page that waits: small ones. Named like the page-local actions that ask. */
 export interface FileSyncs {
   'fs-existsSync'(path: string): boolean
@@ -83,6 +94,8 @@ export interface FileInvokes {
   'fs-copy'(from: string, to: string): void
   /** The files below a folder, and whether each path is short enough for every program of Windows. */
   'fs-count'(path: string): { count: number; isWindowsSafe: boolean }
+  /** In the order of the paths. Whoever walks a tree asks for one portion of it after another. */
+  'fs-scan'(paths: string[]): ScannedPath[]
   'fs-unique-location'(path: string): string
   /** Where the page reads the file from, in pieces if it likes. */
   'fs-address'(path: string): { address: string; size: number }

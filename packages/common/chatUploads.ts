@@ -58,6 +58,8 @@ export interface FileTarget extends UploadTarget {
   entityType?: number
   /** The bytes go to the storage itself. */
   directBucket?: boolean
+  /** The folder among the conversation's files in which it is to lie. */
+  dirId?: string
 }
 
 /** A piece of a message that holds texts and pictures. Until a picture is stored its `path` is its data address. */

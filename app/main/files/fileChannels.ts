@@ -3,6 +3,7 @@ import { dirname, join } from 'node:path'
 import { unzip, zip } from '#main/files/archive'
 import { freePath } from '#main/files/freePath'
 import { listRegistry } from '#main/files/registry'
+import { scan } from '#main/files/scan'
 import { type Shell } from '#main/types'
 
 const exists = async (path: string) => {
@@ -66,6 +67,7 @@ export function registerFileChannels({ router, runtime }: Pick<Shell, 'router' |
   router.handle('fs-move', (_from, from, to) => move(from, to))
   router.handle('fs-copy', (_from, from, to) => cp(from, to, { recursive: true }))
   router.handle('fs-count', (_from, path) => countFiles(path))
+  router.handle('fs-scan', (_from, paths) => Promise.all(paths.map(scan)))
   router.handle('fs-unique-location', (_from, path) => freePath(path))
   router.handle('fs-address', async (_from, path) => {
     const { size } = await stat(path)

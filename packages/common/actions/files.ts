@@ -5,6 +5,7 @@ import {
   type UploadFile,
   type UploadTarget,
 } from '../chatUploads'
+import { type LibraryFolder, type LibraryUploadRequest } from '../library'
 import { type Attributes } from '../records'
 import { action } from './action'
 
@@ -62,8 +63,17 @@ export const filesActions = {
     },
     unknown
   >(),
+  /** Into the transfer list, after the user has chosen what and has decided about names that are taken. */
+  startLibraryUpload: action<LibraryUploadRequest>(),
+  /** A `LibraryDownloadRequest`; pages send it, too, so it is looked at before it is used. */
   startLibraryDownload: action<Attributes>(),
   uploadDroppedFilesToLibrary: action<Attributes>(),
   /** Lets the user choose a folder of the document library for a file, or for what a message holds. */
   saveToLibrary: action<{ entityType?: unknown; groupId?: string; file?: Attributes; message?: object }>(),
+  /** Lets the user choose a folder of the document library. Nothing when he chose none. */
+  pickLibraryFolder: action<{ entityType?: unknown; groupId?: string }, LibraryFolder | undefined>(),
+  /** The library's page for sharing a file or folder by a link. */
+  openLibraryShareLink: action<{ fid: string; fromId?: string; ytenantId?: string }>(),
+  /** Who may do what with a file or folder of a group. */
+  openPermissionDialog: action<{ entity: object; fid: string; title: string; entityType?: number }>(),
 }

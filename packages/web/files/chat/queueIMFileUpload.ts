@@ -68,7 +68,7 @@ function sendUploadedFileMessage(task: LiveTransfer, target: FileTarget) {
 }
 
 function taskOf(id: string, file: UploadFile, target: FileTarget): FileTransferTask {
-  const { to, type, entityType, directBucket } = target
+  const { to, type, entityType, directBucket, dirId } = target
   const { name, size, path = '' } = file
   const entity = fieldsOf(target.entity)
   const bind = {
@@ -79,6 +79,7 @@ function taskOf(id: string, file: UploadFile, target: FileTarget): FileTransferT
     ytenantId: textOf(entity.ytenantId),
     to,
     type,
+    dirId,
     authId: 'publicService',
     ...('tempZip' in file && { tempZip: file.tempZip }),
   }
