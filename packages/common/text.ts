@@ -50,14 +50,6 @@ export const escapePattern = (text: string) => text.replace(/[\\^$.*+?()[\]{}|]/
 export const splitAtKeyword = (text: string, keyword: string): string[] =>
   keyword ? text.split(new RegExp(`(${escapePattern(keyword)})`, 'gi')) : [text]
 
-/** Markup that shows a text as it is, with the keyword coloured wherever it stands. */
-export const markKeyword = (text: string, keyword: string): string =>
-  splitAtKeyword(text, keyword)
-    .map((part, index) =>
-      index % 2 ? `<span style="color: #588CE9;">${htmlEscape(part)}</span>` : htmlEscape(part),
-    )
-    .join('')
-
 /** One to three runs of digits with short separators between them. */
 export const isPhoneNumber = (text: string) =>
   /^[/.\-\s]?[-\s]{0,3}\d+(?:(?=\D)[/.\-\s]?[-\s]{0,3}\d+){0,2}$/.test(text) &&

@@ -121,6 +121,8 @@ export interface LiveTransfer extends FileTransferTask {
   bindResult?: BoundFileInfo
   /** When the speed was last measured. */
   lastTime?: number
+  /** Folders: bytes that are there, also those that are not shown yet. */
+  loadedSize?: number
 }
 
 export interface AddTransferFilePayload {

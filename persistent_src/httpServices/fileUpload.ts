@@ -175,16 +175,20 @@ export const fileUpload = {
   resolveImFileSource,
   genEmptyFile,
 
-  /** Makes the empty folders of an upload; those above them come into being with them. */
-  async setQueueEmptyFiles(records: UploadRecord[]) {
+  /** Makes the empty folders of an upload; those above them come into being with them. Answers with those that failed. */
+  async setQueueEmptyFiles<Folder extends UploadRecord>(records: Folder[]) {
     const paths = records.map(({ relativePath }) => String(relativePath))
     const deepest = records.filter(
       ({ relativePath }) => !paths.some(path => path.startsWith(`${relativePath}/`)),
     )
+    const failures: { record: Folder; message: string }[] = []
     for (const record of deepest) {
       const reply = await genEmptyFile(record)
       if (!isError(reply)) continue
-      logger.error({ message: '创建空文件夹失败', extra: { message: reply.message } })
+      const { message } = reply
+      logger.error({ message: '创建空文件夹失败', extra: { message } })
+      failures.push({ record, message })
     }
+    return failures
   },
 }

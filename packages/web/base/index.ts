@@ -32,6 +32,7 @@ export { layers } from './layers'
 export { type OutsideClickOptions, useOutsideClick } from './outsideClick'
 export { useDragSort } from './dragSort'
 export { follow, recordChanged } from './recordSignals'
+export { preventRepeat } from './preventRepeat'
 export { useBusEvents } from './useBusEvents'
 export { escapeTopOverlay, isPageCovered, type OverlayOptions, useOverlay } from './overlays'
 

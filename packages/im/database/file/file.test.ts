@@ -136,7 +136,11 @@ describe('transfers', () => {
   type Files = ReturnType<typeof openDatabase>['DBManager']['file']
 
   test.each<[string, (file: Files) => Promise<unknown>, string[]]>([
-    ['whole trees', file => file.deleteTransferTrees(['top', 'down', '']), ['inOpen', 'open', 'part']],
+    [
+      'what is finished in some trees',
+      file => file.deleteTransferTrees(['top', 'down', '']),
+      ['down', 'inOpen', 'open', 'part'],
+    ],
     ['what is finished', file => file.clearFinishedTransfers(), ['down', 'open', 'part']],
     ['uploads that run', file => file.clearActiveTransfers(1), ['down', 'inOpen', 'inPart', 'part', 'top']],
     ['nothing', file => file.deleteTransferTrees([]), ['down', 'inOpen', 'inPart', 'open', 'part', 'top']],
@@ -184,7 +188,7 @@ describe('transfers', () => {
     expect(database.calls).toHaveLength(sent)
   })
 
-  test('are found by their names, shown as text with the keyword coloured', async () => {
+  test('are found by a part of their names, whatever signs it has', async () => {
     const { file } = database.DBManager
     const names = ['Doc <b> DOC', 'a.b 50%', 'axb 500']
     await file.insertFileTransfer([
@@ -192,12 +196,10 @@ describe('transfers', () => {
       row('child', { name: 'doc', pid: 'top' }),
     ])
     const found = async (keyword: string) => (await file.selectFileByKeyword(keyword)).map(({ name }) => name)
-    const mark = (text: string) => `<span style="color: #588CE9;">${text}</span>`
-    expect(await found('doc')).toEqual([`${mark('Doc')} &#60;b&#62; ${mark('DOC')}`])
-    expect(await found('a.b')).toEqual([`${mark('a.b')} 50%`])
-    expect(await found('50%')).toEqual([`a.b ${mark('50%')}`])
-    expect(await found('<B')).toEqual([`Doc ${mark('&#60;b')}&#62; DOC`])
-    expect((await file.selectFileByKeyword('500'))[0]).toMatchObject({ fileId: '2', checked: false })
+    expect(await found('doc')).toEqual(['Doc <b> DOC'])
+    expect(await found('a.b')).toEqual(['a.b 50%'])
+    expect(await found('50%')).toEqual(['a.b 50%'])
+    expect(await found('<B')).toEqual(['Doc <b> DOC'])
   })
 })
 

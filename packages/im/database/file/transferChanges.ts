@@ -30,10 +30,11 @@ export function transferChanges({ dbClient, manager, clock }: DatabaseTools) {
       return dbClient.deleteBatch(`DELETE FROM ${tableName} WHERE fileId = @fileId`, data)
     },
 
-    /** Deletes these transfers and all below them. */
+    /** Deletes these finished transfers with all below them that is finished, too. */
     async deleteTransferTrees(fileIds: readonly string[]) {
       if (!fileIds?.length) return
-      const sql = `${treesOf('SELECT @fileId')} DELETE FROM fileTransfer WHERE ${inTrees} AND ${isNoPartFolder}`
+      const sql = `${treesOf('SELECT @fileId')} DELETE FROM fileTransfer
+        WHERE ${inTrees} AND ${isFinished} AND ${isNoPartFolder}`
       return dbClient.deleteBatch(
         sql,
         fileIds.map(fileId => ({ fileId })),

@@ -1,4 +1,3 @@
-import { markKeyword } from '#common/text'
 import { FolderStatus, TransferState } from '#common/transfer'
 import type { DatabaseTools } from '../host'
 import { allOf, contains, isOneOf } from '../statements'
@@ -67,14 +66,10 @@ export function transferList({ dbClient }: DatabaseTools) {
     hasRootTransfers: async () =>
       (await dbClient.allOrFail(`SELECT id FROM fileTransfer WHERE ${isTop} LIMIT 1`)).length > 0,
 
-    /** Files and folders of the top by a part of their names, which come back as markup that shows where it stands. */
-    async selectFileByKeyword(keyword: string) {
+    /** Files and folders of the top by a part of their names. */
+    selectFileByKeyword(keyword: string) {
       const { sql, values } = contains('name', 'keyword', keyword)
-      const found = await dbClient.all<StoredTransfer & { name: string }>(
-        `SELECT * FROM fileTransfer WHERE ${isTop} AND ${sql}`,
-        values,
-      )
-      return found.map(row => ({ ...row, name: markKeyword(row.name, keyword), checked: false }))
+      return dbClient.all<StoredTransfer>(`SELECT * FROM fileTransfer WHERE ${isTop} AND ${sql}`, values)
     },
   }
 }

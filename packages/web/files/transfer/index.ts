@@ -1,5 +1,5 @@
 export { downloadByUrl, uploadByUrl } from './byUrl'
 export { DownloadQueue } from './downloadQueue'
 export { getLocationByFid } from './getLocationByFid'
-export { startTransferHost } from './transferHost'
+export { type ShowTransfers, currentTransfers, startTransferHost } from './transferHost'
 export { UploadQueue } from './uploadQueue'

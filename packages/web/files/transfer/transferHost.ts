@@ -1,9 +1,12 @@
+import { watch } from 'vue'
+import { BrowserType } from '#constant/browserKinds'
+import { type PageMessages } from '#constant/channels'
 import { debounceCall } from '#common/calls'
 import { type Clock, systemClock } from '#common/clock'
 import { $eventbus } from '#common/eventbus'
 import { logger } from '#common/logger'
 import { pageActions } from '#common/pageActions'
-import { askShell, hearShell } from '#common/shell'
+import { askShell, bridge, hearShell } from '#common/shell'
 import {
   type AddTransferFilePayload,
   type FileTransferTask,
@@ -14,15 +17,17 @@ import {
 } from '#common/transfer'
 import { KWIMCache } from '#im/cache'
 import { DBManager } from '#im/database'
-import { useCommonStore } from '#web/base'
+import { useCommonStore, useMainStore } from '#web/base'
 import { DownloadQueue } from './downloadQueue'
+import { readBindInfo } from './storedTransfers'
 import { TransferList } from './transferList'
-import { readBindInfo } from './transferQueue'
+import { isDownload } from './transferTree'
 import { UploadQueue } from './uploadQueue'
 
 type Callbacks = Pick<AddTransferFilePayload, 'success' | 'error' | 'progress'>
 
 const cleaningDelay = 2000
+const browserDelay = 1000
 const isComing = ({ state }: FileTransferTask) =>
   state === TransferState.WAITING || state === TransferState.DOWNLOADING
 
@@ -40,6 +45,12 @@ function isOf({ fid, bindInfo: { url } }: LiveTransfer, key: string) {
   return chat.getFilePath(url) === chat.getFilePath(chat.getFileUrl(key) ?? '')
 }
 
+/** To the built-in browser, if it is open. */
+async function tellBrowser(message: PageMessages['browser.receiveMainMessage'][0]) {
+  const page = await askShell('browser.getWidgetWebContentsId', BrowserType.TabBrowserWindow)
+  if (page) bridge()?.sendTo(page, 'browser.receiveMainMessage', message)
+}
+
 /** The window of the built-in browser has no transfers of its own. */
 function listenToBrowser(clock: Clock) {
   const download = debounceCall(
@@ -54,20 +65,53 @@ function listenToBrowser(clock: Clock) {
   })
 }
 
+/** A chat upload that is taken back leaves no message behind. */
+function dropFromChats(tasks: readonly LiveTransfer[]) {
+  const store = useCommonStore()
+  for (const task of tasks) {
+    const { fileId, fid, bindInfo } = task
+    if (bindInfo.sourceType !== SourceType.IM) continue
+    if (isDownload(task)) {
+      const id = fid || (bindInfo.url && KWIMCache.chat.getFilePath(bindInfo.url))
+      if (id) store.update_file_transfer({ id })
+    } else {
+      KWIMCache.getMessageManager().removeCache(fileId)
+      store.update_file_transfer({ id: fileId })
+    }
+  }
+}
+
+/** Shows the list. `closed` is called when the user has closed it again. */
+export type ShowTransfers = (list: TransferList, closed: () => void) => unknown
+
 interface HostParts {
   clock?: Clock
   downloads?: DownloadQueue
   uploads?: UploadQueue
+  show?: ShowTransfers
 }
+
+/** The list of the running session, for those who look for places that it will need. */
+let current: TransferList | undefined
+export const currentTransfers = () => current
 
 /** The one door to the transfers of this page: others start, end and repeat them by events. */
 export function startTransferHost({
   clock = systemClock,
   downloads = new DownloadQueue(),
   uploads = new UploadQueue(),
+  show = () => {},
 }: HostParts = {}): () => void {
   /** What chats want to hear of their files. */
   const imTaskCallbacks = new Map<string, Callbacks>()
+
+  const tellBrowserLater = debounceCall(
+    (hasTransferTask: boolean) =>
+      void tellBrowser({ type: 'UPDATE_TRANSFER', hasTransferTask }).catch(() => {}),
+    browserDelay,
+    false,
+    clock,
+  )
 
   const list = new TransferList({
     downloads,
@@ -89,17 +133,28 @@ export function startTransferHost({
       if (task.bindInfo.sourceType !== SourceType.IM) return
       imTaskCallbacks.get(task.fileId)?.error?.(task)
       // an upload can be started again from its message
-      if (task.transferType === TransferType.DOWNLOAD) imTaskCallbacks.delete(task.fileId)
+      if (isDownload(task)) imTaskCallbacks.delete(task.fileId)
+    },
+    onDelete(tasks) {
+      dropFromChats(tasks)
+      for (const { fileId } of tasks) imTaskCallbacks.delete(fileId)
+    },
+    onTransferring(isTransferring) {
+      useMainStore().update_transfer_count(isTransferring ? 1 : 0)
+      tellBrowserLater(isTransferring)
     },
   })
+  current = list
+  const { tree } = list
 
   async function addTransferFile({
     allFiles,
+    rootFiles,
     transferType,
     sourceType,
     ...callbacks
   }: AddTransferFilePayload) {
-    const taken = new Set(list.downloadList.filter(isComing).map(({ path }) => path))
+    const taken = new Set([...tree.downloadList].filter(isComing).map(({ path }) => path))
     const isNew = ({ path }: FileTransferTask) => transferType !== TransferType.DOWNLOAD || !taken.has(path)
     const added = allFiles.filter(isNew)
     const [first] = added
@@ -116,66 +171,80 @@ export function startTransferHost({
       // the file itself can go all the same
       logger.error({ message: '保存传输记录失败', extra: { error } })
     }
-    list.handlePartStart(added)
-  }
-
-  async function findTask(fid: string, state?: string): Promise<{ fileId: string } | undefined> {
-    // an earlier attempt may have failed
-    if (state === TransferState.DOWNLOADING) return list.downloadList.findLast(task => isOf(task, fid))
-    if (state === TransferState.UPLOADING) return list.uploadList.find(({ fileId }) => fileId === fid)
-    if (state === TransferState.COMPLETE) return DBManager.file.getFinishedTransferByFid(fid)
+    list.changeMenu(transferType)
+    list.handlePartStart(rootFiles)
   }
 
   async function removeTransferFile({ fid, state }: { fid: string; state?: string }) {
-    try {
-      const task = await findTask(fid, state)
-      if (!task) return
-      await list.handlePartDelete([task])
-      imTaskCallbacks.delete(task.fileId)
-    } catch (error) {
-      logger.error({ message: '批量删除传输记录失败', extra: { fid, error } })
+    // an earlier attempt may have failed
+    if (state === TransferState.DOWNLOADING) {
+      return take([...tree.downloadList].findLast(task => isOf(task, fid)))
     }
+    if (state === TransferState.UPLOADING) {
+      return take([...tree.uploadList].find(({ fileId }) => fileId === fid))
+    }
+    if (state !== TransferState.COMPLETE) return
+    const task = await DBManager.file.getFinishedTransferByFid(fid)
+    if (task) await list.deleteFinished([task])
   }
 
-  /** What the client's last end has cut off: files of the library can go on, others are gone. */
-  async function updateSqliteData() {
-    const { file } = DBManager
+  /** Whoever asks for it has told the chats himself. */
+  async function take(task: LiveTransfer | undefined) {
+    if (!task) return
+    imTaskCallbacks.delete(task.fileId)
+    await list.handlePartDelete([task], { notifyOthers: false })
+  }
+
+  async function showTransferFileList({ callFromBrowser }: { callFromBrowser?: boolean } = {}) {
     try {
-      if (!(await file.hasRootTransfers())) {
-        await file.clearFileTransfer()
-      } else {
-        const rows = (await file.getInterruptedTransfers()).filter(({ fileId }) => !list.taskMap.has(fileId))
-        const isOfLibrary = ({ bind }: { bind?: string | null }) =>
-          readBindInfo(bind ?? '').sourceType === SourceType.LIBRARY
-        await file.batchUpdateTransfer({ state: TransferState.SUSPENDING }, rows.filter(isOfLibrary))
-        await file.batchDeleteFileTransfer(rows.filter(row => !isOfLibrary(row)))
-      }
-      logger.info({ message: '清理垃圾文件' })
+      await list.selectFileList()
     } catch (error) {
-      logger.error({ message: '启动清理传输残留数据失败', extra: { error } })
+      logger.error({ message: '数据初始化失败', extra: { error } })
+      return
     }
+    const menus = [TransferType.UPLOAD, TransferType.DOWNLOAD]
+    list.changeMenu(menus.find(menu => tree.listOf(menu).size) ?? TransferType.FINISHED)
+    show(list, () => {
+      if (callFromBrowser) void tellBrowser({ type: 'WIN_FOCUS' }).catch(() => {})
+    })
   }
 
   let cancelCleaning = () => {}
   const handleWasteData = () => {
     cancelCleaning()
-    cancelCleaning = clock.after(cleaningDelay, () => void updateSqliteData())
+    cancelCleaning = clock.after(cleaningDelay, () => void list.cleanUp())
   }
 
+  const directions = [TransferType.DOWNLOAD, TransferType.UPLOAD]
+  const store = useCommonStore()
   const endings = [
     $eventbus.hear({
       addTransferFile: request => void addTransferFile(request),
-      removeTransferFile: file => void removeTransferFile(file),
+      removeTransferFile: file =>
+        void removeTransferFile(file).catch((error: unknown) =>
+          logger.error({ message: '批量删除传输记录失败', extra: { fid: file.fid, error } }),
+        ),
       retryTransferFile: fileId => list.retryFile(fileId),
+      showTransferFileList: source => void showTransferFileList(source),
       handleWasteData,
     }),
     listenToBrowser(clock),
+    watch(
+      () => store.onLine,
+      isOnLine => {
+        for (const direction of directions) {
+          if (isOnLine) list.handleStartAll(direction)
+          else list.handleStopAll(direction)
+        }
+      },
+    ),
   ]
   return () => {
     for (const end of endings) end()
     cancelCleaning()
     list.release()
-    const { clear_transfer_task: clear } = useCommonStore()
+    if (current === list) current = undefined
+    const { clear_transfer_task: clear } = store
     for (const state of [TransferState.DOWNLOADING, TransferState.UPLOADING]) clear(state)
   }
 }

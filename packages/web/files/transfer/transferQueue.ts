@@ -3,11 +3,11 @@ import {
   type FileTransferTask,
   type LiveTransfer,
   SourceType,
-  type TransferBindInfo,
   TransferState,
   TransferType,
 } from '#common/transfer'
 import { type UploadRecord } from '#http/uploadRecords'
+import { readBindInfo } from './storedTransfers'
 
 /** Where the bytes of a file, or one part of them, are sent to. */
 export interface UploadAddress {
@@ -43,14 +43,6 @@ export interface TransferCallbacks {
     task: QueuedTransfer,
     done: (parent: { bid?: string; parentPath?: string; transferMessage?: string }) => void,
   ) => void
-}
-
-export function readBindInfo(bind?: string): TransferBindInfo {
-  try {
-    return { ...(JSON.parse(bind || '{}') as TransferBindInfo | null) }
-  } catch {
-    return {}
-  }
 }
 
 /** Files of chats never wait for others. */
