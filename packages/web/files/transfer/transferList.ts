@@ -20,7 +20,7 @@ import { type QueuedTransfer, type TransferReport } from './transferQueue'
 import { TransferTree, canPause, isDownload, isFolder, isOfLibrary, isRunning } from './transferTree'
 import { type UploadQueue } from './uploadQueue'
 
-const { WAITING, DOWNLOADING, UPLOADING, COMPLETE, EXCEPTION, SUSPENDING } = TransferState
+const { WAITING, UPLOADING, COMPLETE, EXCEPTION, SUSPENDING } = TransferState
 const { PART_COMPLETE, INIT } = FolderStatus
 
 /** Bytes in a second that are shown before anything was measured. */
