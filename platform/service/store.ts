@@ -2,6 +2,8 @@ import { createHash } from 'node:crypto'
 import { chmodSync, renameSync, rmSync } from 'node:fs'
 import BetterSqlite, { type Database } from 'better-sqlite3'
 import { accountTables } from './account/tables'
+import { liveCardTables } from './im/liveCards'
+import { relayTables } from './im/relays'
 import { replyTables } from './im/replies'
 import { robotTables } from './im/groupRobots'
 import { imTables } from './im/tables'
@@ -16,6 +18,8 @@ const tables = [
   urgentTables,
   replyTables,
   robotTables,
+  relayTables,
+  liveCardTables,
   personalTables,
   libraryTables,
 ].join('\n')

@@ -11,7 +11,9 @@ import { GroupRecords } from './groupRecords'
 import { GroupRobots } from './groupRobots'
 import { Groups } from './groups'
 import { Hub } from './hub'
+import { LiveCards } from './liveCards'
 import { Messenger } from './messenger'
+import { Relays } from './relays'
 import { Replies } from './replies'
 import { Uploads } from './uploads'
 import { Urgent } from './urgent'
@@ -46,6 +48,8 @@ export function createMessaging(
     groupRobots,
     urgent: new Urgent(database, messenger, now),
     replies: new Replies(database, messenger, now),
+    relays: new Relays(database, messenger, now),
+    liveCards: new LiveCards(database, messenger, () => people.all().map(({ id }) => String(id))),
     files,
     library: new Library(database, files, groups, now),
     uploads: new Uploads(files, now),

@@ -34,7 +34,15 @@ const routes: Routes = {
     nextTs: call.backend.now(),
   }),
   'GET /message-template/rest/v1/tab/incremental/:ts': call => ({ data: [], nextTs: call.backend.now() }),
-  'POST /message-center-web/client/cardmessage/query': () => ({ flag: 0, result: [] }),
+  'POST /message-center-web/client/cardmessage/query': call => ({
+    flag: 0,
+    result: call.texts('ids').flatMap(id => call.backend.liveCards.get(id) ?? []),
+  }),
+  'POST /message-center-web/client/cardmessage/process': call => ({
+    flag: 0,
+    msg: call.backend.liveCards.process(call.text('id'), call.text('buttonId')),
+  }),
+  'GET /client/mobile/notify/update/:account/readOne': () => ({}),
 }
 
 /** To-dos, work notifications and their templates. */

@@ -40,6 +40,11 @@ export const tasks = portal('/sorrel-ec-logger', {
   'GET /zul-wh/tasks/index.html': plainPage('任务清单'),
 })
 export const schedule = portal('/sorrel-ec-schedule', {
+  ...Object.fromEntries(
+    ['v2/schedule/invite/accept', 'v2/schedule/invite/reject', 'v1/share/agree', 'v1/share/refuse'].map(
+      path => [`POST /api/${path}`, () => ({})],
+    ),
+  ),
   'GET /zul-wh/schedule/index.html': plainPage('日程'),
   'POST /api/v2/view/conflict/schedule/list': call => ({
     userConflictSchedules: Object.fromEntries(call.texts('vltUserIds').map(id => [id, []])),

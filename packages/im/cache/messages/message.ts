@@ -160,7 +160,8 @@ export class IMMessage {
       this.readStatus = merged(IMReadStatus, this.readStatus, { ...readStatus, id, from })
     }
     if (replyInfo) this.replyInfo = merged(IMReplyInfo, this.replyInfo, { ...replyInfo, id })
-    if (liveCardInfo) this.liveCardInfo = merged(IMLiveCard, this.liveCardInfo, liveCardInfo)
+    // each answer holds the whole card: what it leaves out is gone
+    if (liveCardInfo) this.liveCardInfo = new IMLiveCard(liveCardInfo)
     if (urgentInfo) this.urgentInfo = merged(IMUrgentInfo, this.urgentInfo, urgentInfo)
   }
 

@@ -8,6 +8,7 @@ import { messageParser } from './messageParser'
 import { outgoingMessages } from './outgoing'
 import { portalMessages } from './portal'
 import { readStatistics } from './readStatistics'
+import { relays } from './relays'
 import { messageSender } from './sending'
 import { urgentMessages } from './urgent'
 import { uploadProgressManager } from './uploadProgress'
@@ -15,6 +16,7 @@ import { uploadProgressManager } from './uploadProgress'
 export { getMatchText } from './matchText'
 export type { ChangedMessages, History } from './history'
 export type { ReadFigures } from './readStatistics'
+export type { RelayChanges, RelayRow } from './relays'
 export type { Draft, ForwardedMessage, SentMessage } from './records'
 
 /** Everything about messages: those that arrive, those that the user sends, and their history. */
@@ -34,6 +36,7 @@ export function createMessageManager(chat: KWIMChat) {
     ...messageChanges(chat),
     ...urgentMessages(chat),
     ...portalMessages(chat),
+    ...relays(chat),
     uploadProgressManager,
   }
 }

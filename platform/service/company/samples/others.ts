@@ -1,7 +1,7 @@
 import { type Pictures } from './views'
 
 /** Texts that bring a record along, and what the client says in a chat itself. One of each kind. */
-export function extendedTexts({ icon, picture, page }: Pictures, now: number) {
+export function extendedTexts({ icon, picture, page }: Pictures) {
   const link = {
     title: '客户沙龙报名进入倒计时',
     content: '月底周四，六楼多功能厅，期待与您见面。',
@@ -38,20 +38,11 @@ export function extendedTexts({ icon, picture, page }: Pictures, now: number) {
     promptMessage: { customData: { prompt_type: 'AddIntelligentAssistant' } },
     miniProgramMessage: link,
   }
-  const relay = {
-    isSolitaire: true,
-    solitaireId: 'sample',
-    createTs: now,
-    effectiveTime: 30 * 86_400_000,
-    title: '#接龙 周五晚羽毛球，老地方',
-    solitaireList: ['赵六', '孙雨桐 带一位朋友'].map((content, index) => ({ id: String(index), content })),
-  }
   return [
     ...Object.entries(kinds).map(([extend_type, fields]) => ({
       text: 'title' in fields ? String(fields.title) : `[${extend_type}]`,
       extend: { extend_type, ...fields },
     })),
-    { text: relay.title, extend: { customData: relay } },
     {
       text: '日程邀请',
       extend: {

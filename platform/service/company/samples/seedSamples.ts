@@ -1,4 +1,5 @@
 import { type Messaging } from '../../im/index'
+import { relayBody } from '../../im/relays'
 import { samplesGroup } from '../conversations'
 import { robot } from '../people'
 import { drawChart } from '../picture'
@@ -57,10 +58,31 @@ export function seedSamples(messaging: Messaging, url: string, now: number): voi
       dateline: begin + index * 60_000,
     })),
   }
+  const rows = [
+    ['2003', '赵六'],
+    ['2005', '孙雨桐 带一位朋友'],
+  ] as const
+  const relay = messaging.relays.store(
+    {
+      groupId: group.id,
+      solitaireId: 'sample',
+      creator: addresses.node(colleague),
+      title: '#接龙 周五晚羽毛球，老地方',
+      example: '',
+      description: '',
+      solitaireList: rows.map(([member, content]) => ({
+        id: member,
+        content,
+        creator: addresses.node(member),
+      })),
+    },
+    now,
+  )
   const received: Sample[] = [
     ...universalCards(pictures, `u${me}`).map(text(robot.id, 18)),
     ...robotCards(pictures).map(text(robot.id, 2)),
-    ...extendedTexts(pictures, now).map(text(colleague, 2)),
+    ...extendedTexts(pictures).map(text(colleague, 2)),
+    { sender: colleague, contentType: 2, body: relayBody(relay) },
     ...bodies.map(([contentType, body]) => ({ sender: colleague, contentType, body })),
     { sender: colleague, contentType: 15, body: merged },
   ]

@@ -6,6 +6,7 @@ import { imSegment } from './guard'
 import { historyRoutes } from './history'
 import { messageRoutes } from './messages'
 import { peopleRoutes } from './people'
+import { relayRoutes } from './relays'
 import { sharedFileRoutes } from './sharedFiles'
 
 const { imEtpKey, stages } = defaultSettings()
@@ -20,6 +21,7 @@ export const imUsers = imSegment(
   groupRoutes,
   peopleRoutes,
   sharedFileRoutes,
+  relayRoutes,
 )
 
 /** Files that members send each other. */

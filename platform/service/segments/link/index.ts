@@ -29,6 +29,7 @@ const toolRoutes: Routes = {
     call.backend.records.add(call.member, 'favorite', { ...call.fields, ts: call.backend.now() })
     return {}
   },
+  'POST /meeting/pc/received': () => ({}),
   'GET /avatarPlugin/pc/getAvatarPlusAllInOne': () => ({ imgpathMap: {}, memberMap: {} }),
   'POST /urgentMessage/pc/getList': call =>
     Object.fromEntries(call.texts('memberIdList').map(id => [id, true])),

@@ -4,6 +4,7 @@ export type LiveCardUpdate = Record<string, unknown>
 
 const fields = [
   'id',
+  'icon',
   'title',
   'content',
   'state',
@@ -25,6 +26,7 @@ const cardFields = ['title', 'content', 'state', 'stateDefault', 'url'] as const
 /** A card whose content the service keeps current. */
 export class IMLiveCard {
   id?: string
+  icon?: string
   title?: string
   content?: string
   state?: string

@@ -15,15 +15,18 @@ const cardIdOf = ({ data }: IMMessage) =>
 /** Cards change after they were sent. What comes into the list is brought up to date, and live cards whenever they change. */
 export function useLiveCards({ id, type }: Pick<OpenChat, 'id' | 'type'>, list: Ref<IMMessage[]>): void {
   const known = new Set<IMMessage>()
-  /** Card → message. */
+  /** Message → card. One that was sent on stands there several times. */
   const liveCards = new Map<string, string>()
   const messages = () => KWIMCache.getMessageManager()
 
   const isRefreshed = type === 'chat' || type === 'groupchat' || isAgent(id)
 
-  function refresh(cards: Iterable<string>): void {
-    const record = Object.fromEntries([...cards].map(card => [card, liveCards.get(card)!]))
+  /** Each request can name a card once. */
+  function refresh(ids: readonly string[]): void {
+    const record = Object.fromEntries(ids.map(id => [liveCards.get(id)!, id]))
     messages().updateMessageLiveInfo({ liveCardRequestIdRecord: record })
+    const asked = Object.values(record)
+    if (asked.length < ids.length) refresh(ids.filter(id => !asked.includes(id)))
   }
 
   watch(
@@ -32,8 +35,8 @@ export function useLiveCards({ id, type }: Pick<OpenChat, 'id' | 'type'>, list: 
       const added = shown.filter(message => !known.has(message))
       for (const message of added) known.add(message)
       const live = added.filter(cardIdOf)
-      for (const message of live) liveCards.set(cardIdOf(message), message.id)
-      refresh(live.map(cardIdOf))
+      for (const message of live) liveCards.set(message.id, cardIdOf(message))
+      refresh(live.map(({ id: message }) => message))
       const universal = added.filter(({ data }) => data.contentType === MESSAGE_CONTENT_TYPE.UNIVERSAL)
       if (!isRefreshed || !universal.length) return
       const chatId = KWIMCache.chat.getJIDUtil().buildConversationJID(id, type)
@@ -43,10 +46,10 @@ export function useLiveCards({ id, type }: Pick<OpenChat, 'id' | 'type'>, list: 
   )
 
   useBusEvents({
-    onReceiveLiveCardMessage(message) {
-      const card = [...liveCards].find(([, messageId]) => messageId === message.id)?.[0]
-      if (card) refresh([card])
+    onReceiveLiveCardMessage: message => void (liveCards.has(message.id) && refresh([message.id])),
+    onReceiveLiveCardMessageChange(card) {
+      const shown = [...liveCards].filter(([, known]) => known === card)
+      if (shown.length) refresh(shown.map(([message]) => message))
     },
-    onReceiveLiveCardMessageChange: card => void (liveCards.has(card) && refresh([card])),
   })
 }

@@ -28,29 +28,31 @@ const contentComponents: Record<number, Component> = {
   [AUDO]: SummaryContent,
 }
 
+const Greeting = late(() => import('../people/GreetingContent.vue'))
+
 /** Texts that bring a record along, by its kind. Each takes and exposes the same. */
 const extendComponents: Record<string, Component> = {
   universalMessage: late(() => import('../cards/UniversalContent.vue')),
   robotMessage: late(() => import('../cards/RobotContent.vue')),
-  liveCardMessages: SummaryContent,
+  liveCardMessages: late(() => import('../liveCard/LiveCardContent.vue')),
   applyFileMessage: SummaryContent,
-  cardMessage: SummaryContent,
-  honourMessage: SummaryContent,
-  honourPublicMessage: SummaryContent,
-  honourRainMessage: SummaryContent,
-  honourShareMessage: SummaryContent,
+  cardMessage: late(() => import('../people/ContactContent.vue')),
+  honourMessage: Greeting,
+  honourPublicMessage: Greeting,
+  honourRainMessage: Greeting,
+  honourShareMessage: Greeting,
 }
 
 /** Everything else that applications send. */
-const BusinessContent = SummaryContent
-const NoticeContent = SummaryContent
+const BusinessContent = late(() => import('../business/BusinessContent.vue'))
+const NotificationContent = late(() => import('../notification/NotificationContent.vue'))
 
 /** What people write themselves. */
 const written = ['', 'solitaire', 'imageTextMessage']
 const quotable: unknown[] = [TEXT, UNIVERSAL, FILE, IMAGE]
 
 function textContentOf(message: IMMessage, narrow: boolean): Component {
-  if (message.notify) return NoticeContent
+  if (message.notify) return NotificationContent
   const kind = extendTypeOf(message)
   if (!written.includes(kind)) return own(extendComponents, kind) ?? BusinessContent
   if (!narrow && quotable.includes(message.reply?.contentType)) return ReplyContent

@@ -1,0 +1,72 @@
+// @vitest-environment happy-dom
+import { expect, test, vi } from 'vitest'
+import type { rejectScheduleInvite } from '#http/callbacks/schedules'
+import { messageStage } from '../testing/messageStage'
+import { notificationMarkup } from './notificationText'
+
+const refuse = vi.hoisted(() => vi.fn<typeof rejectScheduleInvite>())
+vi.mock(import('#http/callbacks/schedules'), async original => ({
+  ...(await original()),
+  rejectScheduleInvite: refuse,
+}))
+
+const invitation = {
+  type: 25,
+  type_detail: 'schedule_invite',
+  title: '日程邀请',
+  content: '邀请你参加评审',
+  highlight: '评审',
+  srcData: { sid: 's1' },
+}
+
+function stage() {
+  const world = messageStage()
+  const notification = (zeqdata: object) => world.message('theirs', { extend: JSON.stringify({ zeqdata }) })
+  return { ...world, notification }
+}
+
+test('emphasises the first place of the phrase, and never cuts a tag', () => {
+  const { notification } = stage()
+  const markup = (content: string, highlight: string) =>
+    notificationMarkup(notification({ content, highlight }))
+  const mark = (text: string) => `<span class="highlight">${text}</span>`
+  expect(markup('评审和评审', '评审')).toBe(`${mark('评审')}和评审`)
+  expect(markup('去<b>2.0</b> 评审', '<b>2.0</b> 评审')).toBe(`去<b>${mark('2.0')}</b>${mark(' 评审')}`)
+  expect(markup('<b title="b">b</b>', 'b')).toBe(`<b title="b">${mark('b')}</b>`)
+  expect(markup('@12_34@你好 @1@', '')).toBe('你好 @1@')
+  expect(markup('<img src="x" onerror="alert(1)">图', '图')).not.toContain('onerror')
+  const refused = notification(invitation)
+  refused.notify!.pending = 2
+  expect(notificationMarkup(refused)).toBe('邀请你参加评审')
+})
+
+test('keeps a written reason until the service has taken the refusal', async () => {
+  const { notification, draw, settle } = stage()
+  const invited = notification(invitation)
+  const row = draw({ message: invited })
+  await vi.waitFor(() => expect(row.find('.buttons').exists()).toBe(true))
+  await row.get('.buttons button').trigger('click')
+  const dialog = () => document.querySelector<HTMLElement>('.reason')
+  const area = dialog()!.querySelector('textarea')!
+  area.value = '出差'.repeat(300)
+  area.dispatchEvent(new Event('input'))
+  await settle()
+  expect(area.value).toHaveLength(500)
+  expect(dialog()!.textContent).toContain('500/500')
+
+  const confirm = async () => {
+    dialog()!.querySelector<HTMLElement>('.theme-btn')!.click()
+    await settle()
+  }
+  refuse.mockImplementationOnce(async ({ error }) => error?.({ msg: '日程服务繁忙', code: 500 }))
+  await confirm()
+  expect(document.body.textContent).toContain('日程服务繁忙')
+  expect(area.value).toHaveLength(500)
+
+  refuse.mockImplementationOnce(async ({ success }) => success?.())
+  await confirm()
+  expect(refuse.mock.lastCall![0]).toMatchObject({ scheduleId: 's1', rejectReason: area.value })
+  expect(dialog()).toBeNull()
+  expect(invited.notify!.pending).toBe(2)
+  expect(row.find('.buttons').exists()).toBe(false)
+})

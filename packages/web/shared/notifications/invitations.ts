@@ -1,0 +1,79 @@
+import { textOf } from '#common/json'
+import { lang } from '#common/language'
+import { vuexBridge } from '#common/vuexBridge'
+import {
+  acceptScheduleInvite,
+  agreeCalendarShare,
+  refuseCalendarShare,
+  rejectScheduleInvite,
+} from '#http/callbacks/schedules'
+import { KWIMCache } from '#im/cache'
+import { Toast, launch } from '#web/base'
+import { type NotificationMessage, markNotificationRead, notificationIdOf } from './notification'
+import ReasonLayer from './ReasonLayer.vue'
+
+const [accepted, refused] = [1, 2] as const
+
+type Answer = typeof acceptScheduleInvite | typeof agreeCalendarShare | typeof refuseCalendarShare
+
+/** Invitations whose answer is on its way: a double click answers once. */
+const asked = new Set<string>()
+
+/** Tells the service, and then every notification of the same invitation. */
+function answer(
+  send: Answer | typeof rejectScheduleInvite,
+  pending: 1 | 2,
+  message: NotificationMessage,
+  rejectReason?: string,
+): Promise<boolean> {
+  const sid = textOf(message.notify?.srcData?.sid)
+  if (asked.has(sid)) return Promise.resolve(false)
+  asked.add(sid)
+  return new Promise(done => {
+    const end = (isDone: boolean) => {
+      asked.delete(sid)
+      done(isDone)
+    }
+    void send({
+      token: vuexBridge.getLogonUser()?.token,
+      scheduleId: sid,
+      ...(rejectReason === undefined ? {} : { rejectReason }),
+      success() {
+        const notifications = KWIMCache.getNotifyManager()
+        notifications.notifyUpdateByIds({ id: notificationIdOf(message) })
+        notifications.sysPending({ businessKey: sid }, pending)
+        // a notification that was sent on into a chat is in no list of notifications
+        if (message.notify) message.notify.pending = pending
+        KWIMCache.changed(message)
+        end(true)
+      },
+      error(failure?: { msg: string }) {
+        Toast(failure?.msg || lang('网络环境差，请稍后再试。'))
+        end(false)
+      },
+    })
+  })
+}
+
+function askReason(message: NotificationMessage) {
+  const dialog = launch(ReasonLayer, {
+    title: lang('确认要拒绝该日程吗？'),
+    async reasonConfirm({ reasonText }: { reasonText: string }) {
+      markNotificationRead(message)
+      // what was written stays until the service has it
+      if (await answer(rejectScheduleInvite, refused, message, reasonText)) dialog.close()
+    },
+  })
+}
+
+/** Accepts or refuses an invitation to a schedule or a calendar. */
+export function answerInvitation(message: NotificationMessage, accepts: boolean): void {
+  const kind = message.notify?.type_detail ?? ''
+  markNotificationRead(message)
+  if (kind.startsWith('calendar_share_invite')) {
+    void answer(accepts ? agreeCalendarShare : refuseCalendarShare, accepts ? accepted : refused, message)
+  } else if (kind.startsWith('schedule_invite')) {
+    if (accepts) void answer(acceptScheduleInvite, accepted, message)
+    else askReason(message)
+  }
+}

@@ -1,0 +1,22 @@
+import { fieldsOf, readFields } from '#common/json'
+import { serviceApi } from '#http'
+import type { IMMessage } from '#im/cache/messages/message'
+import type { IMNotifyMessage } from '#im/cache/notifications/notifyMessage'
+
+/** What carries a notification: a notification, or a message that it was sent on with. */
+export type NotificationMessage = IMMessage &
+  Partial<Pick<IMNotifyMessage, 'status' | 'notifyId' | 'httpUrl'>>
+
+export const notificationIdOf = ({ id, notifyId = '' }: NotificationMessage) => id || notifyId
+
+/** The notification as its application sent it. */
+export const givenNotification = ({ data }: IMMessage) => readFields(fieldsOf(data.extend).zeqdata)
+
+const workAccount = 'notify_app'
+
+/** Tells the service. The list hears of it by the service's push. */
+export function markNotificationRead(message: NotificationMessage): void {
+  if (message.status !== 'unread') return
+  const notifyType = message.from?.id === workAccount ? 'NOTIFY' : 'ALARM'
+  void serviceApi.notifyCenter.settingRead({ notifyId: notificationIdOf(message), notifyType })
+}

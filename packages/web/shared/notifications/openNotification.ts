@@ -1,0 +1,94 @@
+import type { Router } from 'vue-router'
+import { $eventbus } from '#common/eventbus'
+import { type Fields, readFields, textOf } from '#common/json'
+import { lang } from '#common/language'
+import { logger } from '#common/logger'
+import { pageActions } from '#common/pageActions'
+import { vuexBridge } from '#common/vuexBridge'
+import { getGroupInfoById } from '#http/callbacks/groups'
+import { KWIMCache } from '#im/cache'
+import { Toast, pageQuery } from '#web/base'
+import { type NotificationMessage, givenNotification, markNotificationRead } from './notification'
+
+const groupKinds = ['group_person_accept', 'group_invite_apply_noop', 'group_admin_join', 'group_owner_trans']
+const schedules = '25'
+/** Where an application is opened from, as its resolver counts the places. */
+const fromNotification = 2
+const digestPage = '/main/im/EC/digitalAiAssistantDigest/0'
+
+async function openGroup(groupNo: string) {
+  const group = await KWIMCache.getGroupManager().getGroupByGid(groupNo)
+  const user = vuexBridge.getLogonUser()
+  void getGroupInfoById({
+    token: user?.token,
+    sign: user?.sign,
+    gid: group?.gid || groupNo,
+    success() {
+      if (group?.id)
+        return void $eventbus.$emit('goToMessage', { id: group.id, type: 'groupchat', stick: true })
+      logger.error({
+        message: '通过gid获取group数据失败，原因可能是群数据更新时间是最新的，所以后台没有返回群的gid信息',
+        extra: { from_id: groupNo },
+      })
+      Toast(lang('群组信息尚未同步，请稍后再试'))
+    },
+    error: (failure: unknown) => {
+      const { message, msg } = readFields(failure)
+      Toast(textOf(message) || textOf(msg) || lang('网络环境差，请稍后再试。'))
+    },
+  })
+}
+
+function openSchedule(kind: string, source: Fields) {
+  if (kind === 'calendar_share' || kind === 'calendar_share_accept') {
+    return void $eventbus.$emit('switchTargetSchedule', {})
+  }
+  if (kind.startsWith('calendar_share_invite')) return
+  if (kind === 'schedule_team') {
+    const { jump, extParams } = readFields(source.scheduleNotifyParamDTO)
+    if (!source.scheduleNotifyParamDTO) {
+      return void $eventbus.$emit('switchTargetSchedule', { teamId: textOf(source.teamId) })
+    }
+    return void (jump && $eventbus.$emit('switchTargetSchedule', { extParams }))
+  }
+  void pageActions
+    .openSchedulePage({ type: 'detail', id: source.sid, date: source.startTime })
+    .catch(() => {})
+}
+
+function openDigest(source: Fields, router?: Router) {
+  const isHere = String(source.tenantId) === vuexBridge.getTenantId()
+  if (!isHere) return void Toast(textOf(source.toast))
+  void router?.replace({ path: digestPage, query: pageQuery({ srcData: source }) })
+}
+
+function openByApp(message: NotificationMessage) {
+  const { notify, httpUrl = '' } = message
+  if (!notify) return
+  const { url = '', space } = notify
+  const user = vuexBridge.getLogonUser()
+  const isWeb = !url || /^https?:\/\//i.test(url)
+  const options = {
+    url: isWeb ? url : httpUrl || url,
+    appId: notify.type,
+    serviceCode: notify.serviceCode ?? '',
+    spaceId: space?.id || notify.spaceId || textOf(user?.qz_id),
+    tenantId: notify.tenant_id || space?.tenantId || user?.tenant_id,
+    moduleType: fromNotification,
+    onBeforeOpen: () => markNotificationRead(message),
+  }
+  void pageActions.launchApp(options).catch(() => {})
+}
+
+/** Opens what a notification is about: a group, the schedule, the assistant's digest, or the application that sent it. */
+export function openNotification(message: NotificationMessage, router?: Router): void {
+  const { type, type_detail, from_id, srcData } = givenNotification(message)
+  const kind = textOf(type_detail)
+  const source = readFields(srcData)
+  const isKnown = groupKinds.includes(kind) || textOf(type) === schedules || kind === 'copilot'
+  if (!isKnown) return openByApp(message)
+  markNotificationRead(message)
+  if (groupKinds.includes(kind)) return void openGroup(textOf(from_id))
+  if (textOf(type) === schedules) return openSchedule(kind, source)
+  openDigest(source, router)
+}
