@@ -1,0 +1,48 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { type Service, startService } from '#service'
+import { type ChatMember, startMember } from './chatPage'
+
+/** What members do in the chat with what stands in it: a list that all fill, an approval. */
+
+let service: Service
+let zhang: ChatMember
+let li: ChatMember
+const group = 'group_810001_5006'
+
+beforeAll(async () => {
+  service = await startService()
+  const extend = JSON.stringify({ extend_type: 'liveCardMessages', customData: { id: 'approval-2' } })
+  const content = { content: '出差申请', extend, supply: { version: 2 } }
+  service.control.message({ from: 2002, to: group, type: 'groupchat', content })
+  ;[zhang, li] = await Promise.all([startMember(service.url, 1001), startMember(service.url, 2001)])
+  await Promise.all([zhang.open('消息样例'), li.open('消息样例')])
+}, 120_000)
+
+afterAll(async () => {
+  await Promise.all([zhang?.stop(), li?.stop()])
+  await service?.stop()
+})
+
+it('finishes an approval everywhere once somebody has answered it', async () => {
+  await li.hears('待审批')
+  await zhang.press('同意')
+  await Promise.all([zhang, li].map(member => member.hears('已完成')))
+  expect(await (await li.row('已完成')).$('.buttons')).toBeNull()
+})
+
+const send = async ({ page }: ChatMember) => (await page.$('[role=dialog] [type=submit]'))!.click()
+
+it('lets a list grow that one begins and another joins', async () => {
+  await (await zhang.page.waitForSelector('[aria-label="接龙"]'))!.click()
+  await zhang.page.waitForSelector('[role=dialog] textarea')
+  await zhang.write('周五羽毛球')
+  await send(zhang)
+  await li.hears('#接龙周五羽毛球')
+  await li.press('参与接龙')
+  await li.page.waitForSelector('[role=dialog] .add:enabled')
+  await (await li.page.$('[role=dialog] .add'))!.click()
+  await li.write('带一位朋友')
+  if (process.env.SHOT) await li.page.screenshot({ path: process.env.SHOT })
+  await send(li)
+  await Promise.all([zhang, li].map(member => member.hears('李四 带一位朋友')))
+})

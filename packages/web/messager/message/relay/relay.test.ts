@@ -1,0 +1,85 @@
+// @vitest-environment happy-dom
+import { effectScope } from 'vue'
+import { expect, test, vi } from 'vitest'
+import { KWIMCache } from '#im/cache'
+import type { Callbacks, KWIMChat } from '#im/client'
+import { messageStage } from '../testing/messageStage'
+import { type Relay, blankRelay, relayOfText } from './relayRecords'
+import { useRelay } from './useRelay'
+
+test('makes rows of numbered lines, and of the rest a title and a description', () => {
+  messageStage()
+  const made = (text: string) => {
+    const { title, solitaireList, description } = relayOfText(text, 'g1')
+    return [title, solitaireList.map(({ content }) => content), description]
+  }
+  expect(made('周五羽毛球\n1. 赵六\n2| 孙雨桐\n自带球拍\n')).toEqual([
+    '#接龙周五羽毛球',
+    ['赵六', '孙雨桐'],
+    '自带球拍',
+  ])
+  expect(made('1. 赵六\n2、一\n二\n3，三')).toEqual(['#接龙1. 赵六', ['一\n二', '三'], ''])
+  for (const bare of ['接龙', ' #接龙 ']) expect(made(bare)).toEqual(['#接龙', ['张三 '], ''])
+  expect(made('共\n12 人')).toEqual(['#接龙共\n12 人', ['张三 '], ''])
+})
+
+function stage(given: Relay, answer?: unknown) {
+  const { answers } = messageStage()
+  const create = vi.fn<KWIMChat['createSolitaire']>()
+  const submitRows = vi.fn<KWIMChat['submitSolitaireRows']>()
+  Object.assign(answers.chat, {
+    loadSolitaire: ({ success }: Callbacks) => success?.(answer),
+    createSolitaire: create,
+    submitSolitaireRows: submitRows,
+  })
+  const closed = vi.fn()
+  const form = effectScope().run(() => useRelay(given, closed))!
+  const write = (index: number, content: string) => {
+    const row = form.relay.solitaireList[index]!
+    row.content = content
+    form.onInput(row)
+  }
+  return { ...form, create, submitRows, closed, write }
+}
+
+test('sends what the user has changed of his own rows, and nothing else', () => {
+  messageStage()
+  const me = KWIMCache.chat.getUserNode()
+  const row = (id: string, creator: string) => ({ id, creator, content: id })
+  const relay = { ...blankRelay('g1'), solitaireId: 's1', solitaireList: [] }
+  const form = stage(relay, { ...relay, solitaireList: [row('a', me), row('b', 'other'), row('c', me)] })
+  expect(form.canSend.value).toBe(false)
+
+  form.write(2, ' ')
+  expect(form.relay.solitaireList).toHaveLength(3)
+  expect(form.canSend.value).toBe(true)
+  form.write(2, 'c')
+  expect(form.canSend.value).toBe(false)
+
+  form.write(2, '丙')
+  form.write(0, '')
+  form.addRow()
+  form.submit()
+  form.submit()
+  expect(form.submitRows).toHaveBeenCalledOnce()
+  expect(form.submitRows.mock.lastCall![0]).toMatchObject({
+    solitaireId: 's1',
+    addList: [{ content: '张三 ' }],
+    updateList: [{ id: 'c', content: '丙' }],
+    removeList: ['a'],
+  })
+})
+
+test('makes one list however often it has to be sent', () => {
+  messageStage()
+  const form = stage(blankRelay('g1'))
+  form.submit()
+  form.create.mock.lastCall![0].error?.('网络异常')
+  expect(document.body.textContent).toContain('网络异常')
+  expect(form.closed).not.toHaveBeenCalled()
+  form.submit()
+  const [first, second] = form.create.mock.calls.map(([{ solitaireId }]) => solitaireId)
+  expect(first).toBe(second)
+  form.create.mock.lastCall![0].success?.(undefined)
+  expect(form.closed).toHaveBeenCalledOnce()
+})

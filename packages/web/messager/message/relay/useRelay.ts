@@ -1,0 +1,91 @@
+import { computed, reactive, ref } from 'vue'
+import { $eventbus } from '#common/eventbus'
+import { copyOf, isRecord, textOf } from '#common/json'
+import { lang } from '#common/language'
+import { logger } from '#common/logger'
+import { KWIMCache } from '#im/cache'
+import type { RelayRow } from '#im/client'
+import { Toast } from '#web/base'
+import { type Relay, ownRow, readRelay, relayChanges } from './relayRecords'
+
+/** The list that the user begins or goes on with, until the service has it. */
+export function useRelay(given: Relay, closed: () => void) {
+  const relay = reactive(copyOf(given))
+  const isCreated = ref(!given.solitaireId)
+  const isLoading = ref(!isCreated.value)
+  const isSending = ref(false)
+  /** The rows as the service has them. */
+  const known = ref<RelayRow[]>([])
+  /** One for each opening: what is sent again after a lost answer makes no second list. */
+  const ownId = crypto.randomUUID()
+
+  const changes = computed(() => relayChanges(known.value, relay.solitaireList))
+  const canSend = computed(() => {
+    const { addList, updateList, removeList } = changes.value
+    if (isLoading.value || isSending.value) return false
+    if (isCreated.value) return addList.length > 0
+    const hasRows = removeList.length < known.value.length || addList.length > 0
+    return hasRows && addList.length + updateList.length + removeList.length > 0
+  })
+
+  function load() {
+    const { groupId, solitaireId } = given
+    const end = () => {
+      known.value = copyOf(relay.solitaireList)
+      isLoading.value = false
+    }
+    KWIMCache.chat.loadSolitaire({
+      groupId,
+      solitaireId,
+      success(answer) {
+        // without an answer the message's own copy stands
+        if (isRecord(answer)) Object.assign(relay, readRelay(answer))
+        end()
+      },
+      /** What the service no longer knows can begin anew. */
+      error() {
+        isCreated.value = true
+        end()
+      },
+    })
+  }
+  if (isLoading.value) load()
+
+  /** A row without text is no row, unless somebody may still write in it. */
+  function onInput(row: RelayRow) {
+    if (row.content.trim() || row === relay.solitaireList.at(-1)) return
+    relay.solitaireList = relay.solitaireList.filter(one => one !== row)
+  }
+
+  function addRow() {
+    relay.solitaireList = [...relay.solitaireList, ownRow()].filter(({ content }) => content)
+  }
+
+  function submit() {
+    if (!canSend.value) return
+    isSending.value = true
+    const callbacks = {
+      success: closed,
+      error(reason?: unknown) {
+        isSending.value = false
+        logger.warn({ message: '群接龙数据提交失败', extra: { err: reason } })
+        Toast(textOf(reason) || lang('网络环境差，请稍后再试。'))
+      },
+    }
+    const { groupId, title, description, example } = relay
+    if (isCreated.value) {
+      const solitaireList = copyOf(relay.solitaireList).filter(({ content }) => content.trim())
+      const created = { groupId, solitaireId: ownId, title, description, example, solitaireList }
+      KWIMCache.chat.createSolitaire({ ...created, ...callbacks })
+    } else {
+      const postData = { groupId, solitaireId: given.solitaireId, ...copyOf(changes.value) }
+      logger.info({ message: '群接龙数据提交', extra: { groupId, solitaireId: given.solitaireId } })
+      KWIMCache.chat.submitSolitaireRows({ ...postData, ...callbacks })
+    }
+    $eventbus.$emit('goToLatestMessage')
+  }
+
+  const isOwn = ({ creator }: RelayRow) => creator === KWIMCache.chat.getUserNode()
+
+  return { relay, isCreated, isLoading, canSend, isOwn, onInput, addRow, submit }
+}
