@@ -24,7 +24,7 @@ const contentComponents: Record<number, Component> = {
   [MERGEFORWARD]: SummaryContent,
   [SINGLEGRAPHIC]: SummaryContent,
   [MOREGRAPHIC]: SummaryContent,
-  [SHAREFILE]: SummaryContent,
+  [SHAREFILE]: late(() => import('../sharedFile/SharedFileContent.vue')),
   [AUDO]: SummaryContent,
 }
 
@@ -35,7 +35,7 @@ const extendComponents: Record<string, Component> = {
   universalMessage: late(() => import('../cards/UniversalContent.vue')),
   robotMessage: late(() => import('../cards/RobotContent.vue')),
   liveCardMessages: late(() => import('../liveCard/LiveCardContent.vue')),
-  applyFileMessage: SummaryContent,
+  applyFileMessage: late(() => import('../sharedFile/EditRequestContent.vue')),
   cardMessage: late(() => import('../people/ContactContent.vue')),
   honourMessage: Greeting,
   honourPublicMessage: Greeting,
