@@ -3,7 +3,7 @@ import { action, work } from './action'
 
 export const tasksActions = {
   /** Makes a task, or an issue of the tracker, of messages. */
-  messageToTask: action<{ selectedMsgIds: string[]; qzId?: string }>(),
+  messageToTask: action<{ selectedMsgIds: string[]; qzId?: string; taskData?: Attributes }>(),
   messagesToJiraTask: action<{ messages: readonly object[]; message: object }>(),
   openSchedulePage: action<Attributes>(),
   /** Tells of other appointments at that time; the callback hears what the user wants. */
@@ -12,7 +12,8 @@ export const tasksActions = {
     callback: (answer: { type: string }) => void
   }>(),
   checkScheduleConflict: action<{ schedule: Attributes; callback: (answer: { type: string }) => void }>(),
-  openCreateSchedule: action<{ title?: string }>(),
+  /** A new appointment with what is known of it: a title, a group and its members. */
+  openCreateSchedule: action<Attributes>(),
   /** The widget of to-dos on the desktop asks for something. */
   todoWidgeHandle: work<{ type: string; data?: unknown }>(),
 }

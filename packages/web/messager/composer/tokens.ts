@@ -20,5 +20,8 @@ export function tokenAfter(text: string, names: readonly string[]) {
   return (code ?? names.map(name => `@${name} `).find(name => text.startsWith(name)) ?? '').length
 }
 
+/** Looks like a list that others are to add themselves to: it says so, or has a numbered line below another one. */
+export const looksLikeRelay = (text: string) => /接龙|.\n+\d[.、，。,]/.test(text)
+
 /** What was typed after the "@" that stands before the cursor; nothing when there is none. */
 export const keywordBefore = (text: string) => /@([^\s@]*)$/.exec(text)?.[1]

@@ -6,6 +6,7 @@ import { Toast, follow, useBusEvents, useUserStore } from '#web/base'
 import { imagesOf, isEmpty, textIn } from './content'
 import { addToDraft } from './drafts'
 import { type ComposerEditor, createComposerEditor } from './editor/composerEditor'
+import { useEditorMenu } from './editor/useEditorMenu'
 import { useIntake } from './intake/useIntake'
 import { composerKeys } from './keyboard'
 import type { ComposerHandle, ComposerProps, OpenConversation } from './records'
@@ -13,7 +14,9 @@ import type { Outgoing } from './sending/deliver'
 import { useMentions } from './mentions/useMentions'
 import { useRobotCards } from './sending/useRobotCards'
 import { useSending } from './sending/useSending'
-import { keywordBefore } from './tokens'
+import { type CommandHost } from './shortcuts/runCommand'
+import { useShortcuts } from './shortcuts/useShortcuts'
+import { keywordBefore, looksLikeRelay } from './tokens'
 import { useConversationLimits } from './useConversationLimits'
 import { useDraft } from './useDraft'
 import { useReEdit } from './useReEdit'
@@ -24,14 +27,20 @@ const longestEmojiName = 10
 /** The picker stays while a click on it takes the focus away. */
 const pickerStays = 300
 
-/** The list of members beside an "@". */
-interface Picker {
-  toggle: () => void
-  hasChecked: () => boolean
+interface Pickers {
+  /** The list of members beside an "@". */
+  members: () => { toggle: () => void; hasChecked: () => boolean } | null
+  /** The list of commands behind a slash. */
+  shortcuts: () => { press: (event: KeyboardEvent, isEditorEmpty: boolean) => boolean } | null
 }
 
 /** What the user writes in the open conversation, from its first letter to its sending. */
-export function useComposer(props: ComposerProps, place: () => HTMLElement, picker: () => Picker | null) {
+export function useComposer(
+  props: ComposerProps,
+  place: () => HTMLElement,
+  pickers: Pickers,
+  host: CommandHost,
+) {
   let composerEditor: ComposerEditor
   const editor = () => composerEditor
 
@@ -56,7 +65,11 @@ export function useComposer(props: ComposerProps, place: () => HTMLElement, pick
   /** What is typed behind an "@"; nothing while there is none. */
   const atKeyword = ref<string>()
   const multiSelect = ref(false)
-  const hidePicker = () => void (atKeyword.value = undefined)
+  const showRelayHint = ref(false)
+  function hidePicker() {
+    atKeyword.value = undefined
+    showRelayHint.value = false
+  }
   watch(atKeyword, keyword => keyword === undefined && (multiSelect.value = false))
 
   const mentions = useMentions(editor, conversation)
@@ -65,10 +78,14 @@ export function useComposer(props: ComposerProps, place: () => HTMLElement, pick
   useReEdit({ editor, conversation, isOpen, mentions, insertImage: intake.insertImage })
   useRobotCards(conversation, replyRobots)
   useConversationLimits(conversation)
+  const shortcuts = useShortcuts(conversation, () => props.aiRobotList ?? [], host)
+  const editorMenu = useEditorMenu(editor, intake.copyImage)
   const draft = useDraft({ editor, mentions, reply })
 
   function followCursor() {
-    atKeyword.value = group.value && isOpen() ? keywordBefore(editor().textBefore()) : undefined
+    const text = group.value && isOpen() ? editor().textBefore() : ''
+    atKeyword.value = keywordBefore(text)
+    showRelayHint.value = atKeyword.value === undefined && looksLikeRelay(text)
   }
   /** While a change is told, the cursor may still stand before what was typed. */
   let following: ReturnType<typeof setTimeout> | undefined
@@ -83,6 +100,7 @@ export function useComposer(props: ComposerProps, place: () => HTMLElement, pick
     contentIsValid.value = !isEmpty(content)
     if (text.length <= longestEmojiName) emojiKeyword.value = text
     if (!text.trim()) mentions.reset()
+    shortcuts.match(isOpen() && !imagesOf(content).length ? text : '')
     draft.follow()
     followChange()
   }
@@ -145,7 +163,7 @@ export function useComposer(props: ComposerProps, place: () => HTMLElement, pick
     names: mentions.names,
     isPickerShown: () => atKeyword.value !== undefined,
     closePicker: hidePicker,
-    toggleMultiSelect: () => picker()?.toggle(),
+    toggleMultiSelect: () => pickers.members()?.toggle(),
     isEnterToSend,
     send: () => void sendTextMessage(),
   })
@@ -155,7 +173,15 @@ export function useComposer(props: ComposerProps, place: () => HTMLElement, pick
     composerEditor.onChange(onChange)
     composerEditor.onCursor(followCursor)
     const { root } = composerEditor
-    root.addEventListener('keydown', onKeyDown, { capture: true })
+    root.addEventListener(
+      'keydown',
+      event => {
+        if (!pickers.shortcuts()?.press(event, isEmpty(editor().content()))) onKeyDown(event)
+      },
+      { capture: true },
+    )
+    root.addEventListener('click', editorMenu.onClick)
+    root.addEventListener('contextmenu', event => void editorMenu.onContextMenu(event))
     root.addEventListener('paste', intake.onPaste, { capture: true })
     root.addEventListener('copy', intake.onCopy, { capture: true })
     root.addEventListener('cut', intake.onCopy, { capture: true })
@@ -164,7 +190,11 @@ export function useComposer(props: ComposerProps, place: () => HTMLElement, pick
     watch([() => props.id, isEditorDisabled], () => draft.open(conversation(), !isEditorDisabled.value), {
       immediate: true,
     })
-    watch(mayType, isAllowed => (isAllowed ? focusUnlessBusy() : hidePicker()))
+    watch(mayType, isAllowed => {
+      if (isAllowed) return focusUnlessBusy()
+      hidePicker()
+      shortcuts.close()
+    })
   })
   onActivated(() => mayType.value && editor().focus())
   onBeforeUnmount(() => {
@@ -198,13 +228,15 @@ export function useComposer(props: ComposerProps, place: () => HTMLElement, pick
     emojiKeyword,
     atKeyword,
     multiSelect,
+    showRelayHint,
+    shortcuts,
     toggleMultiSelect(isOn: boolean) {
       multiSelect.value = isOn
       if (!isOn) hidePicker()
       editor().focus()
     },
     /** Who is ticked is mentioned before the text leaves. */
-    mentionChecked: () => void (picker()?.hasChecked() && picker()?.toggle()),
+    mentionChecked: () => void (pickers.members()?.hasChecked() && pickers.members()?.toggle()),
     isEnterToSend,
     sendTextMessage,
     insertPicked: (ids: string[]) => mentions.insertPicked(ids, atKeyword.value ?? ''),

@@ -5,26 +5,9 @@ import { followRoutes } from './follows'
 import { groupRoutes } from './groups'
 import { laterRoutes } from './later'
 import { robotRoutes } from './robots'
-
-const text = (value: string) => JSON.stringify({ zh_CN: value })
-
-const command = (name: string, commands: object[]) => ({ name: text(name), instruction: commands })
+import { shortcutRoutes } from './shortcuts'
 
 const toolRoutes: Routes = {
-  /** What "/" offers in the composer. */
-  'GET /shortcut/pc/get': () => [
-    command('会话', [
-      {
-        commandInstruction: text('搜索聊天记录'),
-        pcAppType: 0,
-        pcLink: 'drumlet://search',
-        isInternal: 1,
-        isCollaborative: 1,
-        isSingleChat: 1,
-        isShow: 1,
-      },
-    ]),
-  ],
   'POST /favorite/pc/add': call => {
     call.backend.records.add(call.member, 'favorite', { ...call.fields, ts: call.backend.now() })
     return {}
@@ -45,5 +28,6 @@ export const link = portal(
   followRoutes,
   laterRoutes,
   robotRoutes,
+  shortcutRoutes,
   toolRoutes,
 )

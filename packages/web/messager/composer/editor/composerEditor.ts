@@ -110,6 +110,11 @@ export function createComposerEditor(place: HTMLElement, label: string) {
       quill.setSelection(index, 0, USER)
       quill.scrollSelectionIntoView()
     },
+    selectImage(image: HTMLImageElement) {
+      const blot = Quill.find(image)
+      if (blot && !(blot instanceof Quill)) quill.setSelection(quill.getIndex(blot), 1, USER)
+    },
+    selectAll: () => quill.setSelection(0, quill.getLength() - 1, USER),
     deleteSelected() {
       const { index, length } = range()
       if (length) deleteAt(index, length)

@@ -180,6 +180,7 @@ export function useIntake({ editor, conversation, isOpen }: Composer) {
     onSelectFiles,
     onPaste,
     onCopy,
+    copyImage,
     insertImage,
     isArriving: (id: string) => arriving.has(id),
     takeArriving,
