@@ -12,7 +12,22 @@ export interface NameCardOptions {
   callback?: (target: { id: string; type: string }) => void
 }
 
+export interface LaunchGroupChatOptions {
+  /** Begins with the choice of the members. */
+  isFirstSelectMems?: boolean
+  /** Who belongs to the group from the start. */
+  selectedMemberArr?: object[]
+  /** For other kinds of groups. */
+  teamDialogAddition?: { type: string }
+  /** Opens the new chat. */
+  autoEnter?: boolean
+}
+
 export const contactsActions = {
+  /** Makes a new group. */
+  openLaunchGroupChatDialog: action<LaunchGroupChatOptions>(),
+  /** Finds somebody by mobile number or mail, and shows the card. */
+  openAddFriends: action<void>(),
   showNameCard: action<NameCardOptions>(),
   /** Asks somebody to become a friend. */
   openFriendAskDialog: action<{ id: string }>(),

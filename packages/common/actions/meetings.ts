@@ -1,5 +1,5 @@
 import { type MeetingSource, type MeetingType } from '../constants'
-import { type Attributes, type Push } from '../records'
+import { type Attributes, type Conversation, type Push } from '../records'
 import { action, work } from './action'
 
 /** At one of the providers of meetings: starts or joins a meeting, or casts this screen to a room. */
@@ -18,7 +18,7 @@ export interface MeetingRequest {
 export const meetingsActions = {
   startVideoMeeting: action<MeetingRequest>(),
   /** Lets the user choose between the kinds of meetings. */
-  openMeetingChooser: action<{ inviteType: number | string }>(),
+  openMeetingChooser: action<Pick<MeetingRequest, 'inviteType' | 'source'> & { chat?: Conversation }>(),
   inviteMember: action<Attributes>(),
   /** Somebody calls the user into a meeting, or no longer. */
   handleMeetingDesktopMessage: work<Push>(),

@@ -98,6 +98,7 @@ function connectActions(router: Router) {
   offer(() => import('#web/assistants/actions'), 'refreshSecretaryList', 'refreshRobotList')
   offer(() => import('#web/work-status/actions'), 'refreshWorkStatus')
   offer(() => import('#web/login/actions'), 'openSafeGuardDialog')
+  offer(() => import('#web/messager/actions'), 'openCreateSchedule')
   offer(
     () => import('#web/web-apps/actions'),
     'openLink',

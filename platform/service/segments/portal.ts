@@ -22,19 +22,29 @@ function detailOf({ backend }: Call, code: string) {
   return { ...application, pcUrl: url, appType, pcOpenType, isOauth: 1 }
 }
 
+/** What the client's "+" offers: actions of its own, and an application. */
+function quickLaunch({ backend }: Call) {
+  const actions = [
+    ['发起群聊', 'launchGroupChat', 'XTQUNLIAO001', 'users-plus'],
+    ['添加好友', 'addFriend', 'XTHAOYOU001', 'user-plus'],
+    ['新建日程', 'buildSchedule', 'XTRICHENG000000000', 'calendar-plus'],
+    ['发起会议', 'launchMeeting', 'XTSHIPINHY00000000', 'video-plus'],
+    ['加入会议', 'joinMeeting', 'XTSHIPINHY00000000', 'door-enter'],
+  ].map(([name, action, serviceCode, icon]) => ({
+    name,
+    icon: `${backend.url}/static/icons/${icon}.svg`,
+    pcUrl: `drumlet://${action}`,
+    serviceCode,
+  }))
+  const survey = applications(backend.url).find(({ serviceCode }) => serviceCode === 'survey')
+  if (!survey) return actions
+  const { serviceName: name, serviceIcon: icon, url: pcUrl, serviceCode } = survey
+  return [...actions, { name, icon, pcUrl, serviceCode, appType: 1, pcOpenType: 2 }]
+}
+
 const routes: Routes = {
   ...navigationRoutes,
-  'GET /apply/pc/api/v3/app/pcPluginList': () =>
-    [
-      ['发起群聊', 'launchGroupChat', 'XTQUNLIAO001'],
-      ['添加好友', 'addFriend', 'XTHAOYOU001'],
-      ['新建日程', 'buildSchedule', 'XTRICHENG000000000'],
-    ].map(([name, action, serviceCode]) => ({
-      name,
-      icon: 'icon-nav-add',
-      pcUrl: `drumlet://${action}`,
-      serviceCode,
-    })),
+  'GET /apply/pc/api/v3/app/pcPluginList': quickLaunch,
   'GET /apply/pc/api/v1/app/all/application': ({ backend }) => ({
     content: {
       domain: [{ id: '1', name: '协同办公', code: 'office', type: 1, sub: applications(backend.url) }],

@@ -46,6 +46,10 @@ export const schedule = portal('/sorrel-ec-schedule', {
     ),
   ),
   'GET /zul-wh/schedule/index.html': plainPage('日程'),
+  'POST /api/v2/schedule/redirect/getH5Urls': ({ backend }) => ({
+    pcUrl: { shortCutCreateUrl: `${backend.url}/sorrel-ec-schedule/zul-wh/schedule/add.html` },
+  }),
+  'GET /zul-wh/schedule/add.html': plainPage('新建日程', { 完成: { type: 'createScheduleSuccess' } }),
   'POST /api/v2/view/conflict/schedule/list': call => ({
     userConflictSchedules: Object.fromEntries(call.texts('vltUserIds').map(id => [id, []])),
   }),

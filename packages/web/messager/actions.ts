@@ -1,0 +1,1 @@
+export { openCreateSchedule } from './quick-launch/quickActions'

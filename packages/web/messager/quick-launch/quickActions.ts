@@ -1,0 +1,44 @@
+import { appConfig } from '#common/appConfig'
+import { memoizeWithTtl } from '#common/calls'
+import { nextWholeHourSeconds } from '#common/dateText'
+import { fieldsOf, textOf } from '#common/json'
+import { lang } from '#common/language'
+import { pageActions } from '#common/pageActions'
+import { type Attributes } from '#common/records'
+import { isError, serviceApi, tenantDataCenterUrl } from '#http'
+import { buildSsoUrl } from '#http/ssoUrl'
+import { Toast } from '#web/base'
+
+const twoHours = 7_200_000
+const getScheduleUrls = memoizeWithTtl(() => serviceApi.common.getCreateScheduleUrl(), twoHours)
+
+const builtinPage = '/sorrel-ec-schedule/zul-wh/schedule/index.html#/pc/txl-add-schedule?'
+
+async function schedulePage(): Promise<string> {
+  const urls = await getScheduleUrls()
+  const address = isError(urls) ? '' : textOf(fieldsOf(fieldsOf(urls).pcUrl).shortCutCreateUrl)
+  return address || appConfig.dovHost + builtinPage
+}
+
+/** Opens the page of a new appointment, with what is known of it. It begins at the next whole hour. */
+export async function openCreateSchedule(fields: Attributes = {}) {
+  const url = await schedulePage()
+  const startTime = nextWholeHourSeconds()
+  const data = { ...fields, startTime, endTime: startTime + 3600 }
+  await pageActions.openWebDialog({
+    url,
+    callback({ type }, page) {
+      if (type === 'onLoad') page?.postMessage({ type: 'PCTXLAddSchedule', data })
+      if (type === 'createScheduleSuccess') Toast(lang('创建成功'))
+    },
+  })
+}
+
+async function openMeetingPage(path: string) {
+  const url = await buildSsoUrl({ url: tenantDataCenterUrl(path) })
+  await pageActions.openLink({ url, use: 'internalBrowser' })
+}
+
+export const openVideoMeetingPage = () =>
+  openMeetingPage('/sorrel-ec-logger/oa-meeting/thirdPart/redirectVideoMeetingPage?subScene=pcQuickAccess')
+export const openAudioMeeting = () => openMeetingPage('/sorrel-ec-logger/oa-audio/index/create')
