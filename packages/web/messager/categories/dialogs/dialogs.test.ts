@@ -51,9 +51,9 @@ const press = async (box: ReturnType<typeof mount>, text: string) => {
 
 it('keeps an order that was begun while a group is edited, and after a failure', async () => {
   const dialog = mount(FsMsgSort)
-  const order = () => texts(dialog, '.row .name .name')
-  await dialog.findAll('.row button.name')[1]!.trigger('click')
-  await dialog.findAll('.row button.name')[1]!.trigger('keydown', { key: 'ArrowUp', altKey: true })
+  const order = () => texts(dialog, '.row .name')
+  await dialog.findAll('.row .toggle')[1]!.trigger('click')
+  await dialog.findAll('.row .toggle')[1]!.trigger('keydown', { key: 'ArrowUp', altKey: true })
   expect(order()).toEqual(['客户', '@我', '加急', '未读'])
 
   await dialog.get('.edit').trigger('click')

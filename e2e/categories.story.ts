@@ -1,0 +1,119 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { type Service, startService } from '#service'
+import { mobileOf } from '#service/company/seed'
+import { TestDevice } from '#service/testing/imClient'
+import { chatPage } from './chatPage'
+import { newProfile, removeProfile, startClient } from './client'
+import { loginPage } from './loginPage'
+
+const profile = newProfile()
+const patiently = { timeout: 20_000 }
+let service: Service
+let client: Awaited<ReturnType<typeof startClient>>
+let zhang: ReturnType<typeof chatPage>
+
+async function start() {
+  client = await startClient({ service: service.url, profile })
+  zhang = chatPage(await client.page('index.html'))
+}
+
+/** Every tab that has something, a dot as "•". */
+const marks = () =>
+  zhang.page.$$eval('.strip .tab', tabs =>
+    tabs
+      .map(tab => (tab.querySelector('.dot') ? `${tab.textContent}•` : tab.textContent))
+      .filter(text => /[\d•]/.test(text)),
+  )
+const tabs = () => zhang.page.$$eval('.strip .tab .name', names => names.map(name => name.textContent))
+const rows = () => zhang.page.$$eval('[role=option] .name', names => names.map(name => name.textContent))
+
+const click = async (selector: string) => (await zhang.page.waitForSelector(selector))!.click()
+const openTab = (name: string) =>
+  zhang.page.$$eval(
+    '.strip .tab',
+    (all, wanted) => (all.find(tab => tab.textContent.includes(wanted)) as HTMLElement).click(),
+    name,
+  )
+async function opensAt(row: string, title: string) {
+  await click(`[data-message] ::-p-text(${row})`)
+  await zhang.page.waitForSelector(`.chat-pane header ::-p-text(${title})`)
+  await zhang.hears(row)
+}
+
+beforeAll(async () => {
+  service = await startService({ conversations: false })
+  await start()
+  await zhang.page.locator('::-p-text(15天内自动登录)').click()
+  const user = loginPage(zhang.page)
+  await user.signIn(mobileOf(1001))
+  await user.agree()
+  await user.opens('/main/im')
+})
+afterAll(async () => {
+  await client?.stop()
+  await service?.stop()
+  await removeProfile(profile)
+})
+
+it('tells on its tabs who mentions, urges or writes to him, until he has read and handled it', async () => {
+  const { id: project } = service.control.createGroup({ name: '项目', owner: 2001, members: [1001] })
+  await click('.tab-menu-button')
+  await zhang.press('管理')
+  await click('.columns .row ::-p-text(加急)')
+  await zhang.press('保存')
+  service.control.message({
+    from: 2001,
+    to: project,
+    type: 'groupchat',
+    content: '{"content":"@张三 看一下排期","atuser":["1001"]}',
+  })
+  const { id: packetId } = service.control.message({ from: 2001, to: 1001, content: '合同今天要签' })
+  const li = await TestDevice.connect(service, 2001)
+  await li.rest('POST', 'ding/userChat/message', { chatId: '1001.zeq.drumlet', packetId })
+  li.close()
+  await expect.poll(marks, patiently).toEqual(['@我•', '单聊1', '未读3', '加急1'])
+
+  await openTab('@我')
+  await opensAt('看一下排期', '项目')
+  await expect.poll(marks, patiently).toEqual(['单聊1', '未读1', '加急1'])
+  await openTab('加急')
+  await opensAt('合同今天要签', '李四')
+  await expect.poll(marks, patiently).toEqual([])
+
+  await zhang.does('更多', '合同今天要签')
+  await click('[role=menuitem] ::-p-text(稍后处理)')
+  await expect.poll(marks, patiently).toEqual(['稍后处理1'])
+  await openTab('稍后处理')
+  const row = await zhang.page.waitForSelector('[data-message] ::-p-text(合同今天要签)')
+  await row!.click({ button: 'right' })
+  await click('[role=menuitem] ::-p-text(设已处理)')
+  await expect.poll(marks, patiently).toEqual([])
+})
+
+it('keeps the groups that he makes, with their places, over a restart', async () => {
+  await openTab('全部')
+  const row = await zhang.page.waitForSelector('.KW_IM-digest-item ::-p-text(李四)')
+  await row!.click({ button: 'right' })
+  await (await zhang.page.waitForSelector('[role=menuitem] ::-p-text(添加到分组)'))!.hover()
+  await click('.quick-entry ::-p-text(新增分组)')
+  await zhang.page.waitForSelector('#group-name')
+  await zhang.page.keyboard.type('客户')
+  await click('.dialog .theme-btn')
+  await expect.poll(async () => (await tabs()).at(-1), patiently).toBe('客户')
+
+  await click('.tab-menu-button')
+  await zhang.press('管理')
+  await zhang.page.waitForSelector('.columns .row ::-p-text(客户)')
+  await zhang.page.$eval('.columns .column .row:last-child .toggle', row => (row as HTMLElement).focus())
+  await zhang.page.keyboard.down('Alt')
+  for (let step = 0; step < 8; step++) await zhang.page.keyboard.press('ArrowUp')
+  await zhang.page.keyboard.up('Alt')
+  await zhang.press('保存')
+  await expect.poll(async () => (await tabs()).slice(0, 2), patiently).toEqual(['全部', '客户'])
+
+  await client.stop()
+  await start()
+  await expect.poll(async () => (await tabs()).slice(0, 2), patiently).toEqual(['全部', '客户'])
+  await openTab('客户')
+  await expect.poll(rows, patiently).toEqual(['李四'])
+})
