@@ -22,6 +22,8 @@ export interface Index {
   indexName: string
   columns: readonly string[]
   unique?: true
+  /** Leaves the other rows out, which then cost nothing. */
+  where?: string
 }
 
 export const dbSchema = {
@@ -259,7 +261,7 @@ export const dbSchema = {
         { indexName: 'idx_newMessage_ts_id', columns: ['ts', 'id'] },
         /** Searches read this alone, and the messages themselves only for their hits. */
         { indexName: 'idx_newMessage_search', columns: ['ts', 'id', 'matchText'] },
-        { indexName: 'idx_newMessage_atMe_ts', columns: ['atMe', 'ts'] },
+        { indexName: 'idx_newMessage_atMe_ts', columns: ['ts'], where: 'atMe = 1' },
         { indexName: 'idx_newMessage_senderId_ts', columns: ['senderId', 'ts'] },
       ],
     },

@@ -5,8 +5,9 @@ const createTable = ({ name, indexs }: Table) => {
   return `CREATE TABLE IF NOT EXISTS ${name} (${columns.join(',')});`
 }
 
-export const createIndex = (table: string, { indexName, columns, unique }: Index) =>
-  `CREATE ${unique ? 'UNIQUE ' : ''}INDEX IF NOT EXISTS ${indexName} ON ${table} (${columns.join(',')})`
+export const createIndex = (table: string, { indexName, columns, unique, where }: Index) =>
+  `CREATE ${unique ? 'UNIQUE ' : ''}INDEX IF NOT EXISTS ${indexName} ON ${table} (${columns.join(',')})` +
+  (where ? ` WHERE ${where}` : '')
 
 /** Every table of the schema, each followed by its indexes. What exists stays as it is. */
 export const schemaStatements = (dbSchema.tables as readonly Table[]).map(table => ({

@@ -1,4 +1,5 @@
 import { computed, shallowRef } from 'vue'
+import { attempt } from '#common/attempt'
 import { DigestFilter, digestFilters } from '#common/constants'
 import { type ConversationCategory } from '#common/records'
 import { storage, storageKeys } from '#common/storage'
@@ -69,6 +70,8 @@ export const shownCategories = (): ConversationCategory[] => knownCategories().f
 
 /** The tabs above the conversations. */
 export function useShownCategories() {
+  // this computer knows them before the service answers
+  void attempt('读取群标签', () => KWIMCache.getDigestManager().updateGroupLabel())
   // the conversations change all the time, the labels hardly ever
   const labels = computed(() => Object.keys(follow(KWIMCache.getDigestManager()).getLabelCate()).join())
   return computed(() => {

@@ -36,7 +36,7 @@ it('offers what the service allows on this system, and never keeps the user wait
     await bar.get(selector).trigger('click')
     await flushPromises()
   }
-  let answer = (_: unknown) => {}
+  let answer: (plugins: unknown) => void = () => {}
   plugins.mockImplementationOnce(() => new Promise(done => (answer = done as typeof answer)))
   await click('.quick-launch-button')
   expect(names()).toEqual([])
