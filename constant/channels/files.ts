@@ -96,7 +96,8 @@ export interface FileInvokes {
   'fs-count'(path: string): { count: number; isWindowsSafe: boolean }
   /** In the order of the paths. Whoever walks a tree asks for one portion of it after another. */
   'fs-scan'(paths: string[]): ScannedPath[]
-  'fs-unique-location'(path: string): string
+  /** The path, or one beside it. What is `taken` is nobody's yet, but promised. */
+  'fs-unique-location'(path: string, taken?: string[]): string
   /** Where the page reads the file from, in pieces if it likes. */
   'fs-address'(path: string): { address: string; size: number }
   'fs-download'(order: DownloadOrder): DownloadOutcome

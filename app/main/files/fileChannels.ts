@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs'
 import { access, cp, mkdir, open, readdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { unzip, zip } from '#main/files/archive'
@@ -68,7 +69,10 @@ export function registerFileChannels({ router, runtime }: Pick<Shell, 'router' |
   router.handle('fs-copy', (_from, from, to) => cp(from, to, { recursive: true }))
   router.handle('fs-count', (_from, path) => countFiles(path))
   router.handle('fs-scan', (_from, paths) => Promise.all(paths.map(scan)))
-  router.handle('fs-unique-location', (_from, path) => freePath(path))
+  router.handle('fs-unique-location', (_from, path, taken = []) => {
+    const promised = new Set(taken.map(one => one.toLowerCase()))
+    return freePath(path, candidate => promised.has(candidate.toLowerCase()) || existsSync(candidate))
+  })
   router.handle('fs-address', async (_from, path) => {
     const { size } = await stat(path)
     return { address: runtime.fileAddress(path), size }

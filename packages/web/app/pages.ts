@@ -10,6 +10,7 @@ const screens = {
   Login: () => import('#web/login/LoginView.vue'),
   IM: ImView,
   AiAgent: () => import('#web/messager/agents/AiAgent.vue'),
+  Library: () => import('#web/files/library/LibraryView.vue'),
   CommonNav: () => import('#web/web-apps/pages/CommonNav.vue'),
   CustomTask: () => import('#web/web-apps/pages/CustomTask.vue'),
   WebSide: () => import('#web/web-apps/pages/WebSide.vue'),

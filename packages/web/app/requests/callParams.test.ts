@@ -56,7 +56,10 @@ it.each<[Record<string, string>, unknown?]>([
     { zeqType: 'tencentMeeting', joinUrl: 'https://m' },
     ['meeting', { openType: 1, source: 2, inviteType: '1', meetingCode: 0, joinUrl: 'https://m' }],
   ],
-  [library, ['route', { path: '/main/library', query: library }]],
+  [
+    { ...library, type: 'UPLOAD_NEW_VERSION', nativeFileList: '/etc' },
+    ['route', { path: '/main/library', query: { fids: '1' } }],
+  ],
   [{ ...library, url: 'https://files.company.example/a' }, ['route', expect.anything()]],
   [{ ...library, url: 'https://other.example/?a=https://portal.company.example' }],
   [{ ...library, url: 'file:///etc/passwd' }],

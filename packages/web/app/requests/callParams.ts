@@ -1,7 +1,7 @@
 import { type Router } from 'vue-router'
 import { MeetingInviteType, MeetingSource, MeetingType, ServiceCode } from '#common/constants'
 import { $eventbus } from '#common/eventbus'
-import { type Fields, textOf } from '#common/json'
+import { type Fields, givenFields, textOf } from '#common/json'
 import { lang } from '#common/language'
 import { logger } from '#common/logger'
 import { pageActions } from '#common/pageActions'
@@ -44,12 +44,19 @@ function startTencent({ meetingNum, joinUrl, inviteType, showMeetingDialog }: Fi
   })
 }
 
-/** The library's page may read files of this computer, so it never loads a page from elsewhere. */
+/**
+ * The library's page may read files of this computer, so it never loads a page from elsewhere, and nobody outside says
+ * which files it uploads.
+ */
 function openLibrary(params: Fields, router: Router) {
   const url = textOf(params.url)
   const isForeign = params.url && !(isWebAddress(url) && isServiceAddress(url))
   if (isForeign || isServiceNotInNav(ServiceCode.LIBRARY)) return
-  return router.replace({ path: '/main/library', query: pageQuery(params) })
+  const { fids, extend } = params
+  return router.replace({
+    path: '/main/library',
+    query: pageQuery(givenFields({ fids, extend, url: params.url })),
+  })
 }
 
 /** The service tells about a group only its members. */

@@ -14,7 +14,7 @@ import { KWIMCache } from '#im/cache'
 import { Toast, applyPortalTheme } from '#web/base'
 import type WebContainer from '#web/shared/web-container/WebContainer.vue'
 import { openLink } from '../openLink'
-import { withParameters } from './withParameters'
+import { withParameters } from '#web/shared/web-container/withParameters'
 
 const partition = 'persist:work'
 

@@ -1,0 +1,32 @@
+import { nextName, plainFileName } from '#constant/fileNames'
+import { askShell } from '#common/shell'
+import { currentTransfers } from '../transfer/transferHost'
+
+/** Gives each name of a folder a place of its own, also where only signs differ that a disk does not know. */
+export function ownNames() {
+  const taken = new Set<string>()
+  return (name: string) => {
+    let free = plainFileName(name)
+    while (taken.has(free.toLowerCase())) free = nextName(free)
+    taken.add(free.toLowerCase())
+    return free
+  }
+}
+
+/** Places that were found for downloads which are not in the list yet. */
+const promised = new Set<string>()
+let last: Promise<unknown> = Promise.resolve()
+
+/** A place that neither the disk nor another download has. `release` it when the list knows of it. */
+export function takeFreePath(path: string): Promise<string> {
+  const found = last.then(async () => {
+    const listed = [...(currentTransfers()?.tree.downloadList ?? [])].map(task => task.path)
+    const free = await askShell('fs-unique-location', path, [...listed, ...promised])
+    promised.add(free)
+    return free
+  })
+  last = found.catch(() => {})
+  return found
+}
+
+export const releasePaths = (paths: readonly string[]) => paths.forEach(path => promised.delete(path))
