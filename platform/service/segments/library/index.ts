@@ -1,5 +1,6 @@
 import { portal } from '../../http/routes'
 import { fileRoutes } from './files'
+import { pageRoutes } from '../libraryPage/routes'
 import { listRoutes } from './lists'
 import { rightsRoutes } from './rights'
 import { uploadRoutes } from './uploads'
@@ -18,6 +19,7 @@ export const ecFile = portal(
     /** Nobody sums up files here. */
     'POST /rest/v3/pc/file/summary/query': () => [],
   },
+  pageRoutes,
   fileRoutes,
   listRoutes,
   uploadRoutes,
