@@ -47,6 +47,8 @@ export interface CommonSettings {
   ssoDomains: string[]
   /** Where the service's manual lies; its pages always open in the user's own browser. */
   knowledgeHost: string
+  /** The account at the service that reads texts aloud. */
+  speech: { url: string; appId: string; apiKey: string; apiSecret: string }
   /** Hosts whose links join a meeting instead of opening a page. */
   meetingHosts: { zhumu: string[]; tencent: string[] }
   /** Hosts of online documents: the user is signed in there when a link of a message opens one. */
@@ -102,6 +104,7 @@ export const defaultSettings = (): DeploymentSettings => ({
   appDomainsPath: '',
   ssoDomains: [],
   knowledgeHost: '',
+  speech: { url: '', appId: '', apiKey: '', apiSecret: '' },
   meetingHosts: { zhumu: [], tencent: [] },
   documentHosts: [],
   servicePaths: {},

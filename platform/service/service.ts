@@ -99,7 +99,7 @@ export async function startService(options: ServiceOptions = {}): Promise<Servic
   const { messenger } = messaging
   seedCompany(database, messaging, { now: now(), url, conversations: options.conversations ?? true })
   answerMembers(messenger)
-  const sockets = serveSockets(server, messenger, sessions, packetHandlers(database, messaging))
+  const sockets = serveSockets(server, messenger, sessions, packetHandlers(database, messaging), settings)
   const backend: Backend = {
     ...messaging,
     url,

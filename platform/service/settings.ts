@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import { type Database } from 'better-sqlite3'
 import { type DeploymentSettings, defaultSettings, stageNames } from '#constant/settings'
+import { speechPath } from './speech/speech'
 import { type Keys, publicKeyLine, publicKeyText } from './account/keys'
 
 /** The text that signatures end with; it stays with the database, as the keys do. */
@@ -39,6 +40,12 @@ export function deploymentSettings(database: Database, keys: Keys, url: string):
     ssoDomains: [new URL(url).host],
     resourceAccessToken: '5f0c1e7a9b3d4826a1c47be2d09f6358',
     signSuffix: signSuffix(database),
+    speech: {
+      url: `ws://${new URL(url).host}${speechPath}`,
+      appId: '3b7e09d1',
+      apiKey: '9d2f6c04b8e1475aa3c05e7f1d86b294',
+      apiSecret: 'e70b5a19c3d84f268b9ef1064d7a2c53',
+    },
     servicePaths: {
       spaceInfo: '/sorrel-ec-base/tenant/pc/qz/info',
       watermarkConfig: '/sorrel-ec-base/config/pc/watermark',

@@ -113,6 +113,7 @@ function connectActions(router: Router) {
     'openSchedulePage',
     'checkScheduleConflict',
   )
+  offer(() => import('#web/shared/castByCommand'), 'castByCommand', 'stopScreenCast')
   offer(() => import('#web/shared/web-dialog/openWebDialog'), 'openWebDialog')
   offer(
     () => import('#web/files/actions'),

@@ -1,4 +1,5 @@
 import { type Server } from 'node:http'
+import { type DeploymentSettings } from '#constant/settings'
 import { type ChatType } from '#im/client/constants'
 import { OPCODE } from '#im/client/opcode'
 import { type RawData, type WebSocket, WebSocketServer } from 'ws'
@@ -8,6 +9,7 @@ import { Refusal } from '../http/reply'
 import { type Device } from './hub'
 import { type Messenger } from './messenger'
 import { type PacketHandlers } from './packets'
+import { speak, speechPath } from '../speech/speech'
 import { reportFigures, reportReading } from './readStatistics'
 
 const messageTypes = new Map<number, ChatType>([
@@ -22,12 +24,13 @@ const text = (value: unknown): string =>
 const contentText = (value: unknown): string =>
   typeof value === 'string' ? value : JSON.stringify(value ?? '')
 
-/** The IM connections of the members' devices. */
+/** The IM connections of the members' devices, and those at which texts are read aloud. */
 export function serveSockets(
   server: Server,
   messenger: Messenger,
   sessions: Sessions,
   handlers: PacketHandlers,
+  { speech }: Pick<DeploymentSettings, 'speech'>,
 ): WebSocketServer {
   const { addresses, chats, hub } = messenger
 
@@ -111,7 +114,8 @@ export function serveSockets(
     maxPayload: 32 * 1024 * 1024,
     handleProtocols: protocols => (protocols.has('xmpp') ? 'xmpp' : false),
   })
-  sockets.on('connection', socket => {
+  sockets.on('connection', (socket, { url = '' }) => {
+    if (url.startsWith(speechPath)) return speak(socket, url, speech)
     let device: Device | undefined
     let member = ''
     socket.on('message', (data: RawData, isBinary) => {

@@ -7,6 +7,7 @@ export type AppOperations = Record<string, (data: Fields, host: LightAppHost) =>
 
 const modules: Record<string, () => Promise<{ operations: AppOperations }>> = {
   'secretary-app': () => import('./secretary/operations'),
+  'jira-app': () => import('./trackerOperations'),
 }
 
 /** Errors do not cross; their text does. Some failures say more in a record. */

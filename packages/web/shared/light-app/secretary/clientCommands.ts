@@ -1,3 +1,4 @@
+import { ServiceCode } from '#common/constants'
 import { $eventbus } from '#common/eventbus'
 import { type Fields, fieldsOf, textOf } from '#common/json'
 import { lang } from '#common/language'
@@ -6,7 +7,9 @@ import { pageActions } from '#common/pageActions'
 import { askShell } from '#common/shell'
 import { KWIMCache } from '#im/cache'
 import { Toast } from '#web/base'
+import { stopScreenCast } from '../../castByCommand'
 import { type AppOperations } from '../appCommands'
+import { openings } from './openings'
 
 const conversations: Record<string, string> = { 1: 'todo_digest', 2: 'notify_app', 3: 'notify_alarm' }
 const everyConversation = '4'
@@ -58,6 +61,8 @@ async function uploadLog() {
 const commands: Record<string, (data: Fields) => unknown> = {
   open_page: ({ path }) => (Object.hasOwn(pages, textOf(path)) ? pages[textOf(path)]!() : isNotThere()),
   upload_log: uploadLog,
+  open_app: openings.openApp,
+  stop_app: ({ service_code }) => service_code === ServiceCode.CAST && stopScreenCast(),
 }
 
 const countOf = (id: string, field: 'todoCount' | 'unreadNum') =>

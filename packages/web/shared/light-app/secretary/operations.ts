@@ -2,7 +2,9 @@ import { type AppOperations } from '../appCommands'
 import { clientOperations } from './clientCommands'
 import { conversationOperations } from './conversation'
 import { loadSecretaryMessages, loadSecretaryMessagesStartWithMessageId } from './history'
+import { openings } from './openings'
 import { shareAgentMessage } from './sharing'
+import { transTextToVoice } from './speech'
 import { getSharedAgentMessageList, getUnreadMsgList } from './summaries'
 
 /** What the secretary's web app may ask of the client. */
@@ -14,4 +16,6 @@ export const operations: AppOperations = {
   getUnreadMsgList,
   getSharedAgentMessageList,
   shareAgentMessage,
+  transTextToVoice,
+  ...openings,
 }

@@ -1,0 +1,23 @@
+import { hmac } from '@noble/hashes/hmac.js'
+import { sha256 } from '@noble/hashes/sha2.js'
+import { deploymentSettings } from '#common/deployment'
+
+const encoder = new TextEncoder()
+const algorithm = 'hmac-sha256'
+const headers = 'host date request-line'
+
+export const toBase64 = (bytes: Uint8Array): string =>
+  btoa(Array.from(bytes, byte => String.fromCharCode(byte)).join(''))
+export const textToBase64 = (text: string): string => toBase64(encoder.encode(text))
+
+/** The address at which the speech service takes one utterance. It holds for a few minutes. */
+export function signSpeechUrl(now = new Date()): string {
+  const { url, apiKey, apiSecret } = deploymentSettings.speech
+  if (!url) throw new Error('未配置语音合成服务')
+  const { host, pathname } = new URL(url)
+  const date = now.toUTCString()
+  const origin = `host: ${host}\ndate: ${date}\nGET ${pathname} HTTP/1.1`
+  const signature = toBase64(hmac(sha256, encoder.encode(apiSecret), encoder.encode(origin)))
+  const authorization = `api_key="${apiKey}", algorithm="${algorithm}", headers="${headers}", signature="${signature}"`
+  return `${url}?authorization=${textToBase64(authorization)}&date=${date}&host=${host}`
+}
