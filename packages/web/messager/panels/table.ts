@@ -16,7 +16,7 @@ export const panels = [
   }),
   panel('showSettings', { concerns: isGroup, props: ({ id, type }) => ({ id, type }) }),
   panel('showChatRecord', { props: chat => ({ ...about(chat), isShowImage: !isAgent(chat.id) }) }),
-  panel('showFileRecord', { props: about }),
+  panel('showFileRecord', { load: () => import('./files/FileRecord.vue'), props: about }),
   panel('openGroupAnnouncement', { concerns: isGroup, staysOpen: toggle, props: about }),
   panel('showRecordHandler', { props: (_chat, message, type) => ({ message, type }) }),
   panel('showHistoryRecord', { concerns: isKnown, props: ({ entityType }, id) => ({ id, entityType }) }),

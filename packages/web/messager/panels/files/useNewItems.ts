@@ -1,0 +1,122 @@
+import { ref, shallowRef } from 'vue'
+import { lang } from '#common/language'
+import { pageActions } from '#common/pageActions'
+import { isError, serviceApi } from '#http'
+import { Toast, confirm } from '#web/base'
+import { pickChatFiles } from '../../composer/files/pickChatFiles'
+import { uploadChatFiles } from '../../composer/files/uploadChatFiles'
+import { type FileChat, onlineRecord } from './fileChat'
+import { type FileList } from './useFileList'
+
+export interface NewItem {
+  name: string
+  /** "folder", "add_file" and "add_folder" have pictures like the kinds of files. */
+  fileExt: string
+  /** The template that a document is made of. */
+  id?: string
+}
+
+const newFolder: NewItem = { name: '新建文件夹', fileExt: 'folder' }
+const uploads: NewItem[] = [
+  { name: '上传文件', fileExt: 'add_file' },
+  { name: '上传文件夹', fileExt: 'add_folder' },
+]
+
+/** What a group's library takes in: new folders and documents, and files of this computer. */
+export function useNewItems(chat: FileChat, list: FileList) {
+  const items = shallowRef<NewItem[]>([])
+  /** What waits for its name. */
+  const naming = shallowRef<NewItem>()
+  const isBusy = ref(false)
+  const folderId = () => list.folder.value?.fid ?? '0'
+
+  /** Asked for again when the menu opens without it. */
+  async function load() {
+    if (items.value.length) return
+    const reply = await serviceApi.file.getGroupTemplateList({ tenantId: chat.tenantId })
+    if (isError(reply)) return
+    items.value = [newFolder, ...(reply.templateList ?? []), ...uploads]
+  }
+
+  const owner = chat.isProject
+    ? { dataFrom: 4, fromId: chat.groupId }
+    : { dataFrom: 2, groupId: chat.group?.getGid() }
+
+  async function create(typed: string) {
+    const item = naming.value
+    const name = typed.trim()
+    if (!item || !name || isBusy.value) return
+    isBusy.value = true
+    const request = {
+      tenantId: chat.tenantId,
+      ytenantId: chat.tenantId,
+      templateId: item.id,
+      bid: list.folder.value?.fid ?? 0,
+      projectId: chat.group?.businessId,
+      ...owner,
+    }
+    const isFolder = item === newFolder
+    const reply = await (isFolder
+      ? serviceApi.file.createFolder({ ...request, name })
+      : serviceApi.file.createNewFile({ ...request, fileName: name }))
+    isBusy.value = false
+    if (isError(reply)) return void Toast(reply.message)
+    Toast({ message: lang('创建成功'), type: 'success' })
+    naming.value = undefined
+    void list.refresh()
+    if (isFolder) return
+    const document = { fid: reply.fid, title: name, fileExt: item.fileExt, type: item.fileExt }
+    await pageActions.openOnlineEdit(onlineRecord(document, chat)).catch(() => {})
+  }
+
+  const place = () => ({
+    ...owner,
+    ytenantId: chat.tenantId,
+    qzId: chat.spaceId,
+    dirId: folderId(),
+    to: chat.id,
+    navigation: lang('来源: 聊天会话'),
+  })
+
+  async function isAnyTaken(files: { name: string }[]) {
+    const reply = await serviceApi.file.duplicateNameCheck({
+      fileList: files,
+      bid: folderId(),
+      dataFrom: owner.dataFrom,
+      groupId: chat.groupId,
+      ytenantId: chat.tenantId,
+    })
+    return !isError(reply) && (reply.checkResult ?? []).some(({ duplicateFlag }) => duplicateFlag)
+  }
+
+  /** Files with new names can be sent into the conversation, so that its members hear of them. */
+  async function uploadFiles() {
+    // the user may open another folder before he has decided
+    const request = place()
+    const files = await pickChatFiles()
+    if (!files.length) return
+    const upload = () =>
+      pageActions.startLibraryUpload({ ...request, fileList: files.map(({ path = '' }) => ({ path })) })
+    if (await isAnyTaken(files)) return upload()
+    const { id: to, type, entity, entityType } = chat
+    confirm({
+      title: lang('上传后提醒'),
+      message: lang('是否需要通知群组成员？'),
+      btnCancelText: lang('直接上传'),
+      btnOkText: lang('上传并提醒'),
+      success: () => void uploadChatFiles(files, { to, type, entity, entityType, dirId: request.dirId }),
+      // the cancel button is an answer here, closing the question is none
+      error: cause => void (cause === 3 && upload().catch(() => {})),
+    })
+  }
+
+  function choose(item: NewItem) {
+    if (item.fileExt === 'add_file') return void uploadFiles().catch(() => {})
+    if (item.fileExt === 'add_folder') {
+      return void pageActions.startLibraryUpload({ ...place(), type: 'folder' }).catch(() => {})
+    }
+    naming.value = item
+  }
+
+  return { items, naming, isBusy, load, choose, create }
+}
