@@ -16,6 +16,12 @@ function found(call: Call, fid: string) {
   return { file: fid, name: stored.name }
 }
 
+function describe(call: Call, fid: string) {
+  if (call.backend.library.entries.get(fid)) return fileOf(call, entryFor(call, fid))
+  const { title, fileExt } = splitName(found(call, fid).name)
+  return { fid, fileName: title, fileExt }
+}
+
 /** What a member may do with a file. Whoever has one that is in no library may do everything with it. */
 export function rightsOn(call: Call, fid: string) {
   const { library } = call.backend
@@ -62,7 +68,7 @@ export const fileRoutes: Routes = {
       }),
     ),
   'GET /rest/pc/doc/detail': call =>
-    Object.fromEntries(idsIn(call, 'fids').map(fid => [fid, fileOf(call, entryFor(call, fid))])),
+    Object.fromEntries(idsIn(call, 'fids').map(fid => [fid, describe(call, fid)])),
   'GET /rest/pc/doc/batchGetPowersByFids/new': call =>
     Object.fromEntries(
       idsIn(call, 'fids').map(fid => {
@@ -73,9 +79,7 @@ export const fileRoutes: Routes = {
 
   'POST /rest/v3/file/batchTransferToLibrary': call => {
     const { entries } = call.backend.library
-    const folder = call.text('targetBid')
-    const group = call.text('targetGroupId')
-    const target = { ...placeOf(call, folder), ...(!Number(folder) && group && { library: group }) }
+    const target = placeOf(call, call.text('targetBid'))
     for (const fid of call.texts('fidList')) {
       const entry = entries.get(fid)
       if (entry) copyTo(call, entryFor(call, fid, roles.download), target)

@@ -85,3 +85,15 @@ test('a right given to one member counts besides that of the group', async () =>
   expect(await li.post('/pc/doc/info', [fid])).toMatchObject({ [fid]: [{ fileExt: 'txt' }] })
   expect(await wang.post('/pc/doc/info', [fid])).toBe(403)
 })
+
+test('a file that one member sends to another belongs to both', async () => {
+  const [zhang, li] = [member(1001), member(2001)]
+  const { fid } = await zhang.upload('/a.txt', {})
+  const stored = (await zhang.post('/file/op/forwardFile', { fromId: '2001', fids: [fid] })) as {
+    fromFidData: Record<string, { fid: string }>
+  }
+  const copy = stored.fromFidData[fid]!.fid
+  const sent = await zhang.post('/pc/doc/bindIm', { fromId: '2001', fileInfoDTO: { fileId: copy } })
+  expect(sent).toMatchObject({ fid: copy })
+  expect(await li.post('/pc/doc/info', [copy])).toMatchObject({ [copy]: [{ fileExt: 'txt' }] })
+})

@@ -8,7 +8,8 @@ export const refused = () => new Refusal(403, '您无权限访问此文件。')
 function libraryOf(call: Call): string {
   const { library, messenger } = call.backend
   const own = `member-${call.member}`
-  const given = [call.text('groupId'), call.text('fromId'), call.text('projectId')].find(id => Number(id))
+  const names = ['groupId', 'targetGroupId', 'fromId', 'projectId']
+  const given = names.map(name => call.text(name)).find(Number)
   const group = given && library.groupOf(given)
   if (!group) return own
   if (!messenger.groups.memberOf(group.id, String(call.member))) throw refused()

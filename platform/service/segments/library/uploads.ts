@@ -2,9 +2,9 @@ import { randomUUID } from 'node:crypto'
 import { type Call, isFields } from '../../http/call'
 import { Refusal } from '../../http/reply'
 import { type Routes } from '../../http/routes'
-import { nameOf } from '../../library/entries'
+import { nameOf, splitName } from '../../library/entries'
 import { roles } from '../../library/rights'
-import { boundFile, entryFor, placeOf } from './place'
+import { addressOf, boundFile, entryFor, placeOf } from './place'
 
 /** The folders of a path of the member's disk, without the file's own name. */
 const foldersIn = (path: string) => path.split('/').filter(Boolean)
@@ -64,8 +64,17 @@ export const uploadRoutes: Routes = {
   /** A file finds its place in a conversation. That of a group stands in its library, too. */
   'POST /rest/pc/doc/bindIm': call => {
     const { file, name } = storedFile(call)
+    const { library } = call.backend
     const place = placeOf(call, call.text('dirId'))
-    return boundFile(call, call.backend.library.entries.addFile(place, file, name))
+    if (library.groupOf(place.library)) return boundFile(call, library.entries.addFile(place, file, name))
+    const { size = 0 } = call.backend.files.describe(file) ?? {}
+    return {
+      fid: file,
+      fileName: name,
+      fileExt: splitName(name).fileExt,
+      size,
+      fileUrl: addressOf(call, file),
+    }
   },
 
   'POST /rest/v3/pc/file/upload/emptyDir': call => {

@@ -7,7 +7,15 @@ import { isError, serviceApi } from '#http'
 import { Toast } from '#web/base'
 import { normalizeSelectedMembers } from '#web/shared/forwarding/targets'
 import { type FileChat } from '../fileChat'
-import { type RightsRow, addedRow, changesIn, isRemovable, ownerRow, requestOf, storedRow } from './rightsTable'
+import {
+  type RightsRow,
+  addedRow,
+  changesIn,
+  isRemovable,
+  ownerRow,
+  requestOf,
+  storedRow,
+} from './rightsTable'
 import { PermissionRole, REMOVE, offeredRoles, toDocGroupType } from './roles'
 
 const { permissionSet } = serviceApi
@@ -116,7 +124,9 @@ export function useRights({ chat, fid, entityType }: { chat: FileChat; fid: stri
   function pickMembers() {
     const fixed = new Set([
       ...managers.value.map(({ memberId }) => memberId),
-      ...rows.value.filter(({ kind, roleId }) => kind === 'member' && roleId !== REMOVE).map(({ key }) => key),
+      ...rows.value
+        .filter(({ kind, roleId }) => kind === 'member' && roleId !== REMOVE)
+        .map(({ key }) => key),
     ])
     const data = (chat.group?.array ?? [])
       .filter(({ id }) => !isRobot(id))
@@ -154,7 +164,12 @@ export function useRights({ chat, fid, entityType }: { chat: FileChat; fid: stri
   async function save(): Promise<boolean> {
     if (isSaving.value) return false
     isSaving.value = true
-    const reply = await permissionSet.setMemberFileAuth({ fid, groupId, ...requestOf(changes.value), ...scope })
+    const reply = await permissionSet.setMemberFileAuth({
+      fid,
+      groupId,
+      ...requestOf(changes.value),
+      ...scope,
+    })
     isSaving.value = false
     if (isError(reply)) Toast(textOf(reply.response.message))
     else Toast({ message: lang('权限修改成功'), type: 'success', position: 'top' })

@@ -1,0 +1,84 @@
+import { effectScope } from 'vue'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { ServiceError, serviceApi } from '#http'
+import { type GroupFile } from '#http/groupFiles'
+import { createTestCache } from '#im/cache/testing/testCache'
+import { type FileChat, fileChatOf } from './fileChat'
+import { allKinds, emptyFilter, fileKinds, filterQuery, isFiltering, toggleKind } from './fileFilter'
+import { toFileRow } from './fileRow'
+import { type FileList, useFileList } from './useFileList'
+
+const { contacts } = serviceApi
+let chat: FileChat
+let list: FileList
+
+beforeEach(() => {
+  vi.restoreAllMocks()
+  const { cache } = createTestCache()
+  const entity = cache.getGroupManager().updateCache({ id: 'group_11_5002', name: '研发' })
+  chat = fileChatOf({ id: 'group_11_5002', type: 'groupchat', entity })
+  list = effectScope().run(() => useFileList(chat))!
+})
+
+const files = (from: number, count: number): GroupFile[] =>
+  Array.from({ length: count }, (_, at) => ({ fid: `f${from + at}`, title: `file${from + at}` }))
+const names = () => list.rows.value.map(({ name }) => name)
+
+test.each([
+  [{ title: '方案', fileExt: 'docx' }, '方案.docx', false],
+  [{ title: 'v1.5' }, 'v1.5', false],
+  [{ name: 'a.txt', type: 'txt', deleteFlag: 0 }, 'a.txt', false],
+  [{ name: 'txt notes', type: 'txt', deleteFlag: 1 }, 'txt notes.txt', true],
+  [{ title: 'gone', deleteFlag: null }, 'gone', true],
+])('%j is shown as %s', (record, name, isDeleted) => {
+  expect(toFileRow(record, chat)).toMatchObject({ name, isDeleted })
+})
+
+test('all single kinds together, or none, are "all"', () => {
+  const single = fileKinds.slice(1).map(([, kind]) => kind)
+  expect(single.reduce(toggleKind, [allKinds])).toEqual([allKinds])
+  expect(['1', '2', '5', '2'].reduce(toggleKind, [allKinds])).toEqual(['1', '5'])
+  expect(toggleKind(['3'], '3')).toEqual([allKinds])
+  expect(isFiltering(emptyFilter())).toBe(false)
+  const { startTime, endTime } = filterQuery({ ...emptyFilter(), days: ['2026-03-01', '2026-03-01'] })
+  expect(Number(endTime) - Number(startTime)).toBe(86_399)
+})
+
+test('a late answer for the folder before changes nothing, and a failure can be tried again', async () => {
+  const answers: ((reply: { list: GroupFile[]; total: number }) => void)[] = []
+  const ask = vi.spyOn(contacts, 'getGroupFileList')
+  ask.mockImplementation(() => new Promise(resolve => answers.push(resolve)))
+  const first = list.begin()
+  const second = list.enter(toFileRow({ fid: 'folder', title: '资料', dataType: 2 }, chat))
+  answers[1]!({ list: files(5, 1), total: 1 })
+  await second
+  answers[0]!({ list: files(0, 2), total: 2 })
+  await first
+  expect(names()).toEqual(['file5'])
+  expect(ask.mock.lastCall![0]).toMatchObject({ parentId: 'folder', groupId: '5002', page: 1 })
+
+  ask.mockResolvedValueOnce(new ServiceError({ code: 1, message: '忙' }))
+  await list.leave()
+  expect([list.hasFailed.value, names()]).toEqual([true, []])
+  ask.mockResolvedValueOnce({ list: files(0, 2), total: 2 })
+  await list.retry()
+  expect([list.hasFailed.value, names()]).toEqual([false, ['file0', 'file1']])
+})
+
+test('of 25 hits ten are shown at a time, and the short ones are filled before they show', async () => {
+  const hits = files(1, 25).map(hit => ({ ...hit, title: `<em>${hit.title}</em>` }))
+  vi.spyOn(contacts, 'searchGroupFile').mockResolvedValue({ list: hits })
+  const details = vi.spyOn(contacts, 'searchGroupFileDetails')
+  details.mockResolvedValue({ list: files(21, 5).map(file => ({ ...file, userName: '李四' })) })
+  await list.search(' file ')
+  const counts = [names().length]
+  for (let turn = 0; turn < 3; turn++) {
+    await list.loadMore()
+    counts.push(names().length)
+  }
+  expect(counts).toEqual([10, 20, 25, 25])
+  expect(details.mock.calls).toEqual([
+    [{ fidList: ['f21', 'f22', 'f23', 'f24', 'f25'], tenantIdOfGroup: undefined }],
+  ])
+  expect(list.rows.value.at(-1)).toMatchObject({ name: 'file25', uploader: '李四' })
+})
