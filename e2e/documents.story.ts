@@ -1,0 +1,76 @@
+import { type Page } from 'puppeteer-core'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { type Service, startService } from '#service'
+import { startMember } from './chatPage'
+
+type Member = Awaited<ReturnType<typeof startMember>>
+let service: Service
+let zhang: Member
+let li: Member
+
+beforeAll(async () => {
+  service = await startService()
+  ;[zhang, li] = await Promise.all([startMember(service.url, 1001), startMember(service.url, 2001)])
+})
+afterAll(async () => {
+  await Promise.all([zhang.stop(), li.stop()])
+  await service.stop()
+})
+
+const press = async (page: Page, selector: string) => (await page.waitForSelector(selector))!.click()
+
+/** The panel beside the developers' group, which has documents. */
+async function openDocuments({ page, open }: Member) {
+  await open('产品研发部')
+  await press(page, '[aria-label="文件记录"]')
+  await page.waitForSelector('.file-record .file')
+}
+const names = ({ page }: Member) =>
+  page.$$eval('.file-record .file .name', found => found.map(name => (name as HTMLElement).innerText.trim()))
+/** A button of a file's row; it shows under the pointer. */
+async function useFile({ page }: Member, name: string, button: string) {
+  const file = await page.waitForSelector(`.file-record .file ::-p-text(${name})`)
+  await file!.hover()
+  const found = await file!.evaluateHandle(
+    (element, label) => element.closest('.file')!.querySelector(`[aria-label="${label}"]`)!,
+    button,
+  )
+  await (found as unknown as { click(): Promise<void> }).click()
+}
+
+it('a member takes the right to download away, and another one is refused', async () => {
+  await openDocuments(zhang)
+  await useFile(zhang, '会议纪要', '更多')
+  const { page } = zhang
+  await press(page, '::-p-text(权限设置)')
+  await press(page, '[role=dialog] ::-p-text(仅可下载)')
+  await press(page, '.el-dropdown-menu ::-p-text(仅可预览)')
+  await press(page, '[role=dialog] .foot ::-p-text(确定)')
+  await press(page, '[role=dialog] .summary ::-p-text(确定)')
+  await page.waitForSelector('::-p-text(权限修改成功)')
+
+  await openDocuments(li)
+  await li.page.type('.file-record input', '纪要')
+  await li.page.keyboard.press('Enter')
+  await li.page.waitForFunction(() => document.querySelectorAll('.file-record .file').length === 1)
+  await useFile(li, '会议', '下载')
+  await li.page.waitForSelector('::-p-text(您暂无此文件下载权限)')
+  await press(li.page, '.confirm-wrapper ::-p-text(确定)')
+}, 120_000)
+
+it('a new folder is there for everybody, and a file comes down from it', async () => {
+  const { page } = zhang
+  await press(page, '[aria-label="新建/上传"]')
+  await press(page, '.menu ::-p-text(新建文件夹)')
+  await page.type('[role=dialog] input', '验收 <1> & 2')
+  await page.keyboard.press('Enter')
+  await page.waitForSelector('.file ::-p-text(验收 <1> & 2)')
+  await press(page, '.file ::-p-text(发布资料)')
+  await page.waitForSelector('.file ::-p-text(发布检查表)')
+  await useFile(zhang, '发布检查表', '下载')
+  await page.waitForSelector('.file [aria-label="打开"]')
+
+  await li.page.click('.file-record [aria-label="清空"]')
+  await li.page.waitForFunction(() => document.querySelectorAll('.file-record .file').length > 1)
+  expect(await names(li)).toContain('验收 <1> & 2')
+}, 120_000)
