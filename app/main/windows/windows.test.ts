@@ -100,24 +100,25 @@ it('ends when its last window is closed before it stood', async () => {
 it('brings a window back where it was left, or to the middle when its display is gone', async () => {
   const place = { x: 300, y: 200, width: 900, height: 700 }
   const open = async () => {
-    const { windowManager, configuration } = start()
+    const { windowManager } = start()
     await windowManager.create(MessagerWindow)
     const { nativeWindow } = await windowManager.create(TabBrowserWindow)
-    return { window: played.made.find(({ id }) => id === nativeWindow.id)!, configuration }
+    return played.made.find(({ id }) => id === nativeWindow.id)!
   }
   const first = await open()
-  expect(first.window.bounds).not.toMatchObject(place)
-  Object.assign(first.window, { bounds: place, state: 'maximized' })
+  expect(first.bounds).not.toMatchObject(place)
+  Object.assign(first, { bounds: place, state: 'maximized' })
   // Minimised it is still one that fills the screen.
-  first.window.state = 'minimized'
-  first.window.emit('move', place)
-  await first.window.destroy()
-  await vi.waitFor(() => expect(first.configuration().get('bounds_TabBrowserWindow')).toBeTruthy())
+  first.state = 'minimized'
+  first.emit('move', place)
+  await first.destroy()
+  const stored = join(userData, 'Preferences_')
+  await vi.waitFor(() => expect(readFileSync(stored, 'utf8')).toContain('bounds_TabBrowserWindow'))
 
-  expect((await open()).window).toMatchObject({ bounds: place, state: 'maximized' })
+  expect(await open()).toMatchObject({ bounds: place, state: 'maximized' })
   const elsewhere = { bounds_TabBrowserWindow: { ...place, x: 2500, maximize: false } }
-  writeFileSync(join(userData, 'Preferences_'), JSON.stringify(elsewhere))
-  expect((await open()).window.bounds).toEqual({ ...place, x: 510, y: 170 })
+  writeFileSync(stored, JSON.stringify(elsewhere))
+  expect((await open()).bounds).toEqual({ ...place, x: 510, y: 170 })
 })
 
 it('knows the addresses of its own pages, and none outside their folder', () => {
