@@ -44,6 +44,8 @@ export interface DownloadOrder {
   path: string
   /** Goes on after the bytes that an earlier attempt left. */
   resume: boolean
+  /** Of the file whose bytes those are: another one is fetched from its start. */
+  version?: string
   /** What is there stays when the download is stopped. */
   keep: boolean
 }
@@ -110,5 +112,5 @@ export interface FileInvokes {
 
 export interface FilePageMessages {
   /** Bytes that are there, those of earlier attempts included. Without a `total` the service has not said it. */
-  'fs-download-progress': [progress: { id: string; loaded: number; total?: number }]
+  'fs-download-progress': [progress: { id: string; loaded: number; total?: number; version?: string }]
 }

@@ -62,6 +62,8 @@ export interface TransferBindInfo {
   extend?: object
   pid?: string
   versionId?: string
+  /** Of the file whose bytes a download has so far, as its server names it. */
+  partVersion?: string
   /** The library file of which an upload is a new version. */
   fid?: string
   /** Synced folders alone. */

@@ -61,6 +61,23 @@ it('goes on where a broken attempt ended, and puts the file in its place when it
   expect([readFileSync(path, 'utf8'), existsSync(`${path}.part`)]).toEqual([content, false])
 })
 
+it('does not mix two versions of a file', async () => {
+  const versions: (string | undefined)[] = []
+  answer = ({ headers }, response) => {
+    const isKnown = headers['if-range'] === undefined || headers['if-range'] === '"new"'
+    const start = isKnown ? Number(/\d+/.exec(headers.range ?? '')?.[0] ?? 0) : 0
+    response.writeHead(start ? 206 : 200, { ETag: '"new"', 'Content-Range': `bytes ${start}-9/10` })
+    response.end(content.slice(start))
+  }
+  await run()
+  for (const version of ['"old"', '"new"']) {
+    writeFileSync(`${path}.part`, 'abcd')
+    await run({ resume: true, version })
+    versions.push(readFileSync(path, 'utf8'))
+  }
+  expect(versions).toEqual([content, 'abcd456789'])
+})
+
 it('writes the whole file anew when the service sends all of it, or the bytes are of another file', async () => {
   answer = serve()
   await run()

@@ -47,10 +47,17 @@ function outcomeOf(text: string): DownloadOutcome {
 const startOf = ({ statusCode, headers }: Dispatcher.ResponseData) =>
   statusCode === 206 ? Number(/^bytes (\d+)-/.exec(String(headers['content-range']))?.[1] ?? 0) : 0
 
+/** What tells one version of a file from the next. Weak tags do not: they hold for others with other bytes. */
+function versionOf({ headers }: Dispatcher.ResponseData): string | undefined {
+  const tag = String(headers.etag ?? '')
+  if (tag && !tag.startsWith('W/')) return tag
+  return headers['last-modified'] ? String(headers['last-modified']) : undefined
+}
+
 export interface DownloadTools {
   dispatcher: Dispatcher
   signal: AbortSignal
-  onProgress: (loaded: number, total?: number) => void
+  onProgress: (loaded: number, total?: number, version?: string) => void
   now?: () => number
 }
 
@@ -67,7 +74,11 @@ async function receive(
     const response = await request(order.url, {
       dispatcher,
       signal,
-      headers: { ...order.headers, ...(order.resume && { Range: `bytes=${present}-` }) },
+      headers: {
+        ...order.headers,
+        ...(order.resume && { Range: `bytes=${present}-` }),
+        ...(order.resume && order.version && { 'If-Range': order.version }),
+      },
       // the session's cookie does not follow to another host
       maxRedirections: 5,
       headersTimeout: silence,
@@ -90,13 +101,14 @@ async function receive(
     }
     await part.truncate(loaded)
     const total = length === undefined ? undefined : loaded + Number(length)
+    const version = versionOf(response)
     let reportedAt = 0
     for await (const piece of body as AsyncIterable<Uint8Array>) {
       await part.writeFile(piece)
       loaded += piece.length
       if (Math.abs(now() - reportedAt) < reportEvery) continue
       reportedAt = now()
-      onProgress(loaded, total)
+      onProgress(loaded, total, version)
       if ((await part.stat()).nlink === 0) return { state: 'partGone' }
     }
     onProgress(loaded, loaded)

@@ -52,7 +52,8 @@ export function registerDownloadChannels({ router, netProxy }: Pick<Shell, 'rout
       return await download(order, {
         dispatcher: await dispatcherFor(order.url),
         signal: stop.signal,
-        onProgress: (loaded, total) => from.send('fs-download-progress', { id: order.id, loaded, total }),
+        onProgress: (loaded, total, version) =>
+          from.send('fs-download-progress', { id: order.id, loaded, total, version }),
       })
     } finally {
       own.delete(order.id)

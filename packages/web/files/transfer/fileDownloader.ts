@@ -65,8 +65,21 @@ export class FileDownloader {
     let hasPart = Boolean(data.transferred)
     for (let attempt = 1; !signal.aborted; attempt++) {
       const outcome = await this.tools.download(
-        { url, headers, path, resume: knowsRanges && hasPart, keep: isOfLibrary },
-        { signal, onProgress: ({ loaded, total }) => onProgress?.(loaded, total) },
+        {
+          url,
+          headers,
+          path,
+          resume: knowsRanges && hasPart,
+          version: hasPart ? bindInfo?.partVersion : undefined,
+          keep: isOfLibrary,
+        },
+        {
+          signal,
+          onProgress({ loaded, total, version }) {
+            if (bindInfo) bindInfo.partVersion = version ?? bindInfo.partVersion
+            onProgress?.(loaded, total)
+          },
+        },
       )
       if (outcome.state === 'done' || outcome.state === 'stopped') return
       logger.warn({ message: '下载中断', extra: { state: outcome.state, attempt, path } })

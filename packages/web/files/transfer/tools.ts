@@ -2,7 +2,7 @@ import { type DownloadOrder, type DownloadOutcome } from '#constant/channels/fil
 import { type Clock, systemClock } from '#common/clock'
 import { askShell, hearShell, openFile } from '#common/shell'
 
-type Progress = { id: string; loaded: number; total?: number }
+type Progress = { id: string; loaded: number; total?: number; version?: string }
 
 /** What transfers need of the world around them. */
 export interface TransferTools {

@@ -282,6 +282,7 @@ export class TransferList {
     const open = this.tree.openBelow(tasks)
     this.parts.downloads.partDeleteTask(open)
     this.parts.uploads.partDeleteTask(open)
+    dropParts(open)
     for (const task of open) {
       if (isFolder(task)) continue
       for (const folder of this.tree.above(task)) grow(folder, -task.size, -(task.transferred ?? 0))
@@ -418,9 +419,10 @@ export class TransferList {
     this.updateTransferProgress(report)
   }
 
-  private readonly updateTransferProgress = ({ fileId, state, loadedSize }: TransferReport) => {
+  private readonly updateTransferProgress = ({ fileId, state, loadedSize, bindInfo }: TransferReport) => {
     const task = this.tree.taskMap.get(fileId)
     if (!task) return
+    this.notePartVersion(task, bindInfo.partVersion)
     if (task.state !== state) {
       this.change(task, { state })
       this.followUp([task])
@@ -436,6 +438,14 @@ export class TransferList {
     this.listChanged()
     if (isOfLibrary(task)) this.saveNowAndThen(task)
     else if (!task.pid) this.parts.onProgress(task)
+  }
+
+  /** A later start, also one after a restart, goes on with the same version alone. */
+  private notePartVersion(task: LiveTransfer, partVersion: string | undefined) {
+    if (!partVersion || partVersion === task.bindInfo.partVersion || !isOfLibrary(task)) return
+    task.bindInfo.partVersion = partVersion
+    task.bind = JSON.stringify(task.bindInfo)
+    this.update({ bind: task.bind }, [task])
   }
 
   private measure(task: LiveTransfer, transferred: number) {
@@ -522,6 +532,14 @@ export class TransferList {
       if (!isOfLibrary(task)) this.parts.onError(task)
     }
   }
+}
+
+/** What a download that will not go on has left beside its place. */
+function dropParts(tasks: readonly LiveTransfer[]) {
+  const parts = tasks.flatMap(task =>
+    isDownload(task) && !isFolder(task) && isOfLibrary(task) && task.transferred ? `${task.path}.part` : [],
+  )
+  if (parts.length) askShell('fs-rm', parts).catch(() => {})
 }
 
 function grow(folder: LiveTransfer, size: number, loaded: number) {

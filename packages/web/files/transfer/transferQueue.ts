@@ -26,6 +26,8 @@ export interface QueuedTransfer
   /** The service has all bytes: nothing is left to stop. */
   isSent?: boolean
   chunks?: number | UploadAddress[]
+  /** Size and time of the file of which parts were sent. */
+  sourceVersion?: string
   /** Of synced folders: where the file goes in the cloud. */
   bid?: string
 }

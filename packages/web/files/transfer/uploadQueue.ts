@@ -1,4 +1,5 @@
 import { fieldsOf, textOf } from '#common/json'
+import { lang } from '#common/language'
 import { logger } from '#common/logger'
 import { SourceType, TransferState, TransferType } from '#common/transfer'
 import { type ServiceError, isError, serviceApi } from '#http'
@@ -31,6 +32,7 @@ export class UploadQueue extends TransferQueue {
   }
 
   protected async startRequest(task: QueuedTransfer, signal: AbortSignal) {
+    await this.noteSource(task)
     // one that was paused goes on with the part that it had come to
     if (!task.chunkIndex) {
       await this.checkFileAvailable(task)
@@ -45,6 +47,19 @@ export class UploadQueue extends TransferQueue {
       : { mergeRes: await this.sendToService(task, signal) }
     if (signal.aborted) return
     return { bindResult: await this.bindInTurn({ ...task, ...stored }, signal) }
+  }
+
+  /** A file that has changed since its first part was sent is sent anew. */
+  private async noteSource(task: QueuedTransfer) {
+    const source = await this.tools.fileOf(sourceOf(task)).catch((error: unknown) => {
+      logger.error({ message: '文件信息获取失败', extra: { path: task.path, error } })
+      throw new Error(lang('文件不存在或无法读取'))
+    })
+    const { size, lastModified = 0 } = source as Blob & Partial<File>
+    const version = `${size} ${lastModified}`
+    if (task.sourceVersion && task.sourceVersion !== version) delete task.chunkIndex
+    if (task.sourceVersion !== version) task.size = size
+    task.sourceVersion = version
   }
 
   private async checkFileAvailable(task: QueuedTransfer) {
@@ -82,7 +97,7 @@ export class UploadQueue extends TransferQueue {
     task: QueuedTransfer,
     signal: AbortSignal,
   ): Promise<{ onlineFile?: StoredFile }> {
-    const source = await this.tools.fileOf(task.bindInfo.tempZip || task.path)
+    const source = await this.tools.fileOf(sourceOf(task))
     const parts = Array.isArray(task.chunks) ? task.chunks.length : 1
     const report = this.reporter(task)
     for (let part = task.chunkIndex ?? 1; part <= parts; part++) {
@@ -121,7 +136,7 @@ export class UploadQueue extends TransferQueue {
   }
 
   private async sendToService(task: QueuedTransfer, signal: AbortSignal): Promise<StoredFile> {
-    const source = await this.tools.fileOf(task.bindInfo.tempZip || task.path)
+    const source = await this.tools.fileOf(sourceOf(task))
     const { formData, url } = file.getUnDirectUploadData(task, source)
     const headers = { tenantId: task.bindInfo.ytenantId ?? '' }
     await attachTenantSession(headers)
@@ -149,6 +164,8 @@ export class UploadQueue extends TransferQueue {
     return bound
   }
 }
+
+const sourceOf = ({ bindInfo, path }: QueuedTransfer) => bindInfo.tempZip || path
 
 /** A file is only whole once it is at its place: until then one byte is missing. */
 const shown = ({ size }: QueuedTransfer, loaded: number) => Math.max(0, Math.min(loaded, size) - 1)
