@@ -2,7 +2,7 @@ import { type Fields, numberIn, recordsOf, textOf } from '#common/json'
 import { TransferFileType } from '#common/transfer'
 import { ServiceError, isError, serviceApi } from '#http'
 import { ownNames } from './freeNames'
-import { separator } from './scanLocalPaths'
+import { separator } from '#web/shared/local-files/scanLocalPaths'
 import { type TransferItem } from './transferRecords'
 
 /** Folders in one question. */

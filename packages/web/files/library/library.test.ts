@@ -12,7 +12,7 @@ import { serviceApi } from '#http'
 import { freePath } from '#main/files/freePath'
 import { scan } from '#main/files/scan'
 import { type DuplicateFile, UploadType, applyChoices, choiceFor, sortedDuplicates } from './duplicates'
-import { scanLocalPaths } from './scanLocalPaths'
+import { scanLocalPaths } from '#web/shared/local-files/scanLocalPaths'
 import { startLibraryDownload } from './startLibraryDownload'
 import { startLibraryUpload } from './startLibraryUpload'
 

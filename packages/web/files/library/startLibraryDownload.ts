@@ -8,7 +8,7 @@ import { Toast } from '#web/base'
 import { showTransferListToast } from '../chat/transferListToast'
 import { expandLibraryFolders, itemOf, libraryFileName } from './expandLibraryFolders'
 import { releasePaths, takeFreePath } from './freeNames'
-import { baseName, separator } from './scanLocalPaths'
+import { baseName, separator } from '#web/shared/local-files/scanLocalPaths'
 import { joinNavigationTitles } from './startLibraryUpload'
 import { transferRecords } from './transferRecords'
 

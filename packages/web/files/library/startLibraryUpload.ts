@@ -6,7 +6,7 @@ import { Toast } from '#web/base'
 import { addUploadTasks } from './addUploadTasks'
 import { askAboutDuplicates } from './askAboutDuplicates'
 import { applyChoices } from './duplicates'
-import { UnreadableFolder, scanLocalPaths } from './scanLocalPaths'
+import { UnreadableFolder, scanLocalPaths } from '#web/shared/local-files/scanLocalPaths'
 
 /** Lets the user choose files, or one folder. Nothing when he closes the dialog. */
 export async function chooseLocalPaths(kind: string, filters?: { name: string; extensions: string[] }[]) {

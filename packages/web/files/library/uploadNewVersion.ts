@@ -4,7 +4,7 @@ import { vuexBridge } from '#common/vuexBridge'
 import { isError, serviceApi } from '#http'
 import { Toast } from '#web/base'
 import { addUploadTasks } from './addUploadTasks'
-import { UnreadableFolder, scanLocalPaths } from './scanLocalPaths'
+import { UnreadableFolder, scanLocalPaths } from '#web/shared/local-files/scanLocalPaths'
 import { chooseLocalPaths, joinNavigationTitles } from './startLibraryUpload'
 
 /** What a page says of the place of an upload. What is to be uploaded is not for it to say. */

@@ -46,7 +46,7 @@ function isInsideItself({ uniqueId, above }: Found) {
   return false
 }
 
-const joined = (above: string | undefined, own: string | undefined, sign: string) =>
+export const joined = (above: string | undefined, own: string | undefined, sign: string) =>
   above ? `${above}${sign}${own}` : own
 
 function childOf(folder: Found, name: string): Found {
