@@ -208,6 +208,8 @@ export function useLightApp(
     boot,
     onDomReady,
     onLoaded,
+    /** The view says so itself, and loads again. */
+    onFailed: () => void (loading.value = false),
     handleCMD,
     /** As the page stands in the view. */
     reload: () => view.value?.getWebview()?.reload(),
