@@ -48,7 +48,7 @@ export function extendedTexts({ icon, picture, page }: Pictures) {
       extend: {
         zeqdata: {
           title: '日程邀请',
-          content: '李四邀请你参加 2.0 发布评审',
+          content: '邀请你参加 2.0 发布评审',
           highlight: '2.0 发布评审',
           type: 25,
           type_detail: 'schedule_invite',
