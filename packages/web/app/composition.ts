@@ -97,6 +97,7 @@ function connectActions(router: Router) {
   offer(() => import('#web/notification/actions'), 'snapshotUnreadForFlash', 'clearTrayFlash')
   offer(() => import('#web/assistants/actions'), 'refreshSecretaryList', 'refreshRobotList')
   offer(() => import('#web/work-status/actions'), 'refreshWorkStatus')
+  offer(() => import('#web/shared/notifications/openScheduleConflictDialog'), 'openScheduleConflictDialog')
   offer(() => import('#web/login/actions'), 'openSafeGuardDialog')
   offer(() => import('#web/messager/actions'), 'openCreateSchedule')
   offer(

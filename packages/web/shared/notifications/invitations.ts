@@ -1,5 +1,6 @@
 import { textOf } from '#common/json'
 import { lang } from '#common/language'
+import { pageActions } from '#common/pageActions'
 import { vuexBridge } from '#common/vuexBridge'
 import {
   acceptScheduleInvite,
@@ -66,14 +67,26 @@ function askReason(message: NotificationMessage) {
   })
 }
 
+/** Other appointments at that time are the user's to weigh. */
+function acceptSchedule(message: NotificationMessage) {
+  const schedule = message.notify?.srcData ?? {}
+  const sid = textOf(schedule.sid)
+  if (asked.has(sid)) return
+  asked.add(sid)
+  const end = ({ type }: { type: string }) => {
+    asked.delete(sid)
+    if (type === 'confirm') void answer(acceptScheduleInvite, accepted, message)
+  }
+  pageActions.checkScheduleConflict({ schedule, callback: end }).catch(() => end({ type: 'cancel' }))
+}
+
 /** Accepts or refuses an invitation to a schedule or a calendar. */
 export function answerInvitation(message: NotificationMessage, accepts: boolean): void {
   const kind = message.notify?.type_detail ?? ''
+  const isSchedule = kind.startsWith('schedule_invite')
+  if (isSchedule && !accepts) return askReason(message)
   markNotificationRead(message)
-  if (kind.startsWith('calendar_share_invite')) {
-    void answer(accepts ? agreeCalendarShare : refuseCalendarShare, accepts ? accepted : refused, message)
-  } else if (kind.startsWith('schedule_invite')) {
-    if (accepts) void answer(acceptScheduleInvite, accepted, message)
-    else askReason(message)
-  }
+  if (isSchedule) return acceptSchedule(message)
+  if (!kind.startsWith('calendar_share_invite')) return
+  void answer(accepts ? agreeCalendarShare : refuseCalendarShare, accepts ? accepted : refused, message)
 }

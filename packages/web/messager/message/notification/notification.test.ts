@@ -1,13 +1,17 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest'
-import type { rejectScheduleInvite } from '#http/callbacks/schedules'
+import { pageActions } from '#common/pageActions'
+import type { acceptScheduleInvite, rejectScheduleInvite } from '#http/callbacks/schedules'
+import { openScheduleConflictDialog } from '#web/shared/notifications/openScheduleConflictDialog'
 import { messageStage } from '../testing/messageStage'
 import { notificationMarkup } from './notificationText'
 
 const refuse = vi.hoisted(() => vi.fn<typeof rejectScheduleInvite>())
+const accept = vi.hoisted(() => vi.fn<typeof acceptScheduleInvite>())
 vi.mock(import('#http/callbacks/schedules'), async original => ({
   ...(await original()),
   rejectScheduleInvite: refuse,
+  acceptScheduleInvite: accept,
 }))
 
 const invitation = {
@@ -69,4 +73,30 @@ test('keeps a written reason until the service has taken the refusal', async () 
   expect(dialog()).toBeNull()
   expect(invited.notify!.pending).toBe(2)
   expect(row.find('.buttons').exists()).toBe(false)
+})
+
+test('accepts an appointment at the time of another one only when the user goes on', async () => {
+  const { notification, draw, settle } = stage()
+  const own = { title: '周会', status: 1, startTime: 1_709_600_400, endTime: 1_709_605_800_000 }
+  pageActions.checkScheduleConflict.ownedBy(async () => ({ callback }) => {
+    openScheduleConflictDialog({ conflictList: [own], callback })
+  })
+  const invited = notification(invitation)
+  const row = draw({ message: invited })
+  await vi.waitFor(() => expect(row.find('.buttons').exists()).toBe(true))
+  const answer = async (index: number) => {
+    await row.findAll('.buttons button')[1]!.trigger('click')
+    await settle()
+    const dialog = document.querySelector('.conflict')!
+    expect(dialog.textContent).toContain('周会已接受')
+    dialog.querySelectorAll<HTMLElement>('footer button')[index]!.click()
+    await settle()
+    expect(document.querySelector('.conflict')).toBeNull()
+  }
+  accept.mockImplementation(async ({ success }) => success?.())
+  await answer(0)
+  expect(accept).not.toHaveBeenCalled()
+  await answer(1)
+  expect(accept).toHaveBeenCalledOnce()
+  expect(row.text()).toContain('已接受')
 })
