@@ -11,6 +11,7 @@ it('brings cards up to date when they appear, and live ones whenever they change
     cache.getMessageManager().updateCache({ id, type: 'chat', from: '1002', to: '1001', data })!
   const extend = { extend_type: 'liveCardMessages', customData: '{"id":"c1"}' }
   const live = card('live', { contentType: 2, content: '', extend })
+  const copy = card('copy', { contentType: 2, content: '', extend })
   const universal = card('card', { contentType: 18, content: '' })
   const list = shallowRef<IMMessage[]>([live])
   const scope = effectScope()
@@ -29,7 +30,13 @@ it('brings cards up to date when they appear, and live ones whenever they change
   $eventbus.$emit('onReceiveLiveCardMessageChange', 'c1')
   $eventbus.$emit('onReceiveLiveCardMessageChange', 'unknown')
   $eventbus.$emit('onReceiveLiveCardMessage', live)
+  expect(asked()[0]).toEqual([['c1'], ['c1'], ['c1']])
+
+  // sent on into the same conversation, the card stands there twice
+  list.value = [live, copy]
+  await nextTick()
+  $eventbus.$emit('onReceiveLiveCardMessageChange', 'c1')
   scope.stop()
   $eventbus.$emit('onReceiveLiveCardMessageChange', 'c1')
-  expect(asked()[0]).toEqual([['c1'], ['c1'], ['c1']])
+  expect(asked()[0]).toHaveLength(6)
 })
