@@ -1,4 +1,5 @@
 import { fieldsOf, numberIn, textOf } from '#common/json'
+import { lang } from '#common/language'
 import { pageActions } from '#common/pageActions'
 import { vuexBridge } from '#common/vuexBridge'
 import { resolveServiceUrl } from '#http'
@@ -51,6 +52,8 @@ export async function pickLibraryFolder(request: FolderRequest): Promise<ChosenF
     pageActions
       .openWebDialog({
         ...page,
+        title: lang(request.type === 'sync' ? '选择文件夹' : '转存文库'),
+        showHeader: true,
         callback({ type, data }) {
           const { targetBid, targetDataFrom, targetGroupId, targetYorgId, navigation } = fieldsOf(data)
           if (type !== 'confirm' || targetBid === undefined) return
@@ -80,5 +83,5 @@ export async function openLibraryShareLink({
 }): Promise<void> {
   const query = queryText({ from: 'korvaneShare', ...parameters })
   const page = await addressOf(`${libraryPage}#/libraryShareLink?${query}`, tenant)
-  await pageActions.openWebDialog({ ...page, width: '550px' })
+  await pageActions.openWebDialog({ ...page, title: lang('分享链接'), showHeader: true, width: '550px' })
 }
