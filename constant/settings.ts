@@ -38,6 +38,11 @@ export interface CommonSettings {
   staticMapKey: string
   /** The document library, as an application for which the file service keeps files. */
   libraryAuthId: string
+  /** Where recorded speech is turned into text; an address without a scheme is asked by "wss". */
+  speechRecognitionHost: string
+  speechAppId: string
+  speechApiKey: string
+  speechApiSecret: string
   /** Name of the digest that signs requests, and the text that is appended before digesting. */
   signDigest: string
   signSuffix: string
@@ -98,6 +103,10 @@ export const defaultSettings = (): DeploymentSettings => ({
   resourceAccessToken: '',
   staticMapKey: '',
   libraryAuthId: '',
+  speechRecognitionHost: '',
+  speechAppId: '',
+  speechApiKey: '',
+  speechApiSecret: '',
   signDigest: '',
   signSuffix: '',
   legacySignSalt: '',

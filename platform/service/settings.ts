@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto'
 import { type Database } from 'better-sqlite3'
 import { type DeploymentSettings, defaultSettings, stageNames } from '#constant/settings'
 import { speechPath } from './speech/speech'
+import { recognitionAccount } from './speech/recognition'
 import { type Keys, publicKeyLine, publicKeyText } from './account/keys'
 
 /** The text that signatures end with; it stays with the database, as the keys do. */
@@ -46,7 +47,11 @@ export function deploymentSettings(database: Database, keys: Keys, url: string):
       apiKey: '9d2f6c04b8e1475aa3c05e7f1d86b294',
       apiSecret: 'e70b5a19c3d84f268b9ef1064d7a2c53',
     },
+    staticMapKey: '0b6f3c1d9e2a4857b3d06c7f1a8e5294',
+    speechRecognitionHost: `ws://${hostname}:${port}`,
+    ...recognitionAccount,
     servicePaths: {
+      staticMap: `${url}/static/map?location=\${longitude},\${latitude}&zoom=\${zoom}&size=\${size}&markers=mid,,\${marker}:\${longitude},\${latitude}&key=\${key}`,
       spaceInfo: '/sorrel-ec-base/tenant/pc/qz/info',
       watermarkConfig: '/sorrel-ec-base/config/pc/watermark',
       switchLanguage: '/sorrel-ec-base/user/pc/language',

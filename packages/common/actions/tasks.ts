@@ -3,7 +3,13 @@ import { action, work } from './action'
 
 export const tasksActions = {
   /** Makes a task, or an issue of the tracker, of messages. */
-  messageToTask: action<{ selectedMsgIds: string[]; qzId?: string; taskData?: Attributes }>(),
+  messageToTask: action<{
+    messages: readonly object[]
+    qzId?: string
+    isMultiSelect?: boolean
+    /** What the task page is told. Left out, it is made of the messages. */
+    taskData?: Attributes
+  }>(),
   messagesToJiraTask: action<{ messages: readonly object[]; message: object }>(),
   openSchedulePage: action<Attributes>(),
   /** Tells of other appointments at that time; the callback hears what the user wants. */

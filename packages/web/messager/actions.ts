@@ -1,1 +1,2 @@
 export { openCreateSchedule } from './quick-launch/quickActions'
+export { messageToTask } from './tasks/messageToTask'

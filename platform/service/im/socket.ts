@@ -4,6 +4,7 @@ import { type ChatType } from '#im/client/constants'
 import { OPCODE } from '#im/client/opcode'
 import { type RawData, type WebSocket, WebSocketServer } from 'ws'
 import { type Sessions } from '../account/sessions'
+import { isRecognition, recognize } from '../speech/recognition'
 import { type Fields, isFields, listOfTexts } from '../http/call'
 import { Refusal } from '../http/reply'
 import { type Device } from './hub'
@@ -114,8 +115,10 @@ export function serveSockets(
     maxPayload: 32 * 1024 * 1024,
     handleProtocols: protocols => (protocols.has('xmpp') ? 'xmpp' : false),
   })
-  sockets.on('connection', (socket, { url = '' }) => {
+  sockets.on('connection', (socket, request) => {
+    const { url = '' } = request
     if (url.startsWith(speechPath)) return speak(socket, url, speech)
+    if (isRecognition(request)) return recognize(socket, request)
     let device: Device | undefined
     let member = ''
     socket.on('message', (data: RawData, isBinary) => {

@@ -32,6 +32,24 @@ function icon(name: string, size: number): Reply {
   )
 }
 
+/** Streets around a place. Another place has them elsewhere. */
+function map(location: string): Reply {
+  const [longitude = 0, latitude = 0] = location.split(',').map(Number)
+  const shift = (degrees: number, width: number) => Math.round(Math.abs(degrees * 1000) % width)
+  const [x, y] = [shift(longitude, 60), shift(latitude, 50)]
+  const streets = [x, x + 70, x + 150, x + 210].map(at => `M${at} 0L${at - 20} 185`)
+  const crossings = [y, y + 55, y + 120].map(at => `M0 ${at}L246 ${at + 12}`)
+  const lines = `${streets.join('')}${crossings.join('')}`
+  return new Reply(
+    200,
+    '<svg xmlns="http://www.w3.org/2000/svg" width="246" height="185" viewBox="0 0 246 185">' +
+      `<path fill="#eef0ea" d="M0 0h246v185H0z"/><path fill="none" stroke="#bcd9ec" stroke-width="18" d="M0 ${150 - y}Q90 ${90 + y} 246 ${170 - y}"/>` +
+      `<path fill="none" stroke="#fff" stroke-width="6" d="${lines}"/>` +
+      '<path fill="#cf2a32" d="M123 93c-9-12-13-17-13-23a13 13 0 0 1 26 0c0 6-4 11-13 23z"/><circle cx="123" cy="70" r="5" fill="#fff"/></svg>',
+    pictureHeaders,
+  )
+}
+
 /** Pictures for a status of one's own that have another name among the client's drawings. */
 const drawings: Record<string, string> = {
   crying: 'liulei',
@@ -71,6 +89,7 @@ const nameOf = ({ params }: Call) => params.file?.split('.')[0] ?? ''
 
 const routes: Routes = {
   'GET /icons/:file': open(call => icon(nameOf(call), 48)),
+  'GET /map': open(call => map(call.text('location'))),
   'GET /stickers/:file': open(call => icon(nameOf(call), 120)),
   'GET /zul/sorrel-ec-static-fe/:stage/mobileStatus/:file': open(call =>
     statusPicture(call.params.file ?? ''),

@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import { type Call } from '../http/call'
 import { type Routes, open, portal } from '../http/routes'
 import { page } from './visits'
@@ -23,6 +24,16 @@ const plainPage = (title: string, messages: Record<string, object> = {}) =>
     return page(title, `<p>${greeting}${call.text('messageTaskId')}</p>${buttons.join('')}`)
   })
 
+interface TaskSource {
+  desc?: string[]
+  image?: string[]
+  from?: string
+}
+
+const readTask = (text = '{}') => JSON.parse(text) as TaskSource
+
+const escaped = (text: string) => text.replace(/[<>&"]/g, sign => `&#${sign.charCodeAt(0)};`)
+
 const root: Routes = {
   'GET /': plainPage('工作台', {
     切换到蓝海创新: { type: 'CHANGE_SPACE', data: { tenantId: 'lanhai2021' } },
@@ -35,7 +46,22 @@ export const workbench = portal('', root)
 export const workCircle = portal('/sorrel-ec-feed', {
   'GET /zul-wh/webWorkCircle/index.html': plainPage('工作圈', { 查看李四的名片: member }),
 })
+/** What clients want to make tasks of, until the task page has fetched it. */
+const taskSources = new Map<string, string>()
+
+const taskPage = open(call => {
+  const { desc = [], image = [], from = '' } = readTask(taskSources.get(call.text('key')))
+  const lines = [...desc, ...image.map(() => '[图片]')].map(line => `<li>${escaped(line)}</li>`)
+  return page('新建任务', `<p>来自：${escaped(from)}</p><ul>${lines.join('')}</ul>`)
+})
+
 export const tasks = portal('/sorrel-ec-logger', {
+  'POST /rest/v1/cache': call => {
+    const key = randomUUID()
+    taskSources.set(key, call.text('data'))
+    return { key }
+  },
+  'GET /task/api/msgTransToTask': taskPage,
   'GET /task/index/taskCenter': ({ backend }) => `${backend.url}/sorrel-ec-logger/zul-wh/tasks/index.html`,
   'GET /zul-wh/tasks/index.html': plainPage('任务清单'),
 })

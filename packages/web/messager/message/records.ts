@@ -1,6 +1,7 @@
 import type { IMMessage } from '#im/cache/messages/message'
 import type { MenuItem } from '#web/base'
 import type { ReplyRobot } from '../composer/records'
+import type { Article } from './articles/articleRecord'
 
 /** What a row gets from the pane, a panel of records or the favourites. */
 export interface MessageRowProps {
@@ -58,6 +59,8 @@ export interface MenuContext {
   openUrl?: string
   /** The part of a voice message that was clicked. */
   part?: 'voiceBottom' | 'voiceTop'
+  /** The one of several articles that was clicked. */
+  article?: Article
 }
 
 /** What the row asks of its content. */

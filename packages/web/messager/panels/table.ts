@@ -1,5 +1,6 @@
 import { isAgent } from '#common/ids'
 import { KWIMCache } from '#im/cache'
+import { chatRecordOf } from '../message/record/chatRecord'
 import { type PanelChat, panel } from './panel'
 
 const isGroup = ({ type }: PanelChat) => type === 'groupchat'
@@ -19,7 +20,12 @@ export const panels = [
   panel('showFileRecord', { load: () => import('./files/FileRecord.vue'), props: about }),
   panel('openGroupAnnouncement', { concerns: isGroup, staysOpen: toggle, props: about }),
   panel('showRecordHandler', { props: (_chat, message, type) => ({ message, type }) }),
-  panel('showHistoryRecord', { concerns: isKnown, props: ({ entityType }, id) => ({ id, entityType }) }),
+  panel('showHistoryRecord', {
+    load: () => import('../message/record/ChatRecordPanel.vue'),
+    concerns: isKnown,
+    width: () => 468,
+    props: ({ entityType }, id) => ({ record: chatRecordOf(id, entityType) }),
+  }),
   panel('showAtReplyRecord', { concerns: isKnown, props: (_chat, messageId) => ({ messageId }) }),
   panel('showDetailRecord', {
     props: ({ entityType }, messages) => ({

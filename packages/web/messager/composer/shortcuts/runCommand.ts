@@ -71,7 +71,7 @@ function createTask(place: OpenConversation) {
     applyId: '',
     file: [],
   }
-  return pageActions.messageToTask({ selectedMsgIds: [], qzId: spaceOf(place), taskData })
+  return pageActions.messageToTask({ messages: [], qzId: spaceOf(place), taskData })
 }
 
 const openGroupApp: Run = (_place, command, host) => host.openGroupApp(command)

@@ -70,7 +70,7 @@ it('runs the chosen command in its conversation, a little later, and leaves the 
   await composer.press(enter)
   expect([shown(), composer.text(), task.mock.calls.length]).toEqual([[], '/', 0])
   await vi.waitFor(() =>
-    expect(task.mock.calls).toMatchObject([[{ selectedMsgIds: [], taskData: { fromType: 0 } }]]),
+    expect(task.mock.calls).toMatchObject([[{ messages: [], taskData: { fromType: 0 } }]]),
   )
 
   await composer.type('会话')

@@ -8,7 +8,6 @@ import FileContent from './FileContent.vue'
 import ImageTextContent from './ImageTextContent.vue'
 import PictureContent from './PictureContent.vue'
 import ReplyContent from './ReplyContent.vue'
-import SummaryContent from './SummaryContent.vue'
 import TextContent from './TextContent.vue'
 
 const { TEXT, UNIVERSAL, FILE, IMAGE, SMALLVIDEO, LOCATION, REDPACKET, MERGEFORWARD } = MESSAGE_CONTENT_TYPE
@@ -18,14 +17,14 @@ const { SINGLEGRAPHIC, MOREGRAPHIC, SHAREFILE, AUDO } = MESSAGE_CONTENT_TYPE
 const contentComponents: Record<number, Component> = {
   [FILE]: FileContent,
   [IMAGE]: PictureContent,
-  [SMALLVIDEO]: SummaryContent,
-  [LOCATION]: SummaryContent,
-  [REDPACKET]: SummaryContent,
-  [MERGEFORWARD]: SummaryContent,
-  [SINGLEGRAPHIC]: SummaryContent,
-  [MOREGRAPHIC]: SummaryContent,
+  [SMALLVIDEO]: late(() => import('../media/VideoContent.vue')),
+  [LOCATION]: late(() => import('../media/LocationContent.vue')),
+  [REDPACKET]: late(() => import('../record/RedPacketNotice.vue')),
+  [MERGEFORWARD]: late(() => import('../record/RecordContent.vue')),
+  [SINGLEGRAPHIC]: late(() => import('../articles/ArticleContent.vue')),
+  [MOREGRAPHIC]: late(() => import('../articles/ArticlesContent.vue')),
   [SHAREFILE]: late(() => import('../sharedFile/SharedFileContent.vue')),
-  [AUDO]: SummaryContent,
+  [AUDO]: late(() => import('../voice/VoiceContent.vue')),
 }
 
 const Greeting = late(() => import('../people/GreetingContent.vue'))

@@ -1,8 +1,9 @@
+import { fieldsOf, textOf } from '#common/json'
 import { askShell } from '#common/shell'
 import { escapeHtml } from '#common/text'
 import { extendTypeOf, getRobotMessagePermissions } from '#im/cache'
 import type { IMMessage } from '#im/cache/messages/message'
-import { getImageTextPlainText, getMessagePlainText } from '#im/client'
+import { MESSAGE_CONTENT_TYPE, getImageTextPlainText, getMessagePlainText } from '#im/client'
 import { copyPicture } from '../copyPicture'
 
 /** Expressions are copied as their codes, and links as their addresses, unless the range holds only a part of one. */
@@ -33,6 +34,9 @@ function selectedText(menuOf?: string): string {
 
 function wholeText(message: IMMessage): string {
   const { data } = message
+  if (data.contentType === MESSAGE_CONTENT_TYPE.AUDO) {
+    return String(escapeHtml(textOf(fieldsOf(data.content).text)))
+  }
   const text =
     extendTypeOf(message) === 'imageTextMessage'
       ? getImageTextPlainText(data)

@@ -53,9 +53,8 @@ export function spaceOf(message: IMMessage, { entityType, narrow, narrowWpsNeedI
   return own || textOf(vuexBridge.getLogonUser()?.qz_id)
 }
 
-/** The conversation's id with the file service. A single chat has none. */
-function groupIdOf(message: IMMessage): string {
-  const group = groupOf(message)
+/** A group's id with the file service. A single chat has none. */
+export function fileGroupId(group?: IMGroup): string {
   if (!group) return ''
   if (group.isInnerGroup()) return group.getGid()
   return group.isProjectGroup() ? (group.businessId ?? '') : group.id
@@ -92,7 +91,7 @@ export function documentOf(message: IMMessage, place: FilePlace): Fields {
     ...common,
     creator: sender?.id,
     creatorName: message.fromRoster?.name ?? textOf(fieldsOf(from).spellName),
-    groupId: groupIdOf(message),
+    groupId: fileGroupId(group),
     entity: isChat ? null : { ...group, typeForSelect: group?.getGroupTypeForSelect() },
     imFileType: getImFileType(isChat ? { type: 'roster' } : { groupType: group?.groupType }),
   }

@@ -22,9 +22,10 @@ export const transferItems: Entry[] = [
     icon: 'icon-talk_todo_normal',
     when: subject =>
       is.isTextOrPicture(subject.message) && isUsable(subject) && vuexBridge.getLogonUserSettings().xtbg,
-    click({ message: { id, from } }) {
+    click({ message }) {
+      const { from } = message
       const qzId = from && 'space' in from ? from.space?.id : undefined
-      return pageActions.messageToTask({ selectedMsgIds: [id], qzId })
+      return pageActions.messageToTask({ messages: [message], qzId })
     },
     report: 'im_transferTask',
   },

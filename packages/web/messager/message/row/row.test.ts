@@ -34,7 +34,6 @@ describe('draws', () => {
       { contentType: 256 },
       '不支持查看此消息，试试升级最新版或使用移动端查看',
     ],
-    ['a kind without a view by its summary', { contentType: 10, content: {} }, '[视频]'],
     ['who may read it', { visibles: ['1003'], supply: { visibleType: 1 } }, '该消息仅对王五可见'],
     [
       'a prompt',

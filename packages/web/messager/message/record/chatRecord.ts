@@ -1,0 +1,43 @@
+import { type Fields, fieldsOf, textOf } from '#common/json'
+import { KWIMCache } from '#im/cache'
+import { IMGroup } from '#im/cache/groups/group'
+import type { IMMessage } from '#im/cache/messages/message'
+import { MESSAGE_CONTENT_TYPE } from '#im/client'
+import { fileGroupId } from '../file/fileRecord'
+
+/** A chat record as its panel shows it, whoever has it. */
+export interface ChatRecord {
+  id?: string
+  title: string
+  messages: IMMessage[]
+  entityType?: number
+  /** Where its files belong. */
+  fileContext: Fields
+}
+
+const isFile = ({ data }: IMMessage) => data.contentType === MESSAGE_CONTENT_TYPE.FILE
+
+function fileContextOf({ from, fromRoster, messages = [] }: IMMessage, entityType?: number): Fields {
+  if (!messages.some(isFile)) return {}
+  const group = from instanceof IMGroup ? from : undefined
+  const creator = fromRoster ?? from
+  return {
+    fileQzId: entityType === 1 ? (group?.spaceId ?? '') : 0,
+    groupId: fileGroupId(group),
+    typeForSelect: group?.getGroupTypeForSelect() ?? '',
+    creator: creator?.id,
+    creatorName: fromRoster?.name ?? textOf(fieldsOf(from).spellName),
+  }
+}
+
+/** What the message with this id brought along. */
+export function chatRecordOf(id: string, entityType?: number): ChatRecord {
+  const message = KWIMCache.getMessageManager().get(id)
+  return {
+    id,
+    title: textOf(message?.data.title),
+    messages: message?.messages ?? [],
+    entityType,
+    fileContext: message ? fileContextOf(message, entityType) : {},
+  }
+}
