@@ -117,7 +117,7 @@ function connectActions(router: Router) {
   offer(() => import('#web/shared/castByCommand'), 'castByCommand', 'stopScreenCast')
   offer(() => import('#web/shared/web-dialog/openWebDialog'), 'openWebDialog')
   offer(() => import('#web/messager/panels/files/rights/openPermissionDialog'), 'openPermissionDialog')
-  offer(() => import('#web/messager/actions'), 'messageToTask')
+  offer(() => import('#web/messager/actions'), 'messageToTask', 'openRobotDetail')
   offer(
     () => import('#web/files/actions'),
     'sendImageMessage',

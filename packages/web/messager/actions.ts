@@ -1,2 +1,3 @@
 export { openCreateSchedule } from './quick-launch/quickActions'
+export { openRobotDetail } from './robots/openRobotDetail'
 export { messageToTask } from './tasks/messageToTask'

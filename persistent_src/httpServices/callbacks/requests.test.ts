@@ -13,6 +13,7 @@ const reference = { ...session, to: 'g', gid: 5, qz_id: '77' }
 const fields = { imGroupId: 'g', gid: 5, qzId: 77, tenantId: 'other' }
 const general = { ...reference, isGeneralGroup: true }
 const picture = new File(['picture'], 'a.png')
+const robots = '/sorrel-ec-link/intelligent-robot/client/group'
 const now = 1_700_000_000_000
 
 type Rest = Parameters<Awaited<ReturnType<typeof startService>>['expectRequest']>[2]
@@ -125,6 +126,24 @@ const requests: [keyof typeof operations, object, string, Rest?][] = [
     'getGroupDigital',
     { accessToken: 't', sign: 's', gid: 5, groupType: 1, qzId: 77 },
     `GET ${group}/getDigital?groupId=5&sign=s&accessToken=t`,
+  ],
+  [
+    'countGroupRobot',
+    { ...session, groupId: 'g', qzId: 77 },
+    `POST ${robots}/countGroupRobot?sign=s&accessToken=t&vercode=${appConfig.version}`,
+    { ...other, body: { groupId: 'g', qzId: '77' } },
+  ],
+  [
+    'addCustomRobot',
+    { ...session, name: 'N', fileUrl: 'l', groupId: 'g', robotExplain: 'E', qzId: 77 },
+    `POST ${robots}/addCustomRobot?sign=s&accessToken=t&vercode=${appConfig.version}&qzId=77`,
+    { ...other, body: { name: 'N', logo: 'l', groupId: 'g', robotExplain: 'E', tenantId: 'other' } },
+  ],
+  [
+    'resetGroupRobot',
+    { ...session, id: 3, qzId: 77 },
+    `POST ${robots}/resetGroupRobot?sign=s&accessToken=t&vercode=${appConfig.version}`,
+    { ...other, body: { id: '3', qzId: '77', tenantId: 'other' } },
   ],
   [
     'getDigitalInfoList',

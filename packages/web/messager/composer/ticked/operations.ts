@@ -123,9 +123,10 @@ export async function downloadTicked(ticked: Ticked): Promise<void> {
   for (const message of messages) downloadMessage(message, ticked).catch(() => {})
 }
 
-export async function makeTask({ ids, entity }: Ticked): Promise<void> {
+export async function makeTask(ticked: Ticked): Promise<void> {
+  const { entity } = ticked
   const qzId = entity && 'space' in entity ? entity.space?.id : undefined
-  await pageActions.messageToTask({ selectedMsgIds: [...ids], qzId })
+  await pageActions.messageToTask({ messages: messagesOf(ticked), qzId, isMultiSelect: true })
 }
 
 export async function makeIssue(ticked: Ticked): Promise<void> {

@@ -1,0 +1,97 @@
+import { computed, ref, shallowRef } from 'vue'
+import { lang } from '#common/language'
+import { logger } from '#common/logger'
+import { askShell } from '#common/shell'
+import { vuexBridge } from '#common/vuexBridge'
+import { isError } from '#http'
+import {
+  type RobotDetails,
+  detailGroupRobot,
+  removeGroupRobot,
+  resetGroupRobot,
+} from '#http/callbacks/groupRobots'
+import { KWIMCache } from '#im/cache'
+import type { IMGroup } from '#im/cache/groups/group'
+import { Toast, confirm, follow } from '#web/base'
+
+export interface RobotDetailsProps {
+  groupId: string
+  /** Which robot, where `robotInfo` is not known yet. */
+  iD?: string
+  robotInfo?: RobotDetails
+  /** Stands where its own picture cannot be had. */
+  defaultIcon?: string
+}
+
+/** A robot of a group, and what those who manage the group can do with it. */
+export function useRobotDetails({ groupId, iD = '', robotInfo }: RobotDetailsProps, removed: () => void) {
+  const robot = ref(robotInfo && { ...robotInfo })
+  const group = shallowRef<IMGroup>()
+  const hasFailed = ref(false)
+  const isReset = ref(false)
+  const isBusy = ref(false)
+
+  const asker = () => {
+    const { token: accessToken, sign } = vuexBridge.getLogonUser() ?? {}
+    return { accessToken, sign, id: robot.value?.id ?? iD, qzId: group.value?.spaceId }
+  }
+
+  async function load() {
+    hasFailed.value = false
+    group.value = await KWIMCache.getGroupManager().getById(groupId)
+    if (robot.value) return
+    const reply = await detailGroupRobot(asker())
+    if (!isError(reply)) return void (robot.value = reply)
+    logger.error({ message: '获取机器人信息失败', extra: { err: reply } })
+    hasFailed.value = true
+  }
+
+  /** One request at a time, however often the button is pressed. */
+  async function once(act: () => Promise<void>) {
+    if (isBusy.value) return
+    isBusy.value = true
+    await act().finally(() => void (isBusy.value = false))
+  }
+
+  const reset = () =>
+    once(async () => {
+      const address = await resetGroupRobot(asker())
+      if (isError(address)) return void Toast(lang('Webhook重置失败'))
+      if (robot.value) robot.value.accessToken = address
+      isReset.value = true
+      Toast(lang('Webhook重置成功'))
+    })
+
+  const remove = () =>
+    once(async () => {
+      if (isError(await removeGroupRobot(asker()))) return void Toast(lang('移除机器人失败'))
+      Toast(lang('移除机器人成功'))
+      removed()
+    })
+
+  return {
+    robot,
+    hasFailed,
+    isReset,
+    load,
+    mayManage: computed(() =>
+      ['owner', 'admin'].includes(follow(group.value)?.getAffiliation(KWIMCache.chat.getUserID()) ?? ''),
+    ),
+    async copy() {
+      const text = robot.value?.accessToken
+      if (!text) return
+      await askShell('clipboard-writeText', { text })
+      Toast(lang('复制成功'))
+    },
+    askReset: () =>
+      void confirm({
+        message: lang('重置后，你需要重新设置Webhook才能生效'),
+        success: () => void reset(),
+      }),
+    askRemove: () =>
+      void confirm({
+        message: lang('机器人移除后，将不会再向群中发送消息'),
+        success: () => void remove(),
+      }),
+  }
+}
