@@ -61,9 +61,24 @@ const accounts = [
 ]
 
 const articles = [
-  { daysAgo: 12, title: '上季度营收同比增长 23%', digest: '续约率创历史新高，三条产品线全部盈利。' },
-  { daysAgo: 6, title: '研发专访：把启动时间缩短 300 毫秒', digest: '一次关于字体、图片和耐心的优化。' },
-  { daysAgo: 1, title: '客户沙龙报名进入倒计时', digest: '月底周四，六楼多功能厅，期待与您见面。' },
+  {
+    daysAgo: 12,
+    cover: 'trending-up',
+    title: '上季度营收同比增长 23%',
+    digest: '续约率创历史新高，三条产品线全部盈利。',
+  },
+  {
+    daysAgo: 6,
+    cover: 'rocket',
+    title: '研发专访：把启动时间缩短 300 毫秒',
+    digest: '一次关于字体、图片和耐心的优化。',
+  },
+  {
+    daysAgo: 1,
+    cover: 'users',
+    title: '客户沙龙报名进入倒计时',
+    digest: '月底周四，六楼多功能厅，期待与您见面。',
+  },
 ]
 
 /** Groups and accounts, which stand also where nobody has written yet. */
@@ -108,7 +123,7 @@ function bodyOf({ files }: Messaging, { speaker, content }: Line) {
 const unreadFor = 3_600_000
 
 /** Writes a few weeks of conversation. What was said within the last hour is still unread. */
-export function seedConversations(messaging: Messaging, now: number): void {
+export function seedConversations(messaging: Messaging, url: string, now: number): void {
   const { chats, groups: store } = messaging.messenger
   const write = (chat: Chat, lines: Line[]) => {
     let read = 0
@@ -137,8 +152,9 @@ export function seedConversations(messaging: Messaging, now: number): void {
   }
   for (const member of everybody) {
     const chat = chats.open('pubaccount', 'xinghe_daily', member)
-    for (const { daysAgo, title, digest } of articles) {
-      const content = { title, digest, thumbId: '', contentSourceUrl: 'https://intranet.xinghe.example/news' }
+    for (const { daysAgo, cover, title, digest } of articles) {
+      const thumbId = `${url}/static/covers/${cover}.svg`
+      const content = { title, digest, thumbId, contentSourceUrl: `${url}/static/apps/news` }
       chats.append(chat, {
         id: `sample-${chat.id}-${daysAgo}`,
         sender: 'xinghe_daily',

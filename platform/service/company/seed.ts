@@ -57,7 +57,7 @@ export function seedCompany(
     seedPeople(database)
     seedGroups(messaging, now)
     if (!conversations) return
-    seedConversations(messaging, now)
+    seedConversations(messaging, url, now)
     seedDocuments(database, messaging, now)
     seedSamples(messaging, url, now)
   })()

@@ -15,15 +15,30 @@ let icons: IconNodes | undefined
 const iconNodes = (name: string) =>
   (icons ??= createRequire(import.meta.url)('@tabler/icons/tabler-nodes-outline.json') as IconNodes)[name]
 
-function icon(name: string, size: number): Reply {
+function drawing(name: string): string {
   const nodes = iconNodes(name)
   if (!nodes) throw new Refusal(404, '图片不存在', undefined, 404)
-  const body = nodes
+  return nodes
     .map(([tag, attributes]) => {
       const text = Object.entries(attributes).map(([key, value]) => ` ${key}="${value}"`)
       return `<${tag}${text.join('')}/>`
     })
     .join('')
+}
+
+/** The picture of an article. */
+const cover = (name: string) =>
+  new Reply(
+    200,
+    '<svg xmlns="http://www.w3.org/2000/svg" width="480" height="270" viewBox="0 0 480 270">' +
+      '<path fill="#c9d5e9" d="M0 0h480v270H0z"/><circle cx="400" cy="60" r="120" fill="#dbe4f3"/>' +
+      '<circle cx="70" cy="250" r="90" fill="#b7c7e1"/><g transform="translate(180 75) scale(5)" fill="none" ' +
+      `stroke="#26406e" stroke-width="1.2" stroke-linecap="round" stroke-linejoin="round">${drawing(name)}</g></svg>`,
+    pictureHeaders,
+  )
+
+function icon(name: string, size: number): Reply {
+  const body = drawing(name)
   return new Reply(
     200,
     `<svg xmlns="http://www.w3.org/2000/svg" width="${size}" height="${size}" viewBox="0 0 24 24" fill="none" ` +
@@ -89,6 +104,7 @@ const nameOf = ({ params }: Call) => params.file?.split('.')[0] ?? ''
 
 const routes: Routes = {
   'GET /icons/:file': open(call => icon(nameOf(call), 48)),
+  'GET /covers/:file': open(call => cover(nameOf(call))),
   'GET /map': open(call => map(call.text('location'))),
   'GET /stickers/:file': open(call => icon(nameOf(call), 120)),
   'GET /zul/sorrel-ec-static-fe/:stage/mobileStatus/:file': open(call =>

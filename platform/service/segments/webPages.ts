@@ -52,7 +52,9 @@ const taskSources = new Map<string, string>()
 const taskPage = open(call => {
   const { desc = [], image = [], from = '' } = readTask(taskSources.get(call.text('key')))
   const lines = [...desc, ...image.map(() => '[图片]')].map(line => `<li>${escaped(line)}</li>`)
-  return page('新建任务', `<p>来自：${escaped(from)}</p><ul>${lines.join('')}</ul>`)
+  const create = 'korvane.sendToWindow({ type: "save" }); korvane.sendToWindow({ type: "close" })'
+  const list = `<p>来自：${escaped(from)}</p><ul>${lines.join('')}</ul>`
+  return page('新建任务', `${list}<button onclick='${create}'>创建</button>`)
 })
 
 export const tasks = portal('/sorrel-ec-logger', {

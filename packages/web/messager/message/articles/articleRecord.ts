@@ -21,7 +21,7 @@ export const readArticle = (fields: Fields): Article => ({
   thumbId: textOf(fields.thumbId),
   digest: textOf(fields.digest),
   contentSourceUrl: textOf(fields.contentSourceUrl),
-  showCoverPic: fields.showCoverPic === true || fields.showCoverPic === 1,
+  showCoverPic: Boolean(fields.showCoverPic && fields.thumbId),
 })
 
 const tokenVariable = '${vlt_access_token}'

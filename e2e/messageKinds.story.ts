@@ -1,0 +1,65 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { until } from '#common/testing/until'
+import { type Service, startService } from '#service'
+import { type ChatMember, startMember } from './chatPage'
+
+let service: Service
+let zhang: ChatMember
+const group = { to: 'group_810001_5002', type: 'groupchat' } as const
+
+beforeAll(async () => {
+  service = await startService()
+  zhang = await startMember(service.url, 1001)
+  // the samples stand far down in the list
+  await zhang.page.setViewport({ width: 1050, height: 1400 })
+  await zhang.open('消息样例')
+})
+afterAll(async () => {
+  await zhang?.stop()
+  await service?.stop()
+})
+
+test('a chat record opens beside the chat, and closes with a click elsewhere', async () => {
+  const { page } = zhang
+  await (await page.waitForSelector('.KW_IM-message-item .record'))!.click()
+  await page.waitForSelector('.chat-record ::-p-text(发布计划.md)')
+  await page.click('.chat-header .detail')
+  await page.waitForSelector('.chat-record', { hidden: true })
+})
+
+test('a voice message is played, and written down', async () => {
+  const { page } = zhang
+  const voice = (await page.waitForSelector('.voice .sound'))!
+  await voice.click()
+  await page.waitForSelector('.sound[aria-pressed=true]')
+  await voice.click({ button: 'right' })
+  await (await page.waitForSelector('#contextMenuId ::-p-text(转文字)'))!.click()
+  const words = await page.waitForSelector('.voice .words ::-p-text(下班前提测)')
+  expect(await words!.evaluate(text => text.textContent?.trim())).toBe('通讯录那六件今天能改完，下班前提测')
+})
+
+test('a robot that wrote in a group shows what it is', async () => {
+  const { page } = zhang
+  await zhang.open('产品研发部')
+  service.control.message({ ...group, from: 'xinghe-robot-9001', content: '早上好' })
+  await (await (await zhang.row('早上好')).waitForSelector('.face'))!.click()
+  await page.waitForSelector('.robot ::-p-text(熟悉项目资料)')
+  await page.click('.robot [aria-label=关闭]')
+  await page.waitForSelector('.robot', { hidden: true })
+})
+
+test('a text becomes a task on the page of the task service', async () => {
+  const { page } = zhang
+  await (await (await zhang.row('早上好')).waitForSelector('pre'))!.click({ button: 'right' })
+  await (await page.waitForSelector('#contextMenuId ::-p-text(转任务)'))!.click()
+  const taskPage = await until('the task page', () =>
+    page
+      .browser()
+      .targets()
+      .find(target => target.url().includes('msgTransToTask'))
+      ?.asPage(),
+  )
+  await taskPage.waitForSelector('li ::-p-text(早上好)')
+  await (await taskPage.waitForSelector('button ::-p-text(创建)'))!.click()
+  await page.waitForSelector('.common-dialog', { hidden: true })
+})
