@@ -10,10 +10,16 @@ export const toBase64 = (bytes: Uint8Array): string =>
   btoa(Array.from(bytes, byte => String.fromCharCode(byte)).join(''))
 export const textToBase64 = (text: string): string => toBase64(encoder.encode(text))
 
-/** The address at which the speech service takes one utterance. It holds for a few minutes. */
-export function signSpeechUrl(now = new Date()): string {
-  const { url, apiKey, apiSecret } = deploymentSettings.speech
-  if (!url) throw new Error('未配置语音合成服务')
+interface SpeechAccount {
+  url: string
+  apiKey: string
+  apiSecret: string
+}
+
+/** The address at which a speech service takes one utterance. It holds for a few minutes. */
+export function signSpeechUrl(now = new Date(), account: SpeechAccount = deploymentSettings.speech): string {
+  const { url, apiKey, apiSecret } = account
+  if (!url) throw new Error('未配置语音服务')
   const { host, pathname } = new URL(url)
   const date = now.toUTCString()
   const origin = `host: ${host}\ndate: ${date}\nGET ${pathname} HTTP/1.1`

@@ -3,7 +3,7 @@ import { deploymentSettings } from '#common/deployment'
 import { fieldsOf, readFields } from '#common/json'
 import { plainHttp } from '#http'
 import { readFileAsDataUrl } from '#web/base'
-import { speechAddress } from './speechAddress'
+import { signSpeechUrl } from '#web/shared/speech/signSpeechUrl'
 import { spokenText } from './spokenText'
 
 interface Recording {
@@ -28,6 +28,12 @@ async function download(url: string): Promise<string> {
   return address.slice(address.indexOf(',') + 1)
 }
 
+function signedAddress(now: number): string {
+  const { speechRecognitionHost: host, speechApiKey: apiKey, speechApiSecret: apiSecret } = deploymentSettings
+  const url = host && `${host.includes('://') ? host : `wss://${host}`}/v2/iat`
+  return signSpeechUrl(new Date(now), { url, apiKey, apiSecret })
+}
+
 /** Two parts that can be decoded each by itself. */
 function halves(audio: string): [string, string] {
   const middle = Math.floor(audio.length / 8) * 4
@@ -40,7 +46,7 @@ export async function recognizeVoice(
   { clock = systemClock, connect = address => new WebSocket(address) }: Surroundings = {},
 ): Promise<string> {
   const [first, last] = halves(await download(url))
-  const socket = connect(await speechAddress(deploymentSettings, clock.now()))
+  const socket = connect(signedAddress(clock.now()))
   const spoken = spokenText()
 
   const send = (status: number, audio: string, more: object = {}) => {
