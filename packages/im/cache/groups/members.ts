@@ -44,7 +44,7 @@ function mergeMember(group: IMGroup, id: string, update: MemberUpdate): void {
   if (member.affiliation === 'admin') {
     group.administrator ??= new BaseList()
     group.administrator.set(id, member, byJoinDate)
-  }
+  } else if (update.affiliation) group.administrator?.remove(id)
 }
 
 interface Named {

@@ -78,7 +78,12 @@ export const groupChanges = (): GroupChanges => ({
     (group, reply, { newOwner }) => {
       const member = group.get(newOwner)
       if (reply.members) return merge(group, reply)
+      // Or the group would have two.
+      for (const former of [group.owner, group.get(group.owner?.id ?? '')]) {
+        if (former) former.affiliation = 'member'
+      }
       if (member) Object.assign(group, { owner: Object.assign(member, { affiliation: 'owner' }) })
+      group.administrator?.remove(newOwner)
       KWIMCache.changed(group)
       return merge(group, {})
     },

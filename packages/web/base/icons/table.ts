@@ -128,6 +128,8 @@ export const icons = {
   'icon-user': 'user',
   'icon-users': 'users',
   'icon-user-plus': 'user-plus',
+  'icon-user-minus': 'user-minus',
+  'icon-user-star': 'user-star',
   'icon-logout': 'logout',
   'icon-face': 'mood-smile',
   'icon-at': 'at',

@@ -15,7 +15,11 @@ export const panels = [
     concerns: isPerson,
     props: ({ entity, type, canSendMsg }) => ({ id: entity?.id, type, canSendMsg }),
   }),
-  panel('showSettings', { concerns: isGroup, props: ({ id, type }) => ({ id, type }) }),
+  panel('showSettings', {
+    load: () => import('./group/GroupSettingsPanel.vue'),
+    concerns: isGroup,
+    props: ({ id, type }) => ({ id, type }),
+  }),
   panel('showChatRecord', { props: chat => ({ ...about(chat), isShowImage: !isAgent(chat.id) }) }),
   panel('showFileRecord', { load: () => import('./files/FileRecord.vue'), props: about }),
   panel('openGroupAnnouncement', { concerns: isGroup, staysOpen: toggle, props: about }),

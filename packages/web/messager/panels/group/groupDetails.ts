@@ -1,0 +1,26 @@
+import { logger } from '#common/logger'
+import { vuexBridge } from '#common/vuexBridge'
+import { isError } from '#http'
+import { getGroupInfoById } from '#http/callbacks/groups'
+import { type GroupDetails } from '#http/contactRecords'
+import { type IMGroup } from '#im/cache/groups/group'
+
+/** The service counts the other way round: its `grade` is 0 when new members need an approval. */
+export function takeOverDetails(group: IMGroup, { grade, pub, ...details }: GroupDetails): void {
+  group.setPartBaseInfo({
+    ...details,
+    grade: grade === undefined ? undefined : Number(grade) === 0,
+    pub: pub === undefined ? undefined : Boolean(Number(pub)),
+  })
+}
+
+/** What the service keeps of the group beside its chat. */
+export async function loadGroupDetails(group: IMGroup): Promise<GroupDetails | undefined> {
+  const result = await getGroupInfoById({
+    gid: group.getGid() || group.id,
+    token: vuexBridge.getLogonUser()?.token,
+  })
+  if (isError(result)) return void logger.error({ message: '获取群资料失败', extra: { result } })
+  takeOverDetails(group, result ?? {})
+  return result
+}

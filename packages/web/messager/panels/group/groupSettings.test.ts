@@ -1,0 +1,142 @@
+import { flushPromises, mount } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { afterAll, afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { $eventbus } from '#common/eventbus'
+import { type WebDialogOptions } from '#common/hostedPages'
+import { pageActions } from '#common/pageActions'
+import { connectService, startRecorder } from '#http/testing/recorder'
+import { createTestCache } from '#im/cache/testing/testCache'
+import { connectStore, recordChanged } from '#web/base'
+import FsGroupSettings from './FsGroupSettings.vue'
+
+const me = '1001'
+const service = await startRecorder(({ path }) => ({
+  body: path.endsWith('addAdmins')
+    ? { code: 7, message: '管理员已满' }
+    : { code: 0, data: path.includes('getInfo') ? { createdTime: 1_700_000_000, grade: 1 } : {} },
+}))
+afterAll(() => service.stop())
+
+let shown: ReturnType<typeof mount> | undefined
+afterEach(() => shown?.unmount())
+
+beforeEach(() => {
+  service.requests.length = 0
+  setActivePinia(createPinia())
+  connectStore()
+  connectService(service.url, { member_id: me, tenant_id: 'home', token: 't' })
+})
+
+const person = (id: string, affiliation: string, assignAdminTime = 0) => ({
+  id,
+  name: `名${id}`,
+  affiliation,
+  assignAdminTime,
+  joinDate: Number(id),
+})
+
+/** The settings of a group in which the user has that role. */
+function open(id: string, role = 'member') {
+  const { cache, pass } = createTestCache({
+    surroundings: { page: { changed: recordChanged, changedList: recordChanged } },
+  })
+  const others = [person('5', 'admin', 9), person('6', 'admin', 3), person('7', 'member')]
+  const members = [person('4', role === 'owner' ? 'member' : 'owner'), ...others, person(me, role)]
+  const robot = { id: 'a-robot-1', affiliation: 'none', joinDate: 1 }
+  const group = cache.getGroupManager().updateCache({
+    id,
+    name: '研发群',
+    loadedInfo: true,
+    numberOfMembers: 6,
+    members: [robot, ...members],
+  })!
+  shown = mount(FsGroupSettings, { props: { entity: group }, attachTo: document.body })
+  return { group, panel: shown, pass }
+}
+
+const inner = 'group_7_51'
+const cooperation = 'cooperation~7~51'
+const project = 'sgroup_7_project_51'
+
+it.each<[id: string, role: string, there: string]>([
+  [inner, 'owner', '添加 转交群主 解散群组'],
+  [inner, 'admin', '添加 退出群组'],
+  [inner, 'member', '添加 其他 退出群组'],
+  [cooperation, 'owner', '添加 转交群主 解散群组'],
+  [cooperation, 'member', '添加 其他 退出群组'],
+  [project, 'owner', '添加'],
+  [project, 'admin', '添加 退出群组'],
+  [project, 'member', '退出群组'],
+  ['g51', 'owner', '添加 转交群主 解散群组'],
+  ['g51', 'admin', '添加 退出群组'],
+])('shows in %s to its %s what he may do', async (id, role, there) => {
+  const { panel } = open(id, role)
+  await flushPromises()
+  const texts = panel.findAll('.cell .name, .heading, .ends button').map(found => found.text())
+  const known = ['添加', '其他', '转交群主', '解散群组', '退出群组']
+  expect(known.filter(text => texts.includes(text)).join(' ')).toBe(there)
+})
+
+const asked = () => service.requests.map(({ path }) => path.split('/').at(-1))
+
+it('lists owner, administrators and members in their order, and finds them', async () => {
+  const { panel } = open(inner)
+  const names = () => panel.findAll('.cells .name').map(found => found.text())
+  expect(names()).toEqual(['名4', '名6', '名5', '名7', '名1001', '添加'])
+  expect(panel.get('.all').text()).toBe('查看全部成员 (5/500)')
+  await panel.get('[aria-label="搜索姓名"]').trigger('click')
+  await panel.get('input').setValue('M7')
+  expect(names()).toEqual(['名7'])
+  await panel.get('input').setValue('谁')
+  expect(panel.text()).toContain('没有相关结果')
+})
+
+it('changes members through the service, and says why it refuses', async () => {
+  const { panel, group, pass } = open(inner, 'owner')
+  await panel.get('.all').trigger('click')
+  const row = (name: string) => panel.findAll('.member').find(found => found.text().includes(name))!
+  await row('名7').get('[aria-label="移除群成员"]').trigger('click')
+  await vi.waitFor(() => expect(group.get('7')).toBeUndefined())
+  await row('名5').get('[aria-label="移除群管理员"]').trigger('click')
+  await vi.waitFor(() => expect(group.getAffiliation('5')).toBe('member'))
+
+  await row('名4').get('[aria-label="设为群管理员"]').trigger('click')
+  await vi.waitFor(() => expect(document.body.textContent).toContain('管理员已满'))
+  expect(group.getAffiliation('4')).toBe('member')
+
+  $eventbus.$emit('saveCheckedOwner', '6')
+  await vi.waitFor(() => expect(group.owner?.id).toBe('6'))
+  expect(group.filter(({ affiliation }) => affiliation === 'owner')).toHaveLength(1)
+  await pass(20)
+  expect(panel.find('.ends').text()).toBe('退出群组')
+})
+
+it('invites those who are new, unless the panel is gone', async () => {
+  const picker = vi.fn<(options: WebDialogOptions) => { close: () => void }>(() => ({ close: () => {} }))
+  pageActions.openWebDialog.ownedBy(async () => picker)
+  const { panel } = open(inner)
+  $eventbus.$emit('addGroupMember')
+  await vi.waitFor(() => expect(picker).toHaveBeenCalled())
+  const { meta } = picker.mock.calls[0]![0]
+  expect(meta).toMatchObject({
+    crossTenant: 0,
+    maxSelectCount: 500,
+    haveSelected: { members: { length: 5 } },
+  })
+
+  const known = { member_id: '4', vltUserId: 'u4', isRequired: true }
+  meta!.onConfirm!({ members: [known] })
+  await flushPromises()
+  expect(asked()).not.toContain('checkSecurityPopup')
+  const assistant = { member_id: '9', vltUserId: 'u9', isDigitalStaff: 1 }
+  meta!.onConfirm!({ members: [known, { member_id: '8', vltUserId: 'u8' }, assistant] })
+  await vi.waitFor(() => expect(asked()).toContain('addMembers'))
+  expect(service.requests.at(-1)!.body).toMatchObject({ vltUserIdList: ['u8'], assistantUserList: ['u9'] })
+
+  service.requests.length = 0
+  meta!.onConfirm!({ members: [{ member_id: '8', vltUserId: 'u8' }] })
+  panel.unmount()
+  await vi.waitFor(() => expect(asked()).toContain('checkSecurityPopup'))
+  await new Promise(done => setTimeout(done, 50))
+  expect(asked()).not.toContain('addMembers')
+})
