@@ -58,6 +58,10 @@ export interface CommonSettings {
   meetingHosts: { zhumu: string[]; tencent: string[] }
   /** Hosts of online documents: the user is signed in there when a link of a message opens one. */
   documentHosts: string[]
+  /** The tenant that runs the service. */
+  operatorTenant: string
+  /** Where the pages for the skills of group assistants lie; left out, on the service itself. */
+  skillHost: string
   /** Paths that a deployment chooses itself, by the name of the request. */
   servicePaths: Record<string, string>
   identityPublicKey: string
@@ -116,6 +120,8 @@ export const defaultSettings = (): DeploymentSettings => ({
   speech: { url: '', appId: '', apiKey: '', apiSecret: '' },
   meetingHosts: { zhumu: [], tencent: [] },
   documentHosts: [],
+  operatorTenant: '',
+  skillHost: '',
   servicePaths: {},
   identityPublicKey: '',
   devicePublicKey: '',

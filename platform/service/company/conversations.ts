@@ -20,6 +20,8 @@ export const keyAccounts = { id: '31', categoryCode: 'vip', labelName: '重点�
 
 interface SampleGroup {
   name: string
+  /** Tells the kind, for groups that are none of one company's own. */
+  id?: string
   /** The owner first. */
   members: string[]
   space?: number
@@ -27,6 +29,7 @@ interface SampleGroup {
   /** How many of the company's. */
   robots?: number
   label?: string
+  admins?: string[]
 }
 
 const groups: SampleGroup[] = [
@@ -49,6 +52,24 @@ const groups: SampleGroup[] = [
   { name: '周五羽毛球', members: ['冯晓晨', '张三', '李四', '蒋俊杰', '尤嘉豪', '何志强'], isPublic: true },
   { name: samplesGroup, members: ['张三', '李四', '王五'], space: spaces[0]?.id, robots: 3 },
   { name: '蓝海联合项目组', members: ['钱思远', ...partnerMembers.map(String)], space: spaces[1]?.id },
+  {
+    name: '体验改进小组',
+    members: ['李四', '张三', '王五', '孙雨桐', '赵六'],
+    admins: ['张三'],
+    space: spaces[0]?.id,
+  },
+  {
+    name: '星河蓝海协作群',
+    id: `cooperation~${spaces[0]?.id}~5101`,
+    members: ['张三', '李四', '钱思远', '陈思琪'],
+    space: spaces[0]?.id,
+  },
+  {
+    name: '数据看板项目',
+    id: `sgroup_${spaces[0]?.id}_project_5102`,
+    members: ['张三', '李四', '吴佳怡'],
+    space: spaces[0]?.id,
+  },
 ]
 
 export const assistantId = 'ipa_8001'
@@ -88,11 +109,12 @@ export function seedGroups({ messenger, groupRobots }: Messaging, now: number): 
       .prepare('INSERT INTO account (id, name, description, model) VALUES (?, ?, ?, ?)')
       .run(account, name, description, model)
   }
-  for (const { name, members: names, space, isPublic, robots = 0, label } of groups) {
+  for (const { id: ownId, name, members: names, space, isPublic, robots = 0, label, admins = [] } of groups) {
     const [owner = '', ...others] = names.map(id)
     const settings = { public: isPublic, label }
-    const group = { name, owner, members: others, space, settings, created: now - 60 * day }
+    const group = { id: ownId, name, owner, members: others, space, settings, created: now - 60 * day }
     const { id: groupId } = messenger.groups.create(group)
+    for (const admin of admins) messenger.groups.setAffiliation(groupId, id(admin), 'admin')
     // the third is switched off
     robotPool.slice(0, robots).forEach((robot, index) => groupRobots.place(groupId, robot, index < 2))
   }

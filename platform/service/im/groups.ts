@@ -32,7 +32,13 @@ export interface GroupSettings {
   public?: boolean
   /** The company's label for it, by its id. */
   label?: string
+  /** New members need an approval. */
   grade?: boolean
+  /** A large group with an assistant of its own. */
+  superFlag?: boolean
+  maxUsers?: number
+  /** Somebody has asked the company for more places, under this id. */
+  upgradeRequest?: string
   announcements?: Announcement[]
 }
 

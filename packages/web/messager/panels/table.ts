@@ -12,8 +12,9 @@ const about = ({ id, type, entity, entityType }: PanelChat) => ({ id, type, enti
 /** Everything that opens beside a chat. Whoever builds a panel gives its row a `load`. */
 export const panels = [
   panel('showSettings', {
+    load: () => import('./PersonSettings.vue'),
     concerns: isPerson,
-    props: ({ entity, type, canSendMsg }) => ({ id: entity?.id, type, canSendMsg }),
+    props: ({ id, type, canSendMsg }) => ({ id, type, canSendMsg }),
   }),
   panel('showSettings', {
     load: () => import('./group/GroupSettingsPanel.vue'),

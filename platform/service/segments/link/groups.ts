@@ -1,8 +1,9 @@
+import { randomUUID } from 'node:crypto'
 import { type Call } from '../../http/call'
 import { Refusal } from '../../http/reply'
 import { type Routes } from '../../http/routes'
 import { keyAccounts } from '../../company/conversations'
-import { type Group } from '../../im/groups'
+import { type Group, type GroupSettings } from '../../im/groups'
 
 const defaultMaximum = 500
 const upgradeMaximums = [500, 1000, 2000, 5000]
@@ -33,23 +34,27 @@ const groupApps = (url: string) =>
 
 const actor = (call: Call) => String(call.member)
 
+/** Of a company, of several, or of a project. */
+const kindOf = (id: string) => (id.startsWith('cooperation') ? 2 : id.includes('_project_') ? 3 : 1)
+
 /** What the portal knows of a group besides its members and messages. */
 export function portalRecord(call: Call, { id, gid, space, changed, settings }: Group) {
   const tenant = call.backend.people.spacesOf(call.member).find(candidate => candidate.id === space)?.tenant
   return {
     imGroupId: id,
     gid,
-    groupType: space ? 1 : undefined,
+    groupType: space ? kindOf(id) : undefined,
     groupLabelId: settings.label ?? '',
     qzId: space ?? undefined,
     ytenantId: tenant,
     businessId: '',
-    superFlag: 0,
+    superFlag: Number(settings.superFlag ?? false),
     businessts: changed,
   }
 }
 
-const description = (group: Group, maxNum = defaultMaximum) => ({
+/** `grade` 0 is what the messaging side calls true: new members need an approval. */
+const description = (group: Group) => ({
   imGroupId: group.id,
   gid: group.gid,
   groupName: group.name,
@@ -57,9 +62,9 @@ const description = (group: Group, maxNum = defaultMaximum) => ({
   description: group.description,
   createdTime: Math.floor(group.created / 1000),
   creator: group.owner,
-  maxNum,
+  maxNum: group.settings.maxUsers ?? defaultMaximum,
   pub: group.settings.public ? 1 : 0,
-  grade: group.settings.grade ? 1 : 0,
+  grade: group.settings.grade ? 0 : 1,
 })
 
 function create(call: Call) {
@@ -74,7 +79,7 @@ function create(call: Call) {
     description: call.text('description'),
     // only groups of the first kind belong to a space
     ...(call.text('groupType') === '1' && { space }),
-    settings: { public: call.text('pub') === '1', grade: call.text('grade') === '1' },
+    settings: { public: call.text('pub') === '1', grade: call.text('grade') === '0' },
   })
   return { ...portalRecord(call, group), ...description(group), id: group.id, name: group.name }
 }
@@ -90,9 +95,37 @@ function update(call: Call) {
   })
   const settings = {
     ...(fields.pub !== undefined && { public: ['1', 'true'].includes(call.text('pub')) }),
-    ...(fields.grade !== undefined && { grade: ['1', 'true'].includes(call.text('grade')) }),
+    ...(fields.grade !== undefined && { grade: call.text('grade') === '0' }),
   }
-  return description(Object.keys(settings).length ? messenger.groups.changeSettings(id, settings) : group)
+  return description(Object.keys(settings).length ? changeRules(call, id, settings) : group)
+}
+
+/** Every member hears of it. */
+function changeRules(call: Call, id: string, settings: GroupSettings): Group {
+  const { groupActions, messenger } = call.backend
+  groupActions.require(id, actor(call), 'admin')
+  const group = messenger.groups.changeSettings(id, settings)
+  groupActions.tellUpdate(group, 'modify', actor(call), [])
+  return group
+}
+
+const setSuper = (superFlag: boolean) => (call: Call) => {
+  changeRules(call, groupOf(call).id, { superFlag })
+  return {}
+}
+
+/** 4: nobody has asked for more places; 0: somebody has. */
+function upgradeStatus(call: Call) {
+  const fromId = groupOf(call).settings.upgradeRequest ?? ''
+  return { status: fromId ? 0 : 4, fromId }
+}
+
+function upgrade(call: Call) {
+  const { id } = groupOf(call)
+  call.backend.groupActions.require(id, actor(call), 'owner')
+  const fromId = call.text('status') === '1' ? randomUUID() : ''
+  call.backend.messenger.groups.changeSettings(id, { upgradeRequest: fromId })
+  return { fromId }
 }
 
 const admins = (on: boolean) => (call: Call) => {
@@ -142,7 +175,10 @@ export const groupRoutes: Routes = {
     call.backend.groupActions.require(group.id, actor(call))
     return description(group)
   },
-  'GET /group/pc/upgradeStatus/:gid': () => ({ status: 0, fromId: '' }),
+  'POST /group/mobile/upgradeSuper': setSuper(true),
+  'POST /group/mobile/downgradeSuper': setSuper(false),
+  'GET /group/pc/upgradeStatus/:gid': upgradeStatus,
+  'POST /group/pc/upgrade/:gid': upgrade,
   'GET /group/pc/appList': call => ({ groupAppList: groupApps(call.backend.url) }),
   'GET /groupService/pc/getList': () => ({ groupServiceList: [], hash: '' }),
   'GET /groupCard/pc/getList': call => ({ groupId: call.text('groupId'), cardList: [] }),

@@ -10,6 +10,9 @@ export function groupRequest(group: IMGroup) {
     to: group.id,
     gid: group.getGid(),
     qz_id: group.getSpaceId(),
-    isGeneralGroup: !group.isInnerGroup() && !group.isProjectGroup() && !group.isCoopGroup(),
   }
 }
+
+/** The business services know nothing of it: some requests name it by its messaging id alone. */
+export const isGeneralGroup = (group: IMGroup): boolean =>
+  !group.isInnerGroup() && !group.isProjectGroup() && !group.isCoopGroup()

@@ -3,6 +3,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { afterAll, afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { $eventbus } from '#common/eventbus'
 import { type WebDialogOptions } from '#common/hostedPages'
+import { fieldsOf } from '#common/json'
 import { pageActions } from '#common/pageActions'
 import { connectService, startRecorder } from '#http/testing/recorder'
 import { createTestCache } from '#im/cache/testing/testCache'
@@ -10,11 +11,17 @@ import { connectStore, recordChanged } from '#web/base'
 import FsGroupSettings from './FsGroupSettings.vue'
 
 const me = '1001'
-const service = await startRecorder(({ path }) => ({
-  body: path.endsWith('addAdmins')
-    ? { code: 7, message: '管理员已满' }
-    : { code: 0, data: path.includes('getInfo') ? { createdTime: 1_700_000_000, grade: 1 } : {} },
-}))
+/** The service takes no new name. */
+let refused = false
+const service = await startRecorder(({ path, body }) => {
+  if (path.endsWith('addAdmins')) return { body: { code: 7, message: '管理员已满' } }
+  if (path.endsWith('/update')) {
+    return {
+      body: refused ? { code: 7, message: '名称不合规' } : { code: 0, data: { grade: fieldsOf(body).grade } },
+    }
+  }
+  return { body: { code: 0, data: path.includes('getInfo') ? { createdTime: 1_700_000_000, grade: 1 } : {} } }
+})
 afterAll(() => service.stop())
 
 let shown: ReturnType<typeof mount> | undefined
@@ -59,21 +66,21 @@ const cooperation = 'cooperation~7~51'
 const project = 'sgroup_7_project_51'
 
 it.each<[id: string, role: string, there: string]>([
-  [inner, 'owner', '添加 转交群主 解散群组'],
-  [inner, 'admin', '添加 退出群组'],
+  [inner, 'owner', '添加 管理 转交群主 解散群组'],
+  [inner, 'admin', '添加 管理 退出群组'],
   [inner, 'member', '添加 其他 退出群组'],
-  [cooperation, 'owner', '添加 转交群主 解散群组'],
+  [cooperation, 'owner', '添加 管理 转交群主 解散群组'],
   [cooperation, 'member', '添加 其他 退出群组'],
-  [project, 'owner', '添加'],
-  [project, 'admin', '添加 退出群组'],
+  [project, 'owner', '添加 管理'],
+  [project, 'admin', '添加 管理 退出群组'],
   [project, 'member', '退出群组'],
-  ['g51', 'owner', '添加 转交群主 解散群组'],
+  ['g51', 'owner', '添加 管理 转交群主 解散群组'],
   ['g51', 'admin', '添加 退出群组'],
 ])('shows in %s to its %s what he may do', async (id, role, there) => {
   const { panel } = open(id, role)
   await flushPromises()
   const texts = panel.findAll('.cell .name, .heading, .ends button').map(found => found.text())
-  const known = ['添加', '其他', '转交群主', '解散群组', '退出群组']
+  const known = ['添加', '管理', '其他', '转交群主', '解散群组', '退出群组']
   expect(known.filter(text => texts.includes(text)).join(' ')).toBe(there)
 })
 
@@ -139,4 +146,53 @@ it('invites those who are new, unless the panel is gone', async () => {
   await vi.waitFor(() => expect(asked()).toContain('checkSecurityPopup'))
   await new Promise(done => setTimeout(done, 50))
   expect(asked()).not.toContain('addMembers')
+})
+
+it('keeps what the service refused for the next try, and sends nothing that is unchanged', async () => {
+  const { panel, group } = open(inner, 'owner')
+  const name = () => panel.get('.group-header')
+  const updates = () =>
+    service.requests.filter(({ path }) => path.endsWith('/update')).map(({ body }) => body)
+  async function edit(text?: string) {
+    await name().get('.edit').trigger('click')
+    const field = name().get('textarea')
+    if (text !== undefined) await field.setValue(text)
+    await field.trigger('blur')
+  }
+  await edit()
+  await edit('  ')
+  expect(updates()).toEqual([])
+
+  refused = true
+  await edit(`坏\n名${'长'.repeat(200)}`)
+  await vi.waitFor(() => expect(document.body.textContent).toContain('名称不合规'))
+  expect(updates()).toMatchObject([{ groupName: `坏名${'长'.repeat(198)}` }])
+  expect(name().get('.text').text()).toBe('研发群')
+  await name().get('.edit').trigger('click')
+  expect(name().get('textarea').element.value).toMatch(/^坏名长/)
+  refused = false
+  await name().get('textarea').setValue('新名')
+  await name().get('textarea').trigger('keydown', { key: 'Enter' })
+  await vi.waitFor(() => expect(group.name).toBe('新名'))
+})
+
+it('sends the rules as the service counts them, and one change for several clicks', async () => {
+  const { panel, group, pass } = open(inner, 'admin')
+  await vi.waitFor(() => expect(asked()).toContain('51'))
+  await panel
+    .findAll('.row')
+    .find(row => row.text() === '群管理')!
+    .trigger('click')
+  const rules = () => panel.findAll('.panel-page .label').map(label => label.text())
+  expect(rules()).toEqual(['新成员进入验证', '是否公开'])
+  group.grade = false
+  const approval = panel.get('[aria-label="新成员进入验证"]')
+  for (let click = 0; click < 3; click++) await approval.trigger('click')
+  await vi.waitFor(() => expect(asked()).toContain('update'))
+  expect(service.requests.filter(({ path }) => path.endsWith('/update'))).toMatchObject([
+    { body: { grade: 0 } },
+  ])
+  await vi.waitFor(() => expect(group.grade).toBe(true))
+  await pass(20)
+  expect(approval.attributes('aria-checked')).toBe('true')
 })

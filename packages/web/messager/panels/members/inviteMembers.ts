@@ -54,7 +54,6 @@ function tabKeysOf(group: IMGroup, isOutMember: boolean): string[] {
 async function invite(group: IMGroup, { members, assistants }: Invited, securityKey: string) {
   await addGroupMembers({
     ...groupRequest(group),
-    isGeneralGroup: undefined,
     vltUserIdList: members,
     assistantUserList: assistants,
     securityKey,

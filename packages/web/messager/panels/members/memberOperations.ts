@@ -6,7 +6,7 @@ import { KWIMCache } from '#im/cache'
 import { type IMGroup } from '#im/cache/groups/group'
 import { confirm } from '#web/base'
 import { saveRecentUseItem } from '#web/shared/recentUse'
-import { groupRequest } from '../group/groupRequest'
+import { groupRequest, isGeneralGroup } from '../group/groupRequest'
 import { tellReason } from '../parts/reasonOf'
 
 type Send = (options: object) => void
@@ -55,6 +55,7 @@ export const transferGroup = (group: IMGroup, newOwner: string): void =>
     ...groupRequest(group),
     handleFun: through(transferGroupOwner),
     newOwner,
+    isGeneralGroup: isGeneralGroup(group),
     success: membersChanged,
     error: tellReason,
   })
@@ -72,6 +73,7 @@ export const leaveGroup = (group: IMGroup) =>
       groups().exitChatGroup({
         ...groupRequest(group),
         handleFun: through(exitGroup),
+        isGeneralGroup: isGeneralGroup(group),
         success: closeChat,
         error: tellReason,
       }),

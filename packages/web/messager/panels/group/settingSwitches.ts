@@ -1,0 +1,39 @@
+import { $eventbus } from '#common/eventbus'
+import { reportUsage } from '#common/shell'
+import { KWIMCache } from '#im/cache'
+import { type DigestType } from '#im/cache/types'
+
+const profiles = () => KWIMCache.getProfileManager()
+
+interface Target {
+  to: string
+  type: DigestType
+}
+
+/** The row may have moved. */
+const showRow = (id: string | undefined, type: string | undefined) =>
+  $eventbus.$emit('updateDigestList', { id, type, stick: true })
+
+/** The switches follow the conversation, which these calls change. */
+export function switchStick(target: Target, isOn: boolean, event: string): void {
+  reportUsage({ dtxt: event })
+  profiles()[isOn ? 'cancelStick' : 'stick']({
+    ...target,
+    success: (peer, { to, type }) => showRow(peer?.id ?? to, type),
+  })
+}
+
+export function switchMute(target: Target, isOn: boolean, event: string): void {
+  reportUsage({ dtxt: event })
+  profiles()[isOn ? 'cancelMute' : 'mute'](target)
+}
+
+/** The list folds its rows a moment later. */
+const untilFolded = 300
+
+export function switchGroupAssistant(target: Target, isOn: boolean): void {
+  profiles()[isOn ? 'cancelGroupAssistant' : 'setGroupAssistant']({
+    ...target,
+    success: (peer, { to, type }) => void setTimeout(() => showRow(peer?.id ?? to, type), untilFolded),
+  })
+}
