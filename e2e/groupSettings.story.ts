@@ -1,0 +1,91 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { type Service, startService } from '#service'
+import { type ChatMember, startMember } from './chatPage'
+
+let service: Service
+let zhang: ChatMember
+let li: ChatMember
+
+beforeAll(async () => {
+  service = await startService()
+  ;[zhang, li] = await Promise.all([startMember(service.url, 1001), startMember(service.url, 2001)])
+}, 120_000)
+afterAll(async () => {
+  await Promise.all([zhang?.stop(), li?.stop()])
+  await service?.stop()
+})
+
+const panel = '.settings'
+const sees = ({ page }: ChatMember, text: string) => page.waitForSelector(`${panel} ::-p-text(${text})`)
+const click = async ({ page }: ChatMember, selector: string) =>
+  (await page.waitForSelector(selector))!.evaluate(element => (element as HTMLElement).click())
+/** What the grid says of the members: their tags and names. */
+const members = ({ page }: ChatMember) =>
+  page.$$eval(`${panel} .cells:first-of-type .cell`, cells =>
+    cells.map(cell =>
+      [...cell.querySelectorAll<HTMLElement>('.tag, .name')].map(({ innerText }) => innerText).join(' '),
+    ),
+  )
+const grid = (member: ChatMember) =>
+  expect.poll(async () => (await members(member)).join(', '), { timeout: 20_000 })
+
+async function openSettings(member: ChatMember, group: string) {
+  await member.open(group)
+  await click(member, '.chat-pane header [aria-label="设置"]')
+  await sees(member, '查看全部成员')
+}
+
+/** A button in the row of somebody in the list of all members. */
+async function does({ page }: ChatMember, action: string, name: string) {
+  const row = await page.waitForSelector(
+    `.panel-page .member:has([title="${name}"]) [aria-label="${action}"]`,
+  )
+  await row!.evaluate(element => (element as HTMLElement).click())
+}
+
+/** A line that leads further. */
+const opens = ({ page }: ChatMember, label: string) =>
+  page.evaluate(text => {
+    const rows = [...document.querySelectorAll<HTMLElement>('.settings .row')]
+    rows.find(row => row.querySelector('.label')?.textContent === text)?.click()
+  }, label)
+
+it('runs a group, and shows every change to the others at once', async () => {
+  await openSettings(zhang, '2.0 版本发布')
+  await openSettings(li, '2.0 版本发布')
+
+  await click(zhang, '[aria-label="编辑 群名称"]')
+  await zhang.page.keyboard.type(' <三> & 四')
+  await zhang.page.keyboard.press('Enter')
+  await sees(li, '2.0 版本发布 <三> & 四')
+
+  await click(zhang, `${panel} .all`)
+  await does(zhang, '设为群管理员', '李四')
+  await grid(li).toMatch(/群主 张三, 管理员 李四/)
+  await does(zhang, '移除群成员', '王五')
+  await grid(li).not.toContain('王五')
+  await click(zhang, '.panel-page [aria-label="关闭"]')
+
+  await opens(zhang, '群管理')
+  await opens(zhang, '设置群内禁言')
+  await click(zhang, '.panel-page .fs-btn')
+  await click(zhang, '[role="dialog"] [role="checkbox"]')
+  await click(zhang, '[role="dialog"] .panel-footer .theme-btn')
+  await sees(zhang, '已禁言：1人')
+  await li.page.waitForSelector('.chat-pane .notice ::-p-text(禁言中)')
+  await click(zhang, '.panel-page [aria-label="移除"]')
+  await sees(zhang, '已禁言：0人')
+  await click(zhang, '.panel-page [aria-label="关闭"]')
+
+  await click(zhang, `${panel} .ends button`)
+  await (await zhang.page.waitForSelector('[role="dialog"] [role="radio"] ::-p-text(李四)'))!.click()
+  await click(zhang, '[role="dialog"] .panel-footer .theme-btn')
+  await sees(zhang, '退出群组')
+  await sees(li, '解散群组')
+  await grid(li).toMatch(/^群主 李四, 张三/)
+
+  await click(zhang, `${panel} .ends button`)
+  await click(zhang, '.confirm-wrapper .theme-btn')
+  await grid(li).not.toContain('张三')
+  await zhang.page.waitForSelector(panel, { hidden: true })
+}, 120_000)
