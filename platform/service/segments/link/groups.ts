@@ -85,7 +85,7 @@ function create(call: Call) {
 }
 
 function update(call: Call) {
-  const { groupActions, messenger } = call.backend
+  const { groupActions } = call.backend
   const { id } = groupOf(call)
   const { fields } = call
   const group = groupActions.describe(id, actor(call), {
