@@ -45,10 +45,16 @@ async function does({ page }: ChatMember, action: string, name: string) {
 
 /** A line that leads further. */
 const opens = ({ page }: ChatMember, label: string) =>
-  page.evaluate(text => {
-    const rows = [...document.querySelectorAll<HTMLElement>('.settings .row')]
-    rows.find(row => row.querySelector('.label')?.textContent === text)?.click()
-  }, label)
+  page.waitForFunction(
+    text => {
+      const rows = [...document.querySelectorAll<HTMLElement>('.settings .row')]
+      const row = rows.find(found => found.querySelector('.label')?.textContent === text)
+      row?.click()
+      return Boolean(row)
+    },
+    {},
+    label,
+  )
 
 it('runs a group, and shows every change to the others at once', async () => {
   await openSettings(zhang, '2.0 版本发布')
@@ -68,7 +74,7 @@ it('runs a group, and shows every change to the others at once', async () => {
 
   await opens(zhang, '群管理')
   await opens(zhang, '设置群内禁言')
-  await click(zhang, '.panel-page .fs-btn')
+  await click(zhang, '.panel-page .count .fs-btn')
   await click(zhang, '[role="dialog"] [role="checkbox"]')
   await click(zhang, '[role="dialog"] .panel-footer .theme-btn')
   await sees(zhang, '已禁言：1人')
