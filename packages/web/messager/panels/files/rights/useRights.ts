@@ -7,6 +7,7 @@ import { isError, serviceApi } from '#http'
 import { Toast } from '#web/base'
 import { normalizeSelectedMembers } from '#web/shared/forwarding/targets'
 import { type FileChat } from '../fileChat'
+import { membersOf } from '../membersOf'
 import {
   type RightsRow,
   addedRow,
@@ -121,14 +122,15 @@ export function useRights({ chat, fid, entityType }: { chat: FileChat; fid: stri
     ticked.value = new Set(added.map(({ key }) => key))
   }
 
-  function pickMembers() {
+  async function pickMembers() {
     const fixed = new Set([
       ...managers.value.map(({ memberId }) => memberId),
       ...rows.value
         .filter(({ kind, roleId }) => kind === 'member' && roleId !== REMOVE)
         .map(({ key }) => key),
     ])
-    const data = (chat.group?.array ?? [])
+    const members = chat.group ? await membersOf(chat.group) : []
+    const data = members
       .filter(({ id }) => !isRobot(id))
       .map(({ id, roster }) => ({
         id,
