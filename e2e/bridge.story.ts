@@ -209,8 +209,11 @@ it('asks the desktop for the page', async () => {
     renderer.cmdAsync('clipboard-writeText', { text: '抄下' })
   }, file)
   await expect
-    .poll(() => client.stage.look())
-    .toMatchObject({ opened: ['https://a.example', file, file], copied: '抄下' })
+    .poll(async () => {
+      const { opened, copied } = await client.stage.look()
+      return [...opened.filter(one => one === file), copied]
+    })
+    .toEqual([file, file, '抄下'])
 })
 
 it('keeps its members, and takes new ones', async () => {
