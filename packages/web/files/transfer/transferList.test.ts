@@ -118,12 +118,13 @@ test('a folder is done when all in it is, whatever its size says', async () => {
   clock.advance(2000)
   queue.moves('a', 8)
   expect(stateOf('top')).toMatchObject({ state: 'downloading', percent: 0.8 })
+  queue.ends('b', '磁盘已满')
+  expect([stateOf('b').transferMessage, stateOf('top').state]).toEqual(['磁盘已满', 'downloading'])
   queue.ends('a')
+  expect(stateOf('top')).toMatchObject({ state: 'exception', transferMessage: '' })
   expect(finished).not.toHaveBeenCalled()
   // partly there, it stands in both lists
   expect([namesIn(DOWNLOAD), namesIn(FINISHED)]).toEqual([['top'], ['top']])
-  queue.ends('b', '磁盘已满')
-  expect([stateOf('b').transferMessage, stateOf('top').state]).toEqual(['磁盘已满', 'exception'])
 
   list.retryFile('b')
   queue.ends('b')

@@ -490,10 +490,12 @@ export class TransferList {
           continue
         }
         const transferred = folder.loadedSize ?? folder.transferred ?? 0
+        const state = this.tree.getChildStatus(folder) ?? folder.state
         this.change(folder, {
           folderStatus: PART_COMPLETE,
           finishTime: this.clock.now(),
-          state: this.tree.getChildStatus(folder) ?? folder.state,
+          state,
+          ...(state !== folder.state && { transferMessage: '' }),
           transferred,
           percent: folder.size ? Math.min(1, transferred / folder.size) : 1,
         })

@@ -32,7 +32,7 @@ export class UploadQueue extends TransferQueue {
   }
 
   protected async startRequest(task: QueuedTransfer, signal: AbortSignal) {
-    await this.noteSource(task)
+    const source = await this.openSource(task)
     // one that was paused goes on with the part that it had come to
     if (!task.chunkIndex) {
       await this.checkFileAvailable(task)
@@ -43,15 +43,15 @@ export class UploadQueue extends TransferQueue {
     this.callbacks.start?.(task)
     this.callbacks.progress?.({ ...task })
     const stored = task.bindInfo.directBucket
-      ? await this.sendToBucket(task, signal)
-      : { mergeRes: await this.sendToService(task, signal) }
+      ? await this.sendToBucket(task, source, signal)
+      : { mergeRes: await this.sendToService(task, source, signal) }
     if (signal.aborted) return
     return { bindResult: await this.bindInTurn({ ...task, ...stored }, signal) }
   }
 
   /** A file that has changed since its first part was sent is sent anew. */
-  private async noteSource(task: QueuedTransfer) {
-    const source = await this.tools.fileOf(sourceOf(task)).catch((error: unknown) => {
+  private async openSource(task: QueuedTransfer): Promise<Blob> {
+    const source = await this.tools.fileOf(task.bindInfo.tempZip || task.path).catch((error: unknown) => {
       logger.error({ message: '文件信息获取失败', extra: { path: task.path, error } })
       throw new Error(lang('文件不存在或无法读取'))
     })
@@ -60,6 +60,7 @@ export class UploadQueue extends TransferQueue {
     if (task.sourceVersion && task.sourceVersion !== version) delete task.chunkIndex
     if (task.sourceVersion !== version) task.size = size
     task.sourceVersion = version
+    return source
   }
 
   private async checkFileAvailable(task: QueuedTransfer) {
@@ -95,9 +96,9 @@ export class UploadQueue extends TransferQueue {
 
   private async sendToBucket(
     task: QueuedTransfer,
+    source: Blob,
     signal: AbortSignal,
   ): Promise<{ onlineFile?: StoredFile }> {
-    const source = await this.tools.fileOf(sourceOf(task))
     const parts = Array.isArray(task.chunks) ? task.chunks.length : 1
     const report = this.reporter(task)
     for (let part = task.chunkIndex ?? 1; part <= parts; part++) {
@@ -135,8 +136,7 @@ export class UploadQueue extends TransferQueue {
     return current()
   }
 
-  private async sendToService(task: QueuedTransfer, signal: AbortSignal): Promise<StoredFile> {
-    const source = await this.tools.fileOf(sourceOf(task))
+  private async sendToService(task: QueuedTransfer, source: Blob, signal: AbortSignal): Promise<StoredFile> {
     const { formData, url } = file.getUnDirectUploadData(task, source)
     const headers = { tenantId: task.bindInfo.ytenantId ?? '' }
     await attachTenantSession(headers)
@@ -164,8 +164,6 @@ export class UploadQueue extends TransferQueue {
     return bound
   }
 }
-
-const sourceOf = ({ bindInfo, path }: QueuedTransfer) => bindInfo.tempZip || path
 
 /** A file is only whole once it is at its place: until then one byte is missing. */
 const shown = ({ size }: QueuedTransfer, loaded: number) => Math.max(0, Math.min(loaded, size) - 1)
