@@ -143,12 +143,15 @@ test('empty folders of an upload are made after its files, and one that is not s
     folder('none', 0, { ...upload, pid: 'top' }),
     folder('bare', 0, { ...upload, pid: 'top' }),
     task('a', 5, { ...upload, pid: 'top' }),
+    task('b', 5, { ...upload, pid: 'top' }),
   ])
-  expect(make).not.toHaveBeenCalled()
   queue.ends('a')
+  expect(make).not.toHaveBeenCalled()
+  queue.ends('b', '空间不足')
   await vi.waitFor(() => expect(stateOf('none').transferMessage).toBe('没有权限'))
   expect([stateOf('bare').state, stateOf('top').state]).toEqual(['complete', 'exception'])
   list.handlePartStart([{ fileId: 'top' }])
+  queue.ends('b')
   await vi.waitFor(() => expect(finished).toHaveBeenCalledOnce())
 })
 

@@ -232,7 +232,7 @@ export class TransferList {
   /** After the files: most folders of an upload come into being with what lies in them. */
   private makeLibraryFolders(changed: readonly LiveTransfer[]) {
     for (const root of new Set(changed.map(this.tree.rootOf))) {
-      if (isDownload(root) || this.tree.hasOpenFile(root)) continue
+      if (isDownload(root) || this.tree.hasRunningFile(root)) continue
       const isWaiting = (task: LiveTransfer) => task.state === WAITING && this.tree.isEmptyFolder(task)
       const folders = this.tree.openBelow([root]).filter(isWaiting)
       if (folders.length) void this.makeInLibrary(folders)
@@ -533,6 +533,8 @@ export class TransferList {
       this.save([task, ...this.followUp([task])])
       if (!isOfLibrary(task)) this.parts.onError(task)
     }
+    // it may have been the last file for which they waited
+    this.makeLibraryFolders(this.known(failures))
   }
 }
 

@@ -103,10 +103,10 @@ export class TransferTree {
     }
   }
 
-  /** Whether bytes are still to be moved for it. */
-  hasOpenFile(task: LiveTransfer): boolean {
-    if (!isFolder(task)) return isOpen(task)
-    for (const child of this.openChildren.get(task.fileId) ?? []) if (this.hasOpenFile(child)) return true
+  /** Whether bytes are moved for it, or wait for their turn. */
+  hasRunningFile(task: LiveTransfer): boolean {
+    if (!isFolder(task)) return isRunning(task)
+    for (const child of this.openChildren.get(task.fileId) ?? []) if (this.hasRunningFile(child)) return true
     return false
   }
 
