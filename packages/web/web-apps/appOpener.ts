@@ -6,7 +6,7 @@ import { type Fields, fieldsOf, textOf } from '#common/json'
 import { lang } from '#common/language'
 import { vuexBridge } from '#common/vuexBridge'
 import { isError } from '#http'
-import { type AppDetail, applyApp, getAppOauth, getServiceInfo } from '#http/callbacks/applications'
+import { applyApp, getAppOauth, getServiceInfo } from '#http/callbacks/applications'
 import { type AddressValues, clientCertify } from '#http/clientCertify'
 import { buildSsoUrl, needsSsoLogin } from '#http/ssoUrl'
 import { Toast } from '#web/base'
@@ -56,7 +56,7 @@ export class AppOpener {
     return undefined
   }
 
-  /** The caller's address may come from anybody; only the application centre had its own from the service. */
+  /** The caller's address may come from anybody, unless the application service gave it. */
   async #certify(address: string | undefined, isApplication = this.#isOfService) {
     const { gid, imGroupId, teamName, timesp = Date.now(), appParams } = this.#options
     const { groupAppBusinessId, groupAppLabelId } = (appParams ?? {}) as AddressValues
@@ -66,8 +66,10 @@ export class AppOpener {
   }
 
   get #isOfService() {
-    const { moduleType } = this.#options
-    return moduleType === APP_MODULE_TYPE.APPLICATION_CENTER || moduleType === APP_MODULE_TYPE.GROUP_APP
+    const { moduleType, url, appParams } = this.#options
+    if (moduleType === APP_MODULE_TYPE.APPLICATION_CENTER || moduleType === APP_MODULE_TYPE.GROUP_APP)
+      return true
+    return Boolean(url) && url === fieldsOf(appParams?.app).pcUrl
   }
 
   /** Cards write their addresses short. */
@@ -85,7 +87,9 @@ export class AppOpener {
     if (moduleType === APP_MODULE_TYPE.NOTIFY) {
       if (!serviceCode && noApps.includes(textOf(appId))) return { url: await this.#processUrl(address) }
       const detail = await (serviceCode ? this.#getDetail() : this.#getNotifyDetail(textOf(appId)))
-      return isError(detail) ? { url: await this.#processUrl(address) } : this.#getSigned(detail, address)
+      return isError(detail)
+        ? { url: await this.#processUrl(address) }
+        : this.#getSigned(fieldsOf(detail), address)
     }
     if (moduleType === APP_MODULE_TYPE.UNDO || moduleType === APP_MODULE_TYPE.MESSAGE_CARD) {
       return this.#getSigned({}, address)
@@ -99,7 +103,7 @@ export class AppOpener {
     if (isBeside && moduleType !== APP_MODULE_TYPE.APPLICATION_CENTER) {
       return { url: address, openType: APP_OPEN_TYPE.SIDE_BAR }
     }
-    return this.#getSigned(detail, address)
+    return this.#getSigned(fieldsOf(detail), address)
   }
 
   async #getDetail() {
@@ -112,12 +116,12 @@ export class AppOpener {
     return applyApp({ token: this.#token, appId, tenantId: this.#tenantId, qz_id: this.#spaceId })
   }
 
-  async #getSigned(detail: Fields | AppDetail, given: string): Promise<OpenedApp | undefined> {
+  async #getSigned(detail: Fields, given: string): Promise<OpenedApp | undefined> {
     const pcUrl = await this.#certify(textOf(detail.pcUrl), true)
     const isCentre = this.#options.moduleType === APP_MODULE_TYPE.APPLICATION_CENTER
     const address = isCentre ? pcUrl : given || pcUrl
     if (!address) return void Toast(lang('未找到应用地址'))
-    const isApplication = address === pcUrl
+    const isApplication = this.#isOfService || address === pcUrl
     const app = {
       appType: Number(detail.appType) || undefined,
       openType: Number(detail.pcOpenType) || undefined,
@@ -130,7 +134,7 @@ export class AppOpener {
     return { ...app, url: signsOn ? await this.#signOn(address, isApplication) : address }
   }
 
-  async #getFromCentre(detail: Fields | AppDetail, pcUrl: string, app: OpenedApp): Promise<OpenedApp> {
+  async #getFromCentre(detail: Fields, pcUrl: string, app: OpenedApp): Promise<OpenedApp> {
     const known = { ...app, originUrl: pcUrl }
     if (app.appType === APP_TYPE.INTERNAL_APP_1 || pcUrl.includes(signOnMark)) {
       return { ...known, url: await this.#signOn(pcUrl, true) }
@@ -138,7 +142,7 @@ export class AppOpener {
     if (app.appType !== APP_TYPE.SERVER_ADDRESS_3) return { ...known, url: pcUrl }
     const serviceCode = this.#options.serviceCode ?? ''
     const reply = await getAppOauth({ token: this.#token, serviceCode })
-    if (isError(reply)) return { url: pcUrl }
+    if (isError(reply) || !reply?.pcUrl) return { url: pcUrl }
     const url = await this.#certify(reply.pcUrl, true)
     return { ...known, url: detail.isOauth ? await this.#signOn(url, true) : url }
   }

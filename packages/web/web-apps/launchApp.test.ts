@@ -51,6 +51,13 @@ it('gives the user’s tokens to no host that a message names', async () => {
   expect(JSON.stringify(opened.mock.lastCall)).not.toContain('secret')
 })
 
+it('fills an address that the application service gave, and opens it where no side bar is', async () => {
+  const pcUrl = 'https://partner.example/?token=${accessToken}'
+  const appParams = { isObtainedAppDetail: true, app: { pcUrl, appType: 2, pcOpenType: 4 } }
+  await launchApp({ moduleType: 6, serviceCode: 'a', url: pcUrl, appParams })
+  expect(opened.mock.lastCall?.[0].url).toBe('https://partner.example/?token=secret')
+})
+
 it('leaves an application to the navigation or the side bar that shows it', async () => {
   details = app({ appType: 2 })
   const onBeforeOpen = vi.fn<(url?: string, originUrl?: string) => void>()

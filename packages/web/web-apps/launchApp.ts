@@ -11,7 +11,8 @@ export async function launchApp(options: LaunchOptions) {
   const isOfNavigation = Boolean(appParams?.isNavigationApp)
   if (isOfNavigation && /^https?:\/\//i.test(url)) return onBeforeOpen?.(url, originUrl)
   if (!isOfNavigation) onBeforeOpen?.()
-  if (openType === APP_OPEN_TYPE.SIDE_BAR) return onSideBarOpen?.(url)
+  // Where there is no side bar, the application still opens.
+  if (openType === APP_OPEN_TYPE.SIDE_BAR && onSideBarOpen) return onSideBarOpen(url)
   if (!url) return
   await openLink({
     url,

@@ -1,6 +1,7 @@
 import { flushPromises } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, it, vi } from 'vitest'
+import { type LaunchOptions } from '#common/actions/webApps'
 import { appConfig } from '#common/appConfig'
 import { $eventbus } from '#common/eventbus'
 import { pageActions } from '#common/pageActions'
@@ -83,4 +84,8 @@ it('opens beside the chat what asks for that, and says when an application is no
   expect(opened).toEqual([
     ['launchApp', expect.objectContaining({ url: 'https://a.example/app', appId: 'x', spaceId: '7' })],
   ])
+  const { onSideBarOpen } = opened[0]![1] as LaunchOptions
+  onSideBarOpen!('https://a.example/app')
+  await flushPromises()
+  expect(beside).toHaveBeenLastCalledWith({ url: 'https://a.example/app' })
 })

@@ -63,6 +63,7 @@ async function launch(serviceCode: string) {
       openType: pcOpenType,
       isObtainedAppDetail: true,
     },
+    onSideBarOpen: address => void openSecretaryUrl({ url: address, pcOpenType: besideChat }),
   })
 }
 
