@@ -1,4 +1,5 @@
 import { isAgent } from '#common/ids'
+import { fieldsOf } from '#common/json'
 import { KWIMCache } from '#im/cache'
 import { chatRecordOf } from '../message/record/chatRecord'
 import { type PanelChat, panel } from './panel'
@@ -59,15 +60,23 @@ export const panels = [
     width: () => 500,
     props: (_chat, { id = '', sourceId, param, tenantId }) => ({ id, sourceId, param, tenantId }),
   }),
-  panel('openRobotMessageDeatil', { props: (_chat, htmlContent) => ({ htmlContent }) }),
+  panel('openRobotMessageDeatil', {
+    load: () => import('./cards/CardPage.vue'),
+    props: (_chat, htmlContent) => ({ htmlContent }),
+  }),
   panel('openGroupRobotDetails', {
+    load: () => import('./cards/CardDetails.vue'),
     concerns: isGroup,
-    props: (chat, message) => ({ ...about(chat), entity: message }),
+    props: (_chat, message) => ({ entity: message }),
   }),
   panel('openDingDialog', {
     staysOpen: (_wasOpen, isShown) => isShown,
     outlivesChat: true,
     props: (_chat, _isShown, dingParams) => ({ dingParams }),
   }),
-  panel('onOpenLocalHtml', { staysOpen: toggle, props: (_chat, htmlParams) => ({ htmlParams }) }),
+  panel('onOpenLocalHtml', {
+    load: () => import('./cards/AnswerFeedback.vue'),
+    staysOpen: toggle,
+    props: (_chat, htmlParams) => ({ htmlParams: fieldsOf(htmlParams) }),
+  }),
 ]
