@@ -40,9 +40,10 @@ export const panels = [
     }),
   }),
   panel('openRightWebview', {
+    load: () => import('./web/RightWebview.vue'),
     beginsAnew: true,
-    width: ({ width }) => width,
-    props: ({ entity, entityType }, option) => ({ entity, option, entityType }),
+    width: ({ width }) => width || 440,
+    props: ({ entity }, option) => ({ entity, option }),
   }),
   panel('openRobot', {
     width: () => 400,
