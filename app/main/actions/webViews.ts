@@ -27,6 +27,8 @@ const hostedPartitions = [
   'work',
   'workCircle',
   'qorwork',
+  'library',
+  'sso',
 ].map(name => `persist:${name}`)
 
 interface GuestMenu {
@@ -108,7 +110,10 @@ export function webViewActions(shell: Shell) {
       const own = window.webContents.session
       await own.cookies.clear()
       const used = runtime.sessions().map(({ partition }) => partition)
-      const others = [...new Set([...hostedPartitions, ...used])].filter(name => name !== own.partition)
+      const ofTenant = ctx.tenantId ? [`persist:${ctx.tenantId}`] : []
+      const others = [...new Set([...hostedPartitions, ...ofTenant, ...used])].filter(
+        name => name !== own.partition,
+      )
       // Each may need a page of its own for it, which the sign-out does not wait for.
       for (const partition of others) {
         runtime
