@@ -32,11 +32,15 @@ export const panels = [
     width: () => 468,
     props: ({ entityType }, id) => ({ record: chatRecordOf(id, entityType) }),
   }),
-  panel('showAtReplyRecord', { concerns: isKnown, props: (_chat, messageId) => ({ messageId }) }),
+  panel('showAtReplyRecord', {
+    load: () => import('./records/Repliers.vue'),
+    concerns: isKnown,
+    props: (_chat, messageId) => ({ messageId }),
+  }),
   panel('showDetailRecord', {
-    props: ({ entityType }, messages) => ({
+    load: () => import('./records/RepeatedMessages.vue'),
+    props: (_chat, messages) => ({
       messages: messages.toSorted((one, other) => Number(other.dateline) - Number(one.dateline)),
-      entityType,
     }),
   }),
   panel('openRightWebview', {

@@ -71,8 +71,9 @@ export function slicesIn({ pieDataSet }: Fields): Slice[] {
   }))
   const positive = (slices: Slice[]) => slices.filter(({ value }) => value >= 0)
   if (all.length <= most) return positive(all)
-  const rest = positive(all.slice(most - 1)).reduce((sum, { value }) => sum + value, 0)
-  return [...positive(all.slice(0, most - 1)), { name: lang('其他'), value: rest }]
+  const [twelfth, ...later] = all.slice(most - 1).map(({ value }) => value)
+  const rest = later.reduce((sum, value) => sum + value, Math.max(twelfth!, 0))
+  return [...positive(all.slice(0, most - 1)), { name: lang('其他'), value: Math.max(rest, 0) }]
 }
 
 export interface Rank {

@@ -24,6 +24,7 @@ test('what follows the twelfth slice is folded into one', () => {
   const slices = slicesIn({ pieDataSet: data })
   expect(slices).toHaveLength(12)
   expect(slices.at(-1)).toEqual({ name: '其他', value: 12 + 13 + 14 })
+  expect(slicesIn({ pieDataSet: [...data, { value: -9 }] }).at(-1)!.value).toBe(30)
   expect(slicesIn({ pieDataSet: [{ label: '负', value: -1 }, ...data.slice(0, 2)] })).toHaveLength(2)
 })
 

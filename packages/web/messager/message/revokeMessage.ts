@@ -1,0 +1,12 @@
+import { lang } from '#common/language'
+import { KWIMCache } from '#im/cache'
+import type { IMMessage } from '#im/cache/messages/message'
+import { Toast } from '#web/base'
+
+/** Takes a message back, and says when that fails. */
+export function revokeMessage({ id, type }: IMMessage): void {
+  const messages = KWIMCache.getMessageManager()
+  const error = () => void Toast(lang('撤回失败，请重试'))
+  if (type === 'groupchat') messages.revokeMessageByOther({ id, error })
+  else messages.revokeMessage({ id, error })
+}
