@@ -37,7 +37,7 @@ export function useWorkbench(host: Ref<InstanceType<typeof WebContainer> | null>
     logger.info({ message: '初始化工作台', extra: { url: withoutQuery(signed) } })
     return signed
   }
-  void addressOfNow().then(address => (url.value = address))
+  void addressOfNow().then(address => (url.value ||= address))
 
   /** The newest of several wins. */
   let newest = 0
@@ -46,7 +46,10 @@ export function useWorkbench(host: Ref<InstanceType<typeof WebContainer> | null>
     const address = await addressOfNow()
     const id = await host.value?.getWebview()?.id
     await askShell('clear-webview-cache', { partition, id }).catch(() => {})
-    if (own === newest) await host.value?.loadURL(address)
+    if (own !== newest) return
+    // The view keeps the address, for when it loads by itself after a lost link.
+    if (address === url.value) await host.value?.loadURL(address)
+    else url.value = address
   }
 
   async function changeSpace({ tenantId, identities }: Fields) {
@@ -89,8 +92,14 @@ export function useWorkbench(host: Ref<InstanceType<typeof WebContainer> | null>
     },
     async openInBrowser() {
       reportUsage({ dtxt: 'korvane_workspace_open_browser' })
-      await openLink({ url: await signOn(home()), use: 'systemBrowser' })
+      const address = await signOn(home())
+      logger.info({ message: '打开浏览器工作台', extra: { url: withoutQuery(address) } })
+      await openLink({ url: address, use: 'systemBrowser' })
     },
-    openInWindow: async () => openLink({ url: await signOn(home()), use: 'internalBrowser', partition }),
+    async openInWindow() {
+      const address = await signOn(home())
+      logger.info({ message: '打开工作台内置浏览器窗口', extra: { url: withoutQuery(address) } })
+      await openLink({ url: address, use: 'internalBrowser', partition })
+    },
   }
 }
