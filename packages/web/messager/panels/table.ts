@@ -25,7 +25,10 @@ export const panels = [
   panel('showChatRecord', { props: chat => ({ ...about(chat), isShowImage: !isAgent(chat.id) }) }),
   panel('showFileRecord', { load: () => import('./files/FileRecord.vue'), props: about }),
   panel('openGroupAnnouncement', { concerns: isGroup, staysOpen: toggle, props: about }),
-  panel('showRecordHandler', { props: (_chat, message, type) => ({ message, type }) }),
+  panel('showRecordHandler', {
+    load: () => import('./records/Readers.vue'),
+    props: (_chat, message, type) => ({ message, type }),
+  }),
   panel('showHistoryRecord', {
     load: () => import('../message/record/ChatRecordPanel.vue'),
     concerns: isKnown,
