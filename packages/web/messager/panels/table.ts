@@ -37,6 +37,7 @@ export const panels = [
   }),
   panel('showAtReplyRecord', {
     load: () => import('./records/Repliers.vue'),
+    beginsAnew: true,
     concerns: isKnown,
     props: (_chat, messageId) => ({ messageId }),
   }),
@@ -78,6 +79,8 @@ export const panels = [
     props: (_chat, message) => ({ entity: message }),
   }),
   panel('openDingDialog', {
+    load: () => import('./urgent/UrgentDialog.vue'),
+    beginsAnew: true,
     staysOpen: (_wasOpen, isShown) => isShown,
     outlivesChat: true,
     props: (_chat, _isShown, dingParams) => ({ dingParams }),

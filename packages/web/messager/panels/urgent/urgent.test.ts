@@ -1,0 +1,41 @@
+// @vitest-environment happy-dom
+import { flushPromises } from '@vue/test-utils'
+import { effectScope } from 'vue'
+import { expect, it, vi } from 'vitest'
+import { ServiceError, serviceApi } from '#http'
+import { KWIMCache } from '#im/cache'
+import { messageStage } from '../../message/testing/messageStage'
+import { useUrging } from './useUrging'
+
+it('urges whom it can reach, once, and says when the text message was refused', async () => {
+  const { message } = messageStage()
+  const { ding } = serviceApi
+  vi.spyOn(ding, 'getSMSCount').mockResolvedValue({ SMSCount: 1 })
+  vi.spyOn(ding, 'filterCannotDing').mockResolvedValue({ 1002: true, 1003: false })
+  const texts = vi.spyOn(ding, 'urgentMsgBySMS')
+  texts.mockResolvedValue(new ServiceError({ code: 'x', message: '号码无效' }))
+  const urge = vi.spyOn(KWIMCache.getMessageManager(), 'urgentMessage')
+  urge.mockImplementation(({ success }) => success?.(undefined))
+  const target = { messageId: message('mineInGroup').id, sessionVersion: 3, entityId: 'g1' }
+  const urgentPermissOpt = { hasUrgentSMSPermiss: true }
+  const closed = vi.fn()
+  const form = effectScope().run(() => useUrging({ ...target, type: 'groupchat', urgentPermissOpt }, closed))!
+  await flushPromises()
+  expect(form.choosable.value.map(({ id }) => id)).toEqual(['1002'])
+  expect(form.canSend.value).toBe(false)
+
+  form.receivers.value = ['1002', '1003']
+  form.way.value = 'appAndPhone'
+  expect(form.alert.value).toContain('暂无电话权限')
+  form.way.value = 'appAndMsg'
+  expect(form.alert.value).toContain('短信余额不足')
+  form.receivers.value = ['1002']
+  void form.send()
+  await form.send()
+  await flushPromises()
+  expect(urge).toHaveBeenCalledOnce()
+  expect(urge.mock.lastCall![0].reqParams).toMatchObject({ chatId: 'g1', dingUserIds: ['1002'] })
+  expect(texts).toHaveBeenCalledOnce()
+  expect(document.body.textContent).toContain('号码无效')
+  expect(closed).toHaveBeenCalledOnce()
+})
