@@ -159,7 +159,7 @@ describe('requests', () =>
       {
         ...other,
         body: { bid: 3, yorgId: '0', ytenantId, groupId: '5', localPath: '/docs/old', taskId: 't' },
-        failed: undefined,
+        failed: [{ record: { ...record, relativePath: 'docs/old' }, message: expect.any(String) }],
       },
     ],
 

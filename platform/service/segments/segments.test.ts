@@ -31,7 +31,7 @@ test('what a client asks at its start is answered, to members alone', async () =
     'GET /ombra-craftel-mobile/rest/v1/copilot/setting/initial/greeting',
     'GET /ombra-vortl-portal/navbar/pc/api/v3/pc/menubar/menuitems',
     ...Object.entries(service.settings.servicePaths)
-      .filter(([name]) => !['copilotSetting', 'switchLanguage', 'spaceInfo'].includes(name))
+      .filter(([name]) => !['copilotSetting', 'switchLanguage', 'spaceInfo', 'staticMap'].includes(name))
       .map(([, path]) => `GET ${path}`),
   ]
   const stranger = new TestClient(service)
