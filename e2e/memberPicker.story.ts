@@ -3,6 +3,7 @@ import { afterAll, beforeAll, expect, it } from 'vitest'
 import { until } from '#common/testing/until'
 import { type Service, startService } from '#service'
 import { startMember } from './chatPage'
+import { findPicker, pick } from './memberPickerPage'
 
 let service: Service
 let zhang: Awaited<ReturnType<typeof startMember>>
@@ -16,17 +17,7 @@ afterAll(async () => {
   await service.stop()
 })
 
-/** The picker's page in its web view, once it shows rows. A second one lies over the first. */
-const picker = (below?: Page) =>
-  until('the member picker', async () => {
-    const targets = zhang.page.browser().targets()
-    const found = targets.filter(target => /select-member|localhost:9/.test(target.url()))
-    const pages = await Promise.all(found.map(target => target.asPage()))
-    const page = pages.find(one => one !== below)
-    return (await page?.$('.row').catch(() => null)) && page
-  })
-const pick = async (page: Page, name: string) =>
-  (await page.waitForSelector(`.rows .name ::-p-text(${name})`))!.click()
+const picker = (below?: Page) => findPicker(zhang.page, below)
 const press = async (page: Page, text: string) =>
   (await page.waitForSelector(`button ::-p-text(${text})`))!.click()
 const chosen = (page: Page) =>

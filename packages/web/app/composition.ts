@@ -96,6 +96,7 @@ function connectActions(router: Router) {
   offer(() => import('./requests/cliCommands'), 'resolveCliMeetingFromJoin', 'resolveCliMeetingFromLeave')
   offer(() => import('#web/notification/actions'), 'snapshotUnreadForFlash', 'clearTrayFlash')
   offer(() => import('#web/assistants/actions'), 'refreshSecretaryList', 'refreshRobotList')
+  offer(() => import('#web/messager/robots/manager/openGroupRobotManager'), 'openGroupRobotManager')
   offer(() => import('#web/work-status/actions'), 'refreshWorkStatus')
   offer(() => import('#web/shared/notifications/openScheduleConflictDialog'), 'openScheduleConflictDialog')
   offer(() => import('#web/login/actions'), 'openSafeGuardDialog')

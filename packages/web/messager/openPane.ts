@@ -9,7 +9,7 @@ import { type ConversationPlace } from './place'
 const FsSecretary = defineAsyncComponent(() => import('#web/shared/light-app/LightApp.vue'))
 const FsNotifyBar = notBuiltPage('FsNotifyBar')
 const FsTodoBar = notBuiltPage('FsTodoBar')
-const FsCopilot = notBuiltPage('FsCopilot')
+const FsCopilot = defineAsyncComponent(() => import('./assistant/FsCopilot.vue'))
 
 /** The first unread message: what the user is shown, unless a link names another one. */
 function firstVersion({ id, query }: ConversationPlace): number {

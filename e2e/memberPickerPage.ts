@@ -1,0 +1,15 @@
+import { type Page } from 'puppeteer-core'
+import { until } from '#common/testing/until'
+
+/** The member picker's page in its web view, once it shows rows. A second one lies over the first. */
+export const findPicker = (client: Page, below?: Page) =>
+  until('the member picker', async () => {
+    const targets = client.browser().targets()
+    const found = targets.filter(target => /select-member|localhost:9/.test(target.url()))
+    const pages = await Promise.all(found.map(target => target.asPage()))
+    const page = pages.find(one => one !== below)
+    return (await page?.$('.row').catch(() => null)) && page
+  })
+
+export const pick = async (picker: Page, name: string) =>
+  (await picker.waitForSelector(`.rows .name ::-p-text(${name})`))!.click()

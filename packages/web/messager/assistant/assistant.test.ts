@@ -1,0 +1,113 @@
+import { type VueWrapper, flushPromises, mount } from '@vue/test-utils'
+import { defineComponent, h } from 'vue'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { $eventbus } from '#common/eventbus'
+import { fakeShell } from '#common/testing/fakeShell'
+import { KWIMCache } from '#im/cache'
+import { useUserStore } from '#web/base'
+import { messageStage } from '../message/testing/messageStage'
+import FsCopilot from './FsCopilot.vue'
+import FsDigestGroup from './FsDigestGroup.vue'
+
+vi.mock('vue-router', async original => ({
+  ...(await original<object>()),
+  useRouter: () => ({ currentRoute: { value: { query: { srcData: '"</script>' } } } }),
+}))
+
+const own = 'http://assistant.localhost:9/opt/vpa/launcher.html'
+/** What the page was given to run, posted and answered. */
+const page = {
+  address: own,
+  scripts: [] as string[],
+  posted: [] as object[],
+  answers: [] as unknown[],
+  loaded: 0,
+}
+let say: (event: 'domReady' | 'message' | 'cmd', value?: unknown) => void
+
+const WebContainer = defineComponent({
+  emits: ['domReady', 'message', 'cmd'],
+  setup(_props, { emit, expose }) {
+    say = emit
+    expose({
+      hostedPage: { address: () => page.address },
+      handleExecuteScript: async (script: string) => void page.scripts.push(script),
+      postMessage: (message: object) => page.posted.push(message),
+      callbackValue: (id: string, { result }: { result: unknown }) => page.answers.push([id, result]),
+      loadURL: () => page.loaded++,
+    })
+    return () => h('i')
+  },
+})
+
+beforeEach(() => {
+  messageStage()
+  Object.assign(page, { address: own, scripts: [], posted: [], answers: [], loaded: 0 })
+  useUserStore().update_userinfo({ userInfo: { member_id: '1001', vlt_access_token: 'SECRET' } })
+  const shell = fakeShell({ 'get-url': () => 'file:///opt/vpa/launcher.html', 'app-getPath': () => '/data' })
+  vi.stubGlobal('korvane', shell.korvane)
+  vi.stubGlobal('renderer', {
+    ...shell.renderer,
+    cmdAsync: (name: string, { callback }: { callback?: (exists: boolean) => void }) => {
+      if (name === 'fs-exists') callback?.(true)
+      return { result: '/data/vpa' }
+    },
+  })
+})
+
+let panel: VueWrapper
+afterEach(() => panel.unmount())
+const show = async (view: object, props: object) => {
+  panel = mount(view, { props, global: { stubs: { WebContainer } } })
+  await flushPromises()
+}
+
+it('gives the token to the assistant’s own page alone, and answers no other', async () => {
+  const entry = { id: 'copilot', type: 'digitalAiAssistantDigest', unreadNum: 3 }
+  KWIMCache.getDigestManager().updateCache(entry)
+  await show(FsCopilot, { id: 'copilot' })
+  page.address = 'https://elsewhere.example/'
+  say('domReady')
+  say('cmd', { event: 'getUnreadNum', messageId: '1' })
+  await flushPromises()
+  expect([page.scripts, page.answers, page.loaded]).toEqual([[], [], 1])
+
+  page.address = own
+  say('domReady')
+  await flushPromises()
+  expect(page.scripts[0]).toContain('"vltAccessToken":"SECRET"')
+  expect(page.scripts[0]).toContain(JSON.stringify('"</script>'))
+  say('cmd', { event: 'getMsgCenterInfo', messageId: '2' })
+  say('cmd', { event: 'getUnreadMsgList', data: { chatList: [] }, messageId: '3' })
+  say('cmd', { event: 'constructor', messageId: '4' })
+  await flushPromises()
+  expect(page.answers).toEqual([
+    ['2', { todo: { todoCount: 0 }, notify: { notifyUnreadNum: 0 }, alert: { alertUnreadNum: 0 } }],
+    ['3', {}],
+  ])
+})
+
+it('hands the conversations of the open list to the summary, and closes with a click beside it', async () => {
+  const session = { chatId: '1002', type: 'chat', startVersion: 0, endVersion: 2 }
+  const sessions = { 1002: session }
+  const groupMsgData = { id: '2', name: '单聊', allSessions: sessions, unreadSessions: sessions }
+  const messages = KWIMCache.getMessageManager()
+  for (const name of ['getMsgByBatch', 'getTodayByBatch'] as const) {
+    vi.spyOn(messages, name).mockImplementation((({ success }: { success?: (rows: object) => void }) =>
+      success?.({})) as never)
+  }
+  await show(FsDigestGroup, { scene: 'batch', groupMsgData })
+  say('message', { type: 'batch/loaded' })
+  await vi.waitFor(() =>
+    expect(page.posted).toMatchObject([{ type: 'batch/unread', data: { isFirstEnter: true } }]),
+  )
+  const answer = vi.fn((callback?: (...lists: (typeof sessions)[]) => void) => callback?.(sessions, sessions))
+  $eventbus.$on('getChatSession', answer as never)
+  say('message', { type: 'batch/today', data: { id: '2', chatList: [], isAll: true } })
+  await vi.waitFor(() => expect(page.posted[1]).toMatchObject({ type: 'batch/today', data: { isAll: true } }))
+
+  const closed = vi.fn()
+  $eventbus.$on('closeGroupDigest', closed)
+  document.body.click()
+  expect(closed).toHaveBeenCalledOnce()
+})

@@ -1,0 +1,165 @@
+import { type Router } from 'vue-router'
+import { appConfig } from '#common/appConfig'
+import { DigestFilter, MeetingInviteType } from '#common/constants'
+import { $eventbus } from '#common/eventbus'
+import { type Fields, numberIn, recordsOf, textOf } from '#common/json'
+import { logger } from '#common/logger'
+import { pageActions } from '#common/pageActions'
+import { isServiceNotInNav } from '#common/servicesInNav'
+import { reportUsage } from '#common/shell'
+import { vuexBridge } from '#common/vuexBridge'
+import { isError, tenantDataCenterUrl } from '#http'
+import { withQuery } from '#http/address'
+import { getServiceInfo } from '#http/callbacks/applications'
+import { getSsoUrl } from '#http/ssoUrl'
+import { KWIMCache } from '#im/cache'
+import { Toast } from '#web/base'
+import {
+  type DigestSession,
+  fetchDigestBatch,
+  resolveDigestChatList,
+  resolveDigestRosters,
+} from '#web/shared/digestBatch'
+
+const digests = () => KWIMCache.getDigestManager()
+const MOST_CHATS = 6
+const UNIVERSAL = 6
+
+const schedule = 'XTRICHENG000000000'
+const BESIDE = 3
+const OWN_BROWSER = 2
+
+const user = () => vuexBridge.getLogonUser() ?? {}
+
+const centres = { 1: 'todo_digest', 2: 'notify_app', 3: 'notify_alarm' } as const
+
+/** Signed on where that succeeds. */
+async function openPage(address: string, openType?: number): Promise<void> {
+  const tenantId = vuexBridge.getTenantId() ?? ''
+  const given = address.replace('${domain.url}', appConfig.dovHost)
+  const url = await getSsoUrl({ url: tenantDataCenterUrl(given, tenantId), tenantId })
+  if (openType === BESIDE) return void $eventbus.$emit('openRightWebview', { url })
+  const use = openType === OWN_BROWSER ? 'internalBrowser' : undefined
+  await pageActions.openLink({ url, partition: `persist:${tenantId}`, use })
+}
+
+async function openApp({ serviceCode: code, url, pcOpenType }: Fields) {
+  const serviceCode = textOf(code)
+  const openType = numberIn(pcOpenType)
+  if (serviceCode === 'XTSHIPINHY00000000') return openMeeting()
+  if (serviceCode === 'XTTOUPING001') return pageActions.startBjCast({})
+  if (!serviceCode) return url ? openPage(textOf(url), openType) : undefined
+  const { token } = user()
+  const tenantId = vuexBridge.getTenantId()
+  const app = await getServiceInfo({ serviceCode, token, tenantId })
+  if (isError(app)) return Toast(app.message)
+  const { pcUrl, id, appType } = app as Fields
+  return pageActions.launchApp({
+    url: textOf(pcUrl),
+    appId: textOf(id),
+    serviceCode,
+    spaceId: user().qz_id,
+    tenantId,
+    moduleType: UNIVERSAL,
+    appParams: {
+      app: { appType, pcUrl, pcOpenType, id: serviceCode },
+      openType: pcOpenType,
+      isObtainedAppDetail: true,
+    },
+  })
+}
+
+function openMeeting() {
+  reportUsage({ dtxt: 'korvane_settings_tool_videoMeeting' })
+  return pageActions.openMeetingChooser({ inviteType: MeetingInviteType.START_MEETING })
+}
+
+const sessionOf = ({ businessId, businessType }: Fields): [string, DigestSession] => {
+  const id = textOf(businessId)
+  const { sessionVersion = 0, unreadNum = 0 } = digests().getConversation(id) ?? {}
+  const type = businessType === 'groupchat' ? 'groupchat' : 'chat'
+  return [id, { chatId: id, type, startVersion: sessionVersion - unreadNum, endVersion: sessionVersion }]
+}
+
+const unreadChats = (): Fields[] =>
+  digests()
+    .getUnreadList()
+    .filter(({ type }) => type === 'chat' || type === 'groupchat')
+    .slice(0, MOST_CHATS)
+    .map(({ id, type }) => ({ businessId: id, businessType: type }))
+
+async function getUnreadMsgList({ chatList: given }: Fields) {
+  if (!Array.isArray(given)) return void logger.warn({ message: 'copilot获取未读消息数据异常' })
+  const chats = given.length ? recordsOf(given) : unreadChats()
+  if (!chats.length) return {}
+  try {
+    const sessions = Object.fromEntries(chats.map(sessionOf))
+    const data = await fetchDigestBatch({ sessions, msgType: 'unread' })
+    const chatList = resolveDigestChatList(chats, data.rosters) ?? []
+    return { ...data, chatList, rosters: resolveDigestRosters(data.rosters) }
+  } catch (error) {
+    logger.error({ message: 'copilot批量获取未读消息异常', extra: { error } })
+    return {}
+  }
+}
+
+async function openSchedule({ pcOpenType, sid, date }: Fields, router: Router) {
+  if (isServiceNotInNav(schedule) || pcOpenType) {
+    // the page signs on by itself: no token stands in its address
+    const url = withQuery('/sorrel-ec-schedule/zul-wh/schedule/index.html', {
+      locale: vuexBridge.getLanguage().alias,
+      timesp: Date.now(),
+      type: 'BUILD_SCHEDULE',
+    })
+    return openPage(url, Number(pcOpenType) === 1 ? undefined : OWN_BROWSER)
+  }
+  if (sid) return pageActions.openSchedulePage({ type: 'detail', id: sid, ...(date ? { date } : {}) })
+  await router.replace({ path: '/main/schedule', query: { url: '/main/schedule' } })
+}
+
+async function switchTab({ tab }: Fields, router: Router) {
+  if (Number(tab) === 4) return void $eventbus.$emit('switchBtmTab', DigestFilter.UNREAD, undefined, true)
+  const entry = digests().getConversation(centres[Number(tab) as keyof typeof centres] ?? '')
+  if (entry) await router.push(`/main/im/${entry.id}/${entry.type}/0`)
+}
+
+/** What the assistant's page asks the client for, and what it is answered. */
+export const copilotCommands: Partial<Record<string, (data: Fields, router: Router) => unknown>> = {
+  getUnreadNum: () => ({ unreadNum: digests().getUnreadListNum() || 0 }),
+  getMsgCenterInfo() {
+    const entry = (id: string) => digests().getConversation(id)
+    const todoCount = numberIn((entry('todo_digest') as Fields | undefined)?.todoCount) ?? 0
+    return {
+      todo: { todoCount },
+      notify: { notifyUnreadNum: entry('notify_app')?.unreadNum ?? 0 },
+      alert: { alertUnreadNum: entry('notify_alarm')?.unreadNum ?? 0 },
+    }
+  },
+  accessChat({ businessId, businessType }) {
+    if (!businessId || !businessType) return
+    logger.info({ message: 'copilot进入会话', extra: { businessId, businessType } })
+    $eventbus.$emit('goToMessage', { id: textOf(businessId), type: textOf(businessType) })
+  },
+  getUnreadMsgList,
+  switchTab,
+  openApp,
+  openShortcut() {},
+  openNotifications: () => openPage('/sorrel-ec-announce/zul-wh/announcement/index.html#/home'),
+  openApproval: () =>
+    openPage(
+      '/sorrel-ec-iform/sso/caslogin/BpmCenter/BpmCenter?page=iformWorkBench&appsource=approve&sysId=plovik',
+    ),
+  openVideoMeeting: openMeeting,
+  openSchedule,
+}
+
+/** The answer; a failure has been told. */
+export async function runCopilotCommand(event: string, data: Fields, router: Router): Promise<unknown> {
+  try {
+    const answer = await copilotCommands[event]?.(data, router)
+    return typeof answer === 'object' ? answer : undefined
+  } catch (error) {
+    logger.warn({ message: 'copilot命令执行失败', extra: { event, error } })
+    return undefined
+  }
+}

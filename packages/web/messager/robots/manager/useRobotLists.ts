@@ -1,0 +1,85 @@
+import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
+import { fieldsOf, recordsOf, textOf } from '#common/json'
+import { newestRequest } from '#common/newestRequest'
+import { vuexBridge } from '#common/vuexBridge'
+import { isError } from '#http'
+import { getGroupDigital } from '#http/callbacks/groupTools'
+import { KWIMCache } from '#im/cache'
+import type { IMGroup } from '#im/cache/groups/group'
+import { follow } from '#web/base'
+
+/** A robot of the group, or one that it could have. */
+export interface ManagedRobot {
+  id: string
+  robotId: string
+  robotUserId: string
+  name: string
+  logo?: string
+  robotExplain?: string
+  /** 3: an AI robot. */
+  robotType?: number
+  /** It answers when it is mentioned. */
+  replyFlag?: number
+  /** 0: switched off. */
+  enableFlag?: number
+  isPredefine?: number
+  /** The page of a predefined robot. */
+  h5WebHook?: string
+  accessToken?: string
+  documentationUrl?: string
+}
+
+const AI_ROBOT = 3
+export const isAiRobot = ({ robotType }: ManagedRobot) => Number(robotType) === AI_ROBOT
+
+const toRobots = (list: unknown): ManagedRobot[] =>
+  recordsOf(list).map(robot => ({
+    ...robot,
+    id: textOf(robot.id) || textOf(robot.robotId),
+    robotId: textOf(robot.robotId),
+    robotUserId: textOf(robot.robotUserId),
+    name: textOf(robot.name),
+  }))
+
+/** The robots of a group and those that it can still have. */
+export function useRobotLists(groupId: string) {
+  const group = shallowRef<IMGroup>()
+  const addedList = ref<ManagedRobot[]>([])
+  const poolList = ref<ManagedRobot[]>([])
+  const state = ref<'loading' | 'ready' | 'failed'>('loading')
+  /** Only what the service has said may take the place of what others know. */
+  const isKnown = ref(false)
+  const request = newestRequest()
+  onScopeDispose(request.drop)
+
+  async function load(): Promise<void> {
+    const isWanted = request.begin()
+    state.value = 'loading'
+    group.value ??= await KWIMCache.getGroupManager().getById(groupId)
+    const { token: accessToken, sign } = vuexBridge.getLogonUser() ?? {}
+    const reply = await getGroupDigital({ accessToken, sign, gid: group.value?.getGid() ?? '' })
+    if (!isWanted()) return
+    if (isError(reply)) return void (state.value = 'failed')
+    const { addedRobotInfoList, canAddedRobotInfoList } = fieldsOf(reply.robotInfoVO)
+    addedList.value = toRobots(addedRobotInfoList)
+    poolList.value = toRobots(canAddedRobotInfoList)
+    state.value = 'ready'
+    isKnown.value = true
+  }
+
+  // others add and remove robots as well
+  watch(
+    () => follow(group.value)?.robotNum,
+    (_now, before) => void (before !== undefined && load()),
+  )
+  void load()
+
+  return {
+    group,
+    addedList,
+    poolList,
+    state: computed(() => (state.value === 'loading' && isKnown.value ? 'ready' : state.value)),
+    isKnown,
+    load,
+  }
+}
