@@ -8,7 +8,7 @@ import { imageMap } from './imageMap'
 import type { ComposerImage } from './records'
 import { type TestComposer, mountComposer } from './testing/mountComposer'
 
-const [backspace, enter, escape, left, down, remove] = [8, 13, 27, 37, 40, 46]
+const [backspace, enter, escape, space, left, down, remove] = [8, 13, 27, 32, 37, 40, 46]
 
 let composer: TestComposer
 beforeEach(async () => {
@@ -96,7 +96,8 @@ describe('mentions', () => {
         .find(member => member.text() === name)!
         .trigger('click')
     }
-    for (const name of ['王五', '李四', 'Li Na', '李四']) await tick(name)
+    for (const name of ['王五', '李四', '李四']) await tick(name)
+    await composer.press(space)
     await composer.press(enter)
     expect([text(), names(), await composer.sent()]).toEqual([' @王五 @Li Na ', [], []])
     await composer.press(enter)

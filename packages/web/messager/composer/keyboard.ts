@@ -11,6 +11,8 @@ interface Composer {
   closePicker: () => void
   /** Begins to tick several members in the picker, or mentions those who are ticked. */
   toggleMultiSelect: () => void
+  /** Whether the picker has taken the blank, with which it ticks the marked member. */
+  tickMarked: () => boolean
   /** Enter sends; else Ctrl or Cmd with Enter does. */
   isEnterToSend: () => boolean
   send: () => void
@@ -88,6 +90,7 @@ export function composerKeys(composer: Composer) {
     8: onBackspace,
     13: onEnter,
     27: onEscape,
+    32: event => composer.tickMarked() && event.preventDefault(),
     37: onLeft,
     38: onUpOrDown,
     40: onUpOrDown,

@@ -29,7 +29,7 @@ const pickerStays = 300
 
 interface Pickers {
   /** The list of members beside an "@". */
-  members: () => { toggle: () => void; hasChecked: () => boolean } | null
+  members: () => { toggle: () => void; hasChecked: () => boolean; tickMarked: () => boolean } | null
   /** The list of commands behind a slash. */
   shortcuts: () => { press: (event: KeyboardEvent, isEditorEmpty: boolean) => boolean } | null
 }
@@ -164,6 +164,7 @@ export function useComposer(
     isPickerShown: () => atKeyword.value !== undefined,
     closePicker: hidePicker,
     toggleMultiSelect: () => pickers.members()?.toggle(),
+    tickMarked: () => pickers.members()?.tickMarked() ?? false,
     isEnterToSend,
     send: () => void sendTextMessage(),
   })
