@@ -27,8 +27,8 @@ export const notBuiltPages = {
   Notification: '通知',
   FsNotifyBar: '工作通知',
   FsTodoBar: '待办',
-  FsCopilot: '智能助手',
-  FsDigestGroup: '会话摘要',
+  /** The panels that host them are there. */
+  AssistantPages: '智能助手',
 } as const
 
 export const notBuiltError = (name: string): Error => new Error(`notBuilt: ${name}`)

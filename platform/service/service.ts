@@ -123,6 +123,7 @@ export async function startService(options: ServiceOptions = {}): Promise<Servic
     control,
     async stop() {
       pendingCards.stop()
+      backend.robotAnswers.drop()
       for (const socket of sockets.clients) socket.terminate()
       sockets.close()
       server.closeAllConnections()

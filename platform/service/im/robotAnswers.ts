@@ -128,6 +128,9 @@ export class RobotAnswers {
     this.find(id, member).isStopped = true
   }
 
+  /** The service ends: what is still being said comes to nothing. */
+  drop = (): void => this.answers.clear()
+
   /** The card comes again, with the whole answer in place of the stream. */
   private finish(id: string, said: string) {
     const answer = this.answers.get(id)
