@@ -37,10 +37,13 @@ const stored = () =>
     storageKeys.conversationCategories,
   )
 
+let pass: ReturnType<typeof createTestCache>['pass']
 beforeEach(async () => {
   setActivePinia(createPinia())
   storage.clear()
-  const { cache } = createTestCache()
+  const world = createTestCache()
+  pass = world.pass
+  const { cache } = world
   vi.spyOn(cache.getDigestManager(), 'updateGroupLabel').mockResolvedValue({})
   vi.spyOn(cache.getDigestManager(), 'getLabelCate').mockReturnValue({ work: { code: 'work' } } as never)
   getCategories.mockResolvedValue([
@@ -59,9 +62,13 @@ it('shows the categories that it knows, and keeps them all in the service’s or
   expect(kept?.data.map(({ id }) => id)).toEqual(['1', 'work', '3', 'mine', 'newer'])
   expect(kept?.codeIdMap).toEqual({ 1: 'p1', 3: 'p3' })
   heard.mockClear()
-  getCategories.mockResolvedValue(new ServiceError({ code: 1, message: '服务异常' }))
+  getCategories.mockResolvedValueOnce(new ServiceError({ code: 1, message: '服务异常' }))
   await initMsgCagegoryGroup()
   expect([heard.mock.calls, stored()]).toEqual([[], kept])
+  const asked = getCategories.mock.calls.length
+  await pass(600)
+  // the same again tells nobody, so that an order that is being made stays
+  expect([getCategories.mock.calls.length, heard.mock.calls]).toEqual([asked + 1, []])
 })
 
 function openDialogs() {

@@ -4,6 +4,7 @@ import { $eventbus } from '#common/eventbus'
 import { logger } from '#common/logger'
 import { newestRequest } from '#common/newestRequest'
 import { type ConversationCategory } from '#common/records'
+import { untilAnswered } from '#common/untilAnswered'
 import { isError, serviceApi } from '#http'
 import { KWIMCache } from '#im/cache'
 import {
@@ -26,17 +27,36 @@ const asPreset = (category: ConversationCategory): ConversationCategory => {
   return { ...category, id: code, name: presetNames.get(code) ?? category.name }
 }
 
-const loading = newestRequest()
+const loading = newestRequest(() => KWIMCache.getDigestManager().session)
 
-/** Loads the categories of the conversation list, and shows them. Every connection asks, and mostly nothing is new. */
-export async function initMsgCagegoryGroup(): Promise<void> {
-  const isWanted = loading.begin()
+type Loaded = ConversationCategory[]
+
+async function getCategories({ success, error }: { success: (list: Loaded) => void; error: () => void }) {
   const reply = await serviceApi.msgGroupCategory.getCategoryGroup()
+  if (!isError(reply) && Array.isArray(reply)) return success(reply)
+  const result = isError(reply) ? reply.response : reply
+  logger.error({ message: '获取消息分组失败', extra: { result } })
+  error()
+}
+
+/**
+ * Loads the categories of the conversation list, and shows them. It is over with the first answer; a service that
+ * fails is asked again.
+ */
+export function initMsgCagegoryGroup(): Promise<void> {
+  const isWanted = loading.begin()
+  return new Promise(done =>
+    untilAnswered(
+      options => void getCategories(options),
+      { success: (list: Loaded) => void take(list, isWanted).then(done), error: done },
+      { event: 'categories', isWanted, clock: KWIMCache.clock },
+    ),
+  )
+}
+
+/** Every connection asks, and mostly nothing is new. */
+async function take(reply: Loaded, isWanted: () => boolean) {
   if (!isWanted()) return
-  if (isError(reply) || !Array.isArray(reply)) {
-    const result = isError(reply) ? reply.response : reply
-    return logger.error({ message: '获取消息分组失败', extra: { result } })
-  }
   const before = JSON.stringify(shownCategories())
   await KWIMCache.getDigestManager().updateGroupLabel()
   if (!isWanted()) return
