@@ -48,7 +48,13 @@ export function initMsgCagegoryGroup(): Promise<void> {
   return new Promise(done =>
     untilAnswered(
       options => void getCategories(options),
-      { success: (list: Loaded) => void take(list, isWanted).then(done), error: done },
+      {
+        async success(list: Loaded) {
+          await take(list, isWanted)
+          done()
+        },
+        error: done,
+      },
       { event: 'categories', isWanted, clock: KWIMCache.clock },
     ),
   )
