@@ -23,12 +23,13 @@ export const fromRow = (row: StoredTransfer): LiveTransfer =>
   liveTransfer(givenFields(row) as unknown as FileTransferTask)
 
 /** What the client's last end has cut off: files of the library can go on, others are gone. */
-export async function updateSqliteData(file: DBManager['file'], isKnown: (fileId: string) => boolean) {
+export async function updateSqliteData(file: DBManager['file'], known: ReadonlyMap<string, unknown>) {
   try {
     if (!(await file.hasRootTransfers())) {
-      await file.clearFileTransfer()
+      // a transfer may have begun while the table was asked: it is known before it is stored
+      if (!known.size) await file.clearFileTransfer()
     } else {
-      const rows = (await file.getInterruptedTransfers()).filter(({ fileId }) => !isKnown(fileId))
+      const rows = (await file.getInterruptedTransfers()).filter(({ fileId }) => !known.has(fileId))
       const isOfLibrary = ({ bind }: StoredTransfer) => readBindInfo(bind).sourceType === SourceType.LIBRARY
       await file.batchUpdateTransfer({ state: TransferState.SUSPENDING }, rows.filter(isOfLibrary))
       await file.batchDeleteFileTransfer(rows.filter(row => !isOfLibrary(row)))

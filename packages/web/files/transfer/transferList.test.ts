@@ -186,6 +186,13 @@ test('what can pause waits, also over a restart; what failed waits for the user'
   expect([...queue.running.keys()]).toEqual(['a'])
 })
 
+test('cleaning up takes nothing away that begins meanwhile', async () => {
+  const cleaned = list.cleanUp()
+  await start([task('a', 5)])
+  await cleaned
+  expect(stored().map(({ fileId }) => fileId)).toEqual(['a'])
+})
+
 test('deleting ends what runs and keeps what has come, and the other way round', async () => {
   const tree = () => [folder('top', 9), task('a', 5, { pid: 'top' }), task('b', 4, { pid: 'top' })]
   await start(tree())

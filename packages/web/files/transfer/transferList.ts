@@ -106,7 +106,7 @@ export class TransferList {
     this.repairFolderStatus()
   }
 
-  cleanUp = () => updateSqliteData(this.parts.database(), fileId => this.tree.taskMap.has(fileId))
+  cleanUp = () => updateSqliteData(this.parts.database(), this.tree.taskMap)
 
   /** What is known already keeps its record: it is newer than the row. */
   private take(tasks: readonly LiveTransfer[]) {
