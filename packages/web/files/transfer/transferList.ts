@@ -173,7 +173,9 @@ export class TransferList {
     return found
   }
 
+  /** What has ended may come anew: a message sends its file again under its own id. */
   add(tasks: readonly FileTransferTask[]) {
+    for (const ended of this.known(tasks)) if (this.tree.finishList.has(ended)) this.tree.forget(ended)
     this.take(tasks.map(liveTransfer))
   }
 
