@@ -17,7 +17,8 @@ afterAll(async () => {
   await service.stop()
 })
 
-const press = async (page: Page, selector: string) => (await page.waitForSelector(selector))!.click()
+/** Waits until it stands still: menus and dialogs move while they open. */
+const press = (page: Page, selector: string) => page.locator(selector).click()
 
 /** The panel beside the developers' group, which has documents. */
 async function openDocuments({ page, open }: Member) {
