@@ -59,7 +59,7 @@ async function click(part: string, name: string, button: 'left' | 'right' = 'lef
 it('keeps the entries that do not fit behind "more", and marks it while one of them is open', async () => {
   await shows('.main-menu', '消息 通讯录 日程 文库 更多')
   await click('.main-menu', '更多')
-  await shows('.overflow-popover', '应用 工作台 考勤打卡 审批中心 费用报销 会议室预订 问卷调查 培训学习')
+  await shows('.overflow-popover', '应用 工作台 智能体 考勤打卡 审批中心 费用报销 会议室预订 问卷调查 培训学习')
   await click('.overflow-popover', '应用')
   await login.opens('/main/application')
   await page.waitForSelector('.main-menu .active[aria-label="更多"]')
@@ -67,16 +67,16 @@ it('keeps the entries that do not fit behind "more", and marks it while one of t
 })
 
 it('takes one of the user’s own entries out of the navigation', async () => {
-  await page.setViewport({ width: 1050, height: 630 })
+  await page.setViewport({ width: 1050, height: 700 })
   await shows(
     '.main-menu',
-    '消息 通讯录 日程 文库 应用 工作台 考勤打卡 审批中心 费用报销 会议室预订 问卷调查 培训学习',
+    '消息 通讯录 日程 文库 应用 工作台 智能体 考勤打卡 审批中心 费用报销 会议室预订 问卷调查 培训学习',
   )
   await click('.main-menu', '考勤打卡', 'right')
   await click('.menu-wrap', '从导航栏移除')
   await shows(
     '.main-menu',
-    '消息 通讯录 日程 文库 应用 工作台 审批中心 费用报销 会议室预订 问卷调查 培训学习',
+    '消息 通讯录 日程 文库 应用 工作台 智能体 审批中心 费用报销 会议室预订 问卷调查 培训学习',
   )
 })
 
