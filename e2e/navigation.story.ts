@@ -59,7 +59,10 @@ async function click(part: string, name: string, button: 'left' | 'right' = 'lef
 it('keeps the entries that do not fit behind "more", and marks it while one of them is open', async () => {
   await shows('.main-menu', '消息 通讯录 日程 文库 更多')
   await click('.main-menu', '更多')
-  await shows('.overflow-popover', '应用 工作台 智能体 考勤打卡 审批中心 费用报销 会议室预订 问卷调查 培训学习')
+  await shows(
+    '.overflow-popover',
+    '应用 工作台 智能体 考勤打卡 审批中心 费用报销 会议室预订 问卷调查 培训学习',
+  )
   await click('.overflow-popover', '应用')
   await login.opens('/main/application')
   await page.waitForSelector('.main-menu .active[aria-label="更多"]')
