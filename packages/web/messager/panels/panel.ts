@@ -1,6 +1,8 @@
 import { type Component, defineAsyncComponent } from 'vue'
 import { type PageEvents } from '#common/pageEvents'
 import { type Peer } from '#im/cache'
+import { type GroupRobot } from '../composer/records'
+import { type Unread } from './assistant/summaries'
 
 /** The chat beside which the panels open. */
 export interface PanelChat {
@@ -9,6 +11,9 @@ export interface PanelChat {
   entity?: Peer
   entityType?: 1 | 2
   canSendMsg: boolean
+  /** The group's, with the entry that leads to where they are added. */
+  aiRobotList?: GroupRobot[]
+  unread?: Unread
 }
 
 /** Buttons of the chat's header; everything else that opens a panel is an event of the bus. */
@@ -28,7 +33,7 @@ interface PanelRow<Values extends unknown[]> {
   /** Whether the panel is open after a request; always, unless it says otherwise. */
   staysOpen?: (wasOpen: boolean, ...values: Values) => boolean
   /** A second request begins anew, rather than give the open panel other properties. */
-  beginsAnew?: boolean
+  beginsAnew?: boolean | ((before: Values, now: Values) => boolean)
   /** It has nothing to do with the chat, and stays when another one is opened. */
   outlivesChat?: boolean
   /** 360 pixels, unless it says otherwise. */

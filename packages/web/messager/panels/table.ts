@@ -2,6 +2,7 @@ import { isAgent } from '#common/ids'
 import { fieldsOf } from '#common/json'
 import { KWIMCache } from '#im/cache'
 import { chatRecordOf } from '../message/record/chatRecord'
+import { aiRobotIdOf, nothingUnread } from './assistant/summaries'
 import { type PanelChat, panel } from './panel'
 
 const isGroup = ({ type }: PanelChat) => type === 'groupchat'
@@ -54,12 +55,18 @@ export const panels = [
     props: ({ entity }, option) => ({ entity, option }),
   }),
   panel('openRobot', {
+    load: () => import('./assistant/AiDigest.vue'),
+    beginsAnew: ([before], [now]) =>
+      before.sceneOfVpa !== now.sceneOfVpa || aiRobotIdOf(before.robot) !== aiRobotIdOf(now.robot),
     width: () => 400,
-    props: ({ entity }, { robot, sceneOfVpa, replyText = '' }) => ({
-      entity,
+    props: (chat, { robot, sceneOfVpa, replyText = '' }) => ({
+      id: chat.id,
+      entity: chat.entity,
       currentAiRbt: robot,
       sceneOfVpa,
       replyText,
+      aiRobotList: chat.aiRobotList ?? [],
+      unread: chat.unread ?? nothingUnread,
     }),
   }),
   panel('openLightApp', {

@@ -21,7 +21,8 @@ export function usePanels(chat: () => PanelChat | undefined, panels: readonly Pa
     const last = openings.get(panel)
     if (concerns && !concerns(beside, ...values)) return
     if (staysOpen && !staysOpen(Boolean(last), ...values)) return void openings.delete(panel)
-    openings.set(panel, { values, key: last && !beginsAnew ? last.key : ++openingsSoFar })
+    const isNew = !last || (typeof beginsAnew === 'function' ? beginsAnew(last.values, values) : beginsAnew)
+    openings.set(panel, { values, key: isNew ? ++openingsSoFar : last.key })
   }
 
   function request<Request extends PanelRequest>(name: Request, ...values: RequestValues<Request>) {

@@ -1,0 +1,64 @@
+import { fieldsOf, textOf } from '#common/json'
+import { KWIMCache } from '#im/cache'
+import { type DigestSession } from '#web/shared/digestBatch'
+
+/** What the open chat knows of its unread messages. */
+export interface Unread {
+  /** When it was opened, and the last version read before; -1 is none. */
+  befUnread: number
+  befTagVers: number
+  /** Those that have come since, below what the user looks at. */
+  unReadNumBtm: number
+}
+
+export const nothingUnread: Unread = { befUnread: 0, befTagVers: -1, unReadNumBtm: 0 }
+
+/** By what the assistant knows a robot of the group. */
+export const aiRobotIdOf = (robot: object): string => textOf(fieldsOf(robot).aiRobotId)
+
+export interface SummaryRequest {
+  msgType: 'unread' | 'today'
+  session: DigestSession
+}
+
+/** So many unread messages are worth a summary of their own. */
+const worthIt = 10
+
+/** Nobody needs a summary of what he wrote himself in the end. */
+function lastOfOthers(id: string): number | undefined {
+  const me = KWIMCache.chat.getUserID()
+  const messages = KWIMCache.getMessageManager().getMessageList(id)
+  return messages.findLast(({ fromRoster, from }) => (fromRoster ?? from)?.id !== me)?.sessionVersion
+}
+
+const conversation = (id: string) => {
+  const entry = KWIMCache.getDigestManager().getConversation(id)
+  if (!entry || (entry.type !== 'chat' && entry.type !== 'groupchat')) return undefined
+  const { type, sessionVersion, unreadNum } = entry
+  return { chatId: id, type, unreadNum, sessionVersion, endVersion: lastOfOthers(id) ?? sessionVersion }
+}
+
+export function todaysMessages(id: string): SummaryRequest | undefined {
+  const found = conversation(id)
+  return found && { msgType: 'today', session: { chatId: id, type: found.type } }
+}
+
+/** Without `readUpTo`, what the conversation itself counts as unread. */
+export function unreadMessages(id: string, readUpTo?: number): SummaryRequest | undefined {
+  const found = conversation(id)
+  if (!found) return undefined
+  const { type, unreadNum, sessionVersion, endVersion } = found
+  const start = readUpTo ?? Math.max(sessionVersion - unreadNum, 0)
+  const startVersion = start < 0 ? endVersion : start
+  return { msgType: 'unread', session: { chatId: id, type, startVersion, endVersion } }
+}
+
+/** The first summary, without being asked: of the unread messages when there are many, or else of the day. */
+export function firstSummary(id: string, unread: Unread): SummaryRequest | undefined {
+  const { befUnread, befTagVers, unReadNumBtm } = unread
+  if (Math.max(befUnread, unReadNumBtm) < worthIt) return todaysMessages(id)
+  const found = conversation(id)
+  if (!found) return undefined
+  const start = befUnread >= worthIt ? befTagVers - 1 : found.endVersion - unReadNumBtm
+  return unreadMessages(id, Math.max(start, 0))
+}
