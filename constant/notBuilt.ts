@@ -5,8 +5,6 @@ export const notBuiltPages = {
   SyncFile: '云同步',
   Collection: '收藏',
   CollectionAll: '收藏',
-  Contacts: '通讯录',
-  RecentContacts: '最近聊天',
   OrgTree: '组织架构',
   OuterContacts: '外部联系人',
   OuterEnterprise: '企业联系人',

@@ -10,6 +10,8 @@ const screens = {
   Login: () => import('#web/login/LoginView.vue'),
   IM: ImView,
   AiAgent: () => import('#web/messager/agents/AiAgent.vue'),
+  Contacts: () => import('#web/contacts/pages/ContactsPage.vue'),
+  RecentContacts: () => import('#web/contacts/pages/people/RecentContactList.vue'),
   Library: () => import('#web/files/library/LibraryView.vue'),
   CommonNav: () => import('#web/web-apps/pages/CommonNav.vue'),
   CustomTask: () => import('#web/web-apps/pages/CustomTask.vue'),

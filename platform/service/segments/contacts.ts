@@ -3,39 +3,8 @@ import { type Member } from '../account/people'
 import { type Call } from '../http/call'
 import { Refusal } from '../http/reply'
 import { type Routes, portal } from '../http/routes'
-import { departments } from '../company/people'
-
-/** The level above the departments. */
-const topLevel = 666666
-
-const person = (member: Member) => ({
-  memberId: member.id,
-  vltUserId: `u${member.id}`,
-  avatar: member.photo,
-  name: member.name,
-  userName: member.name,
-  extendName: member.title,
-  dutyName: member.title,
-  deptName: member.departmentName,
-  orgName: '',
-  mobile: member.mobile,
-  email: member.email,
-  isMainJob: 1,
-  isPrincipal: 0,
-  isDigitalStaff: 0,
-})
-
-/** The members whom the one who asks shares a space with. */
-function colleagues(call: Call): Member[] {
-  const { people } = call.backend
-  const spaces = new Set(people.spacesOf(call.member).map(({ id }) => id))
-  return people.all().filter(member => people.spacesOf(member.id).some(({ id }) => spaces.has(id)))
-}
-
-const page = <Item>(call: Call, items: Item[]) => ({
-  contactsUserInfoList: call.page(items),
-  total: items.length,
-})
+import { colleagues, person, personPage } from './colleagues'
+import { organisationRoutes } from './organisation'
 
 /** Personal data travels sealed with the key that the request brings along. */
 function sealed(call: Call, data: object) {
@@ -108,50 +77,9 @@ const routes: Routes = {
   }),
   'GET /contacts/power/pc/details': () => ({ editInfo: false }),
 
-  'GET /contacts/dept/pc/list': call => {
-    const isTop = Number(call.text('parentId') || topLevel) === topLevel
-    const own = call.backend.people.get(call.member)?.department
-    const content = Object.entries(departments).map(([id, name]) => ({
-      deptId: id,
-      name,
-      shortName: name,
-      isMyDept: Number(id) === own,
-      isMyOrg: false,
-      isMain: Number(id) === own,
-      orgType: 2,
-      deptMemberNum: colleagues(call).filter(member => member.department === Number(id)).length,
-      hasSub: false,
-      parentId: topLevel,
-    }))
-    return { content: isTop ? content : [], total: isTop ? content.length : 0, breadCrumbs: [] }
-  },
-  'GET /contacts/dept/web/getMyDept': call => {
-    const member = call.backend.people.get(call.member)
-    return { content: [{ deptId: member?.department, name: member?.departmentName, isMain: true }] }
-  },
-  'GET /contacts/dept/pc/search': call => ({
-    contactsDeptInfoList: Object.entries(departments)
-      .filter(([, name]) => name.includes(call.text('keywords')))
-      .map(([deptId, name]) => ({ deptId, name })),
-  }),
-  'GET /contacts/user/pc/countByDeptIds': call =>
-    Object.fromEntries(
-      call
-        .text('deptIds')
-        .split(',')
-        .map(id => [id, colleagues(call).filter(member => member.department === Number(id)).length]),
-    ),
-  'GET /contacts/user/pc/list': call =>
-    page(
-      call,
-      colleagues(call)
-        .filter(({ department }) => department === Number(call.text('deptId')))
-        .map(person),
-    ),
-  'GET /contacts/user/pc/unAllocationDept': call => page(call, []),
-  'GET /contacts/user/pc/listByVltUserId': call => page(call, []),
+  'GET /contacts/user/pc/listByVltUserId': call => personPage(call, []),
   'GET /contacts/pcUser/pc/search': call =>
-    page(
+    personPage(
       call,
       colleagues(call)
         .filter(member => matches(member, call.text('keywords')))
@@ -167,9 +95,7 @@ const routes: Routes = {
       .slice(0, 20)
       .map(person)
   },
-  'GET /contacts/pc/group/getMyInfo': () => ({ outUserFlag: false, outerUserFlag: false }),
-  'GET /contacts/outUser/web/isOutManager': () => ({ isManager: '0' }),
 }
 
 /** The company's people, as far as they share a space with the one who asks. */
-export const contacts = portal('/sorrel-ec-contacts', routes)
+export const contacts = portal('/sorrel-ec-contacts', routes, organisationRoutes)

@@ -98,6 +98,9 @@ export const icons = {
   'icon-land': 'flag',
   'icon-space': 'building',
   'icon-global': 'globe',
+  'icon-buildings': 'buildings',
+  'icon-department': 'sitemap',
+  'icon-cooperation': 'affiliate',
 
   // the client's own: windows, fields, composer
   'icon-minimise': 'minus',

@@ -185,7 +185,11 @@ export const groupRoutes: Routes = {
   'GET /group/pc/getSuperList': () => ({ groupList: [] }),
   'GET /group/pc/getList': call => {
     const { groups } = call.backend.messenger
-    const found = groups.of(actor(call)).filter(group => group.name.includes(call.text('keywords')))
+    const isOfSpace = ({ id, space }: Group) => space !== null && kindOf(id) === 1
+    const found = groups
+      .of(actor(call))
+      .filter(group => group.name.includes(call.text('keywords')))
+      .filter(group => call.text('groupType') !== '1' || isOfSpace(group))
     return call.page(found).map(group => ({
       ...portalRecord(call, group),
       groupName: group.name,

@@ -1,0 +1,64 @@
+import { onScopeDispose, ref, watch } from 'vue'
+import { newestRequest } from '#common/newestRequest'
+import { untilAnswered } from '#common/untilAnswered'
+import { ServiceError, isError } from '#http'
+import { isRefused } from '#http/serviceError'
+import { Toast, useCommonStore } from '#web/base'
+
+interface AnswerOptions<Data> {
+  ask: () => Promise<Data | ServiceError>
+  take: (data: Data) => void
+  /** Nobody is told of a failure. */
+  isQuiet?: boolean
+}
+
+/** A few calls reject where the others answer with the error. */
+const asError = (reason: unknown) =>
+  isError(reason) ? reason : new ServiceError({ code: 'ERR_REQUEST', message: String(reason) })
+
+/**
+ * What a page shows of the service. It is asked for again until it has come or the service says no; the user hears of
+ * the first failure alone. The newest `load` wins, and none is of use when the page has gone.
+ */
+export function useAnswer<Data>({ ask, take, isQuiet = false }: AnswerOptions<Data>) {
+  const isLoading = ref(false)
+  const hasFailed = ref(false)
+  const loading = newestRequest()
+
+  function load() {
+    const isNewest = loading.begin()
+    let isOver = false
+    let isKnown = isQuiet
+    isLoading.value = true
+    untilAnswered(
+      ({ success, error }: { success: (data: Data) => void; error: (reason: ServiceError) => void }) =>
+        void ask()
+          .catch(asError)
+          .then(reply => (isError(reply) ? error(reply) : success(reply))),
+      {
+        success(data: Data) {
+          if (!isNewest()) return
+          isLoading.value = hasFailed.value = false
+          take(data)
+        },
+        error(reason: ServiceError) {
+          isOver = isRefused(reason)
+          isLoading.value = false
+          hasFailed.value = true
+          if (!isKnown) Toast(reason.response.message)
+          isKnown = true
+        },
+      },
+      { event: 'contacts', isWanted: () => isNewest() && !isOver },
+    )
+  }
+
+  const common = useCommonStore()
+  watch(
+    () => common.onLine,
+    isOnLine => isOnLine && hasFailed.value && load(),
+  )
+  onScopeDispose(loading.drop)
+
+  return { isLoading, hasFailed, load }
+}
