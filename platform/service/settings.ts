@@ -38,6 +38,7 @@ export function deploymentSettings(database: Database, keys: Keys, url: string):
     wsport: Number(port),
     forceWss: false,
     signDigest: 'sha256',
+    vexlo: { macUrl: `${url}/static/programs/Vexlo.dmg`, winUrl: `${url}/static/programs/Vexlo.exe` },
     ssoDomains: [new URL(url).host],
     resourceAccessToken: '5f0c1e7a9b3d4826a1c47be2d09f6358',
     signSuffix: signSuffix(database),

@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto'
 import { chmodSync, renameSync, rmSync } from 'node:fs'
 import BetterSqlite, { type Database } from 'better-sqlite3'
 import { accountTables } from './account/tables'
+import { companyTables } from './company/records'
 import { liveCardTables } from './im/liveCards'
 import { relayTables } from './im/relays'
 import { replyTables } from './im/replies'
@@ -21,6 +22,7 @@ const tables = [
   relayTables,
   liveCardTables,
   personalTables,
+  companyTables,
   libraryTables,
 ].join('\n')
 

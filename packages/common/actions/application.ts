@@ -4,7 +4,9 @@ import { action } from './action'
 export interface AppEditorOptions {
   title: string
   /** The entries to edit. */
-  commonAppArr: { serviceCode: string; name: string }[]
+  commonAppArr?: { serviceCode: string; name?: string }[]
+  /** The applications to choose from, by category. */
+  tabsArr?: { name: string; sub?: { serviceCode: string }[] }[]
   sceneType: (typeof AppEditorScene)[keyof typeof AppEditorScene]
 }
 

@@ -9,6 +9,7 @@ type NotBuilt = keyof typeof notBuiltPages
 const screens = {
   Login: () => import('#web/login/LoginView.vue'),
   IM: ImView,
+  Application: () => import('#web/application/ApplicationView.vue'),
   AiAgent: () => import('#web/messager/agents/AiAgent.vue'),
   Contacts: () => import('#web/contacts/pages/ContactsPage.vue'),
   RecentContacts: () => import('#web/contacts/pages/people/RecentContactList.vue'),

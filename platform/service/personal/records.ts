@@ -41,6 +41,10 @@ export interface PersonalRecords {
   sticker: { stickerId: string }
   /** The AI agents that he keeps at hand, in his order. */
   commonAgents: { ids: string[] }
+  /** The applications of a tenant that he keeps at hand, in his order. Without one he has the tenant's. */
+  commonApps: { tenant: string; codes: string[] }
+  /** An application that was new to him, and that he has opened. */
+  usedApp: { serviceCode: string }
 }
 
 type Kind = keyof PersonalRecords

@@ -3,6 +3,7 @@ import { agreement } from './agreement'
 import { craftelMobile, resource } from './assistants'
 import { base } from './base/index'
 import { contacts } from './contacts'
+import { erpPortal, erpServer, openPlatform } from './erp'
 import { apcomFile, bucket } from './files'
 import { imResources, imUsers } from './im/index'
 import { ecFile } from './library/index'
@@ -42,4 +43,7 @@ export const segments: Segment[] = [
   tasks,
   schedule,
   robots,
+  openPlatform,
+  erpServer,
+  erpPortal,
 ]

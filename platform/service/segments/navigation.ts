@@ -1,6 +1,6 @@
+import { applications } from '../company/applications'
 import { type Call, isFields } from '../http/call'
 import { type Routes } from '../http/routes'
-import { applications } from './applications'
 
 const entry = (serviceCode: string, name: string, order: number, icon: string) => ({
   serviceCode,

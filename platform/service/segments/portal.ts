@@ -1,7 +1,8 @@
+import { applications } from '../company/applications'
 import { type Call } from '../http/call'
 import { Refusal } from '../http/reply'
 import { type Routes, portal } from '../http/routes'
-import { applications } from './applications'
+import { centreRoutes } from './applicationCentre'
 import { navigationRoutes } from './navigation'
 
 /** Each opens in its own way, so that all can be tried: kind of application, how it opens. */
@@ -44,20 +45,11 @@ function quickLaunch({ backend }: Call) {
 
 const routes: Routes = {
   ...navigationRoutes,
+  ...centreRoutes,
   'GET /apply/pc/api/v3/app/pcPluginList': quickLaunch,
-  'GET /apply/pc/api/v1/app/all/application': ({ backend }) => ({
-    content: {
-      domain: [{ id: '1', name: '协同办公', code: 'office', type: 1, sub: applications(backend.url) }],
-    },
-  }),
   'GET /apply/pc/api/v1/app/serviceVO': call => detailOf(call, call.text('serviceCode')),
   'GET /apply/pc/api/v1/app/apply': call => detailOf(call, call.text('appId')),
   'GET /apply/pc/api/v2/app/oauth': call => ({ pcUrl: detailOf(call, call.text('serviceCode')).pcUrl }),
-  'GET /apply/pc/api/v1/app/common/serviceVO': () => [],
-  'GET /apply/pc/api/v1/app/tenant/serviceVO': () => [],
-  'GET /apply/pc/api/v1/app/tenant/version': () => ({ hasNew: false }),
-  'GET /apply/pc/api/v1/apply/banner': () => [],
-  'GET /pc/api/v1/common/is/superAdmin': () => false,
   'GET /pc/api/v1/common/web/theme': () => ({ pcEnable: false }),
   'GET /banner/pc/api/v3/getPcLoginBanners': () => ({ isPcLoginAdCustom: 0, isPcLogoCustom: 0 }),
 }

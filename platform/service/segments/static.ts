@@ -4,6 +4,7 @@ import { fileReply } from '../http/fileReply'
 import { type Call } from '../http/call'
 import { Refusal, Reply } from '../http/reply'
 import { type Routes, open, portal } from '../http/routes'
+import { sampleBanner } from './sampleBanner'
 
 const pictureHeaders = { 'Content-Type': 'image/svg+xml', 'Cache-Control': 'public, max-age=86400' }
 
@@ -43,6 +44,21 @@ function icon(name: string, size: number): Reply {
     200,
     `<svg xmlns="http://www.w3.org/2000/svg" width="${size}" height="${size}" viewBox="0 0 24 24" fill="none" ` +
       `stroke="#f59f00" stroke-width="1.75" stroke-linecap="round" stroke-linejoin="round">${body}</svg>`,
+    pictureHeaders,
+  )
+}
+
+const tileColours = ['4c78c4', '2b9088', '4a9560', 'c98f35', 'cf7147', 'c05a5e', '7d6cba', '66728a']
+
+/** The picture of an application, by the name of its drawing and the number of its colour: cut out of a square. */
+function tile(file: string): Reply {
+  const [, name = '', colour = ''] = /^([\w-]+)-(\d)$/.exec(file) ?? []
+  const lines = `<g transform="translate(4 4) scale(.667)" fill="none" stroke="#000" stroke-width="2" stroke-linecap="round" stroke-linejoin="round">${drawing(name)}</g>`
+  return new Reply(
+    200,
+    '<svg xmlns="http://www.w3.org/2000/svg" width="48" height="48" viewBox="0 0 24 24">' +
+      `<mask id="m"><path fill="#fff" d="M0 0h24v24H0z"/>${lines}</mask>` +
+      `<rect width="24" height="24" rx="6" fill="#${tileColours[Number(colour)] ?? tileColours[0]}" mask="url(#m)"/></svg>`,
     pictureHeaders,
   )
 }
@@ -106,6 +122,12 @@ const routes: Routes = {
   'GET /icons/:file': open(call => icon(nameOf(call), 48)),
   'GET /covers/:file': open(call => cover(nameOf(call))),
   'GET /map': open(call => map(call.text('location'))),
+  'GET /tiles/:file': open(call => tile(nameOf(call))),
+  'GET /banners/:file': open(() => new Reply(200, sampleBanner, pictureHeaders)),
+  /** What a maker's installer would be. */
+  'GET /programs/:file': open(
+    () => new Reply(200, Buffer.alloc(64 * 1024, 'sample '), { 'Content-Type': 'application/octet-stream' }),
+  ),
   'GET /stickers/:file': open(call => icon(nameOf(call), 120)),
   'GET /zul/sorrel-ec-static-fe/:stage/mobileStatus/:file': open(call =>
     statusPicture(call.params.file ?? ''),

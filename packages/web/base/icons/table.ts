@@ -142,6 +142,8 @@ export const icons = {
   'icon-send': 'send',
   'icon-microphone': 'microphone',
   'icon-video': 'video',
+  'icon-cast': 'cast',
+  'icon-adjust': 'adjustments-horizontal',
   'icon-phone': 'phone',
   'icon-mail': 'mail',
   'icon-map-pin': 'map-pin',

@@ -1,17 +1,14 @@
+import { envFlags } from '#common/appConfig'
+import { ServiceCode, appLimits } from '#common/constants'
+import { fromJson, isRecord } from '#common/json'
+import { getLang } from '#common/language'
+import { htmlEscape } from '#common/text'
 import { vuexBridge } from '#common/vuexBridge'
-import { type AppCategory } from '#http/callbacks/applications'
-import { type AppRecord as AppRow, DBManager } from '#im/database'
-import { AppCache, type AppRecord, type ListedApp } from './appCache'
-
-export type StoredApp = ListedApp & Pick<AppRow, 'isCommon' | 'categoryId' | 'qzId'>
+import { AppCache, type AppRecord, type ListedApp, type ListedCategory } from './appCache'
 
 function readNames(names: ListedApp['serviceNameMultiLangText']) {
-  if (typeof names !== 'string') return names
-  try {
-    return (JSON.parse(names) ?? undefined) as Record<string, string> | undefined
-  } catch {
-    return undefined
-  }
+  const found = typeof names === 'string' ? fromJson(names) : names
+  return isRecord(found) ? (found as Record<string, string>) : undefined
 }
 
 /** An application's name in the page's language. */
@@ -21,7 +18,8 @@ export function getAppName({ serviceNameMultiLangText, name, serviceName }: AppR
 }
 
 /** Fits the service's records to the screens, in their place, and keeps what they tell. */
-export function normalizeAppList(apps: ListedApp[]): void {
+export function normalizeAppList(apps: ListedApp[] | undefined): void {
+  if (!Array.isArray(apps)) return
   const { alias = '' } = vuexBridge.getLanguage()
   for (const app of apps) {
     const names = readNames(app.serviceNameMultiLangText)
@@ -37,43 +35,52 @@ export function normalizeAppList(apps: ListedApp[]): void {
   }
 }
 
-interface Categories {
-  list: AppCategory[]
-  currentQzId?: string
-  currentUserId?: string
+const unsupported: readonly string[] = [
+  ServiceCode.VIDEO_MEETING,
+  ServiceCode.CAST,
+  appLimits.videoMeetingTile,
+  appLimits.castTile,
+]
+
+const isUnsupported = ({ id, serviceCode }: Partial<ListedApp>) =>
+  [id, serviceCode].some(key => unsupported.includes(String(key)))
+
+/** Without the applications that this computer or deployment cannot use. */
+export function filterUnsupportedApps<Apps extends Partial<ListedApp>[] | undefined>(apps: Apps): Apps {
+  const { linux, privateStage, ohos } = envFlags
+  if (!apps || !(linux || privateStage || ohos)) return apps
+  return apps.filter(app => !isUnsupported(app)) as Apps
 }
 
-/** The categories for the next start, without their applications. */
-export const saveAppCategories = ({ list, currentQzId = '', currentUserId = '' }: Categories) =>
-  DBManager.manager.saveCache({
-    keyword: `appcategory_${currentQzId}_${currentUserId}`,
-    value: JSON.stringify(list.map(({ id, name, code, type }) => ({ id, name, code, type }))),
-  })
+/** A name as markup, the first place of the keyword marked. Both are shown as the texts that they are. */
+export function highlightAppName(name = '', keyword = ''): string {
+  const at = keyword ? name.indexOf(keyword) : -1
+  if (at < 0) return htmlEscape(name)
+  const end = at + keyword.length
+  const mark = `<span class="namehighlight">${htmlEscape(keyword)}</span>`
+  return htmlEscape(name.slice(0, at)) + mark + htmlEscape(name.slice(end))
+}
 
-/** Replaces the stored applications of the user's tenant. Which of them are common ones, only the table knows. */
-export async function saveAppListToDb(apps: StoredApp[]): Promise<void> {
-  const vltUserId = vuexBridge.getLogonUser()?.vlt_user_id
-  const common = await DBManager.application.queryApps({ conditions: { isCommon: 1, vltUserId } })
-  if (!common) return
-  for (const { serviceCode } of common) {
-    const app = apps.find(one => one.serviceCode === serviceCode)
-    if (app) app.isCommon = 1
+const namesOfAll = () => [getLang('全部应用'), '全部', 'All Apps']
+
+/** Every application once, where it is first listed; the one that casts the screen comes before all others. */
+export function allOf(categories: ListedCategory[]): ListedApp[] {
+  const found = new Map<string, ListedApp>()
+  for (const { id, sub = [] } of categories) {
+    for (const app of sub) {
+      if (!found.has(app.serviceCode)) found.set(app.serviceCode, Object.assign({ categoryId: id }, app))
+    }
   }
-  await DBManager.application.deleteAllApps()
-  await DBManager.application.insertApps(apps)
+  const isCast = (app: ListedApp) =>
+    app.serviceCode === ServiceCode.CAST || String(app.tqeId) === appLimits.castTile
+  const apps = [...found.values()]
+  return [...apps.filter(isCast), ...apps.filter(app => !isCast(app))]
 }
 
-/** What `saveAppListToDb` kept of the user's tenant, as the service sent it. */
-export async function readAppListFromDb(): Promise<ListedApp[]> {
-  const vltUserId = vuexBridge.getLogonUser()?.vlt_user_id
-  const rows = (await DBManager.application.queryApps({ conditions: { vltUserId } })) ?? []
-  return rows.map(row => ({
-    serviceCode: row.serviceCode ?? '',
-    serviceName: row.serviceName ?? '',
-    serviceNameMultiLangText: row.serviceNameMultiLangText ?? '',
-    serviceIcon: row.serviceIcon ?? '',
-    serviceType: row.serviceType ?? undefined,
-    tqeId: String(row.tqeId ?? ''),
-    url: row.url ?? '',
-  }))
+/** Puts a category with all applications in front, unless the service has sent one. */
+export function withAllCategory(categories: ListedCategory[]): ListedCategory[] {
+  const [first] = categories
+  if (first && namesOfAll().includes(first.name)) return categories
+  const sub = filterUnsupportedApps(allOf(categories))
+  return [{ id: '', name: getLang('全部应用'), code: '', type: '', sub }, ...categories]
 }
