@@ -48,6 +48,13 @@ async function start() {
 const textsOf = (selector: string) =>
   zhang.page.$$eval(selector, found => found.map(element => element.textContent.trim()))
 
+/** In the page: no number stands where a name is still being looked up. */
+function isNamelessRowBlank() {
+  const names = [...document.querySelectorAll('.KW_IM-digest-item .name')]
+  const nameless = names.find(({ textContent }) => textContent === '2001')
+  return nameless && getComputedStyle(nameless).color === 'rgba(0, 0, 0, 0)'
+}
+
 const patiently = { timeout: 20_000 }
 
 /** Each row as its name and what is unread in it, and the total in the navigation. */
@@ -90,10 +97,13 @@ it('has conversations, counts and members after the first start', async () => {
   tell(2002, '早')
   tell(2001, '在吗')
   tell(2001, '有个问题')
+  service.control.addRule({ path: `${own}/vcard/new`, delay: 2000, times: 99 })
   const user = loginPage(zhang.page)
   await zhang.page.locator('::-p-text(15天内自动登录)').click()
   await user.signIn(mobileOf(1001))
   await user.agree()
+  await zhang.page.waitForFunction(isNamelessRowBlank, { polling: 'raf' })
+  service.control.clearRules()
   await shows(['李四 2', '王五 1', '午饭 1', '团建 1', '项目 1'], '6')
   await hasMembers('项目', ['李四', '王五'])
   await shows(['李四 2', '王五', '午饭 1', '团建 1', '项目'], '4')

@@ -83,7 +83,7 @@ it('takes one of the user’s own entries out of the navigation', async () => {
   )
 })
 
-it('lists what was used last and has no place in the navigation, until the user clears it', async () => {
+it('lists what was used last and has no place in the navigation, until the user turns that off or clears it', async () => {
   const uses = [own[0], own[1]].map(itemId => ({ itemId, id: `xinghe2019_${itemId}`, now: Date.now() }))
   await page.evaluate(
     rows =>
@@ -101,8 +101,26 @@ it('lists what was used last and has no place in the navigation, until the user 
   expect(await page.$$('.recent-menu .menu-item')).toHaveLength(1)
 
   await click('.recent-menu', '更多')
+  await click('.menu-wrap', '关闭最近使用')
+  await click('.confirm-wrapper', '确定')
+  await page.waitForSelector('.recent-menu', { hidden: true })
+  await click('.main-menu', '消息', 'right')
+  await click('.menu-wrap', '开启最近使用')
+  await page.waitForSelector('.recent-menu .menu-item')
+
+  await click('.recent-menu', '更多')
   await click('.menu-wrap', '清空最近使用数据')
   await click('.confirm-wrapper', '确定')
   await page.waitForSelector('.recent-menu', { hidden: true })
   expect(await page.evaluate(() => korvane.invoke('db.all', 'SELECT id FROM recentUse'))).toEqual([])
+})
+
+it('keeps the drawing of an entry that is chosen', async () => {
+  const drawing = (state = '') =>
+    page
+      .waitForSelector(`.setting-menu ${state}[aria-label="云同步"] .icon svg`)
+      .then(icon => icon!.evaluate(({ innerHTML }) => innerHTML))
+  const atRest = await drawing()
+  await click('.setting-menu', '云同步')
+  expect(await drawing('.active')).toBe(atRest)
 })
