@@ -28,7 +28,8 @@ export const contactsActions = {
   openLaunchGroupChatDialog: action<LaunchGroupChatOptions>(),
   /** Finds somebody by mobile number or mail, and shows the card. */
   openAddFriends: action<void>(),
-  showNameCard: action<NameCardOptions>(),
+  /** Each call shows a card of its own. */
+  showNameCard: action<NameCardOptions, { close(): void }>(),
   /** Asks somebody to become a friend. */
   openFriendAskDialog: action<{ id: string }>(),
 }

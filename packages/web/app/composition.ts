@@ -100,6 +100,7 @@ function connectActions(router: Router) {
   offer(() => import('#web/work-status/actions'), 'refreshWorkStatus')
   offer(() => import('#web/shared/notifications/openScheduleConflictDialog'), 'openScheduleConflictDialog')
   offer(() => import('#web/login/actions'), 'openSafeGuardDialog')
+  offer(() => import('#web/contacts/actions'), 'showNameCard')
   offer(() => import('#web/messager/actions'), 'openCreateSchedule')
   offer(
     () => import('#web/web-apps/actions'),

@@ -93,6 +93,8 @@ export const icons = {
   'icon-visiting-card': 'id-badge-2',
   'icon-special': 'star',
   'icon-special-solid': 'filled/star',
+  'icon-male': 'gender-male',
+  'icon-female': 'gender-female',
   'icon-list_topping_normal': 'pin',
   'icon-instruction': 'info-circle',
   'icon-land': 'flag',

@@ -7,7 +7,7 @@ import { createTestCache } from '#im/cache/testing/testCache'
 import { connectStore, useMainStore, useUserStore } from '#web/base'
 import PersonSettings from './PersonSettings.vue'
 
-const showNameCard = vi.fn<(options: NameCardOptions) => void>()
+const showNameCard = vi.fn<(options: NameCardOptions) => { close(): void }>()
 const launchGroupChat = vi.fn<(options: LaunchGroupChatOptions) => void>()
 pageActions.showNameCard.ownedBy(async () => showNameCard)
 pageActions.openLaunchGroupChatDialog.ownedBy(async () => launchGroupChat)

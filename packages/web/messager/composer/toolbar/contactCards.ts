@@ -3,6 +3,7 @@ import { pageActions } from '#common/pageActions'
 import { KWIMCache } from '#im/cache'
 import type { ChatType } from '#im/client'
 import { Toast } from '#web/base'
+import { contactCard } from '#web/shared/contactCard'
 import {
   type PickerResult,
   type SelectedTarget,
@@ -16,24 +17,10 @@ interface Place {
   type: string
 }
 
-/** Other clients read every field, and one of them under this very name. */
+/** Other clients know the mark by this very name. */
 const cardOf = ({ member_id, id, name = '', avatar = '' }: SelectedTarget) => ({
-  backgroundColor: '',
-  checkQz: false,
-  content: name,
-  extend_type: 'cardMessage',
+  ...contactCard({ id: member_id || id || '', name, avatar }),
   forbid_forwaed: false,
-  from_id: member_id || id,
-  from_name: name,
-  from_type: '0',
-  icon: avatar,
-  markImg: '',
-  qz_id: '',
-  qz_name: '',
-  show_img: '',
-  textColor: '',
-  title: name,
-  url: '',
 })
 
 function sendCard({ id, type }: Place, person: SelectedTarget) {

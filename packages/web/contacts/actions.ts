@@ -1,0 +1,1 @@
+export { showNameCard } from './nameCard/showNameCard'
