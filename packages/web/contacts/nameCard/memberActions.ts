@@ -1,9 +1,4 @@
-import {
-  type HostedMessage,
-  type HostedPage,
-  type MemberPickerResult,
-  type WebDialog,
-} from '#common/hostedPages'
+import { type HostedMessage, type HostedPage, type MemberPickerResult } from '#common/hostedPages'
 import { fieldsOf, textOf } from '#common/json'
 import { lang } from '#common/language'
 import { logger } from '#common/logger'
