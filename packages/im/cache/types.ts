@@ -55,6 +55,8 @@ export type GivenSpace = Partial<Space> & {
 }
 
 export interface Announcement {
+  /** What comes from the local table has none. */
+  announceId?: string
   content?: string
   creator?: string
   ts?: number

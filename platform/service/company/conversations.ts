@@ -1,5 +1,6 @@
 import { type Messaging } from '../im/index'
 import { type Chat } from '../im/chats'
+import { type GroupSettings } from '../im/groups'
 import { greeting } from '../im/assistant'
 import { members, partnerMembers, spaces } from './people'
 import { drawChart } from './picture'
@@ -30,6 +31,7 @@ interface SampleGroup {
   robots?: number
   label?: string
   admins?: string[]
+  settings?: (now: number) => GroupSettings
 }
 
 const groups: SampleGroup[] = [
@@ -57,6 +59,34 @@ const groups: SampleGroup[] = [
     members: ['李四', '张三', '王五', '孙雨桐', '赵六'],
     admins: ['张三'],
     space: spaces[0]?.id,
+    settings: now => ({
+      announcement: {
+        announceId: 'sample-2',
+        content:
+          '本周三 15:00 走查登录页和会话列表，请提前把问题记到清单里。\n清单：https://xinghe.example/ux?week=12&team=core',
+        creator: id('李四'),
+        ts: now - 2 * day,
+        showTop: true,
+      },
+      pastAnnouncements: [
+        {
+          announceId: 'sample-1',
+          content: '小组每两周走查一次，欢迎旁听。',
+          creator: id('李四'),
+          ts: now - 16 * day,
+          showTop: false,
+        },
+      ],
+      cards: [
+        {
+          id: 'closed',
+          title: '本月关闭的体验问题',
+          icon: 'trophy',
+          ranking: { 王五: 9, 孙雨桐: 12, 赵六: 9, 张三: 4 },
+          created: now - day,
+        },
+      ],
+    }),
   },
   {
     name: '星河蓝海协作群',
@@ -109,9 +139,10 @@ export function seedGroups({ messenger, groupRobots }: Messaging, now: number): 
       .prepare('INSERT INTO account (id, name, description, model) VALUES (?, ?, ?, ?)')
       .run(account, name, description, model)
   }
-  for (const { id: ownId, name, members: names, space, isPublic, robots = 0, label, admins = [] } of groups) {
+  for (const sample of groups) {
+    const { id: ownId, name, members: names, space, isPublic, robots = 0, label, admins = [] } = sample
     const [owner = '', ...others] = names.map(id)
-    const settings = { public: isPublic, label }
+    const settings = { public: isPublic, label, ...sample.settings?.(now) }
     const group = { id: ownId, name, owner, members: others, space, settings, created: now - 60 * day }
     const { id: groupId } = messenger.groups.create(group)
     for (const admin of admins) messenger.groups.setAffiliation(groupId, id(admin), 'admin')

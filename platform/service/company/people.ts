@@ -47,4 +47,6 @@ export const special = {
   locked: 4006,
   checksDevices: 4007,
   secondFactor: 4004,
+  /** The company pays for his text messages and calls. */
+  urges: 1001,
 }

@@ -1,5 +1,5 @@
 import { type Addresses } from './addresses'
-import { type Group, type GroupMember, type Groups } from './groups'
+import { type Announcement, type Group, type GroupMember, type Groups } from './groups'
 
 /** Groups and their members as clients are told of them. */
 export class GroupRecords {
@@ -18,11 +18,12 @@ export class GroupRecords {
     messageVersionWhenJoin: entry.joinVersion,
   })
 
+  announcement = (entry: Announcement) => ({ ...entry, creator: this.addresses.user(entry.creator) })
+
   /** With the first members alone where there are many. */
   group(group: Group, membersLimit = 20) {
     const members = this.groups.members(group.id)
-    const { announcements = [], whiteList = [], blackList = [], isPrivate, ...settings } = group.settings
-    const [announcement] = announcements
+    const { announcement, whiteList = [], blackList = [], isPrivate, ...settings } = group.settings
     return {
       jid: this.addresses.group(group.id),
       name: group.name,
@@ -43,9 +44,7 @@ export class GroupRecords {
       roomSetting: { isPrivate: isPrivate ?? false },
       whiteList: whiteList.map(id => this.addresses.user(id)),
       blackList: blackList.map(id => this.addresses.user(id)),
-      ...(announcement && {
-        announcement: { ...announcement, creator: this.addresses.user(announcement.creator) },
-      }),
+      ...(announcement && { announcement: this.announcement(announcement) }),
       members: members.slice(0, membersLimit).map(this.member),
     }
   }

@@ -13,11 +13,21 @@ export interface GroupMember {
 }
 
 export interface Announcement {
-  id: string
+  announceId: string
   content: string
   creator: string
   ts: number
   showTop: boolean
+}
+
+/** An application's, which stands on top of the chat. */
+export interface GroupCard {
+  id: string
+  title: string
+  /** Of the icon package. */
+  icon: string
+  ranking: Record<string, number>
+  created: number
 }
 
 export interface GroupSettings {
@@ -39,7 +49,10 @@ export interface GroupSettings {
   maxUsers?: number
   /** Somebody has asked the company for more places, under this id. */
   upgradeRequest?: string
-  announcements?: Announcement[]
+  announcement?: Announcement
+  /** Those that another one has followed, the latest first. */
+  pastAnnouncements?: Announcement[]
+  cards?: GroupCard[]
 }
 
 export interface Group {

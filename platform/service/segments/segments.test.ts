@@ -131,6 +131,29 @@ test('the card of a colleague travels sealed with the key of the request', async
   expect(card).toMatchObject({ staffInfo: { memberId: 2001, userName: '李四' } })
 })
 
+test('an announcement that another one follows goes into the history', async () => {
+  const { id } = service.control.createGroup({ name: '公告群', owner: 1001, members: [2001] })
+  const [owner, member] = [await TestDevice.connect(service, 1001), await TestDevice.connect(service, 2001)]
+  const room = `rooms/${id}`
+  const hears = async () =>
+    ((await member.next(OPCODE.MUCONLINEDELIVERPACKET.SEND)).attributes as { content: string }).content
+  const change = async (path: string, body: object) => {
+    await owner.rest('POST', path, body)
+    return hears()
+  }
+  expect(await change(`${room}/addAnnounce`, { content: '一', showTop: true })).toBe('一')
+  expect(await change(`${room}/updAnnounce`, { content: '二', announceId: '' })).toBe('二')
+  expect(await change(`${room}/addAnnounce`, { content: '三' })).toBe('三')
+  expect(await change(`${room}/delAnnounce`, { announceId: '' })).toBe('')
+  expect(await owner.rest('GET', `${room}/queryAnnouncePage?start=0&size=20`)).toMatchObject({
+    count: 1,
+    list: [{ content: '二', announceId: expect.any(String) as string }],
+  })
+  await expect(member.rest('POST', `${room}/addAnnounce`, { content: '四' })).rejects.toThrow()
+  owner.close()
+  member.close()
+})
+
 test('the portal makes groups, and only their owner dissolves them', async () => {
   const invited = await TestDevice.connect(service, 2002)
   const group = (await post('/sorrel-ec-link/group/pc/create', {

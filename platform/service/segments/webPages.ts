@@ -13,7 +13,7 @@ function visitorOf(call: Call): string {
 }
 
 /** A page that says for whom it is, with buttons that tell the client something. */
-const plainPage = (title: string, messages: Record<string, object> = {}) =>
+export const plainPage = (title: string, messages: Record<string, object> = {}, content = '') =>
   open(call => {
     const visitor = visitorOf(call)
     const buttons = Object.entries(messages).map(
@@ -21,7 +21,7 @@ const plainPage = (title: string, messages: Record<string, object> = {}) =>
         `<button onclick='korvane.sendToWindow(${JSON.stringify(message).replaceAll("'", '&#39;')})'>${name}</button> `,
     )
     const greeting = visitor ? `${visitor}，您好。` : '您尚未登录。'
-    return page(title, `<p>${greeting}${call.text('messageTaskId')}</p>${buttons.join('')}`)
+    return page(title, `<p>${greeting}${call.text('messageTaskId')}</p>${buttons.join('')}${content}`)
   })
 
 interface TaskSource {

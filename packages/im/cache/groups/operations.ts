@@ -122,7 +122,10 @@ export const groupChanges = (): GroupChanges => ({
   topPublishAnnounce: change('topPublishAnnounce', administrator, merge),
   topAnnounce: change('topAnnounce', administrator, merge),
   cancelTopAnnounce: change('cancelTopAnnounce', administrator, merge),
-  delAnnounce: change('delAnnounce', administrator, group => group),
+  delAnnounce: change('delAnnounce', administrator, (group, _reply, { announceId }) => {
+    const isCurrent = !announceId || announceId === group.announcement?.announceId
+    return isCurrent ? merge(group, { announcement: { content: '' } }) : group
+  }),
   addAnnounce: change('addAnnounce', administrator, announced),
   updAnnounce: change('updAnnounce', administrator, announced),
   queryAnnouncePage: change('queryAnnouncePage', anyone, (_group, reply) => reply),

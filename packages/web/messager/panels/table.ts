@@ -1,6 +1,7 @@
 import { isAgent } from '#common/ids'
 import { fieldsOf } from '#common/json'
 import { KWIMCache } from '#im/cache'
+import { IMGroup } from '#im/cache/groups/group'
 import { chatRecordOf } from '../message/record/chatRecord'
 import { aiRobotIdOf, nothingUnread } from './assistant/summaries'
 import { type PanelChat, panel } from './panel'
@@ -25,7 +26,12 @@ export const panels = [
   }),
   panel('showChatRecord', { props: chat => ({ ...about(chat), isShowImage: !isAgent(chat.id) }) }),
   panel('showFileRecord', { load: () => import('./files/FileRecord.vue'), props: about }),
-  panel('openGroupAnnouncement', { concerns: isGroup, staysOpen: toggle, props: about }),
+  panel('openGroupAnnouncement', {
+    load: () => import('./announcements/GroupAnnouncement.vue'),
+    concerns: ({ entity }) => entity instanceof IMGroup,
+    staysOpen: toggle,
+    props: ({ entity }) => ({ entity }),
+  }),
   panel('showRecordHandler', {
     load: () => import('./records/Readers.vue'),
     props: (_chat, message, type) => ({ message, type }),

@@ -1,7 +1,7 @@
-import { randomUUID } from 'node:crypto'
 import { type Call } from '../../http/call'
 import { type Routes } from '../../http/routes'
-import { type Announcement, type GroupSettings } from '../../im/groups'
+import { type GroupSettings } from '../../im/groups'
+import { announcementRoutes } from './announcements'
 import { readerOf } from './guard'
 
 const limitOf = (call: Call) => Number(call.text('membersLimit')) || 20
@@ -25,37 +25,6 @@ function setting(
     return { isPrivate: group.settings.isPrivate, private: group.settings.isPrivate }
   }
 }
-
-/** Rewrites a group's announcements; the newest one that is on top stands first. */
-function announce(change: (call: Call, list: Announcement[]) => Announcement[]) {
-  return (call: Call) => {
-    const { messenger, groupActions } = call.backend
-    const id = idIn(call, 'id')
-    const reader = readerOf(call)
-    const { settings } = groupActions.require(id, reader, 'admin')
-    const announcements = change(call, settings.announcements ?? [])
-    messenger.groups.changeSettings(id, { announcements })
-    const [first] = announcements
-    groupActions.push(id, reader, 'modifyAnnouncement', {
-      content: first?.content ?? '',
-      creator: messenger.addresses.user(first?.creator ?? reader),
-      ts: first?.ts ?? call.backend.now(),
-      showTop: first?.showTop ?? false,
-      operateUser: messenger.addresses.user(reader),
-    })
-    return first ?? {}
-  }
-}
-
-const written = (call: Call): Announcement => ({
-  id: call.text('announceId') || randomUUID(),
-  content: call.text('content'),
-  creator: readerOf(call),
-  ts: call.backend.now(),
-  showTop: call.text('showTop') === 'true',
-})
-
-const withoutTop = (list: Announcement[]) => list.map(entry => ({ ...entry, showTop: false }))
 
 function blackList(call: Call): GroupSettings {
   const { groups, addresses } = call.backend.messenger
@@ -150,33 +119,7 @@ export const groupRoutes: Routes = {
   'POST /:me/rooms/:id/administrator/assignment': admins(true),
   'POST /:me/rooms/:id/administrator/cancel': admins(false),
 
-  'POST /:me/rooms/:id/announcement': announce((call, list) => [written(call), ...withoutTop(list)]),
-  'POST /:me/rooms/:id/addAnnounce': announce((call, list) => [written(call), ...withoutTop(list)]),
-  'POST /:me/rooms/:id/topPublishAnnounce': announce((call, list) => [written(call), ...withoutTop(list)]),
-  'POST /:me/rooms/:id/updAnnounce': announce((call, list) =>
-    list.map(entry => (entry.id === call.text('announceId') ? written(call) : entry)),
-  ),
-  'POST /:me/rooms/:id/delAnnounce': announce((call, list) =>
-    list.filter(entry => entry.id !== call.text('announceId')),
-  ),
-  'POST /:me/rooms/:id/topAnnounce': announce((_, list) =>
-    list.map((entry, index) => ({ ...entry, showTop: index === 0 })),
-  ),
-  'POST /:me/remove/rooms/:id/cancel/cancelTopAnnounce': announce((_, list) => withoutTop(list)),
-  'GET /:me/rooms/:id/queryAnnouncePage': call => {
-    const { groupActions, messenger } = call.backend
-    const group = groupActions.require(idIn(call, 'id'), readerOf(call))
-    const list = group.settings.announcements ?? []
-    const start = (Number(call.query.start) || 0) * (Number(call.query.size) || 20)
-    return {
-      total: list.length,
-      list: list.slice(start, start + (Number(call.query.size) || 20)).map(entry => ({
-        ...entry,
-        announceId: entry.id,
-        creator: messenger.addresses.user(entry.creator),
-      })),
-    }
-  },
+  ...announcementRoutes,
 
   'POST /:me/rooms/:id/safeModel': safeMode(true),
   'POST /:me/remove/rooms/:id/safeModel': safeMode(false),

@@ -4,18 +4,11 @@ import { Refusal } from '../../http/reply'
 import { type Routes } from '../../http/routes'
 import { keyAccounts } from '../../company/conversations'
 import { type Group, type GroupSettings } from '../../im/groups'
+import { cardRoutes } from './groupCards'
+import { groupOf } from './groupOf'
 
 const defaultMaximum = 500
 const upgradeMaximums = [500, 1000, 2000, 5000]
-
-/** The group that a request names by its messaging id or by its portal number. */
-function groupOf(call: Call): Group {
-  const { groups, addresses } = call.backend.messenger
-  const imId = addresses.id(call.text('imGroupId'))
-  const group = (imId && groups.get(imId)) || groups.byGid(Number(call.text('gid') || call.text('groupId')))
-  if (!group) throw new Refusal(404, '群不存在')
-  return group
-}
 
 const groupApps = (url: string) =>
   [
@@ -181,7 +174,7 @@ export const groupRoutes: Routes = {
   'POST /group/pc/upgrade/:gid': upgrade,
   'GET /group/pc/appList': call => ({ groupAppList: groupApps(call.backend.url) }),
   'GET /groupService/pc/getList': () => ({ groupServiceList: [], hash: '' }),
-  'GET /groupCard/pc/getList': call => ({ groupId: call.text('groupId'), cardList: [] }),
+  ...cardRoutes,
   'GET /group/pc/getSuperList': () => ({ groupList: [] }),
   'GET /group/pc/getList': call => {
     const { groups } = call.backend.messenger

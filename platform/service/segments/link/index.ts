@@ -1,9 +1,11 @@
 import { type Routes, portal } from '../../http/routes'
+import { special } from '../../company/people'
 import { agentRoutes } from './agents'
 import { categoryRoutes } from './categories'
 import { followRoutes } from './follows'
 import { groupRoutes } from './groups'
 import { laterRoutes } from './later'
+import { pageRoutes } from './pages'
 import { robotRoutes } from './robots'
 import { shortcutRoutes } from './shortcuts'
 
@@ -16,7 +18,14 @@ const toolRoutes: Routes = {
   'GET /avatarPlugin/pc/getAvatarPlusAllInOne': () => ({ imgpathMap: {}, memberMap: {} }),
   'POST /urgentMessage/pc/getList': call =>
     Object.fromEntries(call.texts('memberIdList').map(id => [id, true])),
-  'GET /urgentMessage/pc/myself': () => ({ urgentFlag: true, messageFlag: false, phoneFlag: false }),
+  'GET /urgentMessage/pc/myself': call => {
+    const isPaidFor = call.member === special.urges
+    return { urgentFlag: true, messageFlag: isPaidFor, phoneFlag: isPaidFor }
+  },
+  'GET /urgentMessage/pc/getSMSCount': () => ({ SMSCount: 5 }),
+  'POST /urgentMessage/pc/sendSMS': () => ({}),
+  'POST /urgentMessage/pc/sendPhone': () => ({}),
+  'POST /reviewDigital/mobile/addReview': () => ({}),
 }
 
 /** Groups, agents and what members arrange around their conversations. */
@@ -27,6 +36,7 @@ export const link = portal(
   groupRoutes,
   followRoutes,
   laterRoutes,
+  pageRoutes,
   robotRoutes,
   shortcutRoutes,
   toolRoutes,

@@ -1,0 +1,60 @@
+import { type Fields, fieldsOf, numberIn, recordsOf } from '#common/json'
+import { lang } from '#common/language'
+import { type Announcement, KWIMCache } from '#im/cache'
+import { type IMGroup } from '#im/cache/groups/group'
+import { type Callbacks, ask } from '#im/client'
+import { Toast } from '#web/base'
+import { reasonOf } from '../parts/reasonOf'
+
+export const currentOf = ({ announcement }: IMGroup): Announcement | undefined =>
+  announcement?.content ? announcement : undefined
+
+const groups = () => KWIMCache.getGroupManager()
+
+type Operation<Given> = (options: Given & { id: string } & Callbacks<unknown>) => void
+
+/** Whether the service has done it. If not, the user reads why. */
+async function changed<Given extends object>(group: IMGroup, operation: Operation<Given>, given: Given) {
+  try {
+    await ask(operation as Operation<object>, { ...given, id: group.id })
+    return true
+  } catch (error) {
+    Toast(reasonOf(error) || lang('操作失败'))
+    return false
+  }
+}
+
+/** Every member is told. The former one goes into the history. */
+export const addAnnouncement = (group: IMGroup, content: string, showTop: boolean) =>
+  changed(group, groups().addAnnounce, { content, showTop })
+
+/** It stays where it is: on top of the chat or not. */
+export const editAnnouncement = (group: IMGroup, content: string, atAllUser: boolean) =>
+  changed(group, groups().updAnnounce, {
+    content,
+    showTop: Boolean(group.announcement?.showTop),
+    atAllUser,
+  })
+
+export const deleteAnnouncement = (group: IMGroup, { announceId = '' }: Announcement) =>
+  changed(group, groups().delAnnounce, { announceId })
+
+export async function switchPinned(group: IMGroup) {
+  const isPinned = group.announcement?.showTop
+  const { cancelTopAnnounce, topAnnounce } = groups()
+  const done = await changed(group, isPinned ? cancelTopAnnounce : topAnnounce, {})
+  if (done) Toast(lang(isPinned ? '取消置顶成功' : '置顶成功'))
+}
+
+export const pageSize = 20
+
+export interface AnnouncementPage {
+  count: number
+  list: Announcement[]
+}
+
+/** From 0 on, the latest first. */
+export async function pastAnnouncements(group: IMGroup, page: number): Promise<AnnouncementPage> {
+  const reply: Fields = fieldsOf(await ask(groups().queryAnnouncePage, { id: group.id, page, pageSize }))
+  return { count: numberIn(reply.count) ?? 0, list: recordsOf(reply.list) as Announcement[] }
+}
