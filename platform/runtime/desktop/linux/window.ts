@@ -79,7 +79,7 @@ export class LinuxWindow
         return this.emit('gone')
       case 'FocusIn':
       case 'FocusOut':
-        return this.#hearFocus(event)
+        return void this.#hearFocus(event).catch(ignore)
       case 'PropertyNotify':
         if (event.atom === atoms._NET_WM_STATE || event.atom === atoms.WM_STATE) {
           return void this.#readState().catch(ignore)
@@ -90,13 +90,15 @@ export class LinuxWindow
   }
 
   /** Grabs, of a shortcut or a menu, take the focus for a moment without the user leaving the window. */
-  #hearFocus({ name, mode, detail }: XEvent) {
+  async #hearFocus({ name, mode, detail }: XEvent) {
     const isGrab = mode === 1 || mode === 2
     const isPointer = detail !== undefined && detail >= 5
     const focused = name === 'FocusIn'
     if (isGrab || isPointer || focused === this.#focused) return
     this.#focused = focused
-    this.emit(focused ? 'focus' : 'blur')
+    // A window called from the taskbar has the focus and is on show: nobody is to hear the one without the other.
+    if (focused) await this.#readState()
+    if (focused === this.#focused) this.emit(focused ? 'focus' : 'blur')
   }
 
   async #readBounds() {
