@@ -60,5 +60,11 @@ export function useAnswer<Data>({ ask, take, isQuiet = false }: AnswerOptions<Da
   )
   onScopeDispose(loading.drop)
 
-  return { isLoading, hasFailed, load }
+  /** No answer is wanted any more. */
+  function drop() {
+    loading.drop()
+    isLoading.value = hasFailed.value = false
+  }
+
+  return { isLoading, hasFailed, load, drop }
 }

@@ -1,0 +1,41 @@
+import { onScopeDispose, ref, shallowRef, watch } from 'vue'
+import { saveUserSettings } from '#common/userSettings'
+import { KWIMCache } from '#im/cache'
+import { type IMRoster } from '#im/cache/rosters/roster'
+import { follow } from '#web/base'
+
+/** An answered request has left the list by then. */
+const readAfter = 200
+
+/** Who wants to be the user's friend, the newest first. Whoever has been listed here counts as seen. */
+export function useFriendRequestList() {
+  const requests = shallowRef<IMRoster[]>([])
+  const isLoading = ref(false)
+  let cancel = () => {}
+
+  const rosters = () => KWIMCache.getRosterManager()
+
+  function read() {
+    requests.value = rosters().getRostersList('recv').toReversed()
+    saveUserSettings({ readedFriendRecv: requests.value.length })
+    isLoading.value = false
+  }
+
+  function getList() {
+    cancel()
+    isLoading.value = true
+    cancel = KWIMCache.clock.after(readAfter, read)
+  }
+
+  /** Somebody who is no friend and asks for nothing any more stays what he is. */
+  function agree(id: string) {
+    rosters().approveRoster({ id })
+    getList()
+  }
+
+  getList()
+  watch(() => follow(rosters().relations.get('recv'))?.length, getList)
+  onScopeDispose(() => cancel())
+
+  return { requests, isLoading, agree }
+}

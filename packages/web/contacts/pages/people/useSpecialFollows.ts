@@ -1,0 +1,88 @@
+import { shallowRef } from 'vue'
+import { type MemberPickerResult } from '#common/hostedPages'
+import { lang } from '#common/language'
+import { pageActions } from '#common/pageActions'
+import { isError, serviceApi } from '#http'
+import { type Id, type PersonEntry } from '#http/requestParts'
+import { Toast } from '#web/base'
+import { refreshFollowedMembers } from '#web/shared/followedMembers'
+import { normalizeSelectedMembers } from '#web/shared/forwarding/targets'
+import { useAnswer } from '../parts/useAnswer'
+
+const most = 100
+const mostPicked = 50
+
+type Follow = PersonEntry & { isAssistant?: unknown }
+
+/** Whom one follows already comes back from the picker marked. */
+const pickedAlready = ({ memberId, vltUserId, avatar, userName, isAssistant }: Follow) => ({
+  vltUserId,
+  avatar,
+  member_id: memberId,
+  isRequired: true,
+  name: userName,
+  userName,
+  type: 'chat',
+  isAssistant,
+})
+
+const newlyPicked = (result: MemberPickerResult) =>
+  normalizeSelectedMembers(result)
+    .filter(({ isRequired }) => !isRequired)
+    .map(({ member_id: memberId, id }) => Number(memberId) || id)
+
+/** The people whom the user follows specially. */
+export function useSpecialFollows() {
+  const { contacts } = serviceApi
+  const focusList = shallowRef<Follow[]>([])
+  const { isLoading, hasFailed, load } = useAnswer({
+    ask: () => contacts.getSpecialFollowList({ pageNum: 1, pageSize: most }),
+    take: reply => void (focusList.value = reply?.dataList ?? []),
+  })
+  load()
+
+  /** The stars beside names elsewhere follow the list. */
+  function refresh() {
+    load()
+    void refreshFollowedMembers()
+  }
+
+  /** The service turns a follow on and off with one request: a second one would bring it back. */
+  const asked = new Set<string>()
+  async function cancel(id: Id) {
+    const memberId = String(id)
+    if (asked.has(memberId)) return
+    asked.add(memberId)
+    const reply = await contacts.interestOrCancel({ memberId })
+    asked.delete(memberId)
+    if (isError(reply)) return void Toast(reply.response.message)
+    focusList.value = focusList.value.filter(person => String(person.memberId) !== memberId)
+    refresh()
+  }
+
+  async function follow(result: MemberPickerResult) {
+    const reply = await contacts.batchAddSpecialFocus({ memberIds: newlyPicked(result).join(',') })
+    if (isError(reply)) return void Toast(reply.response.message)
+    refresh()
+  }
+
+  const add = () =>
+    void pageActions
+      .openWebDialog({
+        resourceType: 'selectMembers',
+        meta: {
+          isRecentChatOnlyMember: true,
+          isDeleteFileTransferAssistant: true,
+          crossTenant: 1,
+          tabKeys: ['recentChat', 'deptMember', 'member', 'groupMember'],
+          maxSelectCount: mostPicked,
+          headTitle: lang('选择成员'),
+          haveSelected: { members: focusList.value.map(pickedAlready) },
+          onConfirm: result => void follow(result),
+          onCancel() {},
+        },
+      })
+      .catch(() => {})
+
+  return { focusList, isLoading, hasFailed, load, cancel, add }
+}
