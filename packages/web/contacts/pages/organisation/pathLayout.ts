@@ -17,5 +17,5 @@ export function fittingTail(widths: readonly number[], room: number): number {
     if (left < 0) break
     fitting++
   }
-  return Math.max(1, fitting)
+  return Math.min(rest.length, Math.max(1, fitting))
 }
