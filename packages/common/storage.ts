@@ -139,6 +139,7 @@ export const storageKeys = {
 export const storageKeyStarts = {
   cardsFolded: 'GROUP_STICK_FOLD_',
   announcementClosed: 'Announcements_Close_',
+  closedAnnouncementTime: 'Announcements_Close_Time_',
   announcementDrafts: 'Announcements_Draft_',
   recentSearches: 'Search_Record_',
   usedApplications: 'Used_Record_',
