@@ -155,6 +155,11 @@ export const organisationRoutes: Routes = {
     const kind = outsiders.kinds.find(({ cateId }) => cateId === call.text('userType'))
     return call.page(named(call, kind?.members ?? []))
   },
+  'POST /contacts/candidate/mobile/outer/usertype': () => ({
+    dataList: outsiders.kinds.map(({ cateId, cateName }) => ({ cateId, cateName })),
+  }),
+  'GET /contacts/candidate/mobile/outer/users': call =>
+    named(call, outsiders.kinds.find(({ cateId }) => cateId === call.text('userType'))?.members ?? []),
   'POST /contacts/outuser/pc/rule/outerInner/getStaffList': call => {
     const list = isOutsider(call.member) ? named(call, outsiders.contacts) : []
     return { list: call.page(list), total: list.length }

@@ -165,7 +165,12 @@
       locale = settings.locale || 'zh_CN'
       this.limit = Number(settings.maxSelectCount) || 500
       const { members = [], groups = [], collaborationGroups = [] } = settings.haveSelected ?? {}
-      const given = [...members.map(personItem), ...[...groups, ...collaborationGroups].map(groupItem)]
+      const offered = (settings.customTabs ?? []).filter(({ type }) => type !== 'dept')
+      const ticked = offered.flatMap(({ data = [] }) => data.filter(one => one.checked || one.isRequired))
+      const given = [
+        ...[...members, ...ticked].map(personItem),
+        ...[...groups, ...collaborationGroups].map(groupItem),
+      ]
       const byKey = items => new Map(items.map(item => [item.key, item]))
       /** Those who have to be chosen stay so. */
       this.fixed = byKey(given.filter(({ isRequired }) => isRequired))
@@ -362,6 +367,7 @@
     search(keyword) {
       this.keyword = keyword
       this.found = undefined
+      if (keyword) for (const tab of this.tabs) if (tab.custom?.type === 'dept') void this.gather(tab)
       const { custom } = this.tab
       if (keyword && custom?.type === 'list' && custom.onSearch) {
         void Promise.resolve(
@@ -375,18 +381,31 @@
       this.draw()
     }
 
+    /** The people of a tab whose folders are loaded when they are opened: once for the search. */
+    async gather(tab) {
+      if (tab.people) return
+      tab.people = []
+      const folders = await Promise.allSettled(tab.items().map(item => item.open()))
+      tab.people = folders.flatMap(({ value }) => value ?? [])
+      if (folders.some(({ status }) => status === 'rejected')) setTimeout(() => delete tab.people, 1000)
+      this.draw()
+    }
+
     /** Among everything that the tabs offer. */
     hits() {
       const word = this.keyword.toLowerCase()
       const has = ({ name, note }) => [name, note].some(part => part?.toLowerCase().includes(word))
-      if (this.tab.custom) return this.found ?? this.tab.items().filter(item => !item.open && has(item))
+      if (this.tab.custom?.type === 'list')
+        return this.found ?? this.tab.items().filter(item => !item.open && has(item))
       const keys = new Set(this.tabs.map(({ key }) => key))
       const people = ['deptMember', 'member', 'groupMember', 'myFriend', 'teamMember', 'recentChat'].some(
         key => keys.has(key),
       )
       const all = [
         ...(people ? this.people.flatMap(({ members }) => members).map(personItem) : []),
-        ...this.tabs.flatMap(tab => (tab.custom ? [] : tab.items())).filter(item => !item.open),
+        ...this.tabs
+          .flatMap(tab => (tab.custom ? (tab.people ?? []) : tab.items()))
+          .filter(item => !item.open),
       ]
       const known = new Map(all.filter(has).map(item => [item.key, item]))
       return [...known.values()].map(item => ({
@@ -411,6 +430,8 @@
       if (this.tab === tab) this.draw()
     }
 
+    isChosen = ({ key }) => this.fixed.has(key) || this.picked.has(key)
+
     get total() {
       return this.fixed.size + this.picked.size
     }
@@ -428,7 +449,7 @@
       this.shownRows = new Map()
       const rows = items.map(item => {
         const isFixed = this.fixed.has(item.key)
-        const checked = isFixed || this.picked.has(item.key)
+        const checked = this.isChosen(item)
         const isFull = !checked && this.total >= this.limit
         const look = JSON.stringify([item, isFixed, checked, isFull])
         const row = known.get(look) ?? this.row(item, checked, isFixed || isFull)
@@ -577,7 +598,7 @@
         .filter(({ type }) => type !== 'dept')
         .map(({ key, data = [] }) => ({
           key,
-          data: data.map(record => ({ ...record, checked: this.picked.has(personItem(record).key) })),
+          data: data.map(record => ({ ...record, checked: this.isChosen(personItem(record)) })),
         }))
       this.settings.onConfirm?.(customTab.length ? { ...result, customTab } : result)
     }
