@@ -46,10 +46,13 @@ runtime.on('dataSync.sendPostMessage', data =>
   window.parent.postMessage(isRecord(data) ? { ...data, messageSource: ownSource } : data, '*'),
 )
 onPageMessage(async data => {
+  // the page may be another one before the answer comes
+  const pageAddress = location.href
   const tenantId = await runtime.invoke('korvane.getContext', 'tenantId')
   toOwner('browser.onPostMessage', {
     ...(isRecord(data) ? data : { data }),
     webContentsId: runtime.id,
+    pageAddress,
     tenantId,
   })
 })

@@ -89,7 +89,9 @@ export interface BrowserPageMessages {
     opened: { url: string; proxyId?: string; webContentsId: number; sourceWebContentsId?: number },
   ]
   'browser.windowClose': [page: number]
-  'browser.onPostMessage': [message: { webContentsId: number; tenantId: string; [field: string]: unknown }]
+  'browser.onPostMessage': [
+    message: { webContentsId: number; pageAddress: string; tenantId: string; [field: string]: unknown },
+  ]
   'browser.downloadFile': [files: Record<string, unknown> | Record<string, unknown>[]]
   /** The user wants to see the transfer list. */
   'browser.tosee': []

@@ -1,22 +1,30 @@
 import { type Router } from 'vue-router'
 import { $eventbus } from '#common/eventbus'
 import { type Fields, fieldsOf, textOf } from '#common/json'
+import { logger } from '#common/logger'
 import { pageActions } from '#common/pageActions'
 import { askShell, reportUsage } from '#common/shell'
 import { vuexBridge } from '#common/vuexBridge'
+import { isTrustedPage } from '#http'
 import { pageQuery } from '#web/base'
 import { attempt } from '#common/attempt'
 import { winShow } from '#common/mainWindow'
 
 /** What pages in the built-in browser ask of the main window. */
 
+/** Files go to and from the service's own pages alone; the bridge of the page names its address. */
+const withFiles = (run: (body: Fields) => unknown) => (body: Fields) => {
+  if (isTrustedPage(textOf(body.pageAddress))) return run(body)
+  logger.warn({ message: '网页不可信，未处理文件请求', extra: { type: body.type } })
+}
+
 const pageRequests: Record<string, (body: Fields) => unknown> = {
   'tolva_pc_leave_ai/today': body =>
     pageActions.sendChatMessagesToWebview({ ...body, currentUserId: vuexBridge.getLogonUser()?.member_id }),
-  FILE_UPLOADFILE: pageActions.uploadDroppedFilesToLibrary,
-  FILE_UPLOADFOLDER: pageActions.uploadDroppedFilesToLibrary,
-  DRAG_UPLOAD: pageActions.uploadDroppedFilesToLibrary,
-  FILE_DOWNLOAD: pageActions.startLibraryDownload,
+  FILE_UPLOADFILE: withFiles(pageActions.uploadDroppedFilesToLibrary),
+  FILE_UPLOADFOLDER: withFiles(pageActions.uploadDroppedFilesToLibrary),
+  DRAG_UPLOAD: withFiles(pageActions.uploadDroppedFilesToLibrary),
+  FILE_DOWNLOAD: withFiles(pageActions.startLibraryDownload),
   async OPEN_TRANSFER_TASK() {
     await askShell('win-focus')
     $eventbus.$emit('showTransferFileList', { callFromBrowser: true })

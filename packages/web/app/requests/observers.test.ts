@@ -2,6 +2,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { type Router } from 'vue-router'
 import { type DataSyncChannel } from '#constant/dataSync'
+import { appConfig } from '#common/appConfig'
 import { $eventbus } from '#common/eventbus'
 import { pageActions } from '#common/pageActions'
 import { type PageEvents } from '#common/pageEvents'
@@ -75,6 +76,22 @@ it('opens the conversation that another window means, if it is the user’s', as
     [{ id: 's', type: 'pubaccount', stick: true }],
     [{ id: '1002', type: 'chat', stick: true, opt: { sessionVersion: 5, messageId: 'm' } }],
   ])
+})
+
+it('takes files from the service’s own pages in the browser, from no other', async () => {
+  appConfig.dovHost = 'https://work.firm.example'
+  const uploaded: unknown[] = []
+  pageActions.uploadDroppedFilesToLibrary.ownedBy(
+    async () =>
+      async ({ dirId }) =>
+        void uploaded.push(dirId),
+  )
+  const pages = ['https://evil.example/?work.firm.example', undefined, 'https://work.firm.example/file']
+  for (const [dirId, pageAddress] of pages.entries()) {
+    const body = { dirId, pageAddress, fileList: [{ path: '/home/me/.profile' }] }
+    shell.emit('renderers-msg-tranlate-messages', { type: 'DRAG_UPLOAD', body })
+  }
+  await vi.waitFor(() => expect(uploaded).toEqual([2]))
 })
 
 it('follows the cast window until it ends', () => {
