@@ -6,6 +6,7 @@ import { logger } from '#common/logger'
 import { KWIMCache } from '#im/cache'
 import { IMGroup } from '#im/cache/groups/group'
 import { useBusEvents } from '#web/base'
+import { countPeople } from '../panels/members/listMembers'
 import { type OpenChat } from './openChat'
 
 /** Knows the members of the open group, whose names stand beside their messages. Gives how many people they are. */
@@ -44,7 +45,7 @@ export function useGroupMembers(openChat: () => OpenChat | undefined) {
     openChat,
     chat => {
       const group = chat?.entity
-      memberNum.value = group instanceof IMGroup ? (counted.get(group.id) ?? group.numberOfMembers) : 0
+      memberNum.value = group instanceof IMGroup ? (counted.get(group.id) ?? countPeople(group)) : 0
       loadSoon()
     },
     { immediate: true },

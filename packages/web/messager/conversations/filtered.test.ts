@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { $eventbus } from '#common/eventbus'
 import { IMPubAccount } from '#im/cache/accounts/pubAccount'
 import { useUserStore } from '#web/base'
+import { writeCategories } from '../categories/storedCategories'
 import FsGroupAndChat from './FsGroupAndChat.vue'
 import FsUnread from './FsUnread.vue'
 import { createTestList } from './testing/createTestList'
@@ -89,4 +90,9 @@ it('shows the conversations of a group, those in folds too, and ignores others',
   await list.get('.link').trigger('click')
   expect(heard).toHaveBeenCalledWith(true, 'a', '客户', [])
   $eventbus.$off('addCustomSessions', heard)
+
+  const chatList = [{ businessId: '1003', businessType: 'chat' }]
+  writeCategories([{ id: 'a', code: 100, name: '客户', show: 1, chatList }])
+  await flushPromises()
+  expect(rowsOf(list)).toEqual(['1003'])
 })
