@@ -34,6 +34,7 @@ export { useDragSort } from './dragSort'
 export { follow, recordChanged } from './recordSignals'
 export { preventRepeat } from './preventRepeat'
 export { useBusEvents } from './useBusEvents'
+export { walkWithArrows } from './walkWithArrows'
 export { escapeTopOverlay, isPageCovered, type OverlayOptions, useOverlay } from './overlays'
 
 export { type AvatarCache, connectAvatars } from './components/avatar/avatarCache'
