@@ -127,7 +127,8 @@ export function useWebDialog(props: WebDialogProps, host: Ref<InstanceType<typeo
     const view = host.value?.getWebview()
     if (resourceType === 'selectMembers') {
       view?.focus()
-      void view?.insertStyle('body { margin: 0 }')
+      // the page may be closed by now
+      view?.insertStyle('body { margin: 0 }').catch(() => {})
     }
     if (resourceType === 'scheduleEditor') {
       const text = JSON.stringify(JSON.stringify(meta))
