@@ -100,6 +100,16 @@ describe('receipts', () => {
     expect(page.takeNames()).toEqual(['onMessageReceived', 'onMessageReaded'])
   })
 
+  test('put what was sent into the stored list, which the next start shows', async () => {
+    arrive(1)
+    send(2)
+    receive({ state: 1, from: '1001', to: '1002' })
+    await world.pass()
+    const text = (path: string) => `lastMessage ->> '${path}' AS '${path}'`
+    const sql = `SELECT sessionVersion, ${text('$.id')}, ${text('$.data.content')} FROM digest`
+    expect(file.rows(sql)).toEqual([{ sessionVersion: 2, '$.id': 'own2', '$.data.content': '好' }])
+  })
+
   test('of a message that somebody follows are his', () => {
     const own = send(2)
     const sendCallback = vi.fn()

@@ -30,7 +30,10 @@ export function onMessage(parsed: ParsedMessage, summary: DigestSummary): void {
 }
 
 /** Keeps the row of the list. A message that is delivered late does not take it back. */
-function storeConversation({ type, from }: ParsedMessage, summary: DigestSummary): void {
+function storeConversation(
+  { type, from }: Pick<ParsedMessage, 'type' | 'from'>,
+  summary: DigestSummary,
+): void {
   const { id, dateline, sessionVersion } = summary
   const entry = KWIMCache.getDigestManager().getConversation(id)
   if (!id || (entry && entry.sessionVersion > sessionVersion)) return
@@ -47,6 +50,18 @@ function storeConversation({ type, from }: ParsedMessage, summary: DigestSummary
     }),
     ...summary,
   })
+}
+
+/** What the user has sent stands in the list at the next start, too, whether the service is there or not. */
+export function storeSentMessage(message: IMMessage): void {
+  const { id, opposite, type = 'chat', dateline, sessionVersion, data } = message
+  const room = opposite?.id ?? ''
+  const me = KWIMCache.chat.getUserID()
+  const from = type === 'chat' ? me : { room, roster: me }
+  const to = type === 'chat' ? room : me
+  const lastMsg = { id, type, from, to, dateline, sessionVersion, data }
+  const contentType = data.contentType ?? 0
+  storeConversation({ type, from }, { id: room, lastMsg, contentType, sessionVersion, dateline })
 }
 
 function tellSecretaryMessage(room: string, parsed: ParsedMessage): void {

@@ -1,5 +1,6 @@
 import type { Receipt } from '#im/client'
 import { KWIMCache } from '../cache'
+import { storeSentMessage } from './messages'
 
 const ACCEPTED = 1
 
@@ -17,7 +18,9 @@ function accept(receipt: Receipt): void {
   if (sendCallback) return sendCallback({ id, state, sessionVersion, dateline })
   if (!messages.get(id)) return
   const message = messages.updateCache({ id, temped: false, sendState: 'unreaded', dateline, sessionVersion })
-  if (message) KWIMCache.callbacks.onMessageReceived?.(message, receipt)
+  if (!message) return
+  storeSentMessage(message)
+  KWIMCache.callbacks.onMessageReceived?.(message, receipt)
 }
 
 function markRead(receipt: Receipt): void {
