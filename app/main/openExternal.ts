@@ -3,15 +3,24 @@ import { type Desktop } from '#runtime/types'
 
 export interface OpenResult {
   ok: boolean
-  /** What took the address: "default", or "clipboard" when nothing did; "noop" without an address. */
+  /** What took the address: "default"; "clipboard" for a web page that nothing took, "none" for others; "noop" without one. */
   via: string
 }
 
-/** Opens an address in the user's browser. What cannot be opened is copied, and the user is told so. */
+const isWebPage = (url: string) => /^https?:/i.test(url)
+
+/** Queries of web pages carry tokens, and links of other programs are nothing but one. */
+const loggedForm = (url: string) => (isWebPage(url) ? url.split(/[?#]/, 1)[0] : url.split(':', 1)[0])
+
+/**
+ * Opens an address with the user's program for it. A web page that cannot be opened is copied, and the user is told so;
+ * of a missing program its caller tells him.
+ */
 export async function openExternalSafe(desktop: Desktop, logger: Logger, url: string): Promise<OpenResult> {
   if (!url) return { ok: false, via: 'noop' }
   if (await desktop.files.openExternal(url).catch(() => false)) return { ok: true, via: 'default' }
-  logger.error('打开外部链接失败', { url })
+  logger.error('打开外部链接失败', { url: loggedForm(url) })
+  if (!isWebPage(url)) return { ok: false, via: 'none' }
   await desktop.clipboard
     .write({ text: url })
     .catch((error: unknown) => logger.error('写入剪贴板失败', { error }))

@@ -87,12 +87,8 @@ export function applicationActions(shell: Shell) {
         fileName: '.meetingrec',
       })
     },
-    'shell-openExternal': async (_window, { url }: { url: string; options?: object }) => {
-      const result = await openExternalSafe(desktop, loggers.logger, url)
-      if (!result.ok) loggers.logger.warn('所有浏览器均启动失败, 已复制 URL 到剪贴板')
-      else if (result.via !== 'default') loggers.logger.info('通过备用浏览器打开', { via: result.via, url })
-      return result
-    },
+    'shell-openExternal': (_window, { url }: { url: string; options?: object }) =>
+      openExternalSafe(desktop, loggers.logger, url),
     'dataSync.languages': (_window, table: LanguageTable) => {
       shell.setLang(table)
       loggers.logger.info('设置托盘菜单语言成功(dataSync.languages)')

@@ -45,6 +45,8 @@ export const filesActions = {
     { fileInfo: Attributes; contentType?: number; isSaveAs?: boolean; downloadPath?: string } & FileScope,
     { suffixFileName: string; location: string } | undefined
   >(),
+  /** Past the list of transfers. Answers with the path, or rejects. `onProgress` hears the part that is there, up to 1. */
+  fetchFile: action<{ url: string; path: string; onProgress?: (part: number) => void }, string>(),
   /** Lets the user choose the folder for downloads, and answers with it. Empty when none was chosen. */
   chooseDownloadDirectory: action<{ save?: boolean }, string>(),
   /** Whether the service keeps a large file back. The user has been told. */

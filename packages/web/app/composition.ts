@@ -130,6 +130,7 @@ function connectActions(router: Router) {
     'retryImageTextMessage',
     'retryFileUpload',
     'downloadIMFile',
+    'fetchFile',
     'chooseDownloadDirectory',
     'checkLargeFileAccess',
     'validateFilesForAction',

@@ -220,3 +220,10 @@ export const setBannerType = ({
 
 export const getWebTheme = ({ token }: Token) =>
   call.get<PortalTheme>('/ombra-vortl-portal/pc/api/v1/common/web/theme', { access_token: token })
+
+/** Where the tenant's ERP server is, and how it calls the member. */
+export const rqLoginInfo = ({ qzId, memberId }: { qzId?: string; memberId?: string }) =>
+  call.get<{ rqUrl?: string; account?: string }>(
+    '/sorrel-ec-openplatform/operation/zeqIntegrate/rqLoginInfo',
+    { qzId, memberId },
+  )

@@ -42,6 +42,25 @@ export const downloadByUrl = <Data extends { path: string }>(
     }),
   )
 
+/** The same for whoever waits for the file. */
+export const fetchFile = ({
+  url,
+  path,
+  onProgress,
+}: {
+  url: string
+  path: string
+  onProgress?: (part: number) => void
+}) =>
+  new Promise<string>((success, error) =>
+    downloadByUrl(url, {
+      data: { path },
+      progress: ({ percent }) => onProgress?.(percent),
+      success: () => success(path),
+      error: ({ e }) => error(e),
+    }),
+  )
+
 /** Sends a body, past the list of transfers. */
 export const uploadByUrl = <Data extends object>(
   url: string,
