@@ -2,7 +2,10 @@ import { type AppEditorScene } from '../constants'
 import { action } from './action'
 
 export interface AppEditorOptions {
-  title: string
+  title?: string
+  /** CSS lengths. */
+  width?: string
+  height?: string
   /** The entries to edit. */
   commonAppArr?: { serviceCode: string; name?: string }[]
   /** The applications to choose from, by category. */

@@ -99,6 +99,7 @@ function connectActions(router: Router) {
   offer(() => import('#web/messager/robots/manager/openGroupRobotManager'), 'openGroupRobotManager')
   offer(() => import('#web/work-status/actions'), 'refreshWorkStatus')
   offer(() => import('#web/shared/notifications/openScheduleConflictDialog'), 'openScheduleConflictDialog')
+  offer(() => import('#web/application/actions'), 'openApplicationEditor')
   offer(() => import('#web/login/actions'), 'openSafeGuardDialog')
   offer(() => import('#web/contacts/actions'), 'showNameCard')
   offer(() => import('#web/messager/actions'), 'openCreateSchedule')

@@ -1,0 +1,1 @@
+export { openApplicationEditor } from './editor/openApplicationEditor'

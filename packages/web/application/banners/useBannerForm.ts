@@ -1,0 +1,80 @@
+import { computed, ref } from 'vue'
+import { getLang } from '#common/language'
+import { logger } from '#common/logger'
+import { vuexBridge } from '#common/vuexBridge'
+import { isError } from '#http'
+import { type AppBanner, picUpload, setBannerType } from '#http/callbacks/index'
+import { Toast } from '#web/base'
+import { redrawn, refusalOf } from './bannerPicture'
+
+const mostBanners = 10
+
+export interface BannerFormProps {
+  /** Empty for a new one. */
+  adsId?: string
+  adsFilePath?: string
+  adsUrl?: string
+  bannerlist: AppBanner[]
+}
+
+/** A banner that is added or changed. Its picture lies at the file service before the banner is saved. */
+export function useBannerForm({ adsId = '', adsFilePath = '', adsUrl = '', bannerlist }: BannerFormProps) {
+  const adsPicture = ref(adsFilePath)
+  const adsLink = ref(adsUrl)
+  const uploadAdsing = ref(false)
+  const isSending = ref(false)
+  const isRequired = ref(false)
+  /** The picture is required from the first try on. */
+  const fault = computed(() => (isRequired.value && !adsPicture.value ? '请上传广告图' : ''))
+
+  async function upload(file: File) {
+    const refusal = refusalOf(file)
+    if (refusal) return void Toast(getLang(refusal))
+    uploadAdsing.value = true
+    try {
+      const picture = await redrawn(file)
+      if (!picture) {
+        return void Toast(getLang('上传图片不符合 808*144 px的图片尺寸要求，请重新上传'))
+      }
+      await picUpload({
+        file: picture,
+        fileCode: 'ombra-vortl-portal',
+        success({ bucketUrl }) {
+          adsPicture.value = bucketUrl ?? ''
+          isRequired.value = false
+        },
+        error: failure => void Toast(failure?.msg ?? ''),
+      })
+    } catch (error) {
+      logger.warn({ message: '广告图读取失败', extra: { error } })
+      Toast(getLang('图片无法读取，请重新选择'))
+    } finally {
+      uploadAdsing.value = false
+    }
+  }
+
+  /** Says whether the banner is saved. */
+  async function submit(): Promise<boolean> {
+    if (uploadAdsing.value || isSending.value) return false
+    isRequired.value = true
+    if (!adsId && bannerlist.length >= mostBanners) {
+      Toast(getLang('最多只能添加<%=num%>张广告图，已达上限！', { num: mostBanners }))
+      return false
+    }
+    if (fault.value) return false
+    isSending.value = true
+    const reply = await setBannerType({
+      token: vuexBridge.getLogonUser()?.token,
+      type: adsId ? 'update' : 'add',
+      id: adsId,
+      url: adsLink.value,
+      filePath: adsPicture.value,
+      title: '',
+    })
+    isSending.value = false
+    if (isError(reply)) Toast({ message: reply.response.message, type: 'fail' })
+    return !isError(reply)
+  }
+
+  return { adsPicture, adsLink, uploadAdsing, isSending, fault, upload, submit }
+}
