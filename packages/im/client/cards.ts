@@ -49,6 +49,14 @@ const viewOf = (fields: Fields): CardView => ({
 export const isCard = (extend: unknown): boolean =>
   ['robotMessage', 'universalMessage'].includes(extendType(extend))
 
+/** Whether a card, or what stands for one, has anything to show. A broken one leaves the text beside it. */
+export function hasCard(extend: unknown): boolean {
+  const { id, titleZone, contentZone, bottomZone } = customDataOf(extend)
+  if (!isCard(extend)) return Boolean(id)
+  const zones = [contentZone, readFields(titleZone), readFields(bottomZone)]
+  return zones.some(zone => typeof zone === 'object' && zone && Object.keys(zone).length)
+}
+
 /** The card that lies beside a text; nothing for other messages. */
 export function cardOf(extend: unknown): Card | undefined {
   if (!isCard(extend)) return

@@ -1,6 +1,6 @@
 import { computed, onScopeDispose, ref, watch } from 'vue'
 import { whenIdle } from '#common/idle'
-import { fieldsOf, textOf } from '#common/json'
+import { fieldsOf, numberIn, textOf } from '#common/json'
 import { lang } from '#common/language'
 import { logger } from '#common/logger'
 import { type GroupRobots, getGroupDigital } from '#http/callbacks/groupTools'
@@ -34,6 +34,7 @@ function toRobot(given: object, groupId: string): GroupRobot {
     robotId: textOf(row.robotId),
     robotUserId: textOf(row.robotUserId),
     robotName: textOf(row.robotName) || name,
+    enableFlag: numberIn(row.enableFlag),
     oppositeId: groupId,
   }
 }

@@ -1,4 +1,5 @@
 import { computed, ref, shallowRef } from 'vue'
+import { numberIn } from '#common/json'
 import { lang } from '#common/language'
 import { logger } from '#common/logger'
 import { askShell } from '#common/shell'
@@ -41,7 +42,7 @@ export function useRobotDetails({ groupId, iD = '', robotInfo }: RobotDetailsPro
     group.value = await KWIMCache.getGroupManager().getById(groupId)
     if (robot.value) return
     const reply = await detailGroupRobot(asker())
-    if (!isError(reply)) return void (robot.value = reply)
+    if (!isError(reply)) return void (robot.value = { ...reply, enableFlag: numberIn(reply.enableFlag) })
     logger.error({ message: '获取机器人信息失败', extra: { err: reply } })
     hasFailed.value = true
   }

@@ -31,7 +31,7 @@ markdown.renderer.rules.fence = (tokens, index) => {
   const { info, content } = tokens[index]!
   const language = info.trim().split(/\s/, 1)[0] ?? ''
   if (language === noticeMark) {
-    return `<p class="markdown-unsupported">${escapeHtml(lang('暂不支持展示该消息格式'))}</p>`
+    return `<p class="markdown-unsupported"><i class="icon-stateless"></i>${escapeHtml(lang('暂不支持展示该消息格式'))}</p>`
   }
   const place = codes.push(content) - 1
   const label = escapeHtml(language.toLowerCase() || 'text')

@@ -129,3 +129,14 @@ test('a broken card of ten thousand views stays a message among others', async (
   })
   expect(row.findAll('.words').length).toBeLessThanOrEqual(100)
 })
+
+test('a card that cannot be read leaves the text beside it', () => {
+  const broken = [undefined, 'no record', [], {}, { contentZone: 'x', titleZone: 7 }]
+  const kinds = ['universalMessage', 'robotMessage', 'liveCardMessages']
+  for (const extend_type of kinds) {
+    for (const customData of broken) {
+      const message = stage.message('theirs', { content: '出差申请', extend: { extend_type, customData } })
+      expect(stage.draw({ message }).text()).toContain('出差申请')
+    }
+  }
+})

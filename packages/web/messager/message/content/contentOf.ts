@@ -2,7 +2,7 @@ import type { Component } from 'vue'
 import { own } from '#common/json'
 import { KWIMCache, extendTypeOf } from '#im/cache'
 import type { IMMessage } from '#im/cache/messages/message'
-import { MESSAGE_CONTENT_TYPE, isText } from '#im/client'
+import { MESSAGE_CONTENT_TYPE, hasCard, isText } from '#im/client'
 import { late } from '../late'
 import FileContent from './FileContent.vue'
 import ImageTextContent from './ImageTextContent.vue'
@@ -46,6 +46,8 @@ const extendComponents: Record<string, Component> = {
 const BusinessContent = late(() => import('../business/BusinessContent.vue'))
 const NotificationContent = late(() => import('../notification/NotificationContent.vue'))
 
+const cards = ['universalMessage', 'robotMessage', 'liveCardMessages']
+
 /** What people write themselves. */
 const written = ['', 'solitaire', 'imageTextMessage']
 const quotable: unknown[] = [TEXT, UNIVERSAL, FILE, IMAGE]
@@ -53,6 +55,7 @@ const quotable: unknown[] = [TEXT, UNIVERSAL, FILE, IMAGE]
 function textContentOf(message: IMMessage, narrow: boolean): Component {
   if (message.notify) return NotificationContent
   const kind = extendTypeOf(message)
+  if (cards.includes(kind) && !hasCard(message.data.extend)) return TextContent
   if (!written.includes(kind)) return own(extendComponents, kind) ?? BusinessContent
   if (!narrow && quotable.includes(message.reply?.contentType)) return ReplyContent
   return kind === 'imageTextMessage' ? ImageTextContent : TextContent

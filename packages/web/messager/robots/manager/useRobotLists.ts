@@ -1,5 +1,5 @@
 import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
-import { fieldsOf, recordsOf, textOf } from '#common/json'
+import { fieldsOf, numberIn, recordsOf, textOf } from '#common/json'
 import { newestRequest } from '#common/newestRequest'
 import { vuexBridge } from '#common/vuexBridge'
 import { isError } from '#http'
@@ -39,6 +39,7 @@ const toRobots = (list: unknown): ManagedRobot[] =>
     robotId: textOf(robot.robotId),
     robotUserId: textOf(robot.robotUserId),
     name: textOf(robot.name),
+    enableFlag: numberIn(robot.enableFlag),
   }))
 
 /** The robots of a group and those that it can still have. */

@@ -7,6 +7,7 @@ import { closeRobotChat } from '#http/closeRobotChat'
 import { isServiceAddress } from '#http/domains'
 import { KWIMCache } from '#im/cache'
 import type { IMMessage } from '#im/cache/messages/message'
+import { IMDigitalAiAssistant } from '#im/cache/profiles/assistants'
 import type { CardView } from '#im/client'
 import { placeOf } from '#web/shared/cards/addressValues'
 import { contentGrew } from '../../content/contentGrew'
@@ -113,7 +114,8 @@ export function useAnswerStream(message: IMMessage, views: () => readonly CardVi
     answer.chain = 'error'
     answer.isChainOpen = false
     if (!closeChatId) return
-    const { tenantId = '' } = placeOf(message)
+    const { from } = message
+    const { tenantId = '' } = from instanceof IMDigitalAiAssistant ? from.spaceInfo : placeOf(message)
     const { status } = readFields(await closeRobotChat({ closeChatId, tenantId }))
     if (status !== 1 || !handle) return
     handle.abort()

@@ -35,6 +35,11 @@ interface LabelPlace {
   seriesIndex: number
 }
 
+interface PointedCategory {
+  value: string
+  seriesData: { dataIndex: number }[]
+}
+
 const labelWidth = 72
 /** A label that would end beyond stands inside its bar. */
 const rightmost = 247
@@ -113,8 +118,8 @@ function horizontalBars(data: Fields, kind: CardKind, look: ChartLook): EChartsC
 function lines(data: Fields, kind: CardKind, look: ChartLook): EChartsCoreOption {
   const { names, series } = linesIn(data)
   const { category, value } = axes(kind, look, names, 45)
-  const pointed = ({ value: name }: { value: string }) => {
-    const first = series[0]?.values[names.indexOf(name)]
+  const pointed = ({ value: name, seriesData: [at] }: PointedCategory) => {
+    const first = at && series[0]?.values[at.dataIndex]
     return first === undefined ? name : `${name}：${first}`
   }
   return {

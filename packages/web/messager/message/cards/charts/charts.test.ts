@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { chartOptions } from './chartOptions'
 import { barsIn, hasChart, lowestIn, ranksIn, slicesIn } from './chartData'
 
 const numbers = (count: number) => Array.from({ length: count }, (_, index) => index + 1)
@@ -41,4 +42,14 @@ test('equals share a place, and the widest bar is full', () => {
   ])
   expect(ranksIn({ rankBarDataSet: [{ data: 0 }] })[0]!.width).toBe('0%')
   expect(ranksIn({ rankBarDataSet: numbers(25).map(data => ({ data })) })).toHaveLength(20)
+})
+
+test('a line chart names the value under the pointer, whatever its neighbours are called', () => {
+  const data = { labels: ['周一', '周一'], lineDataSet: [{ values: [3, 8] }] }
+  const look = { text: '', quietText: '', line: '', axis: '', pane: '', font: '' }
+  const { xAxis } = chartOptions.chartLineView(data, 'robot', look) as {
+    xAxis: { axisPointer: { label: { formatter: (pointed: object) => string } } }
+  }
+  const label = (seriesData: object[]) => xAxis.axisPointer.label.formatter({ value: '周一', seriesData })
+  expect([label([{ dataIndex: 1 }]), label([])]).toEqual(['周一：8', '周一'])
 })
