@@ -34,6 +34,7 @@ test('a group from its first day to its last', async () => {
     safeModel: true,
     announcement: { content: '周一十点' },
   })
+  await owner.ask('addAnnounce', { to: id, content: '周二十点' })
   expect(await owner.ask('queryAnnouncePage', { to: id })).toMatchObject({ list: [{ content: '周一十点' }] })
   expect(await owner.ask('getGroupMembers', { id })).toMatchObject([
     { id: '1001' },

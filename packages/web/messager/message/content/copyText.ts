@@ -3,7 +3,7 @@ import { askShell } from '#common/shell'
 import { escapeHtml } from '#common/text'
 import { extendTypeOf, getRobotMessagePermissions } from '#im/cache'
 import type { IMMessage } from '#im/cache/messages/message'
-import { MESSAGE_CONTENT_TYPE, getImageTextPlainText, getMessagePlainText } from '#im/client'
+import { MESSAGE_CONTENT_TYPE, getImageTextPlainText, getMessagePlainText, isCard } from '#im/client'
 import { copyPicture } from '../copyPicture'
 
 /** Expressions are copied as their codes, and links as their addresses, unless the range holds only a part of one. */
@@ -46,12 +46,16 @@ function wholeText(message: IMMessage): string {
   return getRobotMessagePermissions(message) ? escapeHtml(whole) : whole
 }
 
+/** Expressions are text, and the icons of a card only adorn it. */
+const isPicture = (image: HTMLImageElement, { data }: IMMessage) =>
+  !image.dataset.text && (!isCard(data.extend) || Boolean(image.closest('.picture')))
+
 /** Copies the selection, else what was clicked, else the whole message. */
 export async function copyText(message: IMMessage, event?: Event) {
   event?.preventDefault()
   const selected = selectedText(event?.type === 'copy' ? undefined : message.id)
   const clicked = event?.target instanceof HTMLElement ? event.target : undefined
-  if (!selected && clicked instanceof HTMLImageElement && !clicked.dataset.text) {
+  if (!selected && clicked instanceof HTMLImageElement && isPicture(clicked, message)) {
     return copyPicture(clicked.src)
   }
   const text = selected || (clicked?.dataset.text ?? wholeText(message))
