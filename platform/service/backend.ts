@@ -8,6 +8,8 @@ import { type Tickets } from './account/tickets'
 import { type Messaging } from './im/index'
 import { type RobotAnswers } from './im/robotAnswers'
 import { type Records } from './personal/records'
+import { type Notices } from './work/notices'
+import { type WorkItems } from './work/workItems'
 
 /** What all requests work on. */
 export interface Backend extends Messaging {
@@ -21,6 +23,8 @@ export interface Backend extends Messaging {
   pendingCards: PendingCards
   records: Records
   robotAnswers: RobotAnswers
+  workItems: WorkItems
+  notices: Notices
   now: () => number
   /** Tells the person at the console something that would reach a phone elsewhere. */
   announce: (line: string) => void

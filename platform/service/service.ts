@@ -23,6 +23,9 @@ import { Records } from './personal/records'
 import { segments } from './segments/index'
 import { deploymentSettings } from './settings'
 import { openStore } from './store'
+import { Notices } from './work/notices'
+import { seedWork } from './work/sample'
+import { WorkItems } from './work/workItems'
 
 export interface ServiceOptions {
   /** 0 or absent: any free port. */
@@ -97,7 +100,11 @@ export async function startService(options: ServiceOptions = {}): Promise<Servic
   const sessions = new Sessions(database, now)
   const messaging = createMessaging(database, people, settings, now)
   const { messenger } = messaging
-  seedCompany(database, messaging, { now: now(), url, conversations: options.conversations ?? true })
+  const workItems = new WorkItems(database, messenger, url, now)
+  const notices = new Notices(database, messenger, now)
+  const { conversations = true } = options
+  const isNew = seedCompany(database, messaging, { now: now(), url, conversations })
+  if (isNew && conversations) seedWork(workItems, notices, now())
   answerMembers(messenger)
   const sockets = serveSockets(server, messenger, sessions, packetHandlers(database, messaging), settings)
   const backend: Backend = {
@@ -112,6 +119,8 @@ export async function startService(options: ServiceOptions = {}): Promise<Servic
     pendingCards,
     records: new Records(database),
     robotAnswers: new RobotAnswers(messenger, messaging.groupRobots, url),
+    workItems,
+    notices,
     now,
     announce,
   }

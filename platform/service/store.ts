@@ -11,6 +11,8 @@ import { imTables } from './im/tables'
 import { urgentTables } from './im/urgent'
 import { libraryTables } from './library/tables'
 import { personalTables } from './personal/records'
+import { noticeTables } from './work/notices'
+import { workItemTables } from './work/workItems'
 
 const tables = [
   'CREATE TABLE IF NOT EXISTS setting (name TEXT PRIMARY KEY, value TEXT NOT NULL);',
@@ -24,6 +26,8 @@ const tables = [
   personalTables,
   companyTables,
   libraryTables,
+  workItemTables,
+  noticeTables,
 ].join('\n')
 
 /** A file knows which tables it was made with. */

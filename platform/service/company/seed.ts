@@ -46,13 +46,13 @@ function seedPeople(database: Database) {
   })
 }
 
-/** Fills a new database with the sample company; one that has members stays as it is. */
+/** Fills a new database with the sample company, and says so; one that has members stays as it is. */
 export function seedCompany(
   database: Database,
   messaging: Messaging,
   { now, url, conversations }: { now: number; url: string; conversations: boolean },
-): void {
-  if (database.prepare('SELECT 1 FROM member LIMIT 1').get()) return
+): boolean {
+  if (database.prepare('SELECT 1 FROM member LIMIT 1').get()) return false
   database.transaction(() => {
     seedPeople(database)
     seedGroups(messaging, now)
@@ -61,4 +61,5 @@ export function seedCompany(
     seedDocuments(database, messaging, now)
     seedSamples(messaging, url, now)
   })()
+  return true
 }

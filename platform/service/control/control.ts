@@ -4,6 +4,8 @@ import { type Received } from '../http/call'
 import { type RecordedFrame } from '../im/hub'
 import { type Outgoing } from '../im/messenger'
 import { Reply, badRequest } from '../http/reply'
+import { type NewNotice } from '../work/notices'
+import { type NewWorkItem } from '../work/workItems'
 
 export interface RecordedRequest {
   time: number
@@ -161,6 +163,12 @@ export class Control {
     })
     return { id: stored.id, sessionVersion: stored.version }
   }
+
+  /** Gives a member something to do. */
+  workItem = (item: NewWorkItem): { id: string } => ({ id: this.backend.workItems.add(item).id })
+
+  /** Lets an application tell a member something. */
+  notice = (notice: NewNotice): { id: string } => ({ id: this.backend.notices.add(notice).id })
 
   createGroup = ({
     name,

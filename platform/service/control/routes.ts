@@ -2,6 +2,8 @@ import { type MemberOptions } from '../account/people'
 import { type Call, isFields } from '../http/call'
 import { badRequest, json } from '../http/reply'
 import { type Segment, open } from '../http/routes'
+import { type NewNotice } from '../work/notices'
+import { type NewWorkItem } from '../work/workItems'
 import { type Control, type ControlMessage, type ControlPush, type Rule } from './control'
 
 function numberOf(call: Call, name: string): number {
@@ -38,6 +40,8 @@ export const controlSegment = (control: Control): Segment => ({
     'POST /kick': open(call => control.kick(call.text('member'), numberOf(call, 'code'))),
     'POST /delay': open(call => control.delay(call.text('member'), numberOf(call, 'milliseconds'))),
     'POST /message': open(call => control.message(call.fields as ControlMessage)),
+    'POST /work-item': open(call => control.workItem(call.fields as unknown as NewWorkItem)),
+    'POST /notice': open(call => control.notice(call.fields as unknown as NewNotice)),
     'POST /group': open(call =>
       control.createGroup({
         name: call.text('name'),

@@ -1,4 +1,5 @@
 import { type Database } from 'better-sqlite3'
+import { type CategoryPlace } from '../work/categories'
 
 export const personalTables = `
 CREATE TABLE IF NOT EXISTS personalRecord (
@@ -43,6 +44,10 @@ export interface PersonalRecords {
   commonAgents: { ids: string[] }
   /** The applications of a tenant that he keeps at hand, in his order. Without one he has the tenant's. */
   commonApps: { tenant: string; codes: string[] }
+  /** The settings of his to-dos and notices, as JSON text. */
+  centreSetting: { content: string }
+  /** Order and visibility of the categories of one of his lists. */
+  categoryPlaces: { kind: string; places: CategoryPlace[] }
   /** An application that was new to him, and that he has opened. */
   usedApp: { serviceCode: string }
 }

@@ -1,0 +1,21 @@
+import { readFields } from '#common/json'
+import { isError, serviceApi } from '#http'
+import type { CentreSettings } from './types'
+
+/** The user's own settings of to-dos and notices; nothing when the service could not say them. */
+export async function readCentreSettings(): Promise<CentreSettings | undefined> {
+  const reply = await serviceApi.todoCenter.getSettingInfo()
+  if (isError(reply) || reply.flag !== 0) return
+  return readFields(reply.result?.content)
+}
+
+/**
+ * Changes one of them. The service keeps the record that it is sent, so all the others must be known: without them
+ * nothing is written. Says whether it was.
+ */
+export async function changeCentreSettings(change: CentreSettings): Promise<boolean> {
+  const known = await readCentreSettings()
+  if (!known) return false
+  const reply = await serviceApi.todoCenter.configSettingInfo({ ...known, ...change })
+  return !isError(reply) && reply.flag === 0
+}

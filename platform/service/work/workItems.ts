@@ -1,0 +1,213 @@
+import { randomUUID } from 'node:crypto'
+import { type Database } from 'better-sqlite3'
+import { type Messenger } from '../im/messenger'
+import { todoCategories } from './categories'
+
+export const workItemTables = `
+CREATE TABLE IF NOT EXISTS workItem (
+  id TEXT PRIMARY KEY,
+  starter TEXT NOT NULL,
+  handler TEXT NOT NULL,
+  category TEXT NOT NULL,
+  title TEXT NOT NULL,
+  content TEXT NOT NULL,
+  state INTEGER NOT NULL,
+  outcome TEXT NOT NULL,
+  createdAt INTEGER NOT NULL,
+  changedAt INTEGER NOT NULL,
+  finishedAt INTEGER NOT NULL,
+  readAt INTEGER NOT NULL,
+  more TEXT NOT NULL
+);
+CREATE INDEX IF NOT EXISTS workOfHandler ON workItem (handler, state, createdAt);
+CREATE INDEX IF NOT EXISTS workOfStarter ON workItem (starter, createdAt);
+`
+
+/** States of a to-do; nothing else is ever stored. */
+export const open = 0
+export const done = 1
+export const ignored = 11
+
+export type Decision = 'agree' | 'reject'
+
+/** Something that one member started and another one has to finish. */
+export interface WorkItem {
+  id: string
+  starter: string
+  handler: string
+  /** A category of the second level, or one without any below it. */
+  category: string
+  title: string
+  content: string
+  state: typeof open | typeof done | typeof ignored
+  outcome: Decision | ''
+  /** Epoch milliseconds; 0 while it has not happened, -1 while unread. */
+  createdAt: number
+  changedAt: number
+  finishedAt: number
+  readAt: number
+  /** Fields of the to-do's record that only some kinds have, as JSON text. */
+  more: string
+}
+
+export type NewWorkItem = Pick<WorkItem, 'starter' | 'handler' | 'category' | 'title' | 'content'> &
+  Partial<Pick<WorkItem, 'id' | 'createdAt'>> & { more?: object }
+
+const names = (zh_CN: string, en_US: string) => ({ zh_CN, zh_TW: zh_CN, en_US, text: zh_CN })
+
+const buttons = [
+  { callBackExecType: 'agree', name: names('同意', 'Approve') },
+  { callBackExecType: 'reject', name: names('退回', 'Return') },
+]
+
+const parentOf = (cid: string) => todoCategories.find(category => category.cid === cid)?.parent
+
+/** What waits for members, and what became of it. Every change reaches all devices of whoever has it to do. */
+export class WorkItems {
+  constructor(
+    private readonly database: Database,
+    private readonly messenger: Messenger,
+    private readonly url: string,
+    private readonly now: () => number,
+  ) {}
+
+  get = (id: string): WorkItem | undefined =>
+    this.database.prepare<[string], WorkItem>('SELECT * FROM workItem WHERE id = ?').get(id)
+
+  /** What only some kinds have. With a refusal, nobody can finish it. */
+  moreOf(id: string): { refusal?: string } {
+    return JSON.parse(this.get(id)?.more ?? '{}') as { refusal?: string }
+  }
+
+  /** All that a member had or has to do, the newest first. */
+  of = (handler: string): WorkItem[] =>
+    this.database
+      .prepare<[string], WorkItem>('SELECT * FROM workItem WHERE handler = ? ORDER BY createdAt DESC, id')
+      .all(handler)
+
+  startedBy = (starter: string): WorkItem[] =>
+    this.database
+      .prepare<[string], WorkItem>('SELECT * FROM workItem WHERE starter = ? ORDER BY createdAt DESC, id')
+      .all(starter)
+
+  counts(handler: string): { todoCount: number; unReadCount: number } {
+    return this.database
+      .prepare<[string], { todoCount: number; unReadCount: number }>(
+        'SELECT count(*) AS todoCount, coalesce(sum(readAt < 0), 0) AS unReadCount FROM workItem WHERE handler = ? AND state = 0',
+      )
+      .get(handler)!
+  }
+
+  /** Stores one without telling anybody: the sample company begins with some. */
+  store(item: NewWorkItem): WorkItem {
+    const { id = randomUUID(), createdAt = this.now(), more = {}, ...rest } = item
+    const stored: WorkItem = {
+      ...rest,
+      id,
+      createdAt,
+      state: open,
+      outcome: '',
+      changedAt: createdAt,
+      finishedAt: 0,
+      readAt: -1,
+      more: JSON.stringify(more),
+    }
+    const columns = Object.keys(stored)
+    this.database
+      .prepare(
+        `INSERT INTO workItem (${columns.join(', ')}) VALUES (${columns.map(name => `@${name}`).join(', ')})`,
+      )
+      .run(stored)
+    return stored
+  }
+
+  add(item: NewWorkItem): WorkItem {
+    const stored = this.store(item)
+    this.tell(stored, 'TODO_ADD')
+    return stored
+  }
+
+  /** The first decision counts. */
+  decide(id: string, handler: string, outcome: Decision): boolean {
+    return this.change(id, handler, [open], { state: done, outcome, finishedAt: this.now() }, 'TODO_DONE')
+  }
+
+  ignore = (id: string, handler: string): boolean =>
+    this.change(id, handler, [open], { state: ignored, finishedAt: this.now() }, 'TODO_DONE')
+
+  ignoreAll(handler: string): void {
+    const now = this.now()
+    this.database
+      .prepare('UPDATE workItem SET state = ?, finishedAt = ?, changedAt = ? WHERE handler = ? AND state = 0')
+      .run(ignored, now, now, handler)
+    this.push(handler, 'TODO_IGNORE_ALL', {})
+  }
+
+  restore = (id: string, handler: string): boolean =>
+    this.change(id, handler, [ignored], { state: open, finishedAt: 0 }, 'TODO_IGNORE_CANCEL')
+
+  read = (id: string, handler: string): boolean =>
+    this.get(id)?.readAt === -1 &&
+    this.change(id, handler, [open, done, ignored], { readAt: this.now() }, 'TODO_READ')
+
+  /** The record that clients know. */
+  record(item: WorkItem): Record<string, unknown> {
+    const { id, category, title, content, handler, starter, state } = item
+    const parent = parentOf(category)
+    return {
+      primaryId: id,
+      title,
+      content,
+      appId: 'approval',
+      serviceCode: 'approval',
+      tenantId: 'xinghe2019',
+      userId: handler,
+      commitUserId: starter,
+      businessKey: `approval_${id}`,
+      catid: category,
+      catid1st: parent ?? category,
+      catid2nd: parent ? category : '',
+      createTsLong: item.createdAt,
+      commitTsLong: item.createdAt,
+      updateTsLong: item.changedAt,
+      finishTsLong: item.finishedAt,
+      readTs: item.readAt,
+      doneStatus: state,
+      buttons,
+      webUrl: `${this.url}/static/apps/report?todo=${id}`,
+      ...(JSON.parse(item.more) as object),
+    }
+  }
+
+  private change(
+    id: string,
+    handler: string,
+    from: number[],
+    changes: Partial<WorkItem>,
+    type: string,
+  ): boolean {
+    const item = this.get(id)
+    if (!item || item.handler !== handler || !from.includes(item.state)) return false
+    const changed = { ...item, changedAt: this.now(), ...changes }
+    this.database
+      .prepare(
+        `UPDATE workItem SET state = @state, outcome = @outcome, changedAt = @changedAt,
+         finishedAt = @finishedAt, readAt = @readAt WHERE id = @id`,
+      )
+      .run(changed)
+    this.tell(changed, type)
+    return true
+  }
+
+  private tell(item: WorkItem, type: string) {
+    this.push(item.handler, type, { detailData: this.record(item) })
+  }
+
+  private push(handler: string, category: string, attributes: object) {
+    this.messenger.push([handler], {
+      category,
+      from: 'todo',
+      attributes: { type: category, ...this.counts(handler), ...attributes },
+    })
+  }
+}
