@@ -1,3 +1,4 @@
+import { type PickerTab } from '../hostedPages'
 import { action } from './action'
 
 export interface NameCardOptions {
@@ -25,7 +26,9 @@ export interface LaunchGroupChatOptions {
 
 export const contactsActions = {
   /** Makes a new group. */
-  openLaunchGroupChatDialog: action<LaunchGroupChatOptions>(),
+  openLaunchGroupChatDialog: action<LaunchGroupChatOptions, { close(): void }>(),
+  /** The member picker's tab with people outside the company. `uuid` stands among the picker's tab keys, too. */
+  buildOuterUserTabs: action<{ tenantId?: string; uuid: string }, PickerTab[]>(),
   /** Finds somebody by mobile number or mail, and shows the card. */
   openAddFriends: action<void>(),
   /** Each call shows a card of its own. */

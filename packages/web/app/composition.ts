@@ -103,6 +103,7 @@ function connectActions(router: Router) {
   offer(() => import('#web/login/actions'), 'openSafeGuardDialog')
   offer(() => import('#web/contacts/actions'), 'showNameCard')
   offer(() => import('#web/messager/actions'), 'openCreateSchedule')
+  offer(() => import('#web/contacts/newGroup/actions'), 'openLaunchGroupChatDialog', 'buildOuterUserTabs')
   offer(
     () => import('#web/web-apps/actions'),
     'openLink',

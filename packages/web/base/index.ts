@@ -26,6 +26,7 @@ export {
   sourceToFile,
 } from './files/fileObjects'
 export { makeImageThumbnails } from './files/thumbnails'
+export { squareJpeg } from './files/squarePicture'
 
 export { type Launched, type LaunchOptions, launch } from './launch'
 export { layers } from './layers'

@@ -20,7 +20,7 @@ export const getGroupInfoById = ({
   )
 
 interface NewGroup extends Session {
-  memberId?: string
+  memberId?: Id
   name?: string
   groupLogo?: string
   fid?: string

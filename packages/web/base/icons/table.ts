@@ -139,6 +139,7 @@ export const icons = {
   'icon-face': 'mood-smile',
   'icon-at': 'at',
   'icon-picture': 'photo',
+  'icon-camera': 'camera',
   'icon-attachment': 'paperclip',
   'icon-scissors': 'scissors',
   'icon-send': 'send',

@@ -8,7 +8,7 @@ import { connectStore, useMainStore, useUserStore } from '#web/base'
 import PersonSettings from './PersonSettings.vue'
 
 const showNameCard = vi.fn<(options: NameCardOptions) => { close(): void }>()
-const launchGroupChat = vi.fn<(options: LaunchGroupChatOptions) => void>()
+const launchGroupChat = vi.fn<(options: LaunchGroupChatOptions) => { close(): void }>()
 pageActions.showNameCard.ownedBy(async () => showNameCard)
 pageActions.openLaunchGroupChatDialog.ownedBy(async () => launchGroupChat)
 

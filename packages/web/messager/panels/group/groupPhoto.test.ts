@@ -1,13 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import { createTestCache } from '#im/cache/testing/testCache'
-import { changePhoto, middleSquare } from './groupPhoto'
-
-it.each([
-  [400, 300, { left: 50, top: 0, side: 300 }],
-  [300, 500, { left: 0, top: 100, side: 300 }],
-])('takes the middle of a picture of %i × %i', (width, height, square) => {
-  expect(middleSquare(width, height)).toEqual(square)
-})
+import { changePhoto } from './groupPhoto'
 
 it('refuses what is too large or no photo, before anything is read', async () => {
   const group = createTestCache().cache.getGroupManager().updateCache({ id: 'group_7_51' })!

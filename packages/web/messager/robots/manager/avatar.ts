@@ -1,5 +1,6 @@
 import { lang } from '#common/language'
 import { picUpload } from '#http/callbacks/files'
+import { squareJpeg } from '#web/base'
 import defaultRobot from './default-robot.svg'
 
 const types = ['image/jpeg', 'image/png', 'image/jpg']
@@ -11,21 +12,8 @@ export function refusalOf({ type, size }: File): string {
   return size > largest ? lang('图片大小不超过500k') : ''
 }
 
-/** The largest square in the middle of a picture. */
-export function squareOf({ width, height }: { width: number; height: number }) {
-  const side = Math.min(width, height)
-  return { side, left: (width - side) / 2, top: (height - side) / 2 }
-}
-
 async function drawAvatar(picture: HTMLImageElement): Promise<File> {
-  const { side, left, top } = squareOf({ width: picture.naturalWidth, height: picture.naturalHeight })
-  const canvas = new OffscreenCanvas(side, side)
-  const context = canvas.getContext('2d')!
-  // a JPEG knows no transparency: without a ground it would be black
-  context.fillStyle = '#fff'
-  context.fillRect(0, 0, side, side)
-  context.drawImage(picture, left, top, side, side, 0, 0, side, side)
-  const content = await canvas.convertToBlob({ type: 'image/jpeg' })
+  const content = await squareJpeg(await createImageBitmap(picture))
   return new File([content], 'customImage.jpeg', { type: 'application/octet-stream' })
 }
 

@@ -7,7 +7,7 @@ import * as tools from '#http/callbacks/groupTools'
 import { KWIMCache } from '#im/cache'
 import { messageStage } from '../../message/testing/messageStage'
 import RobotManager from './RobotManager.vue'
-import { refusalOf, squareOf } from './avatar'
+import { refusalOf } from './avatar'
 
 vi.mock(import('#http/callbacks/groupTools'), async original => ({
   ...(await original()),
@@ -105,10 +105,9 @@ it('has room for ten robots, whichever kind is shown', async () => {
   expect(shown()).not.toContain('全部 AI 机器人')
 })
 
-test('an avatar is the middle of a small photo', () => {
+test('an avatar is a small photo', () => {
   const file = (type: string, size: number) => ({ type, size }) as File
   expect(refusalOf(file('image/png', 512_000))).toBe('')
   expect(refusalOf(file('image/png', 512_001))).toBe('图片大小不超过500k')
   expect(refusalOf(file('image/svg+xml', 9))).toBe('格式仅支持png和jpg')
-  expect(squareOf({ width: 300, height: 200 })).toEqual({ side: 200, left: 50, top: 0 })
 })

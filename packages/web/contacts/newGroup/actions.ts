@@ -1,0 +1,2 @@
+export { openLaunchGroupChatDialog } from './openLaunchGroupChatDialog'
+export { buildOuterUserTabs } from './outerUserTabs'

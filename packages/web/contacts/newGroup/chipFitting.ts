@@ -1,0 +1,18 @@
+import { getFontWidth } from '#common/scrolling'
+
+const rowWidth = 295
+const longestName = 240
+/** All of a chip but its name, with the gap to the next one. */
+const besideName = 37
+
+/** How many chips stand in the row, by the widths of their names. */
+export function countFitting(names: readonly number[]): number {
+  let sum = 0
+  const firstTooMany = names.findIndex(width => {
+    sum += Math.min(width, longestName) + besideName
+    return Math.trunc(sum) > rowWidth
+  })
+  return firstTooMany < 0 ? names.length : firstTooMany
+}
+
+export const nameWidth = (name: string): number => getFontWidth(name, 'normal 12px')
