@@ -75,6 +75,9 @@ export interface NewGroup {
   owner: string
   members: string[]
   space?: number
+  /** For people of several companies. */
+  isCooperation?: boolean
+  photo?: string
   description?: string
   settings?: GroupSettings
   created?: number
@@ -161,16 +164,18 @@ export class Groups {
     const created = group.created ?? this.now()
     const gid =
       (this.database.prepare<[], number | null>('SELECT max(gid) FROM chatGroup').pluck().get() ?? 5000) + 1
-    const id = group.id ?? (group.space ? `group_${group.space}_${gid}` : `g${gid}`)
+    const ownId = group.isCooperation ? `cooperation~${group.space}~${gid}` : `group_${group.space}_${gid}`
+    const id = group.id ?? (group.space ? ownId : `g${gid}`)
     this.database
       .prepare(
-        `INSERT INTO chatGroup (id, gid, name, description, space, owner, created, changed, settings)
-         VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+        `INSERT INTO chatGroup (id, gid, name, photo, description, space, owner, created, changed, settings)
+         VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
       )
       .run(
         id,
         gid,
         group.name,
+        group.photo ?? '',
         group.description ?? '',
         group.space ?? null,
         group.owner,

@@ -175,6 +175,19 @@ test('the portal makes groups, and only their owner dissolves them', async () =>
   invited.close()
 })
 
+test('people from outside share no space, and groups with them are of another kind', async () => {
+  const shared = (...memberIdList: number[]) =>
+    post('/sorrel-ec-link/group/pc/isInSameSpace', { memberIdList })
+  expect(await shared(1001, 2001)).toMatchObject({ isInGroup: true, qzList: [{ id: 810001 }] })
+  expect(await shared(1001, 3007)).toEqual({ isInGroup: false, qzList: [] })
+  const group = await post('/sorrel-ec-link/group/pc/create', { qzId: 810001, groupType: 2 })
+  expect(group).toMatchObject({
+    groupType: 2,
+    qzId: 810001,
+    imGroupId: expect.stringMatching(/^cooperation~/),
+  })
+})
+
 test('a confirmation on the phone arrives as a push', async () => {
   const device = await TestDevice.connect(service, 1001)
   await post('/sorrel-ec-link/group/pc/sendConfirmationCard', { businessId: 'b1', businessScene: 'CREATE' })

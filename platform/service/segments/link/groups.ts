@@ -3,6 +3,7 @@ import { type Call } from '../../http/call'
 import { Refusal } from '../../http/reply'
 import { type Routes } from '../../http/routes'
 import { keyAccounts } from '../../company/conversations'
+import { isOutsider } from '../../company/organisation'
 import { type Group, type GroupSettings } from '../../im/groups'
 import { cardRoutes } from './groupCards'
 import { groupOf } from './groupOf'
@@ -69,10 +70,15 @@ function create(call: Call) {
     name: call.text('groupName') || '群聊',
     owner: actor(call),
     members: call.texts('memberIdList').filter(id => call.backend.people.get(id)),
+    photo: call.text('groupLogo'),
     description: call.text('description'),
-    // only groups of the first kind belong to a space
-    ...(call.text('groupType') === '1' && { space }),
-    settings: { public: call.text('pub') === '1', grade: call.text('grade') === '0' },
+    space,
+    isCooperation: call.text('groupType') === '2',
+    settings: {
+      public: call.text('pub') === '1',
+      grade: call.text('grade') === '0',
+      superFlag: call.text('superFlag') === '1',
+    },
   })
   return { ...portalRecord(call, group), ...description(group), id: group.id, name: group.name }
 }
@@ -215,6 +221,7 @@ export const groupRoutes: Routes = {
     const shared = people
       .spacesOf(call.member)
       .filter(({ id }) => members.every(member => people.spacesOf(member).some(space => space.id === id)))
+      .filter(() => !members.some(isOutsider))
     return {
       isInGroup: shared.length > 0,
       qzList: shared.map(({ id, shortName, tenant }) => ({ id, name: shortName, ytenantId: tenant })),

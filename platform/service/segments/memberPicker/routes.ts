@@ -26,7 +26,7 @@ function choice(call: Call) {
     gid,
     name,
     photo,
-    isInternal: space !== null,
+    isInternal: space !== null && !id.startsWith('cooperation'),
     memberIds: messenger.groups.memberIds(id),
   }))
   const agents = accounts
