@@ -27,6 +27,7 @@ function detailOf({ backend }: Call, code: string) {
 function quickLaunch({ backend }: Call) {
   const actions = [
     ['发起群聊', 'launchGroupChat', 'XTQUNLIAO001', 'users-plus'],
+    ['发起超级群', 'launchSuperGroupChat', 'XTCHAOJIQUN001', 'sparkles'],
     ['添加好友', 'addFriend', 'XTHAOYOU001', 'user-plus'],
     ['新建日程', 'buildSchedule', 'XTRICHENG000000000', 'calendar-plus'],
     ['发起会议', 'launchMeeting', 'XTSHIPINHY00000000', 'video-plus'],

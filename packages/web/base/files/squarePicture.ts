@@ -13,7 +13,5 @@ export async function squareJpeg(picture: ImageBitmap): Promise<Blob> {
   context.fillStyle = '#fff'
   context.fillRect(0, 0, side, side)
   context.drawImage(picture, left, top, side, side, 0, 0, side, side)
-  const content = await canvas.convertToBlob({ type: 'image/jpeg' })
-  if (!content.size) throw new Error('picture too large')
-  return content
+  return canvas.convertToBlob({ type: 'image/jpeg' })
 }

@@ -68,5 +68,16 @@ export const agentRoutes: Routes = {
   },
   'GET /claw-robot/client/status': () => ({ status: 'online' }),
   'GET /claw-robot/client/list': () => ({ dataList: [] }),
-  'GET /group/pc/getDigitalInfoList': () => ({ superDigitalList: [] }),
+  /** Those that take part in every super group. */
+  'GET /group/pc/getDigitalInfoList': call => ({
+    superDigitalList: agents(call)
+      .filter(({ staffId }) => staffId === staffIdOf(assistantId))
+      .map(({ staffId, name, avatar }) => ({
+        memberId: staffId,
+        digitalId: staffId,
+        name,
+        logo: avatar,
+        assistantType: 2,
+      })),
+  }),
 }

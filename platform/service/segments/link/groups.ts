@@ -217,7 +217,11 @@ export const groupRoutes: Routes = {
     ),
   'POST /group/pc/isInSameSpace': call => {
     const { people } = call.backend
-    const members = call.texts('memberIdList').map(Number)
+    // assistants belong to every space
+    const members = call
+      .texts('memberIdList')
+      .map(Number)
+      .filter(id => people.get(id))
     const shared = people
       .spacesOf(call.member)
       .filter(({ id }) => members.every(member => people.spacesOf(member).some(space => space.id === id)))

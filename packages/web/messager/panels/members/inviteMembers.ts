@@ -7,7 +7,7 @@ import { pageActions } from '#common/pageActions'
 import { isError, serviceApi } from '#http'
 import { addGroupMembers } from '#http/callbacks/groupMembers'
 import { type IMGroup } from '#im/cache/groups/group'
-import { Toast } from '#web/base'
+import { Toast, useUserStore } from '#web/base'
 import { normalizeSelectedMembers } from '#web/shared/forwarding/targets'
 import { groupRequest } from '../group/groupRequest'
 import { reasonOf, tellReason } from '../parts/reasonOf'
@@ -44,11 +44,18 @@ const chosenAlready = (group: IMGroup) =>
 const tenantOf = (group: IMGroup) =>
   group.isCoopGroup() && !group.superFlag ? '' : group.space?.tenantId || group.ytenantId || ''
 
-function tabKeysOf(group: IMGroup, isOutMember: boolean): string[] {
-  const keys = group.isCoopGroup() && isOutMember ? ['deptMember'] : ['deptMember', 'member', 'groupMember']
-  if (group.isCoopGroup()) keys.push('myFriend')
-  if (group.superFlag) keys.push('assistant')
-  return keys
+/** Whom the picker offers. Only groups across companies take friends, and people from outside. */
+async function offered(group: IMGroup, isOutMember: boolean) {
+  const last = group.superFlag ? ['assistant'] : []
+  if (!group.isCoopGroup()) return { tabKeys: ['deptMember', 'member', 'groupMember', ...last] }
+  if (isOutMember) return { tabKeys: ['deptMember', 'myFriend', ...last] }
+  const uuid = crypto.randomUUID()
+  const { tenant_id: tenantId } = useUserStore().userInfo
+  const customTabs = await pageActions.buildOuterUserTabs({ tenantId, uuid })
+  return {
+    tabKeys: ['deptMember', 'member', 'groupMember', 'myFriend', uuid, ...last],
+    ...(customTabs.length ? { customTabs } : {}),
+  }
 }
 
 async function invite(group: IMGroup, { members, assistants }: Invited, securityKey: string) {
@@ -99,12 +106,14 @@ export async function inviteMembers(
   if (!isWanted()) return
   const maximum = group.maxUsers || usualMaximum
   if (group.length + 1 > maximum) return void Toast(`${lang('成员人数以达到上限')}${group.maxUsers || ''}`)
+  const tabs = await offered(group, isOutMember)
+  if (!isWanted()) return
   await pageActions.openWebDialog({
     resourceType: 'selectMembers',
     meta: {
+      ...tabs,
       crossTenant: group.isInnerGroup() || group.isProjectGroup() ? 0 : 1,
       tenantId: tenantOf(group),
-      tabKeys: tabKeysOf(group, isOutMember),
       maxSelectCount: maximum,
       headTitle: lang('选择成员'),
       haveSelected: { members: chosenAlready(group) },

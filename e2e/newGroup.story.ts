@@ -1,0 +1,58 @@
+import { afterAll, beforeAll, it } from 'vitest'
+import { type Service, startService } from '#service'
+import { type ChatMember, startMember } from './chatPage'
+import { findPicker, pick } from './memberPickerPage'
+
+let service: Service
+let zhang: ChatMember
+
+beforeAll(async () => {
+  service = await startService()
+  zhang = await startMember(service.url, 1001)
+}, 120_000)
+afterAll(async () => {
+  await zhang?.stop()
+  await service?.stop()
+})
+
+const form = '.new-group'
+const sees = (text: string) => zhang.page.waitForSelector(`::-p-text(${text})`)
+
+async function begin(...names: string[]) {
+  const { page } = zhang
+  await page.click('[aria-label="快捷发起"]')
+  await (await sees('发起群聊'))!.click()
+  await (await page.waitForSelector(`${form} [aria-label="选择成员"]`))!.click()
+  const picker = await findPicker(page)
+  for (const name of names) {
+    await picker.$eval('.search', field => ((field as HTMLInputElement).value = ''))
+    await picker.type('.search', name)
+    await pick(picker, name)
+  }
+  await (await picker.waitForSelector('button ::-p-text(确定)'))!.click()
+  await page.waitForSelector(`${form} [aria-label="移除 ${names.at(-1)}"]`)
+}
+const confirm = () => zhang.page.click(`${form} .foot .theme-btn`)
+
+it('makes a group of colleagues, whose name outlives a failure', async () => {
+  await begin('李四', '王五')
+  await zhang.page.type(`${form} [aria-label="群名称"]`, '发布 <会> & 筹备')
+  service.control.addRule({ path: '/sorrel-ec-link/group/pc/create', status: 503 })
+  await confirm()
+  await sees('服务不可用(503)')
+  await confirm()
+  await zhang.page.waitForSelector(form, { hidden: true })
+  await zhang.page.waitForSelector('.chat-pane header ::-p-text(发布 <会> & 筹备)')
+  await zhang.page.waitForSelector('.chat-pane header ::-p-text(内部)')
+})
+
+it('makes one with a partner from outside, once the phone has confirmed it', async () => {
+  const needPopup = { code: 0, data: { needPopup: true } }
+  service.control.addRule({ path: '/sorrel-ec-link/group/pc/checkSecurityPopup', body: needPopup })
+  await begin('李四', '杨诗涵')
+  await sees('协作群支持跨企业成员')
+  await confirm()
+  await sees('此操作需要在手机')
+  await zhang.page.waitForSelector('.chat-pane header ::-p-text(李四、杨诗涵)')
+  await zhang.page.waitForSelector('.chat-pane header ::-p-text(协作)')
+})
