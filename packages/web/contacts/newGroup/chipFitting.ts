@@ -15,4 +15,8 @@ export function countFitting(names: readonly number[]): number {
   return firstTooMany < 0 ? names.length : firstTooMany
 }
 
-export const nameWidth = (name: string): number => getFontWidth(name, 'normal 12px')
+/** More never fit, however short the names are. */
+const most = Math.ceil(rowWidth / besideName)
+
+export const countFittingNames = (names: readonly string[]): number =>
+  countFitting(names.slice(0, most).map(name => getFontWidth(name, 'normal 12px')))

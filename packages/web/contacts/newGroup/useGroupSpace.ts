@@ -28,7 +28,9 @@ export function useGroupSpace(memberIds: () => string[], isSuperGroup: boolean) 
   const ownSpace = String(userInfo.qz_id ?? '')
 
   const groupTypeValue = ref<GroupKind>('innerGroup')
-  /** The present members share a space. */
+  /** The service has looked at the present members. */
+  const isAnswered = ref(false)
+  /** They share a space. */
   const isInGroupTemp = ref(false)
   const innerGroupList = shallowRef<OfferedSpace[]>([])
   /** The last choice under each kind. */
@@ -67,13 +69,12 @@ export function useGroupSpace(memberIds: () => string[], isSuperGroup: boolean) 
 
   const newest = newestRequest()
   onScopeDispose(newest.drop)
-  let isAnswered = false
   /** Ends with the first answer or failure. After a failure the service is asked again by and by. */
   let firstTry = Promise.resolve()
 
   function checkSpace(): void {
     const isWanted = newest.begin()
-    isAnswered = hasChosen = false
+    isAnswered.value = hasChosen = false
     const memberIdList = memberIds()
     firstTry = new Promise(done => {
       let isFirst = true
@@ -89,7 +90,7 @@ export function useGroupSpace(memberIds: () => string[], isSuperGroup: boolean) 
         {
           success(answer: SharedSpaces) {
             if (!isWanted()) return
-            isAnswered = true
+            isAnswered.value = true
             take(answer)
           },
           error: ({ message }: ServiceError) => isFirst && Toast(message),
@@ -107,6 +108,7 @@ export function useGroupSpace(memberIds: () => string[], isSuperGroup: boolean) 
 
   return {
     groupTypeValue,
+    isAnswered,
     isInGroupTemp,
     zoneValue,
     spaceList,
@@ -125,10 +127,10 @@ export function useGroupSpace(memberIds: () => string[], isSuperGroup: boolean) 
     /** Whether the kind suits the present members. An inner group must not let in people from outside by mistake. */
     async isSettled(): Promise<boolean> {
       await newestTry()
-      if (isAnswered || groupTypeValue.value === 'cooperationGroup') return true
+      if (isAnswered.value || groupTypeValue.value === 'cooperationGroup') return true
       checkSpace()
       await newestTry()
-      return isAnswered
+      return isAnswered.value
     },
   }
 }
