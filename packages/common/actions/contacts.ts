@@ -14,7 +14,7 @@ export interface NameCardOptions {
 }
 
 export interface LaunchGroupChatOptions {
-  /** Begins with the choice of the members. */
+  /** Accepted from callers; it changes nothing. */
   isFirstSelectMems?: boolean
   /** Who belongs to the group from the start. */
   selectedMemberArr?: object[]

@@ -32,7 +32,8 @@ const together = {
   ],
 }
 const apart = { isInGroup: false, qzList: [] }
-const created = { id: 'group_7_51', imGroupId: 'group_7_51', gid: 51, qzId: 7, groupType: 1, name: '筹备' }
+const ids = { id: 'group_7_51', imGroupId: 'group_7_51', gid: 51, qzId: 7, ytenantId: 't7' }
+const created = { ...ids, groupType: 1, name: '筹备', public: 1, photo: '', description: '', superFlag: 0 }
 
 let picker: MemberPickerSettings
 pageActions.openWebDialog.ownedBy(async () => ({ meta }) => {
