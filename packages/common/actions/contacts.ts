@@ -34,5 +34,5 @@ export const contactsActions = {
   /** Each call shows a card of its own. */
   showNameCard: action<NameCardOptions, { close(): void }>(),
   /** Asks somebody to become a friend. */
-  openFriendAskDialog: action<{ id: string }>(),
+  openFriendAskDialog: action<{ id: string }, { close(): void } | undefined>(),
 }

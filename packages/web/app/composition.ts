@@ -101,7 +101,7 @@ function connectActions(router: Router) {
   offer(() => import('#web/shared/notifications/openScheduleConflictDialog'), 'openScheduleConflictDialog')
   offer(() => import('#web/application/actions'), 'openApplicationEditor')
   offer(() => import('#web/login/actions'), 'openSafeGuardDialog')
-  offer(() => import('#web/contacts/actions'), 'showNameCard')
+  offer(() => import('#web/contacts/actions'), 'showNameCard', 'openFriendAskDialog', 'openAddFriends')
   offer(() => import('#web/messager/actions'), 'openCreateSchedule')
   offer(() => import('#web/contacts/newGroup/actions'), 'openLaunchGroupChatDialog', 'buildOuterUserTabs')
   offer(

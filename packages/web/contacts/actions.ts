@@ -1,1 +1,3 @@
+export { openAddFriends } from './friends/openAddFriends'
+export { openFriendAskDialog } from './friends/openFriendAskDialog'
 export { showNameCard } from './nameCard/showNameCard'

@@ -9,6 +9,7 @@ import { imResources, imUsers } from './im/index'
 import { ecFile } from './library/index'
 import { link } from './link/index'
 import { messageCenter } from './messageCenter'
+import { busyHours, personnel } from './nameCards'
 import { phone } from './phone'
 import { vortlPortal } from './portal'
 import { robots } from './robots'
@@ -42,6 +43,8 @@ export const segments: Segment[] = [
   workCircle,
   tasks,
   schedule,
+  busyHours,
+  personnel,
   robots,
   openPlatform,
   erpServer,

@@ -18,6 +18,9 @@ export function conclude({ success }: Callbacks<IMRoster>, update: RosterUpdate)
   if (roster) success?.(roster)
 }
 
+/** Without a connection the request would be lost, and the contact would pass for somebody who was asked. */
+const isOffline = () => !KWIMCache.isOnline()
+
 /** Friends: whom the user asks, accepts and leaves. */
 export const friendship = () => ({
   /** The friends, from the service. */
@@ -38,7 +41,7 @@ export const friendship = () => ({
   /** Asks somebody to become a friend. */
   addRoster({ id, rosterRemark, ...callbacks }: ContactChange & { rosterRemark?: string }): void {
     const known = KWIMCache.getRosterManager().get(id)
-    if (!id || (known && known.rosterType !== ROSTER_TYPE.NONE)) return callbacks.error?.()
+    if (!id || isOffline() || (known && known.rosterType !== ROSTER_TYPE.NONE)) return callbacks.error?.()
     KWIMCache.chat.addRosterItem(String(id), rosterRemark)
     conclude(callbacks, { id, ask: 1, recv: 0, subscription: NONE })
   },
@@ -46,13 +49,13 @@ export const friendship = () => ({
   /** Accepts a request. */
   approveRoster({ id, ...callbacks }: ContactChange): void {
     const known = KWIMCache.getRosterManager().get(id)
-    if (known?.rosterType !== ROSTER_TYPE.RECV) return callbacks.error?.()
+    if (isOffline() || known?.rosterType !== ROSTER_TYPE.RECV) return callbacks.error?.()
     KWIMCache.chat.approveSubscribe(id)
     conclude(callbacks, { id, ask: 0, recv: 0, subscription: BOTH })
   },
 
   deleteRoster({ id, ...callbacks }: ContactChange): void {
-    if (!KWIMCache.getRosterManager().get(id)) return callbacks.error?.()
+    if (isOffline() || !KWIMCache.getRosterManager().get(id)) return callbacks.error?.()
     KWIMCache.chat.deleteRosterItem({
       id,
       success: inSession(() => conclude(callbacks, { id, ask: 0, recv: 0, subscription: NONE })),

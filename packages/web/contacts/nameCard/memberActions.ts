@@ -77,12 +77,15 @@ export const operateAgentRelation = oneAtATime(async ({ tenantId, digitalStaffIn
   if (!isError(reply)) agent.isCommonDigital = isCommon ? 0 : 1
 })
 
+const tellFailure = () =>
+  void Toast(lang(KWIMCache.isOnline() ? '操作失败，请稍后重试' : '网络异常，请检查网络'))
+
 const relationActions: Partial<Record<RosterType, (id: string) => void>> = {
-  recv: id => KWIMCache.getRosterManager().approveRoster({ id }),
+  recv: id => KWIMCache.getRosterManager().approveRoster({ id, error: tellFailure }),
   friend: id =>
     void confirm({
       message: lang('确定解除好友关系？解除后会删除对方的会话记录'),
-      success: () => KWIMCache.getRosterManager().deleteRoster({ id }),
+      success: () => KWIMCache.getRosterManager().deleteRoster({ id, error: tellFailure }),
     }),
   none(id) {
     if (isAddFriendRestricted(id)) Toast(lang('此用户禁止添加好友'))

@@ -1,11 +1,11 @@
-import { computed, ref, shallowRef } from 'vue'
+import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
 import { attempt } from '#common/attempt'
 import { newestRequest } from '#common/newestRequest'
 import { pageActions } from '#common/pageActions'
 import { type ServiceError, isError, serviceApi } from '#http'
 import { type MemberTenant } from '#http/contactRecords'
 import { KWIMCache } from '#im/cache'
-import { Toast } from '#web/base'
+import { Toast, useCommonStore } from '#web/base'
 import { type Member, type Person, type Place, memberOf } from './member'
 
 const refreshWorkStatus = (id: string) => {
@@ -103,6 +103,14 @@ export function useMember(start: Place, onFound: () => void) {
     await newGetUserInfo(next, begin(next))
   }
 
+  const retry = () => showMember(place.value)
+  const common = useCommonStore()
+  watch(
+    () => common.onLine,
+    isOnLine => isOnLine && !loading.value && !found.value && void retry(),
+  )
+  onScopeDispose(loads.drop)
+
   return {
     place,
     /** Nothing before the first answer, and while somebody else is looked up. */
@@ -113,6 +121,6 @@ export function useMember(start: Place, onFound: () => void) {
     switchQzInfo,
     stay,
     forgetParent: () => void (settled = place.value = { ...place.value, parent: undefined }),
-    retry: () => showMember(place.value),
+    retry,
   }
 }

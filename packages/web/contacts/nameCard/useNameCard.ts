@@ -113,8 +113,6 @@ export function useNameCard({ callback, ...options }: NameCardOptions, closeName
     contact,
     relation,
     userQueryInfo,
-    /** A member was chosen in the list; the way back to it stays. */
-    chooseMember: showMember,
     backAction,
     backBtnClick: () => showDegree(place.value.parent),
     hasAction: (name: string) => Object.hasOwn(rowActions, name),

@@ -18,7 +18,7 @@ const agents = (call: Call) =>
     }))
 
 /** Those that the member keeps at hand, in his order. At first all of them. */
-function commonIds({ backend, member }: Call): string[] {
+export function commonIds({ backend, member }: Call): string[] {
   const [list] = backend.records.list(member, 'commonAgents')
   return list ? list.ids : backend.accounts.all().flatMap(({ id }) => (isAssistant(id) ? staffIdOf(id) : []))
 }

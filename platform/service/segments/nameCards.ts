@@ -1,0 +1,215 @@
+import { isAssistant, staffIdOf } from '#common/ids'
+import { fieldCipher } from '../account/keys'
+import { type Member } from '../account/people'
+import { assistantId } from '../company/conversations'
+import { units } from '../company/organisation'
+import { type Call } from '../http/call'
+import { Refusal } from '../http/reply'
+import { type Routes, open, portal } from '../http/routes'
+import { colleagues, person, personPage } from './colleagues'
+import { commonIds } from './link/agents'
+import { page } from './visits'
+
+/** Personal data travels sealed with the key that the request brings along. */
+function sealed(call: Call, data: object) {
+  const header = call.received.headers.aeskey
+  if (typeof header !== 'string') throw new Refusal(400, '缺少加密参数')
+  return fieldCipher(call.backend.keys.contacts, header).encrypt(JSON.stringify(data))
+}
+
+const headOfCompany = 4001
+const women = [2005, 2007, 3001, 3003, 3005, 3007, 4002, 4004, 4006]
+
+/** The head of the department; above the heads stands that of the company. */
+function superiorOf({ id, department }: Member): number | undefined {
+  const head = units.find(unit => unit.id === department)?.heads?.[0]
+  if (id === headOfCompany) return undefined
+  return head === undefined || head === id ? headOfCompany : head
+}
+const subordinatesOf = (call: Call, id: number) =>
+  colleagues(call).filter(member => superiorOf(member) === id)
+
+interface Agent {
+  staffId: string
+  name: string
+  photo: string
+  description: string
+  /** The user may talk to it. */
+  hasAuth: number
+}
+
+/** One of them works for the staff department alone. */
+const reserved: Agent = {
+  staffId: '8900',
+  name: '薪酬核算助手',
+  photo: '',
+  description: '核对考勤与薪资，只为人事部门工作',
+  hasAuth: 0,
+}
+
+const agentsOf = (call: Call): Agent[] => [
+  ...call.backend.accounts
+    .all()
+    .filter(({ id }) => isAssistant(id))
+    .map(account => ({ ...account, staffId: staffIdOf(account.id), hasAuth: 1 })),
+  reserved,
+]
+const leader = staffIdOf(assistantId)
+
+const idIn = (call: Call) => call.text('memberId') || call.text('vltUserId').replace(/^u/, '')
+const agentIn = (call: Call) => agentsOf(call).find(({ staffId }) => staffId === idIn(call))
+
+function named(call: Call): Member {
+  const member = colleagues(call).find(({ id }) => String(id) === idIn(call))
+  if (!member) throw new Refusal(404, '用户不存在')
+  return member
+}
+
+const masked = (mobile: string) => `${mobile.slice(0, 3)}****${mobile.slice(-4)}`
+
+function informationOf(call: Call, member: Member) {
+  const superior = call.backend.people.get(superiorOf(member) ?? '')
+  const staff = subordinatesOf(call, member.id).length
+  const posts = units.filter(({ isPartTime, staff: there = [] }) => isPartTime && there.includes(member.id))
+  const department = { id: member.department, name: member.departmentName, canClick: true }
+  return [
+    { name: 'main_dept_name', title: '部门', value: department },
+    { name: 'duty', title: '职务', value: member.title },
+    { name: 'work_mobile', title: '手机', value: masked(member.mobile) },
+    { name: 'work_email', title: '邮箱', value: member.email },
+    superior && {
+      name: 'superior_info',
+      title: '直属上级',
+      value: { id: `u${superior.id}`, memberId: superior.id, name: superior.name, canClick: true },
+    },
+    staff > 0 && { name: 'subordinate_count', title: '下属', value: staff },
+    posts.length > 0 && {
+      name: 'parttime',
+      value: posts.map(({ id, name }) => [
+        { name: 'parttime_dept', title: '兼职部门', value: { id, name } },
+        { name: 'parttime_duty', title: '兼职职务', value: '项目成员' },
+      ]),
+    },
+  ].filter(Boolean)
+}
+
+function personInfo(call: Call) {
+  const member = named(call)
+  const follows = call.backend.records.list(call.member, 'follow')
+  return {
+    staffInfo: {
+      ...person(member),
+      sex: women.includes(member.id) ? 2 : 1,
+      visible: true,
+      workMobile: masked(member.mobile),
+      maskMobileFlag: 1,
+      information: informationOf(call, member),
+    },
+    digitalStaffInfo: null,
+    isEspecialFollow: follows.some(({ memberId }) => memberId === member.id),
+    haveContactsAuthority: true,
+    showSchedule: true,
+  }
+}
+
+function agentInfo(call: Call, { staffId, name, photo, description }: Agent) {
+  const admin = call.backend.people.get(2004)!
+  return {
+    staffInfo: {
+      memberId: staffId,
+      vltUserId: staffId,
+      userName: name,
+      name,
+      avatar: photo,
+      visible: true,
+      isDigitalStaff: 1,
+    },
+    digitalStaffInfo: {
+      staffId,
+      digitalCode: staffId,
+      name,
+      description,
+      labelName: '办公效率',
+      deptName: admin.departmentName,
+      adminName: admin.name,
+      adminId: `u${admin.id}`,
+      memberId: admin.id,
+      digitalChildListSize: staffId === leader ? agentsOf(call).length - 1 : 0,
+      isCommonDigital: Number(commonIds(call).includes(staffId)),
+      ...(staffId === leader && { isFirst: 1 }),
+    },
+    haveContactsAuthority: true,
+  }
+}
+
+const digits = (text: string) => text.replace(/\D/g, '')
+
+export const nameCardRoutes: Routes = {
+  'GET /contacts/user/pc/getTenantList': call => {
+    const { people } = call.backend
+    const own = people.spacesOf(call.member)
+    const theirs = agentIn(call) ? own.slice(0, 1) : people.spacesOf(named(call).id)
+    return theirs
+      .filter(({ id }) => own.some(space => space.id === id))
+      .map(({ id, name, tenant }) => ({ qzId: id, tenantName: name, ytenantId: tenant }))
+  },
+  'GET /contacts/user/pc/info': call => {
+    const agent = agentIn(call)
+    return sealed(call, agent ? agentInfo(call, agent) : personInfo(call))
+  },
+  'GET /contacts/user/pc/viewFullMobile': call => sealed(call, { fullMobile: named(call).mobile }),
+  'GET /contacts/user/pc/viewFullMobilePermission': () => ({
+    alertFlag: '1',
+    msg: '查看完整号码会留下记录，请只用于工作。',
+    viewPermissionType: '1',
+  }),
+  'GET /contacts/power/pc/details': () => ({ editInfo: true }),
+  'GET /contacts/user/pc/lowFrequencyInfo': ({ backend }) => ({
+    pcUrl: `${backend.url}/sorrel-ec-schedule/zul-wh/schedule/busy.html`,
+  }),
+  'GET /contacts/user/pc/listByVltUserId': call =>
+    personPage(call, subordinatesOf(call, named(call).id).map(person)),
+  'POST /contacts/pc/ipauser/getSubIpaStaff': call => {
+    const isSub = ({ staffId, name }: Agent) => staffId !== leader && name.includes(call.text('keyWord'))
+    const found = call.text('digitalCode') === leader ? agentsOf(call).filter(isSub) : []
+    const dataList = call.page(found).map(({ staffId, photo, name, description, hasAuth }) => ({
+      vltUserId: staffId,
+      memberId: staffId,
+      avatar: photo,
+      name,
+      extendName: description,
+      isPrincipal: 0,
+      hasAuth,
+    }))
+    return { dataList, total: found.length }
+  },
+  /** Also people with whom the member shares no space. */
+  'POST /contacts/pc/friend/queryByMobileOrEmail': call => {
+    const [mobile, email] = [digits(call.text('mobiles')), call.text('email').toLowerCase()]
+    return call.backend.people
+      .all()
+      .filter(member => (mobile ? digits(member.mobile) === mobile : member.email === email))
+      .map(({ id }) => ({ memberId: id }))
+  },
+}
+
+/** Says whose free hours it would show, and leads to the page for a new appointment. */
+const busyPage = open(({ backend }) => {
+  const url = `${backend.url}/sorrel-ec-schedule/zul-wh/schedule/add.html`
+  const message = JSON.stringify({ type: 'PCTXLAddSchedule', data: { url } })
+  return page(
+    '日程忙闲',
+    `<p id="who"></p><button onclick='korvane.sendToWindow(${message})'>新建日程</button>
+<script>
+addEventListener('message', ({ data }) => {
+  if (data?.type === 'openScheduleBusyPage') who.textContent = data.data[0].userName + ' 今天没有安排。'
+})
+korvane.sendToWindow({ type: 'onLoad' })
+</script>`,
+  )
+})
+
+export const busyHours = portal('/sorrel-ec-schedule/zul-wh/schedule', { 'GET /busy.html': busyPage })
+export const personnel = portal('/rzk-node/platform', {
+  'GET /personalinfonew': open(() => page('我的信息', '<p>在这里维护个人信息。</p>')),
+})
