@@ -1,7 +1,8 @@
 import { type Fields, isRecord, numberIn, textOf } from '#common/json'
 import { MeetingInviteType, MeetingSource, MeetingType } from '#common/constants'
 import { pageActions } from '#common/pageActions'
-import { bridge } from '#common/shell'
+import { askShell, bridge } from '#common/shell'
+import { BrowserType } from '#constant/browserKinds'
 
 /** At the meeting provider: at once to a room, or from its own page. */
 const castToRoom = (roomsCode?: string) =>
@@ -31,6 +32,8 @@ export async function castByCommand(command: Fields): Promise<void> {
   return castToRoom(/^[a-z]+$/i.test(code) ? code : undefined)
 }
 
+/** Without its window nothing is cast. */
 export async function stopScreenCast(): Promise<void> {
-  await bridge()?.dataSync.sendToCast('dataSync.webPageInfo', { stop: true })
+  const page = await askShell('browser.getWidgetWebContentsId', BrowserType.CastWindow)
+  if (page) bridge()?.dataSync.sendTo(page, 'dataSync.webPageInfo', { stop: true })
 }

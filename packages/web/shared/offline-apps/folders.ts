@@ -1,7 +1,8 @@
 import { askShell } from '#common/shell'
 
 /** Ids and paths come from outside, and folders are written and removed by them. */
-const isName = (text: string) => /^[\w.-]+$/.test(text) && !/^\.+$/.test(text)
+// oxlint-disable-next-line no-control-regex
+const isName = (text: string) => !/[\0-\x1f\\:*?"<>|]|[. ]$/.test(text)
 
 /** A path below the folder, and never the folder itself. Throws for one that would lead elsewhere. */
 export function below(folder: string, path: string): string {

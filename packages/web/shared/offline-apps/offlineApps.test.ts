@@ -68,7 +68,7 @@ afterEach(async () => {
   await rm(folder, { recursive: true, force: true })
 })
 
-const offer = (id: string, change = {}) => {
+const offer = (id: string | number, change = {}) => {
   newest = {
     error_code: '0',
     data: { id, resourceid: picker, version: id, zipPath: `${picker}/page`, zipdetailurl: id, ...change },
@@ -80,10 +80,16 @@ const shown = async () => {
 }
 /** The log says how each update ends. */
 const ending = /manifest记录更新成功|跳过|更新失败|停止更新|后台更新离线包失败/
+const updates: string[] = []
 /** Until the update that an opening has asked for has ended. */
 async function update(delay: number) {
   let hasEnded = false
-  const info = (record: object) => void (hasEnded ||= ending.test(JSON.stringify(record)))
+  const info = (record: object) => {
+    const line = JSON.stringify(record)
+    if (!ending.test(line)) return
+    hasEnded = true
+    updates.push(line)
+  }
   Object.assign(globalThis, { logger: { info } })
   await vi.advanceTimersByTimeAsync(delay)
   vi.useRealTimers()
@@ -120,6 +126,17 @@ it('forgets what the service has withdrawn, and nothing when it only does not an
   newest = { error_code: '21' }
   expect(await shown()).toBe(online)
   expect(await exists(join(folder, 'offlineApps/0', picker))).toBe(false)
+})
+
+it('fetches a version once, also when the service numbers its versions', async () => {
+  packages.zip = { 'index.html': 'one' }
+  offer(7, { zipdetailurl: 'zip', zipPath: '选人 组件/page' })
+  await resolve(picker)
+  await update(10_000)
+  expect(await shown()).toBe('one')
+  Reflect.deleteProperty(packages, 'zip')
+  await update(3000)
+  expect(updates.at(-1)).toContain('跳过')
 })
 
 it.each(['', '..', '../1/other', 'a/../..'])('writes nothing for a package at "%s"', async zipPath => {

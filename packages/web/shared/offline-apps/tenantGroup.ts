@@ -15,7 +15,13 @@ async function readFolders(): Promise<Folders> {
     return {}
   }
   try {
-    return fieldsOf(fromJson(await files.read(`${folder}/${name}`))) as Folders
+    const folders = fieldsOf(fromJson(await files.read(`${folder}/${name}`))) as Folders
+    // left by earlier versions
+    if (await files.exists(`${folder}/NaN`)) {
+      await files.remove(`${folder}/NaN`)
+      offlineAppLog('已清理孤儿目录 offlineApps/NaN')
+    }
+    return folders
   } catch (error) {
     offlineAppLog('读取本地数据失败', error)
     return {}

@@ -1,3 +1,4 @@
+import { textOf } from '#common/json'
 import { askShell } from '#common/shell'
 import { countFilesRecursive, checkCopy } from './copies'
 import { below, files, offlineFolder, partsOf } from './folders'
@@ -13,6 +14,11 @@ interface Plan {
   base?: OfflineManifestEntry
 }
 
+interface Copy {
+  local: OfflineManifestEntry
+  isWhole: boolean
+}
+
 /** Ids of resources whose update waits or runs. */
 const busy = new Set<string>()
 
@@ -25,15 +31,14 @@ const stepFrom = (
     .map(steps => (Object.hasOwn(steps, version) ? steps[version] : undefined))
     .find(step => step?.url && step.preVersion === installed?.version)
 
-async function planOf(
+function planOf(
   newest: NewestPackage,
-  group: string,
-  installed: readonly OfflineManifestEntry[],
+  copies: readonly Copy[],
   place: Pick<OfflineManifestEntry, 'domain' | 'tenantGroup'>,
-): Promise<Plan | undefined> {
-  const { id, resourceid, zipPath, version, resourceList = [], zipdetailurl } = newest
-  const local = installed.find(entry => entry.resourceid === resourceid)
-  const isWhole = local ? (await checkCopy(group, local)).fileIntegrity : false
+): Plan | undefined {
+  const { resourceid, zipPath, version, resourceList = [], zipdetailurl } = newest
+  const id = textOf(newest.id)
+  const { local, isWhole = false } = copies.find(copy => copy.local.resourceid === resourceid) ?? {}
   if (isWhole && local?.versionId === id) return undefined
   const entry: OfflineManifestEntry = {
     ...place,
@@ -79,12 +84,17 @@ async function update(resourceId: string, known: NewestPackage | undefined) {
   const domain = dataCentre()
   const group = below(await offlineFolder(), dir)
   const installed = await readOfflineManifestEntries(resourceId, domain, tenantGroup)
-  const planned = await Promise.all(
-    [newest, ...(newest.resourceList ?? [])].map(one =>
-      planOf(one, group, installed, { domain, tenantGroup }),
-    ),
+  const copies = await Promise.all(
+    installed.map(async local => ({ local, isWhole: (await checkCopy(group, local)).fileIntegrity })),
   )
-  const plans = planned.filter(plan => plan !== undefined)
+  const needed = newest.resourceList ?? []
+  const isComplete = copies.length > needed.length && copies.every(({ isWhole }) => isWhole)
+  if (isComplete && copies[0]?.local.versionId === textOf(newest.id)) {
+    return offlineAppLog('主包没有更新, 跳过依赖包更新')
+  }
+  const plans = [newest, ...needed]
+    .map(one => planOf(one, copies, { domain, tenantGroup }))
+    .filter(plan => plan !== undefined)
   if (!plans.length) return offlineAppLog('没有资源包需要更新, 跳过')
   offlineAppLog(`更新资源包${plans.map(({ entry }) => entry.resourceid).join()}`)
   const outcomes = await Promise.allSettled(plans.map(plan => install(group, plan)))

@@ -97,6 +97,8 @@ export class StreamingSpeechPlayer {
       socket.addEventListener('error', () => this.#fail('', ''))
       socket.addEventListener('close', () => {
         clearTimeout(timer)
+        // the next piece opens another one
+        if (this.#socket === socket) this.#socket = undefined
         fail(new Error('语音合成服务连接已断开'))
       })
     })
@@ -217,6 +219,7 @@ export class StreamingSpeechPlayer {
       this.#options.success?.({ done: true, wavUrl: this.#wavUrl, wavBlob })
     }
     this.#dropSocket()
+    this.#early.clear()
     this.#expected = 0
   }
 }

@@ -40,8 +40,9 @@ export async function getUnreadMsgList(data: Fields): Promise<DigestBatchData | 
   }
   const chatList = data.chatList.length ? (recordsOf(data.chatList) as DigestChat[]) : unreadChats()
   if (!chatList.length) return {}
+  const sessions = chatList.map(sessionOf)
   try {
-    const batch = await fetchDigestBatch({ sessions: chatList.map(sessionOf), msgType: 'unread' })
+    const batch = await fetchDigestBatch({ sessions, msgType: 'unread' })
     const chats = resolveDigestChatList(chatList, batch.rosters) ?? []
     return { ...batch, chatList: chats, rosters: resolveDigestRosters(batch.rosters) }
   } catch (error) {
