@@ -61,7 +61,7 @@ it('keeps the entries that do not fit behind "more", and marks it while one of t
   await click('.main-menu', '更多')
   await shows(
     '.overflow-popover',
-    '应用 工作台 智能体 考勤打卡 审批中心 费用报销 会议室预订 问卷调查 培训学习',
+    '应用 工作台 智能体 任务清单 工作圈 考勤打卡 审批中心 费用报销 会议室预订 问卷调查 培训学习',
   )
   await click('.overflow-popover', '应用')
   await login.opens('/main/application')
@@ -73,13 +73,13 @@ it('takes one of the user’s own entries out of the navigation', async () => {
   await page.setViewport({ width: 1050, height: 700 })
   await shows(
     '.main-menu',
-    '消息 通讯录 日程 文库 应用 工作台 智能体 考勤打卡 审批中心 费用报销 会议室预订 问卷调查 培训学习',
+    '消息 通讯录 日程 文库 应用 工作台 智能体 任务清单 工作圈 考勤打卡 审批中心 费用报销 会议室预订 问卷调查 培训学习',
   )
   await click('.main-menu', '考勤打卡', 'right')
   await click('.menu-wrap', '从导航栏移除')
   await shows(
     '.main-menu',
-    '消息 通讯录 日程 文库 应用 工作台 智能体 审批中心 费用报销 会议室预订 问卷调查 培训学习',
+    '消息 通讯录 日程 文库 应用 工作台 智能体 任务清单 工作圈 审批中心 费用报销 会议室预订 问卷调查 培训学习',
   )
 })
 

@@ -35,6 +35,8 @@ export interface SsoOptions {
   useCasLogin?: boolean
   /** The application service gave the address, so its host may have the user's tokens whoever it is. */
   isApplication?: boolean
+  /** Hears that the service gave no token, and the address is the plain one. */
+  refused?: () => void
 }
 
 /** The address that opens a page of the service signed in; the address itself when it needs no sign-in, or none can be had. */
@@ -43,12 +45,14 @@ export async function buildSsoUrl({
   tenant_id,
   useCasLogin = false,
   isApplication = false,
+  refused,
 }: SsoOptions): Promise<string> {
   if (!needsSsoLogin(url)) return url
   const user = vuexBridge.getLogonUser() ?? {}
   const named = url.includes('useUrlTenant=true') ? parseUrlQuery(url).tenantId : ''
   const tenant = String(named || tenant_id || user.tenant_id || '')
   const reply = await common.getVltTempToken({ token: user.token, tenant_id: tenant })
+  if (isError(reply)) refused?.()
   if (isError(reply) || !reply?.vltTmpToken || reply.userExistVlt === false) return url
 
   const token = reply.vltTmpToken

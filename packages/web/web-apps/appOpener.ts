@@ -154,5 +154,10 @@ export class AppOpener {
   }
 
   #signOn = (url: string, isApplication: boolean) =>
-    buildSsoUrl({ url, tenant_id: this.#tenantId, isApplication })
+    buildSsoUrl({
+      url,
+      tenant_id: this.#tenantId,
+      isApplication,
+      refused: () => Toast({ message: lang('单点登录失败，请检查网络'), type: 'warn' }),
+    })
 }

@@ -19,6 +19,8 @@ const tenant = [
   entry('-1', '应用', 5, 'icon-nav-application'),
   entry('-3', '工作台', 6, 'icon-nav-workbench'),
   entry('-9', '智能体', 7, 'icon-bot'),
+  entry('XTRENWU00000000000', '任务清单', 8, 'icon-nav-task'),
+  entry('XTGONGZUOQUAN001', '工作圈', 9, 'icon-nav-work-circle'),
 ]
 const sys = [
   entry('-4', '收藏', 1, 'icon-nav-collection'),

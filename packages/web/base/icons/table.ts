@@ -11,6 +11,7 @@ export const icons = {
   'icon-nav-schedule': 'calendar',
   'icon-nav-library': 'books',
   'icon-nav-task': 'checklist',
+  'icon-nav-work-circle': 'circles',
   'icon-nav-collection': 'star',
   'icon-nav-transfer': 'transfer',
   'icon-file-sync': 'refresh',

@@ -25,6 +25,8 @@ export interface WebContainerProps {
   partition?: string
   /** Gives the page the tenant's style sheet. */
   injectTheme?: boolean
+  /** Finds the address to load again, where `src` cannot be signed on anew by itself. */
+  renew?: () => Promise<string>
   /** Called when the hosted page closes itself. */
   close?: () => void
   /** Goes with every window that the page wants to open. */
@@ -83,12 +85,21 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
   const opening = newestRequest()
   const timers = new Set<ReturnType<typeof setTimeout>>()
 
-  const hideCoverAfter = (time: number) => void timers.add(setTimeout(() => (loading.value = false), time))
+  /** The empty page of a new view ends its load, too. */
+  let isAsked = false
+  let afterStop: ReturnType<typeof setTimeout> | undefined
+
+  function hideCoverAfter(time: number) {
+    const timer = setTimeout(() => (loading.value = false), time)
+    timers.add(timer)
+    return timer
+  }
 
   watch(loading, shown => shown || emit('loadingHide'))
 
   async function loadURL(address = props.src) {
     loading.value = true
+    clearTimeout(afterStop)
     if (!address) return
     const isWanted = opening.begin()
     const targetUrl = withoutQuery(address)
@@ -101,12 +112,14 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
     if (!isWanted()) return
     logger.info({ message: 'webview加载页面', extra: { targetUrl } })
     isErrorPage.value = false
+    isAsked = true
     // It names the language, which may have changed.
     guest.load(address, { userAgent: userAgent() })
   }
 
   /** The address to load again. Its sign-in token may have run out, so it gets a new one. */
   async function getSSOUrl() {
+    if (props.renew) return props.renew()
     const address = props.src ?? ''
     if (!isSsoAddress(address)) return address
     const target = decodeUriFully(address).split('service=').at(-1) ?? ''
@@ -173,6 +186,7 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
   }
 
   function onLoaded() {
+    if (!isAsked) return
     loading.value = false
     if (isErrorPage.value) return
     logger.info({ message: 'webview加载完成：onDidFinishLoad' })
@@ -249,7 +263,9 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
       guest.on('domReady', onDomReady)
       guest.on('loaded', onLoaded)
       guest.on('failed', onFailed)
-      guest.on('stopped', () => hideCoverAfter(coverStaysAfterStop))
+      guest.on('stopped', () => {
+        if (isAsked) afterStop = hideCoverAfter(coverStaysAfterStop)
+      })
       guest.on('message', onMessage)
       guest.on('contextMenu', onContextMenu)
       guest.on('close', () => props.close?.())

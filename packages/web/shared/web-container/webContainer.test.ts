@@ -94,6 +94,35 @@ it('loads the page with the client’s cookies, and covers it when it fails, unt
   expect([host.text(), host.emitted('didFinishLoad')]).toEqual(['', [[]]])
 })
 
+it('asks for the address when it loads again, where the screen around signs on', async () => {
+  const { host, guest } = await open({ renew: async () => 'https://a.example/signed' })
+  guest.emit('failed', failure)
+  await flushPromises()
+  await host.get('.again').trigger('click')
+  await vi.waitFor(() => expect(guest.loaded).toEqual(['https://a.example/x', 'https://a.example/signed']))
+})
+
+it('stays covered until the page is there that it is to show', async () => {
+  vi.useFakeTimers()
+  const { host, guest } = await open({ src: '' })
+  const isCovered = async (after: number) => {
+    await vi.advanceTimersByTimeAsync(after)
+    return host.find('.cover').exists()
+  }
+  guest.emit('loaded')
+  guest.emit('stopped')
+  expect(await isCovered(600)).toBe(true)
+  await host.setProps({ src: 'https://a.example/x' })
+  await flushPromises()
+  guest.emit('stopped')
+  // another address is asked for just after the first one has ended
+  await host.setProps({ src: 'https://a.example/y' })
+  expect(await isCovered(600)).toBe(true)
+  guest.emit('loaded')
+  expect(await isCovered(0)).toBe(false)
+  vi.useRealTimers()
+})
+
 it('registers for the windows that the page opens, again after a switch of tenant', async () => {
   useUserStore().update_userinfo({ userInfo: { tenant_id: 'home' } })
   const { guest } = await open({ windowOpenArgs: { component: 'webSide' } })

@@ -1,4 +1,4 @@
-import { type Ref, ref } from 'vue'
+import { type Ref, computed, ref } from 'vue'
 import { $eventbus } from '#common/eventbus'
 import { appConfig } from '#common/appConfig'
 import { type Fields, fieldsOf, recordsOf, textOf } from '#common/json'
@@ -21,8 +21,11 @@ const partition = 'persist:work'
 /** The service's workbench: each load signs on anew. */
 export function useWorkbench(host: Ref<InstanceType<typeof WebContainer> | null>) {
   const url = ref('')
-  const locale = vuexBridge.getLanguage().alias ?? 'zh_CN'
-  const userAgent = `${navigator.userAgent} BrelBrowser/${appConfig.version}-${appConfig.build} locale=${locale}`
+  /** The page shows itself in the language that stands here. */
+  const userAgent = computed(() => {
+    const locale = vuexBridge.getLanguage().alias ?? 'zh_CN'
+    return `${navigator.userAgent} BrelBrowser/${appConfig.version}-${appConfig.build} locale=${locale}`
+  })
   const home = () => tenantDataCenterUrl('')
   const signOn = (address: string, useCasLogin = false) =>
     buildSsoUrl({ url: address, tenant_id: vuexBridge.getTenantId(), useCasLogin })
@@ -82,6 +85,7 @@ export function useWorkbench(host: Ref<InstanceType<typeof WebContainer> | null>
   return {
     url,
     userAgent,
+    addressOfNow,
     reload,
     /** Only the workbench itself may sign the user out or switch his space. */
     onMessage(record: unknown) {
