@@ -1,4 +1,6 @@
 import { hostname, networkInterfaces, release, version } from 'node:os'
+import { join } from 'node:path'
+import { pathToFileURL } from 'node:url'
 import { type LanguageTable, type NetProxySetting } from '#constant/records'
 import { autoConvert } from '#main/fileAssociation'
 import { openExternalSafe } from '#main/openExternal'
@@ -32,7 +34,11 @@ export function applicationActions(shell: Shell) {
     'app-getAppPath': () => getAppPath(),
     'get-resource-path': (_window, ...parts: string[] | [string[]]) =>
       getAppPath(...parts.flat().filter(part => typeof part === 'string')),
-    'get-url': (_window, { entryName }: { entryName: string }) => shell.getURL(entryName),
+    /** For web views, which take the client's pages as files. */
+    'get-url': (_window, { entryName }: { entryName: string }) =>
+      URL.canParse(entryName)
+        ? entryName
+        : pathToFileURL(getAppPath('dist/renderer', join('/', entryName))).href,
     'app-quit': () => shell.quit(),
     'app-quitAndRelaunch': () => shell.quitAndRelaunch(),
 

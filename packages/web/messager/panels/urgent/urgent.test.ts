@@ -7,7 +7,7 @@ import { KWIMCache } from '#im/cache'
 import { messageStage } from '../../message/testing/messageStage'
 import { useUrging } from './useUrging'
 
-it('urges whom it can reach, once, and says when the text message was refused', async () => {
+it('urges whom it can reach, once, and says what was refused', async () => {
   const { message } = messageStage()
   const { ding } = serviceApi
   vi.spyOn(ding, 'getSMSCount').mockResolvedValue({ SMSCount: 1 })
@@ -15,6 +15,7 @@ it('urges whom it can reach, once, and says when the text message was refused', 
   const texts = vi.spyOn(ding, 'urgentMsgBySMS')
   texts.mockResolvedValue(new ServiceError({ code: 'x', message: '号码无效' }))
   const urge = vi.spyOn(KWIMCache.getMessageManager(), 'urgentMessage')
+  urge.mockImplementationOnce(({ error }) => error?.({ message: '繁忙' }))
   urge.mockImplementation(({ success }) => success?.(undefined))
   const target = { messageId: message('mineInGroup').id, sessionVersion: 3, entityId: 'g1' }
   const urgentPermissOpt = { hasUrgentSMSPermiss: true }
@@ -30,10 +31,14 @@ it('urges whom it can reach, once, and says when the text message was refused', 
   form.way.value = 'appAndMsg'
   expect(form.alert.value).toContain('短信余额不足')
   form.receivers.value = ['1002']
+  await form.send()
+  expect(document.body.textContent).toContain('繁忙')
+  expect([texts.mock.calls, closed.mock.calls, form.receivers.value]).toEqual([[], [], ['1002']])
+
   void form.send()
   await form.send()
   await flushPromises()
-  expect(urge).toHaveBeenCalledOnce()
+  expect(urge).toHaveBeenCalledTimes(2)
   expect(urge.mock.lastCall![0].reqParams).toMatchObject({ chatId: 'g1', dingUserIds: ['1002'] })
   expect(texts).toHaveBeenCalledOnce()
   expect(document.body.textContent).toContain('号码无效')

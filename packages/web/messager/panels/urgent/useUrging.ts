@@ -1,18 +1,20 @@
 import { computed, ref, shallowRef } from 'vue'
 import type { UrgentTarget } from '#common/events/chatPanels'
 import { isRobot } from '#common/ids'
-import { fieldsOf, textOf } from '#common/json'
+import { fieldsOf } from '#common/json'
 import { lang } from '#common/language'
 import { logger } from '#common/logger'
 import { reportUsage } from '#common/shell'
 import { vuexBridge } from '#common/vuexBridge'
 import { isError, serviceApi } from '#http'
 import { KWIMCache } from '#im/cache'
-import { IMGroup } from '#im/cache/groups/group'
+import { type IMGroup } from '#im/cache/groups/group'
 import type { IMGroupMember } from '#im/cache/groups/groupMember'
 import type { IMMessage } from '#im/cache/messages/message'
+import { ask } from '#im/client'
 import { Toast } from '#web/base'
 import { wholeGroup } from '../members/wholeGroup'
+import { reasonOf } from '../parts/reasonOf'
 
 export const mostReceivers = 100
 const mostCalls = 20
@@ -54,6 +56,8 @@ export function useUrging(target: UrgentTarget, closed: () => void) {
   const choosable = shallowRef<IMGroupMember[]>([])
   const balance = ref(0)
   const isSending = ref(false)
+  /** Whom the message can reach is not known. */
+  const hasFailed = ref(false)
 
   async function loadBalance() {
     const reply = await serviceApi.ding.getSMSCount({ tenantId })
@@ -62,12 +66,13 @@ export function useUrging(target: UrgentTarget, closed: () => void) {
   }
 
   async function loadReceivers(from: IMGroup) {
+    hasFailed.value = false
     await wholeGroup(from)
     const { id, array, gid } = from
     const me = KWIMCache.chat.getUserID()
     const members = new Map(array.map(member => [member.id, member]))
     const ids = byInitial([...members.keys()].filter(member => member !== me && !isRobot(member)))
-    const [unread, reachable = {}] = await Promise.all([
+    const [unread, reachable] = await Promise.all([
       unreadOf(KWIMCache.getMessageManager().get(packetId)),
       serviceApi.ding.filterCannotDing({
         imGroupId: id,
@@ -75,7 +80,8 @@ export function useUrging(target: UrgentTarget, closed: () => void) {
         ...(from.isInnerGroup() || from.isCoopGroup() ? { gid } : {}),
       }),
     ])
-    const canBeReached = (member: string) => reachable[member] === true
+    if (isError(reachable)) return void (hasFailed.value = true)
+    const canBeReached = (member: string) => reachable?.[member] === true
     choosable.value = ids.filter(canBeReached).map(member => members.get(member)!)
     const candidates = unread.filter(canBeReached)
     receivers.value = candidates.slice(0, mostReceivers)
@@ -85,7 +91,8 @@ export function useUrging(target: UrgentTarget, closed: () => void) {
   }
 
   void loadBalance()
-  if (group instanceof IMGroup) void loadReceivers(group)
+  const load = () => void (group && loadReceivers(group))
+  load()
 
   /** Why it cannot be sent that way. */
   const alert = computed(() => {
@@ -104,25 +111,24 @@ export function useUrging(target: UrgentTarget, closed: () => void) {
   const canSend = computed(() => !alert.value && receivers.value.length > 0 && !isSending.value)
 
   const urge = (ids: string[]) =>
-    new Promise<boolean>(done =>
-      KWIMCache.getMessageManager().urgentMessage({
-        reqParams: {
-          type,
-          chatId: entityId,
-          packetId,
-          sessionVersion,
-          ...(type === 'groupchat' ? { dingUserIds: ids } : {}),
-        },
-        success: () => done(true),
-        error: () => done(false),
-      }),
-    )
+    ask(KWIMCache.getMessageManager().urgentMessage, {
+      reqParams: {
+        type,
+        chatId: entityId,
+        packetId,
+        sessionVersion,
+        ...(type === 'groupchat' ? { dingUserIds: ids } : {}),
+      },
+    })
 
-  function alsoBy(chosen: Way, ids: string[]): Promise<unknown> | undefined {
-    if (chosen === 'appAndMsg') return serviceApi.ding.urgentMsgBySMS({ tenantId, memberIdList: ids })
-    if (chosen === 'app') return
-    const memberIdList = ids.slice(0, mostCalls)
-    return serviceApi.ding.urgentMsgByPhoneCall({ phoneType: 1, tenantId, memberIdList })
+  /** Why the company's text messages or calls did not go out. */
+  async function refusalOf(chosen: Way, ids: string[]): Promise<string> {
+    if (chosen === 'app') return ''
+    const { urgentMsgBySMS, urgentMsgByPhoneCall } = serviceApi.ding
+    const reply = await (chosen === 'appAndMsg'
+      ? urgentMsgBySMS({ tenantId, memberIdList: ids })
+      : urgentMsgByPhoneCall({ phoneType: 1, tenantId, memberIdList: ids.slice(0, mostCalls) }))
+    return isError(reply) ? reasonOf(reply) || lang('应用内加急成功，其他方式发送失败') : ''
   }
 
   async function send() {
@@ -130,12 +136,15 @@ export function useUrging(target: UrgentTarget, closed: () => void) {
     isSending.value = true
     const ids = receivers.value.slice(0, mostReceivers)
     reportUsage({ dtxt: `korvane_im_${usage[way.value]}` })
-    const [isUrged, second] = await Promise.all([urge(ids), alsoBy(way.value, ids)])
+    try {
+      await urge(ids)
+      Toast((await refusalOf(way.value, ids)) || lang('消息加急成功'))
+      closed()
+    } catch (error) {
+      Toast(reasonOf(error) || lang('消息加急失败'))
+    }
     isSending.value = false
-    const refusal = isError(second) ? textOf(second.message) : ''
-    Toast(isUrged ? refusal || lang('消息加急成功') : lang('消息加急失败'))
-    closed()
   }
 
-  return { way, receivers, choosable, alert, canSend, send }
+  return { way, receivers, choosable, alert, canSend, send, hasFailed, load }
 }
