@@ -349,7 +349,8 @@ describe('robots', () => {
         to: 'g1',
         content: '更多',
         atuser: ['1003'],
-        robotBusiness: { ...robotBusiness, digitalCode: 'ai1' },
+        // without the device nobody could show the answer as it comes
+        robotBusiness: { ...robotBusiness, digitalCode: 'ai1', deviceType: expect.stringContaining('pc') },
       },
     ])
     expect(text()).toBe('我在写')

@@ -17,7 +17,7 @@ function groupFields({ entity }: OpenConversation) {
 }
 
 /** What a robot of the group needs in order to answer. */
-export function replyRobotFields(robot: ReplyRobot) {
+function replyRobotFields(robot: ReplyRobot) {
   const user = vuexBridge.getLogonUser()
   return {
     vlt_access_token: user?.vlt_access_token,

@@ -4,7 +4,7 @@ import type { ChatType } from '#im/client'
 import { useBusEvents } from '#web/base'
 import type { OpenConversation, ReplyRobot } from '../records'
 import { onSent, spaceOf } from './deliver'
-import { replyRobotFields, tenantOf } from './robotBusiness'
+import { robotBusinessFor, tenantOf } from './robotBusiness'
 
 /** Sends what a button of a robot's card says for the user. Nothing that was written changes. */
 function sendToRobot(payload: unknown, conversation: OpenConversation, replyRobots: readonly ReplyRobot[]) {
@@ -17,7 +17,10 @@ function sendToRobot(payload: unknown, conversation: OpenConversation, replyRobo
     spaceId: spaceOf(conversation),
     content: textOf(content),
     atuser: Array.isArray(atuser) ? atuser.map(textOf) : [],
-    robotBusiness: { ...business, ...(robot && replyRobotFields(robot)) },
+    robotBusiness: {
+      ...business,
+      ...(robot && robotBusinessFor(robot.robotUserId, conversation, replyRobots)),
+    },
     success: () => onSent(conversation.id),
   })
 }
