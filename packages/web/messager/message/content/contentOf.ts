@@ -48,6 +48,10 @@ const NotificationContent = late(() => import('../notification/NotificationConte
 
 const cards = ['universalMessage', 'robotMessage', 'liveCardMessages']
 
+/** A broken card leaves the text beside it, and so does a live one in a record, which nobody keeps current. */
+const saysTextOnly = ({ data, liveCardInfo }: IMMessage, kind: string, narrow: boolean) =>
+  cards.includes(kind) && (!hasCard(data.extend) || (narrow && kind === 'liveCardMessages' && !liveCardInfo))
+
 /** What people write themselves. */
 const written = ['', 'solitaire', 'imageTextMessage']
 const quotable: unknown[] = [TEXT, UNIVERSAL, FILE, IMAGE]
@@ -55,7 +59,7 @@ const quotable: unknown[] = [TEXT, UNIVERSAL, FILE, IMAGE]
 function textContentOf(message: IMMessage, narrow: boolean): Component {
   if (message.notify) return NotificationContent
   const kind = extendTypeOf(message)
-  if (cards.includes(kind) && !hasCard(message.data.extend)) return TextContent
+  if (saysTextOnly(message, kind, narrow)) return TextContent
   if (!written.includes(kind)) return own(extendComponents, kind) ?? BusinessContent
   if (!narrow && quotable.includes(message.reply?.contentType)) return ReplyContent
   return kind === 'imageTextMessage' ? ImageTextContent : TextContent
