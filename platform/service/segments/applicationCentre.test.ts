@@ -26,7 +26,7 @@ function member(id: number) {
 it('gives everybody the company’s applications until he chooses his own', async () => {
   const [zhang, li, wang] = [1001, 2001, 2002].map(member) as [Member, Member, Member]
   expect(await li.post('app/tenant/serviceVO', [])).toMatchObject({ code: 40300 })
-  expect((await zhang.codes('tenant/serviceVO')).at(-1)).toBe('goals*')
+  expect((await zhang.codes('tenant/serviceVO'))[0]).toBe('goals*')
 
   await li.post('app/common/type/serviceCode', { type: 'add', serviceCode: 'survey' })
   expect((await li.codes('common/serviceVO')).at(-1)).toBe('survey')

@@ -131,7 +131,7 @@ export const centreRoutes: Routes = {
   [`GET ${app}/tenant/serviceVO`]: call => {
     const { codes, recommended } = firstApps(call)
     const offered = offeredTo(call, true)
-    return [...codes, ...(recommended ? [recommended] : [])].flatMap(code => {
+    return [...(recommended ? [recommended] : []), ...codes].flatMap(code => {
       const found = offered.get(code)
       return found ? [{ ...found, newApp: Number(code === recommended) }] : []
     })
