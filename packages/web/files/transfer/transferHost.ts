@@ -195,12 +195,13 @@ export function startTransferHost({
     await list.handlePartDelete([task], { notifyOthers: false })
   }
 
+  const logUnread = (error: unknown) => logger.error({ message: '数据初始化失败', extra: { error } })
+
   async function showTransferFileList({ callFromBrowser }: { callFromBrowser?: boolean } = {}) {
     try {
       await list.selectFileList()
     } catch (error) {
-      logger.error({ message: '数据初始化失败', extra: { error } })
-      return
+      return logUnread(error)
     }
     const menus = [TransferType.UPLOAD, TransferType.DOWNLOAD]
     list.changeMenu(menus.find(menu => tree.listOf(menu).size) ?? TransferType.FINISHED)
@@ -212,7 +213,11 @@ export function startTransferHost({
   let cancelCleaning = () => {}
   const handleWasteData = () => {
     cancelCleaning()
-    cancelCleaning = clock.after(cleaningDelay, () => void list.cleanUp())
+    cancelCleaning = clock.after(cleaningDelay, async () => {
+      await list.cleanUp()
+      // whoever opens the list does not wait for thousands of rows, and is told before that some are left
+      await list.selectFileList().catch(logUnread)
+    })
   }
 
   const directions = [TransferType.DOWNLOAD, TransferType.UPLOAD]
