@@ -44,6 +44,12 @@ describe('versions', () => {
     expect(update({ readedVersion: 99 })).toMatchObject({ readedVersion: 10, unreadNum: 0 })
   })
 
+  test('show the message before the newest one, when that was deleted and comes no more', () => {
+    expect(update({ sessionVersion: 5, message: message(3) }).digest).toBe('第3条')
+    expect(update({ message: message(2) }).digest).toBe('第3条')
+    expect(update({ message: message(6) }).digest).toBe('第6条')
+  })
+
   test('tell what is loaded, also while a message without a version is on its way', () => {
     update({ sessionVersion: 10, minVersion: 5, maxVersion: 10 })
     expect(update({ minVersion: 0, maxVersion: 0 })).toMatchObject({ minVersion: 5, msgNum: 6 })

@@ -37,7 +37,12 @@ export function readMessages(entry: IMDigest, update: DigestUpdate): void {
 function takeMessage(entry: IMDigest, { message: cached, lastMessage }: DigestUpdate): void {
   const parsed = isRecord(lastMessage) ? new IMMessage(lastMessage as MessageUpdate) : undefined
   const message = parsed ?? (cached instanceof IMMessage ? cached : undefined)
-  if (!message || message.sessionVersion < entry.sessionVersion) return
+  if (!message) return
+  if (message.sessionVersion < entry.sessionVersion) {
+    // the newest one was deleted: a row that shows nothing yet shows the one before
+    if (!entry.message && !entry.digest) entry.removeMsg ??= message
+    return
+  }
   const held = entry.message
   // Of two records of one message the cached one is better: what becomes of the message is written there.
   const isBetter = !parsed && held && !isRevoked(held)
@@ -82,9 +87,10 @@ export function updatePreview(entry: IMDigest): void {
   if (shown) Object.assign(entry, isRevoked(shown) ? revocation(entry, shown) : previewOf(shown))
 }
 
-function shownMessage({ message, lastVisibleMsg, removeMsg }: IMDigest): IMMessage | undefined {
+function shownMessage({ digest, message, lastVisibleMsg, removeMsg }: IMDigest): IMMessage | undefined {
+  if (!message && digest) return
   if (message && !message.isVisible) return lastVisibleMsg
-  return message?.deleteMsg ? removeMsg : message
+  return !message || message.deleteMsg ? removeMsg : message
 }
 
 /** The screens write their own line, from the record of who took the message back. */
