@@ -60,17 +60,18 @@ const shows = (unread: number) =>
   until(`${unread} unread messages`, async () => (await unreadTotal()) === unread)
 
 it('tells of a message that comes in the background, and opens its conversation', async () => {
-  // what waits for him in the sample company
-  await shows(6)
+  // what waits for him in the sample company: messages, to-dos and a notice
+  const waiting = 6 + 4 + 1
+  await shows(waiting)
   await login.says('李四')
   await page.evaluate(() => korvane.invoke('win-minimize'))
   service.control.message({ from: 2001, to: 1001, content: '晚上一起吃饭吗' })
   const notice = await until('the notice', async () => (await client.stage.look()).notices.at(-1))
   expect(notice).toMatchObject({ title: '李四', body: '晚上一起吃饭吗' })
-  await shows(7)
+  await shows(waiting + 1)
 
   service.control.message({ from: 2001, to: 1001, content: '七点见' })
-  await shows(8)
+  await shows(waiting + 2)
   const { notices } = await client.stage.look()
   expect(notices.filter(({ open }) => open)).toMatchObject([{ title: '李四', body: '七点见' }])
 
@@ -81,7 +82,7 @@ it('tells of a message that comes in the background, and opens its conversation'
   // The conversation that is open already is read by whoever comes back to it.
   const left = await until('the messages to be read', async () => {
     const total = await unreadTotal()
-    return total < 8 && total
+    return total < waiting + 2 && total
   })
   await page.evaluate(() => korvane.invoke('win-minimize'))
   service.control.message({ from: 2001, to: 1001, content: '我先占座' })
