@@ -3,8 +3,10 @@ import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { type GuestEvents, type GuestView } from '#constant/pageRuntime'
 import { deploymentSettings } from '#common/deployment'
+import { $eventbus } from '#common/eventbus'
 import { setPendingSearchContext } from '#common/pendingSearch'
 import { fakeShell } from '#common/testing/fakeShell'
+import { createTestCache } from '#im/cache/testing/testCache'
 import LightApp from './LightApp.vue'
 
 enableAutoUnmount(afterEach)
@@ -17,7 +19,7 @@ const app = 'http://0af3.localhost:9/index.html'
 let listeners: Partial<Record<keyof GuestEvents, (...values: never[]) => void>>
 let loaded: string[]
 let scripts: string[]
-let guest: { url: string }
+let guest: { url: string; focus: () => void }
 
 beforeEach(() => {
   vi.useFakeTimers()
@@ -81,6 +83,31 @@ it('shows the stored app when the service takes its time, and a newer one that i
   boot.checkLightAppUpdate.mockResolvedValue({ url: 'file:///new', type: 'update' })
   await open({})
   expect(loaded).toEqual(['file:///old', 'file:///new'])
+})
+
+it('lets its user type there at once, unless he writes elsewhere', async () => {
+  const composer = document.createElement('textarea')
+  document.body.append(composer)
+  const focused = vi.spyOn(guest, 'focus')
+  for (const isWriting of [false, true]) {
+    composer.focus()
+    const panel = await open({})
+    if (isWriting) composer.dispatchEvent(new Event('input', { bubbles: true }))
+    await emit('domReady')
+    panel.unmount()
+  }
+  expect(focused).toHaveBeenCalledOnce()
+  composer.remove()
+})
+
+it('hears the answers of an assistant that only its own record names', async () => {
+  const panel = await open({ param: { scene: 'DocumentAnswer', staffId: '7' } })
+  const from = { room: 'ipa_7', roster: 'ipa_7' }
+  createTestCache()
+  $eventbus.$emit('onSecretaryMessages', { event: 'onSecretaryMessage', data: { id: 'a', from, data: {} } })
+  await vi.dynamicImportSettled()
+  await vi.waitFor(() => expect(scripts.join()).toContain('onSecretaryMessageReceived'))
+  panel.unmount()
 })
 
 it('says why an app does not start, and tries again', async () => {

@@ -1,6 +1,7 @@
 import { type Ref, computed, onBeforeUnmount, onMounted, ref, shallowRef, toRaw, watch } from 'vue'
 import { useRouter } from 'vue-router'
 import { type LightAppHost } from '#common/hostedPages'
+import { assistantIdOf } from '#common/ids'
 import { fieldsOf, textOf } from '#common/json'
 import { logger } from '#common/logger'
 import { type Attributes } from '#common/records'
@@ -34,7 +35,7 @@ export interface LightAppProps {
 type Props = Required<LightAppProps>
 
 /** So long a stored app waits for a newer one; what comes later is for the next opening. */
-const patience = 500
+const patience = 300
 /** The app is there a little after its page. */
 const beforeMessage = 1000
 
@@ -66,13 +67,19 @@ export function useLightApp(
   const tenantId = props.tenantId || textOf(props.param.tenantId)
   const partition = props.partition || (tenantId && `persist:${tenantId}`)
 
+  /** Who has just opened it goes on typing there, unless he has begun elsewhere meanwhile. */
+  let isNew = true
+  const onInput = () => void (isNew = false)
+
   const page = () => view.value?.hostedPage
   /** Asked each time: another page may have taken the place of the app. */
   const isTrusted = () => isTrustedPage(page()?.address() ?? '')
 
   const host: LightAppHost = {
+    /** Not every opener names the conversation; the app finds it by its assistant. */
     get id() {
-      return props.id
+      const { sysid, staffId } = props.param
+      return props.id || textOf(sysid) || (staffId ? assistantIdOf(textOf(staffId)) : '')
     },
     get param() {
       return props.param
@@ -97,9 +104,9 @@ export function useLightApp(
     const info = bootInfo.value
     const context = await bridge()?.context.getContextData()
     loading.value = false
-    // who has just opened it goes on typing there, unless he has begun elsewhere
-    if (!document.activeElement?.matches('input, textarea, [contenteditable]'))
-      view.value?.getWebview()?.focus()
+    const isWriting = document.activeElement?.matches('input, textarea, [contenteditable]')
+    if (!isWriting || isNew) view.value?.getWebview()?.focus()
+    isNew = false
     const { sourceId, param } = props
     const { userInfo } = user
     const start = { sourceId, param, bootInfo: info, userInfo, ...(isTrusted() && { context }) }
@@ -158,7 +165,7 @@ export function useLightApp(
       onUrgentBedingMsg: onRelay,
       messageContentDownloaded(change) {
         const id = change.changedMsg.oppositeId
-        if (id === props.id) return onRelay({ event: 'onSecretaryMessageLargeTextUpdate', data: change })
+        if (id === host.id) return onRelay({ event: 'onSecretaryMessageLargeTextUpdate', data: change })
         logger.info({ message: '待更新的大文本消息更新与当前Sekretta无关', extra: { id } })
       },
     })
@@ -191,10 +198,12 @@ export function useLightApp(
   )
   onMounted(() => {
     document.addEventListener('click', onPageClick, true)
+    document.addEventListener('input', onInput, true)
     void boot()
   })
   onBeforeUnmount(() => {
     document.removeEventListener('click', onPageClick, true)
+    document.removeEventListener('input', onInput, true)
     timers.forEach(clearTimeout)
     close()
   })

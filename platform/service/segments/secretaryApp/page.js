@@ -5,6 +5,7 @@
       智能体: 'AI agent',
       输入问题: 'Ask something',
       发送: 'Send',
+      关闭: 'Close',
       'Enter 发送 / Ctrl+Enter 换行': 'Enter sends / Ctrl+Enter new line',
       '发送中...': 'Sending...',
       发送失败: 'Not sent',
@@ -16,6 +17,7 @@
       智能体: '智能體',
       输入问题: '輸入問題',
       发送: '發送',
+      关闭: '關閉',
       'Enter 发送 / Ctrl+Enter 换行': 'Enter 發送 / Ctrl+Enter 換行',
       '发送中...': '發送中...',
       发送失败: '發送失敗',
@@ -48,6 +50,12 @@
   const call = (eventType, data) =>
     korvane.cmd('send-message', { app: 'secretary-app', eventType, roomId, ...data })
 
+  const close = () => korvane.cmd('close-app')
+  const closeButton = h(
+    'button',
+    { type: 'button', class: 'close', 'aria-label': t('关闭'), click: close },
+    '×',
+  )
   const title = h('h1')
   const about = h('p')
   const list = h('div', { class: 'messages', scroll: () => list.scrollTop < 80 && loadEarlier() })
@@ -230,6 +238,11 @@
     const { param, _ctx } = detail
     user = _ctx?.userInfo ?? {}
     roomId = param.sysid || (param.staffId ? `ipa_${param.staffId}` : '')
+    // beside a chat it can go; on the page of the agents it is the page
+    if (param.scene !== 'secretary') {
+      document.querySelector('header').append(closeButton)
+      document.onkeydown = ({ key, isComposing }) => key === 'Escape' && !isComposing && close()
+    }
     agent = await call('getSecretaryIMSetting').catch(() => ({}))
     title.textContent = agent.name || t('智能体')
     about.textContent = agent.description ?? ''

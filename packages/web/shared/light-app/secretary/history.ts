@@ -32,13 +32,23 @@ class Missing extends Error {
   }
 }
 
+/** So long the service may take to say how far a conversation has come; then what the client knows counts. */
+const patience = 500
+
 const conversationVersion = (roomId: string) =>
   new Promise<number | undefined>(done => {
-    KWIMCache.getDigestManager().getDigestVersion({
+    const digests = KWIMCache.getDigestManager()
+    const known = () => digests.getConversation(roomId)?.sessionVersion || undefined
+    const late = setTimeout(() => known() && done(known()), patience)
+    function answer(version?: number) {
+      clearTimeout(late)
+      done(version)
+    }
+    digests.getDigestVersion({
       oppositeId: roomId,
       type: 'pubaccount',
-      success: version => done(version?.sessionVersion),
-      error: () => done(undefined),
+      success: version => answer(version?.sessionVersion),
+      error: () => answer(known()),
     })
   })
 

@@ -55,6 +55,16 @@ describe('a page of an assistant’s conversation', () => {
     expect([found[0], found.at(-1), found.length, asked()]).toEqual([first, last, last - first + 1, []])
   })
 
+  it.each([
+    ['is gone', ({ error }: { error?: (reason?: unknown) => void }) => error?.()],
+    ['is silent', () => {}],
+  ])('comes from the local table, too, while the service %s', async (_, answer) => {
+    await store(25)
+    inList(25)
+    world.answers.chat.getDigestVersion = answer
+    expect(await versions({ size: 3 })).toEqual([23, 24, 25])
+  })
+
   it('comes whole from the service when a message is missing here, and ends at the first', async () => {
     await store(25, 12)
     world.answers.chat.getHistoryMessage = ({ success }) =>
