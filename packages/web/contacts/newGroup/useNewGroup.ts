@@ -1,22 +1,18 @@
-import { computed, onBeforeUnmount, reactive, ref, shallowRef } from 'vue'
+import { computed, onBeforeUnmount, ref, shallowRef } from 'vue'
 import { type LaunchGroupChatOptions } from '#common/actions/contacts'
 import { type WebDialog } from '#common/hostedPages'
 import { lang } from '#common/language'
 import { logger } from '#common/logger'
 import { pageActions } from '#common/pageActions'
 import { isError, serviceApi } from '#http'
-import { KWIMCache } from '#im/cache'
 import { Toast, useUserStore } from '#web/base'
-import { loadGroupLimits } from '#web/shared/groupLimits'
 import { type GroupPlan, createSceneGroup } from './createSceneGroup'
-import { longest, textLimit } from './limitedText'
 import { type LaunchGroupMember, getNormalGroupName, membersOf, splitMembers } from './members'
 import { pickMembers } from './pickMembers'
 import { useGroupPhoto } from './useGroupPhoto'
+import { type FormFault, useGroupSize } from './useGroupSize'
 import { useGroupSpace } from './useGroupSpace'
-
-const fewest = 3
-const usualLimit = 50
+import { useGroupTexts } from './useGroupTexts'
 
 /** The form of a new group, and its way to the service. */
 export function useNewGroup(
@@ -29,23 +25,13 @@ export function useNewGroup(
 
   const groupMemberList = shallowRef(membersOf(selectedMemberArr, userInfo))
   const space = useGroupSpace(() => groupMemberList.value.map(({ id }) => id), isSuperGroup)
-  const isInGorup = computed(() => space.groupTypeValue.value === 'innerGroup')
+  const isInnerGroup = computed(() => space.groupTypeValue.value === 'innerGroup')
   const { photo, isStored, ...photoChoice } = useGroupPhoto()
 
-  const limited = textLimit()
-  /** What the user wrote. Empty, it gives way to a name made of the members. */
-  const changeGroupName = ref<string>()
-  const groupName = computed({
-    get: () => changeGroupName.value ?? (isInGorup.value ? '' : getNormalGroupName(groupMemberList.value)),
-    set: name => (changeGroupName.value = limited(name, longest.name)),
-  })
-  const nameAgain = () => void (changeGroupName.value ||= undefined)
-
-  const introduction = ref('')
-  const groupIntroduce = computed({
-    get: () => introduction.value,
-    set: text => (introduction.value = limited(text, longest.introduction)),
-  })
+  /** An inner group has no name of its own accord. */
+  const usualName = () => (isInnerGroup.value ? '' : getNormalGroupName(groupMemberList.value))
+  const { nameAgain, ...texts } = useGroupTexts(usualName)
+  const { groupName } = texts
   const isCheckNewMember = ref(false)
   const isPub = ref(true)
 
@@ -55,31 +41,27 @@ export function useNewGroup(
     space.membersChanged()
   }
 
-  const limits = shallowRef<Awaited<ReturnType<typeof loadGroupLimits>>>()
-  void loadGroupLimits().then(found => (limits.value = found))
-  const limit = computed(() => {
-    const { tenantId } = KWIMCache.getDigestManager().getSpace(space.zoneValue.value) ?? {}
-    return limits.value?.(tenantId).maxNum || usualLimit
-  })
-
-  const tooMany = () => lang('当前租户允许创建的最大群人数为<%=max%>，请重新确认群成员', { max: limit.value })
-  /** What is wrong with the form: what its row says, and what a click on the button answers. */
-  const memberFault = computed(() => {
-    const { length } = groupMemberList.value
-    if (length < fewest) {
-      const row = lang('群里人太少啦！至少需要<%=num%>位成员', { num: fewest })
-      return { row, toast: lang('请选择至少3人') }
-    }
-    return length > limit.value ? { row: tooMany(), toast: tooMany() } : undefined
-  })
-  const nameFault = computed(() =>
+  const { limit, memberFault } = useGroupSize(
+    () => groupMemberList.value.length,
+    () => space.zoneValue.value,
+  )
+  const nameFault = computed((): FormFault | undefined =>
     groupName.value.trim()
       ? undefined
       : { row: lang('请填写群名称，不能为空哦'), toast: lang('请输入群名称') },
   )
   const fault = () => memberFault.value ?? nameFault.value
 
-  const shown = reactive({ hasAttemptSubmit: false, touchedMember: false, touchedGroupName: false })
+  /** A row says what is wrong with it once the user has been there, or has tried to go on. */
+  const hasAttemptSubmit = ref(false)
+  const touchedMember = ref(false)
+  const touchedGroupName = ref(false)
+  const memberAlert = computed(() =>
+    hasAttemptSubmit.value || touchedMember.value ? memberFault.value?.row : undefined,
+  )
+  const nameAlert = computed(() =>
+    hasAttemptSubmit.value || touchedGroupName.value ? nameFault.value?.row : undefined,
+  )
 
   let picker: WebDialog | undefined
   const isPicking = ref(false)
@@ -109,7 +91,7 @@ export function useNewGroup(
     name: groupName.value,
     spaceId: space.zoneValue.value,
     photo: photo.value,
-    introduction: groupIntroduce.value,
+    introduction: texts.groupIntroduce.value,
     isCheckNewMember: isCheckNewMember.value,
     isPub: isPub.value,
     isSuperGroup,
@@ -137,12 +119,12 @@ export function useNewGroup(
 
   /** What the user sees may still change: the service looks at the members, and the photo is on its way. */
   async function isReady() {
-    const [isSettled, isPhotoStored] = await Promise.all([space.isSettled(), isStored()])
-    return isOpen && isSettled && isPhotoStored
+    const isComplete = (await space.isSettled()) && (!isInnerGroup.value || (await isStored()))
+    return isOpen && isComplete
   }
 
   async function confirm() {
-    shown.hasAttemptSubmit = true
+    hasAttemptSubmit.value = true
     const wrong = fault()
     if (wrong) return void Toast(wrong.toast)
     if (isSubmitting.value) return
@@ -176,16 +158,17 @@ export function useNewGroup(
       space.chooseKind(kind)
       nameAgain()
     },
-    isInGorup,
+    isInnerGroup,
     photo,
     ...photoChoice,
-    groupName,
-    groupIntroduce,
+    ...texts,
     isCheckNewMember,
     isPub,
-    shown,
-    memberFault,
-    nameFault,
+    touchedMember,
+    memberAlert,
+    touchedGroupName,
+    nameAlert,
+    isDimmed: computed(() => Boolean(fault()) || isSubmitting.value),
     confirm,
     isSubmitting,
   }
