@@ -119,3 +119,6 @@ export const compareDescBy =
   <Key extends string>(key: Key) =>
   (left: Partial<Record<Key, unknown>>, right: Partial<Record<Key, unknown>>) =>
     Number(right[key] ?? 0) - Number(left[key] ?? 0)
+
+/** A number for a mark that has little room: what is above `most` reads "99+". */
+export const shortCount = (count: number, most = 99): string => (count > most ? `${most}+` : String(count))

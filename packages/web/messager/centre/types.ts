@@ -29,6 +29,12 @@ export interface CategoryNode extends MenuEntry {
   children?: CategoryNode[]
   count: number
   selected: boolean
+  /** "imageText" stands in the strip with an icon of its own, and its count beside it. */
+  style?: 'imageText'
+  icon?: string
+  iconClass?: string
+  iconTone?: 'process' | 'warning'
+  showInlineCount?: boolean
 }
 
 /** A coloured label of a to-do. */

@@ -10,5 +10,3 @@ type Tab = Pick<ConversationCategory, 'id'>
 export const hasDot = ({ id }: Tab, count = 0): boolean => withDot.has(id) && count > 0
 export const hasNumber = ({ id }: Tab, count = 0): boolean =>
   count > 0 && !withDot.has(id) && !withoutMark.has(id)
-
-export const shortCount = (count: number, most = 99): string => (count > most ? `${most}+` : String(count))

@@ -1,10 +1,10 @@
 import { lang } from '#common/language'
 import { vuexBridge } from '#common/vuexBridge'
+import { shortCount } from '#common/text'
 import { type Digest, KWIMCache } from '#im/cache'
 import { IMNotifyDigest } from '#im/cache/digests/notifyDigest'
 import { IMTodoDigest } from '#im/cache/digests/todoDigest'
 import { follow, messageTextToHtml } from '#web/base'
-import { shortCount } from './tabMarks'
 
 const kinds = {
   todo_digest: { type: 'todo', title: '待办任务', none: '还没有待办任务～', usage: 'korvane_todo' },
