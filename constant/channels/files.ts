@@ -57,7 +57,7 @@ export interface DownloadOrder {
 export type DownloadOutcome =
   | { state: 'done' | 'stopped' | 'broken' | 'unreachable' | 'range' | 'partGone' }
   | { state: 'status'; status: number }
-  | { state: 'folderDenied' | 'folderFailed' | 'fileFailed' | 'placeTaken' }
+  | { state: 'folderDenied' | 'folderFailed' | 'fileFailed' | 'placeTaken' | 'diskFull' }
   /** The service answered with a reason in the place of the file. */
   | { state: 'refused' | 'failed'; message: string }
 

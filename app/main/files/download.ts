@@ -17,6 +17,9 @@ const passing = new Set([
   'UND_ERR_SOCKET',
 ])
 
+/** The disk has no room left, or the user's share of it. */
+const full = new Set(['ENOSPC', 'EDQUOT'])
+
 const codeOf = (error: unknown) => String((error as NodeJS.ErrnoException | undefined)?.code ?? '')
 const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
 
@@ -27,8 +30,8 @@ async function prepareFolder(folder: string): Promise<DownloadOutcome | undefine
     if (codeOf(error) !== 'ENOENT') return { state: 'folderDenied' }
     try {
       await mkdir(folder, { recursive: true, mode: 0o777 })
-    } catch {
-      return { state: 'folderFailed' }
+    } catch (cause) {
+      return { state: full.has(codeOf(cause)) ? 'diskFull' : 'folderFailed' }
     }
   }
 }
@@ -115,6 +118,7 @@ async function receive(
     return { state: 'done' }
   } catch (error) {
     if (signal.aborted) return { state: 'stopped' }
+    if (full.has(codeOf(error))) return { state: 'diskFull' }
     if (hasBegun || codeOf(error) === 'UND_ERR_HEADERS_TIMEOUT') return { state: 'broken' }
     return passing.has(codeOf(error))
       ? { state: 'unreachable' }
@@ -130,8 +134,8 @@ export async function download(order: DownloadOrder, tools: DownloadTools): Prom
   let part: FileHandle
   try {
     part = await open(partPath, 'a')
-  } catch {
-    return { state: 'fileFailed' }
+  } catch (error) {
+    return { state: full.has(codeOf(error)) ? 'diskFull' : 'fileFailed' }
   }
   let outcome: DownloadOutcome
   try {
@@ -140,7 +144,8 @@ export async function download(order: DownloadOrder, tools: DownloadTools): Prom
   } finally {
     await part.close()
   }
-  if (outcome.state === 'range' || (outcome.state === 'stopped' && !order.keep)) {
+  const isOver = outcome.state === 'stopped' || outcome.state === 'diskFull'
+  if (outcome.state === 'range' || (isOver && !order.keep)) {
     await rm(partPath, { force: true })
   }
   if (outcome.state !== 'done') return outcome

@@ -38,6 +38,8 @@ function failureText(outcome: DownloadOutcome, path: string): string {
       return getLang('下载文件失败，请检查') + folderOf(path) + getLang('权限')
     case 'placeTaken':
       return getLang('下载失败,请检查') + path + getLang('是否正在被占用')
+    case 'diskFull':
+      return getLang('磁盘空间不足，请清理后重试')
     case 'partGone':
       return getLang('临时文件被删除')
     case 'status':
