@@ -1,30 +1,55 @@
-import { expect, it } from 'vitest'
+import { createServer } from 'node:http'
+import { type AddressInfo } from 'node:net'
+import { afterAll, beforeAll, expect, it } from 'vitest'
 import { until } from '#common/testing/until'
-import { startService } from '#service'
+import { type Service, startService } from '#service'
 import { TestClient } from '#service/testing/client'
 import { startMember } from './chatPage'
 
-it('shows the service’s pages signed on, and keeps them while the user is elsewhere', async () => {
-  const service = await startService()
+let service: Service
+let zhang: Awaited<ReturnType<typeof startMember>>
+beforeAll(async () => {
+  service = await startService()
   const member = new TestClient(service)
   member.cookie = `a00=${service.control.tokens(1001).accessToken}`
   const menu = '/ombra-vortl-portal/navbar/pc/api/v3/pc/menubar/personal/menuitem'
   await member.request('POST', menu, { serviceCode: 'approval' })
-  const zhang = await startMember(service.url, 1001)
-  await zhang.open('李四')
-  const go = (route: string) => zhang.page.evaluate(place => void (location.hash = place), route)
-  const press = (name: string) => zhang.page.click(`.main-menu [aria-label="${name}"]`)
-  const hosted = (address: string, says = '张三，您好') =>
-    until(`the page at ${address}`, async () => {
-      const target = zhang.page
-        .browser()
-        .targets()
-        .find(found => found.url().startsWith(service.url + address))
-      const page = await target?.asPage()
-      const text = await page?.evaluate(() => document.body?.innerText).catch(() => '')
-      return page && text?.includes(says) && page
-    })
+  zhang = await startMember(service.url, 1001)
+})
+afterAll(async () => {
+  await zhang?.stop()
+  await service?.stop()
+})
 
+const go = (route: string) => zhang.page.evaluate(place => void (location.hash = place), route)
+const press = (name: string) => zhang.page.click(`.main-menu [aria-label="${name}"]`)
+const hosted = (address: string, says = '张三，您好') =>
+  until(`the page at ${address}`, async () => {
+    const target = zhang.page
+      .browser()
+      .targets()
+      .find(found => found.url().startsWith(new URL(address, service.url).href))
+    const page = await target?.asPage()
+    const text = await page?.evaluate(() => document.body?.innerText).catch(() => '')
+    return page && text?.includes(says) && page
+  })
+
+it('gives a partner’s page neither files nor tokens, and says so', async () => {
+  const partner = createServer((_request, response) => response.end('<title>x</title>partner'))
+  await new Promise<void>(done => partner.listen(0, 'localhost', done))
+  const url = `http://localhost:${(partner.address() as AddressInfo).port}/`
+  await go(`/main/commonNav/partner?serviceCode=partner&url=${url}`)
+  const page = await hosted(url, 'partner')
+  const answers = await page.evaluate(async () => {
+    const { korvane } = globalThis as never as { korvane: { fs: Record<string, (path: string) => unknown> } }
+    const ask = (name: string) => Promise.resolve(korvane.fs[name]!('/etc/hostname')).catch(String)
+    return [await ask('readFileSync'), await ask('remove'), document.cookie]
+  })
+  expect(answers).toEqual(['该页面无权使用 fs-readFileSync', '该页面无权使用 fs-rm', ''])
+  partner.close()
+})
+
+it('shows the service’s pages signed on, and keeps them while the user is elsewhere', async () => {
   await press('工作台')
   const workbench = await hosted('/?from=PCClient')
   await workbench.evaluate(() => (document.title = 'mine'))
@@ -49,6 +74,4 @@ it('shows the service’s pages signed on, and keeps them while the user is else
     const tenant = await zhang.page.evaluate(() => korvane.context.getTenantId())
     return tenant === 'lanhai2021'
   })
-  await zhang.stop()
-  await service.stop()
 })

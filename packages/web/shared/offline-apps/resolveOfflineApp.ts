@@ -20,7 +20,7 @@ const firstUpdate = 10_000
 const nextUpdate = 3000
 const newestWithin = 2000
 /** A copy that is whole shows without a further word from the service after so long. */
-const patience = 300
+const patience = 150
 
 /** The member picker's page at the service. */
 export const getSelectMemberPageUrl = () =>
