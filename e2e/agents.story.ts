@@ -43,7 +43,16 @@ it('lets a member talk with his AI agents and put them in order', async () => {
   await page.mouse.move(x, y - 80, { steps: 5 })
   await page.mouse.up()
   const order = ['小星助理', '差旅报销助手', '需求分析助手']
-  await until('the agents to have changed places', async () => String(await names()) === String(order))
+  const standsAs = (expected: string[]) =>
+    until(`the order ${expected}`, async () => String(await names()) === String(expected))
+  await standsAs(order)
+  // by keyboard: from the row to its handle, down and up again
+  await (await page.$$('.agent'))[1]!.focus()
+  await page.keyboard.press('Tab')
+  await page.keyboard.press('ArrowDown')
+  await standsAs([order[0]!, order[2]!, order[1]!])
+  await page.keyboard.press('ArrowUp')
+  await standsAs(order)
 
   await (await page.$$('.agent')).at(-1)!.hover()
   await (await page.waitForSelector('.row:last-child [aria-label=从常用移除]', { visible: true }))!.click()
