@@ -44,6 +44,10 @@ export function roster(tools: DatabaseTools) {
       await report(() => manager.insert({ tableName: 'friend', data }))
     },
 
+    /** Those on whom both sides have agreed, as the service told of them last. */
+    getFriends: () =>
+      dbClient.all<FoundFriend>("SELECT id, name, photo FROM friend WHERE subscription = 'both'"),
+
     /** By a part of the name or of its spelling. */
     async searchFrieds({ keyword, ...outcome }: { keyword: string } & Outcome<FoundFriend[]>) {
       if (!keyword) return

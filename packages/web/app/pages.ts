@@ -5,24 +5,27 @@ import ImView from '#web/messager/ImView.vue'
 
 type NotBuilt = keyof typeof notBuiltPages
 
+const contacts = (name: keyof typeof import('#web/contacts/pages/index')) => async () =>
+  (await import('#web/contacts/pages/index'))[name]
+
 /** The screens behind the routes. The conversations come with the frame; every other is loaded when it is first shown. */
 const screens = {
   Login: () => import('#web/login/LoginView.vue'),
   IM: ImView,
   Application: () => import('#web/application/ApplicationView.vue'),
   AiAgent: () => import('#web/messager/agents/AiAgent.vue'),
-  Contacts: () => import('#web/contacts/pages/ContactsPage.vue'),
-  RecentContacts: () => import('#web/contacts/pages/people/RecentContactList.vue'),
-  OrgTree: () => import('#web/contacts/pages/organisation/OrgTree.vue'),
-  OuterContacts: () => import('#web/contacts/pages/people/OuterContactList.vue'),
-  OuterEnterprise: () => import('#web/contacts/pages/people/EnterpriseContacts.vue'),
-  OtherTenant: () => import('#web/contacts/pages/people/OtherTenant.vue'),
-  SpecialFocus: () => import('#web/contacts/pages/people/SpecialFollowList.vue'),
-  Friends: () => import('#web/contacts/pages/friends/FriendList.vue'),
-  FriendRequests: () => import('#web/contacts/pages/friends/FriendRequestList.vue'),
-  GroupPane: () => import('#web/contacts/pages/groups/GroupPane.vue'),
-  GroupList: () => import('#web/contacts/pages/groups/GroupList.vue'),
-  GroupMembers: () => import('#web/contacts/pages/groups/GroupMembers.vue'),
+  Contacts: contacts('Contacts'),
+  RecentContacts: contacts('RecentContacts'),
+  OrgTree: contacts('OrgTree'),
+  OuterContacts: contacts('OuterContacts'),
+  OuterEnterprise: contacts('OuterEnterprise'),
+  OtherTenant: contacts('OtherTenant'),
+  SpecialFocus: contacts('SpecialFocus'),
+  Friends: contacts('Friends'),
+  FriendRequests: contacts('FriendRequests'),
+  GroupPane: contacts('GroupPane'),
+  GroupList: contacts('GroupList'),
+  GroupMembers: contacts('GroupMembers'),
   Library: () => import('#web/files/library/LibraryView.vue'),
   CommonNav: () => import('#web/web-apps/pages/CommonNav.vue'),
   CustomTask: () => import('#web/web-apps/pages/CustomTask.vue'),

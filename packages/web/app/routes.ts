@@ -1,4 +1,5 @@
 import { type RouteRecordRaw } from 'vue-router'
+import { contactsPlace } from '#web/contacts/pages/place'
 import { firstPage } from './firstPage'
 import MainView from './frame/MainView.vue'
 import { page } from './pages'
@@ -63,7 +64,7 @@ export const routes: RouteRecordRaw[] = [
       {
         path: 'contacts',
         component: page('Contacts'),
-        redirect: '/main/contacts/daily',
+        redirect: contactsPlace,
         children: contacts,
       },
     ],

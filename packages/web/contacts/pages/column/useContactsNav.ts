@@ -1,4 +1,4 @@
-import { computed, ref, shallowRef } from 'vue'
+import { computed, ref, shallowRef, watchEffect } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 import { serviceApi } from '#http'
 import { type Department, type OwnSpace } from '#http/contactRecords'
@@ -7,6 +7,7 @@ import { type IconName, useUserStore } from '#web/base'
 import { useFriendRequests } from '#web/shared/friendRequests'
 import { organisationRoute } from '../organisation/organisationRoute'
 import { useAnswer } from '../parts/useAnswer'
+import { shownPlace } from '../place'
 import { friendRequests, navListOf, otherCompanies, ownCompany } from './entries'
 
 type OwnDepartment = Pick<Department, 'deptId' | 'name' | 'isMain'>
@@ -61,12 +62,13 @@ function useOwnPlace() {
 }
 
 /** The rows of the column. The company's keep their own mark, whatever page is open. */
-export function useContactsNav() {
+export function useContactsNav(active: string) {
   const user = useUserStore()
   const [route, router] = [useRoute(), useRouter()]
   const { isOutMember, spaceList, isOutManager, mainDept, subDepts } = useOwnPlace()
   const friendRecvNum = useFriendRequests()
-  const myActiveKey = ref('myTenant')
+  const myActiveKey = ref(active)
+  watchEffect(() => void (shownPlace.activeKey = myActiveKey.value))
 
   const isAt = (path: string) => route.path === path || route.path.startsWith(`${path}/`)
 

@@ -12,9 +12,18 @@ const noLetter = '#'
 /** Made once: comparing without one takes a hundred times as long. */
 const collator = new Intl.Collator('zh-Hans-CN', { sensitivity: 'accent' })
 
-function letterOf(name: string): string {
+function findLetter(name: string): string {
   const letter = pronounceable.test(name) ? initialOf(name).toUpperCase() : ''
   return /^[A-Z]$/.test(letter) ? letter : noLetter
+}
+
+const letters = new Map<string, string>()
+
+/** Reading thousands of names anew at each visit would keep the user waiting. */
+function letterOf(name: string): string {
+  const letter = letters.get(name) ?? findLetter(name)
+  letters.set(name, letter)
+  return letter
 }
 
 const rank = (letter: string) => (letter === noLetter ? '~' : letter)

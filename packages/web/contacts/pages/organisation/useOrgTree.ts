@@ -1,5 +1,6 @@
-import { computed, ref, shallowRef } from 'vue'
+import { computed, ref, shallowRef, watchEffect } from 'vue'
 import { type RouteLocationNormalizedLoaded, onBeforeRouteUpdate, useRoute } from 'vue-router'
+import { lang } from '#common/language'
 import { newestRequest } from '#common/newestRequest'
 import { isError, serviceApi } from '#http'
 import {
@@ -12,6 +13,7 @@ import {
 import { type Id } from '#http/requestParts'
 import { Toast } from '#web/base'
 import { usePages } from '../parts/usePages'
+import { shownPlace } from '../place'
 import { askTenantFlags, knownTenantFlags, noFlags } from './tenantFlags'
 
 export interface PathEntry {
@@ -38,9 +40,12 @@ const { contacts } = serviceApi
 export function useOrgTree() {
   const space = ref({ qzId: '', tenantId: '', qzName: '', isOther: false })
   const deptId = ref<Id>(top)
+  watchEffect(() => void (shownPlace.deptId = isTop(deptId.value) ? '' : deptId.value))
   const headDeptName = shallowRef<PathEntry[]>([])
   const flags = shallowRef(noFlags)
   const orgNumObj = shallowRef<Record<string, number>>({})
+  const starts = newestRequest()
+  const asking = newestRequest()
   const visits = newestRequest()
   let visit = visits.begin()
   const isStarting = ref(true)
@@ -63,6 +68,7 @@ export function useOrgTree() {
     keyOf: department => department.deptId,
     isMore: (reply, held) => (reply?.total ?? 0) > held,
     took(reply) {
+      if (!knownTenantFlags(space.value.tenantId)) void askFlags()
       if (wantsPath) extendPath(reply?.breadCrumbs ?? [])
       wantsPath = false
       void count(reply?.content ?? [])
@@ -124,7 +130,8 @@ export function useOrgTree() {
     aiAgent.restart()
   }
 
-  async function askFlags(isWanted: () => boolean) {
+  async function askFlags() {
+    const isWanted = asking.begin()
     const found = await askTenantFlags(space.value.tenantId)
     if (!found || !isWanted()) return
     const isCounted = flags.value.showOrgNumber
@@ -143,19 +150,22 @@ export function useOrgTree() {
     const begin = text('deptId')
     deptId.value = begin || top
     deptName = ''
-    headDeptName.value = begin ? [] : [{ deptId: top, deptName: space.value.qzName }]
+    const isPlaced = begin && begin !== virtualOrg
+    headDeptName.value = isPlaced ? [] : [{ deptId: top, deptName: space.value.qzName }]
+    if (begin === virtualOrg) headDeptName.value.push({ deptId: virtualOrg, deptName: lang(virtualName) })
     orgNumObj.value = {}
     for (const section of [org, people, aiAgent]) section.clear()
-    const isWanted = (visit = visits.begin())
+    visit = visits.begin()
+    const isWanted = starts.begin()
     const known = knownTenantFlags(space.value.tenantId)
     flags.value = known ?? noFlags
     isStarting.value = true
-    const asking = askFlags(isWanted)
+    const answer = askFlags()
     // names and order would change under the eyes of a first visitor
-    if (!known) await asking
+    if (!known) await answer
     if (!isWanted()) return
     isStarting.value = false
-    enter(Boolean(begin))
+    enter(Boolean(isPlaced))
   }
 
   void init(useRoute())

@@ -1,0 +1,13 @@
+/** The pages of the contacts are small, and one click apart: they come together. */
+export { default as Contacts } from './ContactsPage.vue'
+export { default as FriendRequests } from './friends/FriendRequestList.vue'
+export { default as Friends } from './friends/FriendList.vue'
+export { default as GroupList } from './groups/GroupList.vue'
+export { default as GroupMembers } from './groups/GroupMembers.vue'
+export { default as GroupPane } from './groups/GroupPane.vue'
+export { default as OrgTree } from './organisation/OrgTree.vue'
+export { default as OtherTenant } from './people/OtherTenant.vue'
+export { default as OuterContacts } from './people/OuterContactList.vue'
+export { default as OuterEnterprise } from './people/EnterpriseContacts.vue'
+export { default as RecentContacts } from './people/RecentContactList.vue'
+export { default as SpecialFocus } from './people/SpecialFollowList.vue'
