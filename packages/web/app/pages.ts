@@ -1,11 +1,12 @@
 import { type Component } from 'vue'
 import { notBuiltPages } from '#constant/notBuilt'
 import { notBuiltPage } from '#web/base'
+import type * as contactsPages from '#web/contacts/pages/index'
 import ImView from '#web/messager/ImView.vue'
 
 type NotBuilt = keyof typeof notBuiltPages
 
-const contacts = (name: keyof typeof import('#web/contacts/pages/index')) => async () =>
+const contacts = (name: keyof typeof contactsPages) => async () =>
   (await import('#web/contacts/pages/index'))[name]
 
 /** The screens behind the routes. The conversations come with the frame; every other is loaded when it is first shown. */

@@ -193,7 +193,7 @@ export const groupRoutes: Routes = {
       ...portalRecord(call, group),
       groupName: group.name,
       groupLogo: group.photo,
-      memberNum: groups.memberIds(group.id).length,
+      memberNum: groups.memberIds(group.id).filter(id => call.backend.people.get(id)).length,
       labelId: '',
     }))
   },

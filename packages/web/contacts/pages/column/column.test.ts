@@ -26,7 +26,7 @@ beforeEach(() => {
   useUserStore().update_userinfo({
     userInfo: { member_id: '1001', qz_id: '1', tenant_id: 't1', qz_name: '星河' },
   })
-  vi.spyOn(pile, 'getMyInfo').mockResolvedValue({ outerUserFlag: false })
+  vi.spyOn(pile, 'getMyInfo').mockResolvedValue({ outUserFlag: false, outerUserFlag: false })
   vi.spyOn(contacts, 'getConfig').mockResolvedValue(spaces)
   vi.spyOn(contacts, 'getIsOutManager').mockResolvedValue({ isManager: '1' })
   vi.spyOn(contacts, 'getMyDept').mockResolvedValue({ content: departments })
@@ -71,7 +71,7 @@ it('offers the company and everybody around it, and leads into departments', asy
 })
 
 it('shows an outside member no more than is his, and what is known when requests fail', async () => {
-  vi.spyOn(pile, 'getMyInfo').mockResolvedValue({ outerUserFlag: 1 })
+  vi.spyOn(pile, 'getMyInfo').mockResolvedValue({ outUserFlag: 1, outerUserFlag: 1 })
   vi.spyOn(contacts, 'getConfig').mockResolvedValue(spaces.slice(0, 1))
   expect((await show()).rows()).toBe('企业联系人 | 最近聊天 | 特别关注 | 我的好友 | 新的好友 | 协作群')
 

@@ -22,7 +22,7 @@ export function useFriends() {
       stored.value = rows.map(({ id, name, photo }) => ({
         id,
         name: name ?? '',
-        photo: photo ? KWIMCache.chat.getFileUrl(photo) : '',
+        photo: (photo && KWIMCache.chat.getFileUrl(photo)) || '',
       }))
     } catch (error) {
       logger.warn({ message: '读取本地好友失败', extra: { error } })

@@ -31,9 +31,3 @@ export const listMembers = (group: IMGroup, keyword = ''): IMGroupMember[] =>
 
 export const listAdministrators = (group: IMGroup, keyword = ''): IMGroupMember[] =>
   filtered([...ownerOf(group), ...administratorsOf(group)], keyword)
-
-/** How many people a group has, also while not all of them are in memory. */
-export const countPeople = (group: IMGroup): number =>
-  group.length < group.numberOfMembers
-    ? group.numberOfMembers - group.robotNum
-    : group.array.filter(({ id }) => !isRobot(id)).length
