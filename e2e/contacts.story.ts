@@ -31,6 +31,8 @@ it('finds a colleague through departments and groups, and comes back to the same
   await click('.main-menu', '通讯录')
   await until('the department', async () => (await path()) === '星河科技/产品与技术中心/产品研发部')
 
+  await entry('项目群')
+  await zhang.page.waitForSelector('.group-list-module ::-p-text(数据看板项目)')
   await entry('协作群')
   await click('.group-list-module', '2.0 版本发布')
   await click('.member-module', '赵六')
