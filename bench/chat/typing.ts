@@ -11,9 +11,7 @@ const PACE = 45
 const QUICK = 16
 
 /** The times from a key press until the screen shows its character, as the browser has measured them. */
-export async function typing(page: Page, keys: number) {
-  await page.click('.ql-editor')
-  const before = await chatPage(page).draft()
+export async function press(page: Page, text: string) {
   const slowKeys = await page.evaluateHandle(durationThreshold => {
     const times = new Map<number, number>()
     new PerformanceObserver(entries => {
@@ -24,23 +22,31 @@ export async function typing(page: Page, keys: number) {
     return times
   }, QUICK)
 
-  const text = ''.padEnd(keys - 1, 'the report is on its way ') + '.'
   const driver = await page.createCDPSession()
   const presses = []
   // nobody waits with the next key until the page has dealt with the last one
   for (const key of text) {
-    const press = { key, windowsVirtualKeyCode: key === '.' ? 190 : key.toUpperCase().charCodeAt(0) }
+    const code = { key, windowsVirtualKeyCode: key === '.' ? 190 : key.toUpperCase().charCodeAt(0) }
     presses.push(
-      driver.send('Input.dispatchKeyEvent', { ...press, type: 'keyDown', text: key }),
-      driver.send('Input.dispatchKeyEvent', { ...press, type: 'keyUp' }),
+      driver.send('Input.dispatchKeyEvent', { ...code, type: 'keyDown', text: key }),
+      driver.send('Input.dispatchKeyEvent', { ...code, type: 'keyUp' }),
     )
     await sleep(PACE)
   }
   await Promise.all(presses)
   await sleep(500)
-  if ((await chatPage(page).draft()) !== before + text) throw new Error('characters are missing')
   const times = await slowKeys.evaluate(found => [...found.values()])
-  return Array.from({ length: Math.max(keys, times.length) }, (_, key) => times[key] ?? QUICK)
+  return Array.from({ length: Math.max(text.length, times.length) }, (_, key) => times[key] ?? QUICK)
+}
+
+/** The same for so many keys in the composer. */
+export async function typing(page: Page, keys: number) {
+  await page.click('.ql-editor')
+  const before = await chatPage(page).draft()
+  const text = ''.padEnd(keys - 1, 'the report is on its way ') + '.'
+  const times = await press(page, text)
+  if ((await chatPage(page).draft()) !== before + text) throw new Error('characters are missing')
+  return times
 }
 
 /** More than the bar asks for: nobody stores faster than he is sent. */
