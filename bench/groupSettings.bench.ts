@@ -42,17 +42,22 @@ for (let turn = 0; turn < 9; turn++) {
 report('settings of a group of 5,000', openings.toSorted((one, other) => one - other)[4]!, 100)
 
 await clickAndSee('.settings .all', '.panel-page .member')
-const frames = await page.evaluate(async () => {
-  const list = [...document.querySelectorAll<HTMLElement>('.panel-page .rows')].at(-1)!
+const list = await page.evaluateHandle(() => {
+  let box = document.querySelector('.panel-page .member')!.parentElement!
+  while (!/auto|scroll/.test(getComputedStyle(box).overflowY)) box = box.parentElement!
+  return box
+})
+await page.waitForFunction(box => box.scrollHeight > 290_000, {}, list)
+const frames = await list.evaluate(async box => {
   const times: number[] = []
   let last = await new Promise<number>(requestAnimationFrame)
   for (let turn = 0; turn < 1000; turn++) {
-    list.scrollTop += 120
+    box.scrollTop += 120
     const now = await new Promise<number>(requestAnimationFrame)
     times.push(now - last)
     last = now
   }
-  return { times, isMoved: list.scrollTop > 100_000 }
+  return { times, isMoved: box.scrollTop > 100_000 }
 })
 if (!frames.isMoved) throw new Error('the list did not scroll')
 const slow = frames.times.filter(time => time > 25).length
