@@ -33,6 +33,7 @@ export function useBanners() {
 
   const asking = newestRequest(() => user.userInfo.qz_id)
 
+  /** Until the service answers, what is on show stays: nothing below it moves. */
   function load() {
     const isWanted = asking.begin()
     untilAnswered(
@@ -44,7 +45,6 @@ export function useBanners() {
           show(banners)
           if (banners[0]) firstBannerPicture().set(banners[0].filePath)
         },
-        error: () => void (isLoadingAds.value = false),
       },
       { event: '广告图', isWanted },
     )

@@ -24,7 +24,9 @@ export function useApplications() {
   }
 
   const begin = () => void load()
-  const cancel = whenIdle(begin)
+  /** The centre shows at the click: its code is there by then. */
+  const prepare = () => import('#web/application/ApplicationView.vue').catch(() => {})
+  const cancel = whenIdle(() => void load().then(prepare))
   useBusEvents({ onSpaceChanged: begin })
   onBeforeUnmount(() => {
     cancel()
