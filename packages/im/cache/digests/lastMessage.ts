@@ -75,12 +75,12 @@ function followMessage(entry: IMDigest): void {
 export function updatePreview(entry: IMDigest): void {
   const { message } = entry
   if (message && !message.isVisible && !entry.lastVisibleMsg) {
-    entry.digest = ''
+    Object.assign(entry, { digest: '', highlight: '' })
     return
   }
   const hidden = message && onlySomeToRead(message)
   if (hidden) {
-    entry.digest = hidden
+    Object.assign(entry, { digest: hidden, highlight: '' })
     return
   }
   const shown = shownMessage(entry)

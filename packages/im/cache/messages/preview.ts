@@ -29,5 +29,7 @@ export function previewOf(message: IMMessage): Preview {
   const { data } = message
   const { line = () => '[新消息]' } = contentKindOf(data.contentType)
   const shown = isText(data.contentType) ? textLine(message) : line(fieldsOf(data.content), data)
-  return typeof shown === 'string' ? { digest: shown, highlight: '' } : shown
+  if (typeof shown === 'string') return { digest: shown, highlight: '' }
+  // greetings are written for whoever gets them
+  return { ...shown, digest: shown.digest.replaceAll('{{userName}}', () => message.from?.name ?? '') }
 }

@@ -53,6 +53,14 @@ it.each<Case>([
     { followVersion: 5 },
   ],
   ['an urgent message', '1002', {}, '![加急] 第5条', '第5条', '1002', { urgentVersion: 5, atVersion: 5 }],
+  ['a red packet', '1002', { contentType: 9, content: { message: '恭喜' } }, '[红包]恭喜', '恭喜'],
+  [
+    'a greeting',
+    '1002',
+    { extend: { extend_type: 'honourMessage', content: '{{userName}}，生日快乐' } },
+    '[荣耀红包]李四，生日快乐',
+    '李四，生日快乐',
+  ],
   ['nothing at all', '1002', { contentType: 19 }, '', '第5条'],
   [
     'a message for another member',

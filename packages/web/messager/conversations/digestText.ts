@@ -47,7 +47,7 @@ function bodyOf(entry: Digest, message?: IMMessage): string {
   const { extend } = message?.data ?? {}
   const line = extend && extendKindOf(extend).rowLine?.(extend, entry)
   if (line) return htmlEscape(line)
-  return messageTextToHtml(plainDigest(entry, message).slice(0, longest))
+  return htmlEscape(lang(entry.highlight)) + messageTextToHtml(plainDigest(entry, message).slice(0, longest))
 }
 
 /** Groups name who wrote, folds the conversation. */
