@@ -35,4 +35,11 @@ it('leads to the newest message, and with the arrows to the others', async () =>
   enter(true)
   expect([press('ArrowUp'), stops(), document.activeElement?.textContent]).toEqual([true, ['2'], '2'])
   expect([press('ArrowDown'), press('ArrowDown'), stops()]).toEqual([true, true, ['3']])
+
+  const button = list.querySelector('button')!
+  button.focus()
+  button.remove()
+  items.value = [1, 2]
+  await nextTick()
+  expect(document.activeElement?.textContent).toBe('3')
 })

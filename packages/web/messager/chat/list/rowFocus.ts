@@ -25,7 +25,10 @@ export function useRowFocus({ body }: Pick<ListElements, 'body'>, items: Ref<rea
   watch(
     items,
     () => {
-      if (!stop?.contains(document.activeElement)) moveStop(newestRow())
+      const { activeElement, body: page } = document
+      // The pressed button has gone with what it did; an element that leaves the page tells nobody of its focus.
+      if (isWalking && activeElement === page && stop?.isConnected) stop.focus()
+      else if (!stop?.contains(activeElement)) moveStop(newestRow())
     },
     { flush: 'post' },
   )
@@ -34,6 +37,10 @@ export function useRowFocus({ body }: Pick<ListElements, 'body'>, items: Ref<rea
     /** After a click the arrows go to the conversations, as everywhere. */
     onFocusin({ target }: FocusEvent): void {
       isWalking = (target as Element).matches(':focus-visible')
+    },
+
+    onFocusout(): void {
+      isWalking = false
     },
 
     onKeydown(event: KeyboardEvent): void {
