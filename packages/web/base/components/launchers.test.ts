@@ -185,6 +185,17 @@ describe('showContextMenu', () => {
     expect(discarded).not.toHaveBeenCalled()
   })
 
+  it('opens at the edge of a button that was pressed by keyboard', () => {
+    vi.spyOn(document.body, 'clientHeight', 'get').mockReturnValue(600)
+    const pressed = document.createElement('button')
+    vi.spyOn(pressed, 'getBoundingClientRect').mockReturnValue({ left: 300, bottom: 200 } as DOMRect)
+    pressed.onclick = event => void showContextMenu(event, { menuTemplate: items })
+    pressed.click()
+    expect((find('#contextMenuId') as HTMLElement).style.top).toBe('190px')
+    $eventbus.$emit('closeMenu')
+    vi.restoreAllMocks()
+  })
+
   it('leads the keyboard into the menu beside an item', async () => {
     secondaryMenus.set('groups', { template: '<ul><li><button id="group" /></li></ul>' })
     const options = { isShowSecondaryMenu: true, type: 'groups' }

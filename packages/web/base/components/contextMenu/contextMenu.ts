@@ -26,6 +26,15 @@ export function menuPosition(point: Point, items: MenuItem[], isOwnMessage: bool
   return { top, left: pageX + listWidth > clientWidth ? clientWidth - listWidth : pageX + 10 }
 }
 
+/** A button that was pressed by keyboard tells no place: its menu opens at its lower edge. */
+function placeOf(point: Point): Point {
+  const isByKey = point instanceof MouseEvent && !point.pageX && !point.pageY
+  const button = isByKey && point.target instanceof Element && point.target.closest('button')
+  if (!button) return point
+  const { left, bottom } = button.getBoundingClientRect()
+  return { pageX: left, pageY: bottom }
+}
+
 let discardOpen = () => {}
 
 /** Shows the page's one context menu; an open one goes without a word to its caller. */
@@ -35,7 +44,7 @@ export function showContextMenu(point: Point, { menuTemplate, closeCallback, dat
 
   const menu = launch(ContextMenuView, {
     menuList: menuTemplate,
-    place: menuPosition(point, menuTemplate, data?.received === false),
+    place: menuPosition(placeOf(point), menuTemplate, data?.received === false),
     handleClose(answer?: unknown) {
       menu.close()
       closeCallback?.(answer)
