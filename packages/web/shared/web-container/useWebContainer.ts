@@ -67,6 +67,8 @@ type Props = WebContainerProps & Required<Pick<WebContainerProps, 'injectTheme' 
 const firstCoverLasts = 5000
 const coverStaysAfterStop = 500
 const replacedLoad = -3
+/** A page whose process ended comes back by itself, unless that happens again so soon. */
+const betweenCrashes = 60_000
 
 /** Whose menu was opened last, of all views. */
 const lastMenu = { end: () => {} }
@@ -126,7 +128,10 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
     return buildSsoUrl({ url: target, tenant_id: currentTenantId.value })
   }
 
-  const reload = async () => loadURL(await getSSOUrl())
+  async function reload() {
+    loading.value = true
+    await loadURL(await getSSOUrl())
+  }
 
   async function handleExecuteScript(script: string) {
     // what fails in there is the page's own affair
@@ -208,6 +213,17 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
     emit('didFailedLoad')
   }
 
+  let lastCrash = -Infinity
+  function onCrashed() {
+    logger.error({ message: 'webview进程崩溃', extra: { url: withoutQuery(guest?.url ?? '') } })
+    const isRepeated = performance.now() - lastCrash < betweenCrashes
+    lastCrash = performance.now()
+    if (!isRepeated) return void reload()
+    loading.value = false
+    isErrorPage.value = true
+    emit('didFailedLoad')
+  }
+
   function onMessage(channel: string, record: unknown) {
     if (channel === 'webview-click') {
       if (props.addClickListener) document.body.click()
@@ -263,6 +279,7 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
       guest.on('domReady', onDomReady)
       guest.on('loaded', onLoaded)
       guest.on('failed', onFailed)
+      guest.on('crashed', onCrashed)
       guest.on('stopped', () => {
         if (isAsked) afterStop = hideCoverAfter(coverStaysAfterStop)
       })

@@ -102,6 +102,17 @@ it('asks for the address when it loads again, where the screen around signs on',
   await vi.waitFor(() => expect(guest.loaded).toEqual(['https://a.example/x', 'https://a.example/signed']))
 })
 
+it('brings a page back whose process ended, and leaves that to the user when it happens again', async () => {
+  const { host, guest } = await open()
+  guest.emit('loaded')
+  guest.emit('crashed')
+  await vi.waitFor(() => expect(guest.loaded).toHaveLength(2))
+  guest.emit('loaded')
+  guest.emit('crashed')
+  await flushPromises()
+  expect([host.text(), guest.loaded.length]).toEqual(['网络异常 重新加载', 2])
+})
+
 it('stays covered until the page is there that it is to show', async () => {
   vi.useFakeTimers()
   const { host, guest } = await open({ src: '' })

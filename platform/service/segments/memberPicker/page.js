@@ -254,10 +254,11 @@
 
     recentChats() {
       return (this.settings.recentChatList ?? []).map(({ id, type, from }) => {
-        if (type !== 'groupchat')
-          return personItem({ ...this.nameOf(id), ...from, memberId: id, avatar: from?.photo })
-        const known = this.groups().find(({ imGroupId }) => imGroupId === id)
-        return groupItem({ ...from, id, isInternal: known?.isInternal, faces: known?.faces })
+        // the chat with oneself goes by the name of a tool
+        const known = id === this.settings.memberId ? {} : this.nameOf(id)
+        if (type !== 'groupchat') return personItem({ ...known, ...from, memberId: id, avatar: from?.photo })
+        const group = this.groups().find(({ imGroupId }) => imGroupId === id)
+        return groupItem({ ...from, id, isInternal: group?.isInternal, faces: group?.faces })
       })
     }
 
