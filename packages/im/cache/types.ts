@@ -284,6 +284,7 @@ export type TodoUpdate = Stored<{
   showInterval?: boolean
   groupId?: string
   tags?: unknown[]
+  tagIds?: unknown
   warningCount?: unknown
   /** Does not belong to the list of its status. */
   isUpdateByTypeName?: boolean

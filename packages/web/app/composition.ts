@@ -12,7 +12,7 @@ import { askShell, bridge } from '#common/shell'
 import { startWorker } from '#common/startWorker'
 import { storage } from '#common/storage'
 import { vuexBridge } from '#common/vuexBridge'
-import { init, plainHttp } from '#http'
+import { init, plainHttp, serviceApi } from '#http'
 import { KWIMCache, connectCache, knownRecords, spellUtil } from '#im/cache'
 import { KWIMChat, connectChat, httpIM, relayedSocketOpener } from '#im/client'
 import { DBManager, connectDatabase } from '#im/database'
@@ -122,6 +122,9 @@ function connectActions(router: Router) {
   offer(() => import('#web/shared/web-dialog/openWebDialog'), 'openWebDialog')
   offer(() => import('#web/messager/panels/files/rights/openPermissionDialog'), 'openPermissionDialog')
   offer(() => import('#web/messager/actions'), 'messageToTask', 'openRobotDetail')
+  const pulls = () => import('#web/messager/todo/todoIncrease')
+  serviceApi.todoCenterCache.getTodoIncrease.ownedBy(async () => (await pulls()).getTodoIncrease)
+  serviceApi.todoCenterCache.categoryInitiate.ownedBy(async () => (await pulls()).categoryInitiate)
   offer(
     () => import('#web/files/actions'),
     'sendImageMessage',

@@ -8,7 +8,7 @@ import { type ConversationPlace } from './place'
 /** The assistant's own web app. */
 const FsSecretary = defineAsyncComponent(() => import('#web/shared/light-app/LightApp.vue'))
 const FsNotifyBar = notBuiltPage('FsNotifyBar')
-const FsTodoBar = notBuiltPage('FsTodoBar')
+const FsTodoBar = defineAsyncComponent(() => import('./todo/FsTodoBar.vue'))
 const FsCopilot = defineAsyncComponent(() => import('./assistant/FsCopilot.vue'))
 
 /** The first unread message: what the user is shown, unless a link names another one. */

@@ -80,6 +80,9 @@ export class IMTodo {
   showInterval = false
   groupId = ''
   tags: unknown[] = []
+  /** Marks without their names. */
+  tagIds?: unknown
+  /** There, if only 0, when the risk check has looked at it. */
   warningCount?: unknown
   space?: Space
   i18n?: IMI18n
@@ -101,6 +104,7 @@ export class IMTodo {
       this.select ||= Boolean(update.select)
       this.showInterval = flagIn(update.showInterval) ?? this.showInterval
       this.tags = update.tags ?? this.tags
+      this.tagIds = update.tagIds ?? this.tagIds
       if ('warningCount' in update) this.warningCount = update.warningCount
       this.readNumbers(update)
       this.syncInfo()

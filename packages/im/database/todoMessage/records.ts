@@ -21,7 +21,7 @@ export interface TodoRecord {
   finishTsLong?: number
   mUrl?: string
   readTs?: number
-  richText?: string
+  richText?: unknown
   tenantId?: string
   title?: string
   updateTsLong?: number
@@ -31,7 +31,7 @@ export interface TodoRecord {
   catid1st?: string
   catid2nd?: string
   catid?: string
-  innerType?: string
+  innerType?: string | number
   templateId?: string
 }
 

@@ -1,0 +1,67 @@
+import { nextTick } from 'vue'
+import { type Fields, fieldsOf, textOf } from '#common/json'
+import { $eventbus } from '#common/eventbus'
+import { KWIMCache } from '#im/cache'
+import type { TodoUpdate } from '#im/cache/types'
+import { useBusEvents } from '#web/base'
+import type { TodoList } from './useTodoList'
+
+interface Followers {
+  /** The service counts anew what waits in each category. */
+  loadCategories: () => void
+  count: (todo: Fields, type?: string) => void
+  /** Nothing is left in the chosen category. */
+  showAllCategories: () => void
+}
+
+const idOf = (detail: Fields) => textOf(detail.primaryId) || textOf(detail.id)
+
+/** Keeps the list in step with what happens to to-dos elsewhere. The cache has taken the push in before. */
+export function useLiveTodos(list: TodoList, { loadCategories, count, showAllCategories }: Followers): void {
+  const todos = KWIMCache.getTodoManager()
+
+  /** Puts the to-do into the list of the status that it has now. */
+  function file(detail: Fields) {
+    todos.updateCache(detail as TodoUpdate)
+    todos.updateCacheByStatus(idOf(detail))
+  }
+
+  async function afterLeaving(detail: Fields) {
+    const { catid } = list.filters.value
+    list.left(idOf(detail))
+    await nextTick()
+    if (catid.length && !list.rows.value.length) showAllCategories()
+  }
+
+  useBusEvents({
+    onTodoConnect({ data }) {
+      for (const detail of data.map(fieldsOf)) file(detail)
+      if (list.filters.value.status === 0) loadCategories()
+    },
+    onTodoUpdate({ detailData, type }) {
+      const detail = fieldsOf(detailData)
+      file(detail)
+      count(detail, textOf(type))
+      if (!KWIMCache.getTodoTypeManager().getCate(textOf(detail.catid1st))) loadCategories()
+      $eventbus.$emit('todoCountChange', detail, textOf(type))
+    },
+    onTodoDone(_todo, push) {
+      const detail = fieldsOf(fieldsOf(push?.attributes).detailData)
+      const isChecked = list.filters.value.isRiskCheck && list.isLoaded(idOf(detail))
+      count({ ...(isChecked && { warningCount: 0 }), ...todos.get(idOf(detail)), ...detail }, 'TODO_DONE')
+      $eventbus.$emit('todoCountChange', detail, 'TODO_DONE')
+      if (list.filters.value.status === 1) return file(detail)
+      void afterLeaving(detail)
+    },
+    onTodoCancel(given) {
+      const detail = fieldsOf(given)
+      if (!idOf(detail)) return
+      count({ ...todos.get(idOf(detail)), ...detail }, 'TODO_IGNORE_CANCEL')
+      $eventbus.$emit('todoCountChange', detail, 'TODO_IGNORE_CANCEL')
+      file(detail)
+    },
+    todoCountChange(todo, change) {
+      if (change === 'TODO_DELETE') void afterLeaving(fieldsOf(todo))
+    },
+  })
+}

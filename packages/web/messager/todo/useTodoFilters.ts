@@ -1,0 +1,79 @@
+import { computed } from 'vue'
+import { lang } from '#common/language'
+import { logger } from '#common/logger'
+import { sendMsgToWidge } from '#common/mainWindow'
+import { Toast } from '#web/base'
+import { changeCentreSettings } from '../centre/settings'
+import type { CategoryNode, CentreSettings } from '../centre/types'
+import { noFilters } from './list/filters'
+import { readPlan } from './list/queryPlan'
+import { doneSortOf, readSortChoice, todoSortOf } from './list/sortChoice'
+import type { TodoList } from './list/useTodoList'
+import { TodoMenuAction, type TodoMenuCall } from './menuActions'
+import type { RiskChoice } from './risk/useRiskCategories'
+
+interface Asked {
+  multiSelect: () => void
+  ignoreAll: () => void
+}
+
+/** What the user chooses in the bar above the list. */
+export function useTodoFilters({ filters, change }: TodoList, risk: RiskChoice, asked: Asked) {
+  async function keepOrder(settings: CentreSettings) {
+    if (await changeCentreSettings(settings)) return
+    logger.warn({ message: '设置排序失败', extra: { settings } })
+    Toast(lang('设置排序失败'))
+  }
+
+  /** A priority child keeps the plan that is in force; everything else ends it. */
+  function choose(node: CategoryNode) {
+    const isOfRisk = risk.choose(node)
+    const catid = isOfRisk ? [] : node.cids
+    const isFirst = !isOfRisk && node.pcid === 0
+    const plan = risk.isChildOfPriority(node) ? filters.value.plan : undefined
+    change({ ...risk.filter(), catid, catid1st: isFirst ? catid : [], plan })
+  }
+
+  function onMenuAction(...[code, value]: TodoMenuCall) {
+    const { status, sortMode, timeMode } = filters.value
+    switch (code) {
+      case TodoMenuAction.CATEGORY_FILTER:
+        return choose(value)
+      case TodoMenuAction.TIME_FILTER:
+        return change({ time: value, plan: undefined })
+      case TodoMenuAction.QUERY_FILTER: {
+        const plan = readPlan(value, status === 1)
+        if (!plan) return logger.error({ message: '解析查询方案数据时出错', extra: { id: value._id } })
+        risk.reset()
+        return change({ ...noFilters, ...risk.filter(), plan })
+      }
+      case TodoMenuAction.MULTI_SELECT:
+        return asked.multiSelect()
+      case TodoMenuAction.IGNORE_ALL:
+        return asked.ignoreAll()
+      case TodoMenuAction.TODO_SORT:
+        if (value === sortMode) return
+        change({ sortMode: value })
+        void sendMsgToWidge({ type: 'todo_sort_change', data: value })
+        return void keepOrder(todoSortOf(value))
+      case TodoMenuAction.DONE_SORT:
+        if (value === timeMode) return
+        change({ timeMode: value })
+        return void keepOrder(doneSortOf(value))
+    }
+  }
+
+  return {
+    onMenuAction,
+    isDefaultTime: computed(() => !filters.value.time.startTime),
+    isPlanned: computed(() => filters.value.plan !== undefined),
+
+    /** Takes over the orders that the service keeps, when it says them. */
+    async takeOrders() {
+      const known = await readSortChoice()
+      if (!known) return logger.warn({ message: '获取远端排序异常' })
+      const { sortMode, timeMode } = filters.value
+      if (known.sortMode !== sortMode || known.timeMode !== timeMode) change(known)
+    },
+  }
+}
