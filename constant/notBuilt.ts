@@ -13,7 +13,6 @@ export const notBuiltPages = {
   ScreenShot: '截图',
   Notification: '通知',
   FsNotifyBar: '工作通知',
-  FsTodoBar: '待办',
   /** The panels that host them are there. */
   AssistantPages: '智能助手',
 } as const
