@@ -106,7 +106,9 @@ export async function startService(options: ServiceOptions = {}): Promise<Servic
   const isNew = seedCompany(database, messaging, { now: now(), url, conversations })
   if (isNew && conversations) seedWork(workItems, notices, now())
   answerMembers(messenger)
-  const sockets = serveSockets(server, messenger, sessions, packetHandlers(database, messaging), settings)
+  const handlers = packetHandlers(database, messaging)
+  const { welcome } = messaging.friendships
+  const sockets = serveSockets(server, messenger, sessions, handlers, settings, welcome)
   const backend: Backend = {
     ...messaging,
     url,

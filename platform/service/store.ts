@@ -3,6 +3,7 @@ import { chmodSync, renameSync, rmSync } from 'node:fs'
 import BetterSqlite, { type Database } from 'better-sqlite3'
 import { accountTables } from './account/tables'
 import { companyTables } from './company/records'
+import { friendshipTables } from './im/friendships'
 import { liveCardTables } from './im/liveCards'
 import { relayTables } from './im/relays'
 import { replyTables } from './im/replies'
@@ -23,6 +24,7 @@ const tables = [
   robotTables,
   relayTables,
   liveCardTables,
+  friendshipTables,
   personalTables,
   companyTables,
   libraryTables,

@@ -46,6 +46,12 @@ function seedPeople(database: Database) {
   })
 }
 
+/** 张三 has friends, and somebody waits for his answer. */
+function seedFriends({ friendships }: Messaging) {
+  for (const friend of ['2003', '2004', '3001']) friendships.befriend('1001', friend)
+  friendships.ask('3005', '1001', '你好，我是沈梦瑶')
+}
+
 /** Fills a new database with the sample company, and says so; one that has members stays as it is. */
 export function seedCompany(
   database: Database,
@@ -57,6 +63,7 @@ export function seedCompany(
     seedPeople(database)
     seedGroups(messaging, now)
     if (!conversations) return
+    seedFriends(messaging)
     seedConversations(messaging, url, now)
     seedDocuments(database, messaging, now)
     seedSamples(messaging, url, now)

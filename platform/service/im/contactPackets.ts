@@ -1,8 +1,7 @@
 import { type Database } from 'better-sqlite3'
 import { OPCODE } from '#im/client/opcode'
 import { isFields } from '../http/call'
-import { type Accounts } from './accounts'
-import { type Messenger } from './messenger'
+import { type Messaging } from './index'
 import { type PacketHandlers } from './packets'
 
 const text = (value: unknown): string => (typeof value === 'string' ? value : '')
@@ -10,9 +9,9 @@ const text = (value: unknown): string => (typeof value === 'string' ? value : ''
 /** Presences, friends, starred contacts and public accounts, as far as they travel over the connection. */
 export function contactPackets(
   database: Database,
-  { addresses, hub }: Messenger,
-  accounts: Accounts,
+  { messenger, accounts, friendships }: Messaging,
 ): PacketHandlers {
+  const { addresses, hub } = messenger
   const star = (member: string, jid: string, on: boolean) => {
     database
       .prepare(
@@ -42,13 +41,10 @@ export function contactPackets(
             to: device.jid,
           })
         }
-        // a request to become friends, or its acceptance: the other one decides
-        hub.tell(addresses.id(address), OPCODE.PRESENCE.RECV, {
-          type,
-          from: device.jid,
-          to: address,
-          attributes,
-        })
+        const other = addresses.id(address)
+        const remark = isFields(attributes) ? text(attributes.rosterRemark) : ''
+        if (type === 'subscribe') friendships.ask(device.member, other, remark)
+        if (type === 'subscribed') friendships.agree(device.member, other)
       },
     ],
     [
@@ -59,7 +55,13 @@ export function contactPackets(
     ],
     [
       OPCODE.UPDATE_ROSTER.SEND,
-      (device, { id, item }) => hub.send(device, OPCODE.UPDATE_ROSTER.RECV, { id, item, to: device.jid }),
+      (device, { id, item }) => {
+        const { jid, name, subscription } = isFields(item) ? item : {}
+        const other = addresses.id(text(jid))
+        if (subscription === 'remove') friendships.remove(device.member, other)
+        else if (other) friendships.rename(device.member, other, text(name))
+        hub.send(device, OPCODE.UPDATE_ROSTER.RECV, { id, to: device.jid })
+      },
     ],
     [
       OPCODE.PUBACCOUNT_LIST.SEND,

@@ -6,6 +6,7 @@ import { Accounts } from './accounts'
 import { Addresses } from './addresses'
 import { Chats } from './chats'
 import { Files } from './files'
+import { Friendships } from './friendships'
 import { GroupActions } from './groupActions'
 import { GroupRecords } from './groupRecords'
 import { GroupRobots } from './groupRobots'
@@ -50,6 +51,7 @@ export function createMessaging(
     replies: new Replies(database, messenger, now),
     relays: new Relays(database, messenger, now),
     liveCards: new LiveCards(database, messenger, () => people.all().map(({ id }) => String(id))),
+    friendships: new Friendships(database, messenger, member => people.get(member)?.name),
     files,
     library: new Library(database, files, groups, now),
     uploads: new Uploads(files, now),

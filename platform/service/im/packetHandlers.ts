@@ -9,6 +9,6 @@ import { replyPackets } from './replies'
 export const packetHandlers = (database: Database, messaging: Messaging): PacketHandlers =>
   new Map([
     ...groupPackets(messaging.messenger, messaging.groupActions, messaging.groupRecords),
-    ...contactPackets(database, messaging.messenger, messaging.accounts),
+    ...contactPackets(database, messaging),
     ...replyPackets(messaging.replies, messaging.messenger),
   ])

@@ -32,6 +32,7 @@ export function serveSockets(
   sessions: Sessions,
   handlers: PacketHandlers,
   { speech }: Pick<DeploymentSettings, 'speech'>,
+  welcome: (device: Device) => void,
 ): WebSocketServer {
   const { addresses, chats, hub } = messenger
 
@@ -46,6 +47,7 @@ export function serveSockets(
     const device = { member, name, jid: addresses.user(member, name), socket }
     hub.join(device)
     hub.send(device, OPCODE.AUTH.SEND, { code: 200, jid: device.jid })
+    welcome(device)
     return device
   }
 

@@ -69,7 +69,11 @@ export const peopleRoutes: Routes = {
   'POST /:me/vcard/new': call => ({
     list: call.texts('userids').flatMap(id => card(call, call.backend.messenger.addresses.id(id))),
   }),
-  'GET /:me/roster/page': () => [],
+  'GET /:me/roster/page': call => {
+    const size = Number(call.text('size')) || 500
+    const start = ((Number(call.text('page')) || 1) - 1) * size
+    return call.backend.friendships.list(readerOf(call)).slice(start, start + size)
+  },
   'GET /:me/favoritedRosters': call => {
     const { database, messenger, people } = call.backend
     const items = database
