@@ -214,6 +214,21 @@ it('sends the card to whom the user picks, and comes back when the picker is clo
   expect(cards().length).toBe(0)
 })
 
+it('follows what happens to the contact while it is open', async () => {
+  answerWith(infoOf)
+  await open({ id: '2001' })
+  const rosters = world.cache.getRosterManager()
+  const shown: string[] = []
+  for (const change of [{ ask: 1 }, { ask: 0, recv: 1 }, { recv: 0, subscription: 'both' }]) {
+    rosters.updateCache({ id: '2001', subscription: 'none', ...change })
+    rosters.updateCache({ id: '2001', workStatus: { description: '开会' } })
+    await world.pass(16)
+    shown.push(buttons('.foot')[0]!)
+  }
+  expect(shown).toEqual(['正在申请添加好友', '请求添加您为好友', '取消好友'])
+  expect(text()).toContain('开会')
+})
+
 it('turns a special follow over once, however often it is clicked', async () => {
   answerWith(infoOf)
   const follow = held<object, object>()

@@ -44,12 +44,12 @@ export function useNameCard({ callback, ...options }: NameCardOptions, closeName
   const { place, showMember } = shown
   void showMember(start)
 
-  /** The live record of the contact: its name is known before anything else, and it tells what the two are. */
+  /** The live record of the contact, which has a name before the details come, and tells what the two are. */
   const contact = computed(() => {
     const { id } = place.value
-    return id ? follow(KWIMCache.getRosterManager().get(id)) : undefined
+    return id ? KWIMCache.getRosterManager().get(id) : undefined
   })
-  const relation = computed(() => contact.value?.rosterType ?? 'none')
+  const relation = computed(() => follow(contact.value)?.rosterType ?? 'none')
 
   function showDegree(owner?: ListOwner) {
     if (!owner) return

@@ -1,0 +1,48 @@
+import { afterAll, beforeAll, it } from 'vitest'
+import { type Service, startService } from '#service'
+import { type ChatMember, startMember } from './chatPage'
+import { loginPage } from './loginPage'
+
+let service: Service
+let zhang: ChatMember
+let li: ChatMember
+beforeAll(async () => {
+  service = await startService()
+  ;[zhang, li] = await Promise.all([startMember(service.url, 1001), startMember(service.url, 2001)])
+})
+afterAll(async () => {
+  await Promise.all([zhang.stop(), li.stop()])
+  await service.stop()
+})
+
+const contacts = async ({ page }: ChatMember, entry: string) => {
+  await page.locator('.app-summary ::-p-text(通讯录)').click()
+  await page.locator(`nav ::-p-text(${entry})`).click()
+}
+
+it('makes two members friends, who see it at once and after a restart', async () => {
+  await li.open('张三')
+  await li.page.locator('.KW_IM-message-item .avatar').click()
+  await li.page.locator('.foot ::-p-text(加好友)').click()
+  await li.press('发送申请')
+  await li.page.waitForSelector('.foot ::-p-text(正在申请添加好友)')
+
+  // one request has been there before
+  await zhang.page.waitForSelector('.app-summary .menu-badge ::-p-text(2)')
+  await contacts(zhang, '新的好友')
+  await zhang.page.locator('.request:first-child ::-p-text(同意)').click()
+  await li.page.waitForSelector('.foot ::-p-text(取消好友)')
+
+  await contacts(zhang, '我的好友')
+  await zhang.page.locator('.member-module ::-p-text(李四)').click()
+  await zhang.press('发消息')
+  await zhang.page.waitForFunction(() => document.activeElement?.classList.contains('ql-editor'))
+  await zhang.send('以后直接找我')
+  await li.page.keyboard.press('Escape')
+  await li.hears('以后直接找我')
+
+  await loginPage(li.page).reload()
+  await contacts(li, '我的好友')
+  await loginPage(li.page).says('我的好友 (1)')
+  await li.page.waitForSelector('.member-module ::-p-text(张三)')
+})
