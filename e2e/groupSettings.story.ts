@@ -1,6 +1,9 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
+import { join } from 'node:path'
+import { type ElementHandle } from 'puppeteer-core'
 import { type Service, startService } from '#service'
 import { type ChatMember, startMember } from './chatPage'
+import { findPicker, pick } from './memberPickerPage'
 
 let service: Service
 let zhang: ChatMember
@@ -95,3 +98,75 @@ it('runs a group, and shows every change to the others at once', async () => {
   await grid(li).not.toContain('张三')
   await zhang.page.waitForSelector(panel, { hidden: true })
 }, 120_000)
+
+it('tells a group about itself: who has come, what it is for, and what everybody should know', async () => {
+  const to = 'group_810001_5008'
+  service.control.message({ from: 2002, to, type: 'groupchat', content: '早' })
+  await openSettings(zhang, '体验改进小组')
+  await openSettings(li, '体验改进小组')
+
+  await click(li, `${panel} .cells [aria-label="添加"]`)
+  const picker = await findPicker(li.page)
+  await picker.type('.search', '冯晓晨')
+  await pick(picker, '冯晓晨')
+  await picker.click('button ::-p-text(确定)')
+  await grid(zhang).toContain('冯晓晨')
+
+  await click(li, '[aria-label="编辑 群简介"]')
+  await li.page.keyboard.type('让每天用的东西顺手 & 好看')
+  await li.page.keyboard.press('Enter')
+  await sees(zhang, '让每天用的东西顺手 & 好看')
+  const photo = (await li.page.$(`${panel} input[type=file]`)) as ElementHandle<HTMLInputElement>
+  await photo.uploadFile(join(process.cwd(), 'assets/app_imgs/icon.png'))
+  await zhang.page.waitForSelector(`${panel} .group-header .photo img`)
+
+  await click(zhang, '[aria-label="编辑 我在本群的昵称"]')
+  await zhang.page.keyboard.type('三哥')
+  await zhang.page.keyboard.press('Enter')
+  await click(zhang, `${panel} .close`)
+  await zhang.page.click('.ql-editor')
+  await zhang.send('我来看看')
+  await (await li.row('我来看看')).waitForSelector('::-p-text(三哥)')
+})
+
+it('shows an announcement to everybody at once, until it is taken down', async () => {
+  const [card, editor] = ['.group-announcement', '.announcementPropagation']
+  const shown = (text: string) => zhang.page.waitForSelector(`${card} ::-p-text(${text})`)
+  const gone = () => zhang.page.waitForSelector(card, { hidden: true })
+  const open = () => click(li, '.chat-pane header [aria-label="群公告"]')
+  const press = async (text: string) =>
+    (await li.page.waitForSelector(`${editor} button ::-p-text(${text})`))!.click()
+  /** What is pinned closes the panel. */
+  async function publish(button: string, text: string, confirm: string) {
+    await press(button)
+    await li.page.waitForSelector(`${editor} textarea:focus`)
+    await li.page.keyboard.type(text)
+    await press('完成')
+    await press(confirm)
+    await li.page.waitForSelector(editor, { hidden: true })
+  }
+  async function choose(text: string) {
+    await click(li, `${editor} [aria-label="更多"]`)
+    await (await li.page.waitForSelector(`#contextMenuId ::-p-text(${text})`))!.click()
+  }
+
+  await click(li, `${panel} .close`)
+  await open()
+  await publish('新建', '周五下午走查', '发布')
+  await shown('周五下午走查')
+  await click(zhang, `${card} [aria-label="关闭"]`)
+  await gone()
+  await open()
+  await publish('编辑', '，改到三点', '确定')
+  await shown('周五下午走查，改到三点')
+
+  await open()
+  await choose('移入历史记录')
+  await gone()
+  await publish('发布群公告', '先不走查了', '发布')
+  await shown('先不走查了')
+  await open()
+  await choose('删除')
+  await click(li, '.confirm-wrapper .theme-btn')
+  await gone()
+})

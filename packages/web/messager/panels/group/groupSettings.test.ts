@@ -93,9 +93,9 @@ it('lists owner, administrators and members in their order, and finds them', asy
   expect(panel.get('.all').text()).toBe('查看全部成员 (5/500)')
   await panel.get('[aria-label="搜索姓名"]').trigger('click')
   await panel.get('input').setValue('M7')
-  expect(names()).toEqual(['名7'])
+  await vi.waitFor(() => expect(names()).toEqual(['名7']))
   await panel.get('input').setValue('谁')
-  expect(panel.text()).toContain('没有相关结果')
+  await vi.waitFor(() => expect(panel.text()).toContain('没有相关结果'))
 })
 
 it('changes members through the service, and says why it refuses', async () => {
