@@ -8,6 +8,7 @@ import { pageActions } from '#common/pageActions'
 import { connectService, startRecorder } from '#http/testing/recorder'
 import { createTestCache } from '#im/cache/testing/testCache'
 import { connectStore, recordChanged } from '#web/base'
+import FsGroupManage from '../management/FsGroupManage.vue'
 import FsGroupSettings from './FsGroupSettings.vue'
 
 const me = '1001'
@@ -65,23 +66,59 @@ const inner = 'group_7_51'
 const cooperation = 'cooperation~7~51'
 const project = 'sgroup_7_project_51'
 
-it.each<[id: string, role: string, there: string]>([
-  [inner, 'owner', '添加 管理 转交群主 解散群组'],
-  [inner, 'admin', '添加 管理 退出群组'],
-  [inner, 'member', '添加 其他 退出群组'],
-  [cooperation, 'owner', '添加 管理 转交群主 解散群组'],
-  [cooperation, 'member', '添加 其他 退出群组'],
-  [project, 'owner', '添加 管理'],
-  [project, 'admin', '添加 管理 退出群组'],
+/** What not everybody sees: in the panel, and on the page of its rules. */
+const restricted = [
+  ...['修改群头像', '编辑 群名称', '群二维码', '添加', '超级群', '编辑 群简介', '群管理员', '群管理'],
+  ...['群应用管理', '群机器人管理', '其他', '转交群主', '解散群组', '退出群组'],
+]
+const rules = '设置群内禁言 仅群主和管理员可@所有人'
+const ofRunners = '群管理 群应用管理 群机器人管理'
+
+it.each<[id: string, role: string, there: string, rows?: string]>([
+  [
+    inner,
+    'owner',
+    `修改群头像 编辑 群名称 群二维码 添加 超级群 编辑 群简介 群管理员 ${ofRunners} 转交群主 解散群组`,
+    `${rules} 群人数升级申请 新成员进入验证 是否公开`,
+  ],
+  [
+    inner,
+    'admin',
+    `修改群头像 编辑 群名称 群二维码 添加 编辑 群简介 ${ofRunners} 退出群组`,
+    '新成员进入验证 是否公开',
+  ],
+  [inner, 'member', '群二维码 添加 其他 退出群组'],
+  [
+    cooperation,
+    'owner',
+    `编辑 群名称 群二维码 添加 超级群 群管理员 ${ofRunners} 转交群主 解散群组`,
+    `${rules} 群人数升级申请 新成员进入验证 隔离模式`,
+  ],
+  [cooperation, 'admin', `编辑 群名称 群二维码 添加 ${ofRunners} 退出群组`, '新成员进入验证'],
+  [cooperation, 'member', '群二维码 添加 其他 退出群组'],
+  [project, 'owner', '添加 群管理', rules],
+  [project, 'admin', '添加 群管理 退出群组', ''],
   [project, 'member', '退出群组'],
-  ['g51', 'owner', '添加 管理 转交群主 解散群组'],
-  ['g51', 'admin', '添加 退出群组'],
-])('shows in %s to its %s what he may do', async (id, role, there) => {
-  const { panel } = open(id, role)
+  ['g51', 'owner', '编辑 群名称 群二维码 添加 群管理员 群管理 转交群主 解散群组', `${rules} 隔离模式`],
+  ['g51', 'admin', '编辑 群名称 群二维码 添加 退出群组'],
+  ['g51', 'member', '群二维码 添加 退出群组'],
+])('shows in %s to its %s what he may do', async (id, role, there, rows) => {
+  const { panel, group } = open(id, role)
   await flushPromises()
-  const texts = panel.findAll('.cell .name, .heading, .ends button').map(found => found.text())
-  const known = ['添加', '管理', '其他', '转交群主', '解散群组', '退出群组']
-  expect(known.filter(text => texts.includes(text)).join(' ')).toBe(there)
+  const labels = panel
+    .findAll('[aria-label], .label, .heading, .ends button')
+    .map(found => found.attributes('aria-label') ?? found.text())
+  expect(restricted.filter(text => labels.includes(text)).join(' ')).toBe(there)
+  if (rows === undefined) return
+  const groupUserCountConfig = { upgradeMaxNumList: [500, 1000] }
+  const page = mount(FsGroupManage, { props: { entity: group, groupUserCountConfig } })
+  expect(
+    page
+      .findAll('.label')
+      .map(label => label.text())
+      .join(' '),
+  ).toBe(rows)
+  page.unmount()
 })
 
 const asked = () => service.requests.map(({ path }) => path.split('/').at(-1))
