@@ -67,10 +67,10 @@ const cooperation = 'cooperation~7~51'
 const project = 'sgroup_7_project_51'
 
 /** What not everybody sees: in the panel, and on the page of its rules. */
-const restricted = [
-  ...['修改群头像', '编辑 群名称', '群二维码', '添加', '超级群', '编辑 群简介', '群管理员', '群管理'],
-  ...['群应用管理', '群机器人管理', '其他', '转交群主', '解散群组', '退出群组'],
-]
+const restricted =
+  '修改群头像,编辑 群名称,群二维码,添加,超级群,编辑 群简介,群管理员,群管理,群应用管理,群机器人管理,其他,转交群主,解散群组,退出群组'.split(
+    ',',
+  )
 const rules = '设置群内禁言 仅群主和管理员可@所有人'
 const ofRunners = '群管理 群应用管理 群机器人管理'
 
