@@ -110,6 +110,15 @@ it.each([
   expect(sent()).toEqual([saved])
 })
 
+it('shows what its caller knows of the list until the service has sent it', async () => {
+  const commonAppArr = [{ serviceCode: 'old', name: '旧' }]
+  mount(ApplicationEditor, { props: { sceneType: AppEditorScene.NAV_EDIT, commonAppArr } })
+  await expect(press('保存')).rejects.toThrow('no button')
+  expect([names(), !!document.querySelector('.card-dragger[inert]')]).toEqual([['旧'], true])
+  await vi.waitFor(() => expect(names()).toEqual(['导航']))
+  expect(document.querySelector('.card-dragger[inert]')).toBeNull()
+})
+
 it('keeps the changes when they could not be saved, and when somebody else changes the list', async () => {
   delete answers['POST /order/serviceCode']
   const { isClosed } = await open(AppEditorScene.ACCOUNT_SET)

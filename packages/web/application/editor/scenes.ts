@@ -1,3 +1,4 @@
+import { type EditedEntry } from '#common/actions/application'
 import { type AppEditorScene } from '#common/constants'
 import { $eventbus } from '#common/eventbus'
 import { logger } from '#common/logger'
@@ -15,7 +16,7 @@ import { type ListedApp, type ListedCategory } from '#web/shared/applications/ap
 import { normalizeAppList, withAllCategory } from '#web/shared/applications/appList'
 import { useAppLists } from '#web/shared/applications/appLists'
 
-export type Scene = (typeof AppEditorScene)[keyof typeof AppEditorScene]
+type Scene = (typeof AppEditorScene)[keyof typeof AppEditorScene]
 
 /** What an editor begins with. */
 export interface Loaded {
@@ -62,16 +63,22 @@ async function loadTenant(): Promise<Loaded | undefined> {
   return { apps, categories: withAllCategory(domain) }
 }
 
-/** Entries of the navigation call their name and picture differently. */
+/** Entries for the cards. Those of the navigation call their name and picture differently. */
+export function listOf(entries: EditedEntry[]): ListedApp[] {
+  const apps = entries.map(({ serviceCode, name = '', icon, ...entry }) => ({
+    serviceName: name,
+    serviceIcon: icon,
+    ...entry,
+    serviceCode: String(serviceCode),
+  }))
+  normalizeAppList(apps)
+  return apps
+}
+
 async function loadNavigation(): Promise<Loaded | undefined> {
   const reply = await serviceApi.navigation.getMenuItems()
   if (isError(reply) || !reply) return undefined
-  const entries = (reply.personal ?? []).map(({ serviceCode, name, icon }) => ({
-    serviceCode: String(serviceCode),
-    serviceName: name,
-    serviceIcon: icon,
-  }))
-  return { apps: listIn(entries) ?? [], categories: await knownCategories() }
+  return { apps: listOf(reply.personal ?? []), categories: await knownCategories() }
 }
 
 async function loadAccount(): Promise<Loaded | undefined> {

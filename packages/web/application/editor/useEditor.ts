@@ -1,4 +1,5 @@
 import { onBeforeUnmount, ref, shallowRef } from 'vue'
+import { type AppEditorOptions } from '#common/actions/application'
 import { AppEditorScene } from '#common/constants'
 import { copyOf } from '#common/json'
 import { $eventbus } from '#common/eventbus'
@@ -14,7 +15,7 @@ import { filterUnsupportedApps } from '#web/shared/applications/appList'
 import AddCommonCard from '../picker/AddCommonCard.vue'
 import AppManage from './AppManage.vue'
 import { type CardRecord, cardsOf } from './cards'
-import { type Scene, scenes } from './scenes'
+import { listOf, scenes } from './scenes'
 
 const codesOf = (apps: ListedApp[]) => apps.map(({ serviceCode }) => serviceCode)
 export const isNew = ({ newApp }: ListedApp) => Number(newApp) === 1
@@ -30,7 +31,7 @@ export function withHidden(edited: ListedApp[], loaded: ListedApp[]): ListedApp[
 }
 
 /** One list of applications while it is edited. Nothing leaves before the user saves it, and then as a whole. */
-export function useEditor(sceneType: Scene, close: () => void) {
+export function useEditor({ sceneType, commonAppArr, tabsArr }: AppEditorOptions, close: () => void) {
   const scene = scenes[sceneType]
   const isTenant = sceneType === AppEditorScene.TENANT_SET
 
@@ -41,7 +42,7 @@ export function useEditor(sceneType: Scene, close: () => void) {
   const apps = ref<ListedApp[]>([])
   const cards = shallowRef<CardRecord[]>([])
   let loaded: ListedApp[] = []
-  let categories: ListedCategory[] = []
+  let categories = (tabsArr ?? []) as ListedCategory[]
 
   const isChanged = () => codesOf(apps.value).join() !== codesOf(filterUnsupportedApps(loaded)).join()
 
@@ -145,6 +146,7 @@ export function useEditor(sceneType: Scene, close: () => void) {
     onSpaceChanged: close,
   })
   onBeforeUnmount(loading.drop)
+  if (commonAppArr) begin(listOf(commonAppArr))
   void load()
 
   return {

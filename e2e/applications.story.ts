@@ -1,0 +1,146 @@
+import { type ElementHandle, type Page } from 'puppeteer-core'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { until } from '#common/testing/until'
+import { type Service, startService } from '#service'
+import { mobileOf } from '#service/company/seed'
+import { TestClient } from '#service/testing/client'
+import { startMember } from './chatPage'
+import { newProfile, removeProfile, startClient } from './client'
+import { loginPage } from './loginPage'
+
+const profile = newProfile()
+let service: Service
+let client: Awaited<ReturnType<typeof startClient>>
+let li: ReturnType<typeof centre>
+
+/** What a user of the application centre reads and does. */
+function centre(page: Page) {
+  const names = (part: string) =>
+    page.$$eval(`${part} :is(.app-tile, .app-manage) .name`, found => found.map(name => name.textContent))
+  return {
+    page,
+    enter: async () => (await page.waitForSelector('.main-menu [aria-label="应用"]'))!.click(),
+    shows: (part: string, expected: string[]) =>
+      until(
+        `${expected.join()} in ${part}`,
+        async () => (await names(part)).slice(0, expected.length).join() === expected.join(),
+      ),
+    async press(text: string) {
+      const button = await page.waitForSelector(`button::-p-text(${text})`)
+      await (button as ElementHandle<HTMLElement>).evaluate(found => found.click())
+    },
+    /** An entry of the first tile's menu. */
+    async choose(entry: string) {
+      await page.hover('.all-applications .app-tile')
+      await page.hover('.all-applications .more')
+      await (await page.waitForSelector(`.menu ::-p-text(${entry})`))!.click()
+      await page.mouse.move(9, 9)
+    },
+    async drag(from: string, to: string) {
+      const middle = async (card: string) => {
+        const box = (await (await page.waitForSelector(card))!.boundingBox())!
+        return [box.x + box.width / 2, box.y + box.height / 2] as const
+      }
+      const [start, end] = [await middle(from), await middle(to)]
+      await page.mouse.move(...start)
+      await page.mouse.down()
+      await page.mouse.move(...end, { steps: 4 })
+      await page.mouse.up()
+    },
+  }
+}
+
+async function start() {
+  client = await startClient({ service: service.url, profile })
+  li = centre(await client.page('index.html'))
+}
+
+beforeAll(async () => {
+  service = await startService({ conversations: false })
+  await start()
+  const login = loginPage(li.page)
+  await li.page.locator('::-p-text(15天内自动登录)').click()
+  await login.signIn(mobileOf(2001))
+  await login.agree()
+  await login.opens('/main/im')
+})
+afterAll(async () => {
+  await client?.stop()
+  await service?.stop()
+  await removeProfile(profile)
+})
+
+const order = ['问卷调查', '考勤打卡', '审批中心']
+
+it('opens an application, and keeps it at hand where the user wants it', async () => {
+  await li.enter()
+  await li.page.locator('#search-application').fill('问卷')
+  await li.shows('.all-applications', ['问卷调查'])
+  await li.page.click('.all-applications .open')
+  await until('the application', async () =>
+    (await client.stage.look()).opened.some(url => url.endsWith('/apps/survey')),
+  )
+  await li.choose('添加至常用')
+  await li.page.waitForSelector('.common-applications .name::-p-text(问卷调查)')
+  await li.choose('添加至导航栏')
+  await li.page.waitForSelector('.main-menu [aria-label="问卷调查"]')
+
+  await li.page.click('[aria-label=管理]')
+  await li.drag('#cardsurvey', '#cardattendance')
+  await li.press('保存')
+  await li.shows('.common-applications', order)
+})
+
+it('shows the same at the next start, also when the service is gone', async () => {
+  await client.stop()
+  service.control.addRule({ path: '/ombra-vortl-portal/apply/*', status: 503, times: 99 })
+  await start()
+  await li.enter()
+  await li.shows('.common-applications', order)
+  service.control.clearRules()
+})
+
+it('shows everybody what an administrator decides', async () => {
+  const zhang = await startMember(service.url, 1001)
+  const own = centre(zhang.page)
+  await own.enter()
+  await own.press('设置')
+  for (const step of ['下一步', '下一步', '我知道了']) await own.press(step)
+  await own.press('保存')
+  await own.page.waitForSelector('[role=dialog]', { hidden: true })
+
+  await own.press('设置')
+  await own.press('广告图设置')
+  await own.press('添加广告图')
+  await own.page.waitForSelector('input[type=file]')
+  await own.page.evaluate(async () => {
+    const canvas = new OffscreenCanvas(808, 144)
+    canvas.getContext('2d')!.fillRect(0, 0, 9, 9)
+    const files = new DataTransfer()
+    files.items.add(new File([await canvas.convertToBlob()], '横幅.png', { type: 'image/png' }))
+    const input = document.querySelector<HTMLInputElement>('input[type=file]')!
+    input.files = files.files
+    input.dispatchEvent(new Event('change'))
+  })
+  await own.page.waitForSelector('.picture.chosen:not(.busy)')
+  await own.press('提交')
+  await own.page.waitForSelector('::-p-text(广告图 \\(3/10\\))')
+  await zhang.stop()
+
+  await li.page.click('[aria-label=刷新]')
+  await li.page.waitForFunction(() => document.querySelectorAll('.banners .slide').length === 3)
+  const newcomer = new TestClient(service)
+  newcomer.cookie = `a00=${service.control.tokens(2003).accessToken}`
+  const list = await newcomer.request('GET', '/ombra-vortl-portal/apply/pc/api/v1/app/common/serviceVO')
+  expect(list.data).toMatchObject([
+    { serviceName: '目标管理' },
+    { serviceName: '考勤打卡' },
+    {},
+    {},
+    {},
+    {},
+    {},
+    {},
+    {},
+  ])
+})
