@@ -1,9 +1,12 @@
 import { effectScope, nextTick, shallowRef } from 'vue'
-import { expect, it } from 'vitest'
+import { afterEach, expect, it, vi } from 'vitest'
 import { $eventbus } from '#common/eventbus'
 import { type GivenMessageData, type IMMessage } from '#im/cache/messages/message'
 import { createTestCache } from '#im/cache/testing/testCache'
+import { recordChanged } from '#web/base'
 import { useLiveCards } from './liveCards'
+
+afterEach(() => void vi.useRealTimers())
 
 it('brings cards up to date when they appear, and live ones whenever they change', async () => {
   const { cache, askedFor } = createTestCache()
@@ -39,4 +42,29 @@ it('brings cards up to date when they appear, and live ones whenever they change
   scope.stop()
   $eventbus.$emit('onReceiveLiveCardMessageChange', 'c1')
   expect(asked()[0]).toHaveLength(6)
+})
+
+it('asks again for a live card that could not be had', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const page = { changed: recordChanged, changedList: recordChanged }
+  const { cache, answers, pass } = createTestCache({ surroundings: { page } })
+  let isAway = true
+  answers.chat.getMessageLiveCardInfo = ({ success, error }) =>
+    isAway ? error?.({ message: '忙' }) : success?.([{ id: 'c1', title: '审批' }])
+  const extend = { extend_type: 'liveCardMessages', customData: '{"id":"c1"}' }
+  const data = { contentType: 2, content: '', extend }
+  const live = cache
+    .getMessageManager()
+    .updateCache({ id: 'live', type: 'chat', from: '1002', to: '1001', data })!
+  const scope = effectScope()
+  scope.run(() => useLiveCards({ id: '1002', type: 'chat' }, shallowRef([live])))
+  const states = []
+  for (const seconds of [0, 2, 4]) {
+    vi.advanceTimersByTime(seconds * 1000)
+    await pass(100)
+    states.push(live.liveCardLoadState)
+    isAway = seconds === 0
+  }
+  expect(states).toEqual(['error', 'error', 'loaded'])
+  scope.stop()
 })

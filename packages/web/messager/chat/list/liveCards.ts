@@ -1,16 +1,20 @@
-import { type Ref, watch } from 'vue'
+import { type Ref, onScopeDispose, watch } from 'vue'
+import { systemClock } from '#common/clock'
 import { isAgent } from '#common/ids'
 import { textOf } from '#common/json'
 import { KWIMCache } from '#im/cache'
 import { type IMMessage } from '#im/cache/messages/message'
 import { MESSAGE_CONTENT_TYPE, customDataOf } from '#im/client'
-import { useBusEvents } from '#web/base'
+import { follow, useBusEvents } from '#web/base'
 import { type OpenChat } from '../openChat'
 
 const cardIdOf = ({ data }: IMMessage) =>
   data.contentType !== MESSAGE_CONTENT_TYPE.UNIVERSAL && data.extend?.extend_type === 'liveCardMessages'
     ? textOf(customDataOf(data.extend).id)
     : ''
+
+/** Between the tries to get a card that could not be had. */
+const [shortestPause, longestPause] = [2000, 60_000]
 
 /** Cards change after they were sent. What comes into the list is brought up to date, and live cards whenever they change. */
 export function useLiveCards({ id, type }: Pick<OpenChat, 'id' | 'type'>, list: Ref<IMMessage[]>): void {
@@ -44,6 +48,25 @@ export function useLiveCards({ id, type }: Pick<OpenChat, 'id' | 'type'>, list: 
     },
     { immediate: true },
   )
+
+  const failed = () =>
+    list.value.filter(one => liveCards.has(one.id) && follow(one).liveCardLoadState === 'error')
+  let stopWaiting: (() => void) | undefined
+  function askAgain(pause: number): void {
+    stopWaiting = systemClock.after(pause, () => {
+      stopWaiting = undefined
+      const ids = failed().map(message => message.id)
+      if (!ids.length) return
+      askAgain(Math.min(2 * pause, longestPause))
+      refresh(ids)
+    })
+  }
+  watch(
+    () => failed().length > 0,
+    hasFailed => void (hasFailed && !stopWaiting && askAgain(shortestPause)),
+    { immediate: true },
+  )
+  onScopeDispose(() => stopWaiting?.())
 
   useBusEvents({
     onReceiveLiveCardMessage: message => void (liveCards.has(message.id) && refresh([message.id])),
