@@ -235,6 +235,18 @@ it('draws a page that the user has scrolled to by a few rows, folds whole, until
   expect([...steps, await shown(messages)]).toEqual(['26-51', '26-54', '81-90'])
 })
 
+it('draws cards one after the other', async () => {
+  await groupWith(100)
+  const extend = JSON.stringify({ extend_type: 'robotMessage' })
+  const cards = conversation('g1', 40, { content: JSON.stringify({ content: '卡', extend }) }).slice(37)
+  await local.DBManager.message.insertMessage(cards)
+  const messages = open()
+  await messages.getHistoryMessage({ start: 40, end: 50 })
+  const steps: string[] = []
+  await messages.requestPreData(async () => steps.push(await shown(messages)))
+  expect(steps.slice(0, 5)).toEqual(['40-50', '39-50', '38-50', '35-50', '32-50'])
+})
+
 it('goes back to the end, where the last message stands however slow the service is', async () => {
   await groupWith(100, 1, 90)
   const messages = open()

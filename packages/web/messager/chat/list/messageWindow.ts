@@ -4,7 +4,7 @@ import { logger } from '#common/logger'
 import { newestRequest } from '#common/newestRequest'
 import { KWIMCache } from '#im/cache'
 import { type IMMessage } from '#im/cache/messages/message'
-import { ask } from '#im/client'
+import { ask, isCard } from '#im/client'
 import { follow } from '#web/base'
 import { refreshWorkStatus } from '../conversationInfo'
 import { type OpenChat } from '../openChat'
@@ -23,8 +23,10 @@ const LONG_PAGE = 100
 /** So many messages are drawn at most. Those far from the user are let go of, and come again as pages. */
 export const MOST_SHOWN = 160
 
-/** So many rows are made in one frame while the user scrolls: more would hold the scrolling up. */
+/** So many rows are made in one frame while the user scrolls: more would hold the scrolling up. A card takes as long. */
 const ROWS_AT_ONCE = 3
+const effortFor = (item: ShownItem) =>
+  messagesOf(item).some(({ data }) => isCard(data.extend)) ? ROWS_AT_ONCE : 1
 
 /** Resolves when the next few rows may be drawn. */
 export type Pace = () => Promise<unknown>
@@ -168,8 +170,15 @@ export function useMessageWindow(
     const isAbove = page.end === start.value
     const isInPage = ({ sessionVersion: version }: IMMessage) => version > page.start && version <= page.end
     const items = itemsOf(cached().filter(isInPage))
+    let effort = ROWS_AT_ONCE - 1
+    function isLastOfPart(item: ShownItem, place: number): boolean {
+      effort += effortFor(item)
+      if (effort < ROWS_AT_ONCE || place + 1 >= items.length) return false
+      effort = 0
+      return true
+    }
     return (isAbove ? items.toReversed() : items)
-      .filter((_, place) => place % ROWS_AT_ONCE === 0 && place + 1 < items.length)
+      .filter(isLastOfPart)
       .map(messagesOf)
       .map(row =>
         isAbove
