@@ -23,11 +23,22 @@ function lookNow(): ChartLook {
   }
 }
 
-/** Draws the chart of a view once. What it returns takes it away. */
+/** Draws the chart of a view, and anew for another zoom or screen. What it returns takes it away. */
 export function drawChart(box: HTMLElement, { content, kind }: CardViewProps): () => void {
   const optionOf = own(chartOptions, content.type)
   if (!optionOf) return () => {}
-  const chart = init(box)
-  chart.setOption(optionOf(content.data, kind, lookNow()))
-  return () => chart.dispose()
+  let remove = () => {}
+  function draw() {
+    remove()
+    const chart = init(box, undefined, { devicePixelRatio })
+    chart.setOption(optionOf!(content.data, kind, lookNow()))
+    const density = matchMedia(`(resolution: ${devicePixelRatio}dppx)`)
+    density.addEventListener('change', draw)
+    remove = () => {
+      density.removeEventListener('change', draw)
+      chart.dispose()
+    }
+  }
+  draw()
+  return () => remove()
 }
