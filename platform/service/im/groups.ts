@@ -119,6 +119,14 @@ export class Groups {
     return row && toGroup(row)
   }
 
+  /** The group of a project: its id ends with the project's. */
+  ofProject(project: string): Group | undefined {
+    const row = this.database
+      .prepare<[string], GroupRow>("SELECT * FROM chatGroup WHERE id GLOB '*_project_' || ?")
+      .get(project)
+    return row && toGroup(row)
+  }
+
   /** The groups of a member that changed since a time. */
   of(member: string, since = 0): Group[] {
     return this.database

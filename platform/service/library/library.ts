@@ -21,7 +21,9 @@ export class Library {
     this.rights = new Rights(database, entry => this.entries.above(entry))
   }
 
-  groupOf = (library: string) => (/^\d+$/.test(library) ? this.groups.byGid(Number(library)) : undefined)
+  /** A library has its group's number, or that of the group's project. */
+  groupOf = (library: string) =>
+    /^\d+$/.test(library) ? (this.groups.byGid(Number(library)) ?? this.groups.ofProject(library)) : undefined
 
   /** 0: nothing. Owner and administrators of the group manage everything, creators what is theirs. */
   roleOf(entry: Entry, member: string): number {

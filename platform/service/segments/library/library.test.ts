@@ -97,3 +97,9 @@ test('a file that one member sends to another belongs to both', async () => {
   expect(sent).toMatchObject({ fid: copy })
   expect(await li.post('/pc/doc/info', [copy])).toMatchObject({ [copy]: [{ fileExt: 'txt' }] })
 })
+
+test('the group of a project has a library under the project’s id', async () => {
+  const { fid } = await member(1001).upload('/看板.txt', { groupId: '5102' })
+  expect(await member(2001).post('/pc/doc/info', [fid])).toMatchObject({ [fid]: [{ fileExt: 'txt' }] })
+  expect(await member(2002).post('/pc/doc/info', [fid])).toBe(403)
+})
