@@ -4,7 +4,7 @@ import { type GroupSettings } from '../im/groups'
 import { greeting } from '../im/assistant'
 import { members, partnerMembers, spaces } from './people'
 import { drawChart } from './picture'
-import { robotPool } from './robots'
+import { digitalStaff, robotPool } from './robots'
 import { chatTalk } from './talk/chats'
 import { groupTalk } from './talk/groups'
 import { type Line, readTalk } from './talk/read'
@@ -147,6 +147,13 @@ export function seedGroups({ messenger, groupRobots }: Messaging, now: number): 
     const { id: groupId } = messenger.groups.create(group)
     for (const admin of admins) messenger.groups.setAffiliation(groupId, id(admin), 'admin')
     // the third is switched off
+    if (name === samplesGroup) {
+      messenger.groups.add(
+        groupId,
+        digitalStaff.map(({ memberId }) => memberId),
+        now - 60 * day,
+      )
+    }
     robotPool.slice(0, robots).forEach((robot, index) => groupRobots.place(groupId, robot, index < 2))
   }
 }

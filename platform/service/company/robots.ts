@@ -40,3 +40,10 @@ export const robotPool: PoolRobot[] = [
   entry(9004, '会议纪要', 'notes', '整理会议内容，列出待办', { robotType: 3, replyFlag: false }),
   entry(9005, '数据周报', 'chart-bar', '每周一发送上周的业务数据', { robotType: 1, replyFlag: false }),
 ]
+
+/** Colleagues of the company's own making, who are members of groups like people. The second one is switched off. */
+export const digitalStaff = [
+  { memberId: 'xinghe-staff-1', digitalId: 'd1', name: '知行', assistantType: 1, deactivate: 0 },
+  { memberId: 'xinghe-staff-2', digitalId: 'd2', name: '旧版助理', assistantType: 2, deactivate: 1 },
+]
+export const digitalColleague = (id: string) => digitalStaff.find(({ memberId }) => memberId === id)

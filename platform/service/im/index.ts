@@ -1,6 +1,7 @@
 import { type DeploymentSettings } from '#constant/settings'
 import { type Database } from 'better-sqlite3'
 import { type People } from '../account/people'
+import { digitalColleague } from '../company/robots'
 import { Library } from '../library/library'
 import { Accounts } from './accounts'
 import { Addresses } from './addresses'
@@ -36,7 +37,8 @@ export function createMessaging(
   const groupRecords = new GroupRecords(
     groups,
     addresses,
-    member => people.get(member)?.name ?? groupRobots.byUserId(member)?.name ?? member,
+    member =>
+      (people.get(member) ?? groupRobots.byUserId(member) ?? digitalColleague(member))?.name ?? member,
   )
   const groupActions = new GroupActions(messenger, groupRecords)
   const groupRobots: GroupRobots = new GroupRobots(database, messenger, groupActions)

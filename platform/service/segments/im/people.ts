@@ -1,3 +1,4 @@
+import { digitalColleague } from '../../company/robots'
 import { type Call, isFields, listOfTexts } from '../../http/call'
 import { type Routes } from '../../http/routes'
 import { readerOf } from './guard'
@@ -8,6 +9,10 @@ function card(call: Call, id: string) {
   if (robot) {
     const photo = robot.logo.startsWith('/') ? url + robot.logo : robot.logo
     return [{ username: messenger.addresses.node(id), name: robot.name, photo }]
+  }
+  const colleague = digitalColleague(id)
+  if (colleague) {
+    return [{ username: messenger.addresses.node(id), name: colleague.name, vltUserId: colleague.digitalId }]
   }
   const member = people.get(id)
   if (!member) return []

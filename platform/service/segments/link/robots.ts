@@ -1,4 +1,4 @@
-import { robotPool } from '../../company/robots'
+import { digitalStaff, robotPool } from '../../company/robots'
 import { type Call } from '../../http/call'
 import { Refusal } from '../../http/reply'
 import { type Routes } from '../../http/routes'
@@ -45,7 +45,9 @@ export const robotRoutes: Routes = {
     const { groupRobots, url } = call.backend
     const groupId = groupIdOf(call)
     return {
-      digitalUserInfoList: [],
+      digitalUserInfoList: digitalStaff
+        .filter(({ memberId }) => call.backend.messenger.groups.memberOf(groupId, memberId))
+        .map(({ name: _name, ...colleague }) => colleague),
       callbackUrl: '',
       robotInfoVO: {
         addedRobotInfoList: groupRobots.of(groupId).map(robot => record(call, robot)),
