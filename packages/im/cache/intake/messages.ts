@@ -1,7 +1,7 @@
 import { isAssistant } from '#common/ids'
 import { readFields, textOf } from '#common/json'
 import { logger } from '#common/logger'
-import type { DigestSummary, ParsedMessage } from '#im/client'
+import { type DigestSummary, MESSAGE_CONTENT_TYPE, type ParsedMessage } from '#im/client'
 import type { NotificationRecord } from '#im/database'
 import { KWIMCache } from '../cache'
 import type { IMMessage } from '../messages/message'
@@ -52,6 +52,9 @@ function storeConversation(
   })
 }
 
+/** A row of the list shows one line. */
+const longestPreview = 500
+
 /** What the user has sent stands in the list at the next start, too, whether the service is there or not. */
 export function storeSentMessage(message: IMMessage): void {
   const { id, opposite, type = 'chat', dateline, sessionVersion, data } = message
@@ -59,7 +62,9 @@ export function storeSentMessage(message: IMMessage): void {
   const me = KWIMCache.chat.getUserID()
   const from = type === 'chat' ? me : { room, roster: me }
   const to = type === 'chat' ? room : me
-  const lastMsg = { id, type, from, to, dateline, sessionVersion, data }
+  const isText = data.contentType === MESSAGE_CONTENT_TYPE.TEXT
+  const preview = isText ? { ...data, content: textOf(data.content).slice(0, longestPreview) } : data
+  const lastMsg = { id, type, from, to, dateline, sessionVersion, data: preview }
   const contentType = data.contentType ?? 0
   storeConversation({ type, from }, { id: room, lastMsg, contentType, sessionVersion, dateline })
 }
