@@ -12,7 +12,14 @@ function card(call: Call, id: string) {
   }
   const colleague = digitalColleague(id)
   if (colleague) {
-    return [{ username: messenger.addresses.node(id), name: colleague.name, vltUserId: colleague.digitalId }]
+    return [
+      {
+        username: messenger.addresses.node(id),
+        name: colleague.name,
+        photo: '',
+        vltUserId: colleague.digitalId,
+      },
+    ]
   }
   const member = people.get(id)
   if (!member) return []
