@@ -8,6 +8,7 @@ import { apcomFile, bucket } from './files'
 import { imResources, imUsers } from './im/index'
 import { ecFile } from './library/index'
 import { link } from './link/index'
+import { spaceRequests } from './link/joinRequests'
 import { messageCenter } from './messageCenter'
 import { busyHours, personnel } from './nameCards'
 import { phone } from './phone'
@@ -23,6 +24,7 @@ import { schedule, tasks, workCircle, workbench } from './webPages'
 export const segments: Segment[] = [
   base,
   link,
+  spaceRequests,
   contacts,
   vortlPortal,
   messageCenter,

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { type Database } from 'better-sqlite3'
 import { type Messenger } from '../im/messenger'
 import { todoCategories } from './categories'
+import { tagsOf } from './tags'
 
 export const workItemTables = `
 CREATE TABLE IF NOT EXISTS workItem (
@@ -154,6 +155,7 @@ export class WorkItems {
   record(item: WorkItem): Record<string, unknown> {
     const { id, category, title, content, handler, starter, state } = item
     const parent = parentOf(category)
+    const more = JSON.parse(item.more) as { tagIds?: string[] }
     return {
       primaryId: id,
       title,
@@ -175,7 +177,8 @@ export class WorkItems {
       doneStatus: state,
       buttons,
       webUrl: `${this.url}/static/apps/report?todo=${id}`,
-      ...(JSON.parse(item.more) as object),
+      ...more,
+      tags: tagsOf(more.tagIds),
     }
   }
 

@@ -4,6 +4,7 @@ import { agentRoutes } from './agents'
 import { categoryRoutes } from './categories'
 import { followRoutes } from './follows'
 import { groupRoutes } from './groups'
+import { joinRoutes } from './joinRequests'
 import { laterRoutes } from './later'
 import { pageRoutes } from './pages'
 import { robotRoutes } from './robots'
@@ -34,6 +35,7 @@ export const link = portal(
   categoryRoutes,
   agentRoutes,
   groupRoutes,
+  joinRoutes,
   followRoutes,
   laterRoutes,
   pageRoutes,

@@ -2,6 +2,7 @@ import { type Call, isFields } from '../../http/call'
 import { type Routes } from '../../http/routes'
 import { type CategoryPlace, describeCategories, todoCategories } from '../../work/categories'
 import { type WorkItem, done, ignored, open } from '../../work/workItems'
+import { tags } from '../../work/tags'
 import { centre, idsIn, isBetween, pageOf } from './reply'
 
 const me = (call: Call) => String(call.member)
@@ -13,13 +14,6 @@ interface Tagged {
 }
 
 const tagsOf = ({ more }: WorkItem): string[] => (JSON.parse(more) as Tagged).tagIds ?? []
-
-/** The risk check, and what the company marks its to-dos with. */
-const tags = [
-  { id: '-1', tagName: '风险检查' },
-  { id: '1', tagName: '高风险', tagColor: '#d9363e' },
-  { id: '2', tagName: '加急', tagColor: '#d46b08' },
-]
 
 /** The fields of the request that narrow a list down. */
 function fits(call: Call): (item: WorkItem) => boolean {
