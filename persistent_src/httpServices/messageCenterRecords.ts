@@ -44,7 +44,7 @@ export interface ToDoRecord {
   richText?: unknown
   webUrl?: string
   mUrl?: string
-  tags?: unknown
+  tags?: unknown[]
   tagIds?: unknown
   /** There when the to-do went through the risk check. */
   warningCount?: number

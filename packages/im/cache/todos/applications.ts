@@ -9,8 +9,8 @@ interface Answered<Result> {
 }
 
 interface GroupApplication {
-  gid: string
-  memberId: string
+  gid: string | number
+  memberId: string | number
 }
 
 interface GroupExpansion {

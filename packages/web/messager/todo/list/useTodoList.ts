@@ -44,6 +44,8 @@ export function useTodoList() {
   const isLoading = ref(false)
   const hasFailed = ref(false)
   const isEnd = ref(false)
+  /** The end was reached once, also when more has to be asked for since. */
+  const isWhole = ref(false)
   const newest = newestRequest()
 
   const rows = computed(() => {
@@ -52,7 +54,7 @@ export function useTodoList() {
     const present = follow(todos.listOf(todos.keyOf(status))).getAll()
     const isListed = (id: string) => loaded.value.has(id)
     const sorted = [...present].sort(compareTodos(filters.value))
-    const last = isEnd.value ? sorted.length : sorted.findLastIndex(({ id }) => isListed(id))
+    const last = isWhole.value ? sorted.length : sorted.findLastIndex(({ id }) => isListed(id))
     // What lies beyond the loaded part comes with its page.
     return sorted.filter(
       (todo, index) => isListed(todo.id) || (index <= last && fitsFilters(todo, filters.value)),
@@ -101,9 +103,8 @@ export function useTodoList() {
           if (!isWanted()) return
           isLoading.value = hasFailed.value = false
           const isNew = take(page)
-          if (page.length < pageSize) isEnd.value = true
-          else if (!isNew && !isFurther) load(pageNo + 1, true)
-          else if (!isNew) isEnd.value = true
+          if (page.length === pageSize && !isNew && !isFurther) return load(pageNo + 1, true)
+          if (page.length < pageSize || !isNew) isEnd.value = isWhole.value = true
         },
         error: () => void (hasFailed.value = true),
       },
@@ -115,7 +116,7 @@ export function useTodoList() {
     newest.drop()
     todos.clearCache()
     loaded.value = new Set()
-    isEnd.value = hasFailed.value = false
+    isEnd.value = isWhole.value = hasFailed.value = false
     load(1)
   }
 
