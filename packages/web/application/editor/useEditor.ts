@@ -21,7 +21,7 @@ const codesOf = (apps: ListedApp[]) => apps.map(({ serviceCode }) => serviceCode
 export const isNew = ({ newApp }: ListedApp) => Number(newApp) === 1
 
 /** The edited list with those applications at their places that this computer cannot show. */
-export function withHidden(edited: ListedApp[], loaded: ListedApp[]): ListedApp[] {
+function withHidden(edited: ListedApp[], loaded: ListedApp[]): ListedApp[] {
   const visible = new Set(filterUnsupportedApps(loaded))
   const result = [...edited]
   loaded.forEach((app, index) => {
