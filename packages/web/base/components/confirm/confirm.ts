@@ -22,6 +22,8 @@ export interface ConfirmLook {
   isRequired?: boolean
   editorTitle?: string
   editorPlaceholder?: string
+  /** Stands in the reason's field from the beginning. */
+  editorText?: string
 }
 
 export interface ConfirmOptions extends ConfirmLook {

@@ -4,7 +4,7 @@ import { type Announcement, KWIMCache } from '#im/cache'
 import { type IMGroup } from '#im/cache/groups/group'
 import { type Callbacks, ask } from '#im/client'
 import { Toast } from '#web/base'
-import { reasonOf } from '../parts/reasonOf'
+import { tellReason } from '../parts/reasonOf'
 
 export const currentOf = ({ announcement }: IMGroup): Announcement | undefined =>
   announcement?.content ? announcement : undefined
@@ -19,7 +19,7 @@ async function changed<Given extends object>(group: IMGroup, operation: Operatio
     await ask(operation as Operation<object>, { ...given, id: group.id })
     return true
   } catch (error) {
-    Toast(reasonOf(error) || lang('操作失败'))
+    tellReason(error)
     return false
   }
 }

@@ -5,7 +5,7 @@ import { type IMGroup } from '#im/cache/groups/group'
 import { ask } from '#im/client'
 import { Toast } from '#web/base'
 import { isGroupPhoto, uploadGroupPhoto } from '#web/shared/pictures/groupPhoto'
-import { reasonOf } from '../parts/reasonOf'
+import { reasonOf, tellReason } from '../parts/reasonOf'
 import { groupRequest } from './groupRequest'
 
 /** Gives the group a new photo. All members see it as soon as the service has it. */
@@ -17,6 +17,6 @@ export async function changePhoto(group: IMGroup, file: File): Promise<void> {
     Toast(lang('上传成功'))
   } catch (error) {
     logger.error({ message: '上传群头像失败', extra: { error: reasonOf(error) } })
-    Toast(lang('上传失败，请稍后重试'))
+    tellReason(error, '上传失败，请稍后重试')
   }
 }

@@ -2,6 +2,7 @@ import { $eventbus } from '#common/eventbus'
 import { reportUsage } from '#common/shell'
 import { KWIMCache } from '#im/cache'
 import { type DigestType } from '#im/cache/types'
+import { tellReason } from '../parts/reasonOf'
 
 const profiles = () => KWIMCache.getProfileManager()
 
@@ -19,13 +20,14 @@ export function switchStick(target: Target, isOn: boolean, event: string): void 
   reportUsage({ dtxt: event })
   profiles()[isOn ? 'cancelStick' : 'stick']({
     ...target,
+    error: tellReason,
     success: (peer, { to, type }) => showRow(peer?.id ?? to, type),
   })
 }
 
 export function switchMute(target: Target, isOn: boolean, event: string): void {
   reportUsage({ dtxt: event })
-  profiles()[isOn ? 'cancelMute' : 'mute'](target)
+  profiles()[isOn ? 'cancelMute' : 'mute']({ ...target, error: tellReason })
 }
 
 /** The list folds its rows a moment later. */
@@ -34,6 +36,7 @@ const untilFolded = 300
 export function switchGroupAssistant(target: Target, isOn: boolean): void {
   profiles()[isOn ? 'cancelGroupAssistant' : 'setGroupAssistant']({
     ...target,
+    error: tellReason,
     success: (peer, { to, type }) => void setTimeout(() => showRow(peer?.id ?? to, type), untilFolded),
   })
 }

@@ -65,13 +65,13 @@ async function invite(group: IMGroup, { members, assistants }: Invited, security
     assistantUserList: assistants,
     securityKey,
     success(reply) {
-      tellReason({ message: reply.message })
+      Toast(reasonOf(reply))
       $eventbus.$emit('groupMembersChange')
       if (assistants.length) $eventbus.$emit('assistantListUpdate', { groupId: group.id })
     },
     error(err) {
       logger.error({ message: '邀请群成员失败', extra: { err } })
-      Toast(reasonOf(err) || lang('邀请群成员失败'))
+      tellReason(err, '邀请群成员失败')
     },
   })
 }

@@ -1,4 +1,5 @@
 import { fieldsOf, textOf } from '#common/json'
+import { lang } from '#common/language'
 import { Toast } from '#web/base'
 
 /** What a failed request says for the user. Empty when it says nothing. */
@@ -7,5 +8,6 @@ export const reasonOf = (error: unknown): string => {
   return textOf(msg) || textOf(message)
 }
 
-/** Shows the reason, if there is one. */
-export const tellReason = (error?: unknown): void => void Toast(reasonOf(error))
+/** Tells the user that something failed: why, or at least that. */
+export const tellReason = (error?: unknown, otherwise = '操作失败，请稍后重试'): void =>
+  void Toast(reasonOf(error) || lang(otherwise))

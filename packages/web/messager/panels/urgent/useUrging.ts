@@ -14,7 +14,7 @@ import type { IMMessage } from '#im/cache/messages/message'
 import { ask } from '#im/client'
 import { Toast } from '#web/base'
 import { wholeGroup } from '../members/wholeGroup'
-import { reasonOf } from '../parts/reasonOf'
+import { reasonOf, tellReason } from '../parts/reasonOf'
 
 export const mostReceivers = 100
 const mostCalls = 20
@@ -141,7 +141,7 @@ export function useUrging(target: UrgentTarget, closed: () => void) {
       Toast((await refusalOf(way.value, ids)) || lang('消息加急成功'))
       closed()
     } catch (error) {
-      Toast(reasonOf(error) || lang('消息加急失败'))
+      tellReason(error, '消息加急失败')
     }
     isSending.value = false
   }
