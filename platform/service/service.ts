@@ -105,7 +105,7 @@ export async function startService(options: ServiceOptions = {}): Promise<Servic
   const { conversations = true } = options
   const isNew = seedCompany(database, messaging, { now: now(), url, conversations })
   if (isNew && conversations) seedWork(workItems, notices, now())
-  answerMembers(messenger)
+  answerMembers(messenger, messaging.accounts)
   const handlers = packetHandlers(database, messaging)
   const { welcome } = messaging.friendships
   const sockets = serveSockets(server, messenger, sessions, handlers, settings, welcome)

@@ -1,7 +1,9 @@
 import { isAssistant } from '#common/ids'
+import { type Accounts } from './accounts'
 import { type Messenger } from './messenger'
 
-export const greeting = '您好，我是小星助理。报销、请假、会议室的事，直接问我就好。'
+const usualName = '小星助理'
+export const greeting = `您好，我是${usualName}。报销、请假、会议室的事，直接问我就好。`
 
 const answers: [RegExp, string][] = [
   [/你好|您好|hello|hi\b/i, greeting],
@@ -21,11 +23,12 @@ const textOf = (content: string): string => {
 }
 
 /** Lets the AI assistants of the company answer what members write to them. */
-export function answerMembers(messenger: Messenger): void {
+export function answerMembers(messenger: Messenger, accounts: Accounts): void {
   messenger.onAccountMessage = ({ peer, member }, message) => {
     if (!isAssistant(peer) || message.contentType !== 2) return
     const asked = textOf(message.content)
-    const content = answers.find(([pattern]) => pattern.test(asked))?.[1] ?? otherwise
+    const answer = answers.find(([pattern]) => pattern.test(asked))?.[1] ?? otherwise
+    const content = answer.replace(usualName, () => accounts.get(peer)?.name ?? usualName)
     messenger.post({
       from: peer,
       to: member,

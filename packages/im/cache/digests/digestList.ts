@@ -32,6 +32,8 @@ export class DigestStore extends BaseList<Digest> {
   session: object = {}
   /** What came while the user was away could not be had yet: there may be more than the list shows. */
   isBehind = false
+  /** The service has said which conversations there are: an empty list is one. */
+  isComplete = false
   /** The conversation that is open. */
   currentId?: string
   /** When times of day were last written anew. */
@@ -104,8 +106,9 @@ export class DigestStore extends BaseList<Digest> {
   }
 
   setBehind(isBehind: boolean): void {
-    if (isBehind === this.isBehind) return
+    if (isBehind === this.isBehind && (isBehind || this.isComplete)) return
     this.isBehind = isBehind
+    this.isComplete ||= !isBehind
     KWIMCache.changedList(this)
   }
 
@@ -229,7 +232,7 @@ export class DigestStore extends BaseList<Digest> {
   /** Forgets the user's conversations. */
   destory(): void {
     this.session = {}
-    this.isBehind = false
+    this.isBehind = this.isComplete = false
     this.unreadTotalNum = this.unreadAiTotalNum = 0
     this.needToRemove.clear()
     this.onceRemoved.clear()

@@ -203,6 +203,16 @@ it('says that the connection is broken when that lasts, or comes again and again
   expect(await toggle(true)).toBe(true)
 })
 
+it('says that nobody has written only once the service has said so', async () => {
+  world = await createTestList(Page)
+  list = open()
+  await settle()
+  expect(list.text()).not.toContain('暂无消息')
+  world.cache.getDigestManager().setBehind(false)
+  await settle(20)
+  expect(list.text()).toContain('暂无消息')
+})
+
 it('says that there may be more than it shows, unless the connection itself is broken', async () => {
   const digests = world.cache.getDigestManager()
   const says = () => list.find('.behind').exists()
