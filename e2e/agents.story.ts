@@ -47,7 +47,8 @@ it('lets a member talk with his AI agents and put them in order', async () => {
     until(`the order ${expected}`, async () => String(await names()) === String(expected))
   await standsAs(order)
   // by keyboard: from the row to its handle, down and up again
-  await (await page.$$('.agent'))[1]!.focus()
+  await (await page.$('.agent'))!.focus()
+  await page.keyboard.press('ArrowDown')
   await page.keyboard.press('Tab')
   await page.keyboard.press('ArrowDown')
   await standsAs([order[0]!, order[2]!, order[1]!])
