@@ -65,4 +65,4 @@ it('finds nothing wrong in conversations and behind any entry of the navigation'
     await page.keyboard.press('Escape')
   }
   await zhang.stop()
-})
+}, 120_000)

@@ -70,7 +70,7 @@ it('keeps the entries that do not fit behind "more", and marks it while one of t
 })
 
 it('takes one of the user’s own entries out of the navigation', async () => {
-  await page.setViewport({ width: 1050, height: 700 })
+  await page.setViewport({ width: 1050, height: 800 })
   await shows(
     '.main-menu',
     '消息 通讯录 日程 文库 应用 工作台 智能体 任务清单 工作圈 考勤打卡 审批中心 费用报销 会议室预订 问卷调查 培训学习',
