@@ -30,3 +30,10 @@ export function useSeenRequests(): void {
     },
   )
 }
+
+/** The same for those that were answered while the client was off. All contacts are known by now. */
+export function forgetAnsweredRequests(): void {
+  const { length } = received()
+  if (length < (useUserStore().userSetting.readedFriendRecv ?? 0))
+    saveUserSettings({ readedFriendRecv: length })
+}

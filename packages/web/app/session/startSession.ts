@@ -14,6 +14,7 @@ import { KWIMCache } from '#im/cache'
 import { CONNECT_STATUS, KWIMChat } from '#im/client'
 import { useCommonStore, useTenantStore, useUserStore } from '#web/base'
 import { dataCallbacks } from '../events/dataCallbacks'
+import { forgetAnsweredRequests } from '#web/shared/friendRequests'
 import { surroundingsOf } from '#web/notification/surroundings'
 import { stopTenantChecks } from '#web/assistants/secretaries'
 import { showKnownAssistants } from '#web/assistants/copilot'
@@ -69,6 +70,7 @@ function initKWIM(router: Router, comeBack: () => Promise<void>) {
     ...session.callbacks,
     onLine: (...request) => void (store.isReturning ? comeBack() : onLine(...request)),
     onOpenDB,
+    onRostersLoaded: forgetAnsweredRequests,
   })
   return session
 }

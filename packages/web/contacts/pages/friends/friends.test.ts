@@ -5,7 +5,7 @@ import { saveUserSettings } from '#common/userSettings'
 import { createTestCache } from '#im/cache/testing/testCache'
 import { connectStore } from '#web/base/store/connectStore'
 import { recordChanged, useUserStore } from '#web/base'
-import { useFriendRequests, useSeenRequests } from '#web/shared/friendRequests'
+import { forgetAnsweredRequests, useFriendRequests, useSeenRequests } from '#web/shared/friendRequests'
 import { letterSections } from './letterSections'
 import { useFriendRequestList } from './useFriendRequestList'
 
@@ -73,6 +73,10 @@ it('counts requests that nobody has looked at, also after a seen one was answere
   world.cache.getRosterManager().destory()
   asks('5')
   await world.pass(16)
+  expect(seen()).toBe(1)
+
+  saveUserSettings({ readedFriendRecv: 3 })
+  forgetAnsweredRequests()
   expect(seen()).toBe(1)
 })
 
