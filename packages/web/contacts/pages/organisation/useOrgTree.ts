@@ -225,7 +225,7 @@ export function useOrgTree() {
     isEmpty: computed(() => !hasDepartments.value && !hasPeople.value),
     isLoading: computed(() => isStarting.value || isBusy.value),
     hasFailed: computed(() => org.hasFailed.value || people.hasFailed.value),
-    reload: () => enter(!headDeptName.value.length),
+    reload: () => enter(wantsPath),
     goToDept,
     goToHeadDept,
   }
