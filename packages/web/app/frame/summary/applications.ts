@@ -24,8 +24,11 @@ export function useApplications() {
   }
 
   const begin = () => void load()
-  /** The centre shows at the click: its code is there by then. */
-  const prepare = () => import('#web/application/ApplicationView.vue').catch(() => {})
+  /** The centre and the contacts show at the click: their code is there by then. */
+  const prepare = () =>
+    Promise.all([import('#web/application/ApplicationView.vue'), import('#web/contacts/pages/index')]).catch(
+      () => {},
+    )
   const cancel = whenIdle(() => void load().then(prepare))
   useBusEvents({ onSpaceChanged: begin })
   onBeforeUnmount(() => {
