@@ -47,6 +47,7 @@ it('shows the card, from which one writes to the person', async () => {
   const end = $eventbus.hear({ goToMessage: opened })
   const showCard = vi.spyOn(pageActions, 'showNameCard').mockImplementation(async ({ callback }) => {
     callback?.({ id: '5', type: 'chat' })
+    return { close() {} }
   })
   await show(MemberModule, { id: 5, vltUserId: 'u5', qzId: 81, name: 'Eve' }).get('button').trigger('click')
   expect(showCard).toHaveBeenCalledWith(expect.objectContaining({ id: '5', vltUserId: 'u5', qzId: '81' }))
