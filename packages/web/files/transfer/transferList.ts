@@ -57,6 +57,7 @@ export class TransferList {
   private readonly savedAt = new WeakMap<LiveTransfer, number>()
   private loading: Promise<void> | undefined
   private isTransferring = false
+  private isReleased = false
   /** Direction → bytes of what has finished while other transfers were still there. */
   private readonly moved = new Map<number, number>()
 
@@ -110,6 +111,8 @@ export class TransferList {
 
   /** What is known already keeps its record: it is newer than the row. */
   private take(tasks: readonly LiveTransfer[]) {
+    // rows that were read for somebody who has signed out
+    if (this.isReleased) return
     for (const task of tasks) if (!this.tree.taskMap.has(task.fileId)) this.tree.place(task)
     this.listChanged()
   }
@@ -370,6 +373,7 @@ export class TransferList {
 
   /** Nothing runs any more, and nothing is known. */
   release() {
+    this.isReleased = true
     this.parts.downloads.release()
     this.parts.uploads.release()
     this.tree.clear()
