@@ -76,6 +76,18 @@ it('takes a second request as the panel wants it', async () => {
   expect(await shown()).toEqual(['m2 1', 'b 0'])
 })
 
+it('closes with Escape, unless something is being written in it', async () => {
+  $eventbus.$emit('showAtReplyRecord', 'm1')
+  await shown()
+  const field = document.createElement('input')
+  pane.get('p').element.append(field)
+  const escape = () => new KeyboardEvent('keydown', { key: 'Escape', bubbles: true })
+  field.dispatchEvent(escape())
+  expect(await shown()).toHaveLength(1)
+  pane.get('p').element.dispatchEvent(escape())
+  expect(await shown()).toEqual([])
+})
+
 it('closes with its chat what belongs to it, and says what is not there yet', async () => {
   const tell = vi.fn()
   tellUserBy(tell)
