@@ -238,7 +238,7 @@ export function startTransferHost({
       () => store.onLine,
       isOnLine => {
         for (const direction of directions) {
-          if (isOnLine) list.handleStartAll(direction)
+          if (isOnLine) list.handleReturn(direction)
           else list.handleStopAll(direction)
         }
       },

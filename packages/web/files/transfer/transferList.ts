@@ -54,6 +54,8 @@ export class TransferList {
   private readonly clock: Clock
   private readonly pages: FinishedPages
   private readonly readFolders = new Set<string>()
+  /** From earlier sessions, and not started in this one. */
+  private readonly leftOver = new Set<string>()
   private readonly savedAt = new WeakMap<LiveTransfer, number>()
   private loading: Promise<void> | undefined
   private isTransferring = false
@@ -102,6 +104,7 @@ export class TransferList {
       .trimFinishedTransfers()
       .catch((error: unknown) => logger.error({ message: '裁剪已完成传输记录失败', extra: { error } }))
     const [active, finished] = await Promise.all([file.getActiveTransfers(), this.pages.first()])
+    for (const { fileId } of active) if (!this.tree.taskMap.has(fileId)) this.leftOver.add(fileId)
     this.take([...active, ...finished].map(fromRow))
     this.dropOrphans()
     this.repairFolderStatus()
@@ -193,6 +196,12 @@ export class TransferList {
     this.start([...this.tree.listOf(direction)].filter(({ state }) => state !== EXCEPTION))
   }
 
+  /** The connection is back. What an earlier session has left still waits for the user. */
+  handleReturn(direction: number) {
+    const tasks = [...this.tree.listOf(direction)]
+    this.start(tasks.filter(({ fileId, state }) => state !== EXCEPTION && !this.leftOver.has(fileId)))
+  }
+
   retryFile(fileId: string) {
     this.handlePartStart([{ fileId }])
   }
@@ -203,6 +212,7 @@ export class TransferList {
   private start(tasks: readonly LiveTransfer[]) {
     const started = tasks.filter(task => !isRunning(task))
     if (!started.length) return
+    for (const { fileId } of started) this.leftOver.delete(fileId)
     for (const task of started)
       this.change(task, { state: WAITING, transferMessage: '', lastTime: undefined })
     this.update({ state: WAITING, transferMessage: '' }, [...started, ...this.followUp(started)])
