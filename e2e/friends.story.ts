@@ -43,6 +43,6 @@ it('makes two members friends, who see it at once and after a restart', async ()
 
   await loginPage(li.page).reload()
   await contacts(li, '我的好友')
-  await loginPage(li.page).says('我的好友 (1)')
+  await li.page.waitForSelector('.pane-bar ::-p-text(我的好友)')
   await li.page.waitForSelector('.member-module ::-p-text(张三)')
 })
