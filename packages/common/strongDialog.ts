@@ -39,9 +39,12 @@ export function flattenStrongDialogZones(dialogs: unknown, now = Date.now()): St
 }
 
 /** What the service wants to take away, by its dialogs. */
-export const strongDialogTargets = (dialogs: unknown): StrongDialogTarget[] =>
-  recordsOf(dialogs).map(({ dialogId, businessType, businessId }) => ({
+export const strongDialogTargets = (dialogs: unknown): StrongDialogTarget[] => [
+  ...recordsOf(dialogs).map(({ dialogId, businessType, businessId }) => ({
     dialogId: textOf(dialogId) || undefined,
     businessType: textOf(businessType) || undefined,
     businessId: textOf(businessId) || undefined,
-  }))
+  })),
+  // A dialog of several things became several cards, each with an id of its own.
+  ...flattenStrongDialogZones(dialogs).map(({ dialogId }) => ({ dialogId })),
+]

@@ -94,7 +94,16 @@ function connectActions(router: Router) {
   offer(() => import('./tenant/actions'), 'switchSpace')
   offer(() => import('./requests/callParams'), 'dispatchCallParams')
   offer(() => import('./requests/cliCommands'), 'resolveCliMeetingFromJoin', 'resolveCliMeetingFromLeave')
-  offer(() => import('#web/notification/actions'), 'snapshotUnreadForFlash', 'clearTrayFlash')
+  offer(
+    () => import('#web/notification/actions'),
+    'snapshotUnreadForFlash',
+    'clearTrayFlash',
+    'showStrongDialogs',
+    'closeStrongDialogs',
+    'closeSpecifiedType',
+    'urgentMsgHandle',
+    'getSchedulePopSetting',
+  )
   offer(() => import('#web/assistants/actions'), 'refreshSecretaryList', 'refreshRobotList')
   offer(() => import('#web/messager/robots/manager/openGroupRobotManager'), 'openGroupRobotManager')
   offer(() => import('#web/work-status/actions'), 'refreshWorkStatus')

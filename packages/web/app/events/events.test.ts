@@ -136,7 +136,9 @@ it('shows a card for each thing to remind of, and takes cards away', async () =>
     noticeType: 'cancel_pop_card',
     dialogs: [{ ...dialogs[0], dialogId: 9 }],
   })
-  expect(asked.splice(0)).toMatchObject([['closeStrongDialogs', [{ dialogId: '9' }]]])
+  expect(asked.splice(0)).toMatchObject([
+    ['closeStrongDialogs', [{ dialogId: '9' }, { dialogId: '9_0' }, { dialogId: '9_1' }]],
+  ])
 
   const popWin = { noticeType: 'schedule', stateChangeKey: 'popWin', stateValue: false, dialogs }
   await world.push('KorvaneNotice', popWin)

@@ -1,0 +1,142 @@
+import { APP_MODULE_TYPE, WidgetId } from '#common/constants'
+import { $eventbus } from '#common/eventbus'
+import { type Fields, fieldsOf, recordsOf, textOf } from '#common/json'
+import { lang } from '#common/language'
+import { logger } from '#common/logger'
+import { pageActions } from '#common/pageActions'
+import { bridge } from '#common/shell'
+import { vuexBridge } from '#common/vuexBridge'
+import { serviceApi } from '#http'
+import { acceptScheduleInvite } from '#http/callbacks/schedules'
+import { Toast } from '#web/base'
+import { openH5Detail } from '#web/shared/cards/cardAddress'
+import { fillPlaceholders } from './cardText'
+import type { Stack, StackedCard } from './stack'
+
+/** Whom a refusal is about; `confirmSuccess` takes the card away. */
+export interface Refusal {
+  title: string
+  businessId: string
+  scheduleId: string
+  confirmSuccess: () => void
+}
+
+const firstOf = (list: unknown) => textOf([list].flat()[0])
+
+/** The service's own requests alone are sent in the user's name. */
+const isServicePath = (url: string) => /^\/(?![/\\])/.test(url)
+
+/** What the buttons of a card do, and a click on the card itself. */
+export function cardActions(stack: Stack, askReason: (refusal: Refusal) => void) {
+  const failed = (error: unknown) => logger.warn({ message: '强提醒卡片打开失败', extra: { error } })
+
+  function accept(action: Fields, card: StackedCard) {
+    const data = fieldsOf(action.data)
+    void pageActions
+      .checkScheduleConflict({
+        schedule: data,
+        callback({ type }) {
+          stack.dismiss(action, card)
+          if (type !== 'confirm') return
+          void acceptScheduleInvite({
+            token: vuexBridge.getLogonUser()?.token,
+            scheduleId: textOf(data.sid),
+            businessIds: [data.businessIds].flat().map(textOf),
+            success() {
+              Toast(lang('已接受'))
+              $eventbus.$emit('onScheduleStateChange', {})
+              bridge()?.messaging.send('widget.refresh', WidgetId.SCHEDULE_DAY)
+            },
+            error(failure?: { msg?: string }) {
+              // the invitation is still open: its card comes back
+              Toast(failure?.msg || lang('网络环境差，请稍后再试。'))
+              stack.show({ dialogVersion: card.dialogVersion, dialogs: [card] })
+            },
+          })
+        },
+      })
+      .catch(failed)
+  }
+
+  function openGroupApp(data: Fields) {
+    const { pcOpenUrl, pcOpenType, appName, serviceCode, appType, i18n, isSystemApp } = fieldsOf(data.pcMeta)
+    const appMeta = {
+      openUrl: pcOpenUrl,
+      serviceCode: textOf(serviceCode),
+      pcOpenType,
+      appName: textOf(appName),
+      i18n,
+      appType,
+      isSystemApp,
+      isAutoOpen: true,
+    }
+    $eventbus.$emit('goToMessage', {
+      id: textOf(data.imGroupId),
+      type: 'groupchat',
+      stick: true,
+      opt: { appMeta },
+    })
+  }
+
+  function runCustom(action: Fields, card: StackedCard) {
+    const data = fieldsOf(action.data)
+    const close = () => stack.dismiss(action, card)
+    switch (data.operationType) {
+      case 'rejectSchedule':
+        return askReason({
+          title: lang('确认要拒绝该日程吗？'),
+          businessId: firstOf(data.businessIds),
+          scheduleId: firstOf(data.scheduleIds),
+          confirmSuccess: close,
+        })
+      case 'allowSchedule':
+        return accept(action, card)
+      case 'openScheduleDetailPage':
+        close()
+        return void pageActions
+          .openSchedulePage({ type: 'detail', id: textOf(data.sid), date: data.startTime ?? '' })
+          .catch(failed)
+      case 'openGroupApp':
+        close()
+        return openGroupApp(data)
+      default:
+        $eventbus.$emit('strongDialogCustom', action)
+        close()
+    }
+  }
+
+  function run(action: Fields, all: Fields[], card: StackedCard) {
+    const data = fieldsOf(action.data)
+    const close = () => stack.dismiss(action, card)
+    if (action.type === 'custom') return runCustom(action, card)
+    if (action.type === 'requestAPI') {
+      if (all.some(other => fieldsOf(other.data).operationType === 'allowSchedule')) return
+      close()
+      const url = textOf(data.url)
+      if (!url) return
+      if (!isServicePath(url)) return logger.warn({ message: '强提醒请求地址不是服务端地址' })
+      const tenantId = textOf(data.tenantId) || undefined
+      return void serviceApi.common.requestCommonAPI({ url, body: fieldsOf(data.body), tenantId })
+    }
+    close()
+    if (action.type === 'H5') {
+      const webUrl = fillPlaceholders(textOf(data.pcUrl), card.contentZone)
+      void openH5Detail({ webUrl, tenantId: data.tenantId, pcOpen: data.pcOpen }).catch(failed)
+    }
+    if (action.type === 'openApp') {
+      const [serviceCode, appId, tenantId] = [data.serviceCode, data.appId, data.tenantId].map(textOf)
+      const appParams = { isObtainedAppDetail: false }
+      void pageActions
+        .launchApp({ moduleType: APP_MODULE_TYPE.UNIVERSAL, serviceCode, appId, tenantId, appParams })
+        .catch(failed)
+    }
+  }
+
+  /** Only the card in front answers. Without actions a click takes it away. */
+  return function handleClick(given: unknown, card: StackedCard) {
+    if (stack.showList.value.at(-1)?.dialogId !== card.dialogId) return
+    const actions = recordsOf(given)
+    if (!actions.length) return stack.dismiss({}, card)
+    for (const action of actions) run(action, actions, card)
+  }
+}

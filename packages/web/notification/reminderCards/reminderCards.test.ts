@@ -1,0 +1,131 @@
+import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { $eventbus } from '#common/eventbus'
+import { pageActions } from '#common/pageActions'
+import type { StrongDialogCard } from '#common/strongDialog'
+import { flattenStrongDialogZones, strongDialogTargets } from '#common/strongDialog'
+import { serviceApi } from '#http'
+import * as schedules from '#http/callbacks/schedules'
+import { type Refusal, cardActions } from './cardActions'
+import { fillPlaceholders } from './cardText'
+import { createStack } from './stack'
+
+const card = (dialogId: string, timeMillis?: number, more: Partial<StrongDialogCard> = {}) => ({
+  dialogId,
+  timeMillis,
+  titleZone: {},
+  contentZone: {},
+  ...more,
+})
+
+describe('the stack', () => {
+  const stackOf = (...dialogs: StrongDialogCard[]) => {
+    const stack = createStack(() => 9)
+    stack.show({ dialogs })
+    return { ...stack, shown: () => stack.showList.value.map(({ dialogId }) => dialogId) }
+  }
+
+  test('shows the three newest, and what lies behind as they go', () => {
+    const stack = stackOf(...[3, 1, 5, 2, 4].map(time => card(`${time}`, time)))
+    expect(stack.shown()).toEqual(['3', '4', '5'])
+    stack.close([{ dialogId: '5' }])
+    expect(stack.shown()).toEqual(['2', '3', '4'])
+    stack.show({ dialogs: [card('4', 99), card('now')] })
+    expect(stack.shown()).toEqual(['3', '4', 'now'])
+  })
+
+  test.each([
+    [undefined, true],
+    [[], true],
+    [['mobile', 'pc'], true],
+    [['mobile'], false],
+    ['pc', false],
+  ])('takes a card for %j: %s', (clients, isShown) => {
+    expect(stackOf(card('a', 1, { clients })).shown()).toEqual(isShown ? ['a'] : [])
+  })
+
+  test('gives up the cards of a dialog with several things, and what belongs to a business', () => {
+    const zone = (businessId: string) => ({ businessType: 'trip', businessId })
+    const dialogs = [{ dialogId: 7, titleZone: {}, contentZones: [zone('a'), zone('b')] }]
+    const urgent = card('u', 1, { businessType: 'urgentMsg', businessId: 'm1' })
+    const stack = stackOf(...flattenStrongDialogZones(dialogs, 1), urgent, card('x', 2))
+    stack.close(strongDialogTargets(dialogs))
+    expect(stack.shown()).toEqual(['u', 'x'])
+    stack.close([{ businessType: 'urgentMsg', businessId: 'm1' }, {}])
+    expect(stack.shown()).toEqual(['x'])
+  })
+})
+
+test('an address keeps the names that its card does not have', () => {
+  expect(fillPlaceholders('/a?b=${businessId}&c=${other}&d=${businessId}', { businessId: '$&' })).toBe(
+    '/a?b=$&&c=${other}&d=$&',
+  )
+})
+
+describe('a click', () => {
+  const stack = createStack()
+  const refusals: Refusal[] = []
+  const click = cardActions(stack, refusal => refusals.push(refusal))
+  const request = vi.spyOn(serviceApi.common, 'requestCommonAPI').mockResolvedValue({} as never)
+  const custom = (operationType: string, data: object = {}) => ({
+    type: 'custom',
+    data: { operationType, ...data },
+  })
+  const left = () => stack.totalList.value.map(({ dialogId }) => dialogId)
+  const front = () => stack.totalList.value.at(-1)!
+
+  beforeEach(() => {
+    vi.clearAllMocks()
+    stack.close(stack.totalList.value)
+    stack.show({ dialogs: [card('old', 1), card('new', 2)] })
+  })
+
+  test('is for the card in front alone, and takes it away', () => {
+    click(undefined, stack.totalList.value[0]!)
+    expect(left()).toEqual(['old', 'new'])
+    click([], front())
+    expect(left()).toEqual(['old'])
+  })
+
+  test('sends requests to the service only, and none beside an invitation that is accepted', () => {
+    const api = (url: string) => ({
+      type: 'requestAPI',
+      isDismissOnClick: false,
+      data: { url, body: { a: 1 } },
+    })
+    vi.spyOn(pageActions, 'checkScheduleConflict').mockResolvedValue(undefined as never)
+    click([api('/x/confirm'), api('https://elsewhere.com/x'), api('//elsewhere.com/x')], front())
+    click([api('/x/confirm'), custom('allowSchedule')], front())
+    expect(request.mock.calls).toEqual([[{ url: '/x/confirm', body: { a: 1 }, tenantId: undefined }]])
+    expect(left()).toEqual(['old', 'new'])
+  })
+
+  test('on a refusal leaves the card until the reason is given', () => {
+    click([custom('rejectSchedule', { businessIds: ['b'], scheduleIds: [5] })], front())
+    expect([refusals[0], left()]).toMatchObject([{ businessId: 'b', scheduleId: '5' }, ['old', 'new']])
+    stack.show({ dialogs: [card('newest', 3)] })
+    refusals[0]!.confirmSuccess()
+    expect(left()).toEqual(['old', 'newest'])
+  })
+
+  test('brings an invitation back that could not be accepted', async () => {
+    vi.spyOn(pageActions, 'checkScheduleConflict').mockImplementation(async ({ callback }) =>
+      callback({ type: 'confirm' }),
+    )
+    const accept = vi.spyOn(schedules, 'acceptScheduleInvite').mockImplementation(async ({ error }) => {
+      expect(left()).toEqual(['old'])
+      error?.({ msg: '日程已取消' } as never)
+    })
+    click([custom('allowSchedule', { sid: 's', businessIds: ['b'] })], front())
+    await vi.waitFor(() => expect(accept).toHaveBeenCalled())
+    expect([accept.mock.calls[0]![0], left()]).toMatchObject([{ scheduleId: 's' }, ['old', 'new']])
+  })
+
+  test('tells others of what it does not know itself', () => {
+    const heard = vi.fn()
+    const end = $eventbus.hear({ strongDialogCustom: heard })
+    const detail = { type: 'custom', data: { type: 'MESSAGE_URGENT_DETAIL', id: 'm1' } }
+    click([detail], front())
+    end()
+    expect([heard.mock.calls, left()]).toEqual([[[detail]], ['old']])
+  })
+})

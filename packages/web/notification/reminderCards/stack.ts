@@ -1,0 +1,59 @@
+import { computed, shallowRef } from 'vue'
+import { type Fields, fieldsOf, textOf } from '#common/json'
+import type { StrongDialogCard, StrongDialogTarget } from '#common/strongDialog'
+
+export interface StackedCard extends StrongDialogCard {
+  timeMillis: number
+  dialogVersion: number
+}
+
+const maxShowCount = 3
+
+/** Absent, empty or with this client among them: the card is for here. */
+const isForHere = (clients: unknown) =>
+  !clients || (Array.isArray(clients) && (!clients.length || clients.includes('pc')))
+
+const matches = (card: StackedCard, { dialogId, businessType, businessId }: StrongDialogTarget) =>
+  (textOf(dialogId) !== '' && textOf(dialogId) === textOf(card.dialogId)) ||
+  (textOf(businessId) !== '' && businessType === card.businessType && businessId === card.businessId)
+
+/** The cards that float over the main window. The newest lies in front, and three are drawn. */
+export function createStack(now: () => number = Date.now) {
+  const totalList = shallowRef<StackedCard[]>([])
+  const keep = (isKept: (card: StackedCard) => boolean) =>
+    void (totalList.value = totalList.value.filter(isKept))
+
+  const stack = {
+    totalList,
+    showList: computed(() => totalList.value.slice(-maxShowCount)),
+
+    /** A card that is there already stays as it is. */
+    show({ dialogVersion = 1, dialogs }: { dialogVersion?: number; dialogs: StrongDialogCard[] }) {
+      const known = new Set(totalList.value.map(({ dialogId }) => dialogId))
+      const added: StackedCard[] = []
+      for (const card of dialogs) {
+        if (known.has(card.dialogId) || !isForHere(card.clients)) continue
+        known.add(card.dialogId)
+        added.push({ ...card, timeMillis: card.timeMillis || now(), dialogVersion })
+      }
+      if (!added.length) return
+      totalList.value = [...totalList.value, ...added].toSorted(
+        (one, other) => one.timeMillis - other.timeMillis,
+      )
+    },
+
+    close: (targets: StrongDialogTarget[]) => keep(card => !targets.some(target => matches(card, target))),
+    closeSpecifiedType: (businessType: string) => keep(card => card.businessType !== businessType),
+
+    /** An action takes away the card that it names, else the one that it belongs to, unless it says not to. */
+    dismiss(action: Fields, card: StackedCard) {
+      if (action.isDismissOnClick === false) return
+      const named = textOf(action.businessId) || textOf(fieldsOf(fieldsOf(action.data).body).businessId)
+      const target = named ? totalList.value.find(({ businessId }) => businessId === named) : card
+      if (target) keep(({ dialogId }) => dialogId !== target.dialogId)
+    },
+  }
+  return stack
+}
+
+export type Stack = ReturnType<typeof createStack>
