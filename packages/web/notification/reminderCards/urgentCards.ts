@@ -9,7 +9,7 @@ import type { StoredMessage } from '#im/database'
 
 const businessType = 'urgentMsg'
 
-type Row = Partial<Omit<StoredMessage, 'type'>> & { id: string; type?: string | null; urgentTs?: number }
+type Row = Partial<StoredMessage> & { id: string; urgentTs?: number }
 
 const action = (data: object) => ({ type: 'custom', isDismissOnClick: true, data })
 const text = (defaultText: string) => ({ defaultText, i18n: {} })
@@ -53,15 +53,14 @@ function cardOf(message: IMMessage, urgentTs?: number): StrongDialogCard | undef
 function cardOfRow(row: Row): StrongDialogCard | undefined {
   const cached = KWIMCache.getMessageManager().get(row.id)
   if (cached) return cardOf(cached, row.urgentTs)
-  const parsed =
-    row.content && row.contentType ? parseRow({ ...row, type: row.type ?? undefined }) : undefined
+  const parsed = row.content && row.contentType ? parseRow(row) : undefined
   return parsed && cardOf(new IMMessage(parsed), row.urgentTs)
 }
 
 const isKnown = ({ id, content, contentType }: Row) =>
   Boolean(KWIMCache.getMessageManager().get(id) ?? (content && contentType))
 
-const readRows = async (): Promise<Row[]> => (await KWIMCache.database.urgent.queryUreadUrgent()) ?? []
+const readRows = async () => ((await KWIMCache.database.urgent.queryUreadUrgent()) ?? []) as Row[]
 
 /** What is at hand shows at once; messages that are missing here follow with the service's answers. */
 async function remindOfAll(callback: (cards: StrongDialogCard[]) => void) {
