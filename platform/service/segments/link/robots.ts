@@ -14,6 +14,9 @@ const groupIdOf = (call: Call): string => {
   return id
 }
 
+/** Robots that the assistant speaks as. */
+const AI = 3
+
 /** Whoever knows the webhook's address can post through it: administrators alone are told. */
 function record(call: Call, robot: Robot) {
   const { backend } = call
@@ -24,6 +27,7 @@ function record(call: Call, robot: Robot) {
     ...rest,
     id: String(robot.id),
     robotName: robot.name,
+    aiRobotId: robot.robotType === AI ? robot.robotId : '',
     logo: logo.startsWith('/') ? backend.url + logo : logo,
     callbackUrl: robot.replyFlag ? `${backend.url}/ombra-aip-vpa/robot` : '',
     accessToken: mayManage && !robot.isPredefine ? `${backend.url}/robot/webhook/${token}` : '',
