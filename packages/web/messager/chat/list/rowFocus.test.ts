@@ -34,10 +34,11 @@ it('leads to the newest message, and with the arrows to the others', async () =>
   expect([press('ArrowUp'), stops()]).toEqual([false, ['3']])
   enter(true)
   expect([press('ArrowUp'), stops(), document.activeElement?.textContent]).toEqual([true, ['2'], '2'])
-  expect([press('ArrowDown'), press('ArrowDown'), stops()]).toEqual([true, true, ['3']])
+  expect([press('ArrowDown'), press('ArrowDown'), stops()]).toEqual([true, false, ['3']])
 
   const button = list.querySelector('button')!
   button.focus()
+  focus.onFocusin({ target: Object.assign(button, { matches: () => true }) } as unknown as FocusEvent)
   button.remove()
   items.value = [1, 2]
   await nextTick()

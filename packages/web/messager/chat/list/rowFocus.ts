@@ -1,4 +1,4 @@
-import { type Ref, watch } from 'vue'
+import { type Ref, nextTick, watch } from 'vue'
 import type { ListElements } from './listScroll'
 
 const steps: Partial<Record<string, number>> = { ArrowUp: -1, ArrowDown: 1 }
@@ -8,6 +8,8 @@ const rowsIn = (list: Element) => [...list.querySelectorAll<HTMLElement>('[role=
 export function useRowFocus({ body }: Pick<ListElements, 'body'>, items: Ref<readonly unknown[]>) {
   let stop: HTMLElement | undefined
   let isWalking = false
+  /** Within a message. A button may go with what it did. */
+  let focused: Element | undefined
 
   function moveStop(row?: HTMLElement): void {
     stop?.removeAttribute('tabindex')
@@ -26,8 +28,8 @@ export function useRowFocus({ body }: Pick<ListElements, 'body'>, items: Ref<rea
     items,
     () => {
       const { activeElement, body: page } = document
-      // The pressed button has gone with what it did; an element that leaves the page tells nobody of its focus.
-      if (isWalking && activeElement === page && stop?.isConnected) stop.focus()
+      const isButtonGone = isWalking && focused?.isConnected === false && activeElement === page
+      if (isButtonGone && stop?.isConnected) stop.focus()
       else if (!stop?.contains(activeElement)) moveStop(newestRow())
     },
     { flush: 'post' },
@@ -36,20 +38,25 @@ export function useRowFocus({ body }: Pick<ListElements, 'body'>, items: Ref<rea
   return {
     /** After a click the arrows go to the conversations, as everywhere. */
     onFocusin({ target }: FocusEvent): void {
-      isWalking = (target as Element).matches(':focus-visible')
+      focused = target as Element
+      isWalking = focused.matches(':focus-visible')
     },
 
-    onFocusout(): void {
-      isWalking = false
+    /** An element that leaves the page is still there when it tells so. */
+    onFocusout({ target }: FocusEvent): void {
+      void nextTick(() => {
+        if (target === focused && focused?.isConnected) focused = undefined
+      })
     },
 
     onKeydown(event: KeyboardEvent): void {
       const step = steps[event.key]
       if (!step || !isWalking || !stop?.contains(event.target as Node)) return
-      event.preventDefault()
       const rows = rowsIn(body.value!)
       const next = rows[rows.indexOf(stop) + step]
+      // at its ends the list scrolls, and fetches what follows
       if (!next) return
+      event.preventDefault()
       moveStop(next)
       next.focus()
     },
