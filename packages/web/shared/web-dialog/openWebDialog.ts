@@ -20,7 +20,7 @@ let shared: Shown | undefined
 
 const topLayer = () => Math.max(lowestLayer, ...[...open].map(({ props }) => props.zIndex))
 
-function mount(options: WebDialogOptions, url: string, zIndex: number, isShared: boolean) {
+function mount(options: WebDialogOptions, url: string, zIndex: number, isShared: boolean, visible = true) {
   const container = document.querySelector('.KW-container') ?? undefined
   function close() {
     open.delete(shown)
@@ -28,7 +28,7 @@ function mount(options: WebDialogOptions, url: string, zIndex: number, isShared:
     shown.update({ visible: false, url: 'about:blank' })
     logger.info({ message: '公共webview重置url', extra: { url: 'about:blank' } })
   }
-  const props: WebDialogProps = { options, url, visible: true, zIndex, close }
+  const props: WebDialogProps = { options, url, visible, zIndex, close }
   const shown: Shown = {
     view: launch(WebDialog, props, { container }),
     props,
@@ -38,17 +38,27 @@ function mount(options: WebDialogOptions, url: string, zIndex: number, isShared:
       shown.view.update(changes)
     },
   }
-  open.add(shown)
+  if (visible) open.add(shown)
   return shown
+}
+
+/** A sign-out takes the page away in which it stood. */
+function dropLost() {
+  if (!shared || shared.view.element.isConnected) return
+  open.delete(shared)
+  shared.view.close()
+  shared = undefined
+}
+
+/** Makes the shared dialog before somebody waits for it: a first web view takes its time. */
+export function prepareWebDialog(): void {
+  dropLost()
+  shared ??= mount({}, 'about:blank', lowestLayer, true, false)
 }
 
 /** Shows the hidden shared dialog again, makes it, or makes one for this use alone. */
 function show(options: WebDialogOptions, url: string) {
-  if (shared && !shared.view.element.isConnected) {
-    open.delete(shared)
-    shared.view.close()
-    shared = undefined
-  }
+  dropLost()
   if (!shared && !options.partition)
     return (shared = mount(options, url, open.size ? topLayer() + 1 : lowestLayer, true))
   if (!shared || shared.props.visible || options.partition) return mount(options, url, topLayer() + 1, false)

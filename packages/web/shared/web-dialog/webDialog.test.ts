@@ -7,7 +7,7 @@ import { type GuestEvents, type GuestView } from '#constant/pageRuntime'
 import { type HostedPage, type WebDialogOptions } from '#common/hostedPages'
 import { fakeShell } from '#common/testing/fakeShell'
 import { setLaunchApp } from '#web/base/launch'
-import { openWebDialog } from './openWebDialog'
+import { openWebDialog, prepareWebDialog } from './openWebDialog'
 
 type Guest = { loaded: string[]; posted: string[]; say: (record: object) => void }
 const guests: Guest[] = []
@@ -72,6 +72,15 @@ it('shows one dialog again and again, and further ones above it while it is open
   first.close()
   own.close()
   expect(layers()).toEqual([10002])
+})
+
+it('stands ready unseen before its first opening, and again after a sign-out', async () => {
+  prepareWebDialog()
+  prepareWebDialog()
+  await flushPromises()
+  expect([layers(), guests.length]).toEqual([['hidden'], 1])
+  await open({ url: 'https://a.example/' })
+  expect([layers(), guests.length]).toEqual([[10000], 1])
 })
 
 it('hands what the page says to the opener, and closes when it is done', async () => {
