@@ -10,6 +10,13 @@ let service: Service
 let zhang: Awaited<ReturnType<typeof startMember>>
 beforeAll(async () => {
   service = await startService()
+  const customData = {
+    cardVersion: 9,
+    titleZone: { type: 0, title: '一份汇总' },
+    assistantAction: { staffId: '8001', actionData: { actionType: 'combineMessage', chatId: 'ipa_8001' } },
+  }
+  const extend = JSON.stringify({ extend_type: 'universalMessage', customData })
+  service.control.message({ from: 2001, to: 1001, contentType: 18, content: { content: '汇总', extend } })
   const member = new TestClient(service)
   member.cookie = `a00=${service.control.tokens(1001).accessToken}`
   const menu = '/ombra-vortl-portal/navbar/pc/api/v3/pc/menubar/personal/menuitem'
@@ -33,6 +40,26 @@ const hosted = (address: string, says = '张三，您好') =>
     const text = await page?.evaluate(() => document.body?.innerText).catch(() => '')
     return page && text?.includes(says) && page
   })
+
+it('opens an assistant beside the chat, who hears what is typed now, until Escape', async () => {
+  const { page } = zhang
+  await zhang.open('李四')
+  await (await (await zhang.row('一份汇总')).waitForSelector('.card'))!.click()
+  const app = await until('the assistant', async () => {
+    const target = page
+      .browser()
+      .targets()
+      .find(found => found.url().includes('/app-resource/secretary/'))
+    const shown = await target?.asPage()
+    return (await shown?.evaluate(() => document.activeElement?.tagName === 'TEXTAREA')) && shown
+  })
+  await page.keyboard.type('怎么报销？')
+  await page.keyboard.press('Enter')
+  await app.waitForSelector('::-p-text(报销流程)')
+  await page.keyboard.press('Escape')
+  await page.waitForFunction(() => !document.querySelector('.light-app'))
+  expect([await zhang.draft(), (await zhang.rows()).join().includes('怎么报销')]).toEqual(['', false])
+})
 
 it('gives a partner’s page neither files nor tokens, and says so', async () => {
   const partner = createServer((_request, response) => response.end('<title>x</title>partner'))
