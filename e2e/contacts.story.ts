@@ -21,7 +21,7 @@ const path = () =>
   zhang.page.$$eval('.path button', found => found.map(button => button.textContent.trim()).join('/'))
 const writesTo = (name: string) => zhang.page.waitForSelector(`.chat-pane header ::-p-text(${name})`)
 
-it('finds a colleague through departments and groups, and comes back to the same place', async () => {
+it('finds a colleague through departments, friends and groups, and comes back to the same place', async () => {
   await click('.main-menu', '通讯录')
   await entry('产品研发部')
   await click('.member-module', '赵六')
@@ -30,6 +30,11 @@ it('finds a colleague through departments and groups, and comes back to the same
 
   await click('.main-menu', '通讯录')
   await until('the department', async () => (await path()) === '星河科技/产品与技术中心/产品研发部')
+
+  await entry('我的好友')
+  await click('.member-module', '赵六')
+  await zhang.page.waitForSelector('[role=dialog] ::-p-text(取消好友)')
+  await zhang.page.keyboard.press('Escape')
 
   await entry('项目群')
   await zhang.page.waitForSelector('.group-list-module ::-p-text(数据看板项目)')
