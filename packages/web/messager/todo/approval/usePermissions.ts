@@ -17,8 +17,8 @@ function isAllowed(reply: { value?: unknown; code?: unknown } | ServiceError): b
 }
 
 const options = [
-  { field: 'showApprove', key: 'approveValue', ask: serviceApi.todoCenter.getApproveAuth },
-  { field: 'showReject', key: 'rejectValue', ask: serviceApi.todoCenter.getRejectAuth },
+  { field: 'showApprove', key: 'approveValue', ask: 'getApproveAuth' },
+  { field: 'showReject', key: 'rejectValue', ask: 'getRejectAuth' },
 ] as const
 
 const undecided = { showApprove: undefined, showReject: undefined }
@@ -57,7 +57,11 @@ export function usePermissions() {
     const stored = await DBManager.manager.readCache({ keyword })
     if (!isWanted()) return
     if (stored === '1' || stored === '2') permissions[field] = stored === '1'
-    const reply = await answered(`读取审批权限${key}`, () => ask({ tenantId }), isWanted)
+    const reply = await answered(
+      `读取审批权限${key}`,
+      () => serviceApi.todoCenter[ask]({ tenantId }),
+      isWanted,
+    )
     const allowed = isAllowed(reply)
     if (allowed === undefined) return
     permissions[field] = allowed
