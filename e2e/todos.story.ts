@@ -1,0 +1,59 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { type Service, startService } from '#service'
+import { type ChatMember, startMember } from './chatPage'
+
+let service: Service
+let li: ChatMember
+
+beforeAll(async () => {
+  service = await startService()
+  li = await startMember(service.url, 2001)
+})
+afterAll(async () => {
+  await li?.stop()
+  await service?.stop()
+})
+
+const give = (title: string, more: object = {}) =>
+  service.control.workItem({ starter: '1001', handler: '2001', category: 'sales', title, content: '', more })
+
+const count = () => li.page.$eval('.todo_digest .count', found => found.textContent)
+const click = async (selector: string) => (await li.page.waitForSelector(selector))!.click()
+const gone = (title: string) =>
+  li.page.waitForFunction(text => !document.querySelector('.area')!.textContent!.includes(text), {}, title)
+
+it('shows at once what somebody waits for, and lets its user sign and approve it on the spot', async () => {
+  const { page } = li
+  await click('.cards .todo_digest')
+  await page.waitForSelector('article.row')
+  const before = Number(await count())
+
+  give('年度框架合同', { buttonConfig: { common: { usecloudsignature: true, cloudsignature: true } } })
+  await page.waitForSelector('article.row ::-p-text(年度框架合同)')
+  expect(Number(await count())).toBe(before + 1)
+
+  const approve = await page.waitForFunction(() =>
+    [...document.querySelectorAll('article.row')]
+      .find(found => found.textContent!.includes('年度框架合同'))
+      ?.querySelector<HTMLElement>('.theme-btn'),
+  )
+  await approve.click()
+  await click('.todo-approve-dialog [type="submit"]')
+  await page.waitForSelector('.toast ::-p-text(云签名必签)')
+  await click('.approve-signature > button, .approve-signature .fs-icon-btn')
+  await click('.approve-signature .menu button')
+  const { x, y } = (await (await page.waitForSelector('.sign-name canvas'))!.boundingBox())!
+  await page.mouse.move(x + 100, y + 100)
+  await page.mouse.down()
+  await page.mouse.move(x + 200, y + 150, { steps: 4 })
+  await page.mouse.up()
+  await click('.sign-name .theme-btn')
+  await page.waitForSelector('.approve-signature img')
+  await click('.todo-approve-dialog [type="submit"]')
+  await gone('年度框架合同')
+  await page.waitForSelector('.toast ::-p-text(审批成功)')
+  expect(Number(await count())).toBe(before)
+
+  await click('[role="tab"] ::-p-text(已办)')
+  await page.waitForSelector('article.row ::-p-text(年度框架合同)')
+})
