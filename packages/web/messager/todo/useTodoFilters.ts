@@ -7,7 +7,7 @@ import { changeCentreSettings } from '../centre/settings'
 import type { CategoryNode, CentreSettings } from '../centre/types'
 import { noFilters } from './list/filters'
 import { readPlan } from './list/queryPlan'
-import { doneSortOf, readSortChoice, todoSortOf } from './list/sortChoice'
+import { type SortChoice, doneSortOf, firstSortChoice, todoSortOf } from './list/sortChoice'
 import type { TodoList } from './list/useTodoList'
 import { TodoMenuAction, type TodoMenuCall } from './menuActions'
 import type { RiskChoice } from './risk/useRiskCategories'
@@ -68,12 +68,12 @@ export function useTodoFilters({ filters, change }: TodoList, risk: RiskChoice, 
     isDefaultTime: computed(() => !filters.value.time.startTime),
     isPlanned: computed(() => filters.value.plan !== undefined),
 
-    /** Takes over the orders that the service keeps, when it says them. */
+    /** Takes over the orders that the service keeps. */
     async takeOrders() {
-      const known = await readSortChoice()
-      if (!known) return logger.warn({ message: '获取远端排序异常' })
-      const { sortMode, timeMode } = filters.value
-      if (known.sortMode !== sortMode || known.timeMode !== timeMode) change(known)
+      const isOther = (known: SortChoice) =>
+        known.sortMode !== filters.value.sortMode || known.timeMode !== filters.value.timeMode
+      const known = await firstSortChoice(late => isOther(late) && change(late))
+      filters.value = { ...filters.value, ...known }
     },
   }
 }

@@ -1,3 +1,5 @@
+import { systemClock } from '#common/clock'
+import { logger } from '#common/logger'
 import { DBManager } from '#im/database'
 import { changeCentreSettings, readCentreSettings } from '../../centre/settings'
 import type { CentreSettings } from '../../centre/types'
@@ -31,7 +33,7 @@ export async function readSortChoice(): Promise<SortChoice | undefined> {
     readTodoSortCache(0),
     readTodoSortCache(1),
   ])
-  if (!settings) return
+  if (!settings) return void logger.warn({ message: '获取远端排序异常' })
   const order = settings.todoSort?.sortType ?? oldTodo
   const field = settings.doneSort?.sortFiled ?? (oldDone === 'finishTime' ? DONE_FINISH_TIME : '')
   const sortMode = order === TODO_ASC ? TODO_ASC : TODO_DESC
@@ -42,4 +44,22 @@ export async function readSortChoice(): Promise<SortChoice | undefined> {
   }
   if (Object.keys(moved).length) void changeCentreSettings(moved)
   return { sortMode, timeMode }
+}
+
+/** In ms. Longer the list does not wait for its order. */
+const patience = 300
+
+/** The order in which the list begins. One that comes too late is told of, for the list to begin anew. */
+export async function firstSortChoice(late: (choice: SortChoice) => void): Promise<SortChoice | undefined> {
+  let isLate = false
+  const asked = readSortChoice().then(choice => {
+    if (choice && isLate) late(choice)
+    return choice
+  })
+  const choice = await Promise.race([
+    asked,
+    new Promise<undefined>(resolve => systemClock.after(patience, () => resolve(undefined))),
+  ])
+  isLate = true
+  return choice
 }

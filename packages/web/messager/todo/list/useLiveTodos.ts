@@ -22,8 +22,10 @@ export function useLiveTodos(list: TodoList, { loadCategories, count, showAllCat
 
   /** Puts the to-do into the list of the status that it has now. */
   function file(detail: Fields) {
-    todos.updateCache(detail as TodoUpdate)
-    todos.updateCacheByStatus(idOf(detail))
+    const todo = todos.updateCache(detail as TodoUpdate)
+    if (!todo) return
+    todos.updateCacheByStatus(todo.id)
+    if (todo.status !== list.filters.value.status && list.isLoaded(todo.id)) list.left(todo.id)
   }
 
   async function afterLeaving(detail: Fields) {

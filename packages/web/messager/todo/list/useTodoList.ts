@@ -41,7 +41,8 @@ export function useTodoList() {
   const loaded = shallowRef(new Set<string>())
   /** To-dos that left while a page was on its way, which may still hold them. */
   const gone = new Set<string>()
-  const isLoading = ref(false)
+  /** Until somebody says which list it is, too. */
+  const isLoading = ref(true)
   const hasFailed = ref(false)
   const isEnd = ref(false)
   /** The end was reached once, also when more has to be asked for since. */
@@ -112,8 +113,9 @@ export function useTodoList() {
     )
   }
 
+  let isOpen = true
   function restart() {
-    newest.drop()
+    if (!isOpen) return
     todos.clearCache()
     loaded.value = new Set()
     isEnd.value = isWhole.value = hasFailed.value = false
@@ -121,6 +123,7 @@ export function useTodoList() {
   }
 
   onScopeDispose(() => {
+    isOpen = false
     newest.drop()
     todos.destory()
   })

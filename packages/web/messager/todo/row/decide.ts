@@ -3,6 +3,7 @@ import { type Fields, fieldsOf, readFields, textOf } from '#common/json'
 import { lang } from '#common/language'
 import { reportUsage } from '#common/shell'
 import { vuexBridge } from '#common/vuexBridge'
+import { KWIMCache } from '#im/cache'
 import type { IMTodo } from '#im/cache/todos/todo'
 import { Toast } from '#web/base'
 import type { ApprovalAnswer } from '../approval/answer'
@@ -16,7 +17,11 @@ async function tellOutcome(id: string, requestId: string) {
   $eventbus.$emit('todoResult', false)
   if (!result) return Toast(lang('审批结果未知，请稍后查看'))
   if (result.fail?.[id]) return Toast(result.fail[id].message || lang('操作失败，请稍后再试'))
-  if (result.success?.[id]?.success) Toast(lang('审批成功'))
+  if (!result.success?.[id]?.success) return
+  Toast(lang('审批成功'))
+  // the service's push says the same, when there is a connection for it
+  const todos = KWIMCache.getTodoManager()
+  if (todos.get(id)) todos.updateCache({ id, doneStatus: 1 })
 }
 
 /** Whether the service has taken the decision; what becomes of it is told later. */
