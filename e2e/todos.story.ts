@@ -32,15 +32,11 @@ it('shows at once what somebody waits for, and lets its user sign and approve it
   await page.waitForSelector('article.row ::-p-text(年度框架合同)')
   expect(Number(await count())).toBe(before + 1)
 
-  const approve = await page.waitForFunction(() =>
-    [...document.querySelectorAll('article.row')]
-      .find(found => found.textContent!.includes('年度框架合同'))
-      ?.querySelector<HTMLElement>('.theme-btn'),
-  )
-  await approve.click()
+  // the newest stands first
+  await click('article.row .theme-btn')
   await click('.todo-approve-dialog [type="submit"]')
   await page.waitForSelector('.toast ::-p-text(云签名必签)')
-  await click('.approve-signature > button, .approve-signature .fs-icon-btn')
+  await click('.approve-signature .fs-icon-btn')
   await click('.approve-signature .menu button')
   const { x, y } = (await (await page.waitForSelector('.sign-name canvas'))!.boundingBox())!
   await page.mouse.move(x + 100, y + 100)
