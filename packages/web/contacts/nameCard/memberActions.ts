@@ -16,6 +16,7 @@ import {
   normalizeSelectedMembers,
   splitNoCommonTenantMembers,
 } from '#web/shared/forwarding/targets'
+import { tellFailure } from '../friends/tellFailure'
 import { type Member } from './member'
 
 /** What one can do with the person on a card. Each goes on with the person for whom it was clicked. */
@@ -76,9 +77,6 @@ export const operateAgentRelation = oneAtATime(async ({ tenantId, digitalStaffIn
   const reply = await (isCommon ? deleteCommonDigital : addCommonDigital)({ tenantId, digitalCode, staffId })
   if (!isError(reply)) agent.isCommonDigital = isCommon ? 0 : 1
 })
-
-const tellFailure = () =>
-  void Toast(lang(KWIMCache.isOnline() ? '操作失败，请稍后重试' : '网络异常，请检查网络'))
 
 const relationActions: Partial<Record<RosterType, (id: string) => void>> = {
   recv: id => KWIMCache.getRosterManager().approveRoster({ id, error: tellFailure }),

@@ -4,6 +4,7 @@ import { createApp } from 'vue'
 import { createMemoryHistory, createRouter } from 'vue-router'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { type NameCardOptions } from '#common/actions/contacts'
+import { clientSession } from '#common/clientSession'
 import { type WebDialogOptions } from '#common/hostedPages'
 import { pageActions } from '#common/pageActions'
 import { ServiceError, serviceApi } from '#http'
@@ -212,6 +213,27 @@ it('sends the card to whom the user picks, and comes back when the picker is clo
   second!.success!(undefined)
   await flushPromises()
   expect(cards().length).toBe(0)
+})
+
+it('opens the page about the user, and neither chat nor request where the company forbids it', async () => {
+  answerWith(infoOf)
+  clientSession.executiveInfo(JSON.stringify({ sendMsgMemberIds: ['2001'], addFriendMemberIds: ['2001'] }))
+  const opened = vi.fn<(request: { data: { url: string } }) => void>()
+  pageActions.handleWebWindowOpen.ownedBy(async () => opened)
+  const callback = vi.fn()
+  await open({ id: '1001', callback })
+  await press('编辑')
+  expect(opened.mock.calls[0]![0].data).toMatchObject({
+    url: expect.stringContaining('/personalinfonew?'),
+    tenantId: 'home',
+  })
+  await open({ id: '2001', callback })
+  await press('发消息')
+  expect(document.body.innerText).toContain('您无权对该用户发起会话')
+  await press('加好友')
+  expect(document.body.innerText).toContain('此用户禁止添加好友')
+  expect([callback.mock.calls, cards().length]).toEqual([[], 2])
+  clientSession.executiveInfo('')
 })
 
 it('follows what happens to the contact while it is open', async () => {

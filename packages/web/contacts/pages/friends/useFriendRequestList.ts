@@ -3,6 +3,7 @@ import { saveUserSettings } from '#common/userSettings'
 import { KWIMCache } from '#im/cache'
 import { type IMRoster } from '#im/cache/rosters/roster'
 import { follow } from '#web/base'
+import { tellFailure } from '../../friends/tellFailure'
 
 /** An answered request has left the list by then. */
 const readAfter = 200
@@ -29,7 +30,7 @@ export function useFriendRequestList() {
 
   /** Somebody who is no friend and asks for nothing any more stays what he is. */
   function agree(id: string) {
-    rosters().approveRoster({ id })
+    rosters().approveRoster({ id, error: tellFailure })
     getList()
   }
 
