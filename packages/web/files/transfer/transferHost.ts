@@ -89,6 +89,8 @@ interface HostParts {
   downloads?: DownloadQueue
   uploads?: UploadQueue
   show?: ShowTransfers
+  /** Loads what that needs, before somebody waits for it. */
+  prepare?: () => void
 }
 
 /** The list of the running session, for those who look for places that it will need. */
@@ -101,6 +103,7 @@ export function startTransferHost({
   downloads = new DownloadQueue(),
   uploads = new UploadQueue(),
   show = () => {},
+  prepare = () => {},
 }: HostParts = {}): () => void {
   /** What chats want to hear of their files. */
   const imTaskCallbacks = new Map<string, Callbacks>()
@@ -217,6 +220,7 @@ export function startTransferHost({
       await list.cleanUp()
       // whoever opens the list does not wait for thousands of rows, and is told before that some are left
       await list.selectFileList().catch(logUnread)
+      prepare()
     })
   }
 
