@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises'
 import { startService } from '#service'
 import { startMember } from '../e2e/chatPage'
 import { press } from './chat/typing'
@@ -64,6 +65,8 @@ const slow = frames.times.filter(time => time > 25).length
 report('slow frames on the way through its members', (slow / frames.times.length) * 100, 1, '%')
 
 await page.click('.panel-page input')
+// nobody types while the list still flies by
+await sleep(1000)
 report(
   'from a key to its character in their search, 99 of 100',
   within(99, await press(page, '1234567890'.repeat(5))),
