@@ -9,7 +9,7 @@ import { imResources, imUsers } from './im/index'
 import { ecFile } from './library/index'
 import { link } from './link/index'
 import { spaceRequests } from './link/joinRequests'
-import { messageCenter } from './messageCenter'
+import { approvalOptions, messageCenter } from './messageCenter'
 import { busyHours, personnel } from './nameCards'
 import { phone } from './phone'
 import { vortlPortal } from './portal'
@@ -28,6 +28,7 @@ export const segments: Segment[] = [
   contacts,
   vortlPortal,
   messageCenter,
+  approvalOptions,
   apcomFile,
   bucket,
   ecFile,

@@ -25,13 +25,12 @@ export function useTodoFilters({ filters, change }: TodoList, risk: RiskChoice, 
     Toast(lang('设置排序失败'))
   }
 
-  /** A priority child keeps the plan that is in force; everything else ends it. */
+  /** Ends the plan that is in force. */
   function choose(node: CategoryNode) {
     const isOfRisk = risk.choose(node)
     const catid = isOfRisk ? [] : node.cids
     const isFirst = !isOfRisk && node.pcid === 0
-    const plan = risk.isChildOfPriority(node) ? filters.value.plan : undefined
-    change({ ...risk.filter(), catid, catid1st: isFirst ? catid : [], plan })
+    change({ ...risk.filter(), catid, catid1st: isFirst ? catid : [], plan: undefined })
   }
 
   function onMenuAction(...[code, value]: TodoMenuCall) {

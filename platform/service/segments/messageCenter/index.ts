@@ -1,4 +1,4 @@
-import { type Routes, bare } from '../../http/routes'
+import { type Routes, bare, portal } from '../../http/routes'
 import { approvalRoutes } from './approvals'
 import { noticeRoutes } from './notices'
 import { todoRoutes } from './todos'
@@ -27,3 +27,8 @@ export const messageCenter = bare(
   approvalRoutes,
   noticeRoutes,
 )
+
+/** Whether members may decide many to-dos at once. */
+export const approvalOptions = portal('/ombra-apcom-auth/t9c-config/rest/option', {
+  'GET /getOptionByName': () => ({ value: true }),
+})

@@ -45,7 +45,6 @@ export function useRiskCategories() {
     priorityRiskItems,
     isPriority: computed(() => chosen.value === 'priority'),
     isChecking: computed(() => chosen.value === 'check'),
-    isChildOfPriority,
     load,
 
     /** Whether the node is one of risks. */

@@ -12,6 +12,8 @@ const reject = 'reject'
 
 const given = ({ buttons }: IMTodo) => recordsOf(typeof buttons === 'string' ? fromJson(buttons) : buttons)
 
+export const hasButtons = (todo: IMTodo): boolean => given(todo).length > 0
+
 /** Whether the to-do can be ticked, to be approved with others. */
 export const canApprove = (todo: IMTodo): boolean =>
   todo.doneStatus === 0 && given(todo).some(({ callBackExecType }) => callBackExecType === agree)
