@@ -35,27 +35,48 @@ const node = (given: Partial<CategoryNode> & Pick<CategoryNode, 'name' | 'value'
   ...given,
 })
 
-/** All rows behind an entry: those with the same code and source are one. */
-async function collect({ code, source }: Row, status: number, pcids?: string[]) {
-  const place = pcids ? { cateType: 2, pcids } : { cateType: 1 }
-  const rows = await DBManager.todoMessage.getCateByCodeSource({
-    code: code ?? '',
-    source: source ?? '',
-    status,
-    ...place,
-  })
+type Counted = Pick<Row, 'cid'> & { visible: unknown; totalCount?: number | null }
+
+/** A table of categories, in which rows with the same code and source are one entry. */
+export interface CategorySource {
+  first: () => Promise<Row[]>
+  below: (pcid: string[]) => Promise<(Row & { pcid: string | null })[]>
+  /** All rows behind an entry; with parents those below them. */
+  rowsOf: (entry: { code: string; source: string }, pcids?: string[]) => Promise<Counted[]>
+}
+
+const ofTab = (status: number): CategorySource => ({
+  first: () => DBManager.todoMessage.getCateFirst({ status }),
+  below: pcid => DBManager.todoMessage.getCateSecond({ pcid, status }),
+  rowsOf: (entry, pcids) =>
+    DBManager.todoMessage.getCateByCodeSource({
+      ...entry,
+      status,
+      ...(pcids ? { cateType: 2, pcids } : { cateType: 1 }),
+    }),
+})
+
+/** Of what the user started. */
+export const initiatedSource: CategorySource = {
+  first: () => DBManager.todoMessage.getInitiateCate1st(),
+  below: pcid => DBManager.todoMessage.getInitiateCate2end({ pcid }),
+  rowsOf: entry => DBManager.todoMessage.getInitiateCateByCode(entry),
+}
+
+async function collect({ rowsOf }: CategorySource, { code, source }: Row, pcids?: string[]) {
+  const rows = await rowsOf({ code: code ?? '', source: source ?? '' }, pcids)
   return {
-    cids: rows.map(({ cid }) => cid),
+    cids: rows.map(({ cid }) => textOf(cid)),
     count: rows.reduce((sum, { totalCount }) => sum + (totalCount ?? 0), 0),
     isVisible: rows.every(({ visible }) => Boolean(visible)),
   }
 }
 
-async function branch(row: Row, status: number): Promise<CategoryNode> {
-  const own = await collect(row, status)
-  const below = await DBManager.todoMessage.getCateSecond({ pcid: own.cids, status })
+async function branch(source: CategorySource, row: Row): Promise<CategoryNode> {
+  const own = await collect(source, row)
+  const below = await source.below(own.cids)
   const found = await Promise.all(
-    below.map(async child => ({ child, ...(await collect(child, status, own.cids)) })),
+    below.map(async child => ({ child, ...(await collect(source, child, own.cids)) })),
   )
   const name = nameOf(row)
   const cid = textOf(row.cid)
@@ -79,8 +100,8 @@ async function branch(row: Row, status: number): Promise<CategoryNode> {
         name: nameOf(child),
         value: child.id,
         type: 'first_1',
-        pcid: child.pcid,
-        cid: child.cid,
+        pcid: child.pcid ?? '',
+        cid: textOf(child.cid),
         cids: covered,
         count: waiting,
       }),
@@ -140,15 +161,23 @@ interface Offered {
   riskCheckItem?: RiskCategoryItem
 }
 
-/** The strip of a tab: everything, what is urgent, and the categories, each with what lies below it. */
-export async function readTree(status: number, offered: Offered): Promise<CategoryNode[]> {
-  const rows = await DBManager.todoMessage.getCateFirst({ status })
-  const categories = await Promise.all(rows.map(row => branch(row, status)))
-  const { total, priorityItems, riskCheckItem } = offered
+/** Everything, and the categories, each with what lies below it. */
+export async function readCategories(
+  source: CategorySource,
+  total = 0,
+): Promise<[CategoryNode, ...CategoryNode[]]> {
+  const rows = await source.first()
   const all = {
     ...TodoAllCategoryFactory.allFist(),
     children: [TodoAllCategoryFactory.allSecond({ count: total })],
   }
+  return [all, ...(await Promise.all(rows.map(row => branch(source, row))))]
+}
+
+/** The strip of a tab. What is to be done first has its place after everything. */
+export async function readTree(status: number, offered: Offered): Promise<CategoryNode[]> {
+  const { total, priorityItems, riskCheckItem } = offered
+  const [all, ...categories] = await readCategories(ofTab(status), total)
   if (status !== 0) return [all, ...categories]
   return [
     all,
