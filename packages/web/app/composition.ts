@@ -131,6 +131,9 @@ function connectActions(router: Router) {
   offer(() => import('#web/shared/web-dialog/openWebDialog'), 'openWebDialog')
   offer(() => import('#web/messager/panels/files/rights/openPermissionDialog'), 'openPermissionDialog')
   offer(() => import('#web/messager/actions'), 'messageToTask', 'openRobotDetail')
+  serviceApi.notifyCenterCache.notifyIncrease.ownedBy(
+    async () => (await import('#web/messager/notify/notifyIncrease')).notifyIncrease,
+  )
   const pulls = () => import('#web/messager/todo/todoIncrease')
   serviceApi.todoCenterCache.getTodoIncrease.ownedBy(async () => (await pulls()).getTodoIncrease)
   serviceApi.todoCenterCache.categoryInitiate.ownedBy(async () => (await pulls()).categoryInitiate)

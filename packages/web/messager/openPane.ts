@@ -1,13 +1,13 @@
 import { type Component, defineAsyncComponent } from 'vue'
 import { isAssistant, staffIdOf } from '#common/ids'
 import { KWIMCache } from '#im/cache'
-import { FsGuide, notBuiltPage, useUserStore } from '#web/base'
+import { FsGuide, useUserStore } from '#web/base'
 import { chatPane } from './chatPane'
 import { type ConversationPlace } from './place'
 
 /** The assistant's own web app. */
 const FsSecretary = defineAsyncComponent(() => import('#web/shared/light-app/LightApp.vue'))
-const FsNotifyBar = notBuiltPage('FsNotifyBar')
+const FsNotifyBar = defineAsyncComponent(() => import('./notify/FsNotifyBar.vue'))
 const FsTodoBar = defineAsyncComponent(() => import('./todo/FsTodoBar.vue'))
 const FsCopilot = defineAsyncComponent(() => import('./assistant/FsCopilot.vue'))
 
@@ -57,7 +57,8 @@ export function paneOf(place: ConversationPlace): Pane {
     const props = { id, tenantId, sourceId: 'secretary', openType: 'chat', param: startOf(place) }
     return { view: FsSecretary, key: id, props }
   }
-  if (id === 'notify_app' || id === 'notify_alarm') return { view: FsNotifyBar }
+  if (id === 'notify_app' || id === 'notify_alarm')
+    return { view: FsNotifyBar, key: id, props: { account: id } }
   if (type === 'todo') return { view: FsTodoBar }
   if (type === 'digitalAiAssistantDigest') return { view: FsCopilot, props: { id } }
   return { view: chatPane.value ?? FsGuide }

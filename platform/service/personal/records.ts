@@ -44,6 +44,8 @@ export interface PersonalRecords {
   commonAgents: { ids: string[] }
   /** The applications of a tenant that he keeps at hand, in his order. Without one he has the tenant's. */
   commonApps: { tenant: string; codes: string[] }
+  /** How he answered an invitation: 1 accepted, 2 refused. */
+  invitation: { sid: string; pending: 1 | 2 }
   /** The settings of his to-dos and notices, as JSON text. */
   centreSetting: { content: string }
   /** Order and visibility of the categories of one of his lists. */

@@ -67,12 +67,36 @@ export const tasks = portal('/sorrel-ec-logger', {
   'GET /task/index/taskCenter': ({ backend }) => `${backend.url}/sorrel-ec-logger/zul-wh/tasks/index.html`,
   'GET /zul-wh/tasks/index.html': plainPage('任务清单'),
 })
+const answered = (pending: 1 | 2) => (call: Call) => {
+  const ids = [...call.texts('scheduleIds'), call.text('shareId')].filter(Boolean)
+  for (const sid of ids) call.backend.records.add(call.member, 'invitation', { sid, pending })
+  return {}
+}
+
+/** How the one who asks has answered invitations; 0 where he has not. */
+const pendingStates = (call: Call) => {
+  const answers = call.backend.records.list(call.member, 'invitation')
+  const stateOf = (id: string) => answers.findLast(({ sid }) => sid === id)?.pending ?? 0
+  return {
+    operationRes: Object.fromEntries(call.texts('pendingIds').map(id => [id, { pending: stateOf(id) }])),
+  }
+}
+
 export const schedule = portal('/sorrel-ec-schedule', {
-  ...Object.fromEntries(
-    ['v2/schedule/invite/accept', 'v2/schedule/invite/reject', 'v1/share/agree', 'v1/share/refuse'].map(
-      path => [`POST /api/${path}`, () => ({})],
-    ),
-  ),
+  'POST /api/v2/schedule/invite/accept': answered(1),
+  'POST /api/v2/schedule/invite/reject': answered(2),
+  'POST /api/v1/share/agree': answered(1),
+  'POST /api/v1/share/refuse': answered(2),
+  'POST /api/v1/schedule/status/invite/schedule/operation/pending': pendingStates,
+  'POST /api/v1/schedule/status/share/calendar/operation/pending': pendingStates,
+  'GET /api/v2/schedule/status/work/notify/read': call => {
+    const ids = call.text('businessIds').split(',')
+    for (const account of ['notify_app', 'notify_alarm'] as const) {
+      call.backend.notices.mark(String(call.member), account, true, ids)
+    }
+    return {}
+  },
+  'GET /api/v2/setting/query': () => ({ userSetting: { popWin: true } }),
   'GET /zul-wh/schedule/index.html': plainPage('日程'),
   'POST /api/v2/schedule/redirect/getH5Urls': ({ backend }) => ({
     pcUrl: { shortCutCreateUrl: `${backend.url}/sorrel-ec-schedule/zul-wh/schedule/add.html` },

@@ -15,10 +15,14 @@ export interface StatusChange {
   status?: string
 }
 
-type Row = Partial<StoredNotification> & { id: string }
+type Row = Partial<Omit<StoredNotification, 'i18nData' | 'zeqData'>> & {
+  id: string
+  i18nData?: unknown
+  zeqData?: unknown
+}
 
 /** What a stored notification looks like as a message. */
-function messageOf(row: Row, status?: string): MessageUpdate {
+export function messageOf(row: Row, status?: string): MessageUpdate {
   const { id, title, content, ctime, room, zeqData, templateId, tenantId, webUrl } = row
   return {
     id,

@@ -25,6 +25,8 @@ export interface CategoryNode extends MenuEntry {
   cid: string
   /** Every category that it covers: rows with the same code and source are one. */
   cids: string[]
+  /** With those below it. */
+  allCids?: string[]
   type: string
   children?: CategoryNode[]
   count: number

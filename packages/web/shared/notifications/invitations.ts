@@ -69,10 +69,13 @@ function askReason(message: NotificationMessage) {
 
 /** Other appointments at that time are the user's to weigh. */
 function acceptSchedule(message: NotificationMessage) {
-  const schedule = message.notify?.srcData ?? {}
-  const sid = textOf(schedule.sid)
+  const given = message.notify?.srcData ?? {}
+  const sid = textOf(given.sid)
   if (asked.has(sid)) return
   asked.add(sid)
+  // notifications count in seconds, the check in milliseconds
+  const [startTime, endTime] = [given.startTime, given.endTime].map(time => Number(time) * 1000)
+  const schedule = { ...given, startTime, endTime }
   const end = ({ type }: { type: string }) => {
     asked.delete(sid)
     if (type === 'confirm') void answer(acceptScheduleInvite, accepted, message)

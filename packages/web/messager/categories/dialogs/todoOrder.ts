@@ -19,13 +19,17 @@ export interface SortedTodoCategory extends TodoCategory {
   ids: string[]
 }
 
-async function idsOf({ id, code, num = 1 }: TodoCategory) {
+async function todoIdsOf({ id, code, num = 1 }: TodoCategory) {
   if (num <= 1 || !code) return [id]
   const shared = (await DBManager.todoMessage.getCateByCode({ code })) ?? []
   return shared.length ? shared.map(one => one.id) : [id]
 }
 
-export const readTodoCategories = (list: TodoCategory[]): Promise<SortedTodoCategory[]> =>
+/** `idsOf` finds the categories that are sorted with one. */
+export const readTodoCategories = <Category extends TodoCategory>(
+  list: Category[],
+  idsOf: (category: Category) => Promise<string[]> = todoIdsOf,
+): Promise<SortedTodoCategory[]> =>
   Promise.all(
     list.map(async category => ({
       ...category,

@@ -1,0 +1,53 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { type Service, startService } from '#service'
+import { type ChatMember, startMember } from './chatPage'
+
+let service: Service
+let zhang: ChatMember
+const seconds = Math.floor(Date.now() / 1000)
+
+beforeAll(async () => {
+  service = await startService()
+  const invitation = {
+    type: 25,
+    type_detail: 'schedule_invite',
+    pendingStatus: true,
+    pending: 0,
+    srcData: { sid: 's1', startTime: seconds + 86_400, endTime: seconds + 90_000 },
+  }
+  const common = { account: 'notify_app', member: '1001' } as const
+  const paid = { category: 'approvalResult', title: '差旅费 & 到账', content: '4,862.00 元' }
+  const meeting = { category: 'invitation', title: '复盘会', content: '五楼', business: invitation }
+  service.control.notice({ ...common, ...paid })
+  service.control.notice({ ...common, ...meeting })
+  zhang = await startMember(service.url, 1001)
+})
+afterAll(async () => {
+  await zhang?.stop()
+  await service?.stop()
+})
+
+const titles = () => zhang.page.$$eval('article .title', found => found.map(title => title.textContent))
+const tab = async (name: string) =>
+  (await zhang.page.waitForSelector(`[role=tab] ::-p-text(${name})`))!.click()
+
+it('keeps what applications tell the user until he has read it, and lets him answer on the spot', async () => {
+  await zhang.press('工作通知')
+  await expect.poll(titles).toEqual(['复盘会', '差旅费 & 到账', '元旦放假安排'])
+
+  await zhang.press('接受')
+  await expect.poll(titles).toEqual(['差旅费 & 到账', '元旦放假安排'])
+
+  await tab('公司公告')
+  await expect.poll(titles).toEqual(['元旦放假安排'])
+  const news = (await zhang.page.waitForSelector('article ::-p-text(元旦)'))!
+  await news.click({ button: 'right' })
+  await (await zhang.page.waitForSelector('[role=menuitem] ::-p-text(标为已读)'))!.click()
+  await expect.poll(titles).toEqual(['差旅费 & 到账'])
+
+  await tab('已读通知')
+  await expect.poll(titles).toEqual(['复盘会', '元旦放假安排'])
+  await zhang.page.waitForSelector('article ::-p-text(已接受)')
+  await zhang.page.type('.head input', '复盘')
+  await expect.poll(titles).toEqual(['复盘会'])
+})

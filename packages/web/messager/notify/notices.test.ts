@@ -1,0 +1,137 @@
+import { flushPromises } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { type EffectScope, effectScope } from 'vue'
+import { ServiceError, serviceApi } from '#http'
+import type { NotifyRecord } from '#http/messageCenterRecords'
+import { KWIMCache } from '#im/cache'
+import { createTestCache } from '#im/cache/testing/testCache'
+import { DBManager, connectDatabase } from '#im/database'
+import { openDatabase } from '#im/database/testing/openDatabase'
+import { connectStore, recordChanged } from '#web/base'
+import type { CategoryNode } from '../centre/types'
+import { chosenIn, noticeTree } from './noticeTree'
+import { notifyIncrease } from './notifyIncrease'
+import { useNotices } from './useNotices'
+
+const notice = (n: number, catid = 'news'): NotifyRecord => ({
+  notifyId: `n${n}`,
+  title: `公告${n}`,
+  content: `内容${n}`,
+  catid,
+  ctime: n * 1000,
+  status: 'UNREAD',
+})
+
+let stored: NotifyRecord[]
+let isAway = false
+const asked = vi.spyOn(serviceApi.notifyCenter, 'queryNotifyList')
+let database: ReturnType<typeof openDatabase>
+let world: ReturnType<typeof createTestCache>
+let scope: EffectScope
+let list: ReturnType<typeof useNotices>
+
+beforeEach(async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  isAway = false
+  stored = Array.from({ length: 45 }, (_, n) => notice(45 - n))
+  asked.mockReset().mockImplementation(async ({ pageNo = 1, readStatus, keyword = '' }) => {
+    if (isAway) return new ServiceError({ code: 503, message: '服务繁忙' })
+    const found = stored.filter(({ status, title }) => status === readStatus && title!.includes(keyword))
+    return { flag: 0, result: found.slice((pageNo - 1) * 20, pageNo * 20) }
+  })
+  setActivePinia(createPinia())
+  connectStore()
+  database = openDatabase()
+  connectDatabase(database.host)
+  world = createTestCache({ surroundings: { page: { changed: recordChanged, changedList: recordChanged } } })
+  scope = effectScope()
+  scope.run(() => (list = useNotices('notify_app')))
+  list.change({})
+  await flushPromises()
+})
+afterEach(() => {
+  scope.stop()
+  database.close()
+  vi.useRealTimers()
+})
+
+const titles = () => list.rows.value.map(({ notify }) => notify!.title)
+
+test('the list goes on behind what is left when notifications were read meanwhile', async () => {
+  expect([titles().length, titles()[0]]).toEqual([20, '公告45'])
+  for (const record of stored.slice(0, 10)) {
+    record.status = 'READ'
+    KWIMCache.getNotifyManager().toggleStatus({
+      from: 'notify_app',
+      notifyId: record.notifyId,
+      status: 'read',
+    })
+  }
+  world.clock.advance(20)
+  expect([titles().length, titles()[0]]).toEqual([10, '公告35'])
+  list.loadMore()
+  await flushPromises()
+  world.clock.advance(20)
+  list.loadMore()
+  await flushPromises()
+  world.clock.advance(20)
+  expect(titles()).toEqual(Array.from({ length: 35 }, (_, n) => `公告${35 - n}`))
+  expect(list.isEnd.value).toBe(true)
+})
+
+test('a service that is away is asked again, and an answer for an earlier search is dropped', async () => {
+  isAway = true
+  list.change({ keywords: '公告1' })
+  await flushPromises()
+  expect([titles(), list.hasFailed.value]).toEqual([[], true])
+  isAway = false
+  list.change({ keywords: '公告45' })
+  await flushPromises()
+  expect([titles(), list.hasFailed.value]).toEqual([['公告45'], false])
+})
+
+test('what has changed is stored, and asked for from there the next time', async () => {
+  const pull = vi.spyOn(serviceApi.notifyCenter, 'notifyIncrease')
+  pull.mockResolvedValueOnce({ flag: 0, result: { data: [notice(9)], nextTs: 9000 } })
+  pull.mockResolvedValueOnce(new ServiceError({ code: 503, message: '服务繁忙' }))
+  pull.mockResolvedValueOnce({ flag: 0, result: { data: [], nextTs: 9500 } })
+  const ask = () => notifyIncrease({ userId: '1001', notifyType: 'NOTIFY', room: 'notify_app' })
+  expect([(await ask())?.data?.length, await ask(), (await ask())?.nextTs]).toEqual([1, undefined, 9500])
+  expect(pull.mock.calls.map(([{ ts }]) => ts)).toEqual([0, 9000, 9000])
+})
+
+test('a category shows what is unread below it, and none where there is nothing', async () => {
+  const row = (cid: string, pcid: string, totalCount: number) => ({
+    id: `id-${cid}`,
+    cid,
+    pcid,
+    code: cid,
+    source: 's',
+    defName: cid,
+    visible: 1,
+    totalCount,
+    createTs: 1,
+  })
+  const rows = [row('schedule', '0', 1), row('invitation', 'schedule', 2), row('news', '0', 0)]
+  await DBManager.notify.insertNotifyCate(rows, 'notify_app')
+  const shown = (nodes: CategoryNode[] = []): unknown[] =>
+    nodes.map(({ name, count, children }) => [name, count, ...(children ? [shown(children)] : [])])
+  const tree = await noticeTree('notify_app', 'unread')
+  expect(shown(tree.slice(1))).toEqual([
+    [
+      'schedule',
+      3,
+      [
+        ['全部', 3],
+        ['invitation', 2],
+      ],
+    ],
+  ])
+  expect(chosenIn(tree, 'id-schedule', 'id-invitation').second?.allCids).toEqual(['invitation'])
+  expect((await noticeTree('notify_app', 'read')).map(({ name }) => name)).toEqual([
+    '全部',
+    'schedule',
+    'news',
+  ])
+})

@@ -1,0 +1,26 @@
+import { numberIn } from '#common/json'
+import { isError, serviceApi } from '#http'
+import type { NotificationRoom } from '#im/database'
+import { DBManager } from '#im/database'
+
+/** Stores which notifications of an account have changed since the last time. Nothing comes of a failed request. */
+export async function notifyIncrease({
+  userId,
+  notifyType,
+  room,
+}: {
+  userId?: string
+  notifyType: 'NOTIFY' | 'ALARM'
+  room: NotificationRoom
+}) {
+  const keyword = `${room}_UpdateTs`
+  const ts = numberIn(await DBManager.manager.readCache({ keyword })) ?? 0
+  const reply = await serviceApi.notifyCenter.notifyIncrease({ userId, notifyType, ts })
+  if (isError(reply) || !reply.result) return
+  const { data = [], nextTs } = reply.result
+  const isStored =
+    !data.length || (await DBManager.notify.insertNotify(data.map(record => ({ ...record, room }))))
+  // what could not be stored comes again
+  if (isStored) await DBManager.manager.saveTime({ keyword, since: ts, time: numberIn(nextTs) ?? 0 })
+  return reply.result
+}
