@@ -101,18 +101,19 @@ it('ticks the messages beside which the pointer is drawn', async () => {
 it('keeps the place while the user is elsewhere, and nothing passes for read meanwhile', async () => {
   const unread = (count: number) =>
     zhang.page.waitForSelector(`.app-summary .menu-badge.count ::-p-text(${count})`)
-  // from others, in the sample company
-  await unread(4)
+  // from others, to do and told by applications, in the sample company
+  const waiting = 4 + 4 + 1
+  await unread(waiting)
   await inList(list => (list.scrollTop -= 900))
   await until('the scrolling', async () => !(await isAtEnd()))
   const top = await topOf('第85条')
   await zhang.page.locator('.app-summary ::-p-text(通讯录)').click()
   await zhang.page.waitForFunction(() => !document.querySelector('.message-scroll'))
   write('第93条')
-  await unread(5)
+  await unread(waiting + 1)
   await zhang.page.locator('.app-summary ::-p-text(消息)').click()
   await zhang.page.waitForSelector('.message-scroll')
-  await unread(4)
+  await unread(waiting)
   expect(await topOf('第85条')).toBe(top)
 })
 
