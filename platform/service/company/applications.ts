@@ -84,3 +84,8 @@ export const appCategories = (url: string, tenant: string, withClosed = false) =
 /** Every application that the service knows. */
 export const applications = (url: string): Application[] =>
   [...groups.flatMap(([, , , offered]) => offered), ...closed].map(one => application(url, one))
+
+/** The picture of an application; what sends notices without being one has a bell. */
+export const iconOf = (url: string, code: string): string =>
+  applications(url).find(({ serviceCode }) => serviceCode === code)?.serviceIcon ??
+  `${url}/static/tiles/bell-0.svg`

@@ -61,6 +61,14 @@ const buttons = [
   { callBackExecType: 'reject', name: names('退回', 'Return') },
 ]
 
+/** The application behind a category; approvals of no kind of their own have a common one. */
+const services: Record<string, string> = {
+  travel: 'travel',
+  expense: 'expenses',
+  sales: 'contracts',
+  leave: 'leave',
+}
+
 const parentOf = (cid: string) => todoCategories.find(category => category.cid === cid)?.parent
 
 /** What waits for members, and what became of it. Every change reaches all devices of whoever has it to do. */
@@ -161,7 +169,7 @@ export class WorkItems {
       title,
       content,
       appId: 'approval',
-      serviceCode: 'approval',
+      serviceCode: services[category] ?? 'approval',
       tenantId: 'xinghe2019',
       userId: handler,
       commitUserId: starter,

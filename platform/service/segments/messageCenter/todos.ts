@@ -1,3 +1,4 @@
+import { iconOf } from '../../company/applications'
 import { type Call, isFields } from '../../http/call'
 import { type Routes } from '../../http/routes'
 import { type CategoryPlace, describeCategories, todoCategories } from '../../work/categories'
@@ -59,8 +60,9 @@ function initiated(call: Call) {
       item.title.includes(call.text('keyword'))
     )
   })
-  return centre(
-    pageOf(call, found).map(({ id, title, handler, outcome, createdAt, finishedAt }) => ({
+  const describe = (item: WorkItem) => {
+    const { id, title, handler, outcome, createdAt, finishedAt } = item
+    return {
       id,
       title,
       status: states[outcome],
@@ -70,10 +72,11 @@ function initiated(call: Call) {
       endTs: outcome ? finishedAt : 0,
       businessCode: `XH-${createdAt}`,
       tenantName: '星河科技',
-      serviceIcon: `${url}/static/icons/file-check.svg`,
+      serviceIcon: iconOf(url, String(workItems.record(item).serviceCode)),
       webUrl: `${url}/static/apps/report?todo=${id}`,
-    })),
-  )
+    }
+  }
+  return centre(pageOf(call, found).map(describe))
 }
 
 const isPlace = (value: unknown): value is CategoryPlace => isFields(value) && typeof value.id === 'string'
@@ -183,9 +186,7 @@ export const todoRoutes: Routes = {
           tenant,
           {
             serviceIcon: Object.fromEntries(
-              call
-                .texts(tenant)
-                .map(code => [code, { serviceIcon: `${call.backend.url}/static/icons/file-check.svg` }]),
+              call.texts(tenant).map(code => [code, { serviceIcon: iconOf(call.backend.url, code) }]),
             ),
           },
         ]),
