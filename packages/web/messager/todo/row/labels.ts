@@ -34,6 +34,8 @@ const gap = 8
 
 /** How many labels fit into a line. While some are left, each one needs room for the button with their number, too. */
 export function fitLabels(room: number, widths: number[], widthOfMore: (count: number) => number): number {
+  const whole = widths.reduce((sum, width) => sum + width + gap, 0)
+  if (whole <= room) return widths.length
   let used = 0
   for (const [index, width] of widths.entries()) {
     const left = widths.length - index - 1
