@@ -12,7 +12,6 @@ export const notBuiltPages = {
   PreviewVideo: '视频播放',
   ScreenShot: '截图',
   Notification: '通知',
-  FsNotifyBar: '工作通知',
   /** The panels that host them are there. */
   AssistantPages: '智能助手',
 } as const

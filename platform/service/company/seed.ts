@@ -49,7 +49,7 @@ function seedPeople(database: Database) {
 /** 张三 has friends, and somebody waits for his answer. */
 function seedFriends({ friendships }: Messaging) {
   for (const friend of ['2003', '2004', '3001']) friendships.befriend('1001', friend)
-  friendships.ask('3005', '1001', '你好，我是沈梦瑶')
+  friendships.leaveAsked('3005', '1001', '你好，我是沈梦瑶')
 }
 
 /** Fills a new database with the sample company, and says so; one that has members stays as it is. */

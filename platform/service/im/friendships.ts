@@ -107,6 +107,12 @@ export class Friendships {
     }
   }
 
+  /** For the sample company: an open request that the one who is asked has heard of. */
+  leaveAsked(member: string, other: string, remark: string): void {
+    this.keep({ ...this.find(member, other), ...strangers, ask: 1 })
+    this.keep({ ...this.find(other, member), ...strangers, recv: 1, remark })
+  }
+
   /** For the sample company: nobody need hear of it. */
   befriend(member: string, other: string): void {
     for (const [one, two] of [
