@@ -1,9 +1,14 @@
 import { lang } from '#common/language'
 import { KWIMCache } from '../cache'
-import type { IMMessage } from './message'
 
 /** Some group messages are for some members alone: what the others see in the place of one, and nothing for its readers. */
-export function onlySomeToRead({ isVisible, data: { visibles } }: IMMessage): string {
+export function onlySomeToRead({
+  isVisible,
+  data: { visibles },
+}: {
+  isVisible: unknown
+  data: { visibles?: unknown }
+}): string {
   const readers = (isVisible && Array.isArray(visibles) ? visibles : []).map(String)
   const [id, ...others] = readers
   if (!id || readers.includes(KWIMCache.chat.getUserID())) return ''

@@ -24,7 +24,11 @@ export const panels = [
     concerns: isGroup,
     props: ({ id, type }) => ({ id, type }),
   }),
-  panel('showChatRecord', { props: chat => ({ ...about(chat), isShowImage: !isAgent(chat.id) }) }),
+  panel('showChatRecord', {
+    load: () => import('./search/ChatSearch.vue'),
+    width: () => 400,
+    props: ({ id, type, entity }) => ({ id, type, entity }),
+  }),
   panel('showFileRecord', { load: () => import('./files/FileRecord.vue'), props: about }),
   panel('openGroupAnnouncement', {
     load: () => import('./announcements/GroupAnnouncement.vue'),

@@ -1,0 +1,82 @@
+import { isAgent } from '#common/ids'
+import { fieldsOf, fromJson, textOf } from '#common/json'
+import { logger } from '#common/logger'
+import { KWIMCache, onlySomeToRead } from '#im/cache'
+import { MESSAGE_CONTENT_TYPE } from '#im/client'
+import type { StoredMessage } from '#im/database/message/records'
+import { searchMatchSummary } from '#web/shared/searchMatchSummary'
+
+/** A message of the chat that a search has found. */
+export interface ChatSearchHit {
+  id: string
+  contentType: number
+  dateline: number
+  oppositeId: string
+  type: string
+  sessionVersion: number
+  senderId: string
+  senderName: string
+  senderPhoto: string
+  showContent: string
+  /** The user sent it to himself from another device. */
+  isFileAssistant: boolean
+  /** Only of a file that the user may see. */
+  file?: { name: string; size: string; type: string }
+}
+
+/** The resource of the web client, which counts as this device. */
+const webClient = 'web-v2.8'
+
+function isFromOtherDevice({ oppositeId, type, senderId }: StoredMessage): boolean {
+  const { chat } = KWIMCache
+  if (type !== 'chat' || oppositeId !== chat.getUserID() || !senderId) return false
+  return ![chat.getResource(), webClient].includes(chat.getJIDUtil().getResource(senderId) ?? '')
+}
+
+/** What stands in place of a message that is for others; empty when the user may read it. */
+function maskOf({ visibles: stored }: StoredMessage): string {
+  const visibles: unknown = stored && fromJson(stored)
+  if (stored && !visibles) logger.warn({ message: '会话内搜索解析visibles失败' })
+  return onlySomeToRead({ isVisible: true, data: { visibles } })
+}
+
+function fileOf({ contentType, content }: StoredMessage) {
+  if (contentType !== MESSAGE_CONTENT_TYPE.FILE) return
+  const { name, size, type } = fieldsOf(fieldsOf(fromJson(content)).content)
+  return name ? { name: textOf(name), size: textOf(size), type: textOf(type) } : undefined
+}
+
+/** Nothing for a message that is not shown: of an unknown sender, for others alone, or without words. */
+export function toHit(row: StoredMessage): ChatSearchHit | undefined {
+  const senderId = (row.sender || row.senderId || '').split('.')[0]!
+  const sender = isAgent(senderId)
+    ? KWIMCache.getPubAccountManager().get(senderId)
+    : KWIMCache.getRosterManager().get(senderId)
+  if (!sender || row.isVisible === '1') return
+  const mask = maskOf(row)
+  const showContent = mask || searchMatchSummary(row)
+  if (!showContent) return
+  const { id, contentType, oppositeId, type, sessionVersion } = row
+  return {
+    id,
+    contentType,
+    dateline: row.dateline || row.ts,
+    oppositeId,
+    type,
+    sessionVersion,
+    senderId,
+    senderName: sender.name,
+    senderPhoto: sender.photo,
+    showContent,
+    isFileAssistant: isFromOtherDevice(row),
+    file: mask ? undefined : fileOf(row),
+  }
+}
+
+/** The text around the first place where the keyword stands; what is far before it is left out. */
+export function excerptOf(text: string, keyword: string): [before: string, found: string, after: string] {
+  const at = keyword ? text.indexOf(keyword) : -1
+  if (at < 0) return [text, '', '']
+  const before = at > 20 ? `...${text.slice(at - 5, at)}` : text.slice(0, at)
+  return [before, keyword, text.slice(at + keyword.length)]
+}

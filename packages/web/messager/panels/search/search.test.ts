@@ -1,0 +1,93 @@
+import { effectScope } from 'vue'
+import { afterEach, beforeEach, expect, it, test, vi } from 'vitest'
+import { until } from '#common/testing/until'
+import { createTestCache } from '#im/cache/testing/testCache'
+import { DBManager, connectDatabase } from '#im/database'
+import { conversation } from '#im/database/testing/messages'
+import { openDatabase } from '#im/database/testing/openDatabase'
+import { excerptOf, toHit } from './hits'
+import { useHits } from './useHits'
+
+let local: ReturnType<typeof openDatabase>
+let message: typeof DBManager.message
+let found: ReturnType<typeof useHits>
+
+beforeEach(() => {
+  local = openDatabase()
+  const { cache } = createTestCache({ DBManager: local.DBManager })
+  for (const [id, name] of [
+    ['1002', '李四'],
+    ['1003', '王五'],
+  ])
+    cache.getRosterManager().updateCache({ id, name })
+  connectDatabase(local.host)
+  message = DBManager.message
+  vi.spyOn(message, 'searchMessagePage')
+  found = effectScope().run(() => useHits('g1', () => [2]))!
+})
+afterEach(() => {
+  vi.restoreAllMocks()
+  local.close()
+})
+
+const look = (keyword: string) => found.search({ keyword, senderIds: [], days: [] })
+const versions = () => found.hits.value.map(({ sessionVersion }) => sessionVersion)
+
+it('reads on past messages that are not shown, and to the end of the history', async () => {
+  const rows = conversation('g1', 90).map(row => ({ ...row, sender: row.sessionVersion > 30 ? '9' : '1002' }))
+  await local.DBManager.message.insertMessage(rows)
+  await look('第')
+  expect(versions()[0]).toBe(30)
+  expect(versions().length).toBeGreaterThanOrEqual(20)
+  await found.loadMore()
+  await found.loadMore()
+  expect(versions()).toEqual(Array.from({ length: 30 }, (_, at) => 30 - at))
+})
+
+it('begins the newest search at once, and goes on where reading failed', async () => {
+  await local.DBManager.message.insertMessage(conversation('g1', 30))
+  const answers: (() => void)[] = []
+  vi.mocked(message.searchMessagePage).mockImplementationOnce(async search => {
+    await new Promise<void>(resolve => answers.push(resolve))
+    return local.DBManager.message.searchMessagePage(search)
+  })
+  void look('第2')
+  await look('第30')
+  answers[0]!()
+  await until(
+    'the first answer',
+    () => vi.mocked(message.searchMessagePage).mock.settledResults[0]?.type === 'fulfilled',
+  )
+  expect(versions()).toEqual([30])
+
+  await look('第')
+  vi.mocked(message.searchMessagePage).mockImplementationOnce(async ({ error }) => void error?.('busy'))
+  await found.loadMore()
+  expect([found.state.value, versions().length]).toEqual(['failed', 20])
+  await found.retry()
+  expect([found.state.value, versions().length]).toEqual(['done', 30])
+})
+
+test.each([
+  [{ visibles: '["1003"]' }, '该消息仅对王五可见'],
+  [{ visibles: '["1003","1002"]' }, '不可见消息'],
+  [{ visibles: '["1003","1001"]' }, '计划'],
+  [{ visibles: '["10' }, '计划'],
+  [{ isVisible: '1' }, undefined],
+  [{ sender: '77' }, undefined],
+])('shows a file with %j as %s', (given, text) => {
+  const content = JSON.stringify({ content: { name: '计划.docx', size: 9, type: 'docx' } })
+  const row = { ...conversation('g1', 1)[0], contentType: 4, content, matchText: '计划', ...given }
+  const hit = toHit(row as never)
+  expect(hit?.showContent.replace('[文件]', '')).toBe(text)
+  expect(Boolean(hit?.file)).toBe(text === '计划')
+})
+
+test.each([
+  ['if a<b 研发&测试', '测试', ['if a<b 研发&', '测试', '']],
+  [`${'一'.repeat(20)}词后`, '词', ['一'.repeat(20), '词', '后']],
+  [`${'一'.repeat(21)}词后`, '词', ['...一一一一一', '词', '后']],
+  ['Word', 'word', ['Word', '', '']],
+])('cuts %s at %s', (text, keyword, pieces) => {
+  expect(excerptOf(text, keyword)).toEqual(pieces)
+})

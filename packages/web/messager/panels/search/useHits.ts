@@ -1,0 +1,91 @@
+import { onScopeDispose, ref, shallowRef } from 'vue'
+import { logger } from '#common/logger'
+import { newestRequest } from '#common/newestRequest'
+import { DBManager } from '#im/database'
+import type { SearchPage } from '#im/database/message/searching'
+import { type ChatSearchHit, toHit } from './hits'
+
+export interface Conditions {
+  keyword: string
+  senderIds: readonly string[]
+  /** First and last day, "yyyy-MM-dd", or none. */
+  days: readonly string[]
+}
+
+export const isSearching = ({ keyword, senderIds, days }: Conditions) =>
+  Boolean(keyword || senderIds.length || days.length)
+
+const pageSize = 20
+const timeOf = (day: string | undefined, time: string) => (day ? Date.parse(`${day}T${time}`) : undefined)
+
+/** What a search in a chat has found, newest first. A new search begins at once, and what comes late for an old one is dropped. */
+export function useHits(oppositeId: string, kindsFor: (conditions: Conditions) => readonly number[]) {
+  const hits = shallowRef<readonly ChatSearchHit[]>([])
+  const state = ref<'loading' | 'failed' | 'done'>('done')
+  const newest = newestRequest()
+  let conditions: Conditions = { keyword: '', senderIds: [], days: [] }
+  let beforeSessionVersion = 0
+  let hasMore = false
+
+  const readPage = () =>
+    new Promise<SearchPage>((success, error) => {
+      const { keyword, senderIds, days } = conditions
+      void DBManager.message.searchMessagePage({
+        oppositeId,
+        matchText: keyword,
+        contentType: kindsFor(conditions),
+        senderIds,
+        startTime: timeOf(days[0], '00:00:00'),
+        endTime: timeOf(days[1], '23:59:59'),
+        beforeSessionVersion,
+        pageSize,
+        success,
+        error,
+      })
+    })
+
+  /** Rows that are not shown must not end the list: it reads on until there is a page to see. */
+  async function readOn(before: readonly ChatSearchHit[]) {
+    const isWanted = newest.begin()
+    const known = new Set(before.map(({ id }) => id))
+    let found = before
+    state.value = 'loading'
+    try {
+      do {
+        const { result, page } = await readPage()
+        if (!isWanted()) return
+        ;({ hasMore, nextSessionVersion: beforeSessionVersion } = page)
+        const shown = result.toReversed().flatMap(row => (known.has(row.id) ? [] : (toHit(row) ?? [])))
+        for (const { id } of shown) known.add(id)
+        hits.value = found = [...found, ...shown]
+      } while (hasMore && found.length < before.length + pageSize)
+      state.value = 'done'
+    } catch (err) {
+      if (!isWanted()) return
+      logger.warn({ message: '会话内消息搜索失败', extra: { err } })
+      hits.value = found
+      state.value = 'failed'
+    }
+  }
+
+  function search(wanted: Conditions) {
+    conditions = wanted
+    beforeSessionVersion = 0
+    hasMore = false
+    if (isSearching(wanted)) return readOn([])
+    newest.drop()
+    hits.value = []
+    state.value = 'done'
+  }
+
+  onScopeDispose(newest.drop)
+
+  return {
+    hits,
+    state,
+    search,
+    loadMore: () => (hasMore && state.value === 'done' ? readOn(hits.value) : undefined),
+    /** Goes on where it failed. */
+    retry: () => readOn(beforeSessionVersion ? hits.value : []),
+  }
+}
