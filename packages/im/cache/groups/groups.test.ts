@@ -327,9 +327,16 @@ test('takes stored members while they are all there, and a whole list of the ser
   await pass(1)
   expect(success.mock.calls[1]).toEqual([group])
   expect([group.map(({ id }) => id), group.loadedMember]).toEqual([['2', '4', me], true])
-  expect([callsOf('digest.deleteGroupMembers').length, callsOf('digest.insertGroupMemeber').length]).toEqual([
-    1, 1,
-  ])
+  const stores = () =>
+    ['deleteGroupMembers', 'insertGroupMemeber'].map(name => callsOf(`digest.${name}`).length)
+  expect(stores()).toEqual([1, 1])
+
+  // Some pages could not be had: whoever is missing has not left.
+  await groups.getGroupMembers({ id: 'g1', strong: true, success })
+  askedFor('getGroupMembers')[1]!.success!([member('2')])
+  await pass(1)
+  await pass(1)
+  expect([group.length, stores()]).toEqual([3, [1, 2]])
 })
 
 test('follows what has become of the groups since the last start', async () => {

@@ -31,15 +31,16 @@ async function takeOver(group: IMGroup, members: MemberUpdate[]): Promise<void> 
   const isCached = () => KWIMCache.getGroupManager().get(group.id) === group
   await whenIdle()
   if (!isCached()) return
+  // Whoever is missing from a whole list has left. A part of one, after a failure, only adds to what is known.
+  const isWhole = members.length >= group.numberOfMembers
   if (members.length) {
     // One after the other in the same turn: of two lists the later one is stored as a whole.
-    void digest.deleteGroupMembers({ groupId: group.id })
+    if (isWhole) void digest.deleteGroupMembers({ groupId: group.id })
     void digest.insertGroupMemeber(members as Parameters<typeof digest.insertGroupMemeber>[0], group.id)
   }
   await whenIdle()
   if (!isCached()) return
-  // A whole list says who has left, too.
-  if (members.length >= group.numberOfMembers) group.clearMemberCache()
+  if (isWhole) group.clearMemberCache()
   const loadMemberTime = KWIMCache.clock.now()
   void group.build({ loadMemberTime, loadedMember: true, strong: true, members })
 }
