@@ -82,6 +82,18 @@ const pendingStates = (call: Call) => {
   }
 }
 
+/** Shows what the client asks of the calendar. */
+const calendar = `<ol></ol><script>
+addEventListener('message', ({ data }) => {
+  if (data?.messageSource !== 'korvanePreload') return
+  const { messageSource, type, ...rest } = data
+  const item = document.createElement('li')
+  item.textContent = type + ' ' + JSON.stringify(rest)
+  document.querySelector('ol').append(item)
+})
+korvane.sendToWindow({ type: 'onLoad' })
+</script>`
+
 export const schedule = portal('/sorrel-ec-schedule', {
   'POST /api/v2/schedule/invite/accept': answered(1),
   'POST /api/v2/schedule/invite/reject': answered(2),
@@ -97,7 +109,14 @@ export const schedule = portal('/sorrel-ec-schedule', {
     return {}
   },
   'GET /api/v2/setting/query': () => ({ userSetting: { popWin: true } }),
-  'GET /zul-wh/schedule/index.html': plainPage('日程'),
+  'GET /zul-wh/schedule/index.html': plainPage(
+    '日程',
+    {
+      加入会议: { type: 'joinMeeting', data: { code: '123456789' } },
+      搜索日程: { type: 'openGlobalSearch' },
+    },
+    calendar,
+  ),
   'POST /api/v2/schedule/redirect/getH5Urls': ({ backend }) => ({
     pcUrl: { shortCutCreateUrl: `${backend.url}/sorrel-ec-schedule/zul-wh/schedule/add.html` },
   }),

@@ -26,14 +26,18 @@ const patience = 150
 export const getSelectMemberPageUrl = () =>
   tenantDataCenterUrl('/sorrel-ec-base/zul-wh/zeq-bridge/select-member.html')
 
+/** The calendar's page at the service. */
+export const getSchedulePageUrl = (more: object = {}) =>
+  withQuery(tenantDataCenterUrl('/sorrel-ec-schedule/zul-wh/schedule/index.html'), {
+    token: vuexBridge.getLogonUser()?.token,
+    locale: vuexBridge.getLanguage().alias,
+    timesp: Date.now(),
+    ...more,
+  })
+
 const onlinePages: Record<string, () => string> = {
   'sorrel-ec-base-fe': getSelectMemberPageUrl,
-  'sorrel-ec-schedule.schedule-fe': () =>
-    withQuery(tenantDataCenterUrl('/sorrel-ec-schedule/zul-wh/schedule/index.html'), {
-      token: vuexBridge.getLogonUser()?.token,
-      locale: vuexBridge.getLanguage().alias,
-      timesp: Date.now(),
-    }),
+  'sorrel-ec-schedule.schedule-fe': () => getSchedulePageUrl(),
 }
 
 /** Puts versions that were fetched meanwhile in the place of the live ones. */

@@ -4,8 +4,8 @@ import { type Fields, fieldsOf, textOf } from '#common/json'
 import { pageActions } from '#common/pageActions'
 import { isServiceNotInNav } from '#common/servicesInNav'
 import { vuexBridge } from '#common/vuexBridge'
-import { call, isError, tenantDataCenterUrl } from '#http'
-import { withQuery } from '#http/address'
+import { call, isError } from '#http'
+import { getSchedulePageUrl } from '#web/shared/offline-apps/resolveOfflineApp'
 import { openLink } from '../openLink'
 
 const scheduleApplication = 'XTRICHENG000000000'
@@ -33,12 +33,7 @@ export async function openSchedulePage({ type, id, date }: Fields, router: Route
       query: { url: '/main/schedule', scheduleParam },
     }))
   }
-  const url = withQuery(tenantDataCenterUrl('/sorrel-ec-schedule/zul-wh/schedule/index.html'), {
-    token: vuexBridge.getLogonUser()?.token,
-    locale: vuexBridge.getLanguage().alias,
-    timesp: Date.now(),
-    ...(type === 'detail' && { type: 'showScheduleDetail', id, date }),
-  })
+  const url = getSchedulePageUrl(type === 'detail' ? { type: 'showScheduleDetail', id, date } : {})
   await openLink({ url, use: 'internalBrowser' })
 }
 

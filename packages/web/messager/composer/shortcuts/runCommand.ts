@@ -1,15 +1,14 @@
 import { appConfig } from '#common/appConfig'
 import { MeetingInviteType, MeetingSource } from '#common/constants'
 import { $eventbus } from '#common/eventbus'
-import { isRobot } from '#common/ids'
 import { logger } from '#common/logger'
 import { pageActions } from '#common/pageActions'
 import { vuexBridge } from '#common/vuexBridge'
 import { getDomainByTenantId, getDomainUrl, tenantDataCenterUrl } from '#http/domains'
-import { getVltIdsByMemberIds } from '#http/callbacks/memberIds'
 import { getSsoUrl } from '#http/ssoUrl'
 import { IMGroup } from '#im/cache/groups/group'
 import { useMainStore } from '#web/base'
+import { invitedFrom } from '#web/shared/invitedFrom'
 import type { OpenConversation } from '../records'
 import { type ShortcutCommand, nameOf } from './commands'
 
@@ -42,13 +41,7 @@ function startMeeting({ type }: OpenConversation) {
 /** With everybody in the group. */
 async function createSchedule({ entity }: OpenConversation) {
   if (!(entity instanceof IMGroup)) return pageActions.openCreateSchedule({ title: '' })
-  const members = entity.getAll().filter(({ id }) => !isRobot(id))
-  const userIds = await getVltIdsByMemberIds(members.map(({ id }) => id))
-  const selectedMumbers = members.map(({ id, roster }) => ({
-    avatar: roster?.photo,
-    userName: roster?.name,
-    vltUserId: userIds[id],
-  }))
+  const selectedMumbers = await invitedFrom(entity)
   const { id: imGroupId, name: groupName } = entity
   return pageActions.openCreateSchedule({
     title: '',
