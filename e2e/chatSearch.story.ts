@@ -25,4 +25,9 @@ it('finds what was said in a chat, and leads to its place', async () => {
   await hit!.click()
   await zhang.hears('失败用例')
   await (await page.waitForSelector('.chat-search'))!.waitForSelector('.found')
+
+  await (await page.waitForSelector('.chat-search input'))!.click({ count: 3 })
+  await page.keyboard.type('需求说明')
+  await (await page.waitForSelector('.chat-search [role=tab] ::-p-text(文件)'))!.click()
+  await page.waitForSelector('.chat-search .hit .name ::-p-text(需求说明)')
 })

@@ -73,10 +73,16 @@ export function toHit(row: StoredMessage): ChatSearchHit | undefined {
   }
 }
 
-/** The text around the first place where the keyword stands; what is far before it is left out. */
-export function excerptOf(text: string, keyword: string): [before: string, found: string, after: string] {
+type Pieces = [before: string, found: string, after: string]
+
+/** The text in three pieces, the second of which is the keyword. */
+export function cutAt(text: string, keyword: string): Pieces {
   const at = keyword ? text.indexOf(keyword) : -1
-  if (at < 0) return [text, '', '']
-  const before = at > 20 ? `...${text.slice(at - 5, at)}` : text.slice(0, at)
-  return [before, keyword, text.slice(at + keyword.length)]
+  return at < 0 ? [text, '', ''] : [text.slice(0, at), keyword, text.slice(at + keyword.length)]
+}
+
+/** The same, without what is far before the keyword. */
+export function excerptOf(text: string, keyword: string): Pieces {
+  const [before, found, after] = cutAt(text, keyword)
+  return [found && before.length > 20 ? `...${before.slice(-5)}` : before, found, after]
 }
