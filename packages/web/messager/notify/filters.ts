@@ -1,6 +1,7 @@
 import { textOf } from '#common/json'
 import type { IMNotifyMessage } from '#im/cache/notifications/notifyMessage'
 import type { CategoryNode, TimeWindow } from '../centre/types'
+import { pageSize } from '../centre/usePages'
 
 export type Account = 'notify_app' | 'notify_alarm'
 export type ReadType = 'unread' | 'read'
@@ -21,7 +22,6 @@ export interface NotifyFilters {
 }
 
 export const noTime: TimeWindow = { startTime: '', endTime: '' }
-export const pageSize = 20
 
 /** A search shows the newest first, whatever the order of the tab. */
 export const sortFieldOf = ({ readType, keywords, readSort }: NotifyFilters): ReadSort =>

@@ -1,7 +1,5 @@
-import { computed, onScopeDispose, ref, shallowRef, triggerRef } from 'vue'
+import { computed, shallowRef, triggerRef } from 'vue'
 import { logger } from '#common/logger'
-import { newestRequest } from '#common/newestRequest'
-import { untilAnswered } from '#common/untilAnswered'
 import { vuexBridge } from '#common/vuexBridge'
 import { isError, serviceApi } from '#http'
 import type { NotifyRecord } from '#http/messageCenterRecords'
@@ -9,6 +7,7 @@ import { KWIMCache } from '#im/cache'
 import { messageOf } from '#im/cache/notifications/statusChange'
 import { DBManager } from '#im/database'
 import { follow } from '#web/base'
+import { usePages } from '../centre/usePages'
 import {
   type Account,
   type NotifyFilters,
@@ -16,13 +15,7 @@ import {
   fitsFilters,
   noTime,
   noticeRequest,
-  pageSize,
 } from './filters'
-
-interface Answer {
-  success: (page: NotifyRecord[], pageNo: number) => void
-  error: (reason: unknown) => void
-}
 
 const idOf = ({ id, notifyId }: { id: string; notifyId?: string }) => notifyId || id
 
@@ -40,10 +33,13 @@ export function useNotices(account: Account) {
     readSort: 'ctime',
   })
   const loaded = shallowRef(new Set<string>())
-  const isLoading = ref(true)
-  const hasFailed = ref(false)
-  const isEnd = ref(false)
-  const newest = newestRequest()
+  const pages = usePages({
+    event: '获取通知列表',
+    ask: askPage,
+    take,
+    held: (): number => rows.value.length,
+  })
+  const { isLoading, hasFailed, isEnd, isWhole } = pages
 
   const rows = computed(() => {
     const { readType } = filters.value
@@ -52,7 +48,7 @@ export function useNotices(account: Account) {
     const lists = readType === 'read' ? notices.readList : notices.unReadList
     const sorted = [...follow(lists.get(account)!).getAll()].sort(compareNotices(filters.value))
     const isListed = (notice: { id: string; notifyId?: string }) => loaded.value.has(idOf(notice))
-    const last = isEnd.value ? sorted.length : sorted.findLastIndex(isListed)
+    const last = isWhole.value ? sorted.length : sorted.findLastIndex(isListed)
     // What lies beyond the loaded part comes with its page.
     return sorted.filter(
       (notice, index) => isListed(notice) || (index <= last && fitsFilters(notice, filters.value)),
@@ -81,38 +77,11 @@ export function useNotices(account: Account) {
     return isNew
   }
 
-  /** Notifications have come and gone since the last page, so pages are counted from what is there. */
-  const nextPage = () => Math.floor(rows.value.length / pageSize) + 1
-
-  /** Asks until the service answers, or until the user wants another list. */
-  function load(pageNo = nextPage(), isFurther = false) {
-    const isWanted = newest.begin()
-    isLoading.value = true
-    const ask = ({ success, error }: Answer) =>
-      void askPage(pageNo).then(page => success(page, pageNo), error)
-    untilAnswered<Answer>(
-      ask,
-      {
-        success(page) {
-          if (!isWanted()) return
-          isLoading.value = hasFailed.value = false
-          const isNew = take(page)
-          if (page.length === pageSize && !isNew && !isFurther) return load(pageNo + 1, true)
-          if (page.length < pageSize || !isNew) isEnd.value = true
-        },
-        error: () => void (hasFailed.value = true),
-      },
-      { event: '获取通知列表', isWanted },
-    )
-  }
-
   function restart() {
     KWIMCache.getMessageManager().removeMessageList(account)
     loaded.value = new Set()
-    isEnd.value = hasFailed.value = false
-    load(1)
+    pages.restart()
   }
-  onScopeDispose(newest.drop)
 
   return {
     filters,
@@ -125,11 +94,9 @@ export function useNotices(account: Account) {
       filters.value = { ...filters.value, ...changes }
       restart()
     },
-    loadMore() {
-      if (!isLoading.value && !isEnd.value) load()
-    },
-    retry: () => load(),
+    loadMore: pages.loadMore,
+    retry: pages.retry,
     /** Notifications were read, or marked as unread: others may wait behind what is loaded. */
-    left: () => void (isEnd.value = false),
+    left: pages.goOn,
   }
 }

@@ -1,6 +1,4 @@
-import { computed, onScopeDispose, ref, shallowRef, triggerRef } from 'vue'
-import { newestRequest } from '#common/newestRequest'
-import { untilAnswered } from '#common/untilAnswered'
+import { computed, onScopeDispose, shallowRef, triggerRef } from 'vue'
 import { logger } from '#common/logger'
 import { isError, serviceApi } from '#http'
 import type { ToDoRecord } from '#http/messageCenterRecords'
@@ -8,21 +6,9 @@ import { KWIMCache } from '#im/cache'
 import type { TodoUpdate } from '#im/cache/types'
 import { DBManager } from '#im/database'
 import { follow, useUserStore } from '#web/base'
+import { usePages } from '../../centre/usePages'
 import { DoneSortField, TodoSortOrder } from '../menuActions'
-import {
-  type TodoFilters,
-  compareTodos,
-  fitsFilters,
-  noFilters,
-  noRisk,
-  pageSize,
-  todoRequest,
-} from './filters'
-
-interface Answer {
-  success: (page: ToDoRecord[], pageNo: number) => void
-  error: (reason: unknown) => void
-}
+import { type TodoFilters, compareTodos, fitsFilters, noFilters, noRisk, todoRequest } from './filters'
 
 /**
  * The to-dos that the service has for a list, as far as they are loaded, with those that have come since. They live
@@ -41,13 +27,14 @@ export function useTodoList() {
   const loaded = shallowRef(new Set<string>())
   /** To-dos that left while a page was on its way, which may still hold them. */
   const gone = new Set<string>()
-  /** Until somebody says which list it is, too. */
-  const isLoading = ref(true)
-  const hasFailed = ref(false)
-  const isEnd = ref(false)
-  /** The end was reached once, also when more has to be asked for since. */
-  const isWhole = ref(false)
-  const newest = newestRequest()
+  const pages = usePages({
+    event: '获取待办列表',
+    ask: askPage,
+    take,
+    held: (): number => rows.value.length,
+    begins: () => gone.clear(),
+  })
+  const { isLoading, hasFailed, isEnd, isWhole } = pages
 
   const rows = computed(() => {
     follow(todos)
@@ -70,9 +57,6 @@ export function useTodoList() {
     throw reply
   }
 
-  /** To-dos have come and gone since the last page, so pages are counted from what is there. */
-  const nextPage = () => Math.floor(rows.value.length / pageSize) + 1
-
   function put(update: TodoUpdate) {
     const todo = todos.updateCache(update)
     if (!todo) return
@@ -90,41 +74,16 @@ export function useTodoList() {
     return isNew
   }
 
-  /** Asks until the service answers, or until the user wants another list. */
-  function load(pageNo = nextPage(), isFurther = false) {
-    const isWanted = newest.begin()
-    isLoading.value = true
-    gone.clear()
-    const ask = ({ success, error }: Answer) =>
-      void askPage(pageNo).then(page => success(page, pageNo), error)
-    untilAnswered<Answer>(
-      ask,
-      {
-        success(page) {
-          if (!isWanted()) return
-          isLoading.value = hasFailed.value = false
-          const isNew = take(page)
-          if (page.length === pageSize && !isNew && !isFurther) return load(pageNo + 1, true)
-          if (page.length < pageSize || !isNew) isEnd.value = isWhole.value = true
-        },
-        error: () => void (hasFailed.value = true),
-      },
-      { event: '获取待办列表', isWanted },
-    )
-  }
-
   let isOpen = true
   function restart() {
     if (!isOpen) return
     todos.clearCache()
     loaded.value = new Set()
-    isEnd.value = isWhole.value = hasFailed.value = false
-    load(1)
+    pages.restart()
   }
 
   onScopeDispose(() => {
     isOpen = false
-    newest.drop()
     todos.destory()
   })
 
@@ -140,16 +99,13 @@ export function useTodoList() {
       filters.value = { ...filters.value, ...changes }
       restart()
     },
-    /** Goes on behind what is loaded. */
-    loadMore() {
-      if (!isLoading.value && !isEnd.value) load()
-    },
-    retry: () => load(),
+    loadMore: pages.loadMore,
+    retry: pages.retry,
     isLoaded: (id: string) => loaded.value.has(id),
     /** A to-do has left the list: others may wait behind what is loaded. */
     left(id: string) {
       gone.add(id)
-      isEnd.value = false
+      pages.goOn()
     },
   }
 }
