@@ -1,5 +1,5 @@
 import { isAgent } from '#common/ids'
-import { fieldsOf, fromJson, textOf } from '#common/json'
+import { fieldsOf, fromJson, readFields, textOf } from '#common/json'
 import { logger } from '#common/logger'
 import { KWIMCache, onlySomeToRead } from '#im/cache'
 import { MESSAGE_CONTENT_TYPE } from '#im/client'
@@ -22,6 +22,15 @@ export interface ChatSearchHit {
   isFileAssistant: boolean
   /** Only of a file that the user may see. */
   file?: { name: string; size: string; type: string }
+  /** Only of a shared link that the user may see. */
+  link?: SharedLink
+}
+
+export interface SharedLink {
+  title: string
+  about: string
+  icon: string
+  address: string
 }
 
 /** The resource of the web client, which counts as this device. */
@@ -40,18 +49,41 @@ function maskOf({ visibles: stored }: StoredMessage): string {
   return onlySomeToRead({ isVisible: true, data: { visibles } })
 }
 
-function fileOf({ contentType, content }: StoredMessage) {
-  if (contentType !== MESSAGE_CONTENT_TYPE.FILE) return
-  const { name, size, type } = fieldsOf(fieldsOf(fromJson(content)).content)
+const bodyOf = ({ content }: StoredMessage) => fieldsOf(fromJson(content))
+
+/** The user may not see what the message brings. */
+export const isHidden = (row: StoredMessage): boolean => row.isVisible === '1' || Boolean(maskOf(row))
+
+/** Whoever wrote a message, as far as he is known. */
+export const personOf = (id: string) =>
+  isAgent(id) ? KWIMCache.getPubAccountManager().get(id) : KWIMCache.getRosterManager().get(id)
+
+function fileOf(row: StoredMessage) {
+  if (row.contentType !== MESSAGE_CONTENT_TYPE.FILE) return
+  const { name, size, type } = fieldsOf(bodyOf(row).content)
   return name ? { name: textOf(name), size: textOf(size), type: textOf(type) } : undefined
 }
+
+function linkOf(row: StoredMessage): SharedLink | undefined {
+  const { content, extend } = bodyOf(row)
+  const { extend_type, content: about, icon, url, webUrl } = readFields(extend)
+  if (extend_type !== 'shareMessage') return
+  return {
+    title: textOf(content),
+    about: textOf(about),
+    icon: textOf(icon),
+    address: textOf(url) || textOf(webUrl),
+  }
+}
+
+/** A shared link, or words with an address among them. */
+export const holdsLink = (row: StoredMessage): boolean =>
+  /(https?|ftp|file):\/\//i.test(row.matchText ?? '') || Boolean(linkOf(row))
 
 /** Nothing for a message that is not shown: of an unknown sender, for others alone, or without words. */
 export function toHit(row: StoredMessage): ChatSearchHit | undefined {
   const senderId = (row.sender || row.senderId || '').split('.')[0]!
-  const sender = isAgent(senderId)
-    ? KWIMCache.getPubAccountManager().get(senderId)
-    : KWIMCache.getRosterManager().get(senderId)
+  const sender = personOf(senderId)
   if (!sender || row.isVisible === '1') return
   const mask = maskOf(row)
   const showContent = mask || searchMatchSummary(row)
@@ -70,6 +102,7 @@ export function toHit(row: StoredMessage): ChatSearchHit | undefined {
     showContent,
     isFileAssistant: isFromOtherDevice(row),
     file: mask ? undefined : fileOf(row),
+    link: mask ? undefined : linkOf(row),
   }
 }
 

@@ -5,7 +5,8 @@ import { createTestCache } from '#im/cache/testing/testCache'
 import { DBManager, connectDatabase } from '#im/database'
 import { conversation } from '#im/database/testing/messages'
 import { openDatabase } from '#im/database/testing/openDatabase'
-import { excerptOf, toHit } from './hits'
+import { excerptOf, holdsLink, toHit } from './hits'
+import { readLinks, readMessages } from './storedPages'
 import { useHits } from './useHits'
 
 let local: ReturnType<typeof openDatabase>
@@ -23,7 +24,7 @@ beforeEach(() => {
   connectDatabase(local.host)
   message = DBManager.message
   vi.spyOn(message, 'searchMessagePage')
-  found = effectScope().run(() => useHits('g1', () => [2]))!
+  found = effectScope().run(() => useHits('g1', { readPage: readMessages }))!
 })
 afterEach(() => {
   vi.restoreAllMocks()
@@ -66,6 +67,30 @@ it('begins the newest search at once, and goes on where reading failed', async (
   expect([found.state.value, versions().length]).toEqual(['failed', 20])
   await found.retry()
   expect([found.state.value, versions().length]).toEqual(['done', 30])
+})
+
+it('lists all links of a chat, and among other hits only those with a link', async () => {
+  const card = (extend_type: string) =>
+    JSON.stringify({ content: '报名', extend: JSON.stringify({ extend_type, url: 'https://a.example' }) })
+  const rows = conversation('g1', 6)
+  const given = [
+    { matchText: '报名 http://a.example' },
+    { matchText: '报名', content: card('shareMessage') },
+    { matchText: '报名', content: card('cardMessage') },
+    { matchText: '报名 https://a.example', content: card('cardMessage') },
+    { matchText: '报名', content: '{' },
+    { matchText: '报名', content: card('shareMessage'), visibles: '["1003"]' },
+  ]
+  await local.DBManager.message.insertMessage(rows.map((row, at) => ({ ...row, ...given[at] })))
+  found = effectScope().run(() =>
+    useHits('g1', { readPage: readLinks, isWanted: holdsLink, listsAll: true }),
+  )!
+  for (const keyword of ['', '报名']) {
+    await look(keyword)
+    expect(versions()).toEqual([4, 2, 1])
+  }
+  const addresses = found.hits.value.map(({ link }) => link?.address)
+  expect(addresses).toEqual([undefined, 'https://a.example', undefined])
 })
 
 test.each([

@@ -1,9 +1,9 @@
 import { onScopeDispose, ref, shallowRef } from 'vue'
 import { logger } from '#common/logger'
 import { newestRequest } from '#common/newestRequest'
-import { DBManager } from '#im/database'
-import type { SearchPage } from '#im/database/message/searching'
+import type { StoredMessage } from '#im/database/message/records'
 import { type ChatSearchHit, toHit } from './hits'
+import type { ReadPage } from './storedPages'
 
 export interface Conditions {
   keyword: string
@@ -18,8 +18,19 @@ export const isSearching = ({ keyword, senderIds, days }: Conditions) =>
 const pageSize = 20
 const timeOf = (day: string | undefined, time: string) => (day ? Date.parse(`${day}T${time}`) : undefined)
 
+interface HitsOptions {
+  readPage: ReadPage
+  /** What is left out of the pages. */
+  isWanted?: (row: StoredMessage) => boolean
+  /** Without a condition everything is listed, not nothing. */
+  listsAll?: boolean
+}
+
 /** What a search in a chat has found, newest first. A new search begins at once, and what comes late for an old one is dropped. */
-export function useHits(oppositeId: string, kindsFor: (conditions: Conditions) => readonly number[]) {
+export function useHits(
+  oppositeId: string,
+  { readPage, isWanted: belongs = () => true, listsAll = false }: HitsOptions,
+) {
   const hits = shallowRef<readonly ChatSearchHit[]>([])
   const state = ref<'loading' | 'failed' | 'done'>('done')
   const newest = newestRequest()
@@ -27,22 +38,18 @@ export function useHits(oppositeId: string, kindsFor: (conditions: Conditions) =
   let beforeSessionVersion = 0
   let hasMore = false
 
-  const readPage = () =>
-    new Promise<SearchPage>((success, error) => {
-      const { keyword, senderIds, days } = conditions
-      void DBManager.message.searchMessagePage({
-        oppositeId,
-        matchText: keyword,
-        contentType: kindsFor(conditions),
-        senderIds,
-        startTime: timeOf(days[0], '00:00:00'),
-        endTime: timeOf(days[1], '23:59:59'),
-        beforeSessionVersion,
-        pageSize,
-        success,
-        error,
-      })
+  function readNext() {
+    const { keyword, senderIds, days } = conditions
+    return readPage({
+      oppositeId,
+      matchText: keyword,
+      senderIds,
+      startTime: timeOf(days[0], '00:00:00'),
+      endTime: timeOf(days[1], '23:59:59'),
+      beforeSessionVersion,
+      pageSize,
     })
+  }
 
   /** Rows that are not shown must not end the list: it reads on until there is a page to see. */
   async function readOn(before: readonly ChatSearchHit[]) {
@@ -52,10 +59,11 @@ export function useHits(oppositeId: string, kindsFor: (conditions: Conditions) =
     state.value = 'loading'
     try {
       do {
-        const { result, page } = await readPage()
+        const { result, page } = await readNext()
         if (!isWanted()) return
         ;({ hasMore, nextSessionVersion: beforeSessionVersion } = page)
-        const shown = result.toReversed().flatMap(row => (known.has(row.id) ? [] : (toHit(row) ?? [])))
+        const rows = result.toReversed().filter(row => !known.has(row.id) && belongs(row))
+        const shown = rows.flatMap(row => toHit(row) ?? [])
         for (const { id } of shown) known.add(id)
         hits.value = found = [...found, ...shown]
       } while (hasMore && found.length < before.length + pageSize)
@@ -72,7 +80,7 @@ export function useHits(oppositeId: string, kindsFor: (conditions: Conditions) =
     conditions = wanted
     beforeSessionVersion = 0
     hasMore = false
-    if (isSearching(wanted)) return readOn([])
+    if (listsAll || isSearching(wanted)) return readOn([])
     newest.drop()
     hits.value = []
     state.value = 'done'
