@@ -107,6 +107,32 @@ describe('the list', () => {
     expect(done).toEqual(range(1, 45).map(n => `t${46 - n}`))
   })
 
+  test('leaves a category when all of it is done, and not while more of it waits', async () => {
+    followers.showAllCategories.mockClear()
+    stored = []
+    list.change({ catid: ['a'] })
+    await settle()
+    expect(followers.showAllCategories).not.toHaveBeenCalled()
+
+    stored = range(1, 21).map(n => todo(n))
+    list.change({ catid: ['a'] })
+    await settle()
+    for (const record of stored.slice(1)) {
+      record.doneStatus = 1
+      await push('onTodoDone', record)
+    }
+    expect([ids(), followers.showAllCategories.mock.calls.length]).toEqual([[], 0])
+    list.loadMore()
+    await settle()
+    expect(ids()).toEqual(['t1'])
+
+    stored[0]!.doneStatus = 1
+    await push('onTodoDone', stored[0]!)
+    list.loadMore()
+    await settle()
+    expect(followers.showAllCategories).toHaveBeenCalledOnce()
+  })
+
   test('asks again for a page that failed, and for none that nobody wants any more', async () => {
     stored = range(1, 21).map(n => todo(n))
     isAway = true

@@ -1,4 +1,4 @@
-import { nextTick } from 'vue'
+import { computed, watch } from 'vue'
 import { type Fields, fieldsOf, textOf } from '#common/json'
 import { $eventbus } from '#common/eventbus'
 import { KWIMCache } from '#im/cache'
@@ -19,26 +19,33 @@ const idOf = (detail: Fields) => textOf(detail.primaryId) || textOf(detail.id)
 /** Keeps the list in step with what happens to to-dos elsewhere. The cache has taken the push in before. */
 export function useLiveTodos(list: TodoList, { loadCategories, count, showAllCategories }: Followers): void {
   const todos = KWIMCache.getTodoManager()
+  const { filters, rows, isEnd, isLoading } = list
+
+  /** Something was there when the category was chosen. */
+  let hasLeft = false
+  watch(filters, () => void (hasLeft = false), { flush: 'sync' })
+  const isBare = computed(
+    () => filters.value.catid.length > 0 && !rows.value.length && isEnd.value && !isLoading.value,
+  )
+  watch(isBare, now => now && hasLeft && showAllCategories())
+
+  function leave(id: string) {
+    hasLeft = true
+    list.left(id)
+  }
 
   /** Puts the to-do into the list of the status that it has now. */
   function file(detail: Fields) {
     const todo = todos.updateCache(detail as TodoUpdate)
     if (!todo) return
     todos.updateCacheByStatus(todo.id)
-    if (todo.status !== list.filters.value.status && list.isLoaded(todo.id)) list.left(todo.id)
-  }
-
-  async function afterLeaving(detail: Fields) {
-    const { catid } = list.filters.value
-    list.left(idOf(detail))
-    await nextTick()
-    if (catid.length && !list.rows.value.length) showAllCategories()
+    if (todo.status !== filters.value.status && list.isLoaded(todo.id)) leave(todo.id)
   }
 
   useBusEvents({
     onTodoConnect({ data }) {
       for (const detail of data.map(fieldsOf)) file(detail)
-      if (list.filters.value.status === 0) loadCategories()
+      if (filters.value.status === 0) loadCategories()
     },
     onTodoUpdate({ detailData, type }) {
       const detail = fieldsOf(detailData)
@@ -49,11 +56,11 @@ export function useLiveTodos(list: TodoList, { loadCategories, count, showAllCat
     },
     onTodoDone(_todo, push) {
       const detail = fieldsOf(fieldsOf(push?.attributes).detailData)
-      const isChecked = list.filters.value.isRiskCheck && list.isLoaded(idOf(detail))
+      const isChecked = filters.value.isRiskCheck && list.isLoaded(idOf(detail))
       count({ ...(isChecked && { warningCount: 0 }), ...todos.get(idOf(detail)), ...detail }, 'TODO_DONE')
       $eventbus.$emit('todoCountChange', detail, 'TODO_DONE')
-      if (list.filters.value.status === 1) return file(detail)
-      void afterLeaving(detail)
+      if (filters.value.status === 1) return file(detail)
+      leave(idOf(detail))
     },
     onTodoCancel(given) {
       const detail = fieldsOf(given)
@@ -63,7 +70,7 @@ export function useLiveTodos(list: TodoList, { loadCategories, count, showAllCat
       file(detail)
     },
     todoCountChange(todo, change) {
-      if (change === 'TODO_DELETE') void afterLeaving(fieldsOf(todo))
+      if (change === 'TODO_DELETE') leave(idOf(fieldsOf(todo)))
     },
   })
 }
