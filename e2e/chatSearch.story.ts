@@ -31,3 +31,23 @@ it('finds what was said in a chat, and leads to its place', async () => {
   await (await page.waitForSelector('.chat-search [role=tab] ::-p-text(文件)'))!.click()
   await page.waitForSelector('.chat-search .hit .name ::-p-text(需求说明)')
 })
+
+it('lists the pictures and links of a chat', async () => {
+  const { page } = zhang
+  // the samples stand far down in the list
+  await page.setViewport({ width: 1050, height: 1400 })
+  await zhang.open('消息样例')
+  await page.waitForSelector('.chat-search', { hidden: true })
+  await (await page.waitForSelector('.chat-header [aria-label="聊天搜索"]'))!.click()
+  await (await page.waitForSelector('.chat-search [role=tab] ::-p-text(图片)'))!.click()
+  await page.waitForFunction(() =>
+    [...document.querySelectorAll<HTMLImageElement>('.chat-search .image img')].some(
+      ({ naturalWidth }) => naturalWidth > 1,
+    ),
+  )
+  await (await page.waitForSelector('.chat-search [role=tab] ::-p-text(链接)'))!.click()
+  const link = await page.waitForSelector('.chat-search .hit ::-p-text(客户沙龙报名进入倒计时)')
+  await link!.hover()
+  await (await page.waitForSelector('.chat-search .hit:hover .locate'))!.click()
+  await zhang.hears('客户沙龙报名进入倒计时')
+})

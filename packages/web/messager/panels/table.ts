@@ -27,7 +27,7 @@ export const panels = [
   panel('showChatRecord', {
     load: () => import('./search/ChatSearch.vue'),
     width: () => 400,
-    props: ({ id, type, entity }) => ({ id, type, entity }),
+    props: ({ id, type, entity }) => ({ id, type, entity, isShowImage: !isAgent(id) }),
   }),
   panel('showFileRecord', { load: () => import('./files/FileRecord.vue'), props: about }),
   panel('openGroupAnnouncement', {

@@ -65,10 +65,15 @@ export function getAllImgs(messages: readonly IMMessage[], conversationId?: stri
   })
 }
 
-/** Shows a picture large, in a window that leads to the others. */
-export function showPictures(curImg: PictureEntry, imgs: PictureEntry[], entityType?: number) {
+/** Shows a picture large, in a window that leads to the others. By its type the window offers less. */
+export function showPictures(
+  curImg: PictureEntry,
+  imgs: PictureEntry[],
+  entityType?: number,
+  type?: 'hideCollection',
+) {
   logger.info({ message: '预览图片', extra: { id: curImg.id, count: imgs.length } })
-  const imgData = { imgs: imgs.length ? imgs : [curImg], curImg }
+  const imgData = { imgs: imgs.length ? imgs : [curImg], curImg, type }
   const body = { imgData, entityType, tenantId: vuexBridge.getTenantId() }
   void bridge()?.dataSync.sendToPreview('dataSync.imageData', { body })
 }
