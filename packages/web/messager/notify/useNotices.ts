@@ -47,7 +47,9 @@ export function useNotices(account: Account) {
     notices.getMessageList(account, readType)
     const lists = readType === 'read' ? notices.readList : notices.unReadList
     const sorted = [...follow(lists.get(account)!).getAll()].sort(compareNotices(filters.value))
-    const isListed = (notice: { id: string; notifyId?: string }) => loaded.value.has(idOf(notice))
+    // read also while nothing is present: a page shows as soon as it is filed
+    const ids = loaded.value
+    const isListed = (notice: { id: string; notifyId?: string }) => ids.has(idOf(notice))
     const last = isWhole.value ? sorted.length : sorted.findLastIndex(isListed)
     // What lies beyond the loaded part comes with its page.
     return sorted.filter(

@@ -107,6 +107,17 @@ describe('the list', () => {
     expect(done).toEqual(range(1, 45).map(n => `t${46 - n}`))
   })
 
+  test('shows a page as soon as it has come, and asks for it once', async () => {
+    stored = range(1, 25).map(n => todo(n))
+    list.change({})
+    expect(ids()).toEqual([])
+    await flushPromises()
+    expect(ids().length).toBe(20)
+    list.loadMore()
+    await settle()
+    expect(asked.mock.calls.map(([{ pageNo }]) => pageNo)).toEqual([1, 2])
+  })
+
   test('leaves a category when all of it is done, and not while more of it waits', async () => {
     followers.showAllCategories.mockClear()
     stored = []

@@ -40,7 +40,9 @@ export function useTodoList() {
     follow(todos)
     const { status } = filters.value
     const present = follow(todos.listOf(todos.keyOf(status))).getAll()
-    const isListed = (id: string) => loaded.value.has(id)
+    // read also while nothing is present: a page shows as soon as it is filed
+    const ids = loaded.value
+    const isListed = (id: string) => ids.has(id)
     const sorted = [...present].sort(compareTodos(filters.value))
     const last = isWhole.value ? sorted.length : sorted.findLastIndex(({ id }) => isListed(id))
     // What lies beyond the loaded part comes with its page.
