@@ -1,4 +1,5 @@
 import type { UrgentChange } from '#common/actions/notification'
+import { systemClock } from '#common/clock'
 import { formatTimestamp } from '#common/dateText'
 import { lang } from '#common/language'
 import type { StrongDialogCard } from '#common/strongDialog'
@@ -15,11 +16,13 @@ const action = (data: object) => ({ type: 'custom', isDismissOnClick: true, data
 const text = (defaultText: string) => ({ defaultText, i18n: {} })
 const line = (icon: string, words: string) => ({ type: 'text', icon, text: text(words) })
 
+const senderOf = ({ type, fromRoster, opposite }: IMMessage) => (type === 'groupchat' ? fromRoster : opposite)
+
 /** The card of a message that somebody urges the user to read; none while nothing can be said of it. */
 function cardOf(message: IMMessage, urgentTs?: number): StrongDialogCard | undefined {
   const { id, type, opposite, sessionVersion, dateline } = message
   const isGroup = type === 'groupchat'
-  const sender = (isGroup ? message.fromRoster : opposite)?.name
+  const sender = senderOf(message)?.name
   const summary = getMessageSummary(message)
   if (!sender || !summary) return
   const data = { type: 'MESSAGE_URGENT_DETAIL', id, chatType: type, oppositeId: opposite?.id, sessionVersion }
@@ -50,11 +53,41 @@ function cardOf(message: IMMessage, urgentTs?: number): StrongDialogCard | undef
 }
 
 /** From the cache, else from what is stored of it; the message itself stays out of the cache. */
-function cardOfRow(row: Row): StrongDialogCard | undefined {
+function messageOf(row: Row): IMMessage | undefined {
   const cached = KWIMCache.getMessageManager().get(row.id)
-  if (cached) return cardOf(cached, row.urgentTs)
+  if (cached) return cached
   const parsed = row.content && row.contentType ? parseRow(row) : undefined
-  return parsed && cardOf(new IMMessage(parsed), row.urgentTs)
+  return parsed && new IMMessage(parsed)
+}
+
+type Show = (cards: StrongDialogCard[]) => void
+
+/** So many seconds a card waits for its sender's name, who is a number until then. */
+const patience = 5
+
+function remind(rows: Row[], show: Show, seconds = patience): void {
+  const found = rows.flatMap(row => {
+    const message = messageOf(row)
+    const sender = message && senderOf(message)
+    const isReady = !seconds || !sender || !('isNamed' in sender) || sender.isNamed
+    return message ? { row, message, isReady } : []
+  })
+  const cards = found.flatMap(({ row, message, isReady }) =>
+    isReady ? (cardOf(message, row.urgentTs) ?? []) : [],
+  )
+  if (cards.length) show(cards)
+  const waiting = found.flatMap(({ row, isReady }) => (isReady ? [] : row))
+  if (!waiting.length) return
+  const member = KWIMCache.chat.getUserID()
+  const isRead = ({ id }: Row) => KWIMCache.getMessageManager().get(id)?.urgentInfo?.unreadNum === 0
+  systemClock.after(1000, () => {
+    if (KWIMCache.chat.getUserID() !== member) return
+    remind(
+      waiting.filter(row => !isRead(row)),
+      show,
+      seconds - 1,
+    )
+  })
 }
 
 const isKnown = ({ id, content, contentType }: Row) =>
@@ -63,13 +96,9 @@ const isKnown = ({ id, content, contentType }: Row) =>
 const readRows = async () => ((await KWIMCache.database.urgent.queryUreadUrgent()) ?? []) as Row[]
 
 /** What is at hand shows at once; messages that are missing here follow with the service's answers. */
-async function remindOfAll(callback: (cards: StrongDialogCard[]) => void) {
-  const show = (rows: Row[]) => {
-    const cards = rows.flatMap(row => cardOfRow(row) ?? [])
-    if (cards.length) callback(cards)
-  }
+async function remindOfAll(callback: Show) {
   const rows = await readRows()
-  show(rows)
+  remind(rows, callback)
   const addresses = KWIMCache.chat.getJIDUtil()
   const missing = new Map<string, string[]>()
   for (const { id, type, oppositeId = '' } of rows.filter(row => !isKnown(row))) {
@@ -79,7 +108,10 @@ async function remindOfAll(callback: (cards: StrongDialogCard[]) => void) {
   }
   if (!missing.size) return
   const requests = [...missing].map(([chatId, packetIds]) => ({ chatId, packetIds, msgType: 1 }))
-  KWIMCache.getMessageManager().getUpdateMessages(requests, () => void readRows().then(show))
+  KWIMCache.getMessageManager().getUpdateMessages(
+    requests,
+    () => void readRows().then(all => remind(all, callback)),
+  )
 }
 
 /** Makes the cards of urgent messages, and says which go once they are read. */
@@ -90,6 +122,5 @@ export async function urgentMsgHandle(change: UrgentChange): Promise<void> {
   }
   if (change.type === 'localBeding') return remindOfAll(change.callback)
   const message = change.message as Row & { urgentInfo?: { urgentTs?: number } }
-  const card = cardOfRow({ ...message, urgentTs: message.urgentInfo?.urgentTs })
-  if (card) change.callback([card])
+  remind([{ ...message, urgentTs: message.urgentInfo?.urgentTs }], change.callback)
 }
