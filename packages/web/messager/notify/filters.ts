@@ -54,13 +54,16 @@ export const noticeRequest = (filters: NotifyFilters, pageNo: number, userId?: s
   ...categoryOf(filters.category),
 })
 
+export function isOfCategory({ catid }: { catid?: unknown }, { category }: NotifyFilters): boolean {
+  const all = category && category.value !== 'all_first' ? (category.allCids ?? category.cids) : []
+  return !all.length || all.includes(textOf(catid))
+}
+
 /** Whether a notification that has just come belongs into the list. */
 export function fitsFilters(notice: IMNotifyMessage, filters: NotifyFilters): boolean {
-  const { keywords, category, time } = filters
+  const { keywords, time } = filters
   const { title = '', content = '' } = notice.notify ?? {}
   if (keywords) return title.includes(keywords) || content.includes(keywords)
-  const all = category && category.value !== 'all_first' ? (category.allCids ?? category.cids) : []
-  const own = textOf(notice.catid)
   const at = timeOf(notice, sortFieldOf(filters))
-  return (!all.length || all.includes(own)) && at >= (time.startTime || 0) && at <= (time.endTime || Infinity)
+  return isOfCategory(notice, filters) && at >= (time.startTime || 0) && at <= (time.endTime || Infinity)
 }

@@ -80,6 +80,21 @@ test('the list goes on behind what is left when notifications were read meanwhil
   expect(list.isEnd.value).toBe(true)
 })
 
+test('what was read or came without a connection is taken over, and nothing is skipped behind it', async () => {
+  const read = { ...notice(45), status: 'READ' as const }
+  list.merge([read, notice(46), notice(3)])
+  world.clock.advance(20)
+  expect([titles().length, titles()[0], titles()[1]]).toEqual([20, '公告46', '公告44'])
+
+  stored = [notice(46), ...stored.slice(1)]
+  list.loadMore()
+  await flushPromises()
+  list.loadMore()
+  await flushPromises()
+  world.clock.advance(20)
+  expect(titles()).toEqual([46, ...Array.from({ length: 44 }, (_, n) => 44 - n)].map(n => `公告${n}`))
+})
+
 test('a service that is away is asked again, and an answer for an earlier search is dropped', async () => {
   isAway = true
   list.change({ keywords: '公告1' })

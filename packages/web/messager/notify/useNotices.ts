@@ -13,6 +13,7 @@ import {
   type NotifyFilters,
   compareNotices,
   fitsFilters,
+  isOfCategory,
   noTime,
   noticeRequest,
 } from './filters'
@@ -65,18 +66,37 @@ export function useNotices(account: Account) {
     throw reply
   }
 
+  const ownCategory = ({ catid, cateid }: NotifyRecord) => catid || cateid
+
+  function file(record: NotifyRecord) {
+    const row = { ...record, id: record.notifyId, catid: ownCategory(record), room: account }
+    KWIMCache.getMessageManager().updateCache(messageOf(row))
+  }
+
   function take(page: NotifyRecord[]): boolean {
     const isNew = page.some(({ notifyId }) => !loaded.value.has(notifyId))
     const records = page.map(record => ({ ...record, id: record.notifyId, room: account }))
     if (records.length) void DBManager.notify.insertNotify(records)
     for (const record of records) {
-      KWIMCache.getMessageManager().updateCache(
-        messageOf({ ...record, catid: record.catid || record.cateid, room: account }),
-      )
+      file(record)
       loaded.value.add(record.id)
     }
     triggerRef(loaded)
     return isNew
+  }
+
+  /** What has changed while there was no connection. Time and search do not keep it out. */
+  function merge(records: NotifyRecord[]) {
+    const oldest = rows.value.at(-1)?.dateline ?? Infinity
+    for (const record of records) {
+      if (!isOfCategory({ catid: ownCategory(record) }, filters.value)) continue
+      notices.removeCache(record.notifyId)
+      file(record)
+      // what is older comes with its page
+      if (isWhole.value || Number(record.ctime) >= oldest) loaded.value.add(record.notifyId)
+    }
+    triggerRef(loaded)
+    pages.goOn()
   }
 
   function restart() {
@@ -98,6 +118,7 @@ export function useNotices(account: Account) {
     },
     loadMore: pages.loadMore,
     retry: pages.retry,
+    merge,
     /** Notifications were read, or marked as unread: others may wait behind what is loaded. */
     left: pages.goOn,
   }
