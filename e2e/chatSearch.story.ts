@@ -7,6 +7,9 @@ let zhang: ChatMember
 
 beforeAll(async () => {
   service = await startService()
+  // more than a client that signs in loads of a chat
+  for (const content of ['最早的约定', ...Array.from({ length: 300 }, (_, count) => `第${count}条`)])
+    service.control.message({ from: 2001, to: 1001, content })
   zhang = await startMember(service.url, 1001)
 }, 120_000)
 afterAll(async () => {
@@ -38,16 +41,29 @@ it('lists the pictures and links of a chat', async () => {
   await page.setViewport({ width: 1050, height: 1400 })
   await zhang.open('消息样例')
   await page.waitForSelector('.chat-search', { hidden: true })
-  await (await page.waitForSelector('.chat-header [aria-label="聊天搜索"]'))!.click()
-  await (await page.waitForSelector('.chat-search [role=tab] ::-p-text(图片)'))!.click()
+  await page.locator('.chat-header [aria-label="聊天搜索"]').click()
+  await page.locator('.chat-search [role=tab] ::-p-text(图片)').click()
   await page.waitForFunction(() =>
     [...document.querySelectorAll<HTMLImageElement>('.chat-search .image img')].some(
       ({ naturalWidth }) => naturalWidth > 1,
     ),
   )
-  await (await page.waitForSelector('.chat-search [role=tab] ::-p-text(链接)'))!.click()
+  await page.locator('.chat-search [role=tab] ::-p-text(链接)').click()
   const link = await page.waitForSelector('.chat-search .hit ::-p-text(客户沙龙报名进入倒计时)')
   await link!.hover()
-  await (await page.waitForSelector('.chat-search .hit:hover .locate'))!.click()
+  await page.locator('.chat-search .hit:hover .locate').click()
   await zhang.hears('客户沙龙报名进入倒计时')
+})
+
+it('finds what was said long ago once older messages are loaded', async () => {
+  const { page } = zhang
+  await zhang.open('李四')
+  await page.waitForSelector('.chat-search', { hidden: true })
+  await page.locator('.chat-header [aria-label="聊天搜索"]').click()
+  await page.locator('.chat-search input').click()
+  await page.keyboard.type('约定')
+  await page.locator('.chat-search ::-p-text(加载更多聊天记录)').click()
+  await page.locator('[role=dialog] ::-p-text(开始加载)').click()
+  await page.locator('.chat-search .hit ::-p-text(约定)').click()
+  await zhang.hears('最早的约定')
 })

@@ -47,6 +47,7 @@ export interface VersionSlice extends Callbacks<History> {
   needStatRead?: boolean
   /** The messages are stored. */
   saveFinish?: (history: History) => void
+  saveFailed?: () => void
 }
 
 /** Rows by conversation, in the order of time. */

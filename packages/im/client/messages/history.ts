@@ -36,6 +36,7 @@ interface HistoryQuery extends Window {
   success?: (history: History, items: WireMessage[]) => void
   /** The messages are stored. */
   saveFinish?: (history: History) => void
+  saveFailed?: () => void
   error?: (reason?: unknown) => void
 }
 
@@ -125,7 +126,7 @@ export function messageHistory(chat: KWIMChat, { parseMessageBody, loadReadFigur
       updateMode ? insertOrUpdateMsg : insertMessage,
     )
     const history: History = { ...reply, list: messages }
-    void saved.then(isSaved => isSaved && query.saveFinish?.(history))
+    void saved.then(isSaved => (isSaved ? query.saveFinish?.(history) : query.saveFailed?.()))
     if (type === CHAT_TYPE.GROUP_CHAT && query.needStatRead !== false) {
       const window = figuresWindow({ startVersion, endVersion, start, size }, items)
       loadReadFigures(id, ...window).then(query.statRead, (err: unknown) =>
