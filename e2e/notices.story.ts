@@ -18,7 +18,7 @@ beforeAll(async () => {
   const common = { account: 'notify_app', member: '1001' } as const
   const paid = { category: 'approvalResult', title: '差旅费 & 到账', content: '4,862.00 元' }
   const meeting = { category: 'invitation', title: '复盘会', content: '五楼', business: invitation }
-  service.control.notice({ ...common, ...paid })
+  service.control.notice({ ...common, ...paid, createdAt: (seconds - 60) * 1000 })
   service.control.notice({ ...common, ...meeting })
   zhang = await startMember(service.url, 1001)
 })

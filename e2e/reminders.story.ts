@@ -16,7 +16,9 @@ afterAll(async () => {
 })
 
 const card = (text: string) => zhang.page.waitForSelector(`.reminder ::-p-text(${text})`)
-const press = async (text: string) => (await card(text))!.click()
+/** A card that is still on its way in cannot be clicked. */
+const press = async (text: string) =>
+  (await zhang.page.waitForSelector(`.reminder:not(.card-enter-active) ::-p-text(${text})`))!.click()
 const titles = () => zhang.page.$$eval('.reminder h3', found => found.map(title => title.textContent))
 
 const text = (defaultText: string) => ({ defaultText })
