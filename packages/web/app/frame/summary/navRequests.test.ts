@@ -1,4 +1,4 @@
-import { enableAutoUnmount, flushPromises, mount } from '@vue/test-utils'
+import { enableAutoUnmount, mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { createMemoryHistory } from 'vue-router'
@@ -41,8 +41,8 @@ it.each([
   vi.spyOn(serviceApi.navigation, 'getMenuItems').mockResolvedValue({ tenant })
   const { router } = await start(from)
   $eventbus.$emit('changeLanguages')
-  await flushPromises()
-  expect(router.currentRoute.value.fullPath).toBe(to)
+  // the page behind the new route is loaded first
+  await vi.waitFor(() => expect(router.currentRoute.value.fullPath).toBe(to), 10_000)
 })
 
 it('chooses an entry for other screens when the user can see it', async () => {
