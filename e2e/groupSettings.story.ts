@@ -34,6 +34,8 @@ const grid = (member: ChatMember) =>
 
 async function openSettings(member: ChatMember, group: string) {
   await member.open(group)
+  // the panel of the chat before is still on its way out
+  await member.page.waitForSelector(panel, { hidden: true })
   await click(member, '.chat-pane header [aria-label="设置"]')
   await sees(member, '查看全部成员')
 }
