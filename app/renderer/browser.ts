@@ -1,4 +1,6 @@
-import { notBuiltPage } from '#web/base'
+import { createRouter, createWebHashHistory, RouterView } from 'vue-router'
+import { browserRoutes } from './browserRoutes'
 import { startSatellite } from './satellite'
 
-void startSatellite(notBuiltPage('Browser', true))
+const router = createRouter({ history: createWebHashHistory(), routes: browserRoutes })
+void startSatellite(RouterView, { plugins: [router] })
