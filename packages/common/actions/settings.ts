@@ -1,6 +1,15 @@
+import { type UpgradeTriggerName } from '#constant/upgrade'
 import { work } from './action'
 
+/** What a check has found. */
+export interface UpgradeAnswer {
+  update?: boolean
+  version?: string
+  /** Nobody could say: the service was not reached or refused. */
+  hasFailed?: boolean
+}
+
 export const settingsActions = {
-  /** Looks for a newer client; the trigger says why. */
-  checkUpgradeVersion: work<'OnUserLogin' | 'OnReceiveIM'>(),
+  /** Looks for a newer client; the trigger says why. Answers nothing while one is being downloaded. */
+  checkUpgradeVersion: work<UpgradeTriggerName, UpgradeAnswer | undefined>(),
 }
