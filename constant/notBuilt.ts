@@ -7,7 +7,6 @@ export const notBuiltPages = {
   Browser: '浏览器',
   BrowserViews: '浏览器',
   ScreenCast: '投屏',
-  PreviewImage: '图片预览',
   PreviewVideo: '视频播放',
   ScreenShot: '截图',
   Notification: '通知',

@@ -1,4 +1,4 @@
-import { notBuiltPage } from '#web/base'
+import PreviewWindow from '#web/preview-image/PreviewWindow.vue'
 import { startSatellite } from './satellite'
 
-void startSatellite(notBuiltPage('PreviewImage', true))
+void startSatellite(PreviewWindow, { zoom: { defaultWidth: 800, defaultHeight: 600 } })

@@ -13,7 +13,7 @@ export const pictureOCR = {
     service_type,
     data,
     tenantId,
-  }: TenantScope & { service_type: string; data: unknown }) =>
+  }: TenantScope & { service_type: string | number; data: unknown }) =>
     call.post<RecognisedText>(
       '/ombra-aip-service/report/api/general/transpond',
       {
