@@ -77,6 +77,8 @@ export const ipcChannel = {
   InjectTheme: 'browser.injectTheme',
   BrowserZoomFactor: 'browser.zoomFactor',
   GetAllProcessInfo: 'browser.getAllProcessInfo',
+  MeasurePage: 'browser.measurePage',
+  FreeMemory: 'browser.freeMemory',
   TakeHeapSnapshot: 'browser.takeHeapSnapshot',
   StartProfiling: 'browser.startProfiling',
   StopProfiling: 'browser.stopProfiling',

@@ -208,6 +208,20 @@ export interface ProcessInfoRow {
   v8HeapMemory?: Record<string, number>
 }
 
+/** A page and its process. Sizes in kilobytes, but for those of `blinkInternalMemory`, which are bytes. */
+export interface ProcessUsage {
+  pid: number
+  webContentsId: number
+  blinkInternalMemory: Record<string, { size: number; [figure: string]: number }>
+  blinkMemory: { allocated: number; total: number }
+  v8HeapMemory: Record<string, number | boolean>
+  cpuUsage: { percentCPUUsage: number; [figure: string]: number }
+  processMemoryInfo: { private: number; shared: number; [figure: string]: number }
+  creationTime: number | null
+  /** Percent with one decimal. */
+  cpu?: string
+}
+
 export interface ZoomFactor {
   zoomFactor: number
 }

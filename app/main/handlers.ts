@@ -1,4 +1,7 @@
 import { shellActions } from '#main/actions/index'
+import { registerDiagnostics } from '#main/browser/diagnostics'
+import { registerDownloadedFiles } from '#main/browser/downloadedFiles'
+import { registerUploads } from '#main/browser/uploads'
 import { registerDownloadChannels } from '#main/files/downloadChannels'
 import { registerFileChannels } from '#main/files/fileChannels'
 import { registerBrowserChannels } from '#main/messages/browserChannels'
@@ -13,6 +16,9 @@ export function registerHandlers(shell: Shell) {
   registerPageChannels(shell)
   registerBrowserChannels(shell)
   registerSessionStorages(shell)
+  registerDownloadedFiles(shell)
+  registerDiagnostics(shell)
+  registerUploads(shell)
   registerFileChannels(shell)
   registerDownloadChannels(shell)
   registerNotices(shell)

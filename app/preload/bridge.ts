@@ -10,6 +10,7 @@ import {
   type AppDomains,
   type BrowserInfo,
   type ContextData,
+  type ProcessUsage,
   type UserInfo,
   type VersionInfo,
 } from '#constant/records'
@@ -146,19 +147,6 @@ export interface Updater {
   cleanUpdateCache(data?: unknown): void
   sendRendererMessage(signal: UpdateSignal): void
   receiveMainMesssage(handler: (event: { channel: string }, message: UpdateMessage) => void): void
-}
-
-export interface ProcessUsage {
-  pid: number
-  webContentsId: number
-  blinkInternalMemory: Record<string, { size: number; [figure: string]: number }>
-  blinkMemory: { allocated: number; total: number }
-  v8HeapMemory: Record<string, number | boolean>
-  cpuUsage: { percentCPUUsage: number; [figure: string]: number }
-  processMemoryInfo: { private: number; shared: number; [figure: string]: number }
-  creationTime: number | null
-  /** Percent with one decimal. */
-  cpu?: string
 }
 
 export interface DetailItem {

@@ -1,20 +1,14 @@
 import { md5 } from '@noble/hashes/legacy.js'
 import { sha256 } from '@noble/hashes/sha2.js'
 import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js'
-import { notBuiltError } from '#constant/notBuilt'
 import { type PageRuntime } from '#constant/pageRuntime'
 import { type PageStart } from '#constant/pageStart'
 import { type ContextData, type PageProgram } from '#constant/records'
 import { getChannel, ipcChannel } from '#constant/ipcChannel'
 import { type StageName } from '#constant/settings'
-import {
-  type Diagnostor,
-  type Korvane,
-  type PageContext,
-  type PageLogger,
-  type Updater,
-} from '#preload/bridge'
+import { type Korvane, type PageContext, type PageLogger, type Updater } from '#preload/bridge'
 import { createDataSync } from '#preload/dataSync'
+import { createDiagnostor } from '#preload/diagnostor'
 import { loadScript, loadStyle, runProgram } from '#preload/inject'
 import { createLoadError } from '#preload/loadError'
 import { createMessaging } from '#preload/messaging'
@@ -48,13 +42,6 @@ function contextOf(invoke: Invoke, closeLoadingView: () => void): PageContext {
     closeLoadingView,
   }
 }
-
-const missingDiagnostor = () =>
-  new Proxy({} as Diagnostor, {
-    get: (_target, name) => () => {
-      throw notBuiltError(`diagnostor.${String(name)}`)
-    },
-  })
 
 const usageAddress = ({ versionInfo, deploymentSettings: { stages } }: PageStart) =>
   (stages[versionInfo.stage as StageName] ?? stages.production).usageUrl
@@ -99,7 +86,13 @@ export function createKorvane(runtime: PageRuntime, start: PageStart, logger: Pa
     ipcChannel,
     getChannel,
     updater: updaterOf(messaging),
-    diagnostor: missingDiagnostor(),
+    diagnostor: createDiagnostor({
+      messaging,
+      sendTo,
+      browserInfo: ownInfo.get,
+      isDebugged: start.versionInfo.logDebug !== 0,
+      logger,
+    }),
     errMash: createLoadError(() => invoke('widget.reloadSelf')),
     digest: { md5: digestWith(md5), sha256: digestWith(sha256) },
     loadScript,

@@ -34,6 +34,7 @@ const renderer = createRenderer({
   logger,
 })
 
+if (start.development) addEventListener('load', () => korvane.diagnostor.showPid())
 addEventListener('error', ({ error, message }) => unhandled.error(error ?? message))
 addEventListener('unhandledrejection', ({ reason }) => unhandled.error(reason))
 

@@ -7,6 +7,7 @@ import {
   type PageLocation,
   type Point,
   type ProcessInfoRow,
+  type ProcessUsage,
   type SessionStorageSnapshot,
   type Size,
   type ZoomFactor,
@@ -22,8 +23,8 @@ interface History {
   canGoForward: boolean
 }
 
-/** False when there was nothing to send, else the service's answer. */
-type UploadAnswer = false | string | Record<string, never>
+/** What the service answers; false when nothing was sent, or the service did not take it. */
+type UploadAnswer = false | string
 
 /** Windows, tabs and diagnostics of the built-in browser. Pages and views are named by page id. */
 export interface BrowserInvokes {
@@ -64,6 +65,10 @@ export interface BrowserInvokes {
   /** Without a page, the caller's own. */
   'browser.zoomFactor'(page: number | null, zoom: ZoomFactor): void
   'browser.getAllProcessInfo'(): ProcessInfoRow[]
+  /** The caller and its process. */
+  'browser.measurePage'(): ProcessUsage
+  /** Of the caller. */
+  'browser.freeMemory'(): void
   'browser.takeHeapSnapshot'(target: { webContentsId?: number; title?: string; pid?: number }): void
   'browser.startProfiling'(): void
   'browser.stopProfiling'(): void
@@ -119,7 +124,7 @@ export interface BrowserPageMessages {
   'browser.download.panelClosed': []
   /** Each page measures itself for the activity monitor. */
   'browser.activityDataCollect': [answerTo: number]
-  'browser.activityData': [usage: object]
+  'browser.activityData': [usage: ProcessUsage]
   'browser.garbageCollect': []
   'taskManager.getDetailInfo': [answerTo: number]
   'taskManager.getDetailInfoDone': [details: { name: string; content: unknown; size?: unknown }[]]

@@ -37,6 +37,10 @@ const readTitles = `() => new Promise(done => chrome.processes.getProcessInfo([]
 const prefixes = /^(App|Webview|Tab|Controlled Frame|Isolated Web App|Subframe): /
 
 export class Processes {
+  /** Of pages that have not gone on to another document since. */
+  readonly #known = new WeakMap<ShownPage, Promise<number>>()
+  readonly #watched = new WeakSet<ShownPage>()
+
   constructor(private readonly core: Core) {}
 
   async all(): Promise<ProcessInfo[]> {
@@ -61,11 +65,26 @@ export class Processes {
     return { images: imageCache?.size ?? 0, scripts: scriptCache?.size ?? 0, styles: cssCache?.size ?? 0 }
   }
 
+  idOf(page: ShownPage): Promise<number> {
+    const known = this.#known.get(page)
+    if (known) return known
+    const forget = () => void this.#known.delete(page)
+    if (!this.#watched.has(page)) {
+      this.#watched.add(page)
+      page.on('crashed', forget)
+      page.on('navigated', ({ inPage }) => inPage || forget())
+    }
+    const found = this.#find(page)
+    this.#known.set(page, found)
+    found.catch(forget)
+    return found
+  }
+
   /**
    * The browser names processes by their pages' titles alone. So the page shows one of its own for a moment, of
    * letters that take no room.
    */
-  async idOf(page: ShownPage) {
+  async #find(page: ShownPage) {
     const mark = page.id.toString(2).replaceAll('0', '\u200b').replaceAll('1', '\u200c')
     await page.askPage('markTitle', mark)
     try {

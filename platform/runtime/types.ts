@@ -584,6 +584,11 @@ export interface ProcessUsage {
   elapsed: number
   /** Bytes. */
   physicalMemory: number
+  /** The most that it ever had. */
+  peakMemory: number
+  /** Its own alone, and what others have too. */
+  privateMemory: number
+  sharedMemory: number
   virtualMemory: number
 }
 

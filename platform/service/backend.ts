@@ -25,6 +25,7 @@ export interface Backend extends Messaging {
   robotAnswers: RobotAnswers
   workItems: WorkItems
   notices: Notices
+  uploadedLogs: { source: string; name: string; size: number }[]
   now: () => number
   /** Tells the person at the console something that would reach a phone elsewhere. */
   announce: (line: string) => void

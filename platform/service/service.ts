@@ -123,6 +123,7 @@ export async function startService(options: ServiceOptions = {}): Promise<Servic
     robotAnswers: new RobotAnswers(messenger, messaging.groupRobots, url),
     workItems,
     notices,
+    uploadedLogs: [],
     now,
     announce,
   }

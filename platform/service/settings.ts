@@ -30,6 +30,7 @@ export function deploymentSettings(database: Database, keys: Keys, url: string):
       storageHost: url,
       resourceCdn: url,
       openApiHost: url,
+      logUploadUrl: `${url}/sorrel-ec-logger/log/upload`,
     })
   }
   return {

@@ -61,5 +61,7 @@ it('answers what became of packed logs', async () => {
   expect(forms[0]?.get('source')).toBe('login')
   expect(forms[0]?.get('file')).toMatchObject({ name: 'logs.zip', type: 'application/zip' })
   expect(await toZORP([join(folder, 'missing')], folder, 'login', { address, logger })).toBe(false)
-  expect(await toZORP(files, folder, 'login', { address: 'http://127.0.0.1:1/', logger })).toEqual({})
+  expect(await toZORP(files, folder, 'login', { address: 'http://127.0.0.1:1/', logger })).toBe(false)
+  status = 500
+  expect(await toZORP(files, folder, 'login', { address, logger })).toBe(false)
 })

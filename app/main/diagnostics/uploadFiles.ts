@@ -5,15 +5,15 @@ import { zip } from '#main/files/archive'
 import { type Logger } from '#main/types'
 
 /**
- * Packs files and posts them to the service that gathers logs. False when they could not be packed, an empty record
- * when they could not be sent, else what the service answers.
+ * Packs files and posts them to the service that gathers logs. Answers what the service says, or false when they did
+ * not get there.
  */
 export async function toZORP(
   files: readonly string[],
   baseFolder: string,
   source: string,
   { address, logger }: { address: string; logger: Logger },
-): Promise<false | string | Record<string, never>> {
+): Promise<false | string> {
   const folder = await mkdtemp(join(tmpdir(), 'korvane-logs-'))
   const output = join(folder, 'logs.zip')
   try {
@@ -24,15 +24,18 @@ export async function toZORP(
       logger.error('日志打包失败', { source, error })
       return false
     }
-    if (!address) return {}
+    if (!address) return false
     const form = new FormData()
     form.append('source', source)
     form.append('file', new Blob([await readFile(output)], { type: 'application/zip' }), 'logs.zip')
     try {
-      return await (await fetch(address, { method: 'POST', body: form })).text()
+      const reply = await fetch(address, { method: 'POST', body: form })
+      if (reply.ok) return await reply.text()
+      logger.error('日志上传失败', { source, status: reply.status })
+      return false
     } catch (error) {
       logger.error('日志上传失败', { source, error })
-      return {}
+      return false
     }
   } finally {
     await rm(folder, { recursive: true, force: true })

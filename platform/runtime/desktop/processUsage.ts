@@ -19,6 +19,9 @@ async function read(pid: number, uptime: number): Promise<Omit<ProcessUsage, 'cp
       cpuTime: (Number(fields[11]) + Number(fields[12])) * tick,
       elapsed: uptime - Number(fields[19]) * tick,
       physicalMemory: kilobytes('VmRSS') * 1024,
+      peakMemory: kilobytes('VmHWM') * 1024,
+      privateMemory: (kilobytes('RssAnon') + kilobytes('VmSwap')) * 1024,
+      sharedMemory: (kilobytes('RssFile') + kilobytes('RssShmem')) * 1024,
       virtualMemory: kilobytes('VmSize') * 1024,
     }
   } catch {
@@ -26,18 +29,21 @@ async function read(pid: number, uptime: number): Promise<Omit<ProcessUsage, 'cp
   }
 }
 
+/** How long the last look at a process counts, in milliseconds. */
+const memory = 60_000
+
 /** Asked again, it tells the processor's share since the last time; at first that since the process began. */
 export function createUsageSampler() {
-  const last = new Map<number, Pick<ProcessUsage, 'cpuTime' | 'elapsed'>>()
+  const last = new Map<number, Pick<ProcessUsage, 'cpuTime' | 'elapsed'> & { seen: number }>()
   return async (pids: readonly number[]): Promise<ProcessUsage[]> => {
     const uptime = Number.parseFloat(await readFile('/proc/uptime', 'utf8').catch(() => '0')) * 1000
     const found = (await Promise.all(pids.map(pid => read(pid, uptime)))).filter(usage => usage !== undefined)
-    const before = new Map(last)
-    last.clear()
+    // others may ask about other processes meanwhile
+    for (const [pid, { seen }] of last) if (uptime - seen > memory) last.delete(pid)
     return found.map(usage => {
       const { pid, cpuTime, elapsed } = usage
-      last.set(pid, { cpuTime, elapsed })
-      const known = before.get(pid)
+      const known = last.get(pid)
+      last.set(pid, { cpuTime, elapsed, seen: uptime })
       // Another process may have the number by now.
       const since = known && known.elapsed < elapsed ? known : { cpuTime: 0, elapsed: 0 }
       const cpu = (100 * (cpuTime - since.cpuTime)) / Math.max(tick, elapsed - since.elapsed)

@@ -63,6 +63,9 @@ export class Control {
   /** The requests so far, oldest first. */
   requests = (): RecordedRequest[] => [...this.recorded]
 
+  /** What clients have sent for diagnosis. */
+  uploadedLogs = (): Backend['uploadedLogs'] => [...this.backend.uploadedLogs]
+
   forgetRequests = (): void => {
     this.recorded = []
   }

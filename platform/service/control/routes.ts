@@ -20,6 +20,7 @@ export const controlSegment = (control: Control): Segment => ({
   refuse: ({ code, message, status }) => json({ code, message }, status),
   routes: {
     'GET /requests': open(control.requests),
+    'GET /uploaded-logs': open(control.uploadedLogs),
     'DELETE /requests': open(control.forgetRequests),
     'POST /rules': open(call => {
       if (!isFields(call.content)) throw badRequest('a rule is a record')

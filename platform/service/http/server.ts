@@ -29,10 +29,15 @@ async function receive(request: IncomingMessage): Promise<Received> {
 
 async function stream(response: ServerResponse, { status, headers, parts }: StreamedReply) {
   response.writeHead(status, headers).flushHeaders()
-  for await (const part of parts) {
-    if (!response.destroyed) response.write(part)
+  try {
+    for await (const part of parts) {
+      if (!response.destroyed) response.write(part)
+    }
+    response.end()
+  } catch {
+    // the status has gone out already: only a broken connection says that something is missing
+    response.destroy()
   }
-  response.end()
 }
 
 function send(response: ServerResponse, reply: Reply) {

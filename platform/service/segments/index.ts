@@ -8,6 +8,7 @@ import { apcomFile, bucket } from './files'
 import { imResources, imUsers } from './im/index'
 import { ecFile } from './library/index'
 import { link } from './link/index'
+import { logs } from './logs'
 import { spaceRequests } from './link/joinRequests'
 import { approvalOptions, messageCenter } from './messageCenter'
 import { busyHours, personnel } from './nameCards'
@@ -45,6 +46,7 @@ export const segments: Segment[] = [
   workbench,
   workCircle,
   tasks,
+  logs,
   schedule,
   busyHours,
   personnel,

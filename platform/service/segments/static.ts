@@ -5,6 +5,7 @@ import { type Call } from '../http/call'
 import { Refusal, Reply } from '../http/reply'
 import { type Routes, open, portal } from '../http/routes'
 import { sampleBanner } from './sampleBanner'
+import { sampleDownload } from './sampleDownload'
 
 const pictureHeaders = { 'Content-Type': 'image/svg+xml', 'Cache-Control': 'public, max-age=86400' }
 
@@ -136,6 +137,7 @@ const routes: Routes = {
   'GET /languages/:file': open(
     () => new Reply(200, 'langJsonpCallback({})', { 'Content-Type': 'text/javascript; charset=utf-8' }),
   ),
+  'GET /apps/file': open(sampleDownload),
   /** The page of an application that has nothing to show yet. */
   'GET /apps/:name': open(
     () =>
