@@ -56,8 +56,6 @@ export interface FoundSubscription extends Pick<FoundAccount, 'pubAccId'> {
 
 /** A notification of the account for work, with the icon of the application that sent it. */
 export interface FoundNotice extends StoredNotification {
-  /** What it says; some keep it apart. */
-  text: string
   newIcon: string
   iconFont: string
 }
@@ -74,8 +72,8 @@ export interface FoundIssue {
     assignee?: { displayName?: string }
     updated?: string
   }
-  /** Shows the key beside the summary. */
-  _showKeyInfo?: boolean
+  /** The number in another system by which it was found. */
+  _showKeyInfo?: string
 }
 
 /** What each category finds, in the order of the sections. */

@@ -230,11 +230,44 @@ function searchIndex({ matchText, oppositeIds }: GlobalSearch) {
   return matchText ? 'idx_newMessage_search' : 'idx_newMessage_ts_id'
 }
 
+export interface GlobalPage extends SearchCursor {
+  /** Conversations whose hits are wanted no more. */
+  known?: readonly Id[]
+  /** Where to stop looking, even before the page is full. */
+  end?: MessagePlace
+}
+
+export interface MessagePlace {
+  ts: number
+  id: string
+}
+
+/** The last of the next `scope` messages after the cursor, whether they fit the search or not. */
+export function buildSearchEndQuery({ scope, ...cursor }: SearchCursor & { scope: number }) {
+  const where = allOf([after(cursor)])
+  return statement(
+    `SELECT m.ts, m.id FROM newMessage m INDEXED BY idx_newMessage_ts_id WHERE ${where.sql}
+    ORDER BY m.ts DESC, m.id DESC LIMIT 1 OFFSET @skipped`,
+    where.values,
+    { skipped: scope - 1 },
+  )
+}
+
 export function buildGlobalSearchQuery({
   limit,
+  known = [],
+  end,
   ...search
-}: GlobalSearch & SearchCursor & { limit?: number }) {
-  const where = allOf([...buildGlobalSearchConditions(search), after(search)])
+}: GlobalSearch & GlobalPage & { limit?: number }) {
+  const where = allOf([
+    ...buildGlobalSearchConditions(search),
+    known.length > 0 &&
+      condition('m.oppositeId NOT IN (SELECT value FROM json_each(@known))', {
+        known: JSON.stringify(known.map(String)),
+      }),
+    end && condition('(m.ts, m.id) >= (@endTs, @endId)', { endTs: end.ts, endId: end.id }),
+    after(search),
+  ])
   const sql = `SELECT m.* FROM newMessage m INDEXED BY ${searchIndex(search)}
     LEFT JOIN messageDelete d ON d.id = m.id WHERE ${where.sql} ORDER BY m.ts DESC, m.id DESC LIMIT @limit`
   return statement(sql, where.values, { limit: isPositive(limit) ? limit : globalPageSize })

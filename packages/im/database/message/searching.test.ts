@@ -89,6 +89,26 @@ describe('in all conversations', () => {
     expect(around).toEqual(['g1-8', 'g2-5', 'g2-4', 'g2-3', 'g2-2', 'g2-1', 'g1-7', 'g1-6'])
   })
 
+  test('a search by parts finds the same, and skips conversations that are known', async () => {
+    const { globalSearchMessage } = database.DBManager.message
+    const find = async (known: string[]) => {
+      const found: string[] = []
+      let cursor = {}
+      let hasMore = true
+      for (let part = 0; hasMore && part < 20; part++) {
+        const search = { matchText: '第5条', scope: 4, known, ...cursor }
+        const { result, pageInfo } = await answerOf(globalSearchMessage, search)
+        found.push(...result.map(({ id }) => id))
+        hasMore = pageInfo.hasMore
+        cursor = { cursorTs: pageInfo.nextCursorTs, cursorId: pageInfo.nextCursorId }
+      }
+      expect(hasMore).toBe(false)
+      return found
+    }
+    expect(await find([])).toEqual(['g2-5', 'g1-5'])
+    expect(await find(['g2'])).toEqual(['g1-5'])
+  })
+
   test('hits are counted for the conversations that are asked for', async () => {
     const { globalSearchMessageTotals: count, globalSearchMessage } = database.DBManager.message
     const targetOppositeIds = ['g1', 'g2', 'ipa_1', 'file']

@@ -2,7 +2,9 @@ import type { DatabaseTools } from '../host'
 import { type Outcome, report } from '../outcome'
 import type { Statement } from '../statements'
 import {
+  type GlobalPage,
   type GlobalSearch,
+  type MessagePlace,
   SEARCH_PAGE_SIZE,
   type SearchCursor,
   type SearchFilter,
@@ -10,6 +12,7 @@ import {
   buildGlobalSearchQuery,
   buildGlobalSearchTotalsQuery,
   buildLinkSearchQuery,
+  buildSearchEndQuery,
   isPositive,
 } from './messageQueries'
 import type { StoredMessage } from './records'
@@ -66,6 +69,11 @@ export function extractSearchConditions({ digests, members, startTime, endTime }
 export function searching({ dbClient }: DatabaseTools) {
   const rowsOf = ({ sql, values }: Statement) => dbClient.all<StoredMessage>(sql, values)
 
+  function endOf(scope: Parameters<typeof buildSearchEndQuery>[0]) {
+    const { sql, values } = buildSearchEndQuery(scope)
+    return dbClient.get<MessagePlace>(sql, values)
+  }
+
   /** Newest first, and on from where the last page ended. */
   async function newestFirst(query: Statement, limit: number): Promise<ConversationHits> {
     const result = await rowsOf(query)
@@ -81,28 +89,38 @@ export function searching({ dbClient }: DatabaseTools) {
   }
 
   return {
-    /** Looks through all conversations, latest messages first. The next cursors go on after the last hit. */
+    /**
+     * Looks through all conversations, latest messages first. The next cursors go on after the last hit, or with a
+     * `scope` after as many messages: other questions need not wait until a rare word was looked for everywhere.
+     */
     async globalSearchMessage({
       pageSize,
+      scope,
+      known,
       cursorTs,
       cursorId,
       cursorSessionVersion,
       success,
       err,
       ...search
-    }: SearchEverywhere & SearchCursor & { pageSize?: number } & SearchOutcome<GlobalHits>) {
+    }: SearchEverywhere &
+      SearchCursor &
+      Pick<GlobalPage, 'known'> & { pageSize?: number; scope?: number } & SearchOutcome<GlobalHits>) {
       if (!search.matchText && !search.conditions) return
       const limit = isPositive(pageSize) ? pageSize : 200
       const cursor = { cursorTs, cursorId, cursorSessionVersion }
-      const query = buildGlobalSearchQuery({ ...filterOf(search), ...cursor, limit })
       const find = async () => {
-        const result = await rowsOf(query)
-        const last = result.at(-1)
+        const end = isPositive(scope) ? await endOf({ ...cursor, scope }) : undefined
+        const result = await rowsOf(
+          buildGlobalSearchQuery({ ...filterOf(search), ...cursor, known, end, limit }),
+        )
+        const isFull = result.length >= limit
+        const last = isFull ? result.at(-1) : (end ?? result.at(-1))
         const pageInfo = {
-          hasMore: result.length >= limit,
+          hasMore: isFull || Boolean(end),
           nextCursorTs: last?.ts || cursorTs || 0,
           nextCursorId: last?.id || cursorId || '',
-          nextCursorSessionVersion: last?.sessionVersion || cursorSessionVersion || 0,
+          nextCursorSessionVersion: result.at(-1)?.sessionVersion || cursorSessionVersion || 0,
         }
         return { result, pageInfo }
       }

@@ -131,7 +131,6 @@ export const sampleHits = (): { [Key in CategoryKey]: CategoryHits[Key][] } => (
       catid: '',
       title: '计划提醒',
       content: '计划今天到期',
-      text: '计划今天到期',
       ctime: noon,
       utime: 0,
       room: 'notify_app',

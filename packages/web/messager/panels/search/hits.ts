@@ -1,9 +1,9 @@
 import { isAgent } from '#common/ids'
 import { fieldsOf, fromJson, readFields, textOf } from '#common/json'
-import { logger } from '#common/logger'
-import { KWIMCache, onlySomeToRead } from '#im/cache'
+import { KWIMCache } from '#im/cache'
 import { MESSAGE_CONTENT_TYPE } from '#im/client'
 import type { StoredMessage } from '#im/database/message/records'
+import { maskOf } from '#web/shared/search/maskOf'
 import { searchMatchSummary } from '#web/shared/searchMatchSummary'
 
 /** A message of the chat that a search has found. */
@@ -40,13 +40,6 @@ function isFromOtherDevice({ oppositeId, type, senderId }: StoredMessage): boole
   const { chat } = KWIMCache
   if (type !== 'chat' || oppositeId !== chat.getUserID() || !senderId) return false
   return ![chat.getResource(), webClient].includes(chat.getJIDUtil().getResource(senderId) ?? '')
-}
-
-/** What stands in place of a message that is for others; empty when the user may read it. */
-function maskOf({ visibles: stored }: StoredMessage): string {
-  const visibles: unknown = stored && fromJson(stored)
-  if (stored && !visibles) logger.warn({ message: '会话内搜索解析visibles失败' })
-  return onlySomeToRead({ isVisible: true, data: { visibles } })
 }
 
 const bodyOf = ({ content }: StoredMessage) => fieldsOf(fromJson(content))
@@ -104,18 +97,4 @@ export function toHit(row: StoredMessage): ChatSearchHit | undefined {
     file: mask ? undefined : fileOf(row),
     link: mask ? undefined : linkOf(row),
   }
-}
-
-type Pieces = [before: string, found: string, after: string]
-
-/** The text in three pieces, the second of which is the keyword. */
-export function cutAt(text: string, keyword: string): Pieces {
-  const at = keyword ? text.indexOf(keyword) : -1
-  return at < 0 ? [text, '', ''] : [text.slice(0, at), keyword, text.slice(at + keyword.length)]
-}
-
-/** The same, without what is far before the keyword. */
-export function excerptOf(text: string, keyword: string): Pieces {
-  const [before, found, after] = cutAt(text, keyword)
-  return [found && before.length > 20 ? `...${before.slice(-5)}` : before, found, after]
 }

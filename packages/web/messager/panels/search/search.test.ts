@@ -5,7 +5,7 @@ import { createTestCache } from '#im/cache/testing/testCache'
 import { DBManager, connectDatabase } from '#im/database'
 import { conversation } from '#im/database/testing/messages'
 import { openDatabase } from '#im/database/testing/openDatabase'
-import { excerptOf, holdsLink, toHit } from './hits'
+import { holdsLink, toHit } from './hits'
 import { readLinks, readMessages } from './storedPages'
 import { useHits } from './useHits'
 
@@ -106,13 +106,4 @@ test.each([
   const hit = toHit(row as never)
   expect(hit?.showContent.replace('[文件]', '')).toBe(text)
   expect(Boolean(hit?.file)).toBe(text === '计划')
-})
-
-test.each([
-  ['if a<b 研发&测试', '测试', ['if a<b 研发&', '测试', '']],
-  [`${'一'.repeat(20)}词后`, '词', ['一'.repeat(20), '词', '后']],
-  [`${'一'.repeat(21)}词后`, '词', ['...一一一一一', '词', '后']],
-  ['Word', 'word', ['Word', '', '']],
-])('cuts %s at %s', (text, keyword, pieces) => {
-  expect(excerptOf(text, keyword)).toEqual(pieces)
 })
