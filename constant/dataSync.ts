@@ -1,11 +1,41 @@
-import { type ApiDomains, type LanguageTable, type ZoomFactor } from '#constant/records'
+import {
+  type ApiDomains,
+  type CreateViewOptions,
+  type LanguageTable,
+  type NativeArguments,
+  type ZoomFactor,
+} from '#constant/records'
+
+/** What else the opener of a tab knows of its page. */
+export interface TabArguments extends CreateViewOptions {
+  tenantId?: string
+  qzId?: string
+  /** Of the window that a page wanted: such a tab gets a window of its own. */
+  features?: string
+  /** The file that the page shows came by message. */
+  imFileType?: string | number
+}
+
+/** A page for a tab of the built-in browser: one on the web, or the name of one of the client's own. */
+export interface WebPageInfo {
+  /** A tab that is open under it is shown again. */
+  uuid?: string
+  url?: string
+  favicon?: string
+  fixedTitle?: string
+  nativeArgs?: { webPreferences?: NativeArguments['webPreferences']; others?: NativeArguments }
+  customArgs?: TabArguments
+  /** As the page had asked for it that wanted the tab. */
+  originUrl?: string
+  sourceWebContentsId?: number
+}
 
 /** What pages tell each other by the kind of their window: channel → content. */
 export interface DataSyncContents {
   'dataSync.languages': LanguageTable
   'dataSync.apiDomains': ApiDomains
   'dataSync.ZoomFactor': ZoomFactor
-  /** Browser window: the page to open; cast window: what to cast. */
+  /** Browser window: a `WebPageInfo`; cast window: what to cast. */
   'dataSync.webPageInfo': unknown
   'dataSync.tencentData': unknown
   'dataSync.imageData': unknown

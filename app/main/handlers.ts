@@ -2,6 +2,7 @@ import { shellActions } from '#main/actions/index'
 import { registerDiagnostics } from '#main/browser/diagnostics'
 import { registerDownloadedFiles } from '#main/browser/downloadedFiles'
 import { registerUploads } from '#main/browser/uploads'
+import { registerBrowser } from '#main/browser/index'
 import { registerDownloadChannels } from '#main/files/downloadChannels'
 import { registerFileChannels } from '#main/files/fileChannels'
 import { registerBrowserChannels } from '#main/messages/browserChannels'
@@ -15,6 +16,7 @@ export function registerHandlers(shell: Shell) {
   shell.router.registerActions(shellActions(shell))
   registerPageChannels(shell)
   registerBrowserChannels(shell)
+  registerBrowser(shell)
   registerSessionStorages(shell)
   registerDownloadedFiles(shell)
   registerDiagnostics(shell)

@@ -114,7 +114,7 @@ export interface BrowserPageMessages {
   'browser.switchTab': [digit: string]
   'browser.toggleDevTools': []
   'browser.interruptLoading': [page: number]
-  'browser.navBarStatus': [history: History]
+  'browser.navBarStatus': [history: History & { webContentsId: number }]
   'browser.download.updated': [item: DownloadItem]
   'browser.download.done': [item: DownloadItem]
   'browser.download.action': [

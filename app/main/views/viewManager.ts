@@ -35,7 +35,7 @@ export function createViewManager(shell: Shell): ViewManager {
       }
       const nativeView = await owner.nativeWindow.addView({
         ...(name === 'TabView'
-          ? { session: runtime.session(partition ?? browserPartition), kind: 'tab' as const }
+          ? { session: runtime.session(partition || browserPartition), kind: 'tab' as const }
           : { data: pageStart(shell) }),
         userAgent: given.userAgent,
         bounds: parked,

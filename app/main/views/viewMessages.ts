@@ -1,5 +1,6 @@
 import { type OpenWindowRequest } from '#constant/records'
 import { type BrelView } from '#main/types'
+import { isWebAddress } from '#main/windows/pageAddress'
 
 /** Pages change their icon often while they load. */
 const iconPause = 1000
@@ -12,17 +13,26 @@ export function tellOwner(view: BrelView) {
   const tellTabStrip = (name: string, content: object) =>
     tell(`browser(${view.owner?.webContents.id}).${name}`, { webContentsId: page.id, ...content })
   let icons: NodeJS.Timeout | undefined
+  const tellIcons = (favicons: string[]) => {
+    clearTimeout(icons)
+    icons = setTimeout(() => tellTabStrip('faviconUpdated', { favicons }), iconPause)
+  }
+  let hasIcons = false
 
-  page.on('loaded', () => tell('did-finish-load', { webContentsId: page.id, url: page.url }))
+  page.on('loaded', () => {
+    tell('did-finish-load', { webContentsId: page.id, url: page.url })
+    // A site that names no icon may have one at its usual place.
+    if (!hasIcons && isWebAddress(page.url)) tellIcons([new URL('/favicon.ico', page.url).href])
+  })
   page.on('stopped', () => tell('did-stop-loading', { webContentsId: page.id, url: page.url }))
   page.on('titled', title => tellTabStrip('titleUpdated', { title, explicitSet: true }))
   page.on('icons', favicons => {
-    clearTimeout(icons)
-    icons = setTimeout(() => tellTabStrip('faviconUpdated', { favicons }), iconPause)
+    hasIcons = true
+    tellIcons(favicons)
   })
-  page.on('navigated', ({ inPage }) => {
+  page.on('navigated', () => {
     const { canGoBack, canGoForward } = page
-    if (inPage) tell('browser.navBarStatus', { canGoBack, canGoForward })
+    tell('browser.navBarStatus', { webContentsId: page.id, canGoBack, canGoForward })
   })
   page.on('openRequested', ({ postBody, ...request }) =>
     tell('browser.openWindow', {

@@ -1,27 +1,10 @@
 import { type OpenLinkOptions } from '#common/actions/webApps'
 import { deploymentSettings } from '#common/deployment'
 import { logger } from '#common/logger'
-import { askShell } from '#common/shell'
 import { vuexBridge } from '#common/vuexBridge'
 import { withoutQuery } from '#http/address'
 import { isSsoAddress } from '#http/ssoUrl'
-import { checkUrlSafety } from '#web/shared/linkSafety'
-
-/** A bare host name is an address too. */
-function completed(url: string) {
-  const given = url.trim()
-  return !given || given.includes(':') ? given : `https://${given}`
-}
-
-/** Opens an address with the system's own program for it. */
-export async function openInSystemBrowser(given: string, safeCheck = false) {
-  const url = completed(given)
-  if (url) await askShell('shell-openExternal', { url: safeCheck ? await checkUrlSafety(url) : url })
-}
-
-/** Opens an address in a tab of the built-in browser, which the system's stands in for while there is none. */
-export const openInInternalBrowser = ({ url, safeCheck }: OpenLinkOptions) =>
-  openInSystemBrowser(url, safeCheck)
+import { openInInternalBrowser, openInSystemBrowser } from '#web/shared/browsers'
 
 /** A session of its own is for pages that sign on, or that only their maker's session knows. */
 const keepsPartition = (url: string) =>

@@ -121,7 +121,8 @@ function claimKeys(port: Port) {
       if (!claimed.has(name)) return
       event.preventDefault()
       event.stopImmediatePropagation()
-      port.send('runtime:key', name)
+      // A key that is held down counts once.
+      if (!event.repeat) port.send('runtime:key', name)
     },
     true,
   )

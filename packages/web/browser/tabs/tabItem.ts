@@ -1,0 +1,2 @@
+import { type CreateViewOptions, type NativeArguments } from '#constant/records'
+import { type WebPageInfo } from '#constant/dataSync'
