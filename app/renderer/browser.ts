@@ -1,3 +1,4 @@
+import '#web/browser/tabs/movedTabs'
 import { createRouter, createWebHashHistory, RouterView } from 'vue-router'
 import { browserRoutes } from './browserRoutes'
 import { startSatellite } from './satellite'

@@ -1,0 +1,136 @@
+import { onScopeDispose, ref, watch } from 'vue'
+import { type WebPageInfo } from '#constant/dataSync'
+import { logger } from '#common/logger'
+import { askShell, bridge, hearShell } from '#common/shell'
+import { useUserStore } from '#web/base'
+import { receiveTabs } from './movedTabs'
+import { quietly } from './quietly'
+import { type TabStrip } from './useTabs'
+
+/** Pages draw on for a moment after they have loaded. */
+const drawingTime = 500
+
+/** What the shell, other windows and the tabs themselves tell the strip. */
+export function useTabEvents(strip: TabStrip) {
+  const { tabItems, activeIndex, activeTab, history, tabOf, indexOf } = strip
+  const { addTab, removeTab, showTab } = strip
+  const hasTransferTask = ref(false)
+  const ownId = bridge()?.browserInfo.webContentsId ?? 0
+  const titleUpdated = `browser(${ownId}).titleUpdated` as const
+  const faviconUpdated = `browser(${ownId}).faviconUpdated` as const
+  const user = useUserStore()
+
+  async function openPage(info: WebPageInfo) {
+    if (!info.url) logger.error({ message: '接收到的数据中没有 url', extra: { uuid: info.uuid } })
+    const open = info.uuid ? tabItems.value.findIndex(({ uuid }) => uuid === info.uuid) : -1
+    const { sourceWebContentsId, originUrl: url = '' } = info
+    const tellSource = (webContentsId: number) => {
+      const opened = { url, webContentsId, sourceWebContentsId }
+      bridge()?.sendTo(sourceWebContentsId!, 'browser.windowOpened', opened)
+    }
+    if (open >= 0) await showTab(open)
+    else {
+      const beforeLoad = sourceWebContentsId ? tellSource : undefined
+      await addTab({ ...info, url: info.url || 'about:blank' }, { beforeLoad })
+    }
+    await askShell('win-focus')
+  }
+
+  async function updateWebTheme(webContentsId: number) {
+    const { themeLink } = user.userSetting
+    if (themeLink)
+      await quietly(askShell('browser.injectTheme', webContentsId, themeLink), '注入主题样式失败')
+  }
+  watch(
+    () => user.userSetting.themeLink,
+    () => tabItems.value.forEach(({ webContentsId }) => webContentsId && void updateWebTheme(webContentsId)),
+  )
+
+  async function zoom(webContentsId: number, zoomFactor: unknown) {
+    const factor = Number(zoomFactor)
+    if (factor)
+      await quietly(askShell('browser.zoomFactor', webContentsId, { zoomFactor: factor }), '缩放标签页失败')
+  }
+
+  async function onLoaded({ webContentsId, url }: { webContentsId: number; url: string }) {
+    const tab = tabOf(webContentsId)
+    if (!tab) return
+    tab.finalURL = url
+    tab.stages.push('onDidFinishLoad')
+    void updateWebTheme(webContentsId)
+    await zoom(webContentsId, await askShell('korvane.getContext', 'zoomFactor'))
+  }
+
+  async function takePicture(webContentsId: number) {
+    const picture = await quietly(askShell('browser.snapshot', webContentsId), '获取标签页图片失败')
+    const tab = tabOf(webContentsId)
+    if (tab && picture) tab.snapshot = picture
+  }
+
+  function switchTab(digit: string) {
+    const index = digit === '0' ? tabItems.value.length - 1 : Number(digit) - 1
+    if (tabItems.value[index]) void showTab(index)
+  }
+
+  const removePage = (webContentsId: number, closeView = true) => {
+    const index = indexOf(webContentsId)
+    if (index >= 0) void removeTab(index, closeView)
+  }
+
+  const endLoading = (webContentsId: number) => {
+    const tab = tabOf(webContentsId)
+    if (tab) tab.loading = false
+  }
+
+  /** A tab that was opened for a download alone has nothing to show. */
+  function removeDownloadTab(webContentsId: number) {
+    const tab = tabOf(webContentsId)
+    if (!tab || tab.stages.length) return
+    if (tabItems.value.length === 1) tab.loading = false
+    else removePage(webContentsId)
+  }
+
+  receiveTabs(tab => void strip.pushTabItem(tab))
+  const handlers: Parameters<typeof hearShell>[0] = {
+    'dataSync.webPageInfo': info => openPage((info ?? {}) as WebPageInfo),
+    'dataSync.ZoomFactor': ({ zoomFactor }) =>
+      tabItems.value.forEach(({ webContentsId }) => webContentsId && void zoom(webContentsId, zoomFactor)),
+    'did-finish-load': onLoaded,
+    'did-stop-loading': ({ webContentsId }) => setTimeout(() => void takePicture(webContentsId), drawingTime),
+    'browser.interruptLoading': endLoading,
+    'browser.onlyRemoveTab': id => removePage(id, false),
+    'browser.removeTab': id => (id === undefined ? removeTab(activeIndex.value) : removePage(id)),
+    'browser.windowClose': id => removePage(id),
+    'browser.removeDownloadTab': removeDownloadTab,
+    'browser.refreshTab': () =>
+      activeTab.value?.webContentsId &&
+      quietly(askShell('browser.refreshView', activeTab.value.webContentsId), '刷新标签页视图失败'),
+    'browser.switchTab': switchTab,
+    'browser.toggleDevTools': () =>
+      activeTab.value?.webContentsId &&
+      quietly(askShell(`browser(${activeTab.value.webContentsId}).toggleDevTools`), '打开开发者工具失败'),
+    'browser.navBarStatus': ({ webContentsId, canGoBack, canGoForward }) => {
+      if (webContentsId === activeTab.value?.webContentsId) history.value = { canGoBack, canGoForward }
+    },
+    'browser.receiveMainMessage': message => {
+      if (message.type === 'UPDATE_TRANSFER') hasTransferTask.value = message.hasTransferTask
+      else void askShell('win-focus')
+    },
+  }
+  handlers[titleUpdated] = ({ webContentsId, title }) => {
+    const tab = tabOf(webContentsId)
+    if (!tab || tab.fixedTitle) return
+    tab.title = title
+    tab.stages.push('onPageTitleUpdated')
+  }
+  handlers[faviconUpdated] = ({ webContentsId, favicons }) => {
+    const tab = tabOf(webContentsId)
+    if (!tab || tab.favicon) return
+    tab.favicon = favicons[0]
+    tab.loading = false
+    tab.stages.push('onPageFaviconUpdated')
+  }
+  onScopeDispose(hearShell(handlers))
+
+  return { hasTransferTask }
+}

@@ -1,0 +1,125 @@
+import { computed, ref } from 'vue'
+import { BrowserType } from '#constant/browserKinds'
+import { copyOf } from '#common/json'
+import { logger } from '#common/logger'
+import { askShell, bridge } from '#common/shell'
+import { withoutQuery } from '#http/address'
+import { quietly } from './quietly'
+import { isOwnPage, newTab, type TabItem, type TabRequest } from './tabItem'
+
+/** Below the strip, as far as the window reaches. */
+export const offset = { x: 0, y: 68, width: 0, height: -68 }
+
+interface Opening {
+  activate?: boolean
+  index?: number
+  /** Hears the tab's page id before the page loads. */
+  beforeLoad?: (webContentsId: number) => void
+}
+
+/** The tabs of this window. Their pages are views of the shell, which shows one of them at a time. */
+export function useTabs() {
+  const tabItems = ref<TabItem[]>([])
+  const activeIndex = ref(0)
+  const activeTab = computed<TabItem | undefined>(() => tabItems.value[activeIndex.value])
+  const history = ref({ canGoBack: false, canGoForward: false })
+
+  const tabOf = (webContentsId: number) => tabItems.value.find(tab => tab.webContentsId === webContentsId)
+  const indexOf = (webContentsId: number) =>
+    tabItems.value.findIndex(tab => tab.webContentsId === webContentsId)
+
+  /** A view without an address stays empty until it is given one. */
+  async function createBrowserView(tab: TabItem, url?: string) {
+    const { webPreferences, others } = tab.nativeArgs
+    const { fixedTitle } = tab
+    const kind = isOwnPage(tab) ? BrowserType.TabNodeView : BrowserType.TabView
+    return quietly(
+      askShell(
+        'browser.createView',
+        kind,
+        { ...others, webPreferences },
+        { ...tab.customArgs, metaData: { fixedTitle }, url },
+      ),
+      url === undefined ? '创建空浏览器视图失败' : '创建浏览器视图失败',
+    )
+  }
+
+  async function showTab(index: number) {
+    activeIndex.value = index
+    const id = activeTab.value?.webContentsId
+    if (!id) return
+    const shown = await quietly(askShell('browser.showView', id, { offset }), '显示标签页视图失败')
+    if (shown && activeTab.value?.webContentsId === id) history.value = shown
+  }
+
+  /** The shown tab stays shown unless the new one is. */
+  async function insert(tab: TabItem, { activate = true, index }: Opening) {
+    const count = tabItems.value.length
+    const place = Math.min(index ?? count, count)
+    tabItems.value.splice(place, 0, tab)
+    if (activate || !count) await showTab(place)
+    else if (place <= activeIndex.value) activeIndex.value++
+  }
+
+  async function addTab(request: TabRequest, opening: Opening = {}) {
+    const { beforeLoad } = opening
+    const tenantId = request.customArgs?.tenantId || (await askShell('korvane.getContext', 'tenantId'))
+    const tab = newTab(request, String(tenantId ?? ''))
+    logger.info({ message: '内置浏览器打开URL', extra: { url: withoutQuery(tab.url) } })
+
+    const loadsLater = Boolean(beforeLoad || tab.customArgs.features)
+    tab.webContentsId = await createBrowserView(tab, loadsLater ? undefined : tab.url)
+    const hasMoved = tab.customArgs.features && (await moveToNewWindow(tab))
+    if (!hasMoved) await insert(tab, opening)
+    if (tab.webContentsId && loadsLater) {
+      beforeLoad?.(tab.webContentsId)
+      await quietly(askShell('browser.loadURL', tab.webContentsId, tab.url), '打开标签页地址失败')
+    }
+    return tab
+  }
+
+  /** The tab's page stands in this window already. */
+  async function pushTabItem(tab: TabItem) {
+    await showTab(tabItems.value.push(tab) - 1)
+  }
+
+  /** Without its view when that has gone, or goes elsewhere. */
+  async function removeTab(index: number, closeView = true) {
+    const [removed] = index < 0 ? [] : tabItems.value.splice(index, 1)
+    if (removed?.webContentsId && closeView) {
+      void quietly(askShell('browser.closeView', removed.webContentsId), '关闭标签页视图失败')
+    }
+    if (!tabItems.value.length) {
+      await quietly(askShell('win-close'), '关闭浏览器窗口失败')
+      return
+    }
+    if (!removed) return
+    const wasActive = activeIndex.value === index
+    if (activeIndex.value > index || activeIndex.value === tabItems.value.length) activeIndex.value--
+    if (wasActive) await showTab(activeIndex.value)
+  }
+
+  /** Answers whether the tab went. */
+  async function moveToNewWindow(tab: TabItem) {
+    if (!tab.webContentsId) return false
+    const moved = askShell('browser.moveTabToNewBrowserWindow', tab.webContentsId)
+    const page = await quietly(moved, '移动标签页失败')
+    if (page) bridge()?.sendTo(page, 'browser.onlyAddTabTitle', copyOf({ ...tab }))
+    return Boolean(page)
+  }
+
+  return {
+    tabItems,
+    activeIndex,
+    activeTab,
+    history,
+    tabOf,
+    indexOf,
+    addTab,
+    pushTabItem,
+    removeTab,
+    showTab,
+    moveToNewWindow,
+  }
+}
+export type TabStrip = ReturnType<typeof useTabs>
