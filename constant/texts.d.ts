@@ -3,3 +3,9 @@ declare module '*?raw' {
   const text: string
   export default text
 }
+
+/** The file as a data address. */
+declare module '*?inline' {
+  const address: string
+  export default address
+}

@@ -94,7 +94,8 @@ export async function startMember(service: string, member: number) {
   await login.agree()
   await login.opens('/main/im')
   const { stop, stage } = client as RunningClient
-  return { ...chatPage(page), stop, stage }
+  /** `window`: the page of another one, by a piece of its address. */
+  return { ...chatPage(page), stop, stage, window: client.page }
 }
 
 export type ChatMember = Awaited<ReturnType<typeof startMember>>

@@ -15,11 +15,12 @@ const isInPage = ({ path }: PreviewImage) => path.startsWith('data:')
 
 export const toastCopied = () => Toast({ message: lang('已复制到粘贴板'), type: 'success', position: 'top' })
 
-export function copyPicture({ path }: PreviewImage) {
+/** Says so, or what else is given, when the clipboard has it. */
+export function copyPicture(src: string, copied: () => void = toastCopied) {
   runCommand('transcoding-getImageDataUrl', {
-    src: path,
+    src,
     isClipboard: true,
-    success: toastCopied,
+    success: copied,
     error: () => Toast({ message: lang('复制失败'), type: 'fail', position: 'top' }),
   })
 }

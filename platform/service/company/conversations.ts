@@ -3,10 +3,10 @@ import { type Chat } from '../im/chats'
 import { type GroupSettings } from '../im/groups'
 import { greeting } from '../im/assistant'
 import { members, partnerMembers, spaces } from './people'
-import { drawChart } from './picture'
 import { digitalStaff, robotPool } from './robots'
 import { chatTalk } from './talk/chats'
 import { groupTalk } from './talk/groups'
+import { bodyOf } from './talk/body'
 import { type Line, readTalk } from './talk/read'
 
 const idOf = new Map(members.map(([id, name]) => [name, String(id)]))
@@ -158,28 +158,6 @@ export function seedGroups({ messenger, groupRobots }: Messaging, now: number): 
   }
 }
 
-/** What a line says: a text, or "[图片] name values" or "[文件] name". */
-function bodyOf({ files }: Messaging, { speaker, content }: Line) {
-  const [, kind, name = '', values = ''] = /^\[(图片|文件)\] (\S+) ?(.*)$/.exec(content) ?? []
-  const owner = id(speaker)
-  if (kind === '图片') {
-    const { data, width, height } = drawChart(values.split(',').map(Number))
-    const path = files.store({ name, type: 'image/png', data, thumbnail: null }, owner)
-    const picture = { path, attachId: path, name, size: data.length, type: 'png', width, height, original: 1 }
-    return { contentType: 8, body: { content: picture } }
-  }
-  if (kind === '文件') {
-    const data = Buffer.from(`# ${name.replace(/\.md$/, '')}\n\n整理：${speaker}\n`)
-    const path = files.store({ name, type: 'text/markdown', data, thumbnail: null }, owner)
-    return {
-      contentType: 4,
-      body: { content: { path, attachId: path, name, size: data.length, type: 'md' } },
-    }
-  }
-  const atuser = members.filter(member => content.includes(`@${member[1]} `)).map(member => String(member[0]))
-  return { contentType: 2, body: { content, ...(atuser.length && { atuser }) } }
-}
-
 const unreadFor = 3_600_000
 
 /** Writes a few weeks of conversation. What was said within the last hour is still unread. */
@@ -188,7 +166,7 @@ export function seedConversations(messaging: Messaging, url: string, now: number
   const write = (chat: Chat, lines: Line[]) => {
     let read = 0
     for (const [index, line] of lines.entries()) {
-      const { contentType, body } = bodyOf(messaging, line)
+      const { contentType, body } = bodyOf(messaging.files, line, id(line.speaker))
       const content = JSON.stringify({ ...body, supply: { version: 2 } })
       const packetId = `sample-${chat.id}-${index + 1}`
       const { version } = chats.append(chat, {

@@ -14,6 +14,7 @@ import { approvalOptions, messageCenter } from './messageCenter'
 import { busyHours, personnel } from './nameCards'
 import { phone } from './phone'
 import { vortlPortal } from './portal'
+import { recognition } from './recognition'
 import { robots } from './robots'
 import { staticFiles } from './static'
 import { minor } from './stickers'
@@ -51,6 +52,7 @@ export const segments: Segment[] = [
   busyHours,
   personnel,
   robots,
+  recognition,
   openPlatform,
   erpServer,
   erpPortal,

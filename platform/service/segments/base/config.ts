@@ -44,6 +44,7 @@ export const configRoutes: Routes = {
       superEntrance: true,
       advancedSpeech: 0,
       securityInspection: 1,
+      ocr: true,
     },
     todoSetting: { todoModule: 1 },
     msgRecallTime: recallTime,

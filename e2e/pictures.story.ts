@@ -1,0 +1,93 @@
+import { type Page } from 'puppeteer-core'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { until } from '#common/testing/until'
+import { type Service, startService } from '#service'
+import { type ChatMember, startMember } from './chatPage'
+
+let service: Service
+let zhang: ChatMember
+beforeAll(async () => {
+  service = await startService()
+  zhang = await startMember(service.url, 1001)
+}, 60_000)
+afterAll(async () => {
+  await zhang?.stop()
+  await service?.stop()
+})
+
+/** Clicks the picture of that width in the open chat; the window that then shows it. */
+async function openPicture(width: number): Promise<Page> {
+  const picture = await zhang.page.waitForFunction(
+    wanted =>
+      [...document.querySelectorAll<HTMLImageElement>('.KW_IM-message-item img')].find(
+        ({ naturalWidth }) => naturalWidth === wanted,
+      ),
+    {},
+    width,
+  )
+  await (picture as unknown as { click(): Promise<void> }).click()
+  return zhang.window('preview-image.html')
+}
+
+const press = async (page: Page, name: string) =>
+  (await page.waitForSelector(`[aria-label="${name}"]`))!.click()
+
+it('leads through the pictures of a chat, reads their text and gives a drawn one back', async () => {
+  await zhang.open('周五羽毛球')
+  const page = await openPicture(800)
+  const shows = (name: string) =>
+    page.waitForFunction(
+      text => {
+        const picture = document.querySelector<HTMLImageElement>('.room img')
+        return picture?.alt === text && picture.checkVisibility()
+      },
+      {},
+      name,
+    )
+  const width = () => page.$eval('.room img', picture => (picture as HTMLElement).offsetWidth)
+  await shows('场地.png')
+  const fitted = await width()
+  await press(page, '放大')
+  await expect.poll(width).toBe(Math.round(fitted * 1.25))
+  await press(page, '提取文字')
+  await page.waitForSelector('aside ::-p-text(<老地方>，自带球拍 & 水)')
+  await page.keyboard.press('ArrowRight')
+  await shows('全景.png')
+  expect(await page.$('aside')).toBeNull()
+  await page.keyboard.press('ArrowLeft')
+  await shows('场地.png')
+
+  await press(page, '编辑')
+  const canvas = (await page.waitForSelector('canvas'))!
+  const pixels = () =>
+    canvas.evaluate(element => {
+      const { width: across, height: down } = element
+      const { data } = element.getContext('2d')!.getImageData(0, 0, across, down)
+      return data.reduce((sum, value, at) => (sum * 31 + value * (at % 97)) % 1_000_003, 7)
+    })
+  const clean = await pixels()
+  const { x, y } = (await canvas.boundingBox())!
+  for (const tool of ['矩形', '椭圆', '箭头', '画笔', '马赛克']) {
+    await press(page, tool)
+    const before = await pixels()
+    await page.mouse.move(x + 60, y + 60)
+    await page.mouse.down()
+    await page.mouse.move(x + 190, y + 150, { steps: 4 })
+    await page.mouse.up()
+    expect(await pixels()).not.toBe(before)
+  }
+  await press(page, '文字')
+  await page.mouse.click(x + 200, y + 200)
+  await page.waitForSelector('.input-area:focus')
+  await page.keyboard.type('第三条')
+  // the arrow moves the caret, and Escape ends the text alone
+  await page.keyboard.press('ArrowRight')
+  await page.keyboard.press('Escape')
+  for (let step = 0; step < 6; step++) await press(page, '撤销')
+  expect([await pixels(), await page.$('.input-area')]).toEqual([clean, null])
+  await page.waitForSelector('[aria-label="撤销"]:disabled')
+
+  await (await page.waitForSelector('::-p-text(完成并复制)'))!.click()
+  await zhang.page.waitForSelector('::-p-text(已复制到粘贴板)')
+  await until('the window to close', () => page.isClosed())
+}, 40_000)
