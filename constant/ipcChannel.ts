@@ -70,6 +70,7 @@ export const ipcChannel = {
   OpenSystemBrowser: 'browser.openSystemBrowser',
   MarkRedownload: 'browser.markRedownload',
   DownloadURL: 'browser.downloadURL',
+  HasOtherWindow: 'browser.hasOtherWindow',
   CheckDownloadFilesExist: 'browser.checkDownloadFilesExist',
   OpenDownloadedFile: 'browser.openDownloadedFile',
   ShowItemInFolder: 'browser.showItemInFolder',

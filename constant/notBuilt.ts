@@ -5,7 +5,6 @@ export const notBuiltPages = {
   CollectionAll: '收藏',
   SysSetting: '设置',
   Browser: '浏览器',
-  BrowserViews: '浏览器',
   ScreenCast: '投屏',
   PreviewVideo: '视频播放',
   ScreenShot: '截图',

@@ -57,6 +57,8 @@ export interface BrowserInvokes {
   'browser.openSystemBrowser'(target: { url?: string; webContentsId?: number }): void
   'browser.markRedownload'(mark?: { url?: string; savePath?: string }): void
   'browser.downloadURL'(view: number, url: string): void
+  /** Whether a browser window beside the caller's is open. */
+  'browser.hasOtherWindow'(): boolean
   'browser.checkDownloadFilesExist'(paths?: string[]): Record<string, boolean>
   'browser.openDownloadedFile'(path: string): { ok: boolean; missing?: boolean; error?: string }
   'browser.showItemInFolder'(path: string): void
