@@ -8,7 +8,7 @@ import { registerFileChannels } from '#main/files/fileChannels'
 import { registerBrowserChannels } from '#main/messages/browserChannels'
 import { registerPageChannels } from '#main/messages/pageChannels'
 import { registerSessionStorages } from '#main/messages/sessionStorages'
-import { registerNotices } from '#main/notices'
+import { registerNotifications } from '#main/notifications/channels'
 import { type Shell } from '#main/types'
 
 /** Everything that pages can ask, but for what the database and the context answer themselves. */
@@ -23,5 +23,5 @@ export function registerHandlers(shell: Shell) {
   registerUploads(shell)
   registerFileChannels(shell)
   registerDownloadChannels(shell)
-  registerNotices(shell)
+  registerNotifications(shell)
 }

@@ -1,7 +1,7 @@
 import { type PageRuntime } from '#constant/pageRuntime'
 import { type PageStart } from '#constant/pageStart'
 import { type PageGlobals } from '#preload/bridge'
-import { createGrowl } from '#preload/growl'
+import { createGrowl, playMessageSound } from '#preload/growl'
 import { coverWhileLoading } from '#preload/loadingCover'
 import { createKorvane, lock } from '#preload/korvane'
 import { createLocalActions } from '#preload/localActions'
@@ -19,7 +19,7 @@ const print = start.development ? console.log : undefined
 const logger = createPageLogger('App', runtime.send, print)
 const unhandled = createPageLogger('Unhandle', runtime.send)
 const korvane = createKorvane(runtime, start, logger)
-const growl = createGrowl(korvane.messaging, logger)
+const growl = createGrowl({ messaging: korvane.messaging, logger, playSound: playMessageSound })
 const renderer = createRenderer({
   localActions: createLocalActions({
     invoke: korvane.invoke,

@@ -1,4 +1,7 @@
-import { notBuiltPage } from '#web/base'
-import { startSatellite } from './satellite'
+import '#web/base/theme/variables.css'
+import '#web/base/theme/base.css'
+import { createApp } from 'vue'
+import PopUp from '#web/notification/pop-up/PopUp.vue'
 
-void startSatellite(notBuiltPage('Notification', true))
+// It waits hidden all day: no store, no controls.
+createApp(PopUp).mount('#app')

@@ -1,0 +1,145 @@
+import { type NotificationInvokes, type NotificationRequest } from '#constant/channels/desktop'
+import { type Bounds } from '#constant/records'
+import { normalizeWindowHeight, notificationGeometry } from '#main/notifications/geometry'
+import { type CustomNotification, notificationOf } from '#main/notifications/item'
+import { originOf } from '#main/notifications/origin'
+import { createPopUpWindow } from '#main/notifications/popUpWindow'
+import { createSystemNotices } from '#main/notifications/systemNotices'
+import { isMac } from '#main/platform'
+import { type Shell } from '#main/types'
+
+/** A pop-up that has not drawn itself by then is left to the desktop's own notices. */
+const readyPatience = 3000
+/** A drag to the right by so much dismisses the pop-up, when it goes that much further aside than up or down. */
+const dismissal = { distance: 110, slope: 1.5 }
+
+type DragOffset = Parameters<NotificationInvokes['notification.custom.dragEnd']>[0]
+type Answer = ReturnType<NotificationInvokes['notification.custom.show']>
+
+/** Shows one notice at a time. Later ones wait, and one with a known tag takes the place of the earlier. */
+export function createPopUps(shell: Pick<Shell, 'runtime' | 'windowManager' | 'loggers' | 'ctx'>) {
+  const { runtime, loggers, ctx } = shell
+  const { logger } = loggers
+  const origin = originOf(runtime)
+  const showBySystem = createSystemNotices(runtime.desktop.notifications, origin, logger)
+  const popUp = createPopUpWindow(
+    shell,
+    () => current?.windowHeight ?? notificationGeometry.WINDOW_MIN_HEIGHT,
+  )
+
+  let current: CustomNotification | undefined
+  let queue: { item: CustomNotification; member: unknown }[] = []
+  let timer: NodeJS.Timeout | undefined
+  let dragOrigin: Bounds | undefined
+
+  const memberId = () => ctx.userInfo?.member_id
+
+  async function render(item: CustomNotification) {
+    current = item
+    dragOrigin = undefined
+    clearTimeout(timer)
+    timer = setTimeout(() => giveUp(item, '通知窗口未就绪'), readyPatience)
+    try {
+      const window = await popUp.open()
+      if (item !== current) return
+      await popUp.place()
+      const { id, title, message, icon, data, senderWebContentsId, callbackId } = item
+      const card = { id, title, message, icon, data, senderWebContentsId, callbackId }
+      if (item === current) window.webContents.send('notification.custom.render', card)
+    } catch (error) {
+      giveUp(item, error)
+    }
+  }
+
+  function giveUp(item: CustomNotification, error: unknown) {
+    if (item !== current) return
+    logger.error('自定义通知展示失败，降级处理', { error })
+    showBySystem(item)
+    close({ notifyOrigin: false })
+  }
+
+  function close({ notifyOrigin = true } = {}) {
+    clearTimeout(timer)
+    dragOrigin = undefined
+    const closed = current
+    current = undefined
+    if (closed && notifyOrigin) origin.release(closed)
+    const window = popUp.find()
+    window?.webContents.send('notification.custom.hide')
+    void window?.hide()
+    // What waited for somebody who has signed out goes with him.
+    queue = queue.filter(({ member }) => member === memberId())
+    const next = queue.shift()
+    if (next) void render(next.item)
+  }
+
+  return {
+    showNotification(request: NotificationRequest, pageId: number): Answer {
+      const item = notificationOf(request, pageId)
+      const { id, tag } = item
+      if (isMac) {
+        showBySystem(item)
+        return { id, mode: 'show' }
+      }
+      if (tag && current?.tag === tag) {
+        origin.release(current)
+        void render(item)
+        return { id, mode: 'replace' }
+      }
+      const waiting = tag ? queue.find(({ item: other }) => other.tag === tag) : undefined
+      if (waiting) {
+        origin.release(waiting.item)
+        waiting.item = item
+        return { id, mode: 'replace' }
+      }
+      if (current) {
+        queue.push({ item, member: memberId() })
+        return { id, mode: 'queue' }
+      }
+      void render(item)
+      return { id, mode: 'show' }
+    },
+
+    closeActiveNotification: close,
+    clickActiveNotification() {
+      if (!current) return
+      origin.tellClick(current)
+      close()
+    },
+
+    /** The page has drawn it. Its time runs from now on. */
+    async ready({ id, height }: { id?: string; height: number }) {
+      const item = current
+      const window = popUp.find()
+      if (!window || !item || (id && id !== item.id)) return
+      clearTimeout(timer)
+      timer = setTimeout(close, item.duration)
+      item.windowHeight = normalizeWindowHeight(height)
+      await popUp.place()
+      if (item === current) await window.show()
+      // It may have been closed while it came up.
+      if (!current) await window.hide()
+    },
+
+    dragMove({ offsetX }: DragOffset) {
+      const native = popUp.find()?.nativeWindow
+      if (!native) return
+      dragOrigin ??= { ...native.bounds }
+      void native.setBounds({ ...dragOrigin, x: dragOrigin.x + Math.max(0, Math.round(offsetX)) })
+    },
+    /** Whether it dismissed the pop-up. */
+    async dragEnd({ offsetX, offsetY }: DragOffset) {
+      const native = popUp.find()?.nativeWindow
+      const start = dragOrigin
+      dragOrigin = undefined
+      if (!native) return false
+      const aside = Math.max(0, Math.round(offsetX))
+      if (aside >= dismissal.distance && aside > dismissal.slope * Math.abs(Math.round(offsetY))) {
+        close()
+        return true
+      }
+      if (start) await native.setBounds(start)
+      return false
+    },
+  }
+}

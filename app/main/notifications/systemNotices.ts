@@ -1,0 +1,27 @@
+import { type CustomNotification } from '#main/notifications/item'
+import { type Origin } from '#main/notifications/origin'
+import { type Logger } from '#main/types'
+import { type Notice, type Notifications } from '#runtime/types'
+
+/** Notices of the desktop itself, for when the client's own pop-up cannot show one. */
+export function createSystemNotices(notifications: Notifications, origin: Origin, logger: Logger) {
+  /** A notice takes the place of the one with its tag. */
+  const tagged = new Map<string, Notice>()
+
+  return function show(item: CustomNotification) {
+    const { title, message, tag } = item
+    tagged.get(tag)?.close()
+    const end = () => {
+      if (tagged.get(tag) === notice) tagged.delete(tag)
+      origin.release(item)
+    }
+    const notice = notifications.show({ title, body: message, silent: true })
+    notice.on('click', () => origin.tellClick(item))
+    notice.on('closed', end)
+    notice.on('failed', error => {
+      logger.warn('系统通知展示失败', { error })
+      end()
+    })
+    if (tag) tagged.set(tag, notice)
+  }
+}
