@@ -1,11 +1,26 @@
+import type { Dispatcher } from 'undici'
 import { type NetProxySetting } from '#constant/records'
 import { type Configuration, type Logger } from '#main/types'
 import { type Runtime, type Vault } from '#runtime/types'
+
+/** What parts of the shell take to reach a service. */
+export type Fetch = (url: string, init?: RequestInit) => Promise<Response>
 
 const key = 'net-proxy'
 
 const isSetting = (value: unknown): value is NetProxySetting =>
   typeof value === 'object' && value !== null && typeof (value as NetProxySetting).address === 'string'
+
+const isLocal = (url: string) => URL.canParse(url) && /^(localhost|127\.|\[::1\])/.test(new URL(url).hostname)
+
+/** Loaded with the first request: it is larger than all the rest of the shell. */
+const library = () => import('undici')
+
+async function throughProxy({ address, port, username, password }: NetProxySetting) {
+  const token = username && password && `Basic ${Buffer.from(`${username}:${password}`).toString('base64')}`
+  const { ProxyAgent } = await library()
+  return new ProxyAgent({ uri: `http://${address}:${port}`, ...(token && { token }) })
+}
 
 /** The proxy that the user chose. Its password lies sealed in the preferences. */
 export function createNetProxy(configuration: () => Configuration, vault: Vault, logger: Logger) {
@@ -18,8 +33,25 @@ export function createNetProxy(configuration: () => Configuration, vault: Vault,
     return { ...saved, password }
   }
 
+  let direct: Promise<Dispatcher> | undefined
+  // a new setting restarts the client
+  let proxy: Promise<Dispatcher | undefined> | undefined
+
+  /** The way of the shell's own requests. This computer is never asked through the proxy. */
+  async function dispatcherFor(url: string): Promise<Dispatcher> {
+    direct ??= library().then(({ Agent }) => new Agent())
+    if (isLocal(url)) return direct
+    proxy ??= get().then(setting => (setting?.useNetProxy ? throughProxy(setting) : undefined))
+    return (await proxy) ?? direct
+  }
+
   return {
     get,
+    dispatcherFor,
+    /** `fetch` by the way that the user chose. */
+    async fetch(url: string, init?: RequestInit): Promise<Response> {
+      return fetch(url, { ...init, dispatcher: await dispatcherFor(url) } as RequestInit)
+    },
     async set(setting: NetProxySetting) {
       if (!setting.useNetProxy) return configuration().remove(key)
       const password = setting.password && (await vault.seal(setting.password))

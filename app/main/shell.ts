@@ -22,6 +22,7 @@ import { appDomainsOf, stageSettings } from '#main/settings/deployment'
 import { environmentFiles, updateDotEnv } from '#main/settings/environment'
 import { serviceHosts } from '#main/settings/serviceHosts'
 import { type Loggers, type Shell } from '#main/types'
+import { createTrayIcon } from '#main/tray/trayIcon'
 import { createViewManager } from '#main/views/viewManager'
 import { pageAddress } from '#main/windows/pageAddress'
 import { wearTheme } from '#main/windows/theme'
@@ -122,6 +123,7 @@ export function createShell(parts: ShellParts): Shell {
 
   shell.windowManager = createWindowManager(shell)
   shell.viewManager = createViewManager(shell)
+  shell.trayIcon = createTrayIcon(shell)
   Object.assign(shell, createMessages(shell))
   shell.sessions = createSessions(shell)
 

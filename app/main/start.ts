@@ -4,11 +4,14 @@ import { BrowserType, LoadingMode } from '#constant/browserKinds'
 import { sendCrashReports } from '#main/diagnostics/crashReports'
 import { createPackages } from '#main/files/packages'
 import { handleSchemeLink, isSchemeLink, schemeOf, showMainWindow } from '#main/links/schemeLinks'
+import { watchDisplays } from '#main/monitors/displays'
+import { watchPower } from '#main/monitors/power'
 import { isLinux, isMac } from '#main/platform'
 import { isAccelerationOff, turnAccelerationOff } from '#main/settings/acceleration'
 import { createConfigurations } from '#main/settings/configuration'
 import { askDeployment, loadDeployment, stageSettings } from '#main/settings/deployment'
 import { createShell, type ShellParts } from '#main/shell'
+import { registerDiagnosticKeys } from '#main/shortcuts/diagnosticKeys'
 import { type Shell } from '#main/types'
 import { takeBrowser } from '#runtime'
 import { type LaunchedBrowser } from '#runtime/browser/launch'
@@ -115,6 +118,9 @@ export async function openClient(
   await later('scheme', async () => {
     if (!isLinux) await application.registerScheme(schemeOf(ctx.pcStage), startCommand)
   })
+  await later('displays', () => watchDisplays(shell))
+  await later('power', () => watchPower(shell))
+  await later('keys', () => registerDiagnosticKeys(shell))
   await later('dock', () => isMac && application.bounce())
   await later('crash reports', () =>
     sendCrashReports({
@@ -122,6 +128,7 @@ export async function openClient(
       address: stageSettings(deployment, ctx.pcStage).crashReportUrl,
       version: `${ctx.version}-${ctx.buildVersion}`,
       logger,
+      fetch: shell.netProxy.fetch,
     }),
   )
 }

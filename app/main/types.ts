@@ -15,6 +15,7 @@ import { type InvokeChannels, type ShellMessages, type SyncChannels } from '#con
 import { type ShellEvents } from '#constant/events'
 import { type DeploymentSettings } from '#constant/settings'
 import { type NetProxy } from '#main/netProxy'
+import { type TrayIcon } from '#main/tray/trayIcon'
 import {
   type Download,
   type Page,
@@ -39,6 +40,7 @@ export interface Shell {
   readonly bus: EventBus
   readonly sessions: Sessions
   readonly netProxy: NetProxy
+  readonly trayIcon: TrayIcon
   /** A preferences file of the user-data folder, "Preferences_" without a name. */
   configuration(fileName?: string): Configuration
   updateDotEnv(entries: { key: string; value: string }[]): Promise<DotEnvAnswer>
@@ -290,6 +292,8 @@ export interface MessageRouter {
   onSync<Channel extends keyof SyncChannels>(channel: Channel, handler: Handler<SyncChannels[Channel]>): void
   /** Every action is at once an invoke channel and answers `cmdAsync`. */
   registerActions(actions: ActionTable): void
+  /** As when the window's own page asks for it. Rejects when nobody has such an action. */
+  runAction(window: BrelWindow, action: string, data?: unknown): Promise<unknown>
   /** An action that concerns the asking page, whatever window holds it. */
   answerPage<Data>(action: string, handler: (from: Page, data: Data) => unknown): void
 }

@@ -97,6 +97,7 @@ export function applicationActions(shell: Shell) {
       openExternalSafe(desktop, loggers.logger, url),
     'dataSync.languages': (_window, table: LanguageTable) => {
       shell.setLang(table)
+      shell.trayIcon.relabel()
       loggers.logger.info('设置托盘菜单语言成功(dataSync.languages)')
       return true
     },

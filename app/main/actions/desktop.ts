@@ -1,6 +1,8 @@
 import { dirname, join } from 'node:path'
 import { type FileFilter } from '#constant/channels/files'
+import { type Bounds } from '#constant/records'
 import { defineActions, type Shell } from '#main/types'
+import { displayOf } from '#main/windows/placement'
 
 interface OpenDialog {
   title?: string
@@ -12,7 +14,7 @@ interface OpenDialog {
 
 /** The user's dialogs, files and clipboard. */
 export function desktopActions({ runtime, loggers }: Shell) {
-  const { dialogs, files, clipboard, application } = runtime.desktop
+  const { dialogs, files, clipboard, application, screens } = runtime.desktop
   let lastFolder = ''
 
   return defineActions({
@@ -51,6 +53,8 @@ export function desktopActions({ runtime, loggers }: Shell) {
       }
     },
     'shell-showItemInFolder': (_window, { fullPath }: { fullPath: string }) => files.showInFolder(fullPath),
+    /** The display that holds most of the rectangle. */
+    'screen-getDisplayMatching': (_window, { rect }: { rect: Bounds }) => displayOf(rect, screens.all()),
     /** Better an empty clipboard than an older text that the user takes for this one. */
     'clipboard-writeText': async (_window, { text }: { text?: string; type?: string }) => {
       if (text === undefined) return

@@ -1,8 +1,11 @@
 import { applicationActions } from '#main/actions/application'
+import { commandActions } from '#main/actions/commands'
 import { desktopActions } from '#main/actions/desktop'
 import { logonActions } from '#main/actions/logon'
 import { otherWindowActions } from '#main/actions/otherWindows'
 import { type PlannedActions } from '#main/actions/planned'
+import { shortcutActions } from '#main/actions/shortcuts'
+import { trayActions } from '#main/actions/tray'
 import { webViewActions } from '#main/actions/webViews'
 import { windowActions } from '#main/actions/window'
 import { type Shell } from '#main/types'
@@ -15,6 +18,9 @@ export const shellActions = (shell: Shell) => ({
   ...applicationActions(shell),
   ...desktopActions(shell),
   ...webViewActions(shell),
+  ...trayActions(shell),
+  ...shortcutActions(shell),
+  ...commandActions(shell),
 })
 
 export type ShellActions = ReturnType<typeof shellActions> & PlannedActions

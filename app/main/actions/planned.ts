@@ -7,22 +7,9 @@ type Failure = { errorMessage: string }
  * table, and takes it out here.
  */
 export interface PlannedActions {
-  'tray-create'(window: BrelWindow, data?: Record<string, never>): void
-  'tray-setTitle'(window: BrelWindow, data: { title: string }): void
-  'tray-flashFrame'(window: BrelWindow, data: { flag: number | boolean; interval?: number }): void
-
-  'gs-register'(window: BrelWindow, data: { accelerator: string; key: string }): boolean | undefined
-  'gs-unRegister'(window: BrelWindow, data: { accelerator: string }): void
-  'gs-isRegistered'(window: BrelWindow, data: { accelerator: string }): boolean
-
   'cut-screen'(window: BrelWindow, data: { isHide?: boolean; from?: string }): void
   'clean-screen-cache'(window: BrelWindow): void
   'update-screen-cache'(window: BrelWindow): void
-
-  'cli-start'(window: BrelWindow): { ok: boolean; started?: true; skipped?: true; reason?: string }
-  'cli-command-result'(window: BrelWindow, result: { requestId: string; [field: string]: unknown }): boolean
-
-  'screen-getDisplayMatching'(window: BrelWindow, data: { rect: object }): object
 
   'bjcast-getScreenId'(window: BrelWindow): 0 | 1
   'zhumu-start'(window: BrelWindow, request: Record<string, unknown>): void | Failure

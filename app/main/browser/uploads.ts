@@ -39,6 +39,7 @@ export function registerUploads(shell: Shell) {
       return toZORP(files, folder, source, {
         address: stageSettings(deployment, ctx.pcStage).logUploadUrl,
         logger,
+        fetch: shell.netProxy.fetch,
       })
     }
     logger.info('没有可上传的文件', { dir: folder })

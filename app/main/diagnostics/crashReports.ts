@@ -1,5 +1,6 @@
 import { readdir, readFile, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
+import { type Fetch } from '#main/netProxy'
 import { type Logger } from '#main/types'
 
 /** So many stay on the disk; the oldest go. */
@@ -12,6 +13,7 @@ interface Parts {
   address: string
   version: string
   logger: Logger
+  fetch: Fetch
 }
 
 async function dumpsIn(folder: string) {
@@ -26,7 +28,7 @@ const forget = (dump: string) =>
   Promise.all([dump, dump.replace(/dmp$/, 'meta')].map(path => rm(path, { force: true })))
 
 /** Sends what crashed in earlier runs. What cannot be sent waits for the next one. */
-export async function sendCrashReports({ folder, address, version, logger }: Parts) {
+export async function sendCrashReports({ folder, address, version, logger, fetch }: Parts) {
   const dumps = folder ? await dumpsIn(folder) : []
   await Promise.all(dumps.splice(mostKept).map(forget))
   if (!address) return

@@ -39,7 +39,7 @@ it('sends crashes of earlier runs, and keeps a few of those that it cannot send'
       utimesSync(file, number, number)
     }
   }
-  const send = (to: string) => sendCrashReports({ folder, address: to, version: '8.5.2-11', logger })
+  const send = (to: string) => sendCrashReports({ folder, address: to, version: '8.5.2-11', logger, fetch })
   await send('')
   expect(readdirSync(folder)).toHaveLength(20)
   expect(readdirSync(folder)).not.toContain('1.dmp')
@@ -57,11 +57,11 @@ it('answers what became of packed logs', async () => {
   const folder = newFolder()
   writeFileSync(join(folder, 'main.log'), 'line')
   const files = [join(folder, 'main.log')]
-  expect(await toZORP(files, folder, 'login', { address, logger })).toBe('stored')
+  expect(await toZORP(files, folder, 'login', { address, logger, fetch })).toBe('stored')
   expect(forms[0]?.get('source')).toBe('login')
   expect(forms[0]?.get('file')).toMatchObject({ name: 'logs.zip', type: 'application/zip' })
-  expect(await toZORP([join(folder, 'missing')], folder, 'login', { address, logger })).toBe(false)
-  expect(await toZORP(files, folder, 'login', { address: 'http://127.0.0.1:1/', logger })).toBe(false)
+  expect(await toZORP([join(folder, 'missing')], folder, 'login', { address, logger, fetch })).toBe(false)
+  expect(await toZORP(files, folder, 'login', { address: 'http://127.0.0.1:1/', logger, fetch })).toBe(false)
   status = 500
-  expect(await toZORP(files, folder, 'login', { address, logger })).toBe(false)
+  expect(await toZORP(files, folder, 'login', { address, logger, fetch })).toBe(false)
 })

@@ -2,6 +2,7 @@ import { mkdtemp, readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join, relative, sep } from 'node:path'
 import { zip } from '#main/files/archive'
+import { type Fetch } from '#main/netProxy'
 import { type Logger } from '#main/types'
 
 /**
@@ -12,7 +13,7 @@ export async function toZORP(
   files: readonly string[],
   baseFolder: string,
   source: string,
-  { address, logger }: { address: string; logger: Logger },
+  { address, logger, fetch }: { address: string; logger: Logger; fetch: Fetch },
 ): Promise<false | string> {
   const folder = await mkdtemp(join(tmpdir(), 'korvane-logs-'))
   const output = join(folder, 'logs.zip')

@@ -61,6 +61,11 @@ export function createRouter(
     },
     on: (channel, listener) => ipc.on(channel, listener as (from: Page, ...args: never[]) => void),
     onSync: (channel, handler) => ipc.handleSync(channel, handler as PageHandler),
+    async runAction(window, action, data) {
+      const handler = actions.get(action)
+      if (!handler) throw new Error(`nobody answers '${action}'`)
+      return handler(window.webContents, data as never)
+    },
     answerPage: (action, handler) => void actions.set(action, handler as PageHandler),
     registerActions(table: ActionTable) {
       for (const [name, action] of Object.entries(table)) {

@@ -57,6 +57,7 @@ export class FakePage extends Emitter<AnyEvents> {
   readonly calls: Call[] = []
   readonly sent: [channel: string, ...args: unknown[]][] = []
   closed = false
+  crashed = false
   loading = false
   host: Page | undefined
   window: Window | undefined

@@ -5,6 +5,7 @@ import { BrowserType, kindOf, kindRecord } from '#constant/browserKinds'
 import { createMessages } from '#main/messages/index'
 import { createSessions } from '#main/sessions/index'
 import { type FakePage, fakeRuntime, FakeWindow } from '#main/testing/fakeRuntime'
+import { createTrayIcon } from '#main/tray/trayIcon'
 import type { BrelView, BrelWindow, Loggers, Shell } from '#main/types'
 
 type Line = { level: string; message: unknown; values: unknown[] }
@@ -92,9 +93,12 @@ export function fakeShell() {
     viewManager: { fromWebContentsId: (id: number) => views.find(view => view.webContents.id === id) },
     mainStore: new Map(),
     getLang: (text: string) => text,
+    getAppPath: (...parts: string[]) => join(import.meta.dirname, '../../..', ...parts),
+    beforeQuit() {},
   } as unknown as { -readonly [Name in keyof Shell]: Shell[Name] }
   Object.assign(shell, createMessages(shell))
   shell.sessions = createSessions(shell)
+  shell.trayIcon = createTrayIcon(shell)
 
   return {
     shell: shell as Shell,

@@ -1,7 +1,8 @@
 import { type WebPageInfo } from '#constant/dataSync'
 import { type OpenLinkOptions } from '#common/actions/webApps'
-import { askShell, bridge } from '#common/shell'
+import { bridge } from '#common/shell'
 import { checkUrlSafety } from '#web/shared/linkSafety'
+import { openExternal } from '#web/shared/openExternal'
 
 /** A bare host name is an address too. */
 function completed(url: string) {
@@ -13,7 +14,7 @@ const checked = (url: string, safeCheck = false) => (safeCheck ? checkUrlSafety(
 /** Opens an address with the system's own program for it. */
 export async function openInSystemBrowser(given: string, safeCheck = false) {
   const url = completed(given)
-  if (url) await askShell('shell-openExternal', { url: await checked(url, safeCheck) })
+  if (url) await openExternal(await checked(url, safeCheck))
 }
 
 /** Mail, calls and the links of other programs are no pages. */

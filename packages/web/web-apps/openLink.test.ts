@@ -35,3 +35,10 @@ it('opens addresses in the user’s browser, and the page that warns of those th
     'https://a.cn',
   ])
 })
+
+it('says that an address which no browser opens lies on the clipboard', async () => {
+  const { korvane } = fakeShell({ 'shell-openExternal': () => ({ ok: false, via: 'clipboard' }) })
+  vi.stubGlobal('korvane', korvane)
+  await openLink({ url: 'https://a.cn', use: 'systemBrowser' })
+  await expect.poll(() => document.body.textContent).toContain('链接已复制到剪贴板')
+})
