@@ -14,4 +14,6 @@ export interface PageStart {
   development: boolean
   /** Covers the page until it, or the end of its load, takes the cover away. */
   loading?: LoadingMode
+  /** The page fills a widget on the desktop. */
+  isWidget?: boolean
 }

@@ -10,6 +10,7 @@ import { registerPageChannels } from '#main/messages/pageChannels'
 import { registerSessionStorages } from '#main/messages/sessionStorages'
 import { registerNotifications } from '#main/notifications/channels'
 import { type Shell } from '#main/types'
+import { registerWidgets } from '#main/widgets/channels'
 
 /** Everything that pages can ask, but for what the database and the context answer themselves. */
 export function registerHandlers(shell: Shell) {
@@ -24,4 +25,5 @@ export function registerHandlers(shell: Shell) {
   registerFileChannels(shell)
   registerDownloadChannels(shell)
   registerNotifications(shell)
+  registerWidgets(shell)
 }

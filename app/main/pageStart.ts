@@ -25,4 +25,5 @@ export const pageStart = (shell: Pick<Shell, 'ctx' | 'deployment' | 'development
 export const windowStart = (shell: Parameters<typeof pageStart>[0], options: BrelWindow['options']) => ({
   ...pageStart(shell),
   loading: options.showLoading,
+  isWidget: options.bzid !== undefined,
 })

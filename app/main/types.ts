@@ -189,6 +189,8 @@ export interface WindowKindPart {
   options?: WindowOptions
   /** Before its page runs. */
   setUp?(window: BrelWindow): void
+  /** Each page that the window shows, before it loads: its own, and a web page that fills it. */
+  followPage?(window: BrelWindow, page: Page): void
   /** Comes up without taking the keyboard. */
   showsWithoutFocus?: boolean
   /** Control or Command with W does not close it. */

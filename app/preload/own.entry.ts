@@ -8,12 +8,14 @@ import { createLocalActions } from '#preload/localActions'
 import { createPageLogger } from '#preload/pageLogger'
 import { createPaths } from '#preload/paths'
 import { createRenderer } from '#preload/renderer'
+import { followDrags } from '#preload/widgetDrag'
 
 declare const runtime: PageRuntime
 
 /** The client's own pages: everything that they find before their first line runs. */
 const start = runtime.data as PageStart
 coverWhileLoading(runtime, start.loading)
+if (start.isWidget) followDrags(offset => runtime.send('widget.dragMove', offset))
 // oxlint-disable-next-line no-console
 const print = start.development ? console.log : undefined
 const logger = createPageLogger('App', runtime.send, print)

@@ -6,12 +6,14 @@ import { lock } from '#preload/korvane'
 import { createLoadError } from '#preload/loadError'
 import { createMessaging } from '#preload/messaging'
 import { createOwnInfo } from '#preload/ownInfo'
+import { followDrags } from '#preload/widgetDrag'
 
 declare const runtime: PageRuntime
 
 /** Web pages that fill a widget's window. The shell refuses whatever else they might try. */
 const messaging = createMessaging(runtime)
 const { invoke, send } = messaging
+followDrags(offset => send('widget.dragMove', offset))
 const ownInfo = createOwnInfo(runtime)
 const { receive, sendToMessager } = createDataSync(
   {

@@ -9,9 +9,8 @@ import { CLI_COMMAND_KEY, createCli } from '#main/commands/cli'
 import { socketPlace } from '#main/commands/socketPlace'
 import { fakeShell } from '#main/testing/fakeShell'
 
-type Client = ReturnType<typeof newClient>
 let path: string
-const clients: Client[] = []
+const clients: ReturnType<typeof createCli>[] = []
 
 /** A client whose main page answers commands as the test says. */
 function newClient(answer: (payload: Record<string, unknown>) => object | undefined = () => ({})) {
@@ -27,7 +26,8 @@ function newClient(answer: (payload: Record<string, unknown>) => object | undefi
     const result = answer(data)
     if (result) cli.resolveCliCommandResult({ requestId: String(data.requestId), ...result })
   }
-  const client = {
+  clients.push(cli)
+  return {
     ...played,
     cli,
     got,
@@ -38,8 +38,6 @@ function newClient(answer: (payload: Record<string, unknown>) => object | undefi
         id: '1',
       }),
   }
-  clients.push(client)
-  return client
 }
 
 /** What a tool gets for the pieces that it writes. */
@@ -60,7 +58,7 @@ const answerTo = async (...pieces: Parameters<typeof ask>) => JSON.parse(await a
 beforeEach(() => (path = join(mkdtempSync(join(tmpdir(), 'cli-')), 'cli.sock')))
 afterEach(async () => {
   vi.useRealTimers()
-  await Promise.all(clients.splice(0).map(({ cli }) => cli.shutdownCli()))
+  await Promise.all(clients.splice(0).map(cli => cli.shutdownCli()))
 })
 
 it('hands the first line to the main page, and its answer back', async () => {

@@ -8,6 +8,8 @@ export interface CustomNotification extends NotificationCard {
   windowHeight: number
   /** Milliseconds from the moment at which it stands there. */
   duration: number
+  /** Neither the client nor the desktop could show it at first. */
+  isRepeated?: true
 }
 
 const shortest = 2000

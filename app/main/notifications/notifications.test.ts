@@ -101,6 +101,17 @@ it('leaves a notice that never shows to the desktop, and goes on with the next',
   expect(client.stage.notices.map(({ content }) => content.title)).toEqual(['lost', 'b'])
 })
 
+it('tries once more when the desktop shows no notices either', async () => {
+  await growl('late')
+  await growl('next')
+  await vi.advanceTimersByTimeAsync(3000)
+  client.stage.notices[0]!.emit('failed', new Error('no service'))
+  await ready()
+  await vi.advanceTimersByTimeAsync(5000)
+  await ready()
+  expect(cards().map(({ title }) => title)).toEqual(['late', 'next', 'late'])
+})
+
 it('forgets what waited for somebody who has signed out', async () => {
   Object.assign(client.shell.ctx, { userInfo: { member_id: '1' } })
   await growl('a')

@@ -8,6 +8,8 @@ import { createSystemNotices } from '#main/notifications/systemNotices'
 import { isMac } from '#main/platform'
 import { type Shell } from '#main/types'
 
+/** The window is made for the first notice, which may take a while on a busy computer. */
+const windowPatience = 10_000
 /** A pop-up that has not drawn itself by then is left to the desktop's own notices. */
 const readyPatience = 3000
 /** A drag to the right by so much dismisses the pop-up, when it goes that much further aside than up or down. */
@@ -37,15 +39,20 @@ export function createPopUps(shell: Pick<Shell, 'runtime' | 'windowManager' | 'l
   async function render(item: CustomNotification) {
     current = item
     dragOrigin = undefined
-    clearTimeout(timer)
-    timer = setTimeout(() => giveUp(item, '通知窗口未就绪'), readyPatience)
+    const awaitNext = (patience: number) => {
+      clearTimeout(timer)
+      timer = setTimeout(() => giveUp(item, '通知窗口未就绪'), patience)
+    }
+    awaitNext(windowPatience)
     try {
       const window = await popUp.open()
       if (item !== current) return
       await popUp.place()
       const { id, title, message, icon, data, senderWebContentsId, callbackId } = item
       const card = { id, title, message, icon, data, senderWebContentsId, callbackId }
-      if (item === current) window.webContents.send('notification.custom.render', card)
+      if (item !== current) return
+      awaitNext(readyPatience)
+      window.webContents.send('notification.custom.render', card)
     } catch (error) {
       giveUp(item, error)
     }
@@ -54,8 +61,20 @@ export function createPopUps(shell: Pick<Shell, 'runtime' | 'windowManager' | 'l
   function giveUp(item: CustomNotification, error: unknown) {
     if (item !== current) return
     logger.error('自定义通知展示失败，降级处理', { error })
-    showBySystem(item)
+    showBySystem(item, () => showAgain(item))
     close({ notifyOrigin: false })
+  }
+
+  /** Not every desktop shows notices. The window may have been late, and not broken. */
+  function showAgain(item: CustomNotification) {
+    if (item.isRepeated) return origin.release(item)
+    item.isRepeated = true
+    add(item)
+  }
+
+  function add(item: CustomNotification) {
+    if (current) queue.push({ item, member: memberId() })
+    else void render(item)
   }
 
   function close({ notifyOrigin = true } = {}) {
@@ -78,7 +97,7 @@ export function createPopUps(shell: Pick<Shell, 'runtime' | 'windowManager' | 'l
       const item = notificationOf(request, pageId)
       const { id, tag } = item
       if (isMac) {
-        showBySystem(item)
+        showBySystem(item, () => origin.release(item))
         return { id, mode: 'show' }
       }
       if (tag && current?.tag === tag) {
@@ -92,12 +111,9 @@ export function createPopUps(shell: Pick<Shell, 'runtime' | 'windowManager' | 'l
         waiting.item = item
         return { id, mode: 'replace' }
       }
-      if (current) {
-        queue.push({ item, member: memberId() })
-        return { id, mode: 'queue' }
-      }
-      void render(item)
-      return { id, mode: 'show' }
+      const mode = current ? 'queue' : 'show'
+      add(item)
+      return { id, mode }
     },
 
     closeActiveNotification: close,

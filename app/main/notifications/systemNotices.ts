@@ -8,19 +8,20 @@ export function createSystemNotices(notifications: Notifications, origin: Origin
   /** A notice takes the place of the one with its tag. */
   const tagged = new Map<string, Notice>()
 
-  return function show(item: CustomNotification) {
+  return function show(item: CustomNotification, onFailed: () => void) {
     const { title, message, tag } = item
     tagged.get(tag)?.close()
-    const end = () => {
-      if (tagged.get(tag) === notice) tagged.delete(tag)
-      origin.release(item)
-    }
     const notice = notifications.show({ title, body: message, silent: true })
+    const forget = () => tagged.get(tag) === notice && tagged.delete(tag)
     notice.on('click', () => origin.tellClick(item))
-    notice.on('closed', end)
+    notice.on('closed', () => {
+      forget()
+      origin.release(item)
+    })
     notice.on('failed', error => {
       logger.warn('系统通知展示失败', { error })
-      end()
+      forget()
+      onFailed()
     })
     if (tag) tagged.set(tag, notice)
   }

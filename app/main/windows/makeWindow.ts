@@ -85,10 +85,11 @@ export function createWindowMaker(
     keepAlive(window, logger)
     tellPage(window, shell.bus)
     part.setUp?.(window)
+    part.followPage?.(window, page)
   }
 
   /** A widget may show a web page: it fills the window. */
-  async function loadWebPage(window: ShellWindow, address: string) {
+  async function loadWebPage(window: ShellWindow, address: string, part: WindowKindPart) {
     const { nativeWindow } = window
     const { width, height } = nativeWindow.bounds
     const view = await nativeWindow.addView({
@@ -101,6 +102,7 @@ export function createWindowMaker(
     shell.sessions.watchView({ webContents: view })
     keepAlive(window, logger)
     view.on('domReady', () => void wearTheme(window, shell))
+    part.followPage?.(window, view)
     await shell.sessions.sendCookiesToWebContents(mainWindow()?.webContents, view)
     await view.load(address)
   }
@@ -113,7 +115,7 @@ export function createWindowMaker(
 
   async function load(window: ShellWindow, request: Request) {
     const { href } = locationOf(request)
-    if (href && isWebAddress(href)) return loadWebPage(window, href)
+    if (href && isWebAddress(href)) return loadWebPage(window, href, request.part)
     if (windowKinds[request.kind].entry === 'about:blank') return
     window.webContents.setData(windowStart(shell, request.options))
     await window.webContents.load(ownAddress(request))
