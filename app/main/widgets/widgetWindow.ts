@@ -128,12 +128,16 @@ export function createWidgetWindows(
     if (chosen && !isGone(window)) await commands[chosen]?.()
   }
 
+  async function keepFromDragging({ bzid }: BrelWindow, page: Page) {
+    try {
+      await page.insertStyle(noDragRegions)
+    } catch (err) {
+      logger.warn('注入小组件 no-drag 样式失败', { bzid, err })
+    }
+  }
+
   function followPage(window: BrelWindow, page: Page) {
-    page.on('domReady', () => {
-      page
-        .insertStyle(noDragRegions)
-        .catch((err: unknown) => logger.warn('注入小组件 no-drag 样式失败', { bzid: window.bzid, err }))
-    })
+    page.on('domReady', () => void keepFromDragging(window, page))
     page.on('navigated', ({ url }) => void handleH5WidgetReload(window, url))
     page.on('contextMenu', at => void openContextMenu(window, at))
   }
@@ -159,9 +163,11 @@ export function createWidgetWindows(
       if (isGone(window)) return
       stateOf(window).initialUrl = url
       logger.info('桌面小组件加载页面', { bzid: window.bzid })
-      await window.webContents
-        .load(url)
-        .catch((err: unknown) => logger.error('加载 widget URL 失败', { bzid: window.bzid, err }))
+      try {
+        await window.webContents.load(url)
+      } catch (err) {
+        logger.error('加载 widget URL 失败', { bzid: window.bzid, err })
+      }
     },
 
     moveBy(window: BrelWindow, moveX = 0, moveY = 0) {
