@@ -225,6 +225,7 @@ export function fakeRuntime(profile: string) {
     once() {},
     async stop() {},
     origin,
+    userAgent: 'Mozilla/5.0 Chrome/156.0',
     desktop,
     ipc,
     session,

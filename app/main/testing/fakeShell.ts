@@ -92,6 +92,7 @@ export function fakeShell() {
     },
     viewManager: { fromWebContentsId: (id: number) => views.find(view => view.webContents.id === id) },
     mainStore: new Map(),
+    netProxy: { fetch },
     getLang: (text: string) => text,
     getAppPath: (...parts: string[]) => join(import.meta.dirname, '../../..', ...parts),
     beforeQuit() {},
