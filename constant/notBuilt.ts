@@ -3,7 +3,6 @@ export const notBuiltPages = {
   SyncFile: '云同步',
   Collection: '收藏',
   CollectionAll: '收藏',
-  SysSetting: '设置',
   Browser: '浏览器',
   ScreenCast: '投屏',
   PreviewVideo: '视频播放',

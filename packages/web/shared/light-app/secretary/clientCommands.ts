@@ -4,10 +4,10 @@ import { type Fields, fieldsOf, textOf } from '#common/json'
 import { lang } from '#common/language'
 import { logger } from '#common/logger'
 import { pageActions } from '#common/pageActions'
-import { askShell } from '#common/shell'
 import { KWIMCache } from '#im/cache'
 import { Toast } from '#web/base'
 import { stopScreenCast } from '../../castByCommand'
+import { uploadLogs } from '../../uploadLogs'
 import { type AppOperations } from '../appCommands'
 import { openings } from './openings'
 
@@ -45,22 +45,9 @@ const pages: Record<string, () => unknown> = {
   '/info/business_card': showOwnCard,
 }
 
-/** An upload takes its time; the sign of it goes with it, however it ends. */
-async function uploadLog() {
-  const wait = Toast({ message: lang('正在上传日志...'), position: 'top', duration: 3_600_000 })
-  let isUploaded = false
-  try {
-    isUploaded = Boolean(await askShell('browser.uploadLogs', 'proactively'))
-  } catch (error) {
-    logger.error({ message: '上传日志失败', extra: { error } })
-  }
-  Toast({ message: lang(isUploaded ? '上传完成' : '上传失败'), position: 'top' })
-  wait?.close()
-}
-
 const commands: Record<string, (data: Fields) => unknown> = {
   open_page: ({ path }) => (Object.hasOwn(pages, textOf(path)) ? pages[textOf(path)]!() : isNotThere()),
-  upload_log: uploadLog,
+  upload_log: uploadLogs,
   open_app: openings.openApp,
   stop_app: ({ service_code }) => service_code === ServiceCode.CAST && stopScreenCast(),
 }
