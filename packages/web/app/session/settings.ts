@@ -7,16 +7,16 @@ import { KWIMCache } from '#im/cache'
 import { applyZoomFactor, languageService, useCommonStore, useUserStore } from '#web/base'
 import { attempt } from '#common/attempt'
 
-/** A combination that another program holds is marked, and the settings show it. */
+/** A combination that another program holds is marked, and the settings show it until the client has it again. */
 async function registerShortcuts(shortcut: Required<UserSetting>['shortcut'], ask = askShell) {
-  const refused: UserSetting['shortcut'] = {}
+  const changed: UserSetting['shortcut'] = {}
   for (const key of ['showWin', 'screenCapture'] as const) {
     const setting = shortcut[key]
     if (!setting?.accelerator) continue
-    const isRegistered = await ask('gs-register', { key, accelerator: setting.accelerator })
-    if (isRegistered === false) refused[key] = { ...setting, isRegistFailed: true }
+    const isRegistFailed = (await ask('gs-register', { key, accelerator: setting.accelerator })) === false
+    if (isRegistFailed !== Boolean(setting.isRegistFailed)) changed[key] = { ...setting, isRegistFailed }
   }
-  if (Object.keys(refused).length) saveUserSettings({ shortcut: { ...shortcut, ...refused } })
+  if (Object.keys(changed).length) saveUserSettings({ shortcut: { ...shortcut, ...changed } })
 }
 
 /** The texts that the service has for the user's language. Until then those show that came with the client. */
