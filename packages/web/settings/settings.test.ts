@@ -16,7 +16,7 @@ enableAutoUnmount(afterEach)
 
 let shell: ReturnType<typeof fakeShell>
 const answers = {
-  'browser.uploadLogs': (): string | false | Record<string, never> => ({}),
+  'browser.uploadLogs': (): string | false => false,
   'dialog-showOpenDialog': () => ({ canceled: false, filePaths: ['D:\\'] }),
 }
 beforeEach(() => {
@@ -34,10 +34,8 @@ beforeEach(() => {
     'widget.close': () => {},
     'widget.create': () => ({}),
   })
-  vi.stubGlobal('korvane', {
-    ...shell.korvane,
-    dataSync: { send: (name: string, data: unknown) => shell.korvane.invoke(name as never, data as never) },
-  })
+  const tell = shell.korvane.invoke as (channel: string, data: unknown) => Promise<unknown>
+  vi.stubGlobal('korvane', { ...shell.korvane, dataSync: { send: tell } })
   vi.stubGlobal('renderer', shell.renderer)
   vi.spyOn(serviceApi.lang, 'getLangList').mockResolvedValue([])
   useUserStore().update_userinfo({ userInfo: { member_id: '1001' } })
