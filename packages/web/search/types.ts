@@ -124,6 +124,8 @@ export interface SearchCategory<Key extends CategoryKey = CategoryKey> {
   isLoading: boolean
   /** It has been loading for a second: what stands below it waits no longer. */
   isSlow: boolean
+  /** Its source did not answer: nothing is known of what there is. It is asked again by itself. */
+  hasFailed: boolean
   /** The first `count` hits, for the tab with all results. */
   data: readonly CategoryHits[Key][]
   count: number

@@ -43,14 +43,14 @@ interface Hits<PageInfo> {
   pageInfo: PageInfo
 }
 
-type GlobalHits = Hits<{ hasMore: boolean } & Required<NextCursor>>
+export type GlobalHits = Hits<{ hasMore: boolean } & Required<NextCursor>>
 interface NextCursor {
   nextCursorTs: number
   nextCursorId: string
   nextCursorSessionVersion: number
 }
 
-type ConversationHits = Hits<{ hasMore: boolean; nextCursorSessionVersion: number }>
+export type ConversationHits = Hits<{ hasMore: boolean; nextCursorSessionVersion: number }>
 
 /** Oldest first. `nextSessionVersion` is where the page before it ends. */
 export interface SearchPage {

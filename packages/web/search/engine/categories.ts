@@ -54,12 +54,8 @@ const looks: Record<CategoryKey, Looks> = {
   dept: { title: '组织架构' },
 }
 
-export type CategoryActions = {
-  [Key in CategoryKey]: Pick<SearchCategory<Key>, 'onclick' | 'getDataFun'>
-}
-
-const namedTabs = (tabs: Looks['tabs']): NamedValue[] | undefined =>
-  tabs?.map(([name, value]) => ({ name: lang(name), value }))
+/** What opens the hits of each category. */
+export type OpenHit = { [Key in CategoryKey]: SearchCategory<Key>['onclick'] }
 
 /** Nothing found yet, and everything still to come. */
 const unsearched = () => ({
@@ -68,6 +64,7 @@ const unsearched = () => ({
   isExpand: true,
   isLoading: true,
   isSlow: false,
+  hasFailed: false,
   data: [],
   count: previewSize,
   noMore: false,
@@ -79,16 +76,24 @@ const unsearched = () => ({
   isExpandedByOppositeId: false,
 })
 
-/** Fresh records of all categories. */
-export function newCategories(actions: CategoryActions, hasAssistants: boolean): SearchResults {
+/** Fresh records of all categories. `repeated` looks again after a choice where to look. */
+export function newCategories(
+  open: OpenHit,
+  repeated: Partial<Record<CategoryKey, () => void>>,
+  hasAssistants: boolean,
+): SearchResults {
   const keys = (Object.keys(looks) as CategoryKey[]).filter(key => hasAssistants || key !== 'assistant')
   const records = keys.map(type => {
     const { title, tabs } = looks[type]
-    const name = type === 'JIRA' ? title : lang(title)
-    return [
+    const record = {
       type,
-      shallowReactive({ type, name, tabList: namedTabs(tabs), ...unsearched(), ...actions[type] }),
-    ]
+      name: type === 'JIRA' ? title : lang(title),
+      tabList: tabs?.map(([name, value]): NamedValue => ({ name: lang(name), value })),
+      ...unsearched(),
+      getDataFun: repeated[type],
+      onclick: open[type],
+    }
+    return [type, shallowReactive(record)]
   })
   return Object.fromEntries(records) as SearchResults
 }

@@ -1,6 +1,6 @@
 import { shallowRef } from 'vue'
 import { IMTodo } from '#im/cache/todos/todo'
-import { type CategoryActions, newCategories, pageSize, previewSize } from '../engine/categories'
+import { type OpenHit, newCategories, pageSize, previewSize } from '../engine/categories'
 import type { CategoryHits, CategoryKey, MessageHit, SearchEngine, SearchHit, Trigger } from '../types'
 
 const noon = Date.UTC(2026, 11, 21, 4)
@@ -154,11 +154,8 @@ export const sampleHits = (): { [Key in CategoryKey]: CategoryHits[Key][] } => (
 /** An engine that has found all this already, and tells `opened` of clicks. */
 export function filledEngine(opened: (hit: SearchHit, trigger: Trigger) => void = () => {}): SearchEngine {
   const hits = sampleHits()
-  const keys = Object.keys(hits) as CategoryKey[]
-  const actions = Object.fromEntries(
-    keys.map(key => [key, { onclick: opened }]),
-  ) as unknown as CategoryActions
-  const fresh = () => newCategories(actions, true)
+  const open = Object.fromEntries(Object.keys(hits).map(key => [key, opened])) as unknown as OpenHit
+  const fresh = () => newCategories(open, {}, true)
   const resultData = shallowRef(fresh())
 
   const fill = async () => {

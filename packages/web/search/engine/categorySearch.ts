@@ -1,0 +1,61 @@
+import { logger } from '#common/logger'
+import type { CategoryKey, SearchCategory, SearchHost, SearchResults } from '../types'
+import { errorFun, successAjaxFun, successLocalFun } from './fills'
+import type { CategoryRuns } from './runs'
+import { type Source, type Sources, sources } from './sources'
+
+export type OtherKey = keyof Sources
+
+/** Their services send a page at a time. */
+const paged: readonly CategoryKey[] = ['contacts', 'g_apps', 'subscriptions']
+export const isPaged = (type: CategoryKey) => paged.includes(type)
+
+const failures: Partial<Record<CategoryKey, string>> = {
+  documents: '全局文件搜索失败',
+  subscriptions: '全局订阅号搜索失败',
+  group: '本地查询群组数据失败',
+}
+
+interface Parts {
+  host: SearchHost
+  runs: CategoryRuns
+  results: () => SearchResults
+  tellOnce(error: unknown): void
+}
+
+/** Asks the source of a category, shows what it has found, and asks again when it failed. */
+export function categorySearch({ host, runs, results, tellOnce }: Parts) {
+  /** A quiet search leaves what is shown until its answer is there. */
+  return async function search<Key extends OtherKey>(
+    type: Key,
+    { page = 1, isQuiet = false } = {},
+  ): Promise<void> {
+    const category = results()[type] as SearchCategory<Key> | undefined
+    if (!category) return
+    const isWanted = runs.begin(category, isQuiet)
+    let isFilled = isQuiet
+
+    function take(found: Awaited<ReturnType<Source<Key>>>) {
+      if (!isWanted()) return
+      isFilled = true
+      if (isPaged(type)) return successAjaxFun(category!, found, page)
+      successLocalFun(category!, found.hits)
+      if (found.hasMore) category!.noMore = false
+    }
+
+    try {
+      const { keyword } = host
+      const find = sources[type] as Source<Key>
+      take(await find({ keyword, page, status: category.status, host, show: take }))
+      if (!isWanted()) return
+      runs.end(category)
+    } catch (error) {
+      if (!isWanted()) return
+      logger.error({ message: failures[type] ?? '全局搜索模块请求失败', extra: { type, error } })
+      if (type === 'contacts') tellOnce(error)
+      if (!isFilled) errorFun(category)
+      runs.end(category, true)
+      runs.retry(category, () => void search(type, { page, isQuiet: true }))
+    }
+  }
+}
