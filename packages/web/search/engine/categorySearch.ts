@@ -1,6 +1,7 @@
 import { logger } from '#common/logger'
-import type { CategoryKey, SearchCategory, SearchHost, SearchResults } from '../types'
-import { errorFun, successAjaxFun, successLocalFun } from './fills'
+import type { CategoryKey, SearchCategory, SearchHit, SearchHost, SearchResults } from '../types'
+import { pageSize } from './categories'
+import { errorFun, showHits, successAjaxFun, successLocalFun } from './fills'
 import type { CategoryRuns } from './runs'
 import { type Source, type Sources, sources } from './sources'
 
@@ -25,6 +26,12 @@ interface Parts {
 
 /** Asks the source of a category, shows what it has found, and asks again when it failed. */
 export function categorySearch({ host, runs, results, tellOnce }: Parts) {
+  function openAt<Hit extends SearchHit>(category: SearchCategory, hit: Hit) {
+    category.allCount = category.totalData.indexOf(hit) + pageSize
+    showHits(category)
+    host.scrollToHit(hit)
+  }
+
   /** A quiet search leaves what is shown until its answer is there. */
   return async function search<Key extends OtherKey>(
     type: Key,
@@ -41,6 +48,7 @@ export function categorySearch({ host, runs, results, tellOnce }: Parts) {
       if (isPaged(type)) return successAjaxFun(category!, found, page)
       successLocalFun(category!, found.hits)
       if (found.hasMore) category!.noMore = false
+      if (found.top) openAt(category!, found.top)
     }
 
     try {

@@ -6,6 +6,8 @@ export interface Found<Hit> {
   hits: readonly Hit[]
   /** The service has more, whatever the number of hits. */
   hasMore?: boolean
+  /** The list opens at this one. */
+  top?: Hit
 }
 
 /** Shows as much of what is there as the tabs have room for. */

@@ -68,7 +68,9 @@ export const serviceSources: Pick<
       color,
       total = 0,
     } = await answerOf(() => serviceApi.globalsearch.searchSchedule({ keyword, type }))
-    return { hits: data.map(schedule => ({ ...schedule, color })), hasMore: data.length < total }
+    const hits = data.map(schedule => ({ ...schedule, color }))
+    const top = type === 'SCHEDULE' ? hits.find(({ isTop }) => isTop) : undefined
+    return { hits, hasMore: data.length < total, top }
   },
 
   async documents({ keyword, status, host }) {
