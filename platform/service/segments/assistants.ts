@@ -1,5 +1,6 @@
 import { type Call } from '../http/call'
 import { type Routes, portal } from '../http/routes'
+import { tenantRoutes } from './assistant/visitor'
 import { readTalk } from '../company/talk/read'
 
 const resourceRoutes: Routes = {
@@ -50,4 +51,4 @@ const craftelRoutes: Routes = {
 }
 
 export const resource = portal('/sorrel-ec-resource', resourceRoutes)
-export const craftelMobile = portal('/ombra-craftel-mobile', craftelRoutes)
+export const craftelMobile = portal('/ombra-craftel-mobile', craftelRoutes, tenantRoutes)

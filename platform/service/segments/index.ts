@@ -1,5 +1,6 @@
 import { type Segment } from '../http/routes'
 import { agreement } from './agreement'
+import { visitors } from './assistant/visitor'
 import { craftelMobile, resource } from './assistants'
 import { base } from './base/index'
 import { contacts } from './contacts'
@@ -45,6 +46,7 @@ export const segments: Segment[] = [
   identity,
   tenantLogin,
   workbench,
+  visitors,
   workCircle,
   tasks,
   logs,

@@ -1,0 +1,12 @@
+/** Everything through which screens and cards reach the service, the panel around them and each other. */
+export * from './conversation'
+export * from './digestCache'
+export * from './events'
+export * from './host'
+export * from './location'
+export * from './names'
+export * from './requests'
+export * from './robots'
+export { isSpeaking, startSpeak, stopSpeak } from './speech'
+export { __shared } from '../shared'
+export { streamPromptTemplate, streamRobotChat } from '../chat/streams'
