@@ -9,4 +9,5 @@ export interface PanelBridge {
   logger(record: { level: string; data: unknown }): Promise<unknown>
 }
 
-export const panelBridge = (): PanelBridge | undefined => (globalThis as { korvane?: PanelBridge }).korvane
+export const panelBridge = (): PanelBridge | undefined =>
+  (globalThis as unknown as { korvane?: PanelBridge }).korvane

@@ -35,15 +35,11 @@ function attributesOf({ extendAttribute: given }: Question) {
   return given || JSON.stringify(merged)
 }
 
-function paramOf({
-  msg,
-  extendAttribute: _,
-  customCollectData,
-  ...more
-}: Question): Fields & { text: string } {
+function paramOf({ msg, customCollectData, ...more }: Question): Fields & { text: string } {
   return {
     text: msg,
     ...more,
+    extendAttribute: undefined,
     ...(customCollectData !== undefined && {
       customCollectData: isRecord(customCollectData) ? JSON.stringify(customCollectData) : customCollectData,
     }),

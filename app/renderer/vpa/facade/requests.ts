@@ -50,10 +50,7 @@ function entriesOf(stream: string): Omit<AnswerItem, 'id'>[] {
 }
 
 /** Asks a robot that does not stream. */
-export function chat(
-  { text, extendAttribute }: { text: string; extendAttribute?: unknown },
-  callback: Callback,
-) {
+export function chat({ text, extendAttribute }: { text: string; extendAttribute?: unknown }, tell: Callback) {
   const { addMsg } = useMsgList()
   ask({
     url: robotAddress('robot/chat'),
@@ -63,9 +60,9 @@ export function chat(
   }).then(
     reply => {
       if (typeof reply === 'string' && reply.includes('\n\n')) entriesOf(reply).forEach(addMsg)
-      else callback({ status: true, message: reply })
+      else tell({ status: true, message: reply })
     },
-    (error: unknown) => callback(undefined, error),
+    (error: unknown) => tell(undefined, error),
   )
 }
 
@@ -76,40 +73,37 @@ export interface Feedback {
   comment?: string
 }
 
-/** Tells what the user thinks of an answer. The callback hears only of success. */
-export function VPARequestFeedBack(feedback: Feedback, callback: (reply: unknown) => void) {
+/** Tells what the user thinks of an answer. The tell hears only of success. */
+export function VPARequestFeedBack(feedback: Feedback, tell: (reply: unknown) => void) {
   const url = withTenantGroup(`${initParam.host}${registry}/apppro/v2/robot/feedback`)
   ask({ url, method: 'POST', headers: signed(url), body: feedback }).then(
     reply => {
-      if (textOf(fieldsOf(reply).code) === '200') callback(reply)
+      if (textOf(fieldsOf(reply).code) === '200') tell(reply)
     },
     () => {},
   )
 }
 
-const settle = (answer: Promise<unknown>, callback: Callback) =>
+const settle = (answer: Promise<unknown>, tell: Callback) =>
   answer.then(
-    message => callback({ status: true, message }),
-    (error: unknown) => callback({ status: false, message: error }),
+    message => tell({ status: true, message }),
+    (error: unknown) => tell({ status: false, message: error }),
   )
 
 /** The service forgets what was said before. */
-export function _requestCancel(callback: Callback) {
+export function _requestCancel(tell: Callback) {
   const { appcode, devicetype = 'android', userid, locale = 'zh_cn', tenantid } = initParam
   const body = { appcode, devicetype, userid, locale, tenantid }
-  void settle(
-    request({ url: `${registry}/apppro/v2/robot/forget`, method: 'POST', data: { body } }),
-    callback,
-  )
+  void settle(request({ url: `${registry}/apppro/v2/robot/forget`, method: 'POST', data: { body } }), tell)
 }
 
 /** Which package the service offers: of the pages themselves (0), or of a card (1). */
 export function _checkUpdate(
   { type = 0, modelId = '' }: { type?: number; modelId?: string },
-  callback: Callback,
+  tell: Callback,
 ) {
   const query = `type=${type}&modelId=${encodeURIComponent(modelId)}`
-  void settle(request({ url: `/ombra-craftel-mobile/vpa/carlist?${query}` }), callback)
+  void settle(request({ url: `/ombra-craftel-mobile/vpa/carlist?${query}` }), tell)
 }
 
 /** Keeps how each robot greets. */
