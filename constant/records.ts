@@ -69,6 +69,7 @@ export interface VersionInfo {
   buildVersion: number
   stage: string
   platform: string
+  arch: string
   logLevel: number
   logDebug: number
 }

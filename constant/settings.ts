@@ -32,6 +32,8 @@ export interface CommonSettings {
   forceWss: boolean
   overseasDomain: string
   harmonyId: string
+  /** Before the application's id in the address of its page in the store. */
+  appStoreHost: string
   vexlo: { macUrl: string; winUrl: string }
   releaseToken: string
   resourceAccessToken: string
@@ -62,6 +64,10 @@ export interface CommonSettings {
   operatorTenant: string
   /** Where the pages for the skills of group assistants lie; left out, on the service itself. */
   skillHost: string
+  /** Who signs the client's releases: the name in the certificate on Windows, the team's on macOS, the key on Linux. */
+  publisher: { windows: string; macos: string }
+  /** An OpenPGP key in its armour. It signs what changes between releases, too. */
+  publisherKey: string
   /** Paths that a deployment chooses itself, by the name of the request. */
   servicePaths: Record<string, string>
   identityPublicKey: string
@@ -102,6 +108,7 @@ export const defaultSettings = (): DeploymentSettings => ({
   forceWss: true,
   overseasDomain: '',
   harmonyId: '',
+  appStoreHost: '',
   vexlo: { macUrl: '', winUrl: '' },
   releaseToken: '',
   resourceAccessToken: '',
@@ -122,6 +129,8 @@ export const defaultSettings = (): DeploymentSettings => ({
   documentHosts: [],
   operatorTenant: '',
   skillHost: '',
+  publisher: { windows: '', macos: '' },
+  publisherKey: '',
   servicePaths: {},
   identityPublicKey: '',
   devicePublicKey: '',

@@ -8,6 +8,7 @@ export const getVersions = ({ ctx }: Pick<Shell, 'ctx'>): VersionInfo => ({
   buildVersion: ctx.buildVersion,
   stage: ctx.pcStage,
   platform: process.platform,
+  arch: process.arch,
   logLevel: ctx.logLevel,
   logDebug: ctx.logDebug,
 })

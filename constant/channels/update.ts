@@ -13,7 +13,16 @@ export interface UpdateMessage {
 
 type Applied = { success: true } | { success: false; error: string }
 
+/** Whose an installer is. "unknown": this deployment names no publisher. */
+export type PackageOwner = 'own' | 'foreign' | 'unknown'
+
 export interface UpdateInvokes {
+  'update.packageOwner'(file: { path: string }): PackageOwner
+  /**
+   * Opens an installer of the client's own publisher, and removes any other. Without a publisher it is left to the user,
+   * who is shown where it lies.
+   */
+  'update.openPackage'(file: { path: string }): { state: 'opened' | 'shown' | 'foreign' | 'failed' }
   'update.dmgApply'(update: { dmgPath: string }): Applied
   'update.zipApply'(update: { zipPath: string }): Applied
 }

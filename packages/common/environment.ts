@@ -6,6 +6,10 @@ export const pageEnvironment = (): Environment => globalThis.processEnv ?? globa
 export const pagePlatform = (): string =>
   globalThis.korvane?.versionInfo?.platform ?? globalThis.process?.platform ?? ''
 
+/** Of the processor, as Node calls it: "x64". The user agent names the same one everywhere. */
+export const pageArchitecture = (): string =>
+  globalThis.korvane?.versionInfo?.arch ?? globalThis.process?.arch ?? ''
+
 /** A value of the environment: parsed when it is JSON, else its text; nothing when unset. */
 export function getProcessEnv(name: string): unknown {
   const text = pageEnvironment()[name]

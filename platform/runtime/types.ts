@@ -566,6 +566,11 @@ export interface Desktop {
   readonly vault: Vault
   readonly files: DesktopFiles
   readonly nativeWindows: NativeWindows
+  /**
+   * Who signed a program or package, when the signature holds; rejects where that cannot be told. Linux knows publishers
+   * by their OpenPGP `key` alone.
+   */
+  publisherOf(path: string, key: string): Promise<string | undefined>
   /** Of any processes, as the system counts it. One that it does not tell of is left out. */
   usageOf(pids: readonly number[]): Promise<ProcessUsage[]>
   /** Ends every connection to the system. */

@@ -8,6 +8,7 @@ import { type Tickets } from './account/tickets'
 import { type Messaging } from './im/index'
 import { type RobotAnswers } from './im/robotAnswers'
 import { type Records } from './personal/records'
+import { type Releases } from './releases/releases'
 import { type Notices } from './work/notices'
 import { type WorkItems } from './work/workItems'
 
@@ -26,6 +27,7 @@ export interface Backend extends Messaging {
   workItems: WorkItems
   notices: Notices
   uploadedLogs: { source: string; name: string; size: number }[]
+  releases: Releases
   now: () => number
   /** Tells the person at the console something that would reach a phone elsewhere. */
   announce: (line: string) => void

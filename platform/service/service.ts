@@ -20,6 +20,7 @@ import { packetHandlers } from './im/packetHandlers'
 import { RobotAnswers } from './im/robotAnswers'
 import { serveSockets } from './im/socket'
 import { Records } from './personal/records'
+import { Releases } from './releases/releases'
 import { segments } from './segments/index'
 import { deploymentSettings } from './settings'
 import { openStore } from './store'
@@ -94,7 +95,11 @@ export async function startService(options: ServiceOptions = {}): Promise<Servic
     server.once('error', fail).listen(options.port ?? 0, '127.0.0.1', done),
   )
   const url = `http://${host}:${(server.address() as AddressInfo).port}`
-  const settings = deploymentSettings(database, keys, url)
+  const releases = new Releases(database, url, now)
+  const settings = {
+    ...deploymentSettings(database, keys, url),
+    publisherKey: releases.publisher.publicKey,
+  }
   const people = new People(database)
   const pendingCards = new PendingCards()
   const sessions = new Sessions(database, now)
@@ -124,6 +129,7 @@ export async function startService(options: ServiceOptions = {}): Promise<Servic
     workItems,
     notices,
     uploadedLogs: [],
+    releases,
     now,
     announce,
   }

@@ -92,6 +92,7 @@ function connectActions(router: Router) {
   offer(async () => ({ showErrorBox: cleanCacheConfirm }), 'showErrorBox')
   offer(() => import('./frame/openNavMenu'), 'openNavMenu')
   offer(() => import('./tenant/actions'), 'switchSpace')
+  offer(() => import('./update/actions'), 'checkUpgradeVersion')
   offer(() => import('./requests/callParams'), 'dispatchCallParams')
   offer(() => import('./requests/cliCommands'), 'resolveCliMeetingFromJoin', 'resolveCliMeetingFromLeave')
   offer(

@@ -7,6 +7,8 @@ export const layers = {
   controls: 20000,
   confirm: 30000,
   menu: 31000,
+  /** A release that must be installed. What comes of installing it lies before it. */
+  update: 31500,
   wait: 32000,
   toast: 33000,
 } as const

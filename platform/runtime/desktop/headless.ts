@@ -3,6 +3,7 @@ import { CommonApplication } from '#runtime/desktop/application'
 import { createVault, keyInFile } from '#runtime/desktop/keyFile'
 import { tellDisplayChanges } from '#runtime/desktop/displayChanges'
 import { keysName, parseKeys } from '#runtime/desktop/keys'
+import { packagePublisher } from '#runtime/desktop/linux/packageSignature'
 import { createUsageSampler } from '#runtime/desktop/processUsage'
 import { Emitter } from '#runtime/emitter'
 import type {
@@ -46,6 +47,8 @@ export class Stage {
   awake = 0
   cursor: Point = { x: 0, y: 0 }
   idleSeconds = 0
+  /** There is a program for every file. */
+  opensFiles = true
   onBattery = false
 
   constructor(readonly desktop: HeadlessDesktop) {}
@@ -139,6 +142,7 @@ export class HeadlessDesktop implements Desktop {
   readonly files
   readonly nativeWindows = { next: () => Promise.resolve(undefined) }
   readonly usageOf = createUsageSampler()
+  readonly publisherOf = packagePublisher
 
   constructor(profile: string) {
     const { stage } = this
@@ -183,7 +187,10 @@ export class HeadlessDesktop implements Desktop {
     this.vault = createVault(() => keyInFile(join(profile, 'key')))
     this.files = {
       openExternal: (url: string) => Promise.resolve(stage.opened.push(url) > 0),
-      open: (path: string) => Promise.resolve(void stage.opened.push(path)),
+      open: async (path: string) => {
+        if (!stage.opensFiles) throw new Error(`${path} cannot be opened: no program opens it`)
+        stage.opened.push(path)
+      },
       showInFolder: (path: string) => Promise.resolve(void stage.opened.push(path)),
       moveToTrash: (path: string) => Promise.resolve(void stage.trash.push(path)),
     }

@@ -16,6 +16,7 @@ const callsOf = (stage: Stage) => ({
     if (id === undefined) throw new Error(`the tray's menu has no ${label}`)
     tray?.emit('menu', id)
   },
+  setOpensFiles: (on: boolean) => void (stage.opensFiles = on),
   clickNotice: () => stage.notices.at(-1)?.click(),
   look: async () => ({
     dialogs: stage.dialogs.map(({ kind, options }) => ({ kind, ...options, parent: undefined })),

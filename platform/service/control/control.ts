@@ -4,6 +4,7 @@ import { type Received } from '../http/call'
 import { type RecordedFrame } from '../im/hub'
 import { type Outgoing } from '../im/messenger'
 import { Reply, badRequest } from '../http/reply'
+import { type NewRelease } from '../releases/releases'
 import { type NewNotice } from '../work/notices'
 import { type NewWorkItem } from '../work/workItems'
 
@@ -172,6 +173,9 @@ export class Control {
 
   /** Lets an application tell a member something. */
   notice = (notice: NewNotice): { id: string } => ({ id: this.backend.notices.add(notice).id })
+
+  /** Offers a newer client. */
+  publish = (release: NewRelease): void => this.backend.releases.publish(release)
 
   createGroup = ({
     name,

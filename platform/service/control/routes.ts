@@ -2,6 +2,7 @@ import { type MemberOptions } from '../account/people'
 import { type Call, isFields } from '../http/call'
 import { badRequest, json } from '../http/reply'
 import { type Segment, open } from '../http/routes'
+import { type NewRelease } from '../releases/releases'
 import { type NewNotice } from '../work/notices'
 import { type NewWorkItem } from '../work/workItems'
 import { type Control, type ControlMessage, type ControlPush, type Rule } from './control'
@@ -43,6 +44,7 @@ export const controlSegment = (control: Control): Segment => ({
     'POST /message': open(call => control.message(call.fields as ControlMessage)),
     'POST /work-item': open(call => control.workItem(call.fields as unknown as NewWorkItem)),
     'POST /notice': open(call => control.notice(call.fields as unknown as NewNotice)),
+    'POST /release': open(call => control.publish(call.fields as unknown as NewRelease)),
     'POST /group': open(call =>
       control.createGroup({
         name: call.text('name'),

@@ -7,10 +7,10 @@ export class Reply {
   ) {}
 }
 
-/** An answer that goes out piece by piece, as its parts come. They are made to the end, whether somebody hears them or not. */
+/** An answer that goes out piece by piece, as its parts come. They are made to the end, whether somebody hears them or not; where they fail, the answer is cut off. */
 export class StreamedReply extends Reply {
   constructor(
-    readonly parts: AsyncIterable<string>,
+    readonly parts: AsyncIterable<string | Buffer>,
     headers: Record<string, string>,
   ) {
     super(200, '', headers)

@@ -16,6 +16,7 @@ import { busyHours, personnel } from './nameCards'
 import { phone } from './phone'
 import { vortlPortal } from './portal'
 import { recognition } from './recognition'
+import { releaseChecks, releaseFiles, releasePackages } from './releases'
 import { robots } from './robots'
 import { staticFiles } from './static'
 import { minor } from './stickers'
@@ -41,6 +42,9 @@ export const segments: Segment[] = [
   imUsers,
   imResources,
   staticFiles,
+  releaseChecks,
+  releasePackages,
+  releaseFiles,
   agreement,
   phone,
   identity,

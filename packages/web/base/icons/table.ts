@@ -57,6 +57,7 @@ export const icons = {
   'icon-more1': 'dots',
   'icon-content-edit': 'edit',
   'icon-arrow-up-double': 'chevrons-up',
+  'icon-update': 'circle-arrow-up',
 
   // pictures and files
   'icon-open-file': 'file',

@@ -1,0 +1,45 @@
+import { existsSync } from 'node:fs'
+import { readFile, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { expect, it } from 'vitest'
+import { fakeShell } from '#main/testing/fakeShell'
+import { Publisher } from '#service/releases/openpgp'
+import { debianPackage } from '#service/releases/debianPackage'
+import { registerUpdates } from '#main/update/index'
+
+const publisher = new Publisher(Publisher.create(Date.now()))
+const control = { Package: 'korvane', Version: '8.6.0-1', Architecture: 'all' }
+const signed = debianPackage(control, { release: 'x'.repeat(99) }, publisher)
+
+/** One byte of the content changes, the length stays. */
+function damaged() {
+  const copy = Buffer.from(signed)
+  copy[copy.indexOf('data.tar') + 70]! ^= 1
+  return copy
+}
+const stranger = new Publisher(Publisher.create(Date.now()))
+const unsigned = signed.subarray(0, signed.indexOf('_gpgorigin'))
+
+it.each([
+  ['its own', signed, publisher.publicKey, 'opened'],
+  ['one that was damaged on its way', damaged(), publisher.publicKey, 'foreign'],
+  ['one of somebody else', debianPackage(control, {}, stranger), publisher.publicKey, 'foreign'],
+  ['one without a signature', unsigned, publisher.publicKey, 'foreign'],
+  [
+    'one with something behind the signature',
+    Buffer.concat([signed, unsigned.subarray(8)]),
+    publisher.publicKey,
+    'foreign',
+  ],
+  ['any, where no publisher is known', signed, '', 'shown'],
+])('opens an installer only when it is %s', async (_name, content, publisherKey, state) => {
+  const { shell, profile, stage, ipc, addPage } = fakeShell()
+  Object.assign(shell.ctx, { logPath: join(profile, 'log') })
+  Object.assign(shell, { deployment: { publisher: {}, publisherKey } })
+  registerUpdates(shell)
+  const path = join(profile, 'zeq.deb')
+  await writeFile(path, content)
+  expect(await ipc.invoke(addPage(), 'update.openPackage', { path })).toEqual({ state })
+  expect([stage.opened, existsSync(path)]).toEqual(state === 'foreign' ? [[], false] : [[path], true])
+  expect(await readFile(join(profile, 'log/update.log'), 'utf8')).toContain('安装包')
+})

@@ -1,0 +1,24 @@
+import { type UpgradeTriggerName } from '#constant/upgrade'
+import { type UpgradeAnswer } from '#common/actions/settings'
+import { untilAnswered } from '#common/untilAnswered'
+import { vuexBridge } from '#common/vuexBridge'
+import { checkUpgradeVersion as check } from './upgrade'
+
+const signedIn = () => vuexBridge.getLogonUser()?.member_id
+
+/** Nobody waits for the checks that the client makes by itself: they are made until the service answers. */
+function keepChecking(trigger: UpgradeTriggerName) {
+  const member = signedIn()
+  const ask = async ({ success, error }: { success?: () => void; error?: () => void }) =>
+    (await check(trigger))?.hasFailed ? error?.() : success?.()
+  untilAnswered(
+    options => void ask(options),
+    {},
+    { event: '检查新版本', isWanted: () => signedIn() === member },
+  )
+}
+
+export async function checkUpgradeVersion(trigger: UpgradeTriggerName): Promise<UpgradeAnswer | undefined> {
+  if (trigger !== 'OnUserLogin' && trigger !== 'OnReceiveIM') return check(trigger)
+  keepChecking(trigger)
+}

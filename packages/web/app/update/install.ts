@@ -1,0 +1,49 @@
+import { UpgradeType } from '#constant/upgrade'
+import { lang } from '#common/language'
+import { logger } from '#common/logger'
+import { bridge } from '#common/shell'
+import { Toast, loadingControl, useUpdaterStore } from '#web/base'
+import { CachedUpdate } from './decision'
+import { usePackageInstall } from './packageUpdate'
+import { applyUpgradeInfo, confirmCachedInstall } from './upgrade'
+
+let installConfirming = false
+
+/** Whether what lies ready is still to be installed. If not, the newer release is on its way. */
+async function recheckBeforeApplyCachedUpdate() {
+  if (installConfirming) return false
+  installConfirming = true
+  try {
+    const { action, updateInfo } = await confirmCachedInstall()
+    if (action !== CachedUpdate.Redownload || !updateInfo) return action === CachedUpdate.Install
+    await applyUpgradeInfo(updateInfo, 'OnInstallRecheck')
+    return false
+  } finally {
+    installConfirming = false
+  }
+}
+
+const wait = (loadingText: string, width: string) =>
+  loadingControl.show({ propsData: { loadingText, width, isLasting: true } })
+
+/** The overlay comes first: the service may take its time to answer. */
+export async function quitAndInstall() {
+  if (installConfirming) return
+  const { type } = useUpdaterStore().info
+  if (type === UpgradeType.Package) wait('正在应用更新,请稍候...', '160px')
+  else wait('正在加载资源,稍后重启...', '140px')
+  try {
+    if (!(await recheckBeforeApplyCachedUpdate())) return loadingControl.close()
+    if (type === UpgradeType.Full) return bridge()?.updater.sendRendererMessage({ type: 'quitAndInstall' })
+    if (type === UpgradeType.Incremental) return bridge()?.updater.startIncUpgrade()
+    if (!(await usePackageInstall())) loadingControl.close()
+  } catch (error) {
+    loadingControl.close()
+    Toast(lang('安装失败，请稍后重试'))
+    logger.error({ message: '安装更新包失败', extra: { error } })
+  }
+}
+
+export async function nextIncUpgrade() {
+  if (await recheckBeforeApplyCachedUpdate()) bridge()?.updater.nextIncUpgrade()
+}

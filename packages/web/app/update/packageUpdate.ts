@@ -1,0 +1,99 @@
+import { UpgradeState } from '#constant/upgrade'
+import { envFlags } from '#common/appConfig'
+import { systemClock } from '#common/clock'
+import { logger } from '#common/logger'
+import { askShell } from '#common/shell'
+import { vuexBridge } from '#common/vuexBridge'
+import { useUpdaterStore } from '#web/base'
+import { downloadByUrl } from '#web/files/transfer/byUrl'
+import { type PackageDescription, getPackagePath } from './packagePlace'
+
+const failure = '安装包下载失败'
+/** So long the installer has to appear before the client goes. */
+const quitPause = 500
+
+/** The installer that was chosen last. */
+let chosen: { path: string; type: PackageDescription['type'] } | undefined
+
+const downloadFolder = async () =>
+  vuexBridge.getLogonUserSettings().downloadLocation || askShell('app-getPath', { name: 'downloads' })
+
+/** One that was downloaded earlier, unless it is no package of ours any more. */
+async function isThere(path: string) {
+  if (!(await askShell('fs-exists', path))) return false
+  // the signature of a macOS bundle can be read when it is unpacked
+  if (envFlags.macos || (await askShell('update.packageOwner', { path })) !== 'foreign') return true
+  await askShell('fs-rm', [path])
+  return false
+}
+
+/** What has come of one that fails would lie among the user's files for good. */
+const fetchPackage = (url: string, path: string) =>
+  new Promise<void>((success, error) => {
+    downloadByUrl(url, {
+      data: { path },
+      progress({ percent }) {
+        logger.debug({ message: '正在下载安装包', extra: { percent: 100 * percent } })
+        useUpdaterStore().setUpgradeProgress(100 * percent)
+      },
+      success: () => success(),
+      error: ({ e }) => void askShell('fs-rm', [`${path}.part`]).finally(() => error(e)),
+    })
+  })
+
+export function resetUpgrade() {
+  const store = useUpdaterStore()
+  store.setUpgradeProgress(0)
+  store.setUpgradeStatusForce(UpgradeState.None)
+}
+
+/** Into the user's download folder. Rejects with a text for the user. */
+export async function downloadNewPackage(): Promise<void> {
+  const store = useUpdaterStore()
+  if (store.isInstallationReady) return
+  let url = ''
+  try {
+    const found = await getPackagePath(store.canary)
+    if (!found) throw new Error(failure)
+    url = found.url
+    const path = `${await downloadFolder()}/${found.fileName}`
+    chosen = { path, type: found.type }
+    if (!(await isThere(path))) {
+      await fetchPackage(url, path)
+      logger.info({ message: '安装包下载完成', extra: { path } })
+    }
+    store.setUpgradeStatus(UpgradeState.Downloaded)
+  } catch (error) {
+    logger.warn({ message: '安装包下载失败，重置升级状态', extra: { url, error } })
+    resetUpgrade()
+    throw error instanceof Error && error.message ? error : new Error(failure)
+  }
+}
+
+async function swapBundle({ path, type }: NonNullable<typeof chosen>) {
+  const reply =
+    type === 'zip'
+      ? await askShell('update.zipApply', { zipPath: path })
+      : await askShell('update.dmgApply', { dmgPath: path })
+  if (reply.success) return
+  const message = `${type === 'zip' ? 'ZIP' : 'DMG'}升级失败`
+  logger.error({ message, extra: { error: reply.error } })
+  throw new Error(reply.error || message)
+}
+
+/**
+ * Hands the downloaded package over to whatever installs it, and ends the client. Answers whether it does: where nobody
+ * can say whose the package is, the user is shown the file and goes on.
+ */
+export async function usePackageInstall(): Promise<boolean> {
+  if (!chosen) throw new Error('no package was downloaded')
+  if (envFlags.macos) {
+    await swapBundle(chosen)
+    return true
+  }
+  const { state } = await askShell('update.openPackage', { path: chosen.path })
+  if (state === 'foreign') resetUpgrade()
+  if (state === 'foreign' || state === 'failed') throw new Error(`the package is ${state}`)
+  if (state === 'opened') systemClock.after(quitPause, () => void askShell('app-quit'))
+  return state === 'opened'
+}

@@ -1,0 +1,233 @@
+import { flushPromises, mount } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { type DownloadOutcome } from '#constant/channels/files'
+import { type PackageOwner } from '#constant/channels/update'
+import { type UpgradeTriggerName, UpgradeState, UpgradeType } from '#constant/upgrade'
+import { envFlags } from '#common/appConfig'
+import { $eventbus } from '#common/eventbus'
+import { fakeShell } from '#common/testing/fakeShell'
+import { ServiceError, http, serviceApi } from '#http'
+import { type ReleaseCheck } from '#http/updater'
+import { connectStore, loadingControl, useUpdaterStore, useUserStore } from '#web/base'
+import QorUpdater from './QorUpdater.vue'
+import { downloadAndInstall } from './downloadAndInstall'
+import { feedUrl, getPackagePath } from './packagePlace'
+import { checkUpgradeVersion } from './upgrade'
+
+const release: ReleaseCheck = { update: true, version: '8.6.0', build: 2, autoUpdateURL: 'http://r' }
+const file = '/down/zeq_8.6.0_2.deb'
+
+let answer: ReleaseCheck | ServiceError
+vi.spyOn(serviceApi.updater, 'checkUpdate').mockImplementation(async () => answer)
+
+/** What lies on the disk, and whose it is. */
+const disk = new Map<string, PackageOwner>()
+let outcome: DownloadOutcome
+let opens: 'opened' | 'failed'
+let shell: ReturnType<typeof fakeShell>
+const asked = (name: string) => shell.calls.filter(call => call.name === name).map(({ args }) => args[0])
+const signals = () => asked('update.eleSignals')
+
+const fetchByItself = (isAutoDownload: boolean) =>
+  useUserStore().update_user_setting({ downloadLocation: '/down', isAutoDownload })
+
+beforeEach(() => {
+  setActivePinia(createPinia())
+  connectStore()
+  fetchByItself(true)
+  Object.assign(envFlags, { linux: true, windows: false, macos: false })
+  answer = release
+  outcome = { state: 'done' }
+  opens = 'opened'
+  disk.clear()
+  shell = fakeShell({
+    'fs-exists': path => disk.has(path),
+    'fs-rm': paths => paths.forEach(path => disk.delete(path)),
+    'fs-download': ({ path }) => {
+      if (outcome.state === 'done') disk.set(path, 'own')
+      return outcome
+    },
+    'update.packageOwner': ({ path }) => disk.get(path) ?? 'foreign',
+    'update.openPackage': ({ path }) => {
+      const owner = disk.get(path)
+      if (owner === 'unknown') return { state: 'shown' }
+      return { state: owner === 'own' ? opens : 'foreign' }
+    },
+    'app-quit': () => {},
+    'app-getAppPath': () => '/Applications/Korvane.app',
+    'win-setProgressBar': () => {},
+    'get-client-info': () => ({ mac: '', hostname: '', osname: '', osversion: '10.0.19045' }),
+  })
+  const updater = {
+    sendRendererMessage: (signal: object) => shell.korvane.send('update.eleSignals', signal as never),
+    cleanUpdateCache() {},
+  }
+  Object.assign(shell.korvane, { updater })
+  Object.assign(globalThis, shell)
+})
+afterEach(() => {
+  loadingControl.close()
+  document.body.innerHTML = ''
+})
+
+/** A download takes a few turns. */
+const settled = async () => {
+  for (let turn = 0; turn < 5; turn++) await flushPromises()
+}
+const check = async (trigger: UpgradeTriggerName) => {
+  const found = await checkUpgradeVersion(trigger)
+  await settled()
+  return found
+}
+
+it.each<[UpgradeTriggerName, boolean, ReleaseCheck, boolean]>([
+  ['OnUserLogin', true, {}, true],
+  ['OnUserLogin', false, {}, false],
+  ['OnReceiveIM', false, { updateType: null as never }, false],
+  ['OnReceiveIM', false, { updateType: '0' }, true],
+  ['OnSettingChecking', false, {}, true],
+  ['OnTopChecking', false, { update: false }, false],
+])('fetches a release when it is wanted: %s, by itself %s, %j', async (trigger, isAuto, more, isFetched) => {
+  fetchByItself(isAuto)
+  answer = { ...release, ...more }
+  expect(await check(trigger)).toMatchObject({ update: answer.update })
+  const updater = useUpdaterStore()
+  expect([disk.has(file), updater.isInstallationReady]).toEqual([isFetched, isFetched])
+  expect(updater.info.showRocketCarrier).toBe(isFetched)
+})
+
+it('says when a check could not be made, and keeps what is known', async () => {
+  await check('OnUserLogin')
+  answer = new ServiceError({ code: 'ERR_NETWORK', message: 'x' })
+  await downloadAndInstall()
+  expect(document.body.textContent).toContain('网络异常，请检查网络')
+  answer = { update: false }
+  await downloadAndInstall()
+  expect(document.body.textContent).toContain('您的应用已经是最新版本！')
+  expect(useUpdaterStore().canary).toMatchObject({ update: false, version: '8.6.0' })
+})
+
+it('takes no address of an older release for a newer one, and drops what lies ready for it', async () => {
+  answer = { ...release, packageUrl: 'http://r/old.deb' }
+  await check('OnUserLogin')
+  fetchByItself(false)
+  answer = { ...release, build: 3 }
+  await check('OnReceiveIM')
+  const updater = useUpdaterStore()
+  expect([updater.status, updater.percent, updater.canary.packageUrl]).toEqual([0, 0, undefined])
+  await check('OnTopChecking')
+  expect(asked('fs-download')).toMatchObject([
+    { url: 'http://r/old.deb' },
+    { url: 'http://r/beta/linux/x64/zeq.deb', path: '/down/zeq_8.6.0_3.deb' },
+  ])
+})
+
+it('uses the package that is there already, unless somebody else made it', async () => {
+  disk.set(file, 'own')
+  await check('OnUserLogin')
+  expect(asked('fs-download')).toEqual([])
+  setActivePinia(createPinia())
+  disk.set(file, 'foreign')
+  await check('OnTopChecking')
+  expect(asked('fs-download')).toHaveLength(1)
+})
+
+it('runs one download at a time, and offers it again after a failure', async () => {
+  outcome = { state: 'diskFull' }
+  const both = Promise.all([checkUpgradeVersion('OnUserLogin'), checkUpgradeVersion('OnTopChecking')])
+  expect(await both).toEqual([release, undefined])
+  await settled()
+  expect(asked('fs-download')).toHaveLength(1)
+  expect(document.body.textContent).not.toContain('磁盘')
+  await check('OnTopChecking')
+  expect(document.body.textContent).toContain('磁盘空间不足，请清理后重试')
+  expect(useUpdaterStore().status).toBe(UpgradeState.None)
+})
+
+it.each<[string, PackageOwner, typeof opens, boolean, number]>([
+  ['one that opens', 'own', 'opened', true, 3],
+  ['one that no program opens', 'own', 'failed', false, 3],
+  ['a damaged one', 'foreign', 'opened', false, 0],
+  ['one whose maker nobody can tell', 'unknown', 'opened', false, 3],
+])('ends the client only for an installer that runs: %s', async (_name, owner, opening, ends, status) => {
+  const driver = mount(QorUpdater)
+  await check('OnUserLogin')
+  disk.set(file, owner)
+  opens = opening
+  vi.useFakeTimers()
+  $eventbus.$emit('bus:quitAndInstall')
+  $eventbus.$emit('bus:quitAndInstall')
+  await vi.advanceTimersByTimeAsync(500)
+  vi.useRealTimers()
+  expect(asked('update.openPackage')).toHaveLength(1)
+  expect(asked('app-quit')).toHaveLength(ends ? 1 : 0)
+  expect(document.querySelector('#customWaitLoading') !== null).toBe(ends)
+  expect(document.body.textContent!.includes('安装失败，请稍后重试')).toBe(!ends && owner !== 'unknown')
+  expect(useUpdaterStore().status).toBe(status)
+  driver.unmount()
+})
+
+it('installs the newest release only', async () => {
+  const driver = mount(QorUpdater)
+  await check('OnUserLogin')
+  answer = { ...release, build: 10 }
+  $eventbus.$emit('bus:quitAndInstall')
+  await settled()
+  expect([asked('update.openPackage'), disk.has('/down/zeq_8.6.0_10.deb')]).toEqual([[], true])
+  expect(document.querySelector('#customWaitLoading')).toBeNull()
+  driver.unmount()
+})
+
+it.each([
+  [{ type: 'update.eleNotAvailable' }, 0, '您的应用已经是最新版本！'],
+  [{ type: 'update.eleError', des: 'sha512 checksum mismatch' }, 0, '更新失败，请稍后重试'],
+  [{ type: 'update.eleError', des: 'connect ETIMEDOUT 10.0.0.1' }, 0, ''],
+  [{ type: 'update.eleCancelled', info: { version: '8.6.0', build: 2 } }, 0, ''],
+  [{ type: 'update.eleCancelled', info: { version: '8.6.0', build: 1 } }, 1, ''],
+  [{ type: 'update.eleDownloaded' }, 3, ''],
+] as const)('hears from the shell how a whole package comes: %j', async (message, status, said) => {
+  Object.assign(envFlags, { linux: false, windows: true })
+  const driver = mount(QorUpdater)
+  await check('OnUserLogin')
+  expect(signals()).toEqual([{ type: 'changeFeedUrl', feedUrl: 'http://r/beta/win-high/x64' }])
+  shell.message('update.sendRendererMessage', { type: 'update.eleProgress', des: { percent: 41.6 } })
+  expect(useUpdaterStore().percent).toBe(42)
+  loadingControl.show()
+  shell.message('update.sendRendererMessage', message)
+  await settled()
+  expect(useUpdaterStore().status).toBe(status)
+  expect(document.querySelector('#customWaitLoading') === null).toBe(status === 0)
+  expect(document.body.textContent!.trim()).toContain(said)
+  driver.unmount()
+})
+
+it.each([
+  ['linux', 'arm64', {}, 'http://r/beta/linux/arm64/zeq.deb'],
+  ['linux', 'loong64', { packageInfoYml: 'http://y/a/info.yml' }, 'http://y/a//linux/loongarch64/zeq.deb'],
+  ['windows', 'x64', { matchFilter: 'BelowReleasedVersionFilter' }, 'http://r/release/win-high/zeq.exe'],
+  ['macos', 'arm64', { zipUrl: 'http://z' }, 'http://z/mac/arm64/zeq.dmg'],
+])('knows where the package for %s on %s lies', async (system, arch, more, url) => {
+  Object.assign(envFlags, { linux: false, [system]: true })
+  Object.assign(shell.korvane, { versionInfo: { arch } })
+  vi.spyOn(http, 'head').mockImplementation(async address => {
+    if (address.includes('.zip')) throw new ServiceError({ code: 404, message: 'x' })
+    return {}
+  })
+  expect((await getPackagePath({ ...release, ...more }))?.url).toBe(url)
+  if (system === 'macos') expect(await feedUrl({ ...release, ...more })).toBe('http://z/mac/arm64')
+})
+
+it('shows nothing but the dialog for a release that must be installed', async () => {
+  const driver = mount(QorUpdater)
+  answer = { ...release, updateType: 0, releaseNote: '<b>新</b><img src=x onerror="alert(1)">' }
+  await check('OnReceiveIM')
+  const updater = useUpdaterStore()
+  expect([updater.showRocket, updater.info.type]).toEqual([false, UpgradeType.Package])
+  const dialog = document.querySelector('[role=dialog]')!
+  expect(dialog.querySelector('.notes')!.innerHTML).toBe('<b>新</b><img src="x">')
+  dialog.querySelector('button')!.click()
+  await settled()
+  expect(asked('update.openPackage')).toEqual([{ path: file }])
+  driver.unmount()
+})
