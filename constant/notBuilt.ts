@@ -3,7 +3,8 @@ export const notBuiltPages = {
   SyncFile: '云同步',
   Collection: '收藏',
   CollectionAll: '收藏',
-  Browser: '浏览器',
+  /** What the browser's program shows besides its tabs. */
+  BrowserPages: '浏览器',
   ScreenCast: '投屏',
   PreviewVideo: '视频播放',
   ScreenShot: '截图',
