@@ -67,6 +67,8 @@ export class Friendships {
     ...(recv && remark && { rosterRemark: remark }),
   })
 
+  areFriends = (member: string, other: string): boolean => this.find(member, other).subscription === 'both'
+
   /** Friends and open requests, the newest last. */
   list = (member: string) =>
     this.database

@@ -53,6 +53,10 @@ export class Entries {
     return this.database.prepare<[string], Entry>('SELECT * FROM libraryEntry WHERE library = ?').all(library)
   }
 
+  everywhere(): Entry[] {
+    return this.database.prepare<[], Entry>('SELECT * FROM libraryEntry').all()
+  }
+
   children(library: string, parent: string): Entry[] {
     return this.database
       .prepare<[string, string], Entry>('SELECT * FROM libraryEntry WHERE library = ? AND parent = ?')

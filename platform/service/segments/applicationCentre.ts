@@ -17,7 +17,7 @@ function checkRight({ member }: Call) {
   if (member !== administrator) throw new Refusal(40300, '您没有管理企业应用的权限')
 }
 
-const offeredTo = (call: Call, withClosed = false) =>
+export const offeredTo = (call: Call, withClosed = false) =>
   new Map(
     appCategories(call.backend.url, tenantOf(call), withClosed)
       .flatMap(({ sub }) => sub)

@@ -1,4 +1,5 @@
 import { type Member } from '../account/people'
+import { type Call } from '../http/call'
 import { type Routes, portal } from '../http/routes'
 import { colleagues, person, personPage } from './colleagues'
 import { nameCardRoutes } from './nameCards'
@@ -6,6 +7,19 @@ import { organisationRoutes } from './organisation'
 
 const matches = (member: Member, keyword: string) =>
   [member.name, member.code, member.mobile, member.email].some(text => text.includes(keyword))
+
+/** A member whom a search has found, with the company and department where he works. */
+function found(call: Call, member: Member) {
+  const [space] = call.backend.people.spacesOf(member.id)
+  return {
+    ...person(member),
+    orgName: space?.name,
+    qzName: space?.shortName,
+    ytenantId: space?.tenant,
+    deptId: member.department,
+    isFriend: call.backend.friendships.areFriends(String(call.member), String(member.id)),
+  }
+}
 
 const routes: Routes = {
   'GET /contacts/pConfig/pc/config': call =>
@@ -28,7 +42,7 @@ const routes: Routes = {
       call,
       colleagues(call)
         .filter(member => matches(member, call.text('keywords')))
-        .map(person),
+        .map(member => found(call, member)),
     ).contactsUserInfoList,
   'GET /contacts/user/pc/getRecentUser': call => {
     const { chats } = call.backend.messenger

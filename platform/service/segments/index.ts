@@ -6,6 +6,7 @@ import { base } from './base/index'
 import { contacts } from './contacts'
 import { erpPortal, erpServer, openPlatform } from './erp'
 import { apcomFile, bucket } from './files'
+import { globalSearch } from './globalSearch'
 import { imResources, imUsers } from './im/index'
 import { ecFile } from './library/index'
 import { link } from './link/index'
@@ -57,6 +58,7 @@ export const segments: Segment[] = [
   schedule,
   busyHours,
   personnel,
+  globalSearch,
   robots,
   recognition,
   openPlatform,

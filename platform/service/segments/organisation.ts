@@ -104,7 +104,12 @@ export const organisationRoutes: Routes = {
   'GET /contacts/dept/pc/search': call => ({
     contactsDeptInfoList: units
       .filter(({ name }) => name.includes(call.text('keywords')))
-      .map(({ id, name }) => ({ deptId: String(id), name })),
+      .map(({ id, name, parent }) => ({
+        deptId: String(id),
+        name,
+        orgType: 2,
+        parentOrgName: unitOf(parent)?.name ?? asked(call).space?.name,
+      })),
   }),
   'GET /contacts/user/pc/countByDeptIds': call => {
     const { members } = asked(call)

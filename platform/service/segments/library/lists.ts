@@ -32,7 +32,7 @@ const orders: Record<string, Order> = {
 }
 
 /** What the request's filter lets through, and the member may see; folders first. */
-function filtered(call: Call, entries: Entry[]): Entry[] {
+export function filtered(call: Call, entries: Entry[]): Entry[] {
   const allowed = call.text('fileExtTypeList').split(',').filter(Boolean)
   const creators = call.text('creatorList').split(',').filter(Boolean)
   const [from, to] = [Number(call.text('startTime')) || 0, Number(call.text('endTime')) || Infinity]
@@ -50,7 +50,7 @@ function filtered(call: Call, entries: Entry[]): Entry[] {
 }
 
 /** A search answers with the first hits whole, and with the ids of the others. */
-const wholeHits = 20
+export const wholeHits = 20
 
 export const listRoutes: Routes = {
   'GET /rest/v3/pc/group/file/list': call => {
