@@ -18,6 +18,8 @@ export interface PageRuntime {
   sendToHost(channel: string, ...args: unknown[]): void
   /** The local path of a dropped, pasted or picked file; '' for one that has none. Own pages. */
   pathOfFile(file: Blob): string
+  /** Tabs: the same, for a preload. The page itself never learns them. */
+  pathsOfFiles(files: File[]): Promise<string[]>
   /** Own pages: a file of the disk. Only what is read of it comes into memory, and nothing through the shell. */
   fileOf(path: string): Promise<File>
   /** Own pages: what a display shows, a few pictures a second, in its own pixels. */

@@ -5,8 +5,8 @@ export const isOwnMessage = (data: unknown): boolean =>
   typeof data === 'object' && data !== null && 'messageSource' in data && data.messageSource === ownSource
 
 /** The page's own window messages. */
-export const onPageMessage = (listener: (data: unknown) => void): void =>
-  addEventListener('message', ({ data }) => isOwnMessage(data) || listener(data))
+export const onPageMessage = (listener: (data: unknown, origin: string) => void): void =>
+  addEventListener('message', ({ data, origin }) => isOwnMessage(data) || listener(data, origin))
 
 /** "/8.5.2 " of the user agent. */
 export const versionOf = (userAgent: string): string =>

@@ -45,14 +45,30 @@ runtime.on('browser.windowOpened', opened => windows.opened(opened as OpenedWind
 runtime.on('dataSync.sendPostMessage', data =>
   window.parent.postMessage(isRecord(data) ? { ...data, messageSource: ownSource } : data, '*'),
 )
-onPageMessage(async data => {
+
+/** The paths of what the user dropped here last. The page names files, but only the user gives them. */
+let dropped: Promise<string[]> = Promise.resolve([])
+addEventListener(
+  'drop',
+  ({ isTrusted, dataTransfer }) => {
+    if (isTrusted && dataTransfer?.files.length) dropped = runtime.pathsOfFiles([...dataTransfer.files])
+  },
+  true,
+)
+
+onPageMessage(async (data, messageOrigin) => {
   // the page may be another one before the answer comes
   const pageAddress = location.href
-  const tenantId = await runtime.invoke('korvane.getContext', 'tenantId')
+  const [tenantId, droppedPaths] = await Promise.all([
+    runtime.invoke('korvane.getContext', 'tenantId'),
+    dropped.catch(() => []),
+  ])
   toOwner('browser.onPostMessage', {
     ...(isRecord(data) ? data : { data }),
     webContentsId: runtime.id,
     pageAddress,
+    messageOrigin,
+    droppedPaths,
     tenantId,
   })
 })

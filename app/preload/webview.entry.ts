@@ -13,7 +13,7 @@ addEventListener('message', ({ data }) => {
 })
 // Replies that hold bytes.
 runtime.on('host-callback', reply => settle(reply as Parameters<typeof settle>[0]))
-onPageMessage(toHost)
+onPageMessage(data => toHost(data))
 addEventListener('mousedown', () => runtime.sendToHost('webview-click'), true)
 
 Object.assign(globalThis, {

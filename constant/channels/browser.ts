@@ -96,9 +96,8 @@ export interface BrowserPageMessages {
     opened: { url: string; proxyId?: string; webContentsId: number; sourceWebContentsId?: number },
   ]
   'browser.windowClose': [page: number]
-  'browser.onPostMessage': [
-    message: { webContentsId: number; pageAddress: string; tenantId: string; [field: string]: unknown },
-  ]
+  /** A window message of a hosted page, whose frames may have sent it, with what the bridge knows. */
+  'browser.onPostMessage': [message: HostedPageMessage]
   'browser.downloadFile': [files: Record<string, unknown> | Record<string, unknown>[]]
   /** The user wants to see the transfer list. */
   'browser.tosee': []
@@ -108,6 +107,8 @@ export interface BrowserPageMessages {
   /** An overlay shows what lies under the route. */
   'browser.miniApp': [route: string, props?: Record<string, unknown>]
   'browser.onlyAddTabTitle': [tab: Record<string, unknown>]
+  /** A tab was dropped on the strip of that page, which wants its record. */
+  'browser.tabDropped': [tab: { webContentsId: number; page: number }]
   'browser.onlyRemoveTab': [page: number]
   /** The active tab without a page. */
   'browser.removeTab': [page?: number]

@@ -2,16 +2,21 @@ import { vuexBridge } from '#common/vuexBridge'
 import { isError, serviceApi } from '#http'
 import { URL_PATTERN } from '#web/base/messageText/messageTextToHtml'
 
+type Scene = 'clickLink' | 'navigate' | 'send'
+
 /** What the service thinks of a link. Nothing when it did not answer. */
-async function verdictOn(address: string, scene: 'clickLink' | 'send') {
+async function verdictOn(address: string, scene: Scene) {
   const verdict = await serviceApi.pile.checkURLSafe(address, scene)
   return isError(verdict) ? undefined : verdict
 }
 
 /** Where a click on a link leads: there, or to the service's page that warns of it. */
-export async function checkUrlSafety(address: string): Promise<string> {
+export async function checkUrlSafety(
+  address: string,
+  scene: 'clickLink' | 'navigate' = 'clickLink',
+): Promise<string> {
   if (!vuexBridge.getLogonUserSettings().securityInspection) return address
-  const verdict = await verdictOn(address, 'clickLink')
+  const verdict = await verdictOn(address, scene)
   if (!verdict || verdict === 'white') return address
   return serviceApi.pile.wrapperdUrl(address, verdict) || address
 }

@@ -6,6 +6,13 @@ interface Shown {
   inputs: Record<string, HTMLInputElement>
 }
 
+/** The local paths of files, by the shell, which alone hears them of the browser. */
+export async function askPaths(port: Port, shown: Pick<Shown, 'files'>, files: File[]): Promise<string[]> {
+  shown.files = files
+  const paths = (await port.invoke('runtime:filePaths', files.length).catch(() => [])) as string[]
+  return files.map((_, at) => paths[at] ?? '')
+}
+
 /**
  * Local paths of files that the user drops, pastes or picks. The browser tells them to the shell alone, and not
  * at once. Page code wants them while it handles the event, so that the event is held back for that moment.
@@ -17,9 +24,8 @@ export function createFiles(port: Port, shown: Shown) {
   const learn = async (files: File[]) => {
     const unknown = files.filter(file => !paths.has(file))
     if (!unknown.length) return
-    shown.files = unknown
-    const found = (await port.invoke('runtime:filePaths', unknown.length).catch(() => [])) as string[]
-    unknown.forEach((file, at) => paths.set(file, found[at] ?? ''))
+    const found = await askPaths(port, shown, unknown)
+    unknown.forEach((file, at) => paths.set(file, found[at]!))
   }
 
   /** `copy` makes the event once more, as the browser empties the transfer when the first one ends. */

@@ -6,7 +6,7 @@ import { restCaret } from '#runtime/page/caret'
 import { takeBrowserKeys } from '#runtime/page/browserKeys'
 import { streamDisplay } from '#runtime/page/displayStream'
 import { catchNewWindows, offerEdits, replaceWindowCalls, watchDocument } from '#runtime/page/document'
-import { createFiles } from '#runtime/page/files'
+import { askPaths, createFiles } from '#runtime/page/files'
 import { offerFind } from '#runtime/page/find'
 import { askBeforeClosing, stayAtHome } from '#runtime/page/leave'
 import { offerMenus } from '#runtime/page/menu'
@@ -51,6 +51,7 @@ export default function start(
       ...common,
       sendToHost: (channel, ...args) => port.send('runtime:toHost', channel, args),
       pathOfFile: () => '',
+      pathsOfFiles: files => (kind === 'tab' ? askPaths(port, receive, files) : refuse()),
       fileOf: refuse,
       displayStream: refuse,
       sendLarge: refuse,
@@ -71,6 +72,7 @@ export default function start(
   return {
     ...common,
     sendToHost: refuse,
+    pathsOfFiles: refuse,
     ...createFiles(port, receive),
     displayStream: display => streamDisplay(port, display),
     sendLarge: new LargeRequests(port).send,

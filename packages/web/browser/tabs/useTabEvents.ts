@@ -1,11 +1,15 @@
 import { onScopeDispose, ref, watch } from 'vue'
 import { type WebPageInfo } from '#constant/dataSync'
+import { debounceCall } from '#common/calls'
+import { lang } from '#common/language'
 import { logger } from '#common/logger'
 import { askShell, bridge, hearShell } from '#common/shell'
 import { useUserStore } from '#web/base'
-import { receiveTabs } from './movedTabs'
+import { openOverlay, showNotice } from '../openOverlay'
+import { createHostedMessages } from './hostedMessages'
 import { quietly } from './quietly'
 import { type TabStrip } from './useTabs'
+import { createWindowOpener } from './windowOpening'
 
 /** Pages draw on for a moment after they have loaded. */
 const drawingTime = 500
@@ -31,7 +35,7 @@ export function useTabEvents(strip: TabStrip) {
     if (open >= 0) await showTab(open)
     else {
       const beforeLoad = sourceWebContentsId ? tellSource : undefined
-      await addTab({ ...info, url: info.url || 'about:blank' }, { beforeLoad })
+      await addTab({ ...info, url: info.url || 'about:blank' }, true, undefined, beforeLoad)
     }
     await askShell('win-focus')
   }
@@ -90,7 +94,20 @@ export function useTabEvents(strip: TabStrip) {
     else removePage(webContentsId)
   }
 
-  receiveTabs(tab => void strip.pushTabItem(tab))
+  function showToSee() {
+    hasTransferTask.value = true
+    const goto = bridge()?.browserInfo.mainWebContentsId
+    const message = lang('文件已加入传输列表')
+    void openOverlay('toast', () => ({ message, goto, toSeeText: lang('去查看') }))
+  }
+  const { onPostMessage, downloadFile } = createHostedMessages({
+    closePage: removePage,
+    showToSee,
+    showNotice,
+  })
+  /** Several files that end together are told once. */
+  const tellDownloaded = debounceCall(() => showNotice(lang('下载文件完成！')), 1000, true)
+
   const handlers: Parameters<typeof hearShell>[0] = {
     'dataSync.webPageInfo': info => openPage((info ?? {}) as WebPageInfo),
     'dataSync.ZoomFactor': ({ zoomFactor }) =>
@@ -102,6 +119,10 @@ export function useTabEvents(strip: TabStrip) {
     'browser.removeTab': id => (id === undefined ? removeTab(activeIndex.value) : removePage(id)),
     'browser.windowClose': id => removePage(id),
     'browser.removeDownloadTab': removeDownloadTab,
+    'browser.openWindow': createWindowOpener(strip),
+    'browser.onPostMessage': onPostMessage,
+    'browser.downloadFile': record => downloadFile(Array.isArray(record) ? record[0] : record),
+    'browser.download.done': ({ state }) => state === 'completed' && tellDownloaded(),
     'browser.refreshTab': () =>
       activeTab.value?.webContentsId &&
       quietly(askShell('browser.refreshView', activeTab.value.webContentsId), '刷新标签页视图失败'),

@@ -10,12 +10,8 @@ import { isOwnPage, newTab, type TabItem, type TabRequest } from './tabItem'
 /** Below the strip, as far as the window reaches. */
 export const offset = { x: 0, y: 68, width: 0, height: -68 }
 
-interface Opening {
-  activate?: boolean
-  index?: number
-  /** Hears the tab's page id before the page loads. */
-  beforeLoad?: (webContentsId: number) => void
-}
+/** Hears the tab's page id before the page loads. */
+type BeforeLoad = (webContentsId: number) => void
 
 /** The tabs of this window. Their pages are views of the shell, which shows one of them at a time. */
 export function useTabs() {
@@ -53,7 +49,7 @@ export function useTabs() {
   }
 
   /** The shown tab stays shown unless the new one is. */
-  async function insert(tab: TabItem, { activate = true, index }: Opening) {
+  async function insert(tab: TabItem, activate: boolean, index?: number) {
     const count = tabItems.value.length
     const place = Math.min(index ?? count, count)
     tabItems.value.splice(place, 0, tab)
@@ -61,8 +57,8 @@ export function useTabs() {
     else if (place <= activeIndex.value) activeIndex.value++
   }
 
-  async function addTab(request: TabRequest, opening: Opening = {}) {
-    const { beforeLoad } = opening
+  /** At the end without an index. One that does not become the active tab waits in the background. */
+  async function addTab(request: TabRequest, activate = true, index?: number, beforeLoad?: BeforeLoad) {
     const tenantId = request.customArgs?.tenantId || (await askShell('korvane.getContext', 'tenantId'))
     const tab = newTab(request, String(tenantId ?? ''))
     logger.info({ message: '内置浏览器打开URL', extra: { url: withoutQuery(tab.url) } })
@@ -70,7 +66,7 @@ export function useTabs() {
     const loadsLater = Boolean(beforeLoad || tab.customArgs.features)
     tab.webContentsId = await createBrowserView(tab, loadsLater ? undefined : tab.url)
     const hasMoved = tab.customArgs.features && (await moveToNewWindow(tab))
-    if (!hasMoved) await insert(tab, opening)
+    if (!hasMoved) await insert(tab, activate, index)
     if (tab.webContentsId && loadsLater) {
       beforeLoad?.(tab.webContentsId)
       await quietly(askShell('browser.loadURL', tab.webContentsId, tab.url), '打开标签页地址失败')

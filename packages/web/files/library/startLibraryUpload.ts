@@ -1,21 +1,12 @@
 import { recordsOf, textOf } from '#common/json'
 import { type LibraryUploadRequest, type ScannedEntry } from '#common/library'
-import { askShell } from '#common/shell'
 import { isError, serviceApi } from '#http'
 import { Toast } from '#web/base'
 import { addUploadTasks } from './addUploadTasks'
 import { askAboutDuplicates } from './askAboutDuplicates'
 import { applyChoices } from './duplicates'
+import { chooseLocalPaths } from '#web/shared/local-files/chooseLocalPaths'
 import { UnreadableFolder, scanLocalPaths } from '#web/shared/local-files/scanLocalPaths'
-
-/** Lets the user choose files, or one folder. Nothing when he closes the dialog. */
-export async function chooseLocalPaths(kind: string, filters?: { name: string; extensions: string[] }[]) {
-  const { filePaths } = await askShell('dialog-showOpenDialog', {
-    properties: kind === 'file' ? ['openFile', 'multiSelections'] : ['openDirectory'],
-    ...(filters && { filters }),
-  })
-  return filePaths.map(path => ({ path }))
-}
 
 /** The folders of the library down to a place. */
 export const joinNavigationTitles = (folders: unknown): string =>

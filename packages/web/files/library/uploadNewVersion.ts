@@ -1,11 +1,9 @@
 import { type Fields, fieldsOf, numberIn, recordsOf, textOf } from '#common/json'
 import { type LibraryUploadRequest } from '#common/library'
-import { vuexBridge } from '#common/vuexBridge'
-import { isError, serviceApi } from '#http'
 import { Toast } from '#web/base'
 import { addUploadTasks } from './addUploadTasks'
 import { UnreadableFolder, scanLocalPaths } from '#web/shared/local-files/scanLocalPaths'
-import { chooseLocalPaths, joinNavigationTitles } from './startLibraryUpload'
+import { joinNavigationTitles } from './startLibraryUpload'
 
 /** What a page says of the place of an upload. What is to be uploaded is not for it to say. */
 export function targetOf(message: Fields): LibraryUploadRequest {
@@ -25,21 +23,6 @@ export function targetOf(message: Fields): LibraryUploadRequest {
     maxUploadSize: numberIn(message.maxUploadSize),
     navigation: joinNavigationTitles(message.navigation),
   }
-}
-
-/** The file as the service knows it now, and the one of the disk that is to take its place. */
-export async function chooseNewVersion(message: Fields) {
-  const [given] = recordsOf(message.fileList)
-  const fid = textOf(given?.fid)
-  if (!given || !fid) return
-  const { token } = vuexBridge.getLogonUser() ?? {}
-  const reply = await serviceApi.file.getFileInfoByFids(fid, token, textOf(given.ytenantId))
-  if (isError(reply)) return
-  const file: Fields = { ...given, ...Object.values(reply)[0] }
-  const extension = textOf(file.fileExt)
-  const filters = extension ? [{ name: extension, extensions: [extension] }] : undefined
-  const [chosen] = await chooseLocalPaths('file', filters)
-  return chosen && { file, nativeFileList: [chosen] }
 }
 
 /** Uploads a file of the disk as the new version of one in the library. */

@@ -1,0 +1,98 @@
+import { type OpenWindowRequest } from '#constant/records'
+import { logger } from '#common/logger'
+import { askShell, bridge } from '#common/shell'
+import { withoutQuery } from '#http/address'
+import { checkUrlSafety } from '#web/shared/linkSafety'
+import { quietly } from './quietly'
+import { type TabStrip } from './useTabs'
+
+/** By this mark the asking page knows the opened one again. */
+const proxyMark = '__korvaneProxyId='
+/** They say what the two pages may know of each other, and nothing about a window. */
+const relations = ['noopener', 'noreferrer']
+
+/** What the page wants of the window: its size and place. */
+export const normalizeFeatures = (features = '') =>
+  features
+    .split(',')
+    .map(feature => feature.trim())
+    .filter(feature => feature && !feature.startsWith(proxyMark) && !relations.includes(feature))
+    .join(',')
+
+export function normalizeUrl(address: string) {
+  if (!URL.canParse(address)) {
+    return address.replace(/__proxyId=[^&#]*&?/, '').replace(/[?&]$/, '')
+  }
+  if (!address.includes('__proxyId=')) return address
+  const url = new URL(address)
+  url.searchParams.delete('__proxyId')
+  return url.href
+}
+
+export const proxyIdOf = ({ features = '', url }: OpenWindowRequest) =>
+  /__korvaneProxyId=([^,\s]*)/.exec(features)?.[1] ||
+  (URL.canParse(url) ? (new URL(url).searchParams.get('__proxyId') ?? undefined) : undefined)
+
+/** Some pages ask twice for one click. */
+export function createRepetitions(now: () => number = Date.now) {
+  const seen = new Map<string, number>()
+  return (request: OpenWindowRequest) => {
+    const { disposition = '', partition = '', referrer = '', sourceWebContentsId = '' } = request
+    const features = normalizeFeatures(request.features)
+    const url = normalizeUrl(request.url)
+    const key = JSON.stringify({ disposition, features, partition, referrer, sourceWebContentsId, url })
+    const time = now()
+    for (const [known, at] of seen) if (time - at >= 1000) seen.delete(known)
+    const isRepeated = time - (seen.get(key) ?? -Infinity) < 500
+    seen.set(key, time)
+    return isRepeated
+  }
+}
+
+const bare = (url: string) => url.replace(/\/$/, '')
+const filePage = '/sorrel-ec-file/zul-wh/file'
+
+/** Pages never open windows by themselves: they get a tab, a window of the browser, or a file. */
+export function createWindowOpener({ tabItems, activeTab, activeIndex, addTab }: TabStrip) {
+  const isRepeated = createRepetitions()
+
+  /** The page that warns of an address leads to it, and must not warn of it once more. */
+  async function safeAddress(url: string) {
+    const checked = await checkUrlSafety(url, 'navigate')
+    const isOpen = tabItems.value.some(tab => bare(tab.url) === bare(checked))
+    return isOpen ? url : checked
+  }
+
+  return async function openWindow(request: OpenWindowRequest) {
+    const { disposition, sourceWebContentsId, partition, referrer, postBody } = request
+    if (isRepeated(request)) {
+      const extra = { disposition, url: withoutQuery(request.url) }
+      return logger.info({ message: 'ignore duplicated onOpenWindow', extra })
+    }
+    let url = await safeAddress(request.url)
+    const { imFileType } = activeTab.value?.customArgs ?? {}
+    if (url.includes(filePage) && imFileType) url += `&IM=${imFileType}`
+
+    if (disposition === 'save-to-disk') {
+      // The tab that asked has the sign-in which the file may need.
+      if (!sourceWebContentsId) return
+      return quietly(askShell('browser.downloadURL', sourceWebContentsId, url), '下载链接失败')
+    }
+    if (!disposition || disposition === 'default') return
+    const tellOpener = (webContentsId: number) => {
+      if (!sourceWebContentsId) return
+      const opened = { url, proxyId: proxyIdOf(request), webContentsId, sourceWebContentsId }
+      bridge()?.sendTo(sourceWebContentsId, 'browser.windowOpened', opened)
+    }
+    const tab = {
+      url,
+      nativeArgs: { webPreferences: { partition } },
+      customArgs: {
+        features: normalizeFeatures(request.features),
+        httpReferrer: referrer,
+        postData: postBody,
+      },
+    }
+    await addTab(tab, disposition !== 'background-tab', activeIndex.value + 1, tellOpener)
+  }
+}

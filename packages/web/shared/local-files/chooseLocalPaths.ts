@@ -1,0 +1,10 @@
+import { askShell } from '#common/shell'
+
+/** Lets the user choose files, or one folder. Nothing when he closes the dialog. */
+export async function chooseLocalPaths(kind: string, filters?: { name: string; extensions: string[] }[]) {
+  const { filePaths } = await askShell('dialog-showOpenDialog', {
+    properties: kind === 'file' ? ['openFile', 'multiSelections'] : ['openDirectory'],
+    ...(filters && { filters }),
+  })
+  return filePaths.map(path => ({ path }))
+}
