@@ -26,6 +26,16 @@ interface History {
 /** What the service answers; false when nothing was sent, or the service did not take it. */
 type UploadAnswer = false | string
 
+export interface HostedPageMessage {
+  webContentsId: number
+  pageAddress: string
+  messageOrigin: string
+  /** Of the files that the user dropped on the page last. */
+  droppedPaths: string[]
+  tenantId: string
+  [field: string]: unknown
+}
+
 /** Windows, tabs and diagnostics of the built-in browser. Pages and views are named by page id. */
 export interface BrowserInvokes {
   'browser.createWindow'(kind: number, nativeArgs?: NativeArguments, options?: CreateOptions): number

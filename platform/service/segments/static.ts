@@ -4,6 +4,7 @@ import { fileReply } from '../http/fileReply'
 import { type Call } from '../http/call'
 import { Refusal, Reply } from '../http/reply'
 import { type Routes, open, portal } from '../http/routes'
+import { browserPage } from './browserPage/browserPage'
 import { sampleBanner } from './sampleBanner'
 import { sampleDownload } from './sampleDownload'
 
@@ -138,6 +139,7 @@ const routes: Routes = {
     () => new Reply(200, 'langJsonpCallback({})', { 'Content-Type': 'text/javascript; charset=utf-8' }),
   ),
   'GET /apps/file': open(sampleDownload),
+  'GET /apps/browser': open(browserPage),
   /** The page of an application that has nothing to show yet. */
   'GET /apps/:name': open(
     () =>

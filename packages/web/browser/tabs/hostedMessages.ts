@@ -58,7 +58,7 @@ export function createHostedMessages({ closePage, showToSee, showNotice }: Parts
     async UPLOAD_NEWVERSION(message) {
       const chosen = await chooseNewVersion(message)
       if (!chosen) return
-      const data = { ...chosen, type: 'UPLOAD_NEW_VERSION', contentId: message.webContentsId }
+      const data = { ...chosen, type: 'UPLOAD_NEW_VERSION', contentId: String(message.webContentsId) }
       await askShell('emit-main', { event: 'upload-new-version', data })
       showToSee()
     },
