@@ -59,6 +59,8 @@ export class FakePage extends Emitter<AnyEvents> {
   closed = false
   crashed = false
   loading = false
+  visible = true
+  bounds: Bounds = { x: 0, y: 0, width: 0, height: 0 }
   host: Page | undefined
   window: Window | undefined
   constructor(
@@ -71,6 +73,15 @@ export class FakePage extends Emitter<AnyEvents> {
   }
   send(channel: string, ...args: unknown[]) {
     this.sent.push([channel, ...args])
+  }
+  setBounds(...args: [bounds: Bounds, ...rest: unknown[]]) {
+    this.bounds = args[0]
+    this.calls.push({ name: 'setBounds', args })
+  }
+  setVisible = (on: boolean) => void (this.visible = on)
+  close() {
+    this.closed = true
+    this.emit('closed')
   }
   /** As the rest of the client sees it. */
   readonly page = recorder(this, this.calls) as unknown as Page
@@ -119,6 +130,7 @@ export class MadeWindow extends FakeWindow {
     options: WindowOptions,
     readonly played: FakePage,
     private readonly addPage: (kind: PageKind, partition?: string) => FakePage,
+    private readonly windowOf: (window: Window) => MadeWindow,
   ) {
     super()
     Object.assign(this.options, options)
@@ -135,10 +147,23 @@ export class MadeWindow extends FakeWindow {
   }
   async addView({ session, kind }: ViewOptions) {
     const view = this.addPage(kind ?? 'own', session?.partition)
-    Object.assign(view, { host: this.page, window: this.window })
+    this.#hold(view)
+    return view.page
+  }
+  #hold(view: FakePage) {
     this.playedViews.push(view)
     this.views.push(view.page)
-    return view.page
+    const leave = () => {
+      this.playedViews.splice(this.playedViews.indexOf(view), 1)
+      this.views.splice(this.views.indexOf(view.page), 1)
+    }
+    const stop = view.once('closed', leave)
+    const moveTo = async (window: Window) => {
+      stop()
+      leave()
+      this.windowOf(window).#hold(view)
+    }
+    Object.assign(view, { host: this.page, window: this.window, moveTo })
   }
   /** As when the user closes it. */
   close() {
@@ -160,7 +185,9 @@ class FakeWindows extends Emitter<AnyEvents> {
     super()
   }
   async create(options: WindowOptions = {}, receive?: (window: Window) => void) {
-    const window = new MadeWindow(this.made.length + 1, options, this.addPage('own'), this.addPage)
+    const playedOf = (window: Window) => this.made.find(made => made.window === window)!
+    const page = this.addPage('own')
+    const window = new MadeWindow(this.made.length + 1, options, page, this.addPage, playedOf)
     this.made.push(window)
     window.once('closed', () => this.all().length || this.emit('allClosed'))
     // a real one takes its time

@@ -1,0 +1,171 @@
+import { mkdtempSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { beforeEach, expect, it } from 'vitest'
+import { BrowserType } from '#constant/browserKinds'
+import { defaultSettings } from '#constant/settings'
+import { createLoggers } from '#main/logs/loggers'
+import { createConfigurations } from '#main/settings/configuration'
+import { createShell } from '#main/shell'
+import { type FakePage, fakeRuntime, type MadeWindow } from '#main/testing/fakeRuntime'
+import { type Shell } from '#main/types'
+
+const { TabBrowserWindow, TabView, TabNodeView, AutoScaleView } = BrowserType
+const offset = { x: 0, y: 68, width: 0, height: -68 }
+const display = (id: number, x: number) => {
+  const bounds = { x, y: 0, width: 1920, height: 1080 }
+  return { id, bounds, workArea: bounds, scale: 1, primary: id === 1 }
+}
+
+let played: ReturnType<typeof fakeRuntime>
+let shell: Shell
+beforeEach(() => {
+  const userData = mkdtempSync(join(tmpdir(), 'korvane-tabs-'))
+  played = fakeRuntime(userData)
+  Object.assign(played.runtime, { userAgent: 'Mozilla/5.0 (WOW64) korvane/8.5.2 WOW64' })
+  played.stage.setDisplays([display(1, 0), display(2, 1920)])
+  shell = createShell({
+    runtime: played.runtime,
+    installation: { root: '/app', resources: '/', isPackaged: false, version: '8.5.2', buildVersion: 11 },
+    userData,
+    logPath: userData,
+    loggers: createLoggers(join(userData, 'log'), () => 1),
+    configurations: createConfigurations(userData),
+    deployment: defaultSettings(),
+    askDeployment: async () => defaultSettings(),
+    development: false,
+    startCommand: ['korvane'],
+    freeProfile: async () => {},
+    exit: () => {},
+  })
+})
+
+async function openWindow() {
+  const window = await shell.windowManager.create(TabBrowserWindow)
+  return played.made.find(({ page }) => page.id === window.webContents.id)!
+}
+const ask = (window: MadeWindow, channel: string, ...args: unknown[]) =>
+  played.ipc.invoke(window.played, channel, ...args)
+const make = async (window: MadeWindow, kind: number, options = {}) => {
+  const id = await ask(window, 'browser.createView', kind, {}, options)
+  return window.playedViews.find(view => view.id === id)!
+}
+const show = (window: MadeWindow, view: FakePage, place: object = { offset }) =>
+  ask(window, 'browser.showView', view.id, place)
+const told = (window: MadeWindow, channel: string) =>
+  window.played.sent.filter(([name]) => name === channel).map(([, ...args]) => args)
+
+it('shows one tab below the strip, with notices over it that leave it alone', async () => {
+  const window = await openWindow()
+  const [first, second] = [await make(window, TabView), await make(window, TabView)]
+  expect([first.visible, second.visible]).toEqual([false, false])
+  await show(window, first)
+  expect(first.bounds).toEqual({ x: 0, y: 68, width: 1280, height: 700 })
+  const notice = await make(window, AutoScaleView)
+  await show(window, notice, { offset: { y: 75, centerX: true }, size: [300, 100] })
+  expect(notice.bounds).toEqual({ x: 490, y: 75, width: 300, height: 100 })
+  expect([first.visible, second.visible]).toEqual([true, false])
+
+  // A page in full screen is placed by the browser.
+  first.emit('fullScreen', true)
+  const before = first.calls.length
+  await show(window, notice, { size: [300, 100] })
+  window.emit('state', 'maximized', 'normal')
+  expect(first.calls).toHaveLength(before)
+  first.emit('fullScreen', false)
+  expect(first.bounds).toEqual({ x: 0, y: 68, width: 1280, height: 700 })
+
+  await show(window, second)
+  expect([first.visible, second.visible, notice.visible]).toEqual([false, true, true])
+})
+
+it('keeps a tab within the display when the maximised window reaches beyond', async () => {
+  const window = await openWindow()
+  const tab = await make(window, TabView)
+  await show(window, tab)
+  window.bounds = { x: -8, y: -8, width: 1936, height: 1096 }
+  window.state = 'maximized'
+  window.emit('state', 'maximized', 'normal')
+  expect(tab.bounds).toEqual({ x: 0, y: 68, width: 1920, height: 1012 })
+})
+
+it('closes the window with its last view, and tells the strip of each', async () => {
+  const window = await openWindow()
+  const [tab, notice] = [await make(window, TabView), await make(window, AutoScaleView)]
+  await ask(window, 'browser.closeView', tab.id)
+  expect(told(window, 'browser.onlyRemoveTab')).toEqual([[tab.id]])
+  expect([tab.closed, window.closed]).toEqual([true, false])
+  await ask(window, 'browser.closeView', notice.id)
+  expect(window.closed).toBe(true)
+})
+
+it.each([
+  [
+    { x: 100, y: 400 },
+    { x: 0, y: 384 },
+  ],
+  [
+    { x: 1500, y: 400 },
+    { x: 640, y: 384 },
+  ],
+  [
+    { x: 2000, y: 400 },
+    { x: 1920, y: 384 },
+  ],
+])('pulls a tab out into a window of its own at the mouse, %j', async (cursor, place) => {
+  const window = await openWindow()
+  const [tab, stays] = [await make(window, TabView), await make(window, TabView)]
+  played.stage.cursor = cursor
+  const page = await ask(window, 'browser.moveTabToNewBrowserWindow', tab.id)
+  const target = played.made.find(made => made.page.id === page)!
+  expect(target.bounds).toEqual({ ...place, width: 1280, height: 768 })
+  expect(target.playedViews).toEqual([tab])
+  expect(window.playedViews).toEqual([stays])
+
+  // The end of the same drag comes too late.
+  expect(await ask(window, 'browser.moveTabToNewBrowserWindow', tab.id)).toBe(0)
+  expect(target.playedViews).toEqual([tab])
+})
+
+it('takes the only tab of another window, which closes', async () => {
+  const [source, target] = [await openWindow(), await openWindow()]
+  const [tab, shown] = [await make(source, TabView), await make(target, TabView)]
+  await show(target, shown)
+  played.stage.cursor = { x: 500, y: 300 }
+  const moved = await ask(target, 'browser.moveTabToExistBrowserWindow', tab.id, { offset })
+  expect(moved).toBe(target.page.id)
+  expect(target.bounds.y).toBe(266)
+  expect([source.closed, tab.visible, shown.visible]).toEqual([true, true, false])
+  expect(await ask(target, 'browser.moveTabToExistBrowserWindow', 99, { offset })).toBe(0)
+})
+
+it('works with tabs by keys, whoever has the keyboard', async () => {
+  const window = await openWindow()
+  const tab = await make(window, TabView)
+  for (const page of [window.played, tab]) {
+    for (const key of ['Ctrl+W', 'Ctrl+5', 'Ctrl+F5']) page.emit('key', key)
+  }
+  expect(told(window, 'browser.removeTab')).toEqual([[], []])
+  expect(told(window, 'browser.switchTab')).toEqual([['5'], ['5']])
+  expect(window.closed).toBe(false)
+})
+
+it('tells web pages the client’s version and language, unless their opener says what they hear', async () => {
+  const window = await openWindow()
+  shell.setLang({ alias: 'en_US' })
+  const agents: unknown[] = []
+  window.addView = new Proxy(window.addView, {
+    apply(add, self, [options]: [{ userAgent?: string }]) {
+      agents.push(options.userAgent)
+      return Reflect.apply(add, self, [options])
+    },
+  })
+  await make(window, TabView)
+  await make(window, TabView, { userAgent: 'WOW64' })
+  await make(window, TabNodeView)
+  expect(agents).toEqual([
+    'Mozilla/5.0 () korvane/8.5.2 WOW64 BrelBrowser/8.5.2-11 locale=en_US',
+    'WOW64',
+    undefined,
+  ])
+})
