@@ -6,8 +6,6 @@ export const notBuiltPages = {
   /** What the browser's program shows besides its tabs. */
   BrowserPages: '浏览器',
   ScreenCast: '投屏',
-  PreviewVideo: '视频播放',
-  ScreenShot: '截图',
   Notification: '通知',
   /** The panels that host them are there. */
   AssistantPages: '智能助手',

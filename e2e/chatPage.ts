@@ -1,5 +1,6 @@
 import { type ElementHandle, type Page } from 'puppeteer-core'
 import { mobileOf } from '#service/company/seed'
+import type { TestSession } from '#runtime/testing/session'
 import { type RunningClient, startClient } from './client'
 import { loginPage } from './loginPage'
 
@@ -86,8 +87,8 @@ export function chatPage(page: Page) {
 }
 
 /** A client of its own with the member signed in. */
-export async function startMember(service: string, member: number) {
-  const client = await startClient({ service })
+export async function startMember(service: string, member: number, screen?: TestSession) {
+  const client = await startClient({ service, screen })
   const page = await client.page('index.html')
   const login = loginPage(page)
   await login.signIn(mobileOf(member))

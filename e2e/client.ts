@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import puppeteer, { type Page } from 'puppeteer-core'
 import { until } from '#common/testing/until'
+import type { TestSession } from '#runtime/testing/session'
 import { stageOf } from './stage'
 
 const program = join(import.meta.dirname, '../dist/node/main.js')
@@ -34,6 +35,8 @@ interface Options {
   args?: string[]
   /** A program in the browser's place. */
   chromium?: string
+  /** A desktop to show itself on; without one there is no screen. */
+  screen?: TestSession
   /** False: the driver is not told of each request and packet, which costs the page more than they do. */
   networkEnabled?: boolean
 }
@@ -70,18 +73,34 @@ export async function attachTo(profile: string, stale = '', check = () => {}, ne
   }
 }
 
-/** The built client as a process of its own, without a display. */
-export function runClient({ profile: given, service, args = [], chromium, networkEnabled }: Options = {}) {
+const desktopOf = ({ display, busAddress }: TestSession) => ({
+  DISPLAY: display,
+  DBUS_SESSION_BUS_ADDRESS: busAddress,
+})
+
+/** The built client as a process of its own. */
+export function runClient({
+  profile: given,
+  service,
+  args = [],
+  chromium,
+  screen,
+  networkEnabled,
+}: Options = {}) {
   const profile = given ?? newProfile()
   /** Left behind by a client that was killed. */
   const stale = readPort(profile)
-  const options = ['--headless', '--profile', profile, '--debug-port', '0']
+  const options = [...(screen ? [] : ['--headless']), '--profile', profile, '--debug-port', '0']
   const child = spawn(
     process.execPath,
     [program, ...options, ...(service ? ['--service', service] : []), ...args],
     {
       cwd: profile,
-      env: { ...process.env, ...(chromium && { KORVANE_CHROMIUM: chromium }) },
+      env: {
+        ...process.env,
+        ...(chromium && { KORVANE_CHROMIUM: chromium }),
+        ...(screen && desktopOf(screen)),
+      },
       stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
       serialization: 'advanced',
     },

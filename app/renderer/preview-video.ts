@@ -1,4 +1,4 @@
-import { notBuiltPage } from '#web/base'
+import VideoPlayer from '#web/preview-video/VideoPlayer.vue'
 import { startSatellite } from './satellite'
 
-void startSatellite(notBuiltPage('PreviewVideo', true))
+void startSatellite(VideoPlayer)

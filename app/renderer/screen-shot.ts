@@ -1,4 +1,7 @@
-import { notBuiltPage } from '#web/base'
-import { startSatellite } from './satellite'
+import '#web/base/theme/variables.css'
+import '#web/base/theme/base.css'
+import { createApp } from 'vue'
+import CapturePage from '#web/screen-capture/CapturePage.vue'
 
-void startSatellite(notBuiltPage('ScreenShot', true))
+// One waits hidden for each display, all day: no store, no controls.
+createApp(CapturePage).mount('#app')

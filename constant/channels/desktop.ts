@@ -82,12 +82,25 @@ export interface WidgetPageMessages {
   'widget.syncState': [id: string]
 }
 
+/** What a capture page shows: PNG in the display's own pixels. */
+export interface CapturedScreen {
+  thumbnail: Uint8Array
+  screenWidth: number
+  screenHeight: number
+}
+
+/** Pictures of the user's selection are JPEG data addresses. */
+export type CaptureEvent =
+  | { action: 'close-window' | 'change-always-on-top' | 'img-load' }
+  | { action: 'write-image'; data: { dataURL: string } }
+  | { action: 'download-file'; data: string }
+
 export interface CaptureMessages {
-  'capture-event': [event: unknown]
+  'capture-event': [event: CaptureEvent]
 }
 
 export interface CapturePageMessages {
-  'capture-screen': [screen: unknown]
+  'capture-screen': [screen: CapturedScreen]
   'notify-clear-view': []
   shortCutCaptureFinished: [result?: unknown]
   'bjcast-stopAndNotifyWindow': []

@@ -1,4 +1,5 @@
 import { applicationActions } from '#main/actions/application'
+import { captureActions } from '#main/actions/capture'
 import { commandActions } from '#main/actions/commands'
 import { desktopActions } from '#main/actions/desktop'
 import { logonActions } from '#main/actions/logon'
@@ -17,6 +18,7 @@ export const shellActions = (shell: Shell) => ({
   ...otherWindowActions(shell),
   ...applicationActions(shell),
   ...desktopActions(shell),
+  ...captureActions(shell),
   ...webViewActions(shell),
   ...trayActions(shell),
   ...shortcutActions(shell),

@@ -7,10 +7,6 @@ type Failure = { errorMessage: string }
  * table, and takes it out here.
  */
 export interface PlannedActions {
-  'cut-screen'(window: BrelWindow, data: { isHide?: boolean; from?: string }): void
-  'clean-screen-cache'(window: BrelWindow): void
-  'update-screen-cache'(window: BrelWindow): void
-
   'bjcast-getScreenId'(window: BrelWindow): 0 | 1
   'zhumu-start'(window: BrelWindow, request: Record<string, unknown>): void | Failure
   'zhumu-closeMeeting'(window: BrelWindow): void

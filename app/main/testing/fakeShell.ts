@@ -79,6 +79,7 @@ export function fakeShell() {
     loggers: loggersInto(log),
     ctx: { appDomains: {}, statistics: { pageInvokes: 0, invokeHandlers: 0 } },
     windowManager: {
+      extend() {},
       create: async (kind: number) => ofKind(kind)[0] ?? addWindow(kind),
       get: (kind: number) => (isMany(kind) ? ofKind(kind) : ofKind(kind)[0]),
       ofKind,

@@ -20,7 +20,7 @@ const isWindowKind = (name: string | undefined): name is WindowKind =>
   name !== undefined && Object.hasOwn(windowKinds, name)
 
 /** These wait hidden for their next use and keep no client running. */
-const waitsHidden: readonly WindowKind[] = ['NotificationWindow', 'WidgetPaneWindow']
+const waitsHidden: readonly WindowKind[] = ['NotificationWindow', 'WidgetPaneWindow', 'CaptureWindow']
 
 export function createWindowManager(shell: Shell): WindowManager {
   const { runtime } = shell

@@ -3,7 +3,7 @@ import type { XEvent } from 'x11'
 import { type Permissions, type SizeLimits, withLimits, withPermissions } from '#runtime/desktop/linux/hints'
 import type { XServer } from '#runtime/desktop/linux/xserver'
 import { Emitter } from '#runtime/emitter'
-import type { Bounds, NativeWindow, Size, WindowState } from '#runtime/types'
+import type { Bounds, NativeWindow, Size, StackLevel, WindowState } from '#runtime/types'
 
 type Changes = Parameters<NativeWindow['change']>[0]
 type StateAtom = Extract<keyof XServer['atoms'], `_NET_WM_STATE_${string}`>
@@ -47,6 +47,10 @@ export class LinuxWindow
   readonly #permissions: Permissions = {}
   /** Where it was told to lie since it was last brought up. */
   #wish: Bounds | undefined
+  /** The window manager neither places it nor gives it the keyboard. */
+  #isOnItsOwn = false
+  /** Which window had the keyboard before this one took it by itself. */
+  #focusBefore: number | undefined
   /** The size in pixels of a window that may not be resized: it is both limits. */
   #fixed: Size | undefined
 
@@ -63,8 +67,12 @@ export class LinuxWindow
     x.select(id, 'StructureNotify', 'PropertyChange', 'FocusChange')
     await window.#readBounds()
     await window.#readState()
-    window.#focused = (await x.ask<{ focus: number }>(done => x.client.GetInputFocus(done))).focus === id
+    window.#focused = (await window.#focusNow()) === id
     return window
+  }
+
+  async #focusNow() {
+    return (await this.x.ask<{ focus: number }>(done => this.x.client.GetInputFocus(done))).focus
   }
 
   #hear(event: XEvent) {
@@ -159,6 +167,9 @@ export class LinuxWindow
     const { x, id } = this
     if (this.#hidden) return
     this.#hidden = true
+    if (this.#isOnItsOwn && this.#focusBefore && (await this.#focusNow()) === id) {
+      x.client.SetInputFocus(this.#focusBefore, 1)
+    }
     x.client.UnmapWindow(id)
     // A minimised window is unmapped already: the message says that it is to go altogether.
     const unmapped = { name: 'UnmapNotify', event: x.root, wid: id, fromConfigure: false }
@@ -200,7 +211,11 @@ export class LinuxWindow
 
   async focus() {
     const { x, id } = this
-    if (await this.#isManaged()) return this.#tell('_NET_ACTIVE_WINDOW', [fromUser, 0, 0])
+    if (!this.#isOnItsOwn && (await this.#isManaged())) {
+      return this.#tell('_NET_ACTIVE_WINDOW', [fromUser, 0, 0])
+    }
+    const focus = await this.#focusNow()
+    if (focus !== id) this.#focusBefore = focus
     x.client.RaiseWindow(id)
     x.client.SetInputFocus(id, 1)
   }
@@ -252,7 +267,7 @@ export class LinuxWindow
     if (title !== undefined) {
       client.ChangeProperty(0, id, atoms._NET_WM_NAME, atoms.UTF8_STRING, 8, Buffer.from(title))
     }
-    if (level !== undefined) this.#setState(level !== 'normal', '_NET_WM_STATE_ABOVE')
+    if (level !== undefined) this.#setLevel(level)
     if (taskbar !== undefined) {
       this.#setState(!taskbar, '_NET_WM_STATE_SKIP_TASKBAR', '_NET_WM_STATE_SKIP_PAGER')
     }
@@ -275,6 +290,18 @@ export class LinuxWindow
       const percent = Math.round(Math.min(1, Math.max(0, progress)) * 100)
       client.ChangeProperty(0, id, atoms._NET_WM_XAPP_PROGRESS, atoms.CARDINAL, 32, [percent])
     }
+  }
+
+  /**
+   * Above everything, panels too, lies only what the window manager does not know. It learns of the change when the
+   * window is shown the next time.
+   */
+  #setLevel(level: StackLevel) {
+    this.#setState(level !== 'normal', '_NET_WM_STATE_ABOVE')
+    const overrideRedirect = level === 'screenSaver'
+    if (overrideRedirect === this.#isOnItsOwn) return
+    this.#isOnItsOwn = overrideRedirect
+    this.x.client.ChangeWindowAttributes(this.id, { overrideRedirect: Number(overrideRedirect) })
   }
 
   /** Without an area for input, clicks fall through to what lies below. */

@@ -1,0 +1,13 @@
+import { createCaptureManager } from '#main/capture/captureManager'
+import { defineActions, type Shell } from '#main/types'
+
+/** Pictures of the screen. The finished one goes to the page that asked. */
+export function captureActions(shell: Shell) {
+  const manager = createCaptureManager(shell)
+  return defineActions({
+    'cut-screen': (window, { isHide }: { isHide?: boolean; from?: string }) =>
+      void manager.launch(window, isHide),
+    'clean-screen-cache': () => manager.cache.clean(),
+    'update-screen-cache': () => manager.cache.renew(),
+  })
+}

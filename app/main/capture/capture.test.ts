@@ -1,0 +1,112 @@
+import { beforeEach, expect, it, vi } from 'vitest'
+import { BrowserType } from '#constant/browserKinds'
+import { captureActions } from '#main/actions/capture'
+import { fakeShell, type PlayedWindow } from '#main/testing/fakeShell'
+import { type WindowKindPart } from '#main/types'
+
+const displays = [0, 1280].map((x, index) => {
+  const bounds = { x, y: 0, width: 1280, height: 800 }
+  return { id: index + 1, bounds, workArea: bounds, scale: 1.25, primary: index === 0 }
+})
+
+let client: ReturnType<typeof fakeShell>
+let main: PlayedWindow
+/** Pages that do not answer have crashed or hang. */
+let drawsPictures: boolean
+beforeEach(() => {
+  client = fakeShell()
+  drawsPictures = true
+  const { shell, stage } = client
+  stage.setDisplays(displays)
+  let setUp: WindowKindPart['setUp']
+  Object.assign(shell.windowManager, {
+    extend: (_kind: string, part: WindowKindPart) => (setUp = part.setUp),
+    async create(kind: number) {
+      const window = client.addWindow(kind)
+      Object.assign(window, { isDestroyed: () => window.page.closed })
+      Object.assign(window.native, { visible: false, destroy: async () => void (window.page.closed = true) })
+      Object.assign(window.page, { crashed: false })
+      window.page.send = (channel, ...args) => {
+        window.page.sent.push([channel, ...args])
+        if (channel === 'capture-screen' && drawsPictures) void tell(window, { action: 'img-load' })
+      }
+      setUp?.(window)
+      return window
+    },
+  })
+  shell.router.registerActions(captureActions(shell))
+  main = client.addWindow(BrowserType.MessagerWindow)
+})
+
+const ask = (action: string, data?: unknown) => client.ipc.invoke(main.page, action, data)
+const tell = (window: PlayedWindow, event: unknown) => client.ipc.send(window.page, 'capture-event', event)
+const covers = () => client.windows.filter(window => window !== main && !window.isDestroyed())
+const shown = () => covers().filter(({ native }) => native.visible)
+const isRunning = () => client.stage.keys.size > 0
+
+it('covers every display, gives the picture to who asked, and then waits hidden', async () => {
+  void ask('cut-screen', {})
+  await ask('cut-screen', { isHide: true })
+  await expect.poll(() => shown().length).toBe(2)
+  // the later of two requests that waited for the windows counts
+  expect(main.native.state).toBe('minimized')
+  expect(covers()[1]!.page.sent).toMatchObject([
+    ['capture-screen', { screenWidth: 1600, screenHeight: 1000, thumbnail: expect.any(Uint8Array) }],
+  ])
+  await ask('cut-screen', {})
+
+  Object.assign(client.shell.runtime, { images: { convert: async (picture: Uint8Array) => picture } })
+  const dataURL = `data:image/jpeg;base64,${btoa('picture')}`
+  await tell(covers()[0]!, { action: 'write-image', data: { dataURL } })
+  await expect.poll(() => main.page.sent).toContainEqual(['shortCutCaptureFinished', dataURL])
+  expect([shown().length, covers().length, main.native.state, isRunning()]).toEqual([0, 2, 'normal', false])
+  expect(covers().map(({ page }) => page.sent.at(-1))).toEqual([['notify-clear-view'], ['notify-clear-view']])
+  const copied = await client.shell.runtime.desktop.clipboard.readImage()
+  expect(Buffer.from(copied!).toString()).toBe('picture')
+})
+
+it.each([
+  [
+    'no display gives its picture',
+    () => vi.spyOn(client.shell.runtime.desktop.screens, 'capture').mockRejectedValue('no'),
+  ],
+  ['a page crashes', () => void (drawsPictures = false)],
+])('brings the caller back and says why when %s', async (_, arrange) => {
+  arrange()
+  await ask('cut-screen', { isHide: true })
+  if (!drawsPictures) {
+    await expect.poll(() => covers()[1]?.page.sent.length).toBe(1)
+    covers()[1]!.page.emit('crashed', 'killed')
+  }
+  await expect.poll(() => client.stage.dialogs).toMatchObject([{ kind: 'ask', options: { type: 'error' } }])
+  expect([main.native.state, shown().length, isRunning()]).toEqual(['normal', 0, false])
+})
+
+it('ends with the key, and says when a picture could not be saved', async () => {
+  await ask('cut-screen', {})
+  await expect.poll(() => shown().length).toBe(2)
+  client.stage.press('Esc')
+  await expect.poll(() => shown().length).toBe(0)
+
+  await ask('cut-screen', {})
+  await expect.poll(() => shown().length).toBe(2)
+  client.stage.answer('/nowhere/picture.jpeg')
+  await tell(covers()[0]!, { action: 'download-file', data: `data:image/jpeg;base64,${btoa('picture')}` })
+  await expect.poll(() => client.stage.dialogs.length).toBe(2)
+  expect(client.stage.dialogs[1]!.options).toMatchObject({
+    message: expect.stringContaining('保存截图错误，详情为'),
+  })
+})
+
+it('has one window for each display that is there now, and none before the first capture', async () => {
+  await ask('update-screen-cache')
+  expect(covers()).toEqual([])
+  await ask('cut-screen', {})
+  await expect.poll(() => shown().length).toBe(2)
+  client.stage.press('Esc')
+  client.stage.setDisplays(displays.slice(0, 1))
+  await ask('update-screen-cache')
+  expect(covers()).toHaveLength(1)
+  await ask('clean-screen-cache')
+  expect(covers()).toEqual([])
+})

@@ -1,0 +1,164 @@
+import { setTimeout as sleep } from 'node:timers/promises'
+import { type CaptureWindow, createCaptureWindows, pixelsOf } from '#main/capture/captureWindows'
+import { savePicture } from '#main/capture/savePicture'
+import { isLinux } from '#main/platform'
+import { type BrelWindow, type Shell } from '#main/types'
+
+interface Request {
+  caller: BrelWindow
+  /** The caller's window would lie over what the user wants to take. */
+  isHide: boolean
+}
+
+interface Capture {
+  caller: BrelWindow
+  isCallerHidden: boolean
+  windows: readonly CaptureWindow[]
+}
+
+/** Until the desktop has drawn what lay below the caller. */
+const afterHiding = 200
+/** A page that has not drawn its picture by then never will. */
+const patience = 5000
+const cancelKey = 'Esc'
+
+const bytesOf = (address: string) => Buffer.from(address.slice(address.indexOf(',') + 1), 'base64')
+
+/** Takes pictures of the screen: one capture at a time, over all displays. */
+export function createCaptureManager(shell: Shell) {
+  const { runtime, router, windowManager, getLang } = shell
+  const { logger } = shell.loggers
+  const { screens, shortcuts, clipboard, dialogs } = runtime.desktop
+  const cache = createCaptureWindows(shell)
+  let capture: Capture | undefined
+  /** Waits for the windows; of several the latest. */
+  let awaited: Request | undefined
+  /** Page → what goes on when its picture is drawn. */
+  const drawn = new Map<number, () => void>()
+
+  windowManager.extend('CaptureWindow', {
+    options: {
+      alwaysOnTop: 'floating',
+      taskbar: false,
+      shadow: false,
+      minimizable: false,
+      background: '#000',
+    },
+    hasOwnKeys: true,
+    setUp: ({ webContents }) =>
+      void webContents.on('crashed', reason => capture && void fail(capture, new Error(reason))),
+  })
+
+  /** Whatever ends a capture ends here: the keys belong to the other programs again, the caller is back. */
+  async function end(own = capture) {
+    if (!own || own !== capture) return
+    capture = undefined
+    shortcuts.unregister(cancelKey)
+    await Promise.all(
+      own.windows.map(({ window }) => {
+        if (window.isDestroyed()) return
+        window.webContents.send('notify-clear-view')
+        return window.hide()
+      }),
+    )
+    if (own.isCallerHidden && !own.caller.isDestroyed()) await own.caller.nativeWindow.restore()
+    cache.renewIfOld().catch((error: unknown) => logger.error('更新截图窗口失败', { error }))
+  }
+
+  async function tellFailure(error: unknown, caller: BrelWindow) {
+    logger.error('截图失败', { error })
+    await dialogs.ask({
+      type: 'error',
+      title: getLang('错误'),
+      message: getLang('截图失败，请稍后重试'),
+      detail: error instanceof Error ? error.message : String(error),
+      buttons: [getLang('确定')],
+      parent: caller.isDestroyed() ? undefined : caller.nativeWindow,
+    })
+  }
+
+  async function fail(own: Capture, error: unknown) {
+    if (own !== capture) return
+    await end(own)
+    await tellFailure(error, own.caller)
+  }
+
+  /** Nobody sees the window before its page has drawn the display's picture. */
+  async function cover(own: Capture, { window, display }: CaptureWindow) {
+    const { webContents: page, nativeWindow } = window
+    const thumbnail = await screens.capture(display.id)
+    if (own !== capture) return
+    const isDrawn = new Promise<void>(done => drawn.set(page.id, done))
+    logger.info('发送截图图片', { displayId: display.id })
+    page.send('capture-screen', { thumbnail, ...pixelsOf(display) })
+    const slow = sleep(patience, 'slow' as const, { ref: false })
+    if ((await Promise.race([isDrawn, slow])) === 'slow') throw new Error('the picture was not drawn')
+    if (own !== capture) return
+    await nativeWindow.show()
+    // ended while it came up
+    if (own !== capture) await nativeWindow.hide()
+  }
+
+  async function start({ caller, isHide }: Request, windows: readonly CaptureWindow[]) {
+    const isCallerHidden = isHide && caller.nativeWindow.state !== 'fullScreen'
+    const own = (capture = { caller, isCallerHidden, windows })
+    try {
+      await shortcuts.register(cancelKey, () => void end(own))
+      if (isCallerHidden) {
+        await caller.nativeWindow.setState('minimized')
+        await sleep(afterHiding)
+      }
+      if (own === capture) await Promise.all(windows.map(each => cover(own, each)))
+    } catch (error) {
+      await fail(own, error)
+    }
+  }
+
+  async function finish(dataURL: string) {
+    const caller = capture?.caller
+    if (!caller) return
+    logger.info('确认绘制')
+    await end()
+    if (!caller.isDestroyed()) {
+      await caller.focus()
+      if (dataURL) caller.webContents.send('shortCutCaptureFinished', dataURL)
+    }
+    await clipboard.write({ image: await runtime.images.convert(bytesOf(dataURL), { type: 'png' }) })
+  }
+
+  router.on('capture-event', (from, event) => {
+    const window = windowManager.fromWebContentsId(from.id)
+    const failed = (error: unknown) => logger.error('截图事件处理失败', { action: event.action, error })
+    switch (event.action) {
+      case 'img-load':
+        return drawn.get(from.id)?.()
+      case 'change-always-on-top':
+        // Input methods open their lists above normal windows alone; on Linux above all.
+        return isLinux ? undefined : window?.nativeWindow.change({ alwaysOnTop: 'normal' })
+      case 'close-window':
+        logger.info('取消绘制')
+        return void end().catch(failed)
+      case 'write-image':
+        return void finish(event.data.dataURL).catch(failed)
+      case 'download-file':
+        void savePicture(shell, bytesOf(event.data)).catch(failed)
+        return void end().catch(failed)
+    }
+  })
+
+  return {
+    cache,
+    /** While one is under way another request changes nothing. */
+    async launch(caller: BrelWindow, isHide = false) {
+      if (capture) return
+      const isWaiting = awaited !== undefined
+      awaited = { caller, isHide }
+      if (isWaiting) return
+      const windows = await cache.ready().catch((error: unknown) => void tellFailure(error, caller))
+      const request = awaited
+      awaited = undefined
+      logger.info('启动截图窗口')
+      if (windows) await start(request, windows)
+    },
+  }
+}
