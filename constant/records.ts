@@ -223,6 +223,43 @@ export interface ProcessUsage {
   cpu?: string
 }
 
+/** Something that took long, in milliseconds. */
+export interface MeasuredStep {
+  id: string | number
+  name: string
+  duration: number
+}
+
+/** What the shell knows of this run. */
+export interface RunReport {
+  version: string
+  startupTime: string
+  /** Whole seconds. */
+  uptime: string
+  reportTime: string
+  appPath: string
+  frontendEnvironment: string
+  backendStage: string
+  logDebug: number
+  logLevel: string
+  hostname: string
+  arch: string
+  platform: string
+  freemem: number
+  totalmem: number
+  /** JSON. */
+  displays: string
+  argv: string
+  env: [name: string, value: string][]
+  memoryData: string
+  cpuData: string
+  fpsData: string
+  mainItems: MeasuredStep[]
+  webItems: MeasuredStep[]
+  dbItems: MeasuredStep[]
+  httpItems: MeasuredStep[]
+}
+
 export interface ZoomFactor {
   zoomFactor: number
 }

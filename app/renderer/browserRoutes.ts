@@ -4,5 +4,8 @@ import { notBuiltPage } from '#web/base'
 /** The faces of the browser's page program. The kind of a window says which one it shows (`windowKinds`). */
 export const browserRoutes: RouteRecordRaw[] = [
   { path: '/browser', component: () => import('#web/browser/BrowserView.vue') },
+  { path: '/task-manager', component: () => import('#web/browser/task-manager/TaskManger.vue') },
+  { path: '/perf-report', component: () => import('#web/browser/perf-report/PerfReport.vue') },
+  { path: '/load-error', component: () => import('#web/browser-views/LoadError.vue') },
   { path: '/:page(.*)', component: notBuiltPage('BrowserPages', true) },
 ]

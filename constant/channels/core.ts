@@ -3,6 +3,7 @@ import {
   type ContextData,
   type LogRecord,
   type PageProgram,
+  type RunReport,
   type SessionStorageSnapshot,
   type SharedContext,
   type WindowPlacement,
@@ -14,7 +15,7 @@ export interface CoreInvokes {
   /** One field, or the whole record; `context` of the bridge gives them their types. */
   'korvane.getContext'(field?: keyof ContextData): unknown
   'korvane.setContext'(partial: Partial<SharedContext>): void
-  'korvane.perf.reportData'(): Record<string, unknown>
+  'korvane.perf.reportData'(): RunReport
   /** Page ids of the windows whose kind accepts the channel, but the caller's. */
   'dataSync.getReceivers'(channel: string): number[]
   'window.toggleMaximize'(): void

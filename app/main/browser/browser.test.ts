@@ -53,6 +53,7 @@ it('lists every process, and ends none but those of pages and services', async (
   ]
   Object.assign(client.shell.runtime, { processes: async () => processes })
   for (const { page } of client.windows) Object.assign(page, { processId: async () => 0 })
+  client.addGuest(main)
   Object.assign(main, { processId: async () => 990002, title: '首页' })
 
   const rows = (await ask('browser.getAllProcessInfo')) as { pid: number }[]

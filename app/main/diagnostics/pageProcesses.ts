@@ -11,7 +11,11 @@ export interface PageProcess {
 }
 
 /** Every page of the client with the process that shows it. */
-export function getAllProcessInfo({ runtime, windowManager, viewManager }: Shell): Promise<PageProcess[]> {
+export async function getAllProcessInfo({
+  runtime,
+  windowManager,
+  viewManager,
+}: Shell): Promise<PageProcess[]> {
   const rows = runtime.pages().map(async page => {
     const wrapper = viewManager.fromWebContentsId(page.id) ?? windowManager.fromWebContentsId(page.id)
     const isWrapped = wrapper?.webContents === page
@@ -30,5 +34,7 @@ export function getAllProcessInfo({ runtime, windowManager, viewManager }: Shell
       partition: page.session.partition,
     }
   })
-  return Promise.all(rows)
+  // One may close meanwhile, and a web view that is still being made has no process.
+  const known = await Promise.allSettled(rows)
+  return known.flatMap(row => (row.status === 'fulfilled' ? [row.value] : []))
 }

@@ -1,16 +1,12 @@
 import { arch, freemem, hostname, totalmem } from 'node:os'
 import { type LogLevelName, logLevels } from '#constant/logRecord'
+import { type RunReport } from '#constant/records'
 import { type Shell } from '#main/types'
 
 const megabytes = (bytes: number) => `${Math.round(bytes / 1024 / 1024)} MB`
 
 /** What the shell knows of this run, for the page that shows it. */
-export async function runReport({
-  ctx,
-  runtime,
-  getAppPath,
-  startCommand,
-}: Shell): Promise<Record<string, unknown>> {
+export async function runReport({ ctx, runtime, getAppPath, startCommand }: Shell): Promise<RunReport> {
   const now = Date.now()
   const processes = await runtime.processes()
   const sum = (figure: 'cpu' | 'memory') => processes.reduce((total, each) => total + each[figure], 0)
@@ -24,7 +20,7 @@ export async function runReport({
     frontendEnvironment: ctx.frontendEnvironment,
     backendStage: ctx.backendStage,
     logDebug: ctx.logDebug,
-    logLevel: levelName?.toUpperCase(),
+    logLevel: levelName?.toUpperCase() ?? '',
     hostname: hostname(),
     arch: arch(),
     platform: process.platform,
@@ -32,7 +28,7 @@ export async function runReport({
     totalmem: totalmem(),
     displays: JSON.stringify(runtime.desktop.screens.all()),
     argv: startCommand.join(' '),
-    env: Object.entries(process.env).filter(([name]) => name.startsWith('KORVANE_')),
+    env: Object.entries(process.env).filter(([name]) => name.startsWith('KORVANE_')) as [string, string][],
     memoryData: megabytes(process.memoryUsage.rss() + sum('memory')),
     cpuData: `${sum('cpu').toFixed(1)} %`,
     fpsData: '',

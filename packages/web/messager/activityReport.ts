@@ -13,7 +13,7 @@ export function reportDetails(answerTo: number): void {
   const accessors = KWIMCache as unknown as Record<string, () => Partial<BaseList<unknown>>>
   const managers = managerNames().map(name => {
     const { length, list } = accessors[name]!()
-    return { name, content: length, size: diagnostor.sizeof(list, true) }
+    return { name, content: length, size: diagnostor.sizeof([...(list?.values() ?? [])], true) }
   })
   sendTo(answerTo, 'taskManager.getDetailInfoDone', [
     diagnostor.getStorageSize('localStorage'),

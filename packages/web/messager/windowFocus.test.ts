@@ -62,7 +62,7 @@ it('answers the activity monitor with the size of everything that the cache hold
     diagnostor: {
       getStorageSize: (name: string) => ({ name, content: '0.10 MB' }),
       getTimerCount: () => ({ name: '定时器数量', content: '9' }),
-      sizeof: (list?: Map<string, unknown>) => `${list?.size ?? 0} K`,
+      sizeof: (list: unknown[]) => `${list.length} K`,
     },
   })
   use(useActivityReport)
