@@ -9,7 +9,6 @@ import { registerBrowserChannels } from '#main/messages/browserChannels'
 import { registerPageChannels } from '#main/messages/pageChannels'
 import { registerSessionStorages } from '#main/messages/sessionStorages'
 import { registerNotifications } from '#main/notifications/channels'
-import { registerUpdates } from '#main/update/index'
 import { type Shell } from '#main/types'
 import { registerWidgets } from '#main/widgets/channels'
 
@@ -27,5 +26,4 @@ export function registerHandlers(shell: Shell) {
   registerDownloadChannels(shell)
   registerNotifications(shell)
   registerWidgets(shell)
-  registerUpdates(shell)
 }

@@ -22,6 +22,19 @@ async function throughProxy({ address, port, username, password }: NetProxySetti
   return new ProxyAgent({ uri: `http://${address}:${port}`, ...(token && { token }) })
 }
 
+/** The way of a process's own requests. This computer is never asked through the proxy. */
+export function dispatchers(get: () => Promise<NetProxySetting | undefined>) {
+  let direct: Promise<Dispatcher> | undefined
+  // a new setting restarts the client
+  let proxy: Promise<Dispatcher | undefined> | undefined
+  return async (url: string): Promise<Dispatcher> => {
+    direct ??= library().then(({ Agent }) => new Agent())
+    if (isLocal(url)) return direct
+    proxy ??= get().then(setting => (setting?.useNetProxy ? throughProxy(setting) : undefined))
+    return (await proxy) ?? direct
+  }
+}
+
 /** The proxy that the user chose. Its password lies sealed in the preferences. */
 export function createNetProxy(configuration: () => Configuration, vault: Vault, logger: Logger) {
   async function get(): Promise<NetProxySetting | undefined> {
@@ -33,17 +46,7 @@ export function createNetProxy(configuration: () => Configuration, vault: Vault,
     return { ...saved, password }
   }
 
-  let direct: Promise<Dispatcher> | undefined
-  // a new setting restarts the client
-  let proxy: Promise<Dispatcher | undefined> | undefined
-
-  /** The way of the shell's own requests. This computer is never asked through the proxy. */
-  async function dispatcherFor(url: string): Promise<Dispatcher> {
-    direct ??= library().then(({ Agent }) => new Agent())
-    if (isLocal(url)) return direct
-    proxy ??= get().then(setting => (setting?.useNetProxy ? throughProxy(setting) : undefined))
-    return (await proxy) ?? direct
-  }
+  const dispatcherFor = dispatchers(get)
 
   return {
     get,

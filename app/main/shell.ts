@@ -25,6 +25,7 @@ import { type Loggers, type Shell } from '#main/types'
 import { createTrayIcon } from '#main/tray/trayIcon'
 import { createViewManager } from '#main/views/viewManager'
 import { pageAddress } from '#main/windows/pageAddress'
+import { registerUpdates } from '#main/update/index'
 import { wearTheme } from '#main/windows/theme'
 import { createWindowManager } from '#main/windows/windowManager'
 import { type Runtime } from '#runtime/types'
@@ -159,6 +160,7 @@ export function createShell(parts: ShellParts): Shell {
   writePageLogs(shell.router, loggers)
   registerDatabaseChannels(shell.router, ctx)
   registerHandlers(shell)
+  shell.resumeUpdate = registerUpdates(shell, installation).resumeIncrementalUpdate
   openServices()
   return shell
 }

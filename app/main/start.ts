@@ -100,10 +100,11 @@ export async function openClient(
 
   application.on('openLink', url => void handleSchemeLink(shell, url))
   await shell.netProxy.apply(runtime)
-  if (process.env.KORVANE_UPGRADING) {
+  if (await shell.resumeUpdate()) {
     logger.info('继续上次的升级，暂停 2 秒后启动主窗口')
-    ctx.setProcessEnv('KORVANE_UPGRADING', '')
     await sleep(2000)
+    // it is done, and the client begins anew
+    if (shell.isEnding) return
   }
   const opened = shell.windowManager.create(
     BrowserType.MessagerWindow,

@@ -71,6 +71,8 @@ export interface Shell {
   comeBack(link?: string): void
   /** The client is on its way out: closed windows are not hidden but gone. */
   readonly isEnding: boolean
+  /** Finishes an update that was left at the last end. Answers whether the client had better wait for it. */
+  resumeUpdate(): Promise<boolean>
   /** Done before the windows close, in the order of adding. A step that fails is logged, and the next one runs. */
   beforeQuit(name: string, step: () => unknown): void
 }

@@ -12,7 +12,7 @@ export const rooms = {
   'platform/runtime': shared,
   'platform/sdk': shared,
   'app/main': ['constant', 'platform/runtime', 'platform/sdk'],
-  'app/update': ['constant', 'platform/runtime'],
+  'app/update': ['constant', 'platform/runtime', 'app/main'],
   'app/preload': shared,
   'packages/locales': shared,
   'packages/common': ['constant', 'packages/locales'],

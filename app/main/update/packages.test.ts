@@ -5,7 +5,8 @@ import { expect, it } from 'vitest'
 import { fakeShell } from '#main/testing/fakeShell'
 import { Publisher } from '#service/releases/openpgp'
 import { debianPackage } from '#service/releases/debianPackage'
-import { registerUpdates } from '#main/update/index'
+import { packageOwnerOf, registerPackageChannels } from '#main/update/packages'
+import { createUpdateLog } from '#main/update/updateLog'
 
 const publisher = new Publisher(Publisher.create(Date.now()))
 const control = { Package: 'korvane', Version: '8.6.0-1', Architecture: 'all' }
@@ -34,9 +35,9 @@ it.each([
   ['any, where no publisher is known', signed, '', 'shown'],
 ])('opens an installer only when it is %s', async (_name, content, publisherKey, state) => {
   const { shell, profile, stage, ipc, addPage } = fakeShell()
-  Object.assign(shell.ctx, { logPath: join(profile, 'log') })
+  const log = createUpdateLog(join(profile, 'log'))
   Object.assign(shell, { deployment: { publisher: {}, publisherKey } })
-  registerUpdates(shell)
+  registerPackageChannels(shell, log, packageOwnerOf(shell, log))
   const path = join(profile, 'zeq.deb')
   await writeFile(path, content)
   expect(await ipc.invoke(addPage(), 'update.openPackage', { path })).toEqual({ state })

@@ -51,8 +51,7 @@ const handlers: Record<string, (message: UpdateMessage) => unknown> = {
   },
   'update.eleCancelled'({ info }) {
     // the one before it gives way to a newer release
-    const { canary, isDownloading } = useUpdaterStore()
-    if (isDownloading && (!info || isSameCanary(info as Release, canary))) giveUp()
+    if (!info || isSameCanary(info as Release, useUpdaterStore().canary)) giveUp()
   },
   'update.eleError'({ des }) {
     logger.error({ message: '全量更新出错', extra: { error: des } })

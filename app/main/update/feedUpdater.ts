@@ -1,0 +1,124 @@
+import { createHash, randomUUID } from 'node:crypto'
+import { createReadStream } from 'node:fs'
+import { rm } from 'node:fs/promises'
+import { basename, dirname, join } from 'node:path'
+import { type Release, isNewerRelease } from '#constant/releaseVersion'
+import { download } from '#main/files/download'
+import { type NetProxy } from '#main/netProxy'
+import { Emitter } from '#runtime/emitter'
+
+/** What a feed says of its newest package. */
+export interface FeedRelease {
+  version: string
+  build: number | string
+  /** From the feed's folder. */
+  path: string
+  size: number
+  /** In Base64. */
+  sha512: string
+}
+
+const isRelease = (value: unknown): value is FeedRelease => {
+  const { version, path, sha512 } = (value ?? {}) as Partial<FeedRelease>
+  return [version, path, sha512].every(text => typeof text === 'string' && text)
+}
+
+async function digestOf(path: string) {
+  const hash = createHash('sha512')
+  for await (const piece of createReadStream(path) as AsyncIterable<Buffer>) hash.update(piece)
+  return hash.digest('base64')
+}
+
+export interface FeedParts {
+  running: Release
+  /** For the packages. */
+  folder: string
+  netProxy: Pick<NetProxy, 'fetch' | 'dispatcherFor'>
+  /** Whether the client's own publisher has signed it. */
+  isOwn: (path: string) => Promise<boolean>
+  /** Hands a package over to what installs it, and ends the client. */
+  install: (path: string) => Promise<void>
+}
+
+type FeedEvents = {
+  error: [Error]
+  checking: []
+  available: [FeedRelease]
+  notAvailable: [FeedRelease]
+  progress: [{ percent: number; transferred: number; total: number }]
+  downloaded: [FeedRelease]
+  cancelled: [FeedRelease]
+}
+
+/** Follows a feed of whole packages: finds the newest, fetches it, and installs it when the client ends. */
+export class FeedUpdater extends Emitter<FeedEvents> {
+  feedUrl = 'http://127.0.0.1:8080'
+  #ready: string | undefined
+  /** Packages of earlier runs are of no use. */
+  #cleared: Promise<void> | undefined
+
+  constructor(private readonly parts: FeedParts) {
+    super()
+  }
+
+  /** The newer release; nothing when there is none. Rejects when the feed cannot be read. */
+  async check(): Promise<{ release: FeedRelease; cancellation: AbortController } | undefined> {
+    this.emit('checking')
+    const reply = await this.parts.netProxy.fetch(
+      `${this.feedUrl.replace(/\/$/, '')}/latest.json?${Date.now()}`,
+    )
+    const release: unknown = reply.ok ? await reply.json() : undefined
+    if (!isRelease(release)) throw new Error(`the feed answers ${reply.status} without a release`)
+    if (!isNewerRelease(this.parts.running, release)) {
+      this.emit('notAvailable', release)
+      return
+    }
+    this.emit('available', release)
+    return { release, cancellation: new AbortController() }
+  }
+
+  /** What fails on the way is told by its event. */
+  async download(release: FeedRelease, { signal }: AbortController): Promise<void> {
+    this.#ready = undefined
+    this.#cleared ??= rm(this.parts.folder, { recursive: true, force: true })
+    // one that was cancelled may still be clearing up
+    const path = join(this.parts.folder, randomUUID(), basename(release.path))
+    try {
+      await this.#cleared
+      const url = new URL(release.path, `${this.feedUrl.replace(/\/$/, '')}/`).href
+      const order = { id: path, url, headers: {}, path, resume: false, keep: false }
+      const outcome = await download(order, {
+        dispatcher: await this.parts.netProxy.dispatcherFor(url),
+        signal,
+        onProgress: (transferred, total = release.size) =>
+          this.emit('progress', { percent: total ? (100 * transferred) / total : 0, transferred, total }),
+      })
+      signal.throwIfAborted()
+      if (outcome.state !== 'done') {
+        const isOfNetwork = ['broken', 'unreachable'].includes(outcome.state)
+        throw new Error(isOfNetwork ? 'socket hang up' : JSON.stringify(outcome))
+      }
+      if ((await digestOf(path)) !== release.sha512) throw new Error('sha512 checksum mismatch')
+      if (!(await this.parts.isOwn(path))) throw new Error('the package is not signed by its publisher')
+      signal.throwIfAborted()
+      this.#ready = path
+      this.emit('downloaded', release)
+    } catch (error) {
+      await rm(dirname(path), { recursive: true, force: true })
+      if (signal.aborted) this.emit('cancelled', release)
+      else this.emit('error', error as Error)
+    }
+  }
+
+  async quitAndInstall(): Promise<void> {
+    const path = this.#ready
+    try {
+      if (!path) throw new Error('no package is ready')
+      // it has lain on the disk since
+      if (!(await this.parts.isOwn(path))) throw new Error('the package is not signed by its publisher')
+      await this.parts.install(path)
+    } catch (error) {
+      this.emit('error', error as Error)
+    }
+  }
+}

@@ -1,0 +1,90 @@
+import { mkdtempSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { Agent } from 'undici'
+import { type UpdateMessage, type UpdateSignal } from '#constant/channels/update'
+import { FeedUpdater } from '#main/update/feedUpdater'
+import { createPackageUpdater } from '#main/update/packageUpdater'
+import { createUpdateLog } from '#main/update/updateLog'
+import { packagePublisher } from '#runtime/desktop/linux/packageSignature'
+import { type Service, startService } from '#service'
+
+let service: Service
+let said: UpdateMessage[]
+let signal: (signal: UpdateSignal) => unknown
+const installed: string[] = []
+
+beforeEach(async () => {
+  service = await startService({ conversations: false })
+  said = []
+  installed.length = 0
+  const folder = mkdtempSync(join(tmpdir(), 'feed-'))
+  const agent = new Agent()
+  const updater = new FeedUpdater({
+    running: { version: '8.5.2', build: 11 },
+    folder: join(folder, 'packages'),
+    netProxy: { fetch, dispatcherFor: async () => agent },
+    isOwn: async path => Boolean(await packagePublisher(path, service.settings.publisherKey)),
+    install: async path => void installed.push(path),
+  })
+  signal = createPackageUpdater({
+    updater,
+    log: createUpdateLog(folder),
+    send: message => said.push(message),
+    isPackaged: true,
+    tellDeveloper() {},
+  })
+})
+afterEach(() => service.stop())
+
+/** Names without their family, progress left out. */
+const words = () => said.map(({ type }) => type.slice(10)).filter(name => name !== 'Progress')
+const hears = (...expected: string[]) => vi.waitFor(() => expect(words()).toEqual(expected), 10_000)
+const follow = () => signal({ type: 'changeFeedUrl', feedUrl: `${service.url}/static/releases/release` })
+
+it('fetches the newest package once, and installs it when it is told to', async () => {
+  service.control.publish({ version: '8.5.2', build: 11 })
+  void follow()
+  await hears('Checking', 'NotAvailable')
+  service.control.publish({ version: '9.0.0' })
+  void follow()
+  await hears('Checking', 'NotAvailable', 'Checking', 'Available', 'Downloaded')
+  said = []
+  void follow()
+  await hears('Checking', 'Available', 'Downloaded')
+  void signal({ type: 'quitAndInstall' })
+  await vi.waitFor(() => expect(installed).toHaveLength(1))
+})
+
+it('drops a download for a newer release', async () => {
+  service.control.publish({ version: '9.0.0', delivery: 'slow', size: 100_000 })
+  void follow()
+  await vi.waitFor(() => expect(said.at(-1)?.type).toBe('update.eleProgress'))
+  service.control.publish({ version: '9.0.1' })
+  void follow()
+  await vi.waitFor(() => expect(words().toSorted()).toContain('Downloaded'), 10_000)
+  expect(words().toSorted()).toEqual([
+    'Available',
+    'Available',
+    'Cancelled',
+    'Checking',
+    'Checking',
+    'Downloaded',
+  ])
+  expect(said.find(({ type }) => type === 'update.eleDownloaded')?.info).toMatchObject({ version: '9.0.1' })
+})
+
+it.each(['damaged', 'broken'] as const)('says when a package is %s, and begins anew', async delivery => {
+  service.control.publish({ version: '9.0.0', delivery })
+  void follow()
+  await hears('Checking', 'Available', 'Error')
+  service.control.publish({ version: '9.0.0' })
+  said = []
+  void follow()
+  await hears('Checking', 'Available', 'Downloaded')
+  await service.stop()
+  void follow()
+  await vi.waitFor(() => expect(said.at(-1)).toEqual({ type: 'update.eleError', des: 'ECONNREFUSED' }))
+  service = await startService({ conversations: false })
+})

@@ -1,0 +1,34 @@
+import { createHash } from 'node:crypto'
+import { createReadStream, existsSync, readdirSync, statSync } from 'node:fs'
+import { join, relative, sep } from 'node:path'
+import { type FileEntry, type GroupName, updateGroups } from '#main/update/manifest'
+
+export async function digestOf(path: string): Promise<string> {
+  const hash = createHash('sha256')
+  for await (const piece of createReadStream(path) as AsyncIterable<Buffer>) hash.update(piece)
+  return hash.digest('hex')
+}
+
+function filesBelow(resources: string, folder: string): string[] {
+  const top = join(resources, folder)
+  if (!existsSync(top)) return []
+  return readdirSync(top, { recursive: true, withFileTypes: true })
+    .filter(entry => entry.isFile())
+    .map(entry => `/${relative(resources, join(entry.parentPath, entry.name)).split(sep).join('/')}`)
+    .toSorted()
+}
+
+/** The group's files as they are installed. */
+export async function installedFiles(
+  resources: string,
+  group: GroupName,
+): Promise<Record<string, FileEntry>> {
+  const { folders, files } = updateGroups[group]
+  const single = files.filter(file => statSync(join(resources, file), { throwIfNoEntry: false })?.isFile())
+  const found: Record<string, FileEntry> = {}
+  for (const key of [...folders.flatMap(folder => filesBelow(resources, folder)), ...single]) {
+    const path = join(resources, key)
+    found[key] = { size: statSync(path).size, digest: await digestOf(path) }
+  }
+  return found
+}
