@@ -73,6 +73,9 @@ export interface CommonSettings {
   identityPublicKey: string
   devicePublicKey: string
   contactsPublicKey: string
+  /** The client's own secret at the issue tracker's gateway, and the key that seals it on its way. */
+  jiraClientSecret: string
+  jiraPublicKey: string
 }
 
 export const stageNames = ['daily', 'test', 'pre', 'production', 'private', 'global'] as const
@@ -135,6 +138,8 @@ export const defaultSettings = (): DeploymentSettings => ({
   identityPublicKey: '',
   devicePublicKey: '',
   contactsPublicKey: '',
+  jiraClientSecret: '',
+  jiraPublicKey: '',
   stages: {
     daily: emptyStage(),
     test: emptyStage(),

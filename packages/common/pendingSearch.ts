@@ -2,15 +2,17 @@
 export interface SearchContext {
   type: 'text'
   message: string
-  staffId?: string
+  /** The agent that is asked. */
+  staffId: string
 }
 
 let pending: SearchContext | undefined
 
 export const setPendingSearchContext = (context: SearchContext): void => void (pending = context)
 
-/** Whoever takes it has it alone, unless it is kept. */
-export function takePendingSearchContext({ keep = false } = {}): SearchContext | undefined {
+/** The question for an agent. Whoever takes it has it alone, unless it is kept. */
+export function takePendingSearchContext(staffId: string, { keep = false } = {}): SearchContext | undefined {
+  if (pending?.staffId !== staffId) return undefined
   const context = pending
   if (!keep) pending = undefined
   return context

@@ -81,7 +81,9 @@ export const pile = {
     call.get<PendantInfo>('/sorrel-ec-link/avatarPlugin/pc/getAvatarPlusAllInOne', {}, { qzId }),
 
   getVpaOfDigestPms: (query: { category: string }) =>
-    call.get<{ update?: unknown }>('/sorrel-ec-resource/rest/v1/category/updates', query, { signed }),
+    call.get<{ update?: unknown; data?: string }>('/sorrel-ec-resource/rest/v1/category/updates', query, {
+      signed,
+    }),
 
   getDigitalAiAssistants: ({ tenantId }: TenantScope) =>
     call.get<DigitalAiAssistant[]>(

@@ -31,6 +31,7 @@ export function deploymentSettings(database: Database, keys: Keys, url: string):
       resourceCdn: url,
       openApiHost: url,
       logUploadUrl: `${url}/sorrel-ec-logger/log/upload`,
+      jira: { host: url, webHost: url },
     })
   }
   return {
@@ -65,5 +66,7 @@ export function deploymentSettings(database: Database, keys: Keys, url: string):
     identityPublicKey: publicKeyText(keys.identity),
     devicePublicKey: publicKeyText(keys.device),
     contactsPublicKey: publicKeyLine(keys.contacts),
+    jiraClientSecret: '7c1f5a9e03b84d26a5e8c0f7914b3d62',
+    jiraPublicKey: publicKeyText(keys.identity),
   }
 }

@@ -128,6 +128,12 @@ function connectActions(router: Router) {
     'openSchedulePage',
     'checkScheduleConflict',
   )
+  offer(
+    () => import('#web/search/actions'),
+    'fetchJiraSearchRules',
+    'getJiraAccessToken',
+    'messagesToJiraTask',
+  )
   offer(() => import('#web/shared/castByCommand'), 'castByCommand', 'stopScreenCast')
   offer(() => import('#web/shared/web-dialog/openWebDialog'), 'openWebDialog')
   offer(() => import('#web/messager/panels/files/rights/openPermissionDialog'), 'openPermissionDialog')

@@ -1,6 +1,6 @@
 import { type Segment } from '../http/routes'
 import { agreement } from './agreement'
-import { visitors } from './assistant/visitor'
+import { aiSearch } from './aiSearch'
 import { craftelMobile, resource } from './assistants'
 import { base } from './base/index'
 import { contacts } from './contacts'
@@ -21,6 +21,7 @@ import { releaseChecks, releaseFiles, releasePackages } from './releases'
 import { robots } from './robots'
 import { staticFiles } from './static'
 import { minor } from './stickers'
+import { tracker } from './tracker'
 import { identity, tenantLogin } from './visits'
 import { schedule, tasks, workCircle, workbench } from './webPages'
 
@@ -51,7 +52,6 @@ export const segments: Segment[] = [
   identity,
   tenantLogin,
   workbench,
-  visitors,
   workCircle,
   tasks,
   logs,
@@ -64,4 +64,6 @@ export const segments: Segment[] = [
   openPlatform,
   erpServer,
   erpPortal,
+  aiSearch,
+  tracker,
 ]

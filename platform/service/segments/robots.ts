@@ -1,6 +1,5 @@
 import { Refusal } from '../http/reply'
 import { type Routes, bare, open } from '../http/routes'
-import { talkRoutes } from './assistant/talk'
 
 const routes: Routes = {
   /** Streams are asked for without the session's cookie: the token that stands beside the request says who asks. */
@@ -18,4 +17,4 @@ const routes: Routes = {
 }
 
 /** What the company's robots say while they answer. */
-export const robots = bare('/ombra-aip-vpa', routes, talkRoutes)
+export const robots = bare('/ombra-aip-vpa', routes)

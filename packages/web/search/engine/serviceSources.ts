@@ -4,6 +4,7 @@ import { KWIMCache } from '#im/cache'
 import { useCommonStore } from '#web/base'
 import { filterUnsupportedApps } from '#web/shared/applications/appList'
 import { findStoredApps } from '#web/shared/applications/storedApps'
+import { searchJiraIssues } from '../tracker/searchIssues'
 import type { FoundApp } from '../types'
 import { pageSize } from './categories'
 import type { Sources } from './sources'
@@ -104,7 +105,7 @@ export const serviceSources: Pick<
     return { hits, hasMore: isFull(hits) }
   },
 
-  JIRA: () => ({ hits: [] }),
+  JIRA: async ({ keyword }) => ({ hits: await searchJiraIssues(keyword) }),
 
   async dept({ keyword }) {
     const { contactsDeptInfoList = [] } = await answerOf(() =>

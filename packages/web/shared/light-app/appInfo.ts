@@ -16,7 +16,7 @@ interface Start {
 
 /** What a light app starts with. A search that waits for its agent is handed over once. */
 export function appInfoOf({ sourceId, param, bootInfo, userInfo, context }: Start) {
-  const AISearchContext = context && takePendingSearchContext()
+  const AISearchContext = context && takePendingSearchContext(textOf(param.staffId))
   const tenantId = textOf(fieldsOf(fieldsOf(param.extendParams).groupInfo).tenantId)
   return {
     sourceId,

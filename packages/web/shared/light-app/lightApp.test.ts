@@ -121,13 +121,13 @@ it('says why an app does not start, and tries again', async () => {
 })
 
 it('hands the user’s tokens and storage to pages of the service, and to no others', async () => {
-  setPendingSearchContext({ type: 'text', message: '报销' })
-  await open({ param: { scene: 'secretary' } })
+  setPendingSearchContext({ type: 'text', message: '报销', staffId: '8001' })
+  await open({ param: { scene: 'secretary', staffId: '8001' } })
   guest.url = 'https://evil.test/?a=apps.example'
   await emit('domReady')
   expect(started()).toEqual({
     sourceId: 'secretary',
-    param: { scene: 'secretary' },
+    param: { scene: 'secretary', staffId: '8001' },
     _bootInfo: expect.anything(),
   })
   for (const event of ['get-storage', 'cmd', 'send-message']) {
@@ -141,7 +141,7 @@ it('hands the user’s tokens and storage to pages of the service, and to no oth
     _ctx: { token: 'secret' },
   })
   await emit('domReady')
-  expect(started().param).toEqual({ scene: 'secretary' })
+  expect(started().param).toEqual({ scene: 'secretary', staffId: '8001' })
   expect(await ask('get-storage', { key: 'k' })).toBe('')
   await ask('set-storage', { key: 'k', value: 'v' })
   expect(await ask('get-storage', { key: 'k' })).toBe('v')

@@ -42,6 +42,7 @@ export const configRoutes: Routes = {
       aiEnhance: true,
       xtbg: 1,
       superEntrance: true,
+      aiSearch: true,
       advancedSpeech: 0,
       securityInspection: 1,
       ocr: true,

@@ -2,6 +2,7 @@ import { onScopeDispose, ref, shallowRef } from 'vue'
 import { logger } from '#common/logger'
 import { newestRequest } from '#common/newestRequest'
 import type { StoredMessage } from '#im/database/message/records'
+import { endOfDay, startOfDay } from '#web/shared/search/days'
 import { type ChatSearchHit, toHit } from './hits'
 import type { ReadPage } from './storedPages'
 
@@ -16,7 +17,6 @@ export const isSearching = ({ keyword, senderIds, days }: Conditions) =>
   Boolean(keyword || senderIds.length || days.length)
 
 const pageSize = 20
-const timeOf = (day: string | undefined, time: string) => (day ? Date.parse(`${day}T${time}`) : undefined)
 
 interface HitsOptions {
   readPage: ReadPage
@@ -40,12 +40,13 @@ export function useHits(
 
   function readNext() {
     const { keyword, senderIds, days } = conditions
+    const [first, last] = days
     return readPage({
       oppositeId,
       matchText: keyword,
       senderIds,
-      startTime: timeOf(days[0], '00:00:00'),
-      endTime: timeOf(days[1], '23:59:59'),
+      startTime: first ? startOfDay(first) : undefined,
+      endTime: last ? endOfDay(last) : undefined,
       beforeSessionVersion,
       pageSize,
     })

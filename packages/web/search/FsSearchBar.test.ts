@@ -1,0 +1,120 @@
+import { flushPromises, mount } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { createMemoryHistory, createRouter } from 'vue-router'
+import { $eventbus } from '#common/eventbus'
+import { takePendingSearchContext } from '#common/pendingSearch'
+import { ServiceError, serviceApi } from '#http'
+import { connectStore } from '#web/base'
+import FsSearchBar from './FsSearchBar.vue'
+
+vi.mock('./panel/ResultContent.vue', () => ({
+  __esModule: true,
+  default: {
+    props: ['keyword', 'tabType'],
+    template: '<div class="content">{{ tabType }}:{{ keyword }}</div>',
+  },
+}))
+
+const getStaff = vi.spyOn(serviceApi.globalsearch, 'getSearchAgentStaff')
+const getSetting = vi.spyOn(serviceApi.todoCenter, 'getTenantSetting')
+const agentRoute = '/main/im/ipa_8001/pubaccount/0'
+
+let router: ReturnType<typeof createRouter>
+let view: ReturnType<typeof open>
+const open = () => mount(FsSearchBar, { global: { plugins: [router] }, attachTo: document.body })
+
+beforeEach(async () => {
+  vi.useFakeTimers()
+  setActivePinia(createPinia())
+  connectStore()
+  getStaff.mockResolvedValue({ staffId: '8001' })
+  getSetting.mockResolvedValue({ funcSetting: { aiSearch: true } })
+  router = createRouter({
+    history: createMemoryHistory(),
+    routes: [{ path: '/:place(.*)', component: { template: '<i />' } }],
+  })
+  await router.push('/main/im')
+  view = open()
+  await flushPromises()
+})
+afterEach(() => {
+  view.unmount()
+  vi.useRealTimers()
+})
+
+const input = () => view.get('input')
+const isOpen = () => view.find('.content').exists()
+const press = (init: KeyboardEventInit) => {
+  $eventbus.$emit('onkeydown', new KeyboardEvent('keydown', init))
+  return flushPromises()
+}
+const ctrlF = { keyCode: 70, ctrlKey: true }
+
+it('opens by click, key and event, and with another tab only while it is closed', async () => {
+  await press(ctrlF)
+  expect([isOpen(), document.activeElement]).toEqual([true, input().element])
+  $eventbus.$emit('focusSearchInput', { tabType: 'schedule' })
+  await flushPromises()
+  await input().setValue('  周会 ')
+  expect(view.get('.content').text()).toBe('schedule:周会')
+
+  $eventbus.$emit('closeSearchList', true)
+  await vi.runAllTimersAsync()
+  expect([isOpen(), input().element.value, document.activeElement]).toEqual([false, '', document.body])
+})
+
+it('closes by a click elsewhere, but not by one in a dialog over it', async () => {
+  await input().trigger('click')
+  await flushPromises()
+  const dialog = document.body.appendChild(document.createElement('div'))
+  dialog.setAttribute('aria-modal', 'true')
+  await vi.advanceTimersByTimeAsync(10)
+  dialog.click()
+  await flushPromises()
+  expect(isOpen()).toBe(true)
+  dialog.remove()
+
+  const elsewhere = document.body.appendChild(document.createElement('button'))
+  const clicked = vi.fn()
+  elsewhere.addEventListener('click', clicked)
+  elsewhere.dispatchEvent(new MouseEvent('click', { bubbles: true, shiftKey: true }))
+  await flushPromises()
+  expect([isOpen(), clicked.mock.calls.length]).toEqual([false, 0])
+  elsewhere.remove()
+})
+
+it('takes a question to the agent of the present company, and to no other', async () => {
+  await input().trigger('click')
+  await input().setValue('怎么报销')
+  await view.get('.ask').trigger('click')
+  await vi.advanceTimersByTimeAsync(200)
+  await view.get('.ask').trigger('click')
+  await vi.advanceTimersByTimeAsync(300)
+  expect([router.currentRoute.value.path, isOpen()]).toEqual([agentRoute, false])
+  expect([takePendingSearchContext('8002'), takePendingSearchContext('8001')?.message]).toEqual([
+    undefined,
+    '怎么报销',
+  ])
+
+  const said = vi.fn()
+  const end = $eventbus.hear({ onSendMessageToAgent: said })
+  await input().trigger('click')
+  await input().setValue('多久到账')
+  await view.get('.ask').trigger('click')
+  await vi.advanceTimersByTimeAsync(300)
+  expect(said).toHaveBeenCalledExactlyOnceWith({
+    type: 'AISearchContextChange',
+    data: { type: 'text', message: '多久到账', staffId: '8001' },
+  })
+  end()
+
+  getStaff.mockResolvedValue(new ServiceError({ code: 5, message: '' }) as never)
+  $eventbus.$emit('onSpaceChanged')
+  await router.push('/main/im')
+  await input().trigger('click')
+  await input().setValue('机密')
+  await view.get('.ask').trigger('click')
+  await vi.advanceTimersByTimeAsync(300)
+  expect([router.currentRoute.value.path, takePendingSearchContext('8001')]).toEqual(['/main/im', undefined])
+})

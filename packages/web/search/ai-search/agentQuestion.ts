@@ -1,0 +1,16 @@
+import type { Router } from 'vue-router'
+import { ServiceCode } from '#common/constants'
+import { $eventbus } from '#common/eventbus'
+import { setPendingSearchContext } from '#common/pendingSearch'
+import { getPubAccountRoute } from '../engine/searchAgent'
+
+/** A question for the search agent: said at once where its conversation is open, else it waits there for the user. */
+export function handQuestion(message: string, staffId: string, router: Router): void {
+  const question = { type: 'text' as const, message, staffId }
+  if (router.currentRoute.value.path === getPubAccountRoute(staffId))
+    $eventbus.$emit('onSendMessageToAgent', { type: 'AISearchContextChange', data: question })
+  else setPendingSearchContext(question)
+}
+
+export const openAgent = (staffId: string, router: Router, query: { msg?: string } = {}) =>
+  router.replace({ path: getPubAccountRoute(staffId), query: { serviceCode: ServiceCode.IM, ...query } })

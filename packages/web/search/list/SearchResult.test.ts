@@ -1,0 +1,131 @@
+import { flushPromises, mount } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { createMemoryHistory, createRouter } from 'vue-router'
+import { $eventbus } from '#common/eventbus'
+import { createTestCache } from '#im/cache/testing/testCache'
+import { connectStore } from '#web/base'
+import { createSearchEngine } from '../engine/engine'
+import { filledEngine } from '../testing/filledCategories'
+import type { ResultTab, SearchCategory, SearchEngine, SearchHit, Trigger } from '../types'
+import SearchResult from './SearchResult.vue'
+
+vi.mock(import('../engine/engine'), async original => ({
+  ...(await original()),
+  createSearchEngine: vi.fn(),
+}))
+
+const router = createRouter({
+  history: createMemoryHistory(),
+  routes: [{ path: '/:place(.*)', component: { template: '<i />' } }],
+})
+
+const opened = vi.fn<(hit: SearchHit, trigger: Trigger) => void>()
+let engine: SearchEngine
+let init: ReturnType<typeof vi.fn>
+let view: ReturnType<typeof open>
+
+function open() {
+  return mount(SearchResult, {
+    props: {
+      keyword: '',
+      selectedTab: { name: '', value: 'all' as ResultTab },
+      fileTabList: [],
+      enableAISearch: false,
+    },
+    global: { plugins: [router] },
+    attachTo: document.body,
+  })
+}
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.clearAllMocks()
+  setActivePinia(createPinia())
+  connectStore()
+  createTestCache()
+  engine = filledEngine(opened)
+  init = vi.spyOn(engine, 'init') as never
+  vi.mocked(createSearchEngine).mockReturnValue(engine)
+  view = open()
+})
+afterEach(() => {
+  view.unmount()
+  vi.useRealTimers()
+})
+
+async function type(keyword: string, pause = 200) {
+  await view.setProps({ keyword })
+  await vi.advanceTimersByTimeAsync(pause)
+  await flushPromises()
+}
+async function switchTo(value: ResultTab, mode?: 'getMore') {
+  const drawn = view.setProps({ selectedTab: { name: '', value } })
+  $eventbus.$emit('onSelectedTabContent', value, mode)
+  await drawn
+  await flushPromises()
+}
+async function press(...keys: string[]) {
+  for (const key of keys) {
+    $eventbus.$emit('onGlobalSearchKeydown', new KeyboardEvent('keydown', { key }))
+    await flushPromises()
+  }
+}
+const selected = () => view.find('[aria-selected=true] .title, [aria-selected=true] .name')
+const titles = () => view.findAll('.section .name[aria-expanded]').map(title => title.text())
+const records = () => engine.resultData.value as unknown as Record<ResultTab, SearchCategory>
+
+it('searches once the typing pauses, and opens nothing that was found for another keyword', async () => {
+  await type('计', 100)
+  await type('计划')
+  expect(init).toHaveBeenCalledOnce()
+  await type('计划书', 100)
+  await press('Enter')
+  expect(opened).not.toHaveBeenCalled()
+})
+
+it('walks with the keys through all rows that are unfolded, and stops at both ends', async () => {
+  await type('计划')
+  const rows = view.findAll('.result-item').map(row => row.element)
+  for (const row of rows) {
+    expect(view.find('[aria-selected=true]').element).toBe(row)
+    await press('ArrowDown')
+  }
+  expect(selected().text()).toBe('计划部')
+  await press('ArrowDown', 'ArrowUp', 'Enter')
+  expect(opened).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ key: 'PLAN-12' }), 'keyboard')
+
+  await view.findAll('.section')[1]!.find('.name').trigger('click')
+  await press(...rows.map(() => 'ArrowUp'), 'ArrowDown')
+  expect(selected().text()).toBe('计划员1')
+})
+
+it('lets what comes late leave the selection and the rows below where they are', async () => {
+  await type('计划')
+  const { friends, contacts } = records()
+  const found = contacts.data
+  Object.assign(contacts, { data: [], isLoading: true })
+  await flushPromises()
+  // until it is slow, those below wait for it
+  contacts.isSlow = true
+  await flushPromises()
+  expect(titles()).toContain('联系人')
+  await press('ArrowDown', 'ArrowDown')
+  const before = selected().text()
+  Object.assign(contacts, { data: found, isLoading: false, isSlow: false })
+  await flushPromises()
+  expect([selected().text(), contacts.isShow, friends.isShow]).toEqual([before, false, true])
+})
+
+it('searches for a tab of its own only what is not there yet', async () => {
+  await type('计划')
+  init.mockClear()
+  await switchTo('documents')
+  expect([init.mock.calls.length, view.findAll('.result-item').length]).toEqual([0, 10])
+  records().dept.totalData = []
+  await switchTo('dept', 'getMore')
+  expect(init).not.toHaveBeenCalled()
+  await switchTo('dept')
+  await switchTo('all')
+  expect(init).toHaveBeenCalledTimes(2)
+})

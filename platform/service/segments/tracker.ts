@@ -1,0 +1,80 @@
+import { timingSafeEqual } from 'node:crypto'
+import { decryptText } from '../account/keys'
+import { type Call } from '../http/call'
+import { Refusal } from '../http/reply'
+import { open, portal } from '../http/routes'
+import { page } from './visits'
+
+type Row = [key: string, summary: string, type: string, status: string, reporter: string, assignee?: string]
+
+const rows: Row[] = [
+  ['XH-1204', '登录页在深色主题下看不清提示文字', 'bug', '处理中', '李四', '赵六'],
+  ['XH-1198', '产品路线图导出后缺少最后一列', 'bug', '待处理', '王五'],
+  ['XH-1176', '会话搜索支持按发送人筛选', 'bolt', '已完成', '张三', '王五'],
+  ['XH-1150', '报销单附件上传失败时给出原因', 'bolt', '处理中', '钱思远', '李四'],
+]
+
+const now = Date.now()
+const hour = 3_600_000
+
+function issueOf(url: string, [key, summary, type, status, reporter, assignee]: Row, index: number) {
+  const icon = (name: string) => `${url}/static/icons/${name}.svg`
+  return {
+    key,
+    fields: {
+      summary,
+      project: { avatarUrls: { '48x48': icon('briefcase') } },
+      issuetype: { iconUrl: icon(type) },
+      status: { name: status },
+      priority: { iconUrl: icon('arrow-up') },
+      reporter: { displayName: reporter },
+      assignee: assignee ? { displayName: assignee } : null,
+      updated: new Date(now - (index + 1) * 7 * hour).toISOString(),
+    },
+  }
+}
+
+/** "key = XH-1" names an issue; any other condition looks for its words in the title. */
+function fits([key, summary]: Row, condition: string): boolean {
+  const [, field = '', , value = ''] = /^(\S+)\s*([=~])\s*(.*)$/.exec(condition.trim()) ?? []
+  if (field === 'key') return key.toLowerCase() === value.toLowerCase()
+  return summary.toLowerCase().includes(value.trim().toLowerCase())
+}
+
+const accessToken = 'sample-tracker-token'
+
+/** The client proves itself with its secret and the time, sealed for this service. */
+function checkClient({ backend, fields }: Call): void {
+  const text = decryptText(backend.keys.identity, String(fields.clientSecret))
+  const given = Buffer.from(text.split(':')[0] ?? '')
+  const secret = Buffer.from(backend.settings.jiraClientSecret)
+  if (given.length !== secret.length || !timingSafeEqual(given, secret))
+    throw new Refusal(401, '客户端未授权')
+}
+
+/** The company's issue tracker, behind its gateway. */
+export const tracker = portal('', {
+  'POST /rest/api/auth/code': open(call => {
+    checkClient(call)
+    return 'sample-code'
+  }),
+  'POST /rest/api/auth/accessToken': open(call => {
+    checkClient(call)
+    if (call.text('authorizationCode') !== 'sample-code') throw new Refusal(401, '授权码无效')
+    return accessToken
+  }),
+  'GET /rest/api/zone/oauth/search': open(call => {
+    if (call.text('access_token') !== accessToken) throw new Refusal(401, '令牌无效')
+    const conditions = call.text('jqlRaw').split(' OR ')
+    const issues = rows
+      .map((row, index) => ({ row, issue: issueOf(call.backend.url, row, index) }))
+      .filter(({ row }) => conditions.some(condition => fits(row, condition)))
+      .map(({ issue }) => issue)
+    return { total: issues.length, issues }
+  }),
+  'GET /browse/:key': open(({ params }) => {
+    const row = rows.find(([key]) => key === params.key)
+    if (!row) throw new Refusal(404, '没有这个问题', undefined, 404)
+    return page(`${row[0]} ${row[1]}`, `<p>状态：${row[3]}　报告人：${row[4]}</p>`)
+  }),
+})
