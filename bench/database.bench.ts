@@ -16,6 +16,22 @@ const search = (matchText: string, expected: number) =>
       if (result.length !== expected) throw new Error(`${result.length} hits for ${matchText}`)
     },
   })
+/** As the client looks: part by part, so that a chat may open in between. */
+async function searchByParts(matchText: string) {
+  let cursor = {}
+  for (let hasMore = true; hasMore;) {
+    await message.globalSearchMessage({
+      matchText,
+      contentType: [2, 4, 15, 17, 18, 128],
+      scope: 50_000,
+      ...cursor,
+      success({ pageInfo }) {
+        hasMore = pageInfo.hasMore
+        cursor = { cursorTs: pageInfo.nextCursorTs, cursorId: pageInfo.nextCursorId }
+      },
+    })
+  }
+}
 const page = (endVersion: number) =>
   message.getMessageList({
     id: 'group77',
@@ -33,6 +49,13 @@ report('first results for a frequent word', await time(() => search('会议室',
 report('a word that does not occur', await time(() => search('不存在', 0)), 300)
 report('the same in Latin letters', await time(() => search('nowhere', 0)), 300)
 report('a page of 50 out of 500,000 messages', await time(nextPage, 99), 5)
+
+let searching = true
+const looking = searchByParts('不存在').finally(() => (searching = false))
+let longestWait = 0
+while (searching) longestWait = Math.max(longestWait, await time(nextPage, 1))
+await looking
+report('the same while a word is looked for that does not occur', longestWait, 50)
 
 await sleep(1000)
 let receiving = true

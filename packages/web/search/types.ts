@@ -152,15 +152,6 @@ export type SearchResults = {
   [Key in Exclude<CategoryKey, 'assistant'>]: SearchCategory<Key>
 } & { assistant?: SearchCategory<'assistant'> }
 
-export interface MessageSearchState {
-  cursorTs: number
-  cursorId: string
-  cursorSessionVersion: number
-  /** The database may hold more. */
-  hasMore: boolean
-  loading: boolean
-}
-
 /** What else a message, or a group, must fulfil. */
 export interface SearchCondition {
   /** Conversations. */

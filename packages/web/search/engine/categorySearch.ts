@@ -1,4 +1,5 @@
 import { logger } from '#common/logger'
+import { useCommonStore } from '#web/base'
 import type { CategoryKey, SearchCategory, SearchHit, SearchHost, SearchResults } from '../types'
 import { pageSize } from './categories'
 import { errorFun, showHits, successAjaxFun, successLocalFun } from './fills'
@@ -59,7 +60,8 @@ export function categorySearch({ host, runs, results, tellOnce }: Parts) {
       runs.end(category)
     } catch (error) {
       if (!isWanted()) return
-      logger.error({ message: failures[type] ?? '全局搜索模块请求失败', extra: { type, error } })
+      if (useCommonStore().onLine)
+        logger.error({ message: failures[type] ?? '全局搜索模块请求失败', extra: { type, error } })
       if (type === 'contacts') tellOnce(error)
       if (!isFilled) errorFun(category)
       runs.end(category, true)

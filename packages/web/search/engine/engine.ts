@@ -1,6 +1,5 @@
-import { shallowRef, watch } from 'vue'
+import { onScopeDispose, shallowRef, watch } from 'vue'
 import { type Router, useRouter } from 'vue-router'
-import { debounceCall } from '#common/calls'
 import { type Clock, systemClock } from '#common/clock'
 import { isError } from '#http'
 import { Toast, useCommonStore, useUserStore } from '#web/base'
@@ -39,15 +38,16 @@ export function createSearchEngine(
   const messages = messageSearch({ host, runs, category: () => resultData.value.message })
 
   const again = (type: OtherKey) => () => void search(type)
-  const searchDocuments = debounceCall(
-    () => {
+  let cancel = () => {}
+  onScopeDispose(() => cancel())
+  /** Several ticks in a row are one choice. */
+  function searchDocuments() {
+    cancel()
+    cancel = clock.after(300, () => {
       host.scrollToTop()
       void search('documents')
-    },
-    300,
-    false,
-    clock,
-  )
+    })
+  }
   const repeated: Partial<Record<CategoryKey, () => void>> = {
     documents: searchDocuments,
     pendingNotice: again('pendingNotice'),

@@ -1,8 +1,9 @@
 import { KWIMCache } from '#im/cache'
 import { DBManager } from '#im/database'
+import type { SearchCursor } from '#im/database/message/messageQueries'
 import type { ConversationHits, GlobalHits } from '#im/database/message/searching'
 import { searchedKinds } from '#web/shared/search/searchedKinds'
-import type { MessageHit, MessageHitGroup, MessageSearchState, SearchCondition, SearchHost } from '../types'
+import type { MessageHit, MessageHitGroup, SearchCondition, SearchHost } from '../types'
 import { mergeMessageHits, normalizeGlobalSearchMessageRows } from './messageHits'
 
 const rawPageSize = 200
@@ -40,11 +41,7 @@ export interface Pages<Hit> {
 
 /** The conversations in which something was found, those with the newest hits first. */
 export function readEverywhere(query: MessageQuery): Pages<MessageHitGroup> {
-  let cursor: Omit<MessageSearchState, 'hasMore' | 'loading'> = {
-    cursorTs: 0,
-    cursorId: '',
-    cursorSessionVersion: 0,
-  }
+  let cursor: SearchCursor = {}
   return {
     hits: [],
     hasMore: true,

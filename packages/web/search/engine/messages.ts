@@ -166,8 +166,12 @@ export function messageSearch({ host, runs, category }: Parts) {
       if (!search) return
       if (!hit.isCounted) await count(search, [hit.key])
       const group = search.groups.hits.find(({ key }) => key === hit.key) ?? hit
-      if (group.total > 1) await openGlobalMessageAggregate(search, group)
-      else openMessage(group, group.items[0]!)
+      if (group.total <= 1) return openMessage(group, group.items[0]!)
+      try {
+        await openGlobalMessageAggregate(search, group)
+      } catch (error) {
+        logger.error({ message: '搜索本地消息失败', extra: { error } })
+      }
     },
 
     restoreGlobalMessageAggregate() {
