@@ -1,4 +1,4 @@
-import { existsSync, readdirSync } from 'node:fs'
+import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import vue from '@vitejs/plugin-vue'
 import { defineConfig } from 'vite'
@@ -10,14 +10,10 @@ const pages = join(root, 'app/renderer')
 /** Served while developing, left out of the build. */
 const developmentPages = ['kit.html']
 
-/** Every HTML file of app/renderer is a page of the client, and so is each one in `vpa`. */
-const documents = [pages, join(pages, 'vpa')]
-  .filter(folder => existsSync(folder))
-  .flatMap(folder =>
-    readdirSync(folder)
-      .filter(name => name.endsWith('.html') && !developmentPages.includes(name))
-      .map(name => join(folder, name)),
-  )
+/** Every HTML file of app/renderer is a page of the client. */
+const documents = readdirSync(pages)
+  .filter(name => name.endsWith('.html') && !developmentPages.includes(name))
+  .map(name => join(pages, name))
 
 export default defineConfig({
   root: pages,

@@ -17,6 +17,7 @@ const sources = [
   'package.json',
   'package-lock.json',
   'vite.config.ts',
+  'vite.vpa.config.ts',
   'vite.node.config.ts',
 ]
 
@@ -109,7 +110,10 @@ async function compile() {
       .map(name => join(folder, name)),
   )
   await Promise.all([
-    vite.build({ logLevel: 'warn', configFile: join(root, 'vite.config.ts') }),
+    // The assistant's pages lie among the others, whose build empties the folder first.
+    vite
+      .build({ logLevel: 'warn', configFile: join(root, 'vite.config.ts') })
+      .then(() => vite.build({ logLevel: 'warn', configFile: join(root, 'vite.vpa.config.ts') })),
     vite.build({ logLevel: 'warn', configFile: join(root, 'vite.node.config.ts') }),
     ...preloads.map(entry =>
       vite.build({

@@ -1,6 +1,24 @@
 import { EventSourceParserStream } from 'eventsource-parser/stream'
 import { type Fields, fromJson, isRecord } from './json'
 
+export interface ServerEvent {
+  /** The event's name, if it has one. */
+  event?: string
+  data: string
+}
+
+/** Reads what a service says piece by piece, to its end. */
+export async function eventsOf(
+  body: ReadableStream<Uint8Array<ArrayBuffer>>,
+  tell: (event: ServerEvent) => void,
+): Promise<void> {
+  const events = body
+    .pipeThrough(new TextDecoderStream())
+    .pipeThrough(new EventSourceParserStream())
+    .getReader()
+  for (let next = await events.read(); !next.done; next = await events.read()) tell(next.value)
+}
+
 export interface EventStreamRequest {
   reqUrl: string
   vlt_access_token?: string
@@ -28,18 +46,14 @@ async function read(request: EventStreamRequest, signal: AbortSignal) {
     throw new Error(`no event stream: ${response.status} ${type}`)
   }
   onResponseOK?.()
-  const events = response.body
-    .pipeThrough(new TextDecoderStream())
-    .pipeThrough(new EventSourceParserStream())
-    .getReader()
-  for (let next = await events.read(); !next.done; next = await events.read()) {
-    const record = fromJson(next.value.data)
+  await eventsOf(response.body, ({ data }) => {
+    const record = fromJson(data)
     if (isRecord(record) && !signal.aborted) success(record)
-  }
+  })
 }
 
 /**
- * Reads what a service says piece by piece. Its `abort` ends that at once and for good; nobody is told of it. The token
+ * Asks a service for a stream of records. Its `abort` ends that at once and for good; nobody is told of it. The token
  * goes along, so the address must be one of the service's own.
  */
 export function openEventStream(request: EventStreamRequest): AbortController {

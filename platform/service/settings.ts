@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto'
 import { type Database } from 'better-sqlite3'
 import { type DeploymentSettings, defaultSettings, stageNames } from '#constant/settings'
 import { speechPath } from './speech/speech'
-import { recognitionAccount } from './speech/recognition'
+import { recognitionAccount } from './speech/signature'
 import { type Keys, publicKeyLine, publicKeyText } from './account/keys'
 
 /** The text that signatures end with; it stays with the database, as the keys do. */

@@ -66,15 +66,16 @@ export class Sessions {
       .get(digest(token), digest(token), Number(confirmed), this.now())
   }
 
-  /** The session of a request: its token stands in the address or in a cookie. */
+  /** The session of a request: its token stands in the address, in a cookie or, for pages without cookies, beside it. */
   of({ query, headers }: { query: Record<string, string>; headers: IncomingHttpHeaders }): Session {
     const token =
       query.accessToken ||
       query.access_token ||
       cookie(headers, sessionCookie) ||
       cookie(headers, 'vlt_access_token') ||
-      query.token
-    const session = token && this.find(token)
+      query.token ||
+      headers.vlt_access_token
+    const session = typeof token === 'string' && this.find(token)
     if (!session) throw new Refusal(100010003, '登录已过期，请重新登录')
     return session
   }

@@ -3,7 +3,7 @@ import { type Chat } from '../im/chats'
 import { type GroupSettings } from '../im/groups'
 import { greeting } from '../im/assistant'
 import { members, partnerMembers, spaces } from './people'
-import { digitalStaff, robotPool } from './robots'
+import { digitalStaff, robotPool, talkingRobots } from './robots'
 import { chatTalk } from './talk/chats'
 import { groupTalk } from './talk/groups'
 import { bodyOf } from './talk/body'
@@ -29,10 +29,15 @@ interface SampleGroup {
   isPublic?: boolean
   /** How many of the company's. */
   robots?: number
+  /** With those that the assistant's page speaks for. */
+  talks?: boolean
   label?: string
   admins?: string[]
   settings?: (now: number) => GroupSettings
 }
+
+/** Robots that stand in their groups and may not be used. */
+const switchedOff = ['值班提醒', '数据助手']
 
 const groups: SampleGroup[] = [
   { name: '星河科技全员群', members: ['朱建国', ...everybody], space: spaces[0]?.id },
@@ -41,6 +46,7 @@ const groups: SampleGroup[] = [
     members: ['钱思远', ...members.filter(member => member[4] === 1).map(member => member[1])],
     space: spaces[0]?.id,
     robots: 1,
+    talks: true,
   },
   {
     name: '2.0 版本发布',
@@ -146,7 +152,6 @@ export function seedGroups({ messenger, groupRobots }: Messaging, now: number): 
     const group = { id: ownId, name, owner, members: others, space, settings, created: now - 60 * day }
     const { id: groupId } = messenger.groups.create(group)
     for (const admin of admins) messenger.groups.setAffiliation(groupId, id(admin), 'admin')
-    // the third is switched off
     if (name === samplesGroup) {
       messenger.groups.add(
         groupId,
@@ -154,7 +159,8 @@ export function seedGroups({ messenger, groupRobots }: Messaging, now: number): 
         now - 60 * day,
       )
     }
-    robotPool.slice(0, robots).forEach((robot, index) => groupRobots.place(groupId, robot, index < 2))
+    const placed = [...robotPool.slice(0, robots), ...(sample.talks ? talkingRobots : [])]
+    placed.forEach(robot => groupRobots.place(groupId, robot, !switchedOff.includes(robot.name)))
   }
 }
 

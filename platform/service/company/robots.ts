@@ -12,6 +12,8 @@ export interface PoolRobot {
   /** Answers when it is mentioned. */
   replyFlag: boolean
   isPredefine?: boolean
+  /** Of another company. */
+  tenant?: string
 }
 
 const entry = (
@@ -19,7 +21,7 @@ const entry = (
   name: string,
   icon: string,
   robotExplain: string,
-  rest: Pick<PoolRobot, 'robotType' | 'replyFlag' | 'isPredefine'>,
+  rest: Pick<PoolRobot, 'robotType' | 'replyFlag' | 'isPredefine' | 'tenant'>,
 ): PoolRobot => ({
   robotId: String(number),
   robotUserId: `xinghe-robot-${number}`,
@@ -39,6 +41,17 @@ export const robotPool: PoolRobot[] = [
   entry(9003, '值班提醒', 'calendar-event', '每天提醒当天的值班人', { robotType: 1, replyFlag: true }),
   entry(9004, '会议纪要', 'notes', '整理会议内容，列出待办', { robotType: 3, replyFlag: false }),
   entry(9005, '数据周报', 'chart-bar', '每周一发送上周的业务数据', { robotType: 1, replyFlag: false }),
+]
+
+/** They speak through the assistant's page alone. The last one is switched off. */
+export const talkingRobots: PoolRobot[] = [
+  entry(9101, '写作助手', 'pencil', '起草和润色文字', { robotType: 3, replyFlag: false }),
+  entry(9102, '翻译助手', 'language', '中英互译', {
+    robotType: 3,
+    replyFlag: false,
+    tenant: 'lanhai2021',
+  }),
+  entry(9103, '数据助手', 'chart-bar', '解读业务数据', { robotType: 3, replyFlag: false }),
 ]
 
 /** Colleagues of the company's own making, who are members of groups like people. The second one is switched off. */

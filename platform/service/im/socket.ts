@@ -10,6 +10,7 @@ import { Refusal } from '../http/reply'
 import { type Device } from './hub'
 import { type Messenger } from './messenger'
 import { type PacketHandlers } from './packets'
+import { isReading, readAloud } from '../speech/readAloud'
 import { speak, speechPath } from '../speech/speech'
 import { reportFigures, reportReading } from './readStatistics'
 
@@ -121,6 +122,7 @@ export function serveSockets(
     const { url = '' } = request
     if (url.startsWith(speechPath)) return speak(socket, url, speech)
     if (isRecognition(request)) return recognize(socket, request)
+    if (isReading(request)) return readAloud(socket, request)
     let device: Device | undefined
     let member = ''
     socket.on('message', (data: RawData, isBinary) => {

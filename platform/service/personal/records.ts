@@ -37,6 +37,8 @@ export interface PersonalRecords {
   follow: { memberId: number }
   /** The digital assistant: how it greeted him, and where he keeps it. */
   assistant: { plainContent: string; ctime: number; isTop: boolean; isNoDisturb: boolean }
+  /** What he thinks of an answer. */
+  robotFeedback: Record<string, unknown>
   navigation: { serviceCode: string }
   favorite: Record<string, unknown>
   sticker: { stickerId: string }

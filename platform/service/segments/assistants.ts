@@ -1,11 +1,11 @@
 import { type Call } from '../http/call'
 import { type Routes, portal } from '../http/routes'
+import { tenantRoutes } from './assistant/visitor'
 import { readTalk } from '../company/talk/read'
 
 const resourceRoutes: Routes = {
-  /** Whether the company has digital assistants, or an issue tracker with its own rules for the search. */
-  'GET /rest/v1/category/updates': call =>
-    call.text('category') === 'jira' ? { update: true, data: '[]' } : { update: true },
+  /** Whether the company has digital assistants. */
+  'GET /rest/v1/category/updates': () => ({ update: true }),
 }
 
 const sysid = 'copilot-daily'
@@ -51,4 +51,4 @@ const craftelRoutes: Routes = {
 }
 
 export const resource = portal('/sorrel-ec-resource', resourceRoutes)
-export const craftelMobile = portal('/ombra-craftel-mobile', craftelRoutes)
+export const craftelMobile = portal('/ombra-craftel-mobile', craftelRoutes, tenantRoutes)

@@ -1,6 +1,7 @@
 import { type Segment } from '../http/routes'
 import { agreement } from './agreement'
 import { aiSearch } from './aiSearch'
+import { visitors } from './assistant/visitor'
 import { craftelMobile, resource } from './assistants'
 import { base } from './base/index'
 import { contacts } from './contacts'
@@ -52,6 +53,7 @@ export const segments: Segment[] = [
   identity,
   tenantLogin,
   workbench,
+  visitors,
   workCircle,
   tasks,
   logs,

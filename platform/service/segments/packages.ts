@@ -5,11 +5,16 @@ import { ZipFile } from 'yazl'
 import { type Call } from '../http/call'
 import { Refusal, Reply, json } from '../http/reply'
 import { type Routes, open } from '../http/routes'
+import { assistantPages, pagesFolder } from './assistant/pages'
 import { pickerDocument } from './memberPicker/document'
 import { secretaryDocument } from './secretaryApp/document'
 
-/** Web front ends that clients keep a copy of: name of the file → its content. */
-const packages: Record<string, () => Record<string, string>> = {
+/** By name, what a package holds. */
+export type PackageFiles = Record<string, string | Buffer>
+
+/** Web front ends that clients keep a copy of. */
+const packages: Record<string, () => PackageFiles | undefined> = {
+  copilot: assistantPages,
   'sorrel-ec-base-fe': () => ({
     'index.html': pickerDocument(),
     'config.json': JSON.stringify({ homepage: 'index.html' }),
@@ -20,8 +25,19 @@ const packages: Record<string, () => Record<string, string>> = {
 const filesOf = (id: string) => (Object.hasOwn(packages, id) ? packages[id]!() : undefined)
 
 /** A changed page is a new version. */
-const versionOf = (files: object) =>
-  createHash('sha256').update(JSON.stringify(files)).digest('hex').slice(0, 12)
+export function versionOf(files: PackageFiles): string {
+  const digest = createHash('sha256')
+  for (const [name, content] of Object.entries(files)) digest.update(name).update(content)
+  return digest.digest('hex').slice(0, 12)
+}
+
+export async function zipped(files: PackageFiles): Promise<Reply> {
+  const archive = new ZipFile()
+  for (const [name, content] of Object.entries(files)) archive.addBuffer(Buffer.from(content), name)
+  archive.end()
+  const headers = { 'Content-Type': 'application/zip' }
+  return new Reply(200, await buffer(archive.outputStream as Readable), headers)
+}
 
 function checkToken({ received, backend }: Call) {
   if (received.headers.mobileauth !== backend.settings.resourceAccessToken) {
@@ -46,22 +62,18 @@ export const packageRoutes: Routes = {
       id,
       resourceid,
       version: id,
+      createtime: id,
       zipdetailurl: `${call.backend.url}/ombra-apcom-file${resource}/zip/${resourceid}`,
-      zipPath: resourceid,
+      zipPath: resourceid === 'copilot' ? pagesFolder : resourceid,
       multiPack: false,
       resourceList: [],
       incrementalVersion: [],
     }
     return json({ error_code: '0', data })
   }),
-  [`GET ${resource}/zip/:id`]: open(async call => {
+  [`GET ${resource}/zip/:id`]: open(call => {
     const files = filesOf(call.params.id ?? '')
     if (!files) throw new Refusal(404, '资源不存在', undefined, 404)
-    const archive = new ZipFile()
-    for (const [name, content] of Object.entries(files)) archive.addBuffer(Buffer.from(content), name)
-    archive.end()
-    return new Reply(200, await buffer(archive.outputStream as Readable), {
-      'Content-Type': 'application/zip',
-    })
+    return zipped(files)
   }),
 }

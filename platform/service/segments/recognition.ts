@@ -1,5 +1,6 @@
 import { fieldsOf } from '#common/json'
 import { type Routes, bare } from '../http/routes'
+import { summaryRoutes } from './assistant/summary'
 
 const lines = [
   '周五羽毛球记分表',
@@ -21,4 +22,4 @@ const routes: Routes = {
   },
 }
 
-export const recognition = bare('/ombra-aip-service', routes)
+export const recognition = bare('/ombra-aip-service', routes, summaryRoutes)

@@ -1,5 +1,7 @@
 import { Refusal } from '../http/reply'
 import { type Routes, bare, open } from '../http/routes'
+import { speechRoutes } from './assistant/speech'
+import { talkRoutes } from './assistant/talk'
 
 const routes: Routes = {
   /** Streams are asked for without the session's cookie: the token that stands beside the request says who asks. */
@@ -17,4 +19,4 @@ const routes: Routes = {
 }
 
 /** What the company's robots say while they answer. */
-export const robots = bare('/ombra-aip-vpa', routes)
+export const robots = bare('/ombra-aip-vpa', routes, talkRoutes, speechRoutes)

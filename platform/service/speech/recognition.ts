@@ -1,27 +1,8 @@
-import { createHmac } from 'node:crypto'
 import { type IncomingMessage } from 'node:http'
 import { type RawData, type WebSocket } from 'ws'
+import { addressOf, isSigned } from './signature'
 
-/** What clients sign with when they want speech turned into text. */
-export const recognitionAccount = {
-  speechAppId: '7c1e90ab',
-  speechApiKey: '3fd2a8c04b9e4176a5d0e8b7c6f19203',
-  speechApiSecret: 'a90c7be2d15f4863b7e4f01c2d8a6b35',
-}
-
-const path = '/v2/iat'
-const addressOf = ({ url = '' }: IncomingMessage) => new URL(url, 'ws://service')
-
-export const isRecognition = (request: IncomingMessage): boolean => addressOf(request).pathname === path
-
-function isSigned(request: IncomingMessage): boolean {
-  const { searchParams } = addressOf(request)
-  const authorization = Buffer.from(searchParams.get('authorization') ?? '', 'base64').toString()
-  const origin = `host: ${request.headers.host}\ndate: ${searchParams.get('date')}\nGET ${path} HTTP/1.1`
-  const { speechApiKey, speechApiSecret } = recognitionAccount
-  const signature = createHmac('sha256', speechApiSecret).update(origin).digest('base64')
-  return authorization.includes(`"${speechApiKey}"`) && authorization.includes(`"${signature}"`)
-}
+export const isRecognition = (request: IncomingMessage): boolean => addressOf(request).pathname === '/v2/iat'
 
 /** The service hears a few words, understands them better, and then hears the rest. */
 const heard = [

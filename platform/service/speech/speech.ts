@@ -21,10 +21,8 @@ function isSigned(address: string, { apiKey, apiSecret }: Account): boolean {
   return given.includes(`api_key="${apiKey}"`) && given.includes(`signature="${signature}"`)
 }
 
-const sampleRate = 24_000
-
 /** The service does not know how to speak: it hums as long as the text is. */
-function hum(text: string): string {
+export function hum(text: string, sampleRate = 24_000): string {
   const samples = Math.round(sampleRate * Math.min(0.1 + text.length * 0.03, 1))
   const sound = Buffer.alloc(samples * 2)
   for (let index = 0; index < samples; index++) {
@@ -55,7 +53,7 @@ export function speak(socket: WebSocket, address: string, account: Account): voi
     const sound = text && {
       audio: hum(text),
       encoding: 'raw',
-      sample_rate: sampleRate,
+      sample_rate: 24_000,
       channels: 1,
       seq: seq++,
     }

@@ -1,16 +1,32 @@
 import { appConfig } from '#common/appConfig'
+import { type AssistantSettings, type StartRecord } from '#common/assistantPage'
+import { deploymentSettings } from '#common/deployment'
 import { vuexBridge } from '#common/vuexBridge'
+import { apiDomains } from '#http/domains'
 
 /** The assistant's own pages. The runtime shows them under this name, and nothing else. */
 export const isAssistantsPage = (address: string): boolean =>
   URL.canParse(address) && new URL(address).host === 'assistant.localhost:9'
 
+const hostOf = (address: string) => (URL.canParse(address) ? new URL(address).host : address)
+
+const settings = (): AssistantSettings => ({
+  serviceHosts: Object.values(apiDomains.multidata?.multidataUrl ?? {}),
+  resourceAccessToken: deploymentSettings.resourceAccessToken,
+  speechAppId: deploymentSettings.speechAppId,
+  speechHosts: {
+    iat: hostOf(deploymentSettings.speechRecognitionHost),
+    tts: hostOf(deploymentSettings.speechRecognitionHost),
+  },
+})
+
 /** What a page of the assistant starts with. It signs on with the token. */
-export const startRecord = (cache: string, more: object) => ({
+export const startRecord = (cache: string, more: Partial<StartRecord>): StartRecord => ({
   host: appConfig.dovHost,
   vltAccessToken: vuexBridge.getLogonUser()?.vlt_access_token,
   cache,
   language: vuexBridge.getLanguage().alias,
+  settings: settings(),
   ...more,
 })
 

@@ -1,14 +1,11 @@
 import { hmac } from '@noble/hashes/hmac.js'
 import { sha256 } from '@noble/hashes/sha2.js'
+import { textToBase64, toBase64 } from '#common/base64'
 import { deploymentSettings } from '#common/deployment'
 
 const encoder = new TextEncoder()
 const algorithm = 'hmac-sha256'
 const headers = 'host date request-line'
-
-export const toBase64 = (bytes: Uint8Array): string =>
-  btoa(Array.from(bytes, byte => String.fromCharCode(byte)).join(''))
-export const textToBase64 = (text: string): string => toBase64(encoder.encode(text))
 
 interface SpeechAccount {
   url: string

@@ -1,9 +1,5 @@
 /** Sound as the speech service sends it: 16 bits a sample, little-endian. */
 
-export function base64ToBytes(text: string): Uint8Array<ArrayBuffer> {
-  return Uint8Array.from(atob(text), sign => sign.charCodeAt(0))
-}
-
 export function pcm16ToFloat(bytes: Uint8Array): Float32Array<ArrayBuffer> {
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength)
   return Float32Array.from(

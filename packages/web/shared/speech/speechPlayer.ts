@@ -1,7 +1,8 @@
+import { base64ToBytes, textToBase64 } from '#common/base64'
 import { deploymentSettings } from '#common/deployment'
 import { type Fields, fieldsOf, fromJson, numberIn, textOf } from '#common/json'
-import { signSpeechUrl, textToBase64 } from './signSpeechUrl'
-import { base64ToBytes, pcm16ToFloat, pcmToWav } from './sound'
+import { signSpeechUrl } from './signSpeechUrl'
+import { pcm16ToFloat, pcmToWav } from './sound'
 
 export const FrameStatus = { START: 0, MID: 1, END: 2 } as const
 

@@ -1,4 +1,5 @@
-import { digitalStaff, robotPool } from '../../company/robots'
+import { spaces } from '../../company/people'
+import { digitalStaff, robotPool, talkingRobots } from '../../company/robots'
 import { type Call } from '../../http/call'
 import { Refusal } from '../../http/reply'
 import { type Routes } from '../../http/routes'
@@ -28,6 +29,7 @@ function record(call: Call, robot: Robot) {
     id: String(robot.id),
     robotName: robot.name,
     aiRobotId: robot.robotType === AI ? robot.robotId : '',
+    ytenantId: talkingRobots.find(({ robotId }) => robotId === robot.robotId)?.tenant ?? spaces[0]?.tenant,
     logo: logo.startsWith('/') ? backend.url + logo : logo,
     callbackUrl: robot.replyFlag ? `${backend.url}/ombra-aip-vpa/robot` : '',
     accessToken: mayManage && !robot.isPredefine ? `${backend.url}/robot/webhook/${token}` : '',

@@ -4,7 +4,7 @@ import { fieldsOf, readFields } from '#common/json'
 import { plainHttp } from '#http'
 import { readFileAsDataUrl } from '#web/base'
 import { signSpeechUrl } from '#web/shared/speech/signSpeechUrl'
-import { spokenText } from './spokenText'
+import { spokenText } from '#web/shared/speech/spokenText'
 
 interface Recording {
   /** Where the recording lies. */

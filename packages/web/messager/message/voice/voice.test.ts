@@ -7,7 +7,7 @@ import { singleAudioPlayer } from '#web/shared/singleAudioPlayer'
 import { messageStage } from '../testing/messageStage'
 import { bubbleWidth } from './bubbleWidth'
 import { recognizeVoice } from './recognizeVoice'
-import { spokenText } from './spokenText'
+import { spokenText } from '#web/shared/speech/spokenText'
 import { showTranscript } from './transcript'
 import VoiceContent from './VoiceContent.vue'
 

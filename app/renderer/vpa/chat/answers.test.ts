@@ -1,0 +1,124 @@
+import { type Server, createServer } from 'node:http'
+import { type AddressInfo } from 'node:net'
+import { flushPromises, mount } from '@vue/test-utils'
+import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import StreamText from '../cards/StreamText.vue'
+import { initParam, resetInitParam } from '../container/initParam'
+import { enterEnvironment } from '../environment'
+import { useMsgList } from '../store/messages'
+import { cardSurroundings } from '../testing/fakeVpa'
+
+/** What the robot answers, and what it was asked. */
+let reply: { status?: number; type?: string; body: string }
+let asked: Record<string, unknown>
+let server: Server
+
+beforeAll(async () => {
+  server = createServer((request, response) => {
+    let body = ''
+    request.on('data', piece => (body += piece))
+    request.on('end', () => {
+      asked = JSON.parse(body) as typeof asked
+      response.writeHead(reply.status ?? 200, { 'Content-Type': reply.type ?? 'text/event-stream' })
+      response.end(reply.body)
+    })
+  })
+  await new Promise<void>(done => server.listen(0, '127.0.0.1', done))
+})
+afterAll(() => server.close())
+
+const frames = (...records: object[]) => records.map(record => `data: ${JSON.stringify(record)}\n\n`).join('')
+
+let surroundings: ReturnType<typeof cardSurroundings>
+beforeEach(() => {
+  enterEnvironment({ host: `http://127.0.0.1:${(server.address() as AddressInfo).port}`, scene: 'robot_ai' })
+  resetInitParam()
+  surroundings = cardSurroundings()
+})
+
+/** Asks, and waits for the answer's end. */
+async function answer(question = '你好') {
+  const messages = useMsgList()
+  messages.addMsg({ id: 'a', data: { modelID: 'StreamText' } })
+  const props = { id: 'a', data: { question, param: { text: question } } }
+  const card = mount(StreamText, { props, global: surroundings.global })
+  await vi.waitFor(() => expect(messages.isBusy).toBe(false))
+  await flushPromises()
+  return card
+}
+
+it('shows an answer when it is whole, with what one may ask next', async () => {
+  reply = {
+    body: frames(
+      { thoughtChainResponses: [{}], result: '想' },
+      { result: '1 < 2 <b>对</b>' },
+      {
+        result: '<img src=x onerror=alert(1)>',
+        finishReason: 'stop',
+        similarQuestions: ['为什么？'],
+        chatId: 'c7',
+      },
+    ),
+  }
+  Object.assign(initParam, { robotVersion: 'v3', tenantid: 't1' })
+  const card = await answer()
+  expect(asked).toMatchObject({
+    msg: '你好',
+    robotVersion: 'v2',
+    chatSource: 2005,
+    tenantid: 't1',
+    chatId: '1',
+  })
+  expect(asked).not.toHaveProperty('chatSourceType')
+  expect(card.find('.text b').text()).toBe('对')
+  expect(card.html()).not.toMatch(/onerror|想/)
+  await card.get('.row').trigger('click')
+  expect(surroundings.vpa.sendMessage).toHaveBeenCalledWith({ msg: '为什么？' })
+})
+
+it.each([
+  [
+    'a plain reply',
+    {
+      type: 'application/json',
+      body: '{"code":"200","data":{"responses":[{"data":{"modelID":1,"text":"好"}}]}}',
+    },
+    '好',
+  ],
+  [
+    'entries without text',
+    { body: frames({ responses: [{ data: { modelID: 1, text: '好' } }], finishReason: 'stop' }) },
+    '好',
+  ],
+  [
+    'the service’s own refusal',
+    { status: 500, type: 'application/json', body: '{"code":"500","msg":"额度已用完"}' },
+    '额度已用完',
+  ],
+])('puts the entries of %s in the place of the stream', async (_name, given, text) => {
+  reply = given
+  await answer()
+  const { list } = useMsgList()
+  expect(list).toHaveLength(1)
+  expect(JSON.stringify(list[0])).toContain(text)
+})
+
+it.each([
+  [
+    'a broken gateway',
+    { status: 502, type: 'text/html', body: '<h1>' },
+    '对不起，请求出错啦，请您稍后重试！',
+  ],
+  [
+    'an error of the model',
+    { body: 'event: error\ndata: "[1302][model:[busy]]"\n\n' },
+    '抱歉，生成时发生错误',
+  ],
+  ['an end without a last frame', { body: frames({ result: '一半' }) }, '一半'],
+  ['silence', { body: '' }, '抱歉，生成时发生错误'],
+])('ends after %s, so that one can go on asking', async (_name, given, text) => {
+  reply = given
+  const card = await answer()
+  expect(card.text()).toContain(text)
+  expect(useMsgList().addISay({ msg: '再来' })).toBe(true)
+})

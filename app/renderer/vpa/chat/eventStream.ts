@@ -1,0 +1,81 @@
+import { type Clock, systemClock } from '#common/clock'
+import { type ServerEvent, eventsOf } from '#common/openEventStream'
+
+/** What went wrong, as cards show it. */
+export interface StreamError {
+  code: string
+  data: unknown
+}
+
+export interface StreamHandle {
+  /** Ends the request. Nobody hears of it any more, but for `onEnd`. */
+  abort(): void
+}
+
+interface StreamOptions {
+  url: string
+  headers: Record<string, string>
+  body: string
+  /** The service begins to answer, or begins anew. */
+  onStart(): void
+  onEvent(event: ServerEvent): void
+  /** It answers, but not with what was asked for. */
+  onRefused(response: Response): void
+  /** No answer at all, or one that broke off. Asked again after so many ms, if a number comes back. */
+  onLost(reason: unknown): number | void
+  onEnd(): void
+  clock?: Clock
+}
+
+/**
+ * Asks for an answer that comes piece by piece. A hidden page drops it, and asks for the whole of it again when somebody
+ * looks.
+ */
+export function openStream(options: StreamOptions): StreamHandle {
+  const { url, headers, body, clock = systemClock } = options
+  let request: AbortController | undefined
+  let cancelRepeat = () => {}
+  let isOver = false
+
+  function end() {
+    if (isOver) return
+    isOver = true
+    drop()
+    document.removeEventListener('visibilitychange', follow)
+    options.onEnd()
+  }
+
+  function drop() {
+    cancelRepeat()
+    request?.abort()
+    request = undefined
+  }
+
+  async function listen(signal: AbortSignal) {
+    const response = await fetch(url, { method: 'POST', headers, body, redirect: 'error', signal })
+    if (signal.aborted) return
+    const isStream = response.headers.get('Content-Type')?.includes('event-stream')
+    if (response.status !== 200 || !isStream || !response.body) return options.onRefused(response)
+    options.onStart()
+    await eventsOf(response.body, event => {
+      if (!signal.aborted) options.onEvent(event)
+    })
+    if (!signal.aborted) end()
+  }
+
+  function begin() {
+    if (isOver || request) return
+    const { signal } = (request = new AbortController())
+    listen(signal).catch((reason: unknown) => {
+      if (signal.aborted) return
+      request = undefined
+      const pause = options.onLost(reason)
+      if (pause !== undefined) cancelRepeat = clock.after(pause, begin)
+    })
+  }
+
+  const follow = () => (document.hidden ? drop() : begin())
+  document.addEventListener('visibilitychange', follow)
+  if (!document.hidden) begin()
+  return { abort: end }
+}

@@ -1,0 +1,110 @@
+import { SCENE_ROBOT_AI } from '#common/assistantPage'
+import { type Fields, fieldsOf, fromJson, isRecord, recordsOf, textOf } from '#common/json'
+import { isScene, jxEnv } from '../environment'
+import { getEA, setEA } from '../facade/conversation'
+import { getLocation } from '../facade/location'
+import { chat } from '../facade/requests'
+import { __shared } from '../shared'
+import { useMsgList } from '../store/messages'
+import { usePageState } from '../store/page'
+import { type AnswerItem, type Question } from '../types'
+import { processCallbackData } from '../util/callbacks'
+import { failureText } from './streams'
+
+/** The robot needs a moment to begin: that long the question stands alone. */
+const pause = 100
+
+/** What a failed answer says in the conversation. Nobody reads it aloud. */
+export const errorEntry = (text = failureText): Omit<AnswerItem, 'id'> => ({
+  data: { modelID: 1, data: { modelID: 1, text, mute: 'on' } },
+})
+
+/** The service's own words for a refusal. */
+export const refusalOf = (reason: unknown): string => {
+  const { message, msg } = fieldsOf(reason)
+  return textOf(message) || textOf(msg) || failureText
+}
+
+/** Attributes of all questions, of this one alone, and those that it brings itself. */
+function attributesOf({ extendAttribute: given }: Question) {
+  const { location } = getLocation()
+  setEA('location', location, true)
+  const merged = getEA()
+  if (given && typeof given === 'string') return JSON.stringify({ location, ...fieldsOf(fromJson(given)) })
+  if (isRecord(given)) return JSON.stringify({ ...merged, ...given })
+  return given || JSON.stringify(merged)
+}
+
+function paramOf({ msg, customCollectData, ...more }: Question): Fields & { text: string } {
+  return {
+    text: msg,
+    ...more,
+    extendAttribute: undefined,
+    ...(customCollectData !== undefined && {
+      customCollectData: isRecord(customCollectData) ? JSON.stringify(customCollectData) : customCollectData,
+    }),
+  }
+}
+
+/** The entries of a reply, each with what came around them. */
+export function entriesOf({ responses, ...around }: Fields): Omit<AnswerItem, 'id'>[] {
+  const { inContext: _context, isMock: _mock, ...origin } = around
+  return recordsOf(responses).map(entry => ({
+    ...entry,
+    data: { ...fieldsOf(entry.data), _originInfo: origin },
+  }))
+}
+
+/** Sends a question of the list, once. Its answers come as further entries. */
+export async function sendQuestion(id: string, question: Question): Promise<void> {
+  const messages = useMsgList()
+  const state = usePageState()
+  if (isRecord(question.$dev)) return messages.addMsg({ data: question.$dev })
+
+  const param = paramOf(question)
+  if (!isScene(SCENE_ROBOT_AI)) Object.assign(param, { extendAttribute: attributesOf(question) })
+  messages.setMeta(id, { sent: true })
+  state.isLoading = true
+
+  const { __keepNext: card, __keepNextData } = __shared
+  if (card) {
+    const data = {
+      modelID: 1,
+      text: question.msg,
+      _keepNext: card,
+      vpaUIResourceID: card,
+      data: __keepNextData,
+    }
+    return messages.addMsg({ data })
+  }
+  if (jxEnv.digitalId || __shared.robot.digitalCode) {
+    const answer = { data: { modelID: 'StreamText', question: question.msg, param } }
+    // whoever has begun anew meanwhile wants no answer
+    const isWanted = () => messages.list.some(entry => entry.id === id)
+    setTimeout(() => isWanted() && messages.addMsg(answer), pause)
+    return
+  }
+  askPlainly(param, question.needConfirm)
+}
+
+function askPlainly(param: Fields & { text: string }, needConfirm = '') {
+  const messages = useMsgList()
+  const settle = (status: string) => {
+    usePageState().isLoading = false
+    if (needConfirm) messages.setBtnStatus({ id: needConfirm, status })
+  }
+  chat(param, (result, error) =>
+    processCallbackData(error ? undefined : result).then(
+      reply => {
+        settle('2')
+        const entries = entriesOf(reply)
+        if (entries.length) entries.forEach(messages.addMsg)
+        else messages.addMsg(errorEntry())
+      },
+      (reason: unknown) => {
+        settle('0')
+        messages.addMsg(errorEntry(refusalOf(reason)))
+      },
+    ),
+  )
+}

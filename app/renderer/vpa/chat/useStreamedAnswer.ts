@@ -1,0 +1,120 @@
+import { computed, nextTick, onBeforeUnmount, ref, shallowRef } from 'vue'
+import { throttleCall } from '#common/calls'
+import { type Fields, fieldsOf, fromJson, recordsOf, textOf } from '#common/json'
+import { setChatId } from '../facade/conversation'
+import { useMsgList } from '../store/messages'
+import { usePageState } from '../store/page'
+import { scrollToBottom } from '../util/answerList'
+import { processCallbackData } from '../util/callbacks'
+import { entriesOf, errorEntry, refusalOf } from './sendQuestion'
+import { type ChatFrame, type StreamError, type StreamHandle, streamRobotChat } from './streams'
+
+const brokenText = '抱歉，生成时发生错误'
+
+/** By what the service knows an answer that may be rated. */
+const contextOf = ({ contextid, contextId, chatId }: Fields) =>
+  textOf(contextid) || textOf(contextId) || textOf(chatId)
+
+/** The answer that comes piece by piece: it shows once it is whole, or as far as it came. */
+export function useStreamedAnswer(id: string, question: string, param: Fields) {
+  const messages = useMsgList()
+  const state = usePageState()
+  const phase = ref<'sending' | 'generated' | 'error'>('sending')
+  const text = ref('')
+  const error = shallowRef<StreamError>()
+  const feedbackId = ref('')
+  const similar = shallowRef<string[]>([])
+  let responses: Fields[] = []
+  let stream: StreamHandle | undefined
+  const follow = throttleCall(() => scrollToBottom(), 300)
+
+  function end(result: 'generated' | 'error') {
+    if (phase.value !== 'sending') return
+    phase.value = result
+    state.isLoading = false
+    messages.setMeta(id, { status: 'generated' })
+    const button = textOf(param.needConfirm)
+    if (button) messages.setBtnStatus({ id: button, status: result === 'error' ? '0' : '2' })
+    scrollToBottom(50)
+  }
+
+  /** It was no stream after all: entries take this one's place. */
+  function becomePlain(reply: Fields) {
+    const context = reply.feedback ? contextOf(reply) : ''
+    const entries = entriesOf(reply)
+    end('generated')
+    messages.setMeta(id, { noStream: true })
+    if (entries.length) entries.forEach(messages.addMsg)
+    else messages.addMsg(errorEntry())
+    if (context) messages.addMsg({ data: { modelID: 'FeedBack', contextId: context } })
+    if (reply.chatId) setChatId(textOf(reply.chatId))
+  }
+
+  function finish(frame: ChatFrame) {
+    if (!text.value && responses.length) return becomePlain({ ...frame, responses })
+    if (!text.value) return end('error')
+    if (frame.feedback) feedbackId.value = contextOf(frame)
+    if (Array.isArray(frame.similarQuestions)) similar.value = frame.similarQuestions.map(textOf)
+    if (frame.chatId) setChatId(textOf(frame.chatId))
+    end('generated')
+  }
+
+  function hear(frame: ChatFrame) {
+    if (frame.thoughtChainResponses) return
+    text.value += textOf(frame.result)
+    responses = [...responses, ...recordsOf(frame.responses)]
+    if (frame.finish) finish(frame)
+    else follow()
+  }
+
+  async function readReply(body: unknown) {
+    try {
+      const message = fromJson(await new Response(body as BodyInit).text())
+      becomePlain(await processCallbackData({ status: true, message }))
+    } catch (reason) {
+      end('error')
+      messages.setMeta(id, { noStream: true })
+      messages.addMsg(errorEntry(refusalOf(reason)))
+    }
+    stream?.abort()
+  }
+
+  function fail(given: StreamError) {
+    state.isLoading = false
+    if (given.code === '-99') return void readReply(given.data)
+    error.value = given
+    // a refusal is told twice, and the second time says more
+    void nextTick(() => {
+      end('error')
+      stream?.abort()
+    })
+  }
+
+  function begin() {
+    stream = streamRobotChat({
+      prompt: question,
+      param,
+      onStart() {
+        text.value = ''
+        responses = []
+        scrollToBottom()
+      },
+      onMsg: hear,
+      onError: fail,
+      // an end without a last frame leaves what has come
+      onEnd: () => error.value || end(text.value ? 'generated' : 'error'),
+    })
+  }
+
+  if (messages.meta[id]?.status) phase.value = 'generated'
+  else begin()
+  onBeforeUnmount(() => stream?.abort())
+
+  return {
+    phase,
+    feedbackId,
+    similar,
+    /** What stands in the bubble. */
+    shown: computed(() => text.value || textOf(fieldsOf(error.value?.data).statusText) || brokenText),
+  }
+}

@@ -1,0 +1,78 @@
+import { expect, it } from 'vitest'
+import { type DigestMessage } from '#common/hostedPages'
+import { endRow, pageOf, reloadRow, schedule, stopAll } from '../cards/MultiAICard/rows'
+import { encodeDigestMembers, memberCode } from './codeMembers'
+import { buildDigestPrompt } from './prompt'
+import { readAnswer } from './readAnswer'
+
+const message = (content: string, senderId = '11'): DigestMessage => ({
+  msgId: content,
+  contentType: 2,
+  type: 'chat',
+  dateline: 0,
+  msgVersion: 0,
+  content,
+  senderId,
+})
+
+it('puts letters in the place of members, also of those nobody named', () => {
+  expect([0, 25, 26, 51, 52, 701, 702].map(memberCode)).toEqual(['A', 'Z', 'AA', 'AZ', 'BA', 'ZZ', 'AAA'])
+  const rosters = { x9: { name: '王五' }, 11: { name: '李四' } }
+  const messages = [message('请@王五 看看，@李四'), message('好', '77856')]
+  const coded = encodeDigestMembers({ rosters, messages }, 't')
+  expect(coded.messages?.map(({ senderId, content }) => [senderId, content])).toEqual([
+    ['A', '请 @#B 看看，@李四'],
+    ['C', '好'],
+  ])
+  expect(coded.rosters.C).toEqual({ name: '用户56', photo: '', id: '77856' })
+})
+
+it('asks with the newest messages that fit, and not at all with too few words', () => {
+  expect(buildDigestPrompt([], '')).toBe('none')
+  expect(buildDigestPrompt([message(` ${'a'.repeat(99)} `)], '')).toBe('tooLittle')
+  expect(buildDigestPrompt([message('a'.repeat(100))], 'x\n')).toEqual({
+    prompt: `x\n\n"""\n[\n{"role":"#11","content":"${'a'.repeat(100)}"}\n]\n"""`,
+    isCut: false,
+  })
+  const many = Array.from({ length: 40 }, (_, index) => message(`${index}\n`.padEnd(1500, 'b')))
+  const asked = buildDigestPrompt(many, '')
+  const lines = typeof asked === 'object' ? asked.prompt.match(/"content":"\d+ b{996,997}\.\.\."/g) : []
+  expect(asked).toMatchObject({ isCut: true })
+  expect(lines?.[0]).toContain('"19 ')
+  expect(lines).toHaveLength(21)
+})
+
+const rosters = { A: { name: '李四', id: '1' }, AB: { name: '王五', id: '2' } }
+const read = (answer: string, isWhole = true) =>
+  readAnswer(answer, rosters, isWhole)
+    .map(part => ('text' in part ? part.text : 'member' in part ? `[${part.member.name}]` : '|'))
+    .join('')
+
+it.each([
+  ['1. #A和#AB讨论了报价', '1. [李四]和[王五]讨论了报价'],
+  ['#A 说API要改，#API也是', '[李四] 说API要改，[李四]PI也是'],
+  ['#Z说 <b>', '#Z说 <b>'],
+  ['一\r\n二🍉三\n🤖总结', '一|二|三|总结'],
+])('reads %j', (answer, shown) => {
+  expect(read(answer)).toBe(shown)
+})
+
+it('waits for the rest of a name that the stream has cut, and for nothing else', () => {
+  expect([read('1. #', false), read('1. #A', false), read('1. #A和', false), read('1. #A')]).toEqual([
+    '1. ',
+    '1. ',
+    '1. [李四]和',
+    '1. [李四]',
+  ])
+})
+
+it('runs one row after another', () => {
+  const rows = schedule(['waiting', 'waiting', 'waiting'])
+  expect(rows).toEqual(['generating', 'waiting', 'waiting'])
+  const second = endRow(rows, 0, 'error')
+  expect(second).toEqual(['error', 'generating', 'waiting'])
+  expect(reloadRow(second, 0)).toEqual(['waiting', 'generating', 'waiting'])
+  expect(endRow(reloadRow(second, 0), 1, 'generated')).toEqual(['waiting', 'generated', 'generating'])
+  expect(stopAll(second)).toEqual(['error', 'stop', 'stop'])
+  expect([0, 4, 5].map(pageOf)).toEqual([1, 1, 2])
+})

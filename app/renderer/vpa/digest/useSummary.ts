@@ -1,0 +1,83 @@
+import { computed, onBeforeUnmount, ref } from 'vue'
+import { textOf } from '#common/json'
+import { type StreamError, type StreamHandle, streamPromptTemplate } from '../chat/streams'
+import { type CodedMember } from './codeMembers'
+import { readAnswer } from './readAnswer'
+
+/** 1302: too many ask at once. */
+function reasonOf({ code, data }: StreamError) {
+  if (Number.parseInt(code, 10) === 1302) return '大模型繁忙，请稍后重试'
+  return code || typeof data !== 'string' ? `智能分析服务异常，请稍后重试。#${code}` : data
+}
+
+interface Options {
+  /** By the letters that the model writes. */
+  rosters: () => Readonly<Record<string, CodedMember>>
+  onStart?: () => void
+  onPiece?: () => void
+  onEnd: () => void
+  onError: (text: string) => void
+  stream?: typeof streamPromptTemplate
+}
+
+/** Has the language service write a summary, piece by piece. */
+export function useSummary({
+  rosters,
+  onStart,
+  onPiece,
+  onEnd,
+  onError,
+  stream = streamPromptTemplate,
+}: Options) {
+  const text = ref('')
+  const isWriting = ref(false)
+  let request: StreamHandle | undefined
+
+  function stop() {
+    isWriting.value = false
+    const running = request
+    request = undefined
+    running?.abort()
+  }
+  onBeforeUnmount(stop)
+
+  function write(prompt: string) {
+    stop()
+    text.value = ''
+    isWriting.value = true
+    const own = stream({
+      prompt,
+      onStart: () => {
+        text.value = ''
+        onStart?.()
+      },
+      onMsg({ result, finish }) {
+        if (finish) return finished()
+        text.value += textOf(result)
+        onPiece?.()
+      },
+      onError(error) {
+        if (request !== own) return
+        stop()
+        onError(reasonOf(error))
+      },
+      // also without a last frame
+      onEnd: () => finished(),
+    })
+    request = own
+
+    function finished() {
+      if (request !== own) return
+      stop()
+      onEnd()
+    }
+  }
+
+  return {
+    text,
+    isWriting,
+    parts: computed(() => readAnswer(text.value, rosters(), !isWriting.value)),
+    write,
+    stop,
+  }
+}

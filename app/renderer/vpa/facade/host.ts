@@ -1,0 +1,61 @@
+import { type HostMessage } from '#common/assistantPage'
+import { type Fields, fieldsOf, textOf } from '#common/json'
+import { jxEnv } from '../environment'
+
+/** The panel around the page hears what the page says to itself. */
+export const tellHost = (verb: string, data?: unknown) => {
+  const message: HostMessage = { type: `${jxEnv.scene}/${verb}`, ...(data !== undefined && { data }) }
+  window.postMessage(message, '*')
+}
+
+interface Notice {
+  action: string
+  to?: string
+  data?: Fields
+}
+
+/** Of everything that cards tell their surroundings, the client's panels act on addresses alone. */
+export function notify({ data = {} }: Notice, _callback?: (answer?: unknown) => void) {
+  const url = textOf(data.url)
+  if (jxEnv.scene && url) tellHost('openUrl', { openUrlData: { url } })
+}
+
+export function openPage({
+  url,
+  hideNavBar = false,
+  withkey = 0,
+}: {
+  url: string
+  hideNavBar?: boolean
+  withkey?: number
+}) {
+  const address = withkey && !url.includes('?') ? `${url}?withQ=0` : url
+  notify({ action: 'robot_open_web_app', data: { url: address, hideNavBar, withkey } })
+}
+
+/** For links inside an answer. */
+export function _linkTo(event: Event) {
+  event.preventDefault()
+  const link = event.target instanceof Element ? event.target.closest('a') : null
+  if (link) openPage({ url: link.href })
+}
+
+/** What a click on a part of a card is to do, as the service says it. */
+export function getJxAction(action: unknown): Notice {
+  const { actionCode, params } = fieldsOf(fieldsOf(fieldsOf(action).param).appParams)
+  const code = textOf(actionCode)
+  const data = fieldsOf(params)
+  return { action: code, data: code === 'robot_open_origin_app' ? { ...data, hideNavBar: false } : data }
+}
+
+export function useCardAction(card: Fields, callback?: (answer?: unknown) => void) {
+  if (card.cardAction) notify(getJxAction(card.cardAction), callback)
+}
+
+export const handleCardClickAction = (card: Fields, callback?: (answer?: unknown) => void) => () =>
+  notify(getJxAction(card.cardClickAction), callback)
+
+/** People and applications open in the mobile client; here their answer has to do. */
+export const openContactsCard = (person: Fields, callback?: (answer?: unknown) => void) =>
+  notify({ action: 'robot_contacts_card', data: person }, callback)
+export const openAppByServiceCode = (_serviceCode: string, _params: Fields = {}) => {}

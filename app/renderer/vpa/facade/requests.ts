@@ -1,0 +1,146 @@
+import { type Fields, fieldsOf, fromJson, recordsOf, textOf } from '#common/json'
+import { plainBody, robotAddress, withTenantGroup } from '../chat/body'
+import { initParam } from '../container/initParam'
+import { type Request, ask } from '../http'
+import { atService, isServiceAddress } from '../serviceAddress'
+import { useMsgList } from '../store/messages'
+import { type AnswerItem, type DigitalRobot, SystemRobot } from '../types'
+import { type Callback, processCallbackData } from '../util/callbacks'
+import { getData, setData } from '../util/values'
+
+const registry = '/ombra-aip-vpa/apiregister'
+
+/** The user's token goes to the service alone, whatever address a card names. */
+const signed = (url: string): Record<string, string> =>
+  isServiceAddress(url) ? { vlt_access_token: initParam.vltAccessToken } : {}
+
+/** Asks the service; a card may name the address. */
+export function request({ url, method, data }: { url: string; method?: string; data?: unknown }) {
+  const address = atService(url, initParam.host)
+  return ask({ url: address, method, headers: signed(address), body: fieldsOf(data).body })
+}
+
+/** The same for code that expects a whole response. */
+export async function promiseRequest({
+  url,
+  method = 'GET',
+  data,
+  headers,
+}: Omit<Request, 'body' | 'signal'> & { data?: unknown }) {
+  const address = atService(url, initParam.juvHost)
+  const answer = await ask({ url: address, method, headers: { ...signed(address), ...headers }, body: data })
+  return { data: answer, status: 200, statusText: 'OK' }
+}
+
+const unknownSkill: Omit<AnswerItem, 'id'> = {
+  data: { modelID: 'SimpleText', text: '对不起，我还没有学会这项技能' },
+}
+
+/** A stream that came in one piece: the entries of all its frames, or their text. */
+function entriesOf(stream: string): Omit<AnswerItem, 'id'>[] {
+  const frames = stream
+    .split('\n\n')
+    .filter(piece => piece.trim())
+    .map(piece => fromJson(piece.replace('data:', '')))
+  if (frames.includes(undefined)) return [unknownSkill]
+  const entries = frames.flatMap(frame => recordsOf(fieldsOf(frame).responses))
+  if (entries.length) return entries.map(entry => ({ ...entry, data: fieldsOf(entry.data) }))
+  const text = frames.map(frame => textOf(fieldsOf(frame).result)).join('')
+  return [{ data: { modelID: 'SimpleText', text } }]
+}
+
+/** Asks a robot that does not stream. */
+export function chat({ text, extendAttribute }: { text: string; extendAttribute?: unknown }, tell: Callback) {
+  const { addMsg } = useMsgList()
+  ask({
+    url: robotAddress('robot/chat'),
+    method: 'POST',
+    headers: { vlt_access_token: initParam.vltAccessToken },
+    body: plainBody(text, extendAttribute),
+  }).then(
+    reply => {
+      if (typeof reply === 'string' && reply.includes('\n\n')) entriesOf(reply).forEach(addMsg)
+      else tell({ status: true, message: reply })
+    },
+    (error: unknown) => tell(undefined, error),
+  )
+}
+
+export interface Feedback {
+  contextId: string
+  feedbackType1: number
+  feedbackType2?: number
+  comment?: string
+}
+
+/** Tells what the user thinks of an answer. The tell hears only of success. */
+export function VPARequestFeedBack(feedback: Feedback, tell: (reply: unknown) => void) {
+  const url = withTenantGroup(`${initParam.host}${registry}/apppro/v2/robot/feedback`)
+  ask({ url, method: 'POST', headers: signed(url), body: feedback }).then(
+    reply => {
+      if (textOf(fieldsOf(reply).code) === '200') tell(reply)
+    },
+    () => {},
+  )
+}
+
+const settle = (answer: Promise<unknown>, tell: Callback) =>
+  answer.then(
+    message => tell({ status: true, message }),
+    (error: unknown) => tell({ status: false, message: error }),
+  )
+
+/** The service forgets what was said before. */
+export function _requestCancel(tell: Callback) {
+  const { appcode, devicetype = 'android', userid, locale = 'zh_cn', tenantid } = initParam
+  const body = { appcode, devicetype, userid, locale, tenantid }
+  void settle(request({ url: `${registry}/apppro/v2/robot/forget`, method: 'POST', data: { body } }), tell)
+}
+
+/** Which package the service offers: of the pages themselves (0), or of a card (1). */
+export function _checkUpdate(
+  { type = 0, modelId = '' }: { type?: number; modelId?: string },
+  tell: Callback,
+) {
+  const query = `type=${type}&modelId=${encodeURIComponent(modelId)}`
+  void settle(request({ url: `/ombra-craftel-mobile/vpa/carlist?${query}` }), tell)
+}
+
+/** Keeps how each robot greets. */
+export async function getRobotListInfo() {
+  const reply = await request({
+    url: `${registry}/webrobot/gateway/digital/listAll`,
+    method: 'POST',
+    data: { body: { pageNo: 1, pageSize: 20 } },
+  }).catch(() => undefined)
+  const { status, data } = fieldsOf(reply)
+  if (textOf(status) !== '1') return
+  const greetings = recordsOf(fieldsOf(data).data).map(({ digitalCode, greetingMsg }) => [
+    textOf(digitalCode),
+    { msg: textOf(greetingMsg) },
+  ])
+  setData('greetingMsg', { ...fieldsOf(getData('greetingMsg')), ...Object.fromEntries(greetings) })
+}
+
+export const getGreetingMsg = (digitalCode: string): { msg: string } => ({
+  msg: textOf(fieldsOf((getData('greetingMsg') as Fields | undefined)?.[digitalCode]).msg),
+})
+
+/** What one may ask, and the catalogue of help. */
+export async function requestWelcome(): Promise<Fields> {
+  const url = robotAddress('listAllWelcomeAndHelp')
+  const message = await ask({ url, method: 'POST', headers: signed(url), body: {} })
+  return processCallbackData({ status: true, message })
+}
+
+/** The published assistants, also those that stand in groups. */
+export async function fetchPublishedRobots(): Promise<DigitalRobot[]> {
+  const appcode = encodeURIComponent(initParam.appcode ?? 'plovik')
+  const { data } = fieldsOf(
+    await request({ url: `${registry}/digital/getByPublish?publish=1&appcode=${appcode}` }),
+  )
+  if (!data) return [SystemRobot]
+  const flat = (robots: unknown): Fields[] =>
+    recordsOf(robots).flatMap(robot => [...(robot.digitalCode ? [robot] : []), ...flat(robot.robotList)])
+  return flat(data) as DigitalRobot[]
+}

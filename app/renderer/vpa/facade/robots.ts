@@ -1,0 +1,33 @@
+import { fieldsOf, isRecord, textOf } from '#common/json'
+import { initParam } from '../container/initParam'
+import { type GroupRobot, jxEnv } from '../environment'
+import { __shared } from '../shared'
+import { useInput } from '../store/input'
+import { useMsgList } from '../store/messages'
+import { useRobots } from '../store/robots'
+import { type DigitalRobot } from '../types'
+import { forget, setChatId } from './conversation'
+import { request } from './requests'
+
+export const getRobot = () => __shared.robot
+
+/** Another assistant takes over, and begins a conversation of its own. */
+export async function setRobot({ digitalCode = '', id = '' }: { digitalCode?: string; id?: string }) {
+  const body = { appcode: initParam.appcode ?? 'plovik', id, deviceType: 'android', digitalCode }
+  const url = '/ombra-aip-vpa/apiregister/digital/getDigitalById'
+  const { data, msg } = fieldsOf(await request({ url, method: 'POST', data: { body } }))
+  if (!isRecord(data)) throw new Error(textOf(msg))
+  __shared.robot = data as DigitalRobot
+  useInput().robot = __shared.robot
+  forget()
+  return __shared.robot
+}
+
+/** Another robot of the group answers from now on. */
+export function chooseRobot(robot: GroupRobot) {
+  if (!robot.aiRobotId || robot.aiRobotId === jxEnv.aiRobotInfo?.aiRobotId) return
+  useRobots().setRobot(robot)
+  setChatId('1')
+  const text = `${robot.name} 智能助手为您服务`
+  useMsgList().addMsg({ data: { modelID: 'DividerCard', text } })
+}

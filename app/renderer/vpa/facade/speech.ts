@@ -1,0 +1,34 @@
+import { debounceCall } from '#common/calls'
+
+/** Reads a text aloud; resolves when it has been heard, or was stopped. */
+export interface Speaker {
+  speak(text: string): Promise<void>
+  stop(): void
+}
+
+let speaker: Speaker | undefined
+let queue: string[] = []
+let speaking = false
+
+export const useSpeaker = (given: Speaker | undefined) => void (speaker = given)
+
+/** Texts that come shortly after one another are read in one go. What was read stays in the queue until a stop. */
+const flush = debounceCall(() => {
+  if (!queue.length || !speaker) return
+  speaking = true
+  void speaker.speak(queue.join('。')).finally(() => (speaking = false))
+}, 200)
+
+export const isSpeaking = () => speaking
+
+export function stopSpeak() {
+  speaking = false
+  speaker?.stop()
+  queue = []
+}
+
+export function startSpeak({ text }: { text: string }, interrupt = false) {
+  if (interrupt) stopSpeak()
+  queue.push(text)
+  flush()
+}

@@ -1,0 +1,42 @@
+import { fromJson } from '#common/json'
+
+/** An answer that says no, or none at all. */
+export class RequestError extends Error {
+  readonly status: number
+  readonly body: unknown
+
+  constructor(message: string, status = 0, body?: unknown) {
+    super(message)
+    this.status = status
+    this.body = body
+  }
+}
+
+export interface Request {
+  url: string
+  method?: string
+  headers?: Record<string, string>
+  body?: unknown
+  signal?: AbortSignal
+}
+
+/** In ms. */
+const patience = 30_000
+
+/** The answer's body: what the JSON says, or the text as it came. */
+export async function ask({ url, method = 'GET', headers = {}, body, signal }: Request): Promise<unknown> {
+  const limit = AbortSignal.timeout(patience)
+  const response = await fetch(url, {
+    method,
+    headers: { 'Content-Type': 'application/json', ...headers },
+    ...(body !== undefined && { body: typeof body === 'string' ? body : JSON.stringify(body) }),
+    // whoever is sent elsewhere would take the token there
+    redirect: 'error',
+    signal: signal ? AbortSignal.any([signal, limit]) : limit,
+  })
+  const text = await response.text()
+  const answer = fromJson(text) ?? text
+  if (!response.ok)
+    throw new RequestError(`${response.status} ${response.statusText}`, response.status, answer)
+  return answer
+}

@@ -1,0 +1,24 @@
+import { type StartRecord } from '#common/assistantPage'
+
+/** The panel hands its record over as soon as the document stands, so somebody must listen by then. */
+const record = new Promise<StartRecord>(resolve =>
+  document.addEventListener('apiready', event => resolve((event as CustomEvent<StartRecord>).detail), {
+    once: true,
+  }),
+)
+
+async function enter() {
+  const [{ start }, given] = await Promise.all([import('./start'), record])
+  start(given)
+}
+
+/** Without its code or its record there is no page: say so, and let the user try again. */
+function fail(reason: unknown) {
+  const again = document.createElement('button')
+  again.textContent = '页面加载失败，点击重试'
+  again.title = String(reason)
+  again.addEventListener('click', () => location.reload())
+  document.getElementById('__vpa-root')?.replaceChildren(again)
+}
+
+enter().catch(fail)

@@ -1,0 +1,22 @@
+import { jxEnv } from './environment'
+
+export type PageLanguage = 'zhs' | 'zht' | 'en'
+
+/** Names of languages come in many forms; one that nobody knows stays as it is. */
+function normalised(name: string) {
+  if (/CN/i.test(name) || name === 'zh') return 'zhs'
+  if (/TW|HK|MO/i.test(name)) return 'zht'
+  return /EN/i.test(name) || !name ? 'en' : name
+}
+
+/** The address may ask for a language, the panel gives its own, the browser has one. */
+export const getLanguage = (): string =>
+  normalised(new URLSearchParams(location.search).get('lang') || jxEnv.language || navigator.language)
+
+/** Each text in the page's language. */
+type Texts<Key extends string> = Record<PageLanguage, Record<Key, string>>
+
+/** A screen brings its own texts; for all other languages the English ones stand in. */
+export function textsOf<Key extends string>(tables: Texts<Key>): (key: Key) => string {
+  return key => (tables[getLanguage() as PageLanguage] ?? tables.en)[key]
+}

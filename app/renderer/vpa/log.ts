@@ -1,0 +1,14 @@
+import { type Fields } from '#common/json'
+import { panelBridge } from './bridge'
+
+const plain = (value: unknown): unknown => (value instanceof Error ? value.message : value)
+
+/** Writes into the client's log, through the panel. Errors go by their text. */
+const write = (level: string) => (message: string, extra?: Fields) => {
+  const more = extra && Object.fromEntries(Object.entries(extra).map(([name, value]) => [name, plain(value)]))
+  void panelBridge()
+    ?.logger({ level, data: more ? [message, more] : [message] })
+    .catch(() => {})
+}
+
+export const logger = { info: write('info'), warn: write('warn'), error: write('error') }

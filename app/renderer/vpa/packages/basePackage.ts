@@ -1,0 +1,46 @@
+import { fieldsOf, textOf } from '#common/json'
+import { getData, setData } from '../util/values'
+import { type OfferedPackage, checkPackage } from './check'
+import { exists, fetchPackage, removeFolder } from './files'
+
+/** The assistant's pages as the service gives them out: newer than those of the installation. */
+interface BasePackage {
+  version: string
+  /** Of its "index.html". */
+  path: string
+}
+
+const key = 'VPA_V_KEY'
+const folderName = 'vpah5'
+
+/** The newest pages that are here, whole. */
+export async function installedPages(): Promise<BasePackage | undefined> {
+  const { version, path } = fieldsOf(getData(key))
+  const known = { version: textOf(version), path: textOf(path) }
+  return known.path && (await exists(known.path)) ? known : undefined
+}
+
+/** A file's address in this web view, which shows those below the page's own origin. */
+export const pageAddress = (path: string) =>
+  `${location.origin}/${path.replaceAll('\\', '/').split('/').map(encodeURIComponent).join('/').replace(/^\//, '')}`
+
+export const addressOf = ({ path }: BasePackage) => `${pageAddress(path)}?open-node-api=1`
+
+async function install({ sourse, version }: OfferedPackage, before?: BasePackage): Promise<BasePackage> {
+  const folder = await fetchPackage(sourse, folderName, version)
+  const path = `${folder}/${folderName}/index.html`
+  if (!(await exists(path))) throw new Error('the package holds no page')
+  const installed = { version, path }
+  setData(key, installed)
+  const old = before?.path.replace(`/${folderName}/index.html`, '')
+  if (old && old !== folder) void removeFolder(old).catch(() => {})
+  return installed
+}
+
+/** Fetches what the service has and this computer has not. Nothing when all is as it should be. */
+export async function newerPages(): Promise<(() => Promise<BasePackage>) | undefined> {
+  const offered = await checkPackage(0)
+  if (!offered?.sourse) return undefined
+  const known = await installedPages()
+  return known?.version === offered.version ? undefined : () => install(offered, known)
+}

@@ -1,0 +1,79 @@
+import { onBeforeUnmount } from 'vue'
+import { SCENE_PC_DIGEST_AI, SCENE_PC_DIGEST_AI_BATCH, SCENE_PC_DIGEST_AI_SELF } from '#common/assistantPage'
+import { type Fields, copyOf, fieldsOf, isRecord, textOf } from '#common/json'
+import { isScene } from '../environment'
+import { sendMessage } from '../facade/conversation'
+import { type KeptDigest, restoreDigest, saveDigestData } from '../facade/digestCache'
+import { logger } from '../log'
+import { __shared } from '../shared'
+import { useMsgList } from '../store/messages'
+import { type AnswerItem } from '../types'
+import { scrollToBottom } from '../util/answerList'
+
+/** Cards that go on where they stood, and what of the day's record belongs to them. */
+const histories = {
+  MultiAICard: ['historyDigest', 'historyDigest'],
+  SessionScope: ['historyScope', 'sessionScope'],
+} as const
+
+function restored(item: AnswerItem, kept: KeptDigest): AnswerItem {
+  const { id, data } = copyOf(item) as AnswerItem
+  const [field, source] = histories[data.modelID as keyof typeof histories] ?? []
+  const history = source && fieldsOf(kept[source])[id]
+  return { id, data: { ...data, ...(history !== undefined && { [field]: history }), formStorage: true } }
+}
+
+/** Turns what the panel sends into questions of the list, and keeps the day's summaries of a category. */
+export function useDigest() {
+  const messages = useMsgList()
+  const isBatch = isScene(SCENE_PC_DIGEST_AI_BATCH)
+  let hasRestored = false
+
+  const ask = (msg: string, data: Fields) => messages.addMsg({ data: { modelID: 'AICard/ISay', msg, data } })
+
+  async function begin() {
+    __shared.digestData = {}
+    const kept = await restoreDigest()
+    if (!kept?.msgSlice.length) {
+      return messages.addMsg({ id: 'GuessUserAsk', data: { modelID: 'GuessUserAsk' } })
+    }
+    hasRestored = true
+    Object.assign(__shared.digestData, {
+      historyDigest: isRecord(kept.historyDigest) ? kept.historyDigest : undefined,
+      sessionScope: isRecord(kept.sessionScope) ? kept.sessionScope : undefined,
+    })
+    for (const item of kept.msgSlice) messages.addMsg(restored(item, kept))
+    scrollToBottom(50, 'instant')
+  }
+  const isReady = isBatch ? begin() : Promise.resolve()
+
+  function sumUpCategory(type: string, data: Fields | undefined) {
+    if (type.endsWith('/close') || data?.ignore) return
+    if (data && /\/(unread|today)$/.test(type))
+      __shared.digestData = { ...__shared.digestData, baseInfo: data }
+    if (data && !(data.isFirstEnter && hasRestored)) ask(type, data)
+  }
+
+  function sumUpChat(type: string, data: Fields | undefined) {
+    if (!data) return
+    const sourceType = type.includes('today') ? 'today' : 'unread'
+    __shared.digestData = __shared.digestData?.sourceType ? __shared.digestData : { sourceType }
+    sendMessage({ ...data, msg: type })
+  }
+
+  /** Some scenes begin with the name of another one, so the order counts. */
+  async function hear({ data: message }: MessageEvent) {
+    const { type: given, data: record } = fieldsOf(message)
+    const type = textOf(given)
+    const data = isRecord(record) ? record : undefined
+    if (!type.startsWith(SCENE_PC_DIGEST_AI) || type.includes('openUrl')) return
+    logger.info('vpa-收到PC消息', { type })
+    await isReady
+    if (type.startsWith(`${SCENE_PC_DIGEST_AI_BATCH}/switchPage`)) return void setTimeout(saveDigestData)
+    if (type.startsWith(SCENE_PC_DIGEST_AI_SELF)) return data && ask(type, data)
+    if (type.startsWith(SCENE_PC_DIGEST_AI_BATCH)) sumUpCategory(type, data)
+    else sumUpChat(type, data)
+  }
+  addEventListener('message', hear)
+  onBeforeUnmount(() => removeEventListener('message', hear))
+}

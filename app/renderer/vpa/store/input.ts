@@ -1,0 +1,33 @@
+import { defineStore } from 'pinia'
+import { nextTick, ref, shallowRef } from 'vue'
+import { type DigitalRobot, SystemRobot } from '../types'
+
+export type InputMode = 'mic' | 'keyboard'
+
+/** The caret goes behind what stands in the field. */
+async function focusField() {
+  await nextTick()
+  const field = document.getElementById('ipt')
+  if (!(field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement)) return
+  field.focus()
+  field.setSelectionRange(field.value.length, field.value.length)
+}
+
+/** The row where the user speaks or types. */
+export const useInput = defineStore('input', () => {
+  const value = ref('')
+  const mode = ref<InputMode>('mic')
+  const showSelectRobot = ref(false)
+  const robot = shallowRef<DigitalRobot>(SystemRobot)
+  return {
+    value,
+    mode,
+    showSelectRobot,
+    robot,
+    setState(state: { value?: string; mode?: InputMode }) {
+      value.value = state.value ?? value.value
+      mode.value = state.mode ?? mode.value
+      if (state.mode === 'keyboard') void focusField()
+    },
+  }
+})

@@ -1,0 +1,47 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { beforeEach, expect, it } from 'vitest'
+import { enterEnvironment } from '../environment'
+import { resetShared } from '../shared'
+import { useMsgList } from './messages'
+
+let messages: ReturnType<typeof useMsgList>
+beforeEach(() => {
+  document.body.innerHTML = ''
+  enterEnvironment({})
+  resetShared()
+  setActivePinia(createPinia())
+  messages = useMsgList()
+})
+
+const models = () => messages.list.map(({ data }) => data.modelID)
+
+it('takes one question at a time, and puts the answer where the robot thought', () => {
+  expect(messages.addISay({ msg: '一' })).toBe(true)
+  const [, thinking] = messages.list
+  expect(messages.addISay({ msg: '二' })).toBe(false)
+  messages.addMsg({ data: { modelID: 'DividerCard', text: '换人' } })
+  expect(models()).toEqual(['ISay', 0])
+  expect(document.body.textContent).toContain('请稍等，正在思考中...')
+
+  messages.addMsg({ data: { modelID: 'StreamText' } })
+  expect(messages.list[1]!.id).toBe(thinking!.id)
+  expect(messages.addISay({ msg: '二' })).toBe(false)
+  messages.setMeta(thinking!.id, { status: 'generated' })
+  messages.addMsg({ data: { modelID: 'DividerCard', text: '换人' } })
+  expect(messages.addISay({ msg: '二' })).toBe(true)
+  expect(models()).toEqual(['ISay', 'StreamText', 'DividerCard', 'ISay', 0])
+})
+
+it('marks the button of the last card that a question names', () => {
+  messages.addMsg({ id: 'choice', data: { modelID: 104 } })
+  messages.setBtnStatus({ id: 'choice', status: '0', btnList: [{ name: '确定' }] })
+  messages.addISay({ msg: '确定' })
+  expect(messages.btnStatus.choice).toMatchObject({ status: '1', btnName: '确定' })
+  expect(messages.list[1]!.data.data).toMatchObject({ needConfirm: 'choice', msg: '确定' })
+})
+
+it('forgets everything but the greeting', () => {
+  for (const id of ['hello-hi', 'x', 'hello-tips']) messages.addMsg({ id, data: { modelID: 1 } })
+  messages.forget()
+  expect(messages.list.map(({ id }) => id)).toEqual(['hello-hi', 'hello-tips'])
+})

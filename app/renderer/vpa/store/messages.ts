@@ -1,0 +1,109 @@
+import { defineStore } from 'pinia'
+import { computed, shallowRef } from 'vue'
+import { SCENE_PC_DIGEST_AI } from '#common/assistantPage'
+import { type Fields, copyOf } from '#common/json'
+import { Toast } from '#web/base/components/toast/toast'
+import { isScene } from '../environment'
+import { __shared } from '../shared'
+import { type AnswerItem, type ButtonStatus, type EntryMeta, type Question } from '../types'
+import { disableOldButtons } from '../util/answerList'
+
+type NewItem = Omit<AnswerItem, 'id'> & { id?: string }
+
+const ofGreeting = ['hello-hi', 'hello-tips']
+
+/** The conversation: questions, answers and what became of them. */
+export const useMsgList = defineStore('msgList', () => {
+  const list = shallowRef<readonly AnswerItem[]>([])
+  const meta = shallowRef<Readonly<Record<string, EntryMeta>>>({})
+  const btnStatus = shallowRef<Readonly<Record<string, ButtonStatus>>>({})
+  /** The published robots. */
+  const robotList = shallowRef<readonly Fields[]>([])
+
+  const metaOf = (id?: string): Partial<EntryMeta> => meta.value[id ?? ''] ?? {}
+  const isThinking = (item?: AnswerItem) => item?.data.modelID === 0
+  const isAnswering = (item?: AnswerItem) =>
+    isThinking(item) || (item?.data.modelID === 'StreamText' && !metaOf(item.id).status)
+
+  /** An answer is on its way: nothing new is asked meanwhile. */
+  const isBusy = computed(() => isAnswering(list.value.at(-1)))
+
+  function mayGoOn() {
+    if (isBusy.value) Toast({ message: '请稍等，正在思考中...', position: 'middle' })
+    return !isBusy.value
+  }
+
+  const setMeta = (id: string, changes: Partial<EntryMeta>) => {
+    const known = meta.value[id]
+    if (known) meta.value = { ...meta.value, [id]: { ...known, ...changes } }
+  }
+
+  function append(item: AnswerItem) {
+    list.value = [...list.value, item]
+    meta.value = { ...meta.value, [item.id]: { index: list.value.length - 1 } }
+  }
+
+  /** The first answer takes the place of the thinking robot; the others follow. */
+  function place(item: AnswerItem) {
+    const last = list.value.at(-1)
+    if (last && (isThinking(last) || (last.data.modelID === 'StreamText' && metaOf(last.id).noStream))) {
+      list.value = [...list.value.slice(0, -1), { ...item, id: last.id }]
+    } else append(item)
+  }
+
+  function addMsg({ id = crypto.randomUUID(), ...item }: NewItem) {
+    const isDivider = item.data.modelID === 'DividerCard'
+    if (isDivider && !mayGoOn()) return
+    if (isDivider) append({ id, ...item })
+    else place({ id, ...item })
+    if (__shared.digestData) __shared.digestData.msgList = copyOf(list.value) as AnswerItem[]
+  }
+
+  /** The question names a button of the last card: that one waits for its answer then. */
+  function chosenCard({ msg }: Question) {
+    const id = list.value.at(-1)?.id ?? ''
+    if (!btnStatus.value[id]?.btnList.some(({ name }) => name === msg)) return ''
+    setBtnStatus({ id, status: '1', btnName: msg })
+    return id
+  }
+
+  /** Asks, unless an answer is still on its way. */
+  function addISay(question: Question): boolean {
+    disableOldButtons()
+    if (!mayGoOn()) return false
+    const modelID = isScene(SCENE_PC_DIGEST_AI) ? 'AICard/ISay' : 'ISay'
+    const data = { needConfirm: chosenCard(question), ...question }
+    append({ id: crypto.randomUUID(), data: { modelID, data } })
+    append({ id: crypto.randomUUID(), data: { modelID: 0 } })
+    return true
+  }
+
+  function setBtnStatus({ id, status, btnName, btnList }: { id: string } & Partial<ButtonStatus>) {
+    const known = btnStatus.value[id]
+    const changed = {
+      status: status || (known ? '0' : ''),
+      btnName: btnName || known?.btnName || '',
+      btnList: btnList?.length ? btnList : (known?.btnList ?? []),
+    }
+    btnStatus.value = { ...btnStatus.value, [id]: changed }
+  }
+
+  return {
+    list,
+    meta,
+    btnStatus,
+    robotList,
+    isBusy,
+    addMsg,
+    addISay,
+    setMeta,
+    setBtnStatus,
+    setAllLoaded() {
+      const opened = ([id, known]: [string, EntryMeta]) => [id, { ...known, opened: true }]
+      meta.value = Object.fromEntries(Object.entries(meta.value).map(opened))
+    },
+    /** The conversation begins anew; its greeting stays. */
+    forget: () => void (list.value = list.value.filter(({ id }) => ofGreeting.includes(id))),
+    setRobotList: (robots: readonly Fields[]) => void (robotList.value = robots),
+  }
+})

@@ -1,0 +1,57 @@
+import { defineStore } from 'pinia'
+import { computed, ref } from 'vue'
+import { stopSpeak } from '../facade/speech'
+import { getData, setData } from '../util/values'
+
+export type ThemeChoice = 'automatic' | 'light' | 'dark'
+
+const systemTheme = () => (matchMedia('(prefers-color-scheme: dark)').matches ? 'dark' : 'light')
+const isChoice = (value: unknown): value is ThemeChoice =>
+  value === 'automatic' || value === 'light' || value === 'dark'
+
+/** What the user has set; it stays over page loads. */
+export const useSettings = defineStore('setting', () => {
+  /** Under this name since ever, in spite of what it says. */
+  const voiceKey = 'voiceOff'
+  const voiceOn = ref<'on' | 'off'>(getData(voiceKey) === 'on' ? 'on' : 'off')
+  const longPressToSpeak = ref(getData('longPressToSpeak') !== false)
+  const appCurrentTheme = ref<ThemeChoice>('automatic')
+  const appTheme = computed(() =>
+    appCurrentTheme.value === 'automatic' ? systemTheme() : appCurrentTheme.value,
+  )
+  if (getData(voiceKey) === undefined) setData(voiceKey, 'off')
+
+  function showTheme(theme: string) {
+    document.body.classList.toggle('dark', theme === 'dark')
+    document.body.classList.toggle('light', theme !== 'dark')
+  }
+
+  return {
+    voiceOn,
+    longPressToSpeak,
+    appCurrentTheme,
+    appTheme,
+    setVoice(value: 'on' | 'off') {
+      if (value === 'off') stopSpeak()
+      voiceOn.value = value
+      setData(voiceKey, value)
+    },
+    setLongPressToSpeak(value: boolean) {
+      longPressToSpeak.value = value
+      setData('longPressToSpeak', value)
+    },
+    setAppCurrentTheme(choice: ThemeChoice) {
+      appCurrentTheme.value = choice
+      setData('appCurrentTheme', choice)
+      setData('appTheme', appTheme.value)
+      showTheme(appTheme.value)
+    },
+    /** Panels of the client are light; by itself the assistant is dark until the user says otherwise. */
+    showFirstTheme(isInPanel: boolean) {
+      if (isInPanel) return showTheme('light')
+      const stored = getData('appCurrentTheme')
+      const choice = isChoice(stored) ? stored : stored === undefined ? 'dark' : systemTheme()
+      this.setAppCurrentTheme(choice)
+    },
+  }
+})

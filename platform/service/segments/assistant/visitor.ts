@@ -1,0 +1,41 @@
+import { type Call } from '../../http/call'
+import { json } from '../../http/reply'
+import { type Routes, open, portal } from '../../http/routes'
+import { versionOf, zipped } from '../packages'
+import { assistantPages } from './pages'
+
+const spaceOf = (call: Call) =>
+  call.backend.people.spacesOf(call.member).find(({ id }) => id === call.session.space)
+
+const routes: Routes = {
+  'GET /portal/layout2/index': call => {
+    const { name, photo } = call.backend.people.get(call.member) ?? {}
+    const user = { tenant_id: spaceOf(call)?.tenant, vlt_user_id: `u${call.member}` }
+    return { userInfo: { ...user, name, avatar: photo, admin: false } }
+  },
+  'GET /portal/user/userCodeV2/qzInfo': call => {
+    const space = spaceOf(call)
+    return { qzId: space?.id, qzName: space?.name, memberId: String(call.member) }
+  },
+}
+
+/** Who looks at a page of the assistant. */
+export const visitors = portal('/ombra-apcom-workbench', routes)
+
+/** What the service has newer than the client: its pages (0), or a card (1), of which the company has none. */
+function offer(call: Call) {
+  const files = call.text('type') === '0' ? assistantPages() : undefined
+  if (!files) return json({ status: false })
+  const sourse = `${call.backend.url}/ombra-craftel-mobile/vpa/pages.zip`
+  return json({ status: true, result: { sourse, version: versionOf(files) } })
+}
+
+/** Where the robots of other companies are asked. */
+export const tenantRoutes: Routes = {
+  'GET /vpa/carlist': offer,
+  'GET /vpa/pages.zip': open(() => zipped(assistantPages() ?? {})),
+  'GET /mp/api/v1/tenant/:id/domain': call => ({
+    workbenchUrl: call.backend.url,
+    tenantGroup: call.params.id,
+  }),
+}

@@ -1,0 +1,27 @@
+import { readdirSync } from 'node:fs'
+import { join } from 'node:path'
+import vue from '@vitejs/plugin-vue'
+import { defineConfig } from 'vite'
+import { iconsPlugin } from './packages/web/base/icons/plugin.ts'
+
+const pages = join(import.meta.dirname, 'app/renderer/vpa')
+
+/** The assistant's pages. Their addresses are relative, so the same files run from the installation and from a package. */
+export default defineConfig({
+  root: pages,
+  base: './',
+  plugins: [vue(), iconsPlugin()],
+  define: {
+    __BUILD_INFO__: JSON.stringify({ time: new Date().toISOString().slice(0, 16), target: 'Korvane' }),
+  },
+  build: {
+    outDir: join(import.meta.dirname, 'dist/renderer/vpa'),
+    emptyOutDir: true,
+    target: 'esnext',
+    rollupOptions: {
+      input: readdirSync(pages)
+        .filter(name => name.endsWith('.html'))
+        .map(name => join(pages, name)),
+    },
+  },
+})
