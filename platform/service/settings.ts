@@ -61,6 +61,7 @@ export function deploymentSettings(database: Database, keys: Keys, url: string):
       groupInfoList: '/sorrel-ec-link/group/pc/getInfoList',
       groupLabels: '/sorrel-ec-link/group/pc/getLabels',
       copilotSetting: '/ombra-craftel-mobile/rest/v1/copilot/setting',
+      widgetTemplates: '/sorrel-ec-base/config/pc/widgetTemplates',
       fileSizeLimit: '/ombra-apcom-file/rest/pc/file/sizeLimit',
     },
     identityPublicKey: publicKeyText(keys.identity),

@@ -104,6 +104,7 @@ interface PushCallbacks {
   onTodoRead(todo: IMTodo | undefined, push: Push): void
   onTodoLastRead(entry: Digest | undefined, push: Push): void
   onTodoCancel(detail: Record<string, unknown>): void
+  onAllTodosIgnored: Tell
   onSecretaryListChange: Tell
   onScheduleStateChange(attributes: Attributes): void
   notifyStateChange(attributes: Attributes): void

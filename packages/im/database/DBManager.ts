@@ -21,6 +21,13 @@ export type DBManager = ReturnType<typeof createDBManager>
 
 export const createDBManager = (host: DatabaseHost) => families(createTools(host))
 
+/** For a page that only looks up what the main one has stored. */
+export function createDBReader(host: Pick<DatabaseHost, 'invoke'>) {
+  const dbClient = createDbClient(host)
+  const manager = createManager(dbClient)
+  return { manager, template: template({ dbClient, manager }) }
+}
+
 function createTools(host: DatabaseHost): DatabaseTools {
   const dbClient = createDbClient(host)
   return { ...host, dbClient, manager: createManager(dbClient) }

@@ -1,4 +1,4 @@
-export { connectDatabase, createDBManager, DBManager, recentUseDao } from './DBManager'
+export { connectDatabase, createDBManager, createDBReader, DBManager, recentUseDao } from './DBManager'
 export type { DatabaseHost } from './host'
 export { escapeLike } from './statements'
 export type * from './application'

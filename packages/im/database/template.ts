@@ -26,7 +26,7 @@ export type StoredNotificationTemplate = Row<'notifyTemplate'> & { id: string; t
 export type StoredMessageTemplate = Row<'messageTemplate'> & { id: string; template: string }
 
 /** Notice and message templates. Whoever inserts one replaces the whole row, and gets nothing when that failed. */
-export function template({ dbClient, manager }: DatabaseTools) {
+export function template({ dbClient, manager }: Pick<DatabaseTools, 'dbClient' | 'manager'>) {
   async function insert(tableName: TableName, given: object, toRow: (record: MessageTemplate) => object) {
     if (!given) return
     const data = listOf(given as MessageTemplate).map(toRow)

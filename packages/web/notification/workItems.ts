@@ -5,7 +5,7 @@ import { type PageCallbacks } from '#im/cache'
 import { sendMsgToWidge } from '#common/mainWindow'
 import { type createNotices } from './notices'
 
-const { TODO_ADD, TODO_DELETE, TODO_DONE, TODO_READ, TODO_IGNORE_CANCEL } = TodoWidgetMessage
+const { TODO_ADD, TODO_DELETE, TODO_DONE, TODO_READ, TODO_IGNORE_CANCEL, TODO_REFRESH } = TodoWidgetMessage
 
 /** What the to-do centre, its widget on the desktop and the notifications hear. */
 export const workItemEvents = ({
@@ -25,6 +25,7 @@ export const workItemEvents = ({
       $eventbus.$emit('onTodoCancel', data)
       return sendMsgToWidge({ type: TODO_IGNORE_CANCEL, data })
     },
+    onAllTodosIgnored: () => void sendMsgToWidge({ type: TODO_REFRESH }),
     onTodoRead(_todo, { attributes: data }) {
       $eventbus.$emit('onListSort')
       return sendMsgToWidge({ type: TODO_READ, data })

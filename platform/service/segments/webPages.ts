@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { type Call } from '../http/call'
 import { type Routes, open, portal } from '../http/routes'
+import { dayWidget } from './dayWidget'
 import { page } from './visits'
 
 /** Who the page takes its visitor for. */
@@ -120,6 +121,7 @@ export const schedule = portal('/sorrel-ec-schedule', {
   'POST /api/v2/schedule/redirect/getH5Urls': ({ backend }) => ({
     pcUrl: { shortCutCreateUrl: `${backend.url}/sorrel-ec-schedule/zul-wh/schedule/add.html` },
   }),
+  'GET /zul-wh/schedule/widgets-day': dayWidget,
   'GET /zul-wh/schedule/add.html': plainPage('新建日程', { 完成: { type: 'createScheduleSuccess' } }),
   'POST /api/v2/view/conflict/schedule/list': call => ({
     userConflictSchedules: Object.fromEntries(call.texts('vltUserIds').map(id => [id, []])),

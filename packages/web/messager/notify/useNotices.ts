@@ -7,7 +7,7 @@ import { KWIMCache } from '#im/cache'
 import { messageOf } from '#im/cache/notifications/statusChange'
 import { DBManager } from '#im/database'
 import { follow } from '#web/base'
-import { usePages } from '../centre/usePages'
+import { usePages } from '#web/shared/usePages'
 import {
   type Account,
   type NotifyFilters,

@@ -52,6 +52,10 @@ export const configRoutes: Routes = {
     contactSetting: { avatarColorMode: 0 },
     driftTenantsUrls: {},
   }),
+  /** What members can put on their desktop, beside the client's own. */
+  'GET /config/pc/widgetTemplates': ({ backend }) => [
+    { id: 'widget.schedule.day', url: `${backend.url}/sorrel-ec-schedule/zul-wh/schedule/widgets-day` },
+  ],
   /** Tenants of one group share the web front ends that clients keep. */
   'GET /nluser/web/tgcode': () => 'xinghe',
   'GET /config/pc/tenantMsgRecallTime': () => ({ msgRecallTime: recallTime }),

@@ -91,6 +91,7 @@ export const todoPushes: PushHandlers = {
     for (const id of todos().keys()) todos().updateCache({ id, doneStatus: IGNORED })
     void table().updateAllTodoState({ finishTsLong: KWIMCache.clock.now() })
     void table().updateAllCateCount()
+    page().onAllTodosIgnored?.()
   },
 
   TODO_IGNORE_CANCEL: about((push, detail, primaryId) => {

@@ -7,7 +7,7 @@ import { vuexBridge } from '#common/vuexBridge'
 import { isError, serviceApi } from '#http'
 import type { InitiatedItem } from '#http/messageCenterRecords'
 import { answered } from '../answered'
-import { pageSize } from '../../centre/usePages'
+import { pageSize } from '#web/shared/usePages'
 import { allTime } from '../list/filters'
 
 const noFilter = { catid1st: [] as string[], catid2nd: [] as string[], time: allTime }

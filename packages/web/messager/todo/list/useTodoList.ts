@@ -6,7 +6,7 @@ import { KWIMCache } from '#im/cache'
 import type { TodoUpdate } from '#im/cache/types'
 import { DBManager } from '#im/database'
 import { follow, useUserStore } from '#web/base'
-import { usePages } from '../../centre/usePages'
+import { usePages } from '#web/shared/usePages'
 import { DoneSortField, TodoSortOrder } from '../menuActions'
 import { type TodoFilters, compareTodos, fitsFilters, noFilters, noRisk, todoRequest } from './filters'
 

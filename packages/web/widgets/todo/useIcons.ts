@@ -1,0 +1,35 @@
+import { type Ref, shallowRef, watch } from 'vue'
+import { isError, serviceApi } from '#http'
+import { type ToDoRecord } from '#http/messageCenterRecords'
+import { type ServiceIcon } from '#http/todoCenter'
+
+const keyOf = ({ tenantId = '', serviceCode = '' }: ToDoRecord) => `${tenantId} ${serviceCode}`
+
+/** The pictures of the applications that the rows come from. */
+export function useIcons(rows: Readonly<Ref<ToDoRecord[]>>) {
+  const icons = shallowRef<ReadonlyMap<string, ServiceIcon>>(new Map())
+  const asked = new Set<string>()
+
+  async function load(items: ToDoRecord[]) {
+    for (const item of items) asked.add(keyOf(item))
+    const services = items.map(({ tenantId, serviceCode }) => ({ tenantId, serviceCode }))
+    const reply = await serviceApi.todoCenter.getAppIcons(services)
+    if (isError(reply) || !reply.result) {
+      // The next page asks again.
+      for (const item of items) asked.delete(keyOf(item))
+      return
+    }
+    const found = Object.entries(reply.result).flatMap(([tenantId, { serviceIcon = {} }]) =>
+      Object.entries(serviceIcon).map(
+        ([serviceCode, icon]) => [keyOf({ primaryId: '', tenantId, serviceCode }), icon] as const,
+      ),
+    )
+    icons.value = new Map([...icons.value, ...found])
+  }
+  watch(rows, items => {
+    const missing = new Map(items.filter(item => !asked.has(keyOf(item))).map(item => [keyOf(item), item]))
+    if (missing.size) void load([...missing.values()])
+  })
+
+  return (item: ToDoRecord): ServiceIcon => icons.value.get(keyOf(item)) ?? {}
+}

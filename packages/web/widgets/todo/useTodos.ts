@@ -1,0 +1,148 @@
+import { onScopeDispose, ref, shallowRef } from 'vue'
+import { TodoWidgetMessage } from '#common/constants'
+import { fieldsOf, numberIn, readFields, textOf } from '#common/json'
+import { logger } from '#common/logger'
+import { bridge, hearShell } from '#common/shell'
+import { isError, serviceApi } from '#http'
+import { type ToDoRecord } from '#http/messageCenterRecords'
+import { useUserStore } from '#web/base'
+import { pageSize, usePages } from '#web/shared/usePages'
+
+type Order = 'asc' | 'desc'
+
+const {
+  TODO_ADD,
+  TODO_COUNT_REPLY,
+  TODO_DELETE,
+  TODO_DONE,
+  TODO_IGNORE_CANCEL,
+  TODO_READ,
+  TODO_REFRESH,
+  TODO_REQUEST_COUNT,
+  TODO_SORT_CHANGE,
+} = TodoWidgetMessage
+
+export const tellMain = (type: string, data?: unknown) =>
+  bridge()?.dataSync.sendToMessager('dataSync.todolistData', { type, data })
+
+const idOf = (record: unknown) => {
+  const { primaryId, id } = fieldsOf(record)
+  return textOf(primaryId) || textOf(id)
+}
+const timeOf = ({ createTsLong = 0 }: ToDoRecord) => createTsLong
+const orderOf = (value: unknown): Order => (value === 'asc' ? 'asc' : 'desc')
+
+/** The user's open to-dos: a page at a time from the service, and kept current by what the main page tells. */
+export function useTodos(readStoredOrder: () => Promise<unknown>) {
+  const rows = shallowRef<ToDoRecord[]>([])
+  /** Of all that are open, listed or not. Nothing until the main page has said it. */
+  const count = ref<number>()
+  let order: Order = 'desc'
+  const known = new Set<string>()
+  /** Those that left while a page was on its way, which may still hold them. */
+  const gone = new Set<string>()
+  /** The next page takes the place of what is shown. */
+  let isAnew = true
+
+  async function ask(pageNo: number): Promise<ToDoRecord[]> {
+    const userId = useUserStore().userInfo.vlt_user_id
+    const request = { pageNo, pageSize, userId, sortType: order, itemStatus: 'todo' }
+    const reply = await serviceApi.todoCenter.getTodolistByNet(request)
+    if (!isError(reply) && reply.flag === 0) return reply.result ?? []
+    logger.error({ message: '获取待办组件列表失败', extra: { pageNo } })
+    throw reply
+  }
+
+  function take(page: ToDoRecord[]): boolean {
+    const before = isAnew ? [] : rows.value
+    isAnew = false
+    const listed = new Set(before.map(idOf))
+    const added = page.filter(item => !listed.has(idOf(item)) && !gone.has(idOf(item)))
+    for (const item of page) known.add(idOf(item))
+    rows.value = [...before, ...added]
+    return added.length > 0
+  }
+
+  const pages = usePages({
+    event: '获取待办组件列表',
+    ask,
+    take,
+    held: (): number => rows.value.length,
+    begins: () => gone.clear(),
+  })
+
+  function restart() {
+    isAnew = true
+    pages.restart()
+  }
+
+  /** Whether its place lies in the part that has been loaded. */
+  function isWithin(item: ToDoRecord) {
+    const last = rows.value.at(-1)
+    if (!last || pages.isEnd.value) return true
+    return order === 'desc' ? timeOf(item) >= timeOf(last) : timeOf(item) <= timeOf(last)
+  }
+
+  function add(item: ToDoRecord) {
+    const id = idOf(item)
+    if (!id || known.has(id)) return
+    known.add(id)
+    gone.delete(id)
+    if (count.value !== undefined) count.value++
+    if (!isWithin(item)) return
+    const direction = order === 'desc' ? -1 : 1
+    rows.value = [...rows.value, item].sort((one, other) => direction * (timeOf(one) - timeOf(other)))
+  }
+
+  function remove(id: string, todoCount: unknown) {
+    count.value = numberIn(todoCount) ?? count.value
+    // It may come back.
+    known.delete(id)
+    gone.add(id)
+    rows.value = rows.value.filter(item => idOf(item) !== id)
+  }
+
+  function begin() {
+    tellMain(TODO_REQUEST_COUNT)
+    restart()
+  }
+
+  const changes: Record<string, (data: unknown) => void> = {
+    [TODO_COUNT_REPLY]: data => (count.value = numberIn(fieldsOf(data).todoCount) ?? count.value),
+    [TODO_ADD]: data => add(fieldsOf(data).detailData as ToDoRecord),
+    [TODO_IGNORE_CANCEL]: data => add(data as ToDoRecord),
+    [TODO_DONE]: data => remove(idOf(data), fieldsOf(data).todoCount),
+    [TODO_DELETE]: data => remove(idOf(fieldsOf(data).detailData), fieldsOf(data).todoCount),
+    [TODO_READ](data) {
+      const { readTs, ...detail } = fieldsOf(fieldsOf(data).detailData)
+      const read = (item: ToDoRecord) => ({ ...item, readTs: numberIn(readTs) })
+      rows.value = rows.value.map(item => (idOf(item) === idOf(detail) ? read(item) : item))
+    },
+    [TODO_SORT_CHANGE](data) {
+      order = orderOf(data)
+      restart()
+    },
+    [TODO_REFRESH]: begin,
+  }
+  onScopeDispose(
+    hearShell({
+      'dataSync.todolistData': ({ type, data }) => {
+        if (Object.hasOwn(changes, type)) changes[type]!(data)
+      },
+    }),
+  )
+
+  /** The order that the user has chosen in the to-do centre. */
+  async function readOrder() {
+    const reply = await serviceApi.todoCenter.getSettingInfo()
+    const { todoSort } = isError(reply) ? {} : readFields(reply.result?.content)
+    return fieldsOf(todoSort).sortType ?? (await readStoredOrder())
+  }
+  void readOrder()
+    .then(chosen => (order = orderOf(chosen)))
+    .catch((error: unknown) => logger.warn({ message: '读取待办排序失败', extra: { error } }))
+    .finally(begin)
+
+  const { isLoading, hasFailed, isEnd, loadMore } = pages
+  return { rows, count, isLoading, hasFailed, isEnd, loadMore }
+}
