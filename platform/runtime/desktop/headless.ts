@@ -82,6 +82,8 @@ export class Stage {
 
 class StagedTray extends Emitter<TrayEvents> implements Tray {
   removed = false
+  /** How often it has changed: it blinks. */
+  iconChanges = 0
   constructor(
     public icon: Uint8Array,
     public tooltip = '',
@@ -92,6 +94,7 @@ class StagedTray extends Emitter<TrayEvents> implements Tray {
   }
   setIcon(icon: Uint8Array) {
     this.icon = icon
+    this.iconChanges++
   }
   setTooltip(text: string) {
     this.tooltip = text

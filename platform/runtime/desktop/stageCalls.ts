@@ -21,7 +21,9 @@ const callsOf = (stage: Stage) => ({
   look: async () => ({
     dialogs: stage.dialogs.map(({ kind, options }) => ({ kind, ...options, parent: undefined })),
     notices: stage.notices.map(({ content, open }) => ({ ...content, open })),
-    tray: stage.trays.filter(({ removed }) => !removed).map(({ title, menu }) => ({ title, menu }))[0],
+    tray: stage.trays
+      .filter(({ removed }) => !removed)
+      .map(({ title, menu, iconChanges }) => ({ title, menu, iconChanges }))[0],
     opened: stage.opened,
     badge: stage.badge,
     keys: [...stage.keys.keys()],
