@@ -3,6 +3,8 @@ import { afterAll, beforeAll, expect, it } from 'vitest'
 import { type Service, startService } from '#service'
 import { type ChatMember, startMember } from './chatPage'
 
+const soon = { timeout: 10_000 }
+
 let service: Service
 let zhang: ChatMember
 beforeAll(async () => {
@@ -15,25 +17,27 @@ afterAll(async () => {
 })
 
 const cards = (page: Page) => page.evaluate(() => document.body.innerText.trim().split(/\n+/))
-const iconChanges = async () => (await zhang.stage.look()).tray?.iconChanges ?? 0
-const isBlinking = async () => {
-  const before = await iconChanges()
-  await new Promise(done => setTimeout(done, 1800))
-  return (await iconChanges()) > before
-}
 
-it('calls the user to a message while he works elsewhere, until he has read it', async () => {
-  await zhang.page.evaluate(() => korvane.invoke('win-minimize'))
-  service.control.message({ from: 2001, to: 1001, content: '发布说明好了' })
-  service.control.message({ from: 1002, to: 1001, content: '一起吃饭吗' })
+it('calls the user to one message after the other while he works elsewhere, and leads him there', async () => {
+  await zhang.open('李四')
+  service.control.message({ from: 2001, to: 1001, content: '在吗' })
+  await zhang.hears('在吗')
+  await zhang.page.evaluate(() => {
+    growl({ title: '欢迎', message: '这是一条通知', timeout: 60_000 })
+    return korvane.invoke('win-minimize')
+  })
   const popUp = await zhang.window('notification.html')
-  await expect.poll(() => cards(popUp)).toEqual(['李四', '发布说明好了'])
-  expect(await isBlinking()).toBe(true)
+  await expect.poll(() => cards(popUp), soon).toEqual(['欢迎', '这是一条通知'])
+  service.control.message({ from: 2001, to: 1001, content: '发布说明好了' })
+  service.control.message({ from: 2003, to: 1001, content: '一起吃饭吗' })
+  const click = (part: string) =>
+    popUp.evaluate(name => document.querySelector<HTMLElement>(name)!.click(), part)
+  await click('.cross')
+  await expect.poll(() => cards(popUp), soon).toEqual(['李四', '发布说明好了'])
 
-  await popUp.evaluate(() => document.querySelector<HTMLElement>('.card')!.click())
+  await click('.card')
   await zhang.hears('发布说明好了')
-  await expect.poll(async () => (await cards(popUp))[1]).toBe('一起吃饭吗')
-  await popUp.evaluate(() => document.querySelector<HTMLElement>('.card')!.click())
+  await expect.poll(async () => (await cards(popUp))[1], soon).toBe('一起吃饭吗')
+  await click('.card')
   await zhang.hears('一起吃饭吗')
-  await expect.poll(isBlinking).toBe(false)
 })

@@ -1,11 +1,12 @@
 import { TodoWidgetMessage } from '#common/constants'
 import { $eventbus } from '#common/eventbus'
 import { fieldsOf } from '#common/json'
-import { type PageCallbacks } from '#im/cache'
+import { KWIMCache, type PageCallbacks } from '#im/cache'
 import { sendMsgToWidge } from '#common/mainWindow'
 import { type createNotices } from './notices'
 
-const { TODO_ADD, TODO_DELETE, TODO_DONE, TODO_READ, TODO_IGNORE_CANCEL, TODO_REFRESH } = TodoWidgetMessage
+const { TODO_ADD, TODO_DELETE, TODO_DONE, TODO_READ, TODO_IGNORE_CANCEL, TODO_REFRESH, TODO_COUNT_REPLY } =
+  TodoWidgetMessage
 
 /** What the to-do centre, its widget on the desktop and the notifications hear. */
 export const workItemEvents = ({
@@ -24,6 +25,11 @@ export const workItemEvents = ({
     onTodoCancel(data) {
       $eventbus.$emit('onTodoCancel', data)
       return sendMsgToWidge({ type: TODO_IGNORE_CANCEL, data })
+    },
+    onTodoDigestLoaded() {
+      const entry = KWIMCache.getDigestManager().getTodoDigest()
+      const todoCount = entry && 'todoCount' in entry ? entry.todoCount : undefined
+      void sendMsgToWidge({ type: TODO_COUNT_REPLY, data: { todoCount } })
     },
     onAllTodosIgnored: () => void sendMsgToWidge({ type: TODO_REFRESH }),
     onTodoRead(_todo, { attributes: data }) {
