@@ -84,7 +84,10 @@ describe('to-dos', () => {
     expect(
       [...KWIMCache.getTodoManager().getAll(), ...stored()].map(one => (one as IMTodo).doneStatus),
     ).toEqual(Array(4).fill(11))
-    expect([file.rows('SELECT totalCount FROM todoCategory'), page.take()]).toEqual([[{ totalCount: 0 }], []])
+    expect([file.rows('SELECT totalCount FROM todoCategory'), page.take()]).toEqual([
+      [{ totalCount: 0 }],
+      [['onAllTodosIgnored']],
+    ])
   })
 })
 
