@@ -20,7 +20,7 @@ function idsOf(request: RefreshRequest): string[] {
 export function registerWidgets(shell: Shell) {
   const { router, windowManager, ctx, loggers } = shell
   const saved = createSavedWidgets(shell)
-  /** Changes of the lists, one at a time. */
+  /** One at a time: what opens widgets, loads them anew, or changes their lists. */
   let lastChange: Promise<unknown> = Promise.resolve()
   const inTurn = <Result>(change: () => Promise<Result>) => {
     const changed = lastChange.then(change, change)
@@ -98,12 +98,17 @@ export function registerWidgets(shell: Shell) {
     else from.reload()
     return window !== undefined
   })
-  router.on('widget.refresh', async (_from, request) => {
-    const ids = idsOf(request)
-    for (const window of openWidgets()) {
-      if (!ids.length || ids.includes(window.bzid ?? '')) await widgets.reloadWithCookies(window)
-    }
-  })
+  // A widget that is being made has no page of its own yet.
+  router.on(
+    'widget.refresh',
+    (_from, request) =>
+      void inTurn(async () => {
+        const ids = idsOf(request)
+        for (const window of openWidgets()) {
+          if (!ids.length || ids.includes(window.bzid ?? '')) await widgets.reloadWithCookies(window)
+        }
+      }),
+  )
   router.on('widget.dragMove', (from, { moveX, moveY }) => {
     const window = openWidgets().find(({ webContents }) => webContents === from)
     if (window) widgets.moveBy(window, moveX, moveY)

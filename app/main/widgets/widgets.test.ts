@@ -95,12 +95,16 @@ it('loads a widget anew with the log-ins of the main window, and leads a lost on
   page.url = day.url
   await refresh({ ids: ['other'] })
   await refresh([])
-  expect(page.calls.at(-1)).toEqual({ name: 'reload', args: [{ ignoreCache: true }] })
+  await vi.waitFor(() =>
+    expect(page.calls.filter(({ name }) => name === 'reload')).toEqual([
+      { name: 'reload', args: [{ ignoreCache: true }] },
+    ]),
+  )
   expect(page.session.jar).toMatchObject([{ name: 'token', value: '2' }])
 
   page.url = 'https://a.example/commonErrorPage?errorCode=3'
   await refresh()
-  expect(loads(day).at(-1)).toMatch(/^https:\/\/a\.example\/widgets-day\?t=\d{13}$/)
+  await vi.waitFor(() => expect(loads(day).at(-1)).toMatch(/^https:\/\/a\.example\/widgets-day\?t=\d{13}$/))
 
   const url = 'https://a.example/widgets-day?type=reload&x=1'
   page.emit('navigated', { url, inPage: true })
@@ -111,6 +115,14 @@ it('loads a widget anew with the log-ins of the main window, and leads a lost on
   await client.played.ipc.send(main(), 'widget.changeLanguages', addresses)
   await vi.waitFor(() => expect(saved()).toMatchObject({ '7-A': [{ url: 'https://a.example/en' }] }))
   expect(loads(day).at(-1)).toBe('https://a.example/en')
+})
+
+it('is not loaded anew while it is being made', async () => {
+  const opening = ask('widget.create', day)
+  await vi.waitFor(() => expect(open()).toHaveLength(1))
+  await client.played.ipc.send(main(), 'widget.refresh')
+  await opening
+  expect(client.played.made[1]!.played.calls.map(({ name }) => name)).not.toContain('reload')
 })
 
 it('moves with the pointer and keeps its size; other windows do not', async () => {
