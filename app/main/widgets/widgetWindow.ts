@@ -27,8 +27,6 @@ const fixed = {
   minimizable: false,
   fullScreenable: false,
   taskbar: false,
-  /** Around a web page, which lies over the window's own. */
-  background: '#fff',
 }
 
 /** What a widget's window does beyond others. */

@@ -122,7 +122,8 @@ it('is not loaded anew while it is being made', async () => {
   await vi.waitFor(() => expect(open()).toHaveLength(1))
   await client.played.ipc.send(main(), 'widget.refresh')
   await opening
-  expect(client.played.made[1]!.played.calls.map(({ name }) => name)).not.toContain('reload')
+  const own = client.played.made[1]!.played.calls.map(({ name }) => name)
+  expect(own.filter(name => ['load', 'reload'].includes(name))).toEqual([])
 })
 
 it('moves with the pointer and keeps its size; other windows do not', async () => {

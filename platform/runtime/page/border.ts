@@ -1,3 +1,6 @@
+/** Of a page that says nothing else: the browser would show its border black. */
+const blank = 'rgb(255, 255, 255)'
+
 /**
  * The browser leaves a thin border around frameless windows, at which the user resizes them. It takes the colour
  * of the page, and follows it when the look changes.
@@ -7,7 +10,8 @@ export function matchBorder() {
   meta.name = 'theme-color'
   const match = () => {
     const { backgroundColor } = getComputedStyle(document.body)
-    if (meta.content !== backgroundColor) meta.content = backgroundColor
+    const colour = backgroundColor === 'rgba(0, 0, 0, 0)' ? blank : backgroundColor
+    if (meta.content !== colour) meta.content = colour
     if (!meta.isConnected) document.head.append(meta)
   }
   const start = () => {
