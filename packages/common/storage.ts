@@ -108,6 +108,8 @@ export const storedValues = {
   apiDomains: stored<ApiDomains>('base', 'api_domains'),
   appDomains: stored<AppDomains>('base', 'app_domains'),
   clientInfo: stored<ClientInfo>('base', 'client_info'),
+  /** The alias of the language that was shown last. */
+  language: stored<string>('base', 'language'),
   /** What the tenant wanted the last time. */
   avatarColorMode: stored<number>('base', 'avatar_color_mode'),
   watermark: stored<{ tenantId?: string; look: object }>('base', 'watermark'),

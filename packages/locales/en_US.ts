@@ -2013,6 +2013,26 @@ const table: LanguageTable = {
   生产: 'Production',
   '加载轻应用失败，请稍后重试': 'Failed to load the app. Please try again later',
   点此查看错误详细信息: 'Click to view the error details',
+  文件已被移除或损坏: 'The file has been removed or damaged',
+  链接已复制: 'Link copied',
+  '客户端的浏览器进程意外退出，无法继续运行':
+    'The browser process of the client has exited unexpectedly, and the client cannot continue',
+  重新启动: 'Restart',
+  '确定离开此网站？': 'Leave this website?',
+  离开: 'Leave',
+  '下载文件完成！': 'Download completed',
+  错误: 'Error',
+  '截图失败，请稍后重试': 'Screenshot failed. Please try again later',
+  '保存截图错误，详情为': 'Failed to save the screenshot:',
+  '无法打开浏览器，链接已复制到剪贴板，请手动粘贴打开':
+    'Unable to open the browser. The link has been copied to the clipboard. Please paste it manually',
+  暂不支持预览的消息: 'The message cannot be previewed',
+  请选择要转的消息: 'Please select messages to convert',
+  '请从应用程序中打开Korvane再升级,或重新下载安装并拖动到应用程序':
+    'Please open Korvane from Applications before upgrading, or download it again and drag it to Applications',
+  下载安装: 'Download and Install',
+  '安装失败，请稍后重试': 'Installation failed. Please try again later',
+  '更新失败，请稍后重试': 'Update failed. Please try again later',
 }
 
 export default table

@@ -1889,6 +1889,23 @@ const langResourceUidMap: Readonly<Record<string, string>> = {
   生产: 'UID:P_XTPC-FE_B3CD4474C4091120',
   '加载轻应用失败，请稍后重试': 'UID:P_XTPC-FE_EA36FC82DFC98298',
   点此查看错误详细信息: 'UID:P_XTPC-FE_06BD945E9977DA50',
+  文件已被移除或损坏: 'UID:P_XTPC-FE_7DF5A694FFEC0B01',
+  链接已复制: 'UID:P_XTPC-FE_F6C140EBB57DA124',
+  '客户端的浏览器进程意外退出，无法继续运行': 'UID:P_XTPC-FE_A3A703ACDEF45D7D',
+  重新启动: 'UID:P_XTPC-FE_2A97D80DB1804CC3',
+  '确定离开此网站？': 'UID:P_XTPC-FE_DBEAC4D9AA3086F2',
+  离开: 'UID:P_XTPC-FE_3A108FC26D1E6105',
+  '下载文件完成！': 'UID:P_XTPC-FE_41A8373C4FA3D46A',
+  错误: 'UID:P_XTPC-FE_4664EDBD60B9C57A',
+  '截图失败，请稍后重试': 'UID:P_XTPC-FE_5E8ED6E06EB237AE',
+  '保存截图错误，详情为': 'UID:P_XTPC-FE_A5606199F95B1670',
+  '无法打开浏览器，链接已复制到剪贴板，请手动粘贴打开': 'UID:P_XTPC-FE_B1DD59EABAE4E48C',
+  暂不支持预览的消息: 'UID:P_XTPC-FE_F6C0542C1E59D851',
+  请选择要转的消息: 'UID:P_XTPC-FE_CBB2938575FA8EED',
+  '请从应用程序中打开Korvane再升级,或重新下载安装并拖动到应用程序': 'UID:P_XTPC-FE_FA72F56CF0ECAFBD',
+  下载安装: 'UID:P_XTPC-FE_85FD9DE19F0B8C11',
+  '安装失败，请稍后重试': 'UID:P_XTPC-FE_698ACDD61E5A28EB',
+  '更新失败，请稍后重试': 'UID:P_XTPC-FE_D610C7C1B7F7D4FD',
 }
 
 export default langResourceUidMap

@@ -26,7 +26,11 @@ export interface Dictionaries {
   /** The table of a language code; nothing when none comes with the client. */
   load: (code: string) => Promise<LanguageTable | undefined>
   /** A downloaded pack as a table; what it lacks comes from the built-in one. */
-  merge: (pack: Record<string, string>, code: string, builtin: LanguageTable) => LanguageTable
+  merge: (
+    pack: Record<string, string>,
+    code: string,
+    builtin: LanguageTable,
+  ) => LanguageTable | Promise<LanguageTable>
 }
 
 export interface LanguageParts {
@@ -53,18 +57,23 @@ export function createLanguageService({
   invoke = askShell,
   tellWindows: tell = tellWindows,
 }: LanguageParts) {
+  /** The table of the last run, which the shell keeps for its menus. */
+  const lastTable = () =>
+    invoke('store-get', { key: 'language' }).catch(() => undefined) as Promise<LanguageTable | undefined>
+
   /** Without a name: the language of the last run, else the system's. */
   async function detectLocale(name?: string) {
-    if (name) return matchLocale(name)
-    const stored = await invoke('store-get', { key: 'language' }).catch(() => undefined)
-    const alias = (stored as LanguageTable | undefined)?.alias
-    return matchLocale(alias || systemLanguage())
+    return matchLocale(name || (await lastTable())?.alias || systemLanguage())
   }
 
+  /** What can be shown before anybody has signed in. Languages that were downloaded stay as they were last. */
   async function getBuiltinLanguagePack(): Promise<LanguageTable> {
-    const { lang } = await detectLocale()
-    const code = lang === 'en_US' || lang === 'zh_TW' ? lang : defaultLang
-    return (await dictionaries.load(code)) ?? bareTable(code)
+    const last = await lastTable()
+    const { lang } = matchLocale(last?.alias || systemLanguage())
+    const builtin = await dictionaries.load(lang)
+    if (builtin) return builtin
+    if (last?.alias === lang) return last
+    return (await dictionaries.load(defaultLang)) ?? bareTable(defaultLang)
   }
 
   /** The language's table with the texts that the service has for it. Only a signed-in user gets one. */
@@ -72,18 +81,24 @@ export function createLanguageService({
     const user = vuexBridge.getLogonUser()
     if (!user) return undefined
     const { lang } = await detectLocale(language)
-    const builtin = (await dictionaries.load(lang)) ?? (await dictionaries.load(user.defaultLocale ?? ''))
+    const own = await dictionaries.load(lang)
+    const builtin = own ?? (await dictionaries.load(user.defaultLocale ?? ''))
+    /** A downloaded language stays as it is when the service cannot be reached. */
+    const withoutPack = () => {
+      const shown = vuexBridge.getLanguage()
+      return !own && shown.alias === lang ? shown : (builtin ?? bareTable(lang))
+    }
     const found = await requests.getLangCDN({ lang })
     const url = isError(found) ? undefined : found?.url
     if (!url) {
       logger.warn({ message: '未获取到多语资源CDN', extra: { lang } })
-      return builtin ?? bareTable(lang)
+      return withoutPack()
     }
     const pack = await requests.getLangData({ lang, cdn: url })
     const data = isError(pack) ? undefined : pack?.data
     if (data && Object.keys(data).length) return dictionaries.merge(data, lang, builtin ?? {})
     logger.warn({ message: '多语资源不完整', extra: { cdn: url, data } })
-    return builtin ?? bareTable(lang)
+    return withoutPack()
   }
 
   async function share(table: LanguageTable, locale: string) {

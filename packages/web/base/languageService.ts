@@ -1,19 +1,23 @@
 import { bareTable } from '#common/locales'
 import { bridge } from '#common/shell'
+import { storedValues } from '#common/storage'
 import { serviceApi } from '#http'
 import { createLanguageService } from '#http/languageService'
+import { loadTable, mergeLanguagePack } from '#locales/index'
 import { useCommonStore } from './store/common'
 import { useTenantStore } from './store/tenant'
 
 /** The page's language: which one it is, and how to change it. */
 export const languageService = createLanguageService({
   requests: serviceApi.lang,
-  // Packs name their texts by identifiers. Until the client has tables that know them, source texts show.
   dictionaries: {
-    load: async () => undefined,
-    merge: (_pack, code, builtin) => ({ ...builtin, ...bareTable(code) }),
+    load: loadTable,
+    merge: (pack, code, builtin) => mergeLanguagePack(pack, bareTable(code), builtin),
   },
-  apply: table => useCommonStore().update_language(table),
+  apply(table) {
+    useCommonStore().update_language(table)
+    storedValues.language(table.alias)
+  },
   async refreshWidgets() {
     const templates = await useTenantStore().getWidgetTemplates()
     bridge()?.send('widget.changeLanguages', templates)

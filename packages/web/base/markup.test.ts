@@ -1,7 +1,9 @@
+import { randomBytes } from 'node:crypto'
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { babelParse, parse } from 'vue/compiler-sfc'
 import { expect, it } from 'vitest'
+import langResourceUidMap from '#locales/langResourceUidMap'
 
 interface Node {
   type: number
@@ -37,8 +39,9 @@ function keyTakingTips({ tag, props = [], children = [], loc }: Node): number[] 
 
 const templateOf = (source: string) => parse(source).descriptor.template?.ast as unknown as Node | undefined
 
+const root = join(import.meta.dirname, '../../..')
+
 function inAllTemplates(faultyLines: (template: Node) => number[]): string[] {
-  const root = join(import.meta.dirname, '../../..')
   const files = ['packages/web', 'app/renderer'].flatMap(folder =>
     readdirSync(join(root, folder), { recursive: true, encoding: 'utf8' })
       .filter(name => name.endsWith('.vue'))
@@ -64,4 +67,38 @@ it('leaves Enter and the space bar to the buttons that have a tip', () => {
   const faulty = templateOf('<template><p><ElTooltip><button /></ElTooltip></p></template>')
   expect(keyTakingTips(faulty!)).toHaveLength(1)
   expect(inAllTemplates(keyTakingTips)).toEqual([])
+})
+
+/** The texts that code looks up in the language table. */
+const lookedUp = (source: string) =>
+  [...source.matchAll(/\b(?:getL|l)ang\(((?:'[^'\n]*'|[^'(),])*)/g)].flatMap(([, argument = '']) =>
+    [...argument.matchAll(/'([^']*\p{Script=Han}[^']*)'/gu)].map(([, text]) => text!),
+  )
+
+it('has every text that is looked up in the tables of all languages', () => {
+  expect(lookedUp("lang('甲'); getLang(isOn ? '乙（1）' : '丙', { name: '丁' })")).toEqual([
+    '甲',
+    '乙（1）',
+    '丙',
+  ])
+
+  const missing = new Map<string, string>()
+  for (const folder of ['packages', 'persistent_src', 'app']) {
+    for (const name of readdirSync(join(root, folder), { recursive: true, encoding: 'utf8' })) {
+      if (!/\.(ts|vue)$/.test(name) || /\.test\.ts$|\/(testing|sample)\//.test(name)) continue
+      const file = `${folder}/${name}`
+      for (const text of lookedUp(readFileSync(join(root, file), 'utf8'))) {
+        if (!Object.hasOwn(langResourceUidMap, text)) missing.set(text, file)
+      }
+    }
+  }
+  const lines = [...missing].map(([text, file]) => {
+    const identifier = `UID:P_XTPC-FE_${randomBytes(8).toString('hex').toUpperCase()}`
+    return `
+${file} looks up a text that no language has. Add it to packages/locales, beside the texts of its screen:
+  en_US.ts               '${text}': '(in English)',
+  zh_TW.ts               '${text}': '(in Traditional Chinese)',
+  langResourceUidMap.ts  '${text}': '${identifier}',`
+  })
+  expect(lines.join('\n')).toBe('')
 })

@@ -5,6 +5,7 @@ import { type Call } from '../http/call'
 import { Refusal, Reply } from '../http/reply'
 import { type Routes, open, portal } from '../http/routes'
 import { browserPage } from './browserPage/browserPage'
+import { languagePack } from './languagePacks'
 import { sampleBanner } from './sampleBanner'
 import { sampleDownload } from './sampleDownload'
 
@@ -134,9 +135,9 @@ const routes: Routes = {
   'GET /zul/sorrel-ec-static-fe/:stage/mobileStatus/:file': open(call =>
     statusPicture(call.params.file ?? ''),
   ),
-  /** Clients bring their own dictionaries; the service adds nothing to them. */
   'GET /languages/:file': open(
-    () => new Reply(200, 'langJsonpCallback({})', { 'Content-Type': 'text/javascript; charset=utf-8' }),
+    ({ params }) =>
+      new Reply(200, languagePack(params.file ?? ''), { 'Content-Type': 'text/javascript; charset=utf-8' }),
   ),
   'GET /apps/file': open(sampleDownload),
   'GET /apps/browser': open(browserPage),

@@ -17,8 +17,9 @@ import { onLogout } from './signOut'
 
 /** Nobody is signed in yet, so the texts are those that came with the client. The shell labels its menus with them. */
 async function initLanguage() {
-  const table = await languageService.getBuiltinLanguagePack()
-  useCommonStore().update_language(table)
+  const common = useCommonStore()
+  if (!common.language.alias) common.update_language(await languageService.getBuiltinLanguagePack())
+  const table = common.language
   const told = await Promise.allSettled([
     tellWindows('dataSync.languages', table),
     askShell('dataSync.languages', table),

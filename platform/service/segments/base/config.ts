@@ -3,9 +3,11 @@ import { json } from '../../http/reply'
 import { type Routes, open } from '../../http/routes'
 
 const languages = [
+  ['System', '跟随系统'],
   ['zh_CN', '简体中文'],
   ['zh_TW', '繁體中文'],
   ['en_US', 'English'],
+  ['ja_JP', '日本語'],
 ]
 
 const notes = (...lines: string[]) => `<ul>${lines.map(line => `<li>${line}</li>`).join('')}</ul>`
@@ -73,7 +75,8 @@ export const configRoutes: Routes = {
       },
     }),
   'GET /config/pc/multiLang': call => {
-    const current = call.text('locale') || 'zh_CN'
+    const [chosen] = call.backend.records.list(call.member, 'language')
+    const current = chosen?.code || call.text('locale') || 'zh_CN'
     return languages.map(([code, name]) => ({ code, name, isCurrent: code === current }))
   },
   'GET /config/pc/multiLangData': open(call => ({

@@ -56,10 +56,14 @@ export const spaceRoutes: Routes = {
     hasSameTenant: sharesSpace(call, call.text('memberId1'), call.text('memberId2')),
   }),
   /** A new language comes with new cookies, as a switch of space does. */
-  'POST /user/pc/language': call => ({
-    ...enterSpace(call, call.session, call.session.space),
-    a00info: { defaultLocale: call.text('lang') || 'zh_CN' },
-  }),
+  'POST /user/pc/language': call => {
+    const code = call.text('lang') || 'zh_CN'
+    call.backend.records.replace(call.member, 'language', [{ code }])
+    return {
+      ...enterSpace(call, call.session, call.session.space),
+      a00info: { defaultLocale: code },
+    }
+  },
   'GET /tenant/pc/qz/getExternalIdentityList': () => json({ code: 200, data: {} }),
   'GET /tenant/pc/qz/info/switchSpace': call => {
     const { session } = call
