@@ -40,6 +40,8 @@ export interface LanguageParts {
   apply: (table: LanguageTable) => void
   /** Loads the widgets' addresses in the new language and tells the widgets. */
   refreshWidgets: () => Promise<void>
+  /** The alias of the language that was shown last, also after a restart. */
+  lastAlias?: () => string | undefined
   systemLanguage?: () => string
   invoke?: typeof askShell
   tellWindows?: typeof tellWindows
@@ -53,23 +55,24 @@ export function createLanguageService({
   dictionaries,
   apply,
   refreshWidgets,
+  lastAlias = () => undefined,
   systemLanguage = () => globalThis.navigator?.language || defaultLang,
   invoke = askShell,
   tellWindows: tell = tellWindows,
 }: LanguageParts) {
-  /** The table of the last run, which the shell keeps for its menus. */
+  /** The table that is shown now, or was before this page: the shell keeps it for its menus. */
   const lastTable = () =>
     invoke('store-get', { key: 'language' }).catch(() => undefined) as Promise<LanguageTable | undefined>
 
-  /** Without a name: the language of the last run, else the system's. */
-  async function detectLocale(name?: string) {
-    return matchLocale(name || (await lastTable())?.alias || systemLanguage())
-  }
+  const lastLocale = (table?: LanguageTable) => matchLocale(table?.alias || lastAlias() || systemLanguage())
+
+  /** Without a name: the language that was shown last, else the system's. */
+  const detectLocale = async (name?: string) => (name ? matchLocale(name) : lastLocale(await lastTable()))
 
   /** What can be shown before anybody has signed in. Languages that were downloaded stay as they were last. */
   async function getBuiltinLanguagePack(): Promise<LanguageTable> {
     const last = await lastTable()
-    const { lang } = matchLocale(last?.alias || systemLanguage())
+    const { lang } = lastLocale(last)
     const builtin = await dictionaries.load(lang)
     if (builtin) return builtin
     if (last?.alias === lang) return last

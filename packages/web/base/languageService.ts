@@ -18,6 +18,7 @@ export const languageService = createLanguageService({
     useCommonStore().update_language(table)
     storedValues.language(table.alias)
   },
+  lastAlias: storedValues.language,
   async refreshWidgets() {
     const templates = await useTenantStore().getWidgetTemplates()
     bridge()?.send('widget.changeLanguages', templates)

@@ -57,7 +57,7 @@ export function signIn(call: Call, member: Member, { secondFactorPassed = false,
     isKnown,
   )
   if (isKnown && ticket) backend.tickets.take(...ticket)
-  const locale = call.text('systemLanguage') || 'zh_CN'
+  const locale = backend.records.languageOf(member.id, call.text('systemLanguage'))
   const mobile = cipherOf(call)?.encrypt(member.mobile) ?? member.mobile
   return {
     ...(!isKnown && { errorCode: loginCodes.newDevice, errorMsg: '您正在使用新设备登录' }),

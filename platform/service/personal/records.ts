@@ -78,6 +78,12 @@ export class Records {
       .map(({ id, data }) => ({ ...(JSON.parse(data) as PersonalRecords[K]), id }))
   }
 
+  /** What he has chosen in his settings, or met the service in. */
+  languageOf(member: number, systemLanguage: string): string {
+    const [chosen] = this.list(member, 'language')
+    return (chosen ?? this.add(member, 'language', { code: systemLanguage || 'zh_CN' })).code
+  }
+
   add<K extends Kind>(member: number, kind: K, data: PersonalRecords[K]): Stored<K> {
     const { lastInsertRowid } = this.database
       .prepare(

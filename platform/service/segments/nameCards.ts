@@ -67,27 +67,39 @@ function named(call: Call): Member {
 
 const masked = (mobile: string) => `${mobile.slice(0, 3)}****${mobile.slice(-4)}`
 
+const englishTitles: Record<string, string> = {
+  部门: 'Department',
+  职务: 'Position',
+  手机: 'Mobile',
+  邮箱: 'Email',
+  直属上级: 'Superior',
+  下属: 'Subordinates',
+  兼职部门: 'Other dept.',
+  兼职职务: 'Other post',
+}
+
 function informationOf(call: Call, member: Member) {
+  const titled = (title: string) => (call.text('locale') === 'en_US' && englishTitles[title]) || title
   const superior = call.backend.people.get(superiorOf(member) ?? '')
   const staff = subordinatesOf(call, member.id).length
   const posts = units.filter(({ isPartTime, staff: there = [] }) => isPartTime && there.includes(member.id))
   const department = { id: member.department, name: member.departmentName, canClick: true }
   return [
-    { name: 'main_dept_name', title: '部门', value: department },
-    { name: 'duty', title: '职务', value: member.title },
-    { name: 'work_mobile', title: '手机', value: masked(member.mobile) },
-    { name: 'work_email', title: '邮箱', value: member.email },
+    { name: 'main_dept_name', title: titled('部门'), value: department },
+    { name: 'duty', title: titled('职务'), value: member.title },
+    { name: 'work_mobile', title: titled('手机'), value: masked(member.mobile) },
+    { name: 'work_email', title: titled('邮箱'), value: member.email },
     superior && {
       name: 'superior_info',
-      title: '直属上级',
+      title: titled('直属上级'),
       value: { id: `u${superior.id}`, memberId: superior.id, name: superior.name, canClick: true },
     },
-    staff > 0 && { name: 'subordinate_count', title: '下属', value: staff },
+    staff > 0 && { name: 'subordinate_count', title: titled('下属'), value: staff },
     posts.length > 0 && {
       name: 'parttime',
       value: posts.map(({ id, name }) => [
-        { name: 'parttime_dept', title: '兼职部门', value: { id, name } },
-        { name: 'parttime_duty', title: '兼职职务', value: '项目成员' },
+        { name: 'parttime_dept', title: titled('兼职部门'), value: { id, name } },
+        { name: 'parttime_duty', title: titled('兼职职务'), value: '项目成员' },
       ]),
     },
   ].filter(Boolean)

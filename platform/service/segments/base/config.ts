@@ -75,8 +75,7 @@ export const configRoutes: Routes = {
       },
     }),
   'GET /config/pc/multiLang': call => {
-    const [chosen] = call.backend.records.list(call.member, 'language')
-    const current = chosen?.code || call.text('locale') || 'zh_CN'
+    const current = call.backend.records.languageOf(call.member, call.text('locale'))
     return languages.map(([code, name]) => ({ code, name, isCurrent: code === current }))
   },
   'GET /config/pc/multiLangData': open(call => ({

@@ -18,7 +18,7 @@ export function enterSpace(call: Call, session: Session, id: number) {
   const spaces = backend.people.spacesOf(session.member)
   const space = spaces.find(candidate => candidate.id === id)
   if (!space) throw new Refusal(403, '您不在该空间中')
-  const locale = call.text('systemLanguage') || 'zh_CN'
+  const locale = backend.records.languageOf(session.member, call.text('systemLanguage'))
   return {
     deptId: owner(call).department,
     vltAccessTokenVersion: backend.sessions.enterSpace(session, space.id),
@@ -57,12 +57,8 @@ export const spaceRoutes: Routes = {
   }),
   /** A new language comes with new cookies, as a switch of space does. */
   'POST /user/pc/language': call => {
-    const code = call.text('lang') || 'zh_CN'
-    call.backend.records.replace(call.member, 'language', [{ code }])
-    return {
-      ...enterSpace(call, call.session, call.session.space),
-      a00info: { defaultLocale: code },
-    }
+    call.backend.records.replace(call.member, 'language', [{ code: call.text('lang') || 'zh_CN' }])
+    return enterSpace(call, call.session, call.session.space)
   },
   'GET /tenant/pc/qz/getExternalIdentityList': () => json({ code: 200, data: {} }),
   'GET /tenant/pc/qz/info/switchSpace': call => {

@@ -1,0 +1,75 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { type Service, startService } from '#service'
+import { mobileOf } from '#service/company/seed'
+import { chatPage } from './chatPage'
+import { newProfile, removeProfile, startClient } from './client'
+import { loginPage } from './loginPage'
+
+const profile = newProfile()
+let service: Service
+let client: Awaited<ReturnType<typeof startClient>>
+let zhang: ReturnType<typeof chatPage>
+
+async function start() {
+  client = await startClient({ service: service.url, profile })
+  zhang = chatPage(await client.page('index.html'))
+}
+
+beforeAll(async () => {
+  service = await startService()
+  await start()
+  const login = loginPage(zhang.page)
+  await zhang.page.locator('::-p-text(15天内自动登录)').click()
+  await login.signIn(mobileOf(1001))
+  await login.agree()
+  await login.opens('/main/im')
+}, 60_000)
+afterAll(async () => {
+  await client?.stop()
+  await service?.stop()
+  await removeProfile(profile)
+})
+
+const click = (selector: string) => zhang.page.locator(selector).click()
+async function openSettings(name: string) {
+  await click('.nav-user-avatar')
+  await click(`.row ::-p-text(${name})`)
+}
+async function choose(field: string, option: string) {
+  await click(`.el-select:has([aria-label="${field}"])`)
+  await click(`.el-select-dropdown__item ::-p-text(${option})`)
+}
+
+it('makes the client the user’s own at once, and it stays so', async () => {
+  await openSettings('设置')
+  await click('.category ::-p-text(存储设置)')
+  await zhang.page.waitForSelector('.category[aria-current] ::-p-text(存储设置)')
+  await client.stage.answer(['/srv/资料 <1>'])
+  await click('.folder')
+  await zhang.page.waitForSelector('.folder ::-p-text(/srv/资料 <1>)')
+  await choose('发送消息快捷键', 'Ctrl + Enter')
+  await choose('语言', 'English')
+  await zhang.page.waitForSelector('.main-menu ::-p-text(Messages)')
+  await zhang.page.keyboard.press('Escape')
+  await client.stop()
+
+  await start()
+  await zhang.page.waitForSelector('.main-menu ::-p-text(Messages)')
+  await openSettings('Settings')
+  await zhang.page.waitForSelector('.folder ::-p-text(/srv/资料 <1>)')
+  await zhang.page.waitForSelector('.send ::-p-text(Ctrl + Enter)')
+})
+
+it('begins in the language of last time, without another one before it', async () => {
+  await zhang.page.evaluateOnNewDocument(() => {
+    const seen = new Set<string>()
+    const note = () => document.querySelectorAll('.main-menu .name').forEach(name => seen.add(name.textContent))
+    new MutationObserver(note).observe(document, { childList: true, subtree: true, characterData: true })
+    Object.assign(globalThis, { seen })
+  })
+  await loginPage(zhang.page).reload()
+  await zhang.page.waitForSelector('.main-menu ::-p-text(Messages)')
+  const seen = await zhang.page.evaluate(() => [...(globalThis as unknown as { seen: Set<string> }).seen])
+  expect(seen).toContain('Messages')
+  expect(seen.join()).not.toMatch(/\p{Script=Han}/u)
+})
