@@ -63,7 +63,8 @@ it('makes the client the user’s own at once, and it stays so', async () => {
 it('begins in the language of last time, without another one before it', async () => {
   await zhang.page.evaluateOnNewDocument(() => {
     const seen = new Set<string>()
-    const note = () => document.querySelectorAll('.main-menu .name').forEach(name => seen.add(name.textContent))
+    const note = () =>
+      document.querySelectorAll('.main-menu .name').forEach(name => seen.add(name.textContent))
     new MutationObserver(note).observe(document, { childList: true, subtree: true, characterData: true })
     Object.assign(globalThis, { seen })
   })

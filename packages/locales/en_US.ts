@@ -2014,6 +2014,14 @@ const table: LanguageTable = {
   '安装失败，请稍后重试': 'Installation failed. Please try again later',
   '更新失败，请稍后重试': 'Update failed. Please try again later',
   发起超级群: 'New Super Groups',
+  'Korvane - 运行报告': 'Korvane - Run Report',
+  运行报告: 'Run Report',
+  结束进程: 'End Process',
+  停止录制: 'Stop Recording',
+  开始录制: 'Start Recording',
+  测试: 'Test',
+  小工具: 'Widgets',
+  '待办加载失败，正在重试': 'Failed to load to-dos. Retrying',
 }
 
 export default table

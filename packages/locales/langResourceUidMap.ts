@@ -1887,6 +1887,14 @@ const langResourceUidMap: Readonly<Record<string, string>> = {
   '安装失败，请稍后重试': 'UID:P_XTPC-FE_698ACDD61E5A28EB',
   '更新失败，请稍后重试': 'UID:P_XTPC-FE_D610C7C1B7F7D4FD',
   发起超级群: 'UID:P_XTPC-FE_6CBCB7B4146DE841',
+  'Korvane - 运行报告': 'UID:P_XTPC-FE_EC68F24C23B21077',
+  运行报告: 'UID:P_XTPC-FE_7440533502E80CA8',
+  结束进程: 'UID:P_XTPC-FE_1BF592EB133AF297',
+  停止录制: 'UID:P_XTPC-FE_9A601B873B4914FE',
+  开始录制: 'UID:P_XTPC-FE_2771513459F6F7B0',
+  测试: 'UID:P_XTPC-FE_A0B9A1A1048D54C6',
+  小工具: 'UID:P_XTPC-FE_1F35A1FFC110D4BC',
+  '待办加载失败，正在重试': 'UID:P_XTPC-FE_78A1C5AB3C1DA22C',
 }
 
 export default langResourceUidMap
