@@ -3,6 +3,18 @@ import { type PageRuntime } from '#constant/pageRuntime'
 
 const patience = 5000
 
+/** The page's own tables are not there yet. It remembers under this name what it has shown last. */
+function loadingText() {
+  try {
+    const language = localStorage.getItem('base_language') ?? navigator.language
+    if (/^"?en/i.test(language)) return 'Loading...'
+    if (/^"?zh[-_](TW|HK|MO|Hant)/i.test(language)) return '加載中...'
+  } catch {
+    // a page without a storage
+  }
+  return '加载中...'
+}
+
 /**
  * Covers the window while its page starts. In a shadow tree, so that the page's styles do not reach it, but for the
  * fonts: those are then looked up while the page waits for its scripts.
@@ -20,7 +32,7 @@ export function coverWhileLoading(runtime: Pick<PageRuntime, 'id' | 'on'>, mode:
     i { width: 10px; height: 10px; border-radius: 50%; background: #d9363e; }
     i:nth-child(2) { opacity: .7 } i:nth-child(3) { opacity: .25 } i:nth-child(4) { opacity: .45 }
     @keyframes turn { to { transform: rotate(1turn) } }
-  </style><main><div><i></i><i></i><i></i><i></i></div>加载中...</main>`
+  </style><main><div><i></i><i></i><i></i><i></i></div>${loadingText()}</main>`
 
   const remove = () => {
     clearTimeout(timer)

@@ -4,12 +4,12 @@ import { type Routes } from '../../http/routes'
 
 /** Statuses that everybody can choose; their ids are below those of the members' own. */
 const provided = [
-  { id: -1, description: '会议中', icon: 'users-group' },
-  { id: -2, description: '专注中', icon: 'focus-2' },
-  { id: -3, description: '出差中', icon: 'plane' },
-  { id: -4, description: '请假中', icon: 'beach' },
-  { id: -5, description: '外出', icon: 'walk' },
-  { id: -6, description: '居家办公', icon: 'home' },
+  { id: -1, description: '会议中', english: 'In a meeting', icon: 'users-group' },
+  { id: -2, description: '专注中', english: 'Focusing', icon: 'focus-2' },
+  { id: -3, description: '出差中', english: 'On a business trip', icon: 'plane' },
+  { id: -4, description: '请假中', english: 'On leave', icon: 'beach' },
+  { id: -5, description: '外出', english: 'Out of office', icon: 'walk' },
+  { id: -6, description: '居家办公', english: 'Working from home', icon: 'home' },
 ]
 
 const iconUrl = (call: Call, name: string) => `${call.backend.url}/static/icons/${name}.svg`
@@ -19,9 +19,9 @@ function statusesOf(call: Call, member: number) {
   const [current] = records.list(member, 'currentStatus')
   const isOver = current !== undefined && current.endTime !== '' && current.endTime <= now()
   const own = records.list(member, 'status').map(status => ({ ...status, type: 0 }))
-  const general = provided.map(({ id, description, icon }) => ({
+  const general = provided.map(({ id, description, english, icon }) => ({
     id,
-    description,
+    description: call.text('locale') === 'en_US' ? english : description,
     icon: iconUrl(call, icon),
     type: 1,
     autoReplies: [] as unknown[],
