@@ -68,6 +68,14 @@ it('falls back from the pack to the built-in table to the bare language', async 
   expect(await service.loadLanguagePack({ language: 'fr' })).toBeUndefined()
 })
 
+it('keeps a downloaded language as it is while the service cannot be reached', async () => {
+  const french = { id: 'fr_FR', alias: 'fr_FR', 好: 'bien' }
+  connectService('', { member_id: '1001', defaultLocale: 'en_US' }, { language: french })
+  requests.getLangCDN.mockResolvedValue(new ServiceError({ code: 1, message: '' }))
+  expect(await service.loadLanguagePack({ language: 'fr' })).toBe(french)
+  expect(await service.loadLanguagePack({ language: 'ja' })).toBe(english)
+})
+
 it('applies the last of overlapping changes, whichever pack comes first', async () => {
   let answer = (_pack: unknown) => {}
   requests.getLangData.mockReturnValueOnce(new Promise(done => (answer = done)))
