@@ -1990,7 +1990,7 @@ const table: LanguageTable = {
   文件拒绝访问: 'Access to the file was denied',
   '抱歉，该群已设置隔离模式，您无法查看群成员资料':
     'Sorry, the group is in isolation mode and you cannot view profiles of its members',
-  Korvane推荐应用: 'Apps recommended by Korvane',
+  Korvane推荐应用: 'Recommended Apps',
   邀请群成员失败: 'Failed to invite group members',
   文件已被移除或损坏: 'The file has been removed or damaged',
   链接已复制: 'Link copied',
