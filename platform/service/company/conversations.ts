@@ -114,6 +114,7 @@ const accounts = [
   { id: assistantId, name: '小星助理', description: '随时为你解答工作中的问题', model: 1 },
   { id: 'ipa_8002', name: '需求分析助手', description: '整理访谈、拆分用户故事', model: 1 },
   { id: 'ipa_8003', name: '差旅报销助手', description: '识别行程单，核对报销标准', model: 1 },
+  { id: 'claw_9001', name: '资料整理机器人', description: '整理会议资料和客户材料', model: 1 },
   { id: 'xinghe_daily', name: '星河早报', description: '公司新闻与行业动态', model: 0 },
 ]
 

@@ -115,7 +115,7 @@ export const globalSearch = portal('', {
   'GET /sorrel-ec-link/subscrib/pc/subscribList': call => ({
     pubAcctDisplayVos: call.backend.accounts
       .all()
-      .filter(({ id, name }) => !id.startsWith('ipa_') && name.includes(call.text('keyword')))
+      .filter(({ id, name }) => !/^(ipa|claw)_/.test(id) && name.includes(call.text('keyword')))
       .map(({ id, name, description, photo }) => {
         const [space] = call.backend.people.spacesOf(call.member)
         return {

@@ -67,7 +67,18 @@ export const agentRoutes: Routes = {
     )
   },
   'GET /claw-robot/client/status': () => ({ status: 'online' }),
-  'GET /claw-robot/client/list': () => ({ dataList: [] }),
+  'GET /claw-robot/client/list': ({ backend }) => ({
+    dataList: backend.accounts
+      .all()
+      .filter(({ id }) => id.startsWith('claw_'))
+      .map(({ id, name, description, photo }) => ({
+        robotUserId: id,
+        name,
+        robotExplain: description,
+        logo: photo,
+        type: 'pubaccount',
+      })),
+  }),
   /** Those that take part in every super group. */
   'GET /group/pc/getDigitalInfoList': call => ({
     superDigitalList: agents(call)
