@@ -78,6 +78,9 @@ async function swapBundle({ path, type }: NonNullable<typeof chosen>) {
   if (reply.success) return
   const message = `${type === 'zip' ? 'ZIP' : 'DMG'}升级失败`
   logger.error({ message, extra: { error: reply.error } })
+  // the same package would fail the next time, too
+  await askShell('fs-rm', [path])
+  resetUpgrade()
   throw new Error(reply.error || message)
 }
 

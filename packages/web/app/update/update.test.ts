@@ -168,6 +168,19 @@ it.each<[string, PackageOwner, typeof opens, boolean, number]>([
   driver.unmount()
 })
 
+it('comes back to a release that must be installed, and leaves the user alone until then', async () => {
+  vi.useFakeTimers()
+  answer = { ...release, updateType: 0 }
+  outcome = { state: 'failed', message: 'connect ECONNREFUSED' }
+  await checkUpgradeVersion('OnUserLogin')
+  await vi.advanceTimersByTimeAsync(590_000)
+  expect([asked('fs-download').length, useUpdaterStore().isDownloading]).toEqual([1, false])
+  outcome = { state: 'done' }
+  await vi.advanceTimersByTimeAsync(20_000)
+  vi.useRealTimers()
+  expect(useUpdaterStore().isInstallationReady).toBe(true)
+})
+
 it('installs the newest release only', async () => {
   const driver = mount(QorUpdater)
   await check('OnUserLogin')

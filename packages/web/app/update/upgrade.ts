@@ -1,6 +1,8 @@
 import { UpgradeState, type UpgradeTriggerName, UpgradeType } from '#constant/upgrade'
 import { type UpgradeAnswer } from '#common/actions/settings'
 import { envFlags } from '#common/appConfig'
+import { systemClock } from '#common/clock'
+import { lang } from '#common/language'
 import { logger } from '#common/logger'
 import { productConstants } from '#common/product'
 import { askShell, bridge } from '#common/shell'
@@ -9,8 +11,12 @@ import { type ReleaseCheck } from '#http/updater'
 import { Toast, useUpdaterStore, useUserStore } from '#web/base'
 import { CachedUpdate, cachedUpdateDecision } from './decision'
 import { incrementUpdate } from './manifest'
+import { isNetworkError } from './networkErrors'
 import { downloadNewPackage, resetUpgrade } from './packageUpdate'
 import { feedUrl, findMacPackage, isMainProduct } from './packagePlace'
+
+/** So long a release that must be installed leaves the user alone after a failure. */
+const forcedPause = 600_000
 
 type Found = ReleaseCheck | ServiceError
 
@@ -101,7 +107,9 @@ export async function applyUpgradeInfo(found: Found, trigger: UpgradeTriggerName
   void download().catch((error: Error) => {
     if (store.isDownloading) resetUpgrade()
     // nobody waits for what the client began by itself
-    if (isAskedFor || force) Toast(error.message)
+    if (isAskedFor || force)
+      Toast(isNetworkError(error.message) ? lang('网络异常,请稍后重试') : error.message)
+    if (force) systemClock.after(forcedPause, () => void checkUpgradeVersion(trigger))
   })
   return found
 }
