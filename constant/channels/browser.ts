@@ -124,6 +124,8 @@ export interface BrowserPageMessages {
   'browser.removeTab': [page?: number]
   'browser.removeDownloadTab': [page: number]
   'browser.refreshTab': []
+  /** Its opener wants it to come forward. */
+  'browser.showTab': [page: number]
   'browser.switchTab': [digit: string]
   'browser.toggleDevTools': []
   'browser.interruptLoading': [page: number]

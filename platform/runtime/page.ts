@@ -1,5 +1,6 @@
 import { createWriteStream } from 'node:fs'
 import { finished } from 'node:stream/promises'
+import { setTimeout as sleep } from 'node:timers/promises'
 import type { Channel, ProtocolEvents } from '#runtime/browser/connection'
 import type { Core } from '#runtime/core'
 import { Emitter } from '#runtime/emitter'
@@ -158,10 +159,19 @@ export abstract class ShownPage extends Emitter<PageEvents> implements Page {
     void this.tellNavigation(true)
   }
 
+  /** Pages tell of a step before the browser has taken it, and until then it refuses to answer. */
+  async #historyAt(url: string) {
+    for (let look = 0; ; look++) {
+      const history = await this.channel.send('Page.getNavigationHistory').catch(() => undefined)
+      if (history?.entries[history.currentIndex]?.url === url || look === 5 || this.closed) return history
+      await sleep(20)
+    }
+  }
+
   /** With the history as it is after the step. */
   protected async tellNavigation(inPage: boolean) {
     const { url } = this
-    const history = await this.channel.send('Page.getNavigationHistory').catch(() => undefined)
+    const history = await this.#historyAt(url)
     if (history) {
       const { currentIndex, entries } = history
       this.canGoBack = entries.slice(0, currentIndex).some(entry => !entry.url.startsWith('about:blank#'))

@@ -63,7 +63,7 @@ export function registerBrowserChannels({
   router.handle('browser.focusView', async (_from, id) => {
     const view = viewManager.fromWebContentsId(id)
     if (!view) return
-    await windowManager.fromWebContentsId(id)?.show()
-    view.webContents.focus()
+    await view.owner?.show()
+    view.owner?.webContents.send('browser.showTab', id)
   })
 }

@@ -1,4 +1,5 @@
 import { type BrelWindow, type BrelView, type Logger } from '#main/types'
+import { failureNotice } from '#main/windows/failureNotice'
 import { type LoadFailure } from '#runtime/types'
 
 const crashPause = 60_000
@@ -38,12 +39,12 @@ export function keepAlive(
       webContents.reload()
       return
     }
-    void showFailure({ errorCode: code, errorDescription: description })
+    void showFailure(failure)
   })
 
-  async function showFailure(failure: object) {
+  async function showFailure(failure: LoadFailure) {
     try {
-      await webContents.evaluate(`globalThis.korvane?.errMash?.show(${JSON.stringify(failure)})`)
+      await webContents.evaluate(failureNotice(failure))
     } catch (error) {
       logger.warn('显示加载失败页面出错', { error })
     }

@@ -86,12 +86,17 @@ export function useTabEvents(strip: TabStrip) {
     if (tab) tab.loading = false
   }
 
-  /** A tab that was opened for a download alone has nothing to show. */
-  function removeDownloadTab(webContentsId: number) {
+  /** A tab that was opened for a download alone has nothing to show, and gives way to the one before it. */
+  async function removeDownloadTab(webContentsId: number) {
     const tab = tabOf(webContentsId)
     if (!tab || tab.stages.length) return
-    if (tabItems.value.length === 1) tab.loading = false
-    else removePage(webContentsId)
+    if (tabItems.value.length === 1) {
+      tab.loading = false
+      return
+    }
+    const index = indexOf(webContentsId)
+    if (index > 0 && index === activeIndex.value) await showTab(index - 1)
+    removePage(webContentsId)
   }
 
   function showToSee() {
@@ -127,6 +132,7 @@ export function useTabEvents(strip: TabStrip) {
       activeTab.value?.webContentsId &&
       quietly(askShell('browser.refreshView', activeTab.value.webContentsId), '刷新标签页视图失败'),
     'browser.switchTab': switchTab,
+    'browser.showTab': id => tabOf(id) && showTab(indexOf(id)),
     'browser.toggleDevTools': () =>
       activeTab.value?.webContentsId &&
       quietly(askShell(`browser(${activeTab.value.webContentsId}).toggleDevTools`), '打开开发者工具失败'),
