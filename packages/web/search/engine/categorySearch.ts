@@ -48,7 +48,7 @@ export function categorySearch({ host, runs, results, tellOnce }: Parts) {
       isFilled = true
       if (isPaged(type)) return successAjaxFun(category!, found, page)
       successLocalFun(category!, found.hits)
-      if (found.hasMore) category!.noMore = false
+      category!.noMore = found.noMore ?? category!.noMore
       if (found.top) openAt(category!, found.top)
     }
 

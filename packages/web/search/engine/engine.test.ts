@@ -91,6 +91,24 @@ it('lets the newest choice win, where an answer for the one before is late', asy
   expect(results().documents.totalData.map(({ fid }) => fid)).toEqual(['new'])
 })
 
+it('offers more appointments where the service has more, and opens the list at the next one', async () => {
+  const data = Array.from({ length: 25 }, (_, index) => ({
+    sid: `s${index}`,
+    title: '周会',
+    startTime: index,
+    endTime: index,
+    isTop: index === 14,
+  }))
+  search.service.searchSchedule.mockResolvedValue({ data: data.slice(0, 2), total: 5 })
+  await search.look('周会')
+  expect(results().schedule.noMore).toBe(false)
+  search.service.searchSchedule.mockResolvedValue({ data, total: 25 })
+  search.host.selectedTab = 'schedule'
+  await search.look('周会')
+  expect(results().schedule.allData).toHaveLength(24)
+  expect(search.host.scrollToHit).toHaveBeenCalledWith(results().schedule.allData[14])
+})
+
 it('adds pages one at a time, without rows that are there already', async () => {
   const { searchMember } = search.service
   searchMember.mockResolvedValueOnce(members(1, 10)).mockResolvedValueOnce(members(10, 9))

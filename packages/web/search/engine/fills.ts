@@ -4,8 +4,10 @@ import { pageSize, previewSize } from './categories'
 /** What a source has found. */
 export interface Found<Hit> {
   hits: readonly Hit[]
-  /** The service has more, whatever the number of hits. */
+  /** There is another page. */
   hasMore?: boolean
+  /** Whether the tab with all results has shown everything, where the number of hits does not say it. */
+  noMore?: boolean
   /** The list opens at this one. */
   top?: Hit
 }

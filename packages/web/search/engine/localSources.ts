@@ -33,7 +33,10 @@ function recentContacts(keyword: string): RecentContact[] {
     })
     .toSorted((one, other) => other.lastMessageDateline - one.lastMessageDateline)
   // the chat with oneself stands first
-  return assistant instanceof IMFileAssistant ? [assistant, ...peers] : peers
+  const found = assistant instanceof IMFileAssistant ? [assistant, ...peers] : peers
+  const items = found.map(({ name }) => name).join(',')
+  logger.info({ message: '搜索本地最常使用', extra: { items, keyword } })
+  return found
 }
 
 const plain = (text = '') => text.toLowerCase().replace(/\s/g, '')

@@ -49,7 +49,8 @@ export const serviceSources: Pick<
   async outerMember({ keyword }) {
     const paging = { page: 1, count: mostOuterMembers, pageNum: 1, pageSize: mostOuterMembers }
     const hits = await answerOf(() => serviceApi.contacts.searchOutUser({ keywords: keyword, ...paging }))
-    return { hits: Array.isArray(hits) ? hits : [] }
+    // the service sends them all, so the tab has nothing to fetch
+    return { hits: Array.isArray(hits) ? hits : [], noMore: true }
   },
 
   /** The user's own applications are found on this computer, and come first. */
@@ -71,7 +72,7 @@ export const serviceSources: Pick<
     } = await answerOf(() => serviceApi.globalsearch.searchSchedule({ keyword, type }))
     const hits = data.map(schedule => ({ ...schedule, color }))
     const top = type === 'SCHEDULE' ? hits.find(({ isTop }) => isTop) : undefined
-    return { hits, hasMore: data.length < total, top }
+    return { hits, noMore: data.length < total ? false : undefined, top }
   },
 
   async documents({ keyword, status, host }) {
