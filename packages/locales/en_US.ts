@@ -613,7 +613,7 @@ const table: LanguageTable = {
   内部群文档: 'Groups Docs',
   项目文档: 'Project Docs',
   团队文档: 'Team Docs',
-  更新于: 'Updated at',
+  更新于: 'Updated at ',
   '您可以搜索联系人/应用/文档': 'Search contacts/apps/documents',
   筛选项: 'Filters',
   格式: 'Format',
