@@ -16,13 +16,12 @@ async function faultsOf(page: Page) {
   const { violations } = await page.evaluate(async () => {
     const { axe: checker } = globalThis as unknown as { axe: typeof axe }
     // what is still fading in has other colours
-    await Promise.allSettled(
-      document
-        .getAnimations()
-        .map(({ finished, effect }) =>
-          effect?.getComputedTiming().endTime === Infinity ? undefined : finished,
-        ),
-    )
+    // those that scrolling drives never end
+    const passing = document.getAnimations().filter(({ timeline, effect }) => {
+      const isOfTime = timeline instanceof DocumentTimeline
+      return isOfTime && effect?.getComputedTiming().endTime !== Infinity
+    })
+    await Promise.allSettled(passing.map(({ finished }) => finished))
     return checker.run(document, {
       iframes: false,
       rules: {
@@ -56,6 +55,11 @@ it('finds nothing wrong in conversations and behind any entry of the navigation'
     await zhang.open(name)
     expect.soft(await faultsOf(page), name).toEqual([])
   }
+  await page.click('.fs-search-bar input')
+  await page.keyboard.type('发布')
+  await page.waitForSelector('.result-item')
+  expect.soft(await faultsOf(page), '搜索').toEqual([])
+  await page.keyboard.press('Escape')
   const entries = await page.$$('.app-summary .menu-item')
   for (const entry of entries) {
     const name = await entry.evaluate(button => button.ariaLabel)

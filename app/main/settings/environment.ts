@@ -46,6 +46,8 @@ export function loadEnvironment(
     KORVANE_BUILD_VERSION: String(installation.buildVersion),
     KORVANE_USERDATA_PATH: logPath,
   })
+  // what names no stage is no test
+  env.KORVANE_STAGE ||= 'production'
 }
 
 const pageValues = ['RESOURCES_PATH', 'LIGHT_APP_DEBUG_URL']

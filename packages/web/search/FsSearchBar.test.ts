@@ -16,6 +16,8 @@ vi.mock('./panel/ResultContent.vue', () => ({
   },
 }))
 
+vi.mock('#common/idle', () => ({ whenIdle: vi.fn() }))
+
 const getStaff = vi.spyOn(serviceApi.globalsearch, 'getSearchAgentStaff')
 const getSetting = vi.spyOn(serviceApi.todoCenter, 'getTenantSetting')
 const agentRoute = '/main/im/ipa_8001/pubaccount/0'
@@ -51,7 +53,9 @@ const press = (init: KeyboardEventInit) => {
 }
 const ctrlF = { keyCode: 70, ctrlKey: true }
 
-it('opens by click, key and event, and with another tab only while it is closed', async () => {
+it('opens by key and event, with another tab only while it is closed, and gives the focus back', async () => {
+  const composer = document.body.appendChild(document.createElement('textarea'))
+  composer.focus()
   await press(ctrlF)
   expect([isOpen(), document.activeElement]).toEqual([true, input().element])
   $eventbus.$emit('focusSearchInput', { tabType: 'schedule' })
@@ -61,7 +65,8 @@ it('opens by click, key and event, and with another tab only while it is closed'
 
   $eventbus.$emit('closeSearchList', true)
   await vi.runAllTimersAsync()
-  expect([isOpen(), input().element.value, document.activeElement]).toEqual([false, '', document.body])
+  expect([isOpen(), input().element.value, document.activeElement]).toEqual([false, '', composer])
+  composer.remove()
 })
 
 it('closes by a click elsewhere, but not by one in a dialog over it', async () => {

@@ -1,11 +1,19 @@
-import { ref, shallowRef } from 'vue'
+import { onScopeDispose, ref, shallowRef } from 'vue'
 import { useRouter } from 'vue-router'
 import { debounceCall } from '#common/calls'
 import { newestRequest } from '#common/newestRequest'
+import { untilAnswered } from '#common/untilAnswered'
 import { isError, serviceApi } from '#http'
+import type { TenantSetting } from '#http/todoCenter'
 import { useBusEvents, useUserStore } from '#web/base'
+import { admitted } from '#web/base/store/session'
 import { getCachedSearchAgent } from '../engine/searchAgent'
 import { handQuestion, openAgent } from './agentQuestion'
+
+interface Answer {
+  success?: (settings: TenantSetting) => void
+  error?: (reason: unknown) => void
+}
 
 /** The tenant's search agent, which takes the keyword as a question. */
 export function useAISearch(keyword: () => string, close: () => void) {
@@ -14,28 +22,37 @@ export function useAISearch(keyword: () => string, close: () => void) {
   const staff = shallowRef<Awaited<ReturnType<typeof getCachedSearchAgent>>>()
   const enableAISearch = ref(false)
   const request = newestRequest()
+  onScopeDispose(request.drop)
+
+  async function askSettings({ success, error }: Answer) {
+    const reply = await serviceApi.todoCenter.getTenantSetting({ tenantId: user.userInfo.tenant_id })
+    if (isError(reply)) error?.(reply)
+    else success?.(reply ?? {})
+  }
 
   /** Each space has its own; the former one's is gone at once. */
   async function load() {
     const isWanted = request.begin()
     staff.value = undefined
+    await admitted()
     const agent = await getCachedSearchAgent(true)
     if (!isWanted()) return
     staff.value = agent
-    const reply = await serviceApi.todoCenter.getTenantSetting({ tenantId: user.userInfo.tenant_id })
-    if (isWanted() && !isError(reply) && reply.funcSetting)
-      enableAISearch.value = Boolean(reply.funcSetting.aiSearch)
+    const success: Answer['success'] = ({ funcSetting }) => {
+      if (isWanted() && funcSetting) enableAISearch.value = Boolean(funcSetting.aiSearch)
+    }
+    untilAnswered<Answer>(askSettings, { success }, { event: 'aiSearch', isWanted })
   }
   void load()
   useBusEvents({ onSpaceChanged: load })
 
-  const askAI = debounceCall(async () => {
+  const hand = debounceCall(async (question: string) => {
     const agent = await getCachedSearchAgent()
     if (!agent) return
-    if (keyword()) handQuestion(keyword(), agent.staffId, router)
+    if (question) handQuestion(question, agent.staffId, router)
     void openAgent(agent.staffId, router)
     close()
   }, 300)
 
-  return { staff, enableAISearch, askAI }
+  return { staff, enableAISearch, askAI: () => hand(keyword()) }
 }

@@ -1,0 +1,90 @@
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
+import { until } from '#common/testing/until'
+import { type Service, startService } from '#service'
+import { type ChatMember, startMember } from './chatPage'
+import { findPicker, pick } from './memberPickerPage'
+
+let service: Service
+let zhang: ChatMember
+
+beforeAll(async () => {
+  service = await startService()
+  zhang = await startMember(service.url, 1001)
+  await zhang.open('李四')
+}, 120_000)
+afterAll(async () => {
+  await zhang?.stop()
+  await service?.stop()
+})
+
+/** The search opens with its key, and is empty. */
+beforeEach(async () => {
+  const { page } = zhang
+  await page.keyboard.press('Escape')
+  await page.waitForSelector('.fs-search-bar .popup', { hidden: true })
+  await page.keyboard.down('Control')
+  await page.keyboard.press('f')
+  await page.keyboard.up('Control')
+  await page.waitForSelector('.fs-search-bar .result-content')
+})
+
+const popup = (text: string) => zhang.page.waitForSelector(`.fs-search-bar ::-p-text(${text})`)
+const press = async (text: string) => (await popup(text))!.click()
+const rows = () =>
+  zhang.page.$$eval('.search-result .result-item', found => found.map(row => (row as HTMLElement).innerText))
+
+it('finds a message and opens it at its place, by the keys alone', async () => {
+  const { page } = zhang
+  await page.keyboard.type('失败用例')
+  await page.waitForSelector('.result-item[aria-selected=true] ::-p-text(产品研发部)')
+  await page.keyboard.press('Enter')
+  await page.waitForSelector('.chat-pane header ::-p-text(产品研发部)')
+  await zhang.hears('失败用例')
+  await page.waitForFunction(() => document.activeElement?.classList.contains('ql-editor'))
+
+  await page.keyboard.down('Control')
+  await page.keyboard.press('f')
+  await page.keyboard.up('Control')
+  await press('失败用例')
+  await page.waitForSelector('.result-item[aria-selected=true] ::-p-text(产品研发部)')
+})
+
+it('shows the messages of one chat, and leads back to all chats', async () => {
+  await zhang.page.keyboard.type('产品')
+  await press('2条相关记录')
+  await popup('共2条相关记录')
+  await zhang.page.waitForFunction(() => document.querySelectorAll('.result-item').length === 2)
+  expect((await rows()).every(row => row.includes('钱思远'))).toBe(true)
+  await press('共2条相关记录')
+  await popup('2条相关记录')
+  await popup('发送人')
+})
+
+it('finds what somebody said in a chat, on certain days', async () => {
+  const { page } = zhang
+  await press('消息')
+  await press('发送人')
+  const people = await findPicker(page)
+  await people.type('.search', '赵六')
+  await pick(people, '赵六')
+  await people.locator('button ::-p-text(确定)').click()
+  await page.waitForSelector('.search-result .result-item')
+  const byPerson = await rows()
+
+  await press('所在会话')
+  const chats = await findPicker(page)
+  await pick(chats, '产品研发部')
+  await chats.locator('button ::-p-text(确定)').click()
+  await until('the messages of one chat', async () => (await rows()).length < byPerson.length)
+  expect((await rows())[0]).toContain('产品研发部')
+
+  const [onAllDays] = await rows()
+  await page.click('.fs-search-bar .el-date-editor')
+  await page.waitForSelector('.el-date-table td.available')
+  const newest = (await page.$$('.el-date-table td.available')).at(-1)!
+  await newest.click()
+  await newest.click()
+  await until('the messages of one day', async () => (await rows())[0] !== onAllDays)
+  await press('重置')
+  await popup('输入关键字，搜索相关内容')
+})

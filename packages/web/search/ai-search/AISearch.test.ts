@@ -1,0 +1,118 @@
+import { flushPromises, mount } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { createMemoryHistory, createRouter } from 'vue-router'
+import { $eventbus } from '#common/eventbus'
+import { takePendingSearchContext } from '#common/pendingSearch'
+import { serviceApi } from '#http'
+import { connectStore, useUserStore } from '#web/base'
+import WebContainer from '#web/shared/web-container/WebContainer.vue'
+import AISearch from './AISearch.vue'
+
+const locate = vi.spyOn(serviceApi.globalsearch, 'getAISearchToken')
+vi.spyOn(serviceApi.globalsearch, 'getSearchAgentStaff').mockResolvedValue({ staffId: '8001' })
+const answers = vi.fn<(id: string, answer: object) => void>()
+
+let router: ReturnType<typeof createRouter>
+let view: ReturnType<typeof open>
+
+const open = () =>
+  mount(AISearch, {
+    props: { keyword: '报' },
+    global: {
+      plugins: [router],
+      stubs: { WebContainer: { props: ['src'], template: '<i />', methods: { callbackValue: answers } } },
+    },
+  })
+
+beforeEach(async () => {
+  vi.useFakeTimers()
+  vi.clearAllMocks()
+  setActivePinia(createPinia())
+  connectStore()
+  useUserStore().update_userinfo({ userInfo: { member_id: '1001', qz_name: '星河 & 科技' } })
+  locate.mockImplementation(
+    async question => ({ queryAISearch: question.endsWith('？'), token: 't' }) as never,
+  )
+  router = createRouter({
+    history: createMemoryHistory(),
+    routes: [{ path: '/:place(.*)', component: { template: '<i />' } }],
+  })
+  await router.push('/main/im')
+  view = open()
+})
+afterEach(() => {
+  view.unmount()
+  vi.useRealTimers()
+})
+
+async function type(keyword: string, pause = 500) {
+  await view.setProps({ keyword })
+  await vi.advanceTimersByTimeAsync(pause)
+  await flushPromises()
+}
+const page = () => view.findComponent(WebContainer)
+const results = () => view.emitted('resultStateChange')?.flat()
+
+it('asks once the typing pauses, and shows the page of the answer when it has loaded', async () => {
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(locate).not.toHaveBeenCalled()
+  await type('怎么', 300)
+  await type('怎么报销？')
+  expect([locate.mock.calls, results()]).toEqual([[['怎么报销？']], [true]])
+  const { hash } = new URL(page().props('src')!, 'https://portal.example')
+  expect(Object.fromEntries(new URLSearchParams(hash.slice(3)))).toEqual({
+    token: 't',
+    keyword: '怎么报销？',
+    tenantName: '星河 & 科技',
+  })
+  expect(view.find('.answer.loading').exists()).toBe(true)
+  page().vm.$emit('loadingHide')
+  page().vm.$emit('message', { action: 'setAiSearchWebCardHeight', data: '300' })
+  page().vm.$emit('message', { action: 'setAiSearchWebCardHeight', data: 220 })
+  await flushPromises()
+  expect(view.get('.answer').attributes('style')).toBe('height: 220px;')
+  await type('')
+  expect([view.find('.answer').exists(), results()]).toEqual([false, [true]])
+})
+
+it('drops an answer to an earlier question, and shows nothing when there is none', async () => {
+  let answer = (_reply: object) => {}
+  locate.mockReturnValueOnce(new Promise(resolve => (answer = resolve)) as never)
+  await type('多少？')
+  await type('多少', 100)
+  answer({ queryAISearch: true, token: 't' })
+  await flushPromises()
+  expect([page().exists(), results()]).toEqual([false, undefined])
+  locate.mockRejectedValue(new Error('busy'))
+  await type('几个')
+  expect([view.text(), results()]).toEqual(['', undefined])
+})
+
+it('leads to the agent, with the question or with what the page has for it', async () => {
+  await type('报销')
+  const closed = vi.fn()
+  const refreshed = vi.fn()
+  const end = $eventbus.hear({ closeSearchList: closed, onRefreshAgentMessage: refreshed })
+  await view.get('.suggestion').trigger('click')
+  await vi.advanceTimersByTimeAsync(500)
+  expect([router.currentRoute.value.path, closed.mock.calls.length, refreshed.mock.calls.length]).toEqual([
+    '/main/im/ipa_8001/pubaccount/0',
+    1,
+    0,
+  ])
+  expect(takePendingSearchContext('8001')).toMatchObject({ message: '报销' })
+
+  await type('报销？')
+  const command = (message: string) => ({
+    messageId: message,
+    data: { eventType: 'sendSecretaryMessage', message },
+  })
+  page().vm.$emit('cmd', command('{"content":"续问"}') as never)
+  page().vm.$emit('cmd', command('{') as never)
+  page().vm.$emit('message', { action: 'openAiSearchAgent', data: {} })
+  await vi.advanceTimersByTimeAsync(500)
+  expect(answers.mock.calls.map(([, answer]) => answer)).toEqual([{ result: {} }, { result: {} }])
+  expect([router.currentRoute.value.query.msg, refreshed.mock.calls.length]).toEqual(['续问', 1])
+  end()
+})
