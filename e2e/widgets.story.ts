@@ -1,8 +1,10 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { until } from '#common/testing/until'
 import { type Service, startService } from '#service'
+import { mobileOf } from '#service/company/seed'
 import { TestClient } from '#service/testing/client'
 import { type ChatMember, startMember } from './chatPage'
+import { loginPage } from './loginPage'
 
 const soon = { timeout: 10_000 }
 
@@ -47,7 +49,7 @@ it('keeps the to-dos on the desktop current, and opens them in the client', asyn
   await page.waitForFunction(() => location.hash.includes('todo_digest'))
 })
 
-it('leaves nothing on the desktop of somebody who is signed out', async () => {
+it('leaves nothing on the desktop of somebody who is signed out, and brings it back with him', async () => {
   const { page } = zhang
   const keys = async () => (await zhang.stage.look()).keys.length
   // three for diagnosis, which stay, and the user's two
@@ -58,4 +60,11 @@ it('leaves nothing on the desktop of somebody who is signed out', async () => {
     page.evaluate(() => korvane.invoke('browser.getWidgetWebContentsId', 32768, 'widget.todo.list'))
   await expect.poll(widget, soon).toBe(0)
   expect(await keys()).toBe(3)
+
+  const login = loginPage(page)
+  await login.says('登录')
+  await login.signIn(mobileOf(1001))
+  await login.agree()
+  await login.opens('/main/im')
+  await expect.poll(widget, soon).toBeGreaterThan(0)
 })

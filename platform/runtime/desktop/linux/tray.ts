@@ -33,7 +33,8 @@ class PanelItem extends Interface {
   readonly Status = 'Active'
   readonly WindowId = 0
   readonly IconName = ''
-  readonly ItemIsMenu = false
+  /** Panels then open the menu at any click. Those that do not know of it tell the click. */
+  readonly ItemIsMenu = true
   readonly Menu = menuPath
   Title = 'Korvane'
   IconPixmap: PixelMap[] = []
