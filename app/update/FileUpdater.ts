@@ -1,11 +1,12 @@
 import { existsSync, mkdirSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { type UpgradeTypeText, UpgradeType } from '#constant/upgrade'
+import { digestOf } from '#main/update/digestOf'
 import { type GroupName, type UpdateManifest, groupNames } from '#main/update/manifest'
 import { MESSAGE_TYPES, type ProcessMessage } from '#main/update/processMessages'
 import { type UpdateFs, tempUpdateFile } from '#main/update/updateFs'
 import { type Logger } from '#main/types'
-import { digestOf, installedFiles } from './localManifest'
+import { installedFiles } from './localManifest'
 import {
   type ChangedFile,
   UPDATE_ACTIONS,
@@ -226,7 +227,12 @@ export class FileUpdater {
     for (const [key, file] of this.#entries()) {
       if (!isFetched(file)) continue
       const path = this.#copyOf(key)
-      if (has(file, DOWNLOADED) && existsSync(path) && (await digestOf(path)) === file.digest) continue
+      if (
+        has(file, DOWNLOADED) &&
+        existsSync(path) &&
+        (await digestOf(path, 'sha256', 'hex')) === file.digest
+      )
+        continue
       this.#giveUp('清单校验失败')
       return false
     }

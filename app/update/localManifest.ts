@@ -1,13 +1,7 @@
-import { createHash } from 'node:crypto'
-import { createReadStream, existsSync, readdirSync, statSync } from 'node:fs'
+import { existsSync, readdirSync, statSync } from 'node:fs'
 import { join, relative, sep } from 'node:path'
+import { digestOf } from '#main/update/digestOf'
 import { type FileEntry, type GroupName, updateGroups } from '#main/update/manifest'
-
-export async function digestOf(path: string): Promise<string> {
-  const hash = createHash('sha256')
-  for await (const piece of createReadStream(path) as AsyncIterable<Buffer>) hash.update(piece)
-  return hash.digest('hex')
-}
 
 function filesBelow(resources: string, folder: string): string[] {
   const top = join(resources, folder)
@@ -28,7 +22,7 @@ export async function installedFiles(
   const found: Record<string, FileEntry> = {}
   for (const key of [...folders.flatMap(folder => filesBelow(resources, folder)), ...single]) {
     const path = join(resources, key)
-    found[key] = { size: statSync(path).size, digest: await digestOf(path) }
+    found[key] = { size: statSync(path).size, digest: await digestOf(path, 'sha256', 'hex') }
   }
   return found
 }

@@ -1,10 +1,10 @@
-import { createHash, randomUUID } from 'node:crypto'
-import { createReadStream } from 'node:fs'
+import { randomUUID } from 'node:crypto'
 import { rm } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { type Release, isNewerRelease } from '#constant/releaseVersion'
 import { download } from '#main/files/download'
 import { type NetProxy } from '#main/netProxy'
+import { digestOf } from '#main/update/digestOf'
 import { Emitter } from '#runtime/emitter'
 
 /** What a feed says of its newest package. */
@@ -21,12 +21,6 @@ export interface FeedRelease {
 const isRelease = (value: unknown): value is FeedRelease => {
   const { version, path, sha512 } = (value ?? {}) as Partial<FeedRelease>
   return [version, path, sha512].every(text => typeof text === 'string' && text)
-}
-
-async function digestOf(path: string) {
-  const hash = createHash('sha512')
-  for await (const piece of createReadStream(path) as AsyncIterable<Buffer>) hash.update(piece)
-  return hash.digest('base64')
 }
 
 export interface FeedParts {
@@ -98,7 +92,8 @@ export class FeedUpdater extends Emitter<FeedEvents> {
         const isOfNetwork = ['broken', 'unreachable'].includes(outcome.state)
         throw new Error(isOfNetwork ? 'socket hang up' : JSON.stringify(outcome))
       }
-      if ((await digestOf(path)) !== release.sha512) throw new Error('sha512 checksum mismatch')
+      if ((await digestOf(path, 'sha512', 'base64')) !== release.sha512)
+        throw new Error('sha512 checksum mismatch')
       if (!(await this.parts.isOwn(path))) throw new Error('the package is not signed by its publisher')
       signal.throwIfAborted()
       this.#ready = path

@@ -79,7 +79,8 @@ export function createLauncher(parts: LauncherParts) {
   async function startUp({ quiet, manifest: given, sendRendererMessage }: StartUp): Promise<boolean> {
     log.info('启动升级程序')
     const fallBack = () => {
-      if (quiet) forget()
+      // without the publisher's key nobody can say what is left; the next start may have it
+      if (quiet && parts.publisherKey()) forget()
       sendRendererMessage({ type: 'update.incClosed', des: { type: UpgradeType.Full } })
       return false
     }
@@ -110,12 +111,7 @@ export function createLauncher(parts: LauncherParts) {
       manifest: JSON.stringify(manifest),
       userDataPath: userData,
     }
-    const started = fork(parts.script, [], {
-      env,
-      execArgv: [],
-      stdio: 'ignore',
-      serialization: 'json',
-    } as never)
+    const started = fork(parts.script, [], { env, execArgv: [], stdio: 'ignore' })
     child = started
     started.on('message', (message: ProcessMessage) => hear(message, sendRendererMessage))
     started.on('error', error => log.error('升级子进程出错', error))
@@ -152,12 +148,18 @@ export function createLauncher(parts: LauncherParts) {
         return false
       }
       log.info('增量更新模块')
-      const manifest = fs.readJsonSync(file) as UpdateManifest | undefined
-      const running = { version: installation.version, build: installation.buildVersion }
-      const left = { version: manifest?.version, build: manifest?.buildVersion }
-      if (!isNewerRelease(running, left)) return false
-      log.info('继续上次的更新(main-temporary)', { left, running })
-      return startUp({ quiet: true, manifest, sendRendererMessage() {} })
+      try {
+        const manifest = fs.readJsonSync(file) as UpdateManifest | undefined
+        const running = { version: installation.version, build: installation.buildVersion }
+        const left = { version: manifest?.version, build: manifest?.buildVersion }
+        if (!isNewerRelease(running, left)) return false
+        log.info('继续上次的更新(main-temporary)', { left, running })
+        return await startUp({ quiet: true, manifest, sendRendererMessage() {} })
+      } catch (error) {
+        // the client starts either way
+        log.error('异常(main-temporary)', { error })
+        return false
+      }
     },
   }
 }
