@@ -53,7 +53,8 @@ export interface BrowserInvokes {
   'browser.moveTabToNewBrowserWindow'(view: number): number
   'browser.showView'(
     view: number,
-    place: { offset?: ViewOffset; size?: [width: number, height: number] },
+    /** Without `focus: false` the view takes the keyboard. */
+    place: { offset?: ViewOffset; size?: [width: number, height: number]; focus?: boolean },
   ): History | undefined
   'browser.snapshot'(view: number): string | undefined
   'browser.refreshView'(view: number): void

@@ -62,7 +62,8 @@ it('shows one tab below the strip, with notices over it that leave it alone', as
   await show(window, first)
   expect(first.bounds).toEqual({ x: 0, y: 68, width: 1280, height: 700 })
   const notice = await make(window, AutoScaleView)
-  await show(window, notice, { offset: { y: 75, centerX: true }, size: [300, 100] })
+  await show(window, notice, { offset: { y: 75, centerX: true }, size: [300, 100], focus: false })
+  expect(notice.calls.map(({ name }) => name)).not.toContain('focus')
   expect(notice.bounds).toEqual({ x: 490, y: 75, width: 300, height: 100 })
   expect([first.visible, second.visible]).toEqual([true, false])
 

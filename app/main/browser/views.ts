@@ -28,7 +28,7 @@ export function registerViews(shell: Shell) {
     closeIfEmpty(window)
   })
 
-  router.handle('browser.showView', async (from, id, { offset = {}, size }) => {
+  router.handle('browser.showView', async (from, id, { offset = {}, size, focus = true }) => {
     const window = windowOf(from)
     const view = viewOf(id)
     if (!window || !view) return undefined
@@ -44,8 +44,10 @@ export function registerViews(shell: Shell) {
     view.lastFocusedBounds = bounds
     view.lastFocusedTime = Date.now()
     await attach(shell, window, view, bounds)
-    await window.focus()
-    view.webContents.focus()
+    if (focus) {
+      await window.focus()
+      view.webContents.focus()
+    }
     const { canGoBack, canGoForward } = view.webContents
     return { canGoBack, canGoForward }
   })

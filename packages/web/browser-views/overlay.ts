@@ -25,20 +25,23 @@ const ownId = () => bridge()?.browserInfo.webContentsId ?? 0
 export const closeOverlay = () => void askShell('browser.closeView', ownId()).catch(() => {})
 
 type Place = Parameters<typeof place>[0]
-const place = (options: { offset: object; size?: [number, number] }) =>
+const place = (options: { offset: object; size?: [number, number]; focus?: boolean }) =>
   askShell('browser.showView', ownId(), options).catch((error: unknown) =>
     logger.error({ message: '显示浮层失败', extra: { error } }),
   )
 export const showOverlay = (offset: Place['offset']) => place({ offset })
 
-/** Shows the overlay as large as the element, and again whenever that is drawn anew. */
+/**
+ * Shows the overlay as large as the element, and again whenever that is drawn anew. The keyboard stays with the page in
+ * which somebody may be typing.
+ */
 export function useFittingOverlay(
   element: Readonly<ShallowRef<HTMLElement | null>>,
   offset: () => Place['offset'],
 ) {
   const fit = () => {
     const { offsetWidth = 0, offsetHeight = 0 } = element.value ?? {}
-    void place({ offset: offset(), size: [offsetWidth + 4, offsetHeight + 4] })
+    void place({ offset: offset(), size: [offsetWidth + 4, offsetHeight + 4], focus: false })
   }
   onMounted(fit)
   onUpdated(fit)

@@ -32,7 +32,9 @@ let missing: string[]
 function open() {
   const scope = effectScope()
   const openBehind = vi.fn()
-  const downloads = scope.run(() => useDownloads({ currentTab: () => undefined, openBehind }))!
+  const downloads = scope.run(() =>
+    useDownloads({ currentTab: () => undefined, returnToTab() {}, openBehind }),
+  )!
   ends.push(() => scope.stop())
   return { ...downloads, openBehind }
 }

@@ -10,8 +10,13 @@ const tellPause = 200
 /** A press on the button closes the panel too, before the click on it comes. */
 const reopenPause = 250
 
+interface Parts {
+  beforeOpen(): unknown
+  afterClose(): unknown
+}
+
 /** The panel that shows the list lies over the tabs, in a page of its own. */
-export function useDownloadPanel(downloads: Ref<DownloadRecord[]>, beforeOpen: () => unknown) {
+export function useDownloadPanel(downloads: Ref<DownloadRecord[]>, { beforeOpen, afterClose }: Parts) {
   const downloadPanelWcId = ref(0)
   const downloadPanelOpen = computed(() => downloadPanelWcId.value > 0)
   const isOpening = ref(false)
@@ -44,15 +49,18 @@ export function useDownloadPanel(downloads: Ref<DownloadRecord[]>, beforeOpen: (
   function onPanelClosed() {
     downloadPanelWcId.value = 0
     lastPanelCloseAt = Date.now()
+    afterClose()
   }
-  function closeDownloadPanel() {
-    const view = downloadPanelWcId.value
-    if (!view) return
-    onPanelClosed()
+  function closeView() {
     // It may have closed itself in the same moment.
-    askShell('browser.closeView', view).catch(() => {})
+    if (downloadPanelOpen.value) askShell('browser.closeView', downloadPanelWcId.value).catch(() => {})
   }
-  onScopeDispose(closeDownloadPanel)
+  onScopeDispose(closeView)
+  function closeDownloadPanel() {
+    if (!downloadPanelOpen.value) return
+    closeView()
+    onPanelClosed()
+  }
 
   function toggleDownloadPanel() {
     if (isOpening.value) return

@@ -11,20 +11,25 @@ import { useDownloadPanel } from './useDownloadPanel'
 interface Tabs {
   /** Page id of the shown tab. */
   currentTab(): number | undefined
+  /** Gives the keyboard back to it. */
+  returnToTab(): unknown
   /** In a tab that does not come forward. */
   openBehind(url: string): unknown
 }
 
 /** The downloads of a browser window: their list, its panel, and what the user asks there. */
-export function useDownloads({ currentTab, openBehind }: Tabs) {
+export function useDownloads({ currentTab, returnToTab, openBehind }: Tabs) {
   const list = useDownloadList()
   const { downloads } = list
   /** One has come in that the user has not looked at. */
   const hasUnseenDownload = ref(false)
-  const panel = useDownloadPanel(downloads, () => {
-    hasUnseenDownload.value = false
-    void list.endLostDownloads()
-    void list.refreshDownloadExistence()
+  const panel = useDownloadPanel(downloads, {
+    beforeOpen() {
+      hasUnseenDownload.value = false
+      void list.endLostDownloads()
+      void list.refreshDownloadExistence()
+    },
+    afterClose: returnToTab,
   })
 
   function recordDownloadDone(item: DownloadItem) {
