@@ -144,6 +144,14 @@ it.each([
   },
 )
 
+it('stands in the corner of the display that is left', async () => {
+  await growl('a')
+  await ready()
+  const bounds = { x: 0, y: 0, width: 1280, height: 800 }
+  client.stage.setDisplays([{ id: 2, bounds, workArea: { ...bounds, height: 760 }, scale: 1, primary: true }])
+  expect(popUp().native.bounds).toMatchObject({ x: 1280 - 360, y: 760 - 94 })
+})
+
 it('keeps clear of a panel that the desktop does not tell of', () => {
   const place = computeTargetBounds({ workArea: screen, bounds: screen, height: 78 })
   expect(place).toMatchObject({ workAreaCorrupted: true, y: 1080 - 48 - 16 - 78 })

@@ -111,12 +111,6 @@ export function createTrayIcon(
       blink()
     },
     stopFlashFrame,
-    destroy() {
-      stopFlashFrame()
-      clearTimeout(again)
-      tray?.remove()
-      tray = undefined
-    },
   }
 }
 export type TrayIcon = ReturnType<typeof createTrayIcon>
