@@ -1,6 +1,5 @@
 import { type Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import { until } from '#common/testing/until'
 import { type Service, startService } from '#service'
 import { type ChatMember, startMember } from './chatPage'
 
@@ -89,5 +88,4 @@ it('leads through the pictures of a chat, reads their text and gives a drawn one
 
   await (await page.waitForSelector('::-p-text(完成并复制)'))!.click()
   await zhang.page.waitForSelector('::-p-text(已复制到粘贴板)')
-  await until('the window to close', () => page.isClosed())
 }, 40_000)

@@ -10,6 +10,7 @@ import { registerPageChannels } from '#main/messages/pageChannels'
 import { registerSessionStorages } from '#main/messages/sessionStorages'
 import { registerNotifications } from '#main/notifications/channels'
 import { type Shell } from '#main/types'
+import { lingerWhenClosed } from '#main/windows/lingering'
 import { registerWidgets } from '#main/widgets/channels'
 
 /** Everything that pages can ask, but for what the database and the context answer themselves. */
@@ -26,4 +27,6 @@ export function registerHandlers(shell: Shell) {
   registerDownloadChannels(shell)
   registerNotifications(shell)
   registerWidgets(shell)
+  registerUpdates(shell)
+  lingerWhenClosed(shell, 'ImageWindow')
 }

@@ -1,3 +1,4 @@
+import { BrowserType } from '#constant/browserKinds'
 import { ohos } from '#main/platform'
 import { type BrelWindow, defineActions, type Shell } from '#main/types'
 
@@ -39,6 +40,8 @@ export const logonActions = ({ windowManager }: Shell) =>
     'win-logout': async () => {
       const main = windowManager.mainWindow
       for (const window of windowManager.every()) if (window !== main) window.close()
+      // it would wait hidden, with what it knows of the user who leaves
+      windowManager.destroy(BrowserType.ImageWindow)
       if (!main) return
       await main.rememberBounds(false)
       await main.hide()

@@ -84,6 +84,7 @@ export function fakeShell() {
       get: (kind: number) => (isMany(kind) ? ofKind(kind) : ofKind(kind)[0]),
       ofKind,
       every: open,
+      destroy: (kind: number) => ofKind(kind).forEach(window => window.close()),
       fromId: (id: number) => open().find(window => window.id === id),
       fromWebContentsId: holderOf,
       destroyAll: () => windows.forEach(window => window.close()),

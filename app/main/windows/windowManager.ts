@@ -20,7 +20,12 @@ const isWindowKind = (name: string | undefined): name is WindowKind =>
   name !== undefined && Object.hasOwn(windowKinds, name)
 
 /** These wait hidden for their next use and keep no client running. */
-const waitsHidden: readonly WindowKind[] = ['NotificationWindow', 'WidgetPaneWindow', 'CaptureWindow']
+const waitsHidden: readonly WindowKind[] = [
+  'NotificationWindow',
+  'WidgetPaneWindow',
+  'CaptureWindow',
+  'ImageWindow',
+]
 
 export function createWindowManager(shell: Shell): WindowManager {
   const { runtime } = shell

@@ -2,6 +2,7 @@ import { computed, ref, shallowRef } from 'vue'
 import { type Bounds, type Point } from '#constant/records'
 import { logger } from '#common/logger'
 import { storage } from '#common/storage'
+import { followPointer } from '#web/base/followPointer'
 import { type Handle, moved, onPage, resized, spanned } from './selection'
 
 /** All displays share one selection: their pages see each other's mark. */
@@ -19,22 +20,16 @@ export function useSelection() {
   /** A click takes the whole display, which has no edges to draw. */
   const isWhole = ref(false)
 
-  function follow(event: PointerEvent, next: (pointer: Point) => Bounds) {
-    // the handles are gone while something is dragged
-    const target = document.getElementById('mask')!
-    const move = (later: PointerEvent) => {
+  function follow(next: (pointer: Point) => Bounds) {
+    const move = (event: PointerEvent) => {
       isDragging.value = true
-      area.value = next(pointOf(later))
+      area.value = next(pointOf(event))
     }
-    const end = () => {
-      target.removeEventListener('pointermove', move)
+    followPointer(move, () => {
       isDragging.value = false
       if (!area.value?.width && !area.value?.height) area.value = undefined
       mark(Boolean(area.value))
-    }
-    target.setPointerCapture(event.pointerId)
-    target.addEventListener('pointermove', move)
-    target.addEventListener('lostpointercapture', end, { once: true })
+    })
   }
 
   return {
@@ -51,14 +46,14 @@ export function useSelection() {
       if (!before) {
         if (isMarked()) return
         logger.info({ message: '绘制截图区域起点', extra: { originX: start.x, originY: start.y } })
-        return follow(event, pointer => spanned(start, pointer))
+        return follow(pointer => spanned(start, pointer))
       }
       if (isWhole.value) return
-      if (handle) return follow(event, pointer => resized(before, handle, pointer))
+      if (handle) return follow(pointer => resized(before, handle, pointer))
       const { x, y, width, height } = before
       const isInside = start.x >= x && start.x <= x + width && start.y >= y && start.y <= y + height
       if (!isInside) return
-      follow(event, pointer => moved(before, { x: pointer.x - start.x, y: pointer.y - start.y }, pageSize()))
+      follow(pointer => moved(before, { x: pointer.x - start.x, y: pointer.y - start.y }, pageSize()))
     },
     click() {
       if (area.value || isMarked()) return

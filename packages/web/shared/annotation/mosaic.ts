@@ -9,7 +9,7 @@ export interface MosaicStyle {
 }
 
 /** Blocks that would end so near to the lower edge reach it. */
-const nearEdge = 10
+export const nearEdge = 10
 
 /** The block at the pointer, whole within the picture. Nothing outside of it. */
 export function blockAt({ x, y }: Point, side: number, picture: Size, scale: number): Bounds | undefined {

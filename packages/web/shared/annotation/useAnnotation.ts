@@ -1,6 +1,7 @@
 import { type Ref, computed, ref, shallowReactive } from 'vue'
 import { type Bounds, type Point, type Size } from '#constant/records'
-import { type MosaicStyle } from './mosaic'
+import { followPointer } from '#web/base/followPointer'
+import { type MosaicStyle, nearEdge } from './mosaic'
 import { type Stroke, headLength, strokes } from './strokes'
 import { type AnnotationText, paintTexts, placeText } from './texts'
 import { type Tool, type ToolSetting, readToolSettings, sizes } from './toolSettings'
@@ -102,19 +103,16 @@ export function useAnnotation(canvas: Readonly<Ref<HTMLCanvasElement | null>>, o
       follow(trail)
     }
     const end = () => {
-      element.removeEventListener('pointermove', move)
       isDrawing = false
-      const side = mosaic.side * (sizeIndex + 1)
-      const margin = (name === 'mosaic' ? side : 2 * headLength + sizeOf(chosen)) * scale
+      const beyond = name === 'mosaic' ? mosaic.side * (sizeIndex + 1) + nearEdge : 2 * headLength
+      const margin = (beyond + sizeOf(chosen)) * scale
       const area = points.length > 1 && areaAround(points, margin, element)
       if (!area) return
       const { x, y, width, height } = area
       steps.push({ pixels: before.getContext('2d')!.getImageData(x, y, width, height), at: { x, y } })
     }
     isDrawing = true
-    element.setPointerCapture(event.pointerId)
-    element.addEventListener('pointermove', move)
-    element.addEventListener('lostpointercapture', end, { once: true })
+    followPointer(move, end)
   }
 
   return {

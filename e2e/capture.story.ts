@@ -1,0 +1,83 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { startSession, type TestSession } from '#runtime/testing/session'
+import { type Service, startService } from '#service'
+import { type ChatMember, startMember } from './chatPage'
+
+let service: Service
+let screen: TestSession
+let zhang: ChatMember
+beforeAll(async () => {
+  service = await startService()
+  screen = await startSession()
+  zhang = await startMember(service.url, 1001, screen)
+}, 60_000)
+afterAll(async () => {
+  await zhang?.stop()
+  await screen?.stop()
+  await service?.stop()
+})
+
+/** How much a channel of a pixel differs in the mean. */
+const difference = (one: number[], other: number[]) =>
+  one.reduce((sum, value, at) => sum + Math.abs(value - other[at]!), 0) / one.length
+
+it('takes a part of the screen into a chat, with nothing of what was undone', async () => {
+  await zhang.open('李四')
+  await zhang.page.evaluate(() => void korvane.invoke('cut-screen', {}))
+  const page = await zhang.window('screen-shot.html')
+  await page.waitForFunction(() => document.querySelector('#baseImg') && document.hasFocus())
+  const drag = async (...points: [x: number, y: number][]) => {
+    const [[x, y], ...others] = points as [[number, number]]
+    await page.mouse.move(x, y)
+    await page.mouse.down()
+    for (const [nextX, nextY] of others) await page.mouse.move(nextX, nextY, { steps: 4 })
+    await page.mouse.up()
+  }
+  await drag([700, 600], [300, 200])
+  await page.waitForSelector('#p1')
+  // a corner that is drawn beyond the opposite one
+  await drag([300, 200], [900, 700])
+  await page.waitForSelector('#canvasSize ::-p-text(200 * 100)')
+  await page.waitForSelector('#p1')
+  await drag([800, 650], [500, 400])
+
+  const pixels = () =>
+    page.$eval('#canvas', element => {
+      const { width, height } = element as HTMLCanvasElement
+      const { data } = (element as HTMLCanvasElement).getContext('2d')!.getImageData(0, 0, width, height)
+      return [...data].filter((_, at) => at % 41 === 0)
+    })
+  const clean = await pixels()
+  expect(new Set(clean).size).toBeGreaterThan(5)
+  for (const tool of ['矩形', '椭圆', '箭头', '画笔', '马赛克']) {
+    await page.click(`[aria-label="${tool}"]`)
+    const before = await pixels()
+    await drag([420, 370], [560, 420])
+    expect(await pixels()).not.toEqual(before)
+  }
+  await page.click('[aria-label="文字"]')
+  await page.mouse.click(450, 400)
+  await page.waitForSelector('.input-area:focus')
+  await page.keyboard.type('看这里')
+  for (let step = 0; step < 6; step++) await page.click('[aria-label="撤销"]')
+  expect(await pixels()).toEqual(clean)
+
+  await page.click('[aria-label="完成"]')
+  await zhang.page.waitForSelector('.ql-editor img')
+  await zhang.page.keyboard.press('Enter')
+  const sent = await zhang.page.waitForFunction(() =>
+    [...document.querySelectorAll<HTMLImageElement>('.KW_IM-message-item img')].find(
+      ({ naturalWidth, naturalHeight }) => naturalWidth === 200 && naturalHeight === 100,
+    ),
+  )
+  const received = await zhang.page.evaluate(async picture => {
+    const image = new Image()
+    image.crossOrigin = 'anonymous'
+    image.src = (picture as HTMLImageElement).src
+    await image.decode()
+    const pen = new OffscreenCanvas(200, 100).getContext('2d')!
+    pen.drawImage(image, 0, 0)
+    return [...pen.getImageData(0, 0, 200, 100).data].filter((_, at) => at % 41 === 0)
+  }, sent)
+  expect(difference(clean, received)).toBeLessThan(2)
+}, 60_000)
