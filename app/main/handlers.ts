@@ -27,6 +27,5 @@ export function registerHandlers(shell: Shell) {
   registerDownloadChannels(shell)
   registerNotifications(shell)
   registerWidgets(shell)
-  registerUpdates(shell)
   lingerWhenClosed(shell, 'ImageWindow')
 }
