@@ -26,11 +26,11 @@ it('takes a part of the screen into a chat, with nothing of what was undone', as
   await zhang.page.evaluate(() => void korvane.invoke('cut-screen', {}))
   const page = await zhang.window('screen-shot.html')
   await page.waitForFunction(() => document.querySelector('#baseImg') && document.hasFocus())
-  const drag = async (...points: [x: number, y: number][]) => {
-    const [[x, y], ...others] = points as [[number, number]]
-    await page.mouse.move(x, y)
+  type Place = [x: number, y: number]
+  const drag = async (from: Place, to: Place) => {
+    await page.mouse.move(...from)
     await page.mouse.down()
-    for (const [nextX, nextY] of others) await page.mouse.move(nextX, nextY, { steps: 4 })
+    await page.mouse.move(...to, { steps: 4 })
     await page.mouse.up()
   }
   await drag([700, 600], [300, 200])
