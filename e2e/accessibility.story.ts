@@ -68,5 +68,9 @@ it('finds nothing wrong in conversations and behind any entry of the navigation'
     expect.soft(await faultsOf(page), name ?? '').toEqual([])
     await page.keyboard.press('Escape')
   }
+  await page.locator('.nav-user-avatar').click()
+  await page.locator('.row ::-p-text(设置)').click()
+  await page.waitForSelector('.el-select ::-p-text(简体中文)')
+  expect.soft(await faultsOf(page), '设置').toEqual([])
   await zhang.stop()
 }, 120_000)
