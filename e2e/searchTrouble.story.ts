@@ -42,7 +42,8 @@ it('shows what is there while a service is slow, and nothing of an earlier keywo
   service.control.addRule({ path: people, delay: 4000 })
   const late = page.waitForResponse(response => {
     const { pathname, searchParams } = new URL(response.url())
-    return pathname === people && searchParams.get('keywords') === '赵'
+    const isAnswer = response.request().method() === 'GET'
+    return isAnswer && pathname === people && searchParams.get('keywords') === '赵'
   })
   await page.keyboard.type('赵')
   await shows('消息', '赵')
