@@ -91,6 +91,16 @@ it('applies the last of overlapping changes, whichever pack comes first', async 
   expect(shell.calls.find(({ name }) => name === 'korvane.setContext')?.args).toEqual([{ locale: 'fr_FR' }])
 })
 
+it('follows the last of several choices, whichever the service answers first', async () => {
+  let answer = (_reply: unknown) => {}
+  requests.switchLanguage.mockReturnValueOnce(new Promise(done => (answer = done))).mockResolvedValue({})
+  const first = service.switchUserLanguage('fr_FR')
+  await service.switchUserLanguage('ja_JP')
+  answer({})
+  await first
+  expect(apply.mock.calls.map(([table]) => table.alias)).toEqual(['ja_JP'])
+})
+
 it('asks the service first when the user chooses, and stops at its refusal', async () => {
   requests.switchLanguage.mockResolvedValue(new ServiceError({ code: 1, message: '不支持该语言' }))
   await service.switchUserLanguage('en_US')

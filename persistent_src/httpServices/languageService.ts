@@ -142,10 +142,14 @@ export function createLanguageService({
     await setAuthCookies(reply, undefined, invoke)
   }
 
-  /** The user's own choice: the service is told first, and its refusal is shown. */
+  const switching = newestRequest()
+
+  /** The user's own choice: the service is told first, and its refusal is shown. Of several the last one holds. */
   async function switchUserLanguage(code: string) {
+    const isWanted = switching.begin()
     try {
       const reply = await requests.switchLanguage({ lang: code })
+      if (!isWanted()) return
       if (isError(reply)) return currentHooks()?.toast(reply.response.message)
       await takeNewSession(reply)
       await changeLanguage(code)
