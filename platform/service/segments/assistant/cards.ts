@@ -1,19 +1,218 @@
 interface Card {
-  data: { modelID: number | string; data: object }
+  data: { modelID: number | string; data?: object; [field: string]: unknown }
 }
 
+const action = (text: string, url: string) => ({
+  text,
+  param: { appParams: { actionCode: 'openurl', params: { url } } },
+})
+
+const bills = [
+  { id: 'b1', vbillname: '住宿费', vmoney: '860.00', vdate: '2026-12-21', vtype: '酒店' },
+  { id: 'b2', vbillname: '高铁票', vmoney: '553.50', vdate: '2026-12-22', vtype: '火车' },
+]
+
+const order = (pk: string, supplier: string, name: string, natorigtaxprice: number) => ({
+  supplier: { pk, name: supplier },
+  materiel: { pk: name, name },
+  nastnum: '20',
+  inputUnit: '件',
+  natorigtaxprice,
+})
+
 /** A question that is one of these words is answered with a card. */
-const cards: Record<string, Card['data']> = {
+const cards = (url: string): Record<string, Card['data']> => ({
   天气: {
     modelID: 117,
     data: {
-      text: '北京今天晴',
-      showData: { minTemp: '-4', maxTemp: '6', city: '北京', weatherDescription: '晴' },
+      text: '北京今天多云，出门记得添衣',
+      showData: { minTemp: '-4', maxTemp: '6', city: '北京', weatherDescription: '多云' },
     },
   },
-}
+  日程: {
+    modelID: 25,
+    data: {
+      text: '周一有 3 项安排，下午比较集中',
+      title: { text: '日程' },
+      content: {
+        showData: {
+          scheduleDate: '12月28日 星期一',
+          listData: [
+            { id: '1', show_start_time: '09:30', show_end_time: '10:00', title: '产品研发部晨会' },
+            {
+              id: '2',
+              show_start_time: '14:00',
+              show_end_time: '14:45',
+              title: '2.0 回归结论与遗留问题过会，确认是否可以按期发布',
+            },
+            { id: '3', show_start_time: '15:00', show_end_time: '16:00', title: '2.0 发布会签会' },
+          ],
+        },
+      },
+    },
+  },
+  会议: {
+    modelID: 19,
+    data: {
+      text: '找到一个会议',
+      title: { text: '会议' },
+      content: {
+        showData: { topic: '2.0 发布会签会', time: '12月28日 15:00 - 16:00', location: '12 层 银河会议室' },
+      },
+      operation: {
+        horizontal: 'true',
+        layout: 'right',
+        buttons: [action('请假', `${url}/`), action('确认参加', `${url}/`)],
+      },
+    },
+  },
+  同事: {
+    modelID: 15,
+    data: {
+      text: '找到这些同事',
+      title: { text: '联系人' },
+      content: {
+        showData: {
+          listData: ['李四', '王五', '赵六', '孙雨桐', '周子墨', '郑浩然'].map(name => ({
+            image: '',
+            name,
+            describe: '产品研发部',
+          })),
+        },
+      },
+    },
+  },
+  电话: {
+    modelID: 16,
+    data: {
+      text: '李四的联系方式如下',
+      title: { text: '联系人' },
+      content: {
+        showData: {
+          people: {
+            vltUserId: 'u2001',
+            memberId: '2001',
+            name: '李四',
+            phone: '138****2002',
+            department: '产品研发部',
+            company: '星河科技',
+            email: 'lisi@xinghe.example',
+          },
+          buttons: [
+            { id: 'send_chat', param: { appParams: { actionCode: 'chat', params: {} } } },
+            { id: 'call_phone', param: { appParams: { actionCode: 'call', params: {} } } },
+          ],
+        },
+      },
+    },
+  },
+  会议室: {
+    modelID: 103,
+    data: {
+      text: '',
+      showData: {
+        title: { text: '请选择会议室' },
+        content: {
+          showData: {
+            listData: ['银河', '北斗', '天狼星'].map(name => ({ name, itemclickParam: { text: name } })),
+          },
+        },
+      },
+    },
+  },
+  列表: {
+    modelID: 102,
+    data: {
+      text: '您想查看哪一项？',
+      showData: {
+        title: { text: '选择时间' },
+        content: { showData: { listData: ['今天', '明天', '下周'].map(name => ({ name })) } },
+      },
+    },
+  },
+  打卡: {
+    modelID: 18,
+    data: {
+      text: '打开考勤',
+      cardAction: { param: { appParams: { actionCode: 'opensignin', params: {} } } },
+    },
+  },
+  采购: {
+    modelID: 1,
+    vpaUIResourceID: 'rqc_create_purchase_order',
+    data: {
+      content: {
+        showData: {
+          params: [
+            order('9', '远航电子', '主控板', 128.5),
+            order('10', '晨光包装', '彩盒', 2.3),
+            order('9', '远航电子', '电源', 36),
+          ],
+        },
+      },
+    },
+  },
+  出差: {
+    modelID: 106,
+    data: {
+      extendParams: { intentionName: 'travelApply', travelApplyTitle: '出差申请' },
+      content: {
+        showData: {
+          startDate: '2027-01-05',
+          endDate: '2027-01-07',
+          startCity: '北京',
+          endCity: '上海',
+          reason: '客户现场支持',
+        },
+      },
+    },
+  },
+  报销: {
+    modelID: 106,
+    data: {
+      extendParams: { intentionName: 'CommonExpense' },
+      content: { showData: { invoiceId: 'i1', bustype: '2631' } },
+    },
+  },
+  账单: {
+    modelID: 111,
+    data: {
+      text: '请选择要报销的账单',
+      extendParams: { intentionName: 'CommonExpense', type: 'bill' },
+      showData: { content: bills },
+    },
+  },
+  申请单: {
+    modelID: 111,
+    data: {
+      text: '请选择出差申请单',
+      extendParams: { intentionName: 'CommonExpense', type: 'apply' },
+      showData: { content: [{ id: 'a1', vapplyname: '上海客户现场支持', code: 'CC20261221' }] },
+    },
+  },
+  采集: { modelID: 106, data: { extendParams: { intentionName: 'progressBar' } } },
+  标准: {
+    modelID: 112,
+    data: {
+      extendParams: { intentionName: 'travelStandard' },
+      showData: { content: [{ name: '张三', position: '产品经理', standard: '住宿 500 元/晚' }] },
+    },
+  },
+  推荐: {
+    modelID: 118,
+    data: {
+      extendParams: { intentionName: 'feikongshanglv' },
+      title: '猜您喜欢',
+      recommend: [
+        { code: '出差', name: '申请出差' },
+        { code: '报销', name: '报销费用' },
+      ],
+    },
+  },
+  图谱: { modelID: 114, data: { keyword: '李四', kgid: 'people', syct: '1' } },
+})
 
-export const cardFor = (question: string): Card | undefined => {
-  const word = question.trim()
-  return Object.hasOwn(cards, word) ? { data: cards[word]! } : undefined
+export const cardFor = (question: string, url: string): Card | undefined => {
+  const [word, known] = [question.trim(), cards(url)]
+  return Object.hasOwn(known, word) ? { data: known[word]! } : undefined
 }

@@ -1,0 +1,16 @@
+import { isServiceAddress } from '../../serviceAddress'
+
+/** Code runs with all that the page may do: it comes from the service, or from packages that did. */
+const mayRun = (address: string) => isServiceAddress(address) || new URL(address).origin === location.origin
+
+export async function loadCode(address: string): Promise<Record<string, unknown>> {
+  if (!mayRun(address)) throw new Error(`no code of the service: ${new URL(address).host}`)
+  return import(/* @vite-ignore */ address) as Promise<Record<string, unknown>>
+}
+
+export function loadCSS(address: string): void {
+  if (!mayRun(address) || document.querySelector(`link[href="${CSS.escape(address)}"]`)) return
+  const link = document.createElement('link')
+  Object.assign(link, { rel: 'stylesheet', href: address })
+  document.head.append(link)
+}

@@ -1,0 +1,45 @@
+import { fieldsOf, textOf } from '#common/json'
+import { logger } from '../../log'
+import { pageAddress } from '../../packages/basePackage'
+import { checkPackage } from '../../packages/check'
+import { exists, fetchPackage } from '../../packages/files'
+import { __shared } from '../../shared'
+import { type CardProps } from '../../types'
+import { getData, setData } from '../../util/values'
+import { type ChosenCard, errorTip } from '../chooseCard'
+import { loadCSS, loadCode } from './loadCode'
+
+async function folderOf(id: string, { sourse, version }: { sourse: string; version: string }) {
+  const known = fieldsOf(getData(`CardVersion_${id}`))
+  const path = textOf(known.path)
+  if (known.version === version && path && (await exists(path))) return path
+  const folder = `${await fetchPackage(sourse, id, version)}/`
+  setData(`CardVersion_${id}`, { version, path: folder })
+  return folder
+}
+
+async function load(folder: string) {
+  const known = __shared.SystemImportMap[folder]
+  if (known) return known
+  if (await exists(`${folder}index.css`)) loadCSS(pageAddress(`${folder}index.css`))
+  const { default: make } = await loadCode(pageAddress(`${folder}index.js`))
+  if (typeof make !== 'function') throw new Error('the package holds no card')
+  return (__shared.SystemImportMap[folder] = make as (typeof __shared.SystemImportMap)[string])
+}
+
+/** A card that the service gives out. Where it has none, one of the client's own stands in. */
+export async function packagedCard(
+  id: string,
+  props: CardProps,
+  standIn: () => Promise<ChosenCard | undefined>,
+): Promise<ChosenCard | undefined> {
+  try {
+    const offered = await checkPackage(1, id)
+    if (!offered?.sourse) return await standIn()
+    const folder = await folderOf(id, offered)
+    return { component: (await load(folder))(folder), props }
+  } catch (error) {
+    logger.error('智能助手卡片包加载失败', { id, error })
+    return errorTip(`Loading component card fail. modelID [${id}] `)
+  }
+}
