@@ -20,7 +20,8 @@ export function useSearchCard(keyword: () => string, resultStateChange: (hasResu
   const staff = shallowRef<Awaited<ReturnType<typeof getCachedSearchAgent>>>()
   void getCachedSearchAgent().then(agent => (staff.value = agent))
 
-  const display = ref<'none' | 'suggestion' | 'ai-search'>('none')
+  /** "waiting" keeps the room of a suggestion: what stands below must not move when it comes. */
+  const display = ref<'none' | 'waiting' | 'suggestion' | 'ai-search'>('none')
   /** The question that the page answers, with the service's leave to do so. */
   const answered = shallowRef<{ token: string; keyword: string }>()
   const height = ref<number>()
@@ -51,7 +52,7 @@ export function useSearchCard(keyword: () => string, resultStateChange: (hasResu
 
   watch(keyword, () => {
     request.drop()
-    display.value = 'none'
+    display.value = keyword() ? 'waiting' : 'none'
     answered.value = undefined
     locate()
   })
