@@ -1,3 +1,4 @@
+import { type TencentCallback } from '#constant/meetings'
 import { type DownloadState, type PageDownload, type WindowPlacement } from '#constant/records'
 
 export interface NewWindowRequest {
@@ -18,7 +19,7 @@ export interface ShellEvents {
   'win-resize': WindowPlacement
   'display-changed': unknown
   'cli-command': unknown
-  'tencent-callback': { action: string; data?: unknown }
+  'tencent-callback': TencentCallback
   'zhumu-callback': { action: string; data?: unknown }
   'renders-msg-tranlate': { target?: string; origin?: string; type: string; router?: string; body?: unknown }
   'renders-msg-tranlate-download': { type: 'downloadFile'; body: unknown; [field: string]: unknown }
