@@ -15,6 +15,8 @@ export const browserWindowKind = (shell: Shell): WindowKindPart => ({
       openDevTools: () => strip.send('browser.toggleDevTools'),
     })
     nativeWindow.on('state', () => hotfixWindowOffset(shell, window))
+    // Only then are the bounds of the new state known.
+    nativeWindow.on('resized', () => hotfixWindowOffset(shell, window))
     nativeWindow.on('close', () => window.handleSaveBounds())
   },
 })

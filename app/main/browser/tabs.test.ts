@@ -84,9 +84,12 @@ it('keeps a tab within the display when the maximised window reaches beyond', as
   const window = await openWindow()
   const tab = await make(window, TabView)
   await show(window, tab)
-  window.bounds = { x: -8, y: -8, width: 1936, height: 1096 }
   window.state = 'maximized'
   window.emit('state', 'maximized', 'normal')
+  // The bounds come later, and the tab's edges follow them.
+  expect(tab.bounds).toEqual({ x: 0, y: 68, width: 1280, height: 700 })
+  window.bounds = { x: -8, y: -8, width: 1936, height: 1096 }
+  window.emit('resized', window.bounds)
   expect(tab.bounds).toEqual({ x: 0, y: 68, width: 1920, height: 1012 })
 })
 

@@ -27,20 +27,19 @@ export const getLastFocusedView = (
 
 type Screens = Pick<Shell['runtime']['desktop']['screens'], 'all'>
 
-/** Below the strip. A maximised window may tell bounds that reach beyond its display. */
+/** A maximised window may tell bounds that reach beyond its display on both sides. */
+const reachingBeyond = (length: number, seen: number) => 2 * Math.floor(Math.min(seen - length, 0) / 2)
+
+/** Below the strip, as far as one sees the window. */
 export function tabBounds({ nativeWindow }: BrelWindow, screens: Screens): Bounds {
   const { bounds, state } = nativeWindow
   const { width, height } = bounds
   const seen = state === 'maximized' ? displayOf(bounds, screens.all()).workArea : bounds
-  const beyond = {
-    width: 2 * Math.floor((seen.width - width) / 2),
-    height: 2 * Math.floor((seen.height - height) / 2),
-  }
   return {
     x: 0,
     y: titleBarHeight,
-    width: width + beyond.width,
-    height: height - titleBarHeight + beyond.height,
+    width: width + reachingBeyond(width, seen.width),
+    height: height - titleBarHeight + reachingBeyond(height, seen.height),
   }
 }
 
