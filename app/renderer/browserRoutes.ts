@@ -8,6 +8,7 @@ export const browserRoutes: RouteRecordRaw[] = [
   { path: '/perf-report', component: () => import('#web/browser/perf-report/PerfReport.vue') },
   { path: '/load-error', component: () => import('#web/browser-views/LoadError.vue') },
   { path: '/todolist', component: () => import('#web/widgets/todo/TodoList.vue') },
+  { path: '/widget-buddy', component: () => import('#web/browser/WidgetBuddy.vue') },
   { path: '/widget-pane', component: () => import('#web/widgets/WidgetPane.vue') },
   { path: '/:page(.*)', component: notBuiltPage('BrowserPages', true) },
 ]

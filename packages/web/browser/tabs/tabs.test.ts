@@ -36,7 +36,10 @@ beforeEach(() => {
   picked = []
   forBrowser = []
   shell = fakeShell({
-    'browser.createView': () => ++views,
+    'browser.createView'() {
+      if (Number.isNaN(views)) throw new Error('busy')
+      return ++views
+    },
     'browser.showView': () => ({ canGoBack: true, canGoForward: false }),
     'browser.closeView': () => {},
     'browser.loadURL': () => {},
@@ -117,6 +120,14 @@ it('opens what other windows send, a page with a name once', async () => {
   // The opener leaves its storage before the page loads.
   const order = shell.calls.map(({ way, name }) => (way === 'sendTo' ? 'told' : name))
   expect(order.indexOf('told')).toBeLessThan(order.indexOf('browser.loadURL'))
+})
+
+it('makes the page of a tab once more that could not be had the first time', async () => {
+  views = NaN
+  await strip.addTab({ url: 'a:1' })
+  views = 200
+  await strip.showTab(0)
+  expect(strip.tabItems.value).toMatchObject([{ webContentsId: 201 }])
 })
 
 it('keeps titles and icons that the opener gave, and follows the page in all else', async () => {

@@ -42,8 +42,12 @@ export function useTabs() {
 
   async function showTab(index: number) {
     activeIndex.value = index
-    const id = activeTab.value?.webContentsId
-    if (!id) return
+    const tab = activeTab.value
+    if (!tab) return
+    // The shell may have been too busy for its view the last time.
+    tab.webContentsId ??= await createBrowserView(tab, tab.url)
+    const id = tab.webContentsId
+    if (!id || activeTab.value !== tab) return
     const shown = await quietly(askShell('browser.showView', id, { offset }), '显示标签页视图失败')
     if (shown && activeTab.value?.webContentsId === id) history.value = shown
   }
