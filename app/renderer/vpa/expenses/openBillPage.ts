@@ -1,0 +1,92 @@
+import { type Fields, fieldsOf, own, textOf } from '#common/json'
+import { initParam } from '../container/initParam'
+import { openPage } from '../facade/host'
+import { preferences } from '../util/values'
+import { billPages, paymentApply, paymentPage } from './billPages'
+
+/** Answers carry JSON that was escaped once too often. */
+export const unescaped = (text: unknown): string => textOf(text).replaceAll('\\', '')
+
+const tripFields = {
+  /** What leads to the result of a talk. */
+  result: [
+    'dbegindate',
+    'denddate',
+    'pk_begaddr',
+    'pk_begaddr_name',
+    'pk_endaddr',
+    'pk_endaddr_name',
+    'vreason',
+  ],
+  application: [
+    'itranstools',
+    'pk_project_name',
+    'pk_project',
+    'nphotelmny',
+    'nintransmny',
+    'npintransmny',
+    'nhotelmny',
+    'ntransmny',
+    'nptransmny',
+    'nestimatedamount',
+    'npotherbbenefits',
+    'imakebilltype',
+  ],
+}
+
+interface BillOrder extends Fields {
+  /** JSON text of the bill's type. */
+  bustype: string
+  invoiceIds?: string
+  memoapplyIds?: string
+}
+
+/** Values for the expense service's page stay where the page itself could read them. */
+function handOver(name: string, value: string): string {
+  const key = crypto.randomUUID().replaceAll('-', '').slice(0, 20)
+  preferences.set(key, value)
+  return `${name}=${key}`
+}
+
+const listIn = (text = ''): unknown[] => {
+  const list: unknown = text ? JSON.parse(text) : []
+  return Array.isArray(list) ? list : []
+}
+
+/** Opens the page of a new bill, with what the talk has gathered for it. */
+export function openBillPage(order: BillOrder, variant: 'application' | 'result'): void {
+  const invoices = listIn(order.invoiceIds)
+  const applications = listIn(order.memoapplyIds)
+  const type = order.bustype ? fieldsOf(JSON.parse(order.bustype)) : {}
+  const billType = textOf(type.pk_billtype)
+  const known = own(billPages, billType)
+  if (!known && billType !== paymentApply) return
+
+  if (billType === 'znbzbx_busistrip') {
+    const names = variant === 'result' ? tripFields.result : [...tripFields.result, ...tripFields.application]
+    const trip = names.filter(name => order[name]).map(name => [name, order[name]])
+    preferences.set('VQ_Data', JSON.stringify(Object.fromEntries(trip)))
+  }
+
+  const serviceCode = known
+    ? (variant === 'application' && textOf(type.servicecode)) || known.serviceCode
+    : 'znbzbx_paymentapplylist'
+  const transtype = textOf(type.bustype)
+  const value = (name: string, text: string) => `${name}=${encodeURIComponent(text)}`
+  const query = [
+    value('serviceCode', serviceCode),
+    ...(transtype ? [value('transtype', transtype)] : []),
+    ...(known ? ['formPemo=true'] : []),
+    'defaultShowComponent=card',
+    'pageStatus=1',
+    value('transTypeName', textOf(type.bustypename)),
+    ...(invoices.length ? [handOver('invoiceKey', JSON.stringify(invoices))] : []),
+    handOver(
+      'bxBusiParamsKey',
+      JSON.stringify(applications.length ? { memoapplyids: applications.join(',') } : ''),
+    ),
+    ...(variant === 'result' ? ['formPemo=true'] : []),
+  ]
+  const place = known?.location ?? paymentPage
+  openPage({ url: `${initParam.juvHost}/zavmobileupdate/resources/default/${place}?${query.join('&')}` })
+}
