@@ -2,7 +2,7 @@ import { fieldsOf, fromJson } from '#common/json'
 import { logger } from '../log'
 
 /** Values that stay over page loads, each with the name of its type. */
-function keptValues(prefix: string) {
+export function keptValues(prefix: string) {
   return {
     get: (name: string): unknown => fieldsOf(fromJson(localStorage.getItem(prefix + name) ?? '')).data,
     /** A full storage must not stop the page. */

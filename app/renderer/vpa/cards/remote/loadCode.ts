@@ -5,6 +5,8 @@ const mayRun = (address: string) => isServiceAddress(address) || new URL(address
 
 export async function loadCode(address: string): Promise<Record<string, unknown>> {
   if (!mayRun(address)) throw new Error(`no code of the service: ${new URL(address).host}`)
+  const { publishForCards } = await import('../../container/publish')
+  publishForCards()
   return import(/* @vite-ignore */ address) as Promise<Record<string, unknown>>
 }
 

@@ -1,0 +1,168 @@
+import { type Fields, fieldsOf, textOf } from '#common/json'
+import { Toast } from '#web/base/components/toast/toast'
+import { jxEnv } from '../environment'
+import { previewImage } from '../facade/previewImage'
+import { type Request, ask } from '../http'
+import { getLanguage } from '../language'
+import { goBack, goTo } from '../route'
+import { keptValues, preferences } from '../util/values'
+import { permissionNames } from './permissionNames'
+
+interface Trio {
+  success?: (answer?: unknown) => void
+  fail?: (error?: unknown) => void
+  complete?: () => void
+}
+
+type Answer = (answer?: unknown, error?: unknown) => void
+
+/** The container's calls end in three ways; the last one is always told. */
+function tell({ success, fail, complete }: Trio, answer: Promise<unknown>) {
+  void answer
+    .then(
+      value => success?.(value),
+      (error: unknown) => fail?.(error),
+    )
+    .finally(() => complete?.())
+}
+
+async function portal(path: string) {
+  const { host = '', vltAccessToken = '' } = jxEnv
+  const reply = fieldsOf(await ask({ url: host + path, headers: { vlt_access_token: vltAccessToken } }))
+  if (textOf(reply.code) !== '0') throw reply
+  return fieldsOf(reply.data)
+}
+
+async function getUserVLTInfo() {
+  const user = fieldsOf((await portal('/ombra-apcom-workbench/portal/layout2/index')).userInfo)
+  return {
+    tenant_id: user.tenant_id,
+    userName: user.name,
+    vlt_userid: user.vlt_user_id,
+    avatar: user.avatar,
+    isAdmin: user.admin === true ? 1 : 0,
+  }
+}
+
+async function gainUserInfo() {
+  const { qzId, qzName, memberId } = await portal('/ombra-apcom-workbench/portal/user/userCodeV2/qzInfo')
+  return { qzId, qzName, muid: memberId }
+}
+
+async function ask2(message: string, title: string, buttons: string[], isAlert: boolean) {
+  const { confirm } = await import('#web/base/components/confirm/confirm')
+  return new Promise<{ buttonIndex: number }>(done =>
+    confirm({
+      title,
+      message,
+      noCancel: isAlert,
+      btnCancelText: buttons[0],
+      btnOkText: buttons[1],
+      success: () => done({ buttonIndex: isAlert ? 1 : 2 }),
+      error: () => done({ buttonIndex: 1 }),
+    }),
+  )
+}
+
+function showWindow({ url }: { url: string }) {
+  if (url.includes('//')) window.open(url)
+  else goTo(url)
+}
+
+const places = { top: 'top', middle: 'middle', bottom: 'bottom' } as const
+const idle = () => {}
+/** What has a meaning in the mobile container alone; callers do not ask first. */
+const withoutMeaning = [
+  'requestPermission',
+  'getPicture',
+  'setStatusBarStyle',
+  'setInterfaceStyle',
+  'setWinAttr',
+  'setFocus',
+  'execScript',
+  'openFrame',
+  'openChatByUserId',
+  'openChatByGroupId',
+  'vibrateShort',
+  'addEventListener',
+  'sendEvent',
+]
+
+const storageOf = (domain = '') => keptValues(`api_st__${domain}`)
+let progress: ReturnType<typeof Toast>
+
+/** The container's interface, as cards of the service expect it on every device. */
+export const api = {
+  ...Object.fromEntries(withoutMeaning.map(name => [name, idle])),
+  safeArea: { top: 0, bottom: 0 },
+  pageParam: {},
+  systemType: 'android',
+  deviceId: `web-${crypto.randomUUID()}`,
+  winName: 'root',
+  frameName: '',
+
+  toast: ({
+    msg,
+    location = 'bottom',
+    duration = 2000,
+  }: Fields & { location?: keyof typeof places; duration?: number }) =>
+    void Toast({ message: textOf(msg), position: places[location], duration }),
+  alert: ({ msg, title }: Fields, answer?: Answer) =>
+    void ask2(textOf(msg), textOf(title), [], true).then(answer),
+  confirm: ({ msg, title, buttons = ['取消', '确定'] }: Fields & { buttons?: string[] }, answer?: Answer) =>
+    void ask2(textOf(msg), textOf(title), buttons, false).then(answer),
+  showProgress: ({ text }: Fields) =>
+    void (progress = Toast({ message: textOf(text), position: 'middle', duration: 86_400_000 })),
+  hideProgress: () => progress?.close(),
+  previewImage,
+  actionSheet: () => {
+    throw new Error('Function not implemented.')
+  },
+
+  getPermissionName: (name: string) => permissionNames(getLanguage())[name] ?? name,
+  hasPermission: ({ list }: { list: unknown[] }) => list.map(() => ({ granted: true })),
+
+  openWin: showWindow,
+  openTabLayout: ({ url }: { url: string }) => void window.open(url),
+  closeWin: goBack,
+
+  getInterfaceStyle: () => (matchMedia('(prefers-color-scheme: dark)').matches ? 'dark' : 'light'),
+  getSystemInfo: ({ success }: Trio) =>
+    success?.({
+      brand: navigator.vendor,
+      model: navigator.platform,
+      system: navigator.platform,
+      pixelRatio: devicePixelRatio,
+      windowWidth: innerWidth,
+      windowHeight: innerHeight,
+      language: navigator.language,
+      version: navigator.appVersion,
+    }),
+  getUserFontSize: ({ success }: Trio) => success?.({ level: '1' }),
+  getUserVLTInfo: (trio: Trio) => tell(trio, getUserVLTInfo()),
+  gainUserInfo: (trio: Trio) => tell(trio, gainUserInfo()),
+
+  setStorage: ({ key, data, domain, ...trio }: Trio & { key: string; data: unknown; domain?: string }) =>
+    tell(trio, Promise.resolve(storageOf(domain).set(key, data))),
+  getStorage({ key, domain, ...trio }: Trio & { key: string; domain?: string }) {
+    const data = storageOf(domain).get(key)
+    tell(trio, data === undefined ? Promise.reject() : Promise.resolve(data))
+  },
+  getPrefs({ key, sync }: { key: string; sync?: boolean }, answer?: Answer) {
+    if (sync) return preferences.get(key)
+    answer?.(preferences.get(key))
+  },
+  setPrefs: ({ key, value }: { key: string; value: unknown }) => preferences.set(key, value),
+  removePrefs: ({ key }: { key: string }) => preferences.remove(key),
+
+  ajax(
+    { url, method, headers, data, returnAll }: Request & { data?: unknown; returnAll?: boolean },
+    answer: Answer,
+  ) {
+    const body = fieldsOf(data).body ?? data
+    ask({ url, method, headers, body }).then(
+      reply => answer(returnAll ? { status: 200, data: reply } : reply),
+      (error: unknown) => answer(undefined, error),
+    )
+  },
+}
