@@ -1,5 +1,6 @@
 import { fieldsOf } from '#common/json'
 import { type Routes, bare } from '../http/routes'
+import { graphRoutes } from './assistant/graph'
 import { summaryRoutes } from './assistant/summary'
 
 const lines = [
@@ -22,4 +23,4 @@ const routes: Routes = {
   },
 }
 
-export const recognition = bare('/ombra-aip-service', routes, summaryRoutes)
+export const recognition = bare('/ombra-aip-service', routes, summaryRoutes, graphRoutes)

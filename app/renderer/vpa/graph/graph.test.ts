@@ -1,0 +1,113 @@
+import { expect, it } from 'vitest'
+import { resetInitParam } from '../container/initParam'
+import { enterEnvironment } from '../environment'
+import { placesOf } from './layout'
+import { getLabelName, graphOf } from './lists'
+import { targetOf } from './openNode'
+import { resultsOf } from './results'
+import { type GraphGroup, type GraphNode, pageOf, readKeyword } from './service'
+
+const node = (id: string, values: Record<string, string> = {}): GraphNode => ({
+  id,
+  name: id,
+  tableId: 't',
+  property: Object.entries(values).map(([columnName, value]) => ({
+    columnName,
+    name: columnName,
+    value: { value },
+  })),
+})
+const relation = (sourceId: string, targetId: string, name = '') => ({
+  id: sourceId + targetId + name,
+  sourceId,
+  targetId,
+  name,
+})
+const group = (count: number, more: Partial<GraphGroup> = {}): GraphGroup => {
+  const nodes = Array.from({ length: count }, (_, index) => node(`n${index}`))
+  const relations = nodes.slice(1).map(({ id }) => relation('n0', id))
+  const hits = [{ key: 'n0', keys: ['n0'], nodes, relations }]
+  return { appId: 'g', intention: 'NONE', answers: [], attributes: [], hits, hasMore: false, ...more }
+}
+const drawn = (given: GraphGroup, isMenu = false, pages = {}) => {
+  const definition = { isMenu, nodes: {} }
+  return graphOf(resultsOf([given], { g: definition })[0]!, definition, pages)
+}
+
+it('shows at most 16 nodes, with a sign that there are more', () => {
+  expect(drawn(group(15)).nodes).toHaveLength(15)
+  const cut = drawn(group(16))
+  expect(cut.nodes).toHaveLength(16)
+  expect(cut.nodes.at(-1)).toMatchObject({ id: '__morenode', lines: ['更多'] })
+  expect(cut.edges.at(-1)).toMatchObject({ source: 'n0', target: '__morenode' })
+})
+
+it('turns the children of a menu around, page by page', () => {
+  const children = (page: number) =>
+    drawn(group(13), true, { n0: page })
+      .nodes.filter(({ isRoot, moreOf }) => !isRoot && !moreOf)
+      .map(({ id }) => id)
+  expect(children(0)).toHaveLength(7)
+  expect(children(1).slice(0, 2)).toEqual(['n1', 'n2'])
+  expect(new Set([...children(0), ...children(1)]).size).toBe(12)
+})
+
+it('draws one line for each pair, with all its names', () => {
+  const nodes = ['a', 'b'].map(id => node(id))
+  const relations = [relation('a', 'b', '认识'), relation('a', 'b', '汇报'), relation('b', 'a', '管理')]
+  const { edges } = drawn(group(0, { hits: [{ key: 'a', keys: [], nodes, relations }] }))
+  expect(edges.map(({ label, isCurved }) => [label, isCurved])).toEqual([
+    ['认识,汇报', true],
+    ['管理', true],
+  ])
+})
+
+it('answers a question for attributes with their values, or not at all', () => {
+  const asked = (values: Record<string, string>) => {
+    const hits = [{ key: 'p', keys: [], nodes: [node('p', values)], relations: [] }]
+    return resultsOf([group(0, { hits, intention: 'FIND_NODE_ATTR', attributes: ['电话'] })], {})
+  }
+  expect(asked({ 电话: '123', 部门: '研发' })[0]?.attrAnswers).toEqual([{ name: '电话', value: '123' }])
+  expect(asked({})).toEqual([])
+})
+
+it('gives every node a place of its own, the same each time', () => {
+  for (const count of [1, 3, 9, 16]) {
+    const graph = drawn(group(count))
+    const places = placesOf(graph)
+    const seen = graph.nodes.map(({ id }) => places[id]!)
+    expect(placesOf(graph)).toEqual(places)
+    for (const [index, one] of seen.entries()) {
+      for (const other of seen.slice(index + 1)) {
+        expect(Math.hypot(one.x - other.x, one.y - other.y)).toBeGreaterThan(50)
+      }
+    }
+  }
+})
+
+it.each([
+  ['知识图谱', 12, ['知识图谱']],
+  ['知识图谱', 10, ['知识图', '谱']],
+  ['人力资源管理', 12, ['人力资', '源管理']],
+  ['客户CRM系统', 12, ['客户', 'CRM系...']],
+  ['差旅报销单', 12, ['差旅', '报销单']],
+])('breaks the label %s at %d px', (name, size, lines) => {
+  expect(getLabelName(name, size)).toEqual(lines)
+})
+
+it('opens what a node stands for, and no address that runs code', () => {
+  enterEnvironment({ host: 'https://office.example' })
+  resetInitParam()
+  const service = { kg_node_type: 'mobile_service', kg_service_code: 's1' }
+  expect(targetOf(node('a', { user_id: 'u1' }))).toEqual({ userId: 'u1' })
+  expect(targetOf(node('a', { ...service, app_url: 'https://a.example/x' }))).toEqual({
+    url: 'https://a.example/x',
+  })
+  expect(targetOf(node('a', { ...service, app_url: 'javascript:alert(1)' }))).toEqual({ serviceCode: 's1' })
+  expect(targetOf(node('a', { kg_node_type: 'mobile_page', app_url: '/p' }))).toEqual({
+    url: 'https://office.example/p',
+  })
+  expect(targetOf({ ...node('a', service), authFlag: 0 })).toBeUndefined()
+  expect(readKeyword('[{"text":"a","resolved_text":"b"}]').query).toBe('b')
+  expect(pageOf({ kgid: 'vpa', syct: true }, 'A1', '报销')).toContain('search=%25E6%258A%25A5%25E9%2594%2580')
+})
