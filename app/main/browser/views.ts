@@ -56,6 +56,8 @@ export function registerViews(shell: Shell) {
     const view = viewOf(id)
     // The browser draws nothing that cannot be seen.
     const window = view?.owner?.nativeWindow
+    // A picture of a part of the window, as an own page is one, leaves the window showing that part alone.
+    if (view?.webContents.kind === 'own') return undefined
     if (!view?.nativeView.visible || !window?.visible || window.state === 'minimized') return undefined
     const picture = await runtime.images.convert(await view.webContents.capture(), pictureSize)
     return `data:image/png;base64,${Buffer.from(picture).toString('base64')}`
