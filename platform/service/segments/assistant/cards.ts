@@ -7,10 +7,48 @@ const action = (text: string, url: string) => ({
   param: { appParams: { actionCode: 'openurl', params: { url } } },
 })
 
+const billType = (pk_billtype: string, bustypename: string) =>
+  JSON.stringify({ pk_billtype, bustype: '2631', bustypename, servicecode: `${pk_billtype}list` })
+
 const bills = [
-  { id: 'b1', vbillname: '住宿费', vmoney: '860.00', vdate: '2026-12-21', vtype: '酒店' },
-  { id: 'b2', vbillname: '高铁票', vmoney: '553.50', vdate: '2026-12-22', vtype: '火车' },
+  {
+    id: 'b1',
+    vinvoicetypecode: '10102',
+    pk_consumekind_name: '住宿费',
+    vinvoicecode: '1100',
+    vinvoiceno: '20261221',
+    vcurrency_currTypeSign: '¥',
+    nmny: 860,
+    dcostdate: '2026-12-21 00:00:00',
+    vcustname: '上海云栖酒店',
+  },
+  {
+    id: 'b2',
+    vinvoicetypecode: 'train',
+    vinvoicetypename: '火车票',
+    vcurrency_currTypeSign: '¥',
+    nmny: 553.5,
+    dcostdate: '2026-12-22 00:00:00',
+    vgetofftime: '2026-12-22 14:05:00',
+    vstartaddr: '北京南',
+    vdestaddr: '上海虹桥',
+  },
 ]
+
+const staff = (staff_id_name: string, job_id_name: string, hotel: number) => ({
+  id: staff_id_name,
+  staff_id_name,
+  org_id_name: '星河科技',
+  dept_id_name: '产品研发部',
+  job_id_name,
+  staffStandards: [
+    {
+      name: '住宿',
+      tableVoList: [{ welfaretypeName: '一线城市', currencyType: '¥', value: hotel, currencyUnit: '晚' }],
+    },
+    { name: '交通', value: '高铁二等座，经济舱' },
+  ],
+})
 
 const order = (pk: string, supplier: string, name: string, natorigtaxprice: number) => ({
   supplier: { pk, name: supplier },
@@ -158,11 +196,16 @@ const cards = (url: string): Record<string, Card['data']> => ({
       extendParams: { intentionName: 'travelApply', travelApplyTitle: '出差申请' },
       content: {
         showData: {
-          startDate: '2027-01-05',
-          endDate: '2027-01-07',
-          startCity: '北京',
-          endCity: '上海',
-          reason: '客户现场支持',
+          slot_starttime: '2027-01-05 09:00',
+          slot_endtime: '2027-01-07 18:00',
+          fromCityInfo: { id: 'bj', name: '北京' },
+          toCityInfo: { id: 'sh', name: '上海' },
+          slot_traffictype: '火车',
+          slot_reason: '客户现场支持',
+          budgetProjectMap: { id: 'p1', name: '{"zh_CN":"2.0 版本"}' },
+          estimatedAmountMap: { data: { applyItems: [{ photelMny: '1000', pmaxIransMny: '553.5' }] } },
+          travelStandardsVPAInfoMap: { Ntrafficemny: '120', Ntotalwelfaremny: '300' },
+          bustype: billType('znbzbx_busistrip', '出差申请单'),
         },
       },
     },
@@ -171,7 +214,7 @@ const cards = (url: string): Record<string, Card['data']> => ({
     modelID: 106,
     data: {
       extendParams: { intentionName: 'CommonExpense' },
-      content: { showData: { invoiceId: 'i1', bustype: '2631' } },
+      content: { showData: { invoiceId: '["b1"]', bustype: billType('znbzbx_expensebill', '通用报销单') } },
     },
   },
   账单: {
@@ -195,7 +238,8 @@ const cards = (url: string): Record<string, Card['data']> => ({
     modelID: 112,
     data: {
       extendParams: { intentionName: 'travelStandard' },
-      showData: { content: [{ name: '张三', position: '产品经理', standard: '住宿 500 元/晚' }] },
+      text: '差旅标准',
+      showData: { content: [staff('张三', '产品经理', 500), staff('李四', '前端工程师', 450)] },
     },
   },
   推荐: {
