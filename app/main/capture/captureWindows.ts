@@ -4,6 +4,9 @@ import { type Display } from '#runtime/types'
 
 const longestUse = 6 * 3_600_000
 
+/** Left of all displays. */
+const outOfSight = -10_000
+
 export interface CaptureWindow {
   window: BrelWindow
   display: Display
@@ -21,6 +24,14 @@ export function pixelsOf({ bounds, scale }: Display) {
   }
 }
 
+/** A page takes the size of its window only when that is shown. So it is, where nobody sees it. */
+async function rehearse({ nativeWindow }: BrelWindow, { bounds }: Display) {
+  await nativeWindow.setBounds({ ...bounds, x: outOfSight })
+  await nativeWindow.show({ focus: false })
+  await nativeWindow.hide()
+  await nativeWindow.setBounds(bounds)
+}
+
 /** One window over each display, made before it is needed and hidden between captures. */
 export function createCaptureWindows(shell: Shell, now = Date.now) {
   const { runtime, windowManager, loggers } = shell
@@ -32,7 +43,7 @@ export function createCaptureWindows(shell: Shell, now = Date.now) {
   async function makeOne(display: Display): Promise<CaptureWindow> {
     const window = await windowManager.create(BrowserType.CaptureWindow, display.bounds, { show: false })
     window.nativeWindow.setAllWorkspaces(true)
-    await window.nativeWindow.setBounds(display.bounds)
+    await rehearse(window, display)
     loggers.logger.info('完成缓存窗口', { displayId: display.id, id: window.id })
     return { window, display }
   }

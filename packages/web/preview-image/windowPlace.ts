@@ -13,15 +13,19 @@ function workArea() {
   return { x, y, width, height }
 }
 
+/** The kind of window gets no narrower. */
+const leastWidth = 800
+
 /** Brings the window up in the middle of its display, as large as the picture wants it. */
 export async function showWindowFor(picture: Partial<Size>) {
   const area = workArea()
-  const { width, height } = pictureRoom(picture, area)
-  const x = area.x + Math.round((area.width - width) / 2)
-  const y = area.y + Math.round((area.height - height) / 2)
+  const room = pictureRoom(picture, area)
+  const size = { width: Math.max(room.width, leastWidth), height: room.height + inWindow(barsHeight) }
+  const x = area.x + Math.round((area.width - size.width) / 2)
+  const y = area.y + Math.max(0, Math.round((area.height - size.height) / 2))
   await askShell('win-unmaximize')
   await askShell('win-setResizable', { enable: true })
-  await askShell('win-setBounds', { options: { x, y, width, height: height + inWindow(barsHeight) } })
+  await askShell('win-setBounds', { options: { x, y, ...size } })
   await askShell('win-show-compensate')
   await askShell('win-focus')
 }

@@ -1,0 +1,15 @@
+import { type LanguageTable } from '#common/language'
+import { askShell, bridge } from '#common/shell'
+import { systemSettings } from '#common/userSettings'
+import { emptyStore, vuexBridge } from '#common/vuexBridge'
+
+/** Language and accent may have changed since the page was made, and it has no store that would follow them. */
+export async function wearClientLook() {
+  const [language, user] = await Promise.all([
+    askShell('store-get', { key: 'language' }),
+    bridge()?.context.getUserInfo(),
+  ])
+  vuexBridge.connect({ ...emptyStore, language: (language ?? {}) as LanguageTable })
+  const { theme } = systemSettings()[user?.member_id ?? '']?.systemSettings ?? {}
+  document.documentElement.style.setProperty('--plet-color-primary', theme?.primaryColor ?? '')
+}
