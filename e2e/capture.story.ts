@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { startSession, type TestSession } from '#runtime/testing/session'
 import { type Service, startService } from '#service'
@@ -27,19 +28,21 @@ it('takes a part of the screen into a chat, with nothing of what was undone', as
   const page = await zhang.window('screen-shot.html')
   await page.waitForFunction(() => document.querySelector('#baseImg') && document.hasFocus())
   type Place = [x: number, y: number]
-  const drag = async (from: Place, to: Place) => {
-    await page.mouse.move(...from)
-    await page.mouse.down()
-    await page.mouse.move(...to, { steps: 4 })
-    await page.mouse.up()
+  /** With the desktop's own pointer, which the page hears of as well. */
+  const drag = (from: Place, to: Place) => {
+    const move = (...place: Place) => ['mousemove', '--sync', ...place.map(String)]
+    const between = move((from[0] + to[0]) / 2, (from[1] + to[1]) / 2)
+    const moves = [...move(...from), 'mousedown', '1', ...between, ...move(...to), 'mouseup', '1']
+    execFileSync('xdotool', moves, { env: { ...process.env, DISPLAY: screen.display } })
   }
-  await drag([700, 600], [300, 200])
+  drag([700, 600], [300, 200])
   await page.waitForSelector('#p1')
   // a corner that is drawn beyond the opposite one
-  await drag([300, 200], [900, 700])
+  drag([300, 200], [900, 700])
   await page.waitForSelector('#canvasSize ::-p-text(200 * 100)')
   await page.waitForSelector('#p1')
-  await drag([800, 650], [500, 400])
+  drag([800, 650], [500, 400])
+  await page.waitForFunction(() => document.querySelector<HTMLElement>('.selected')?.style.left === '400px')
 
   const pixels = () =>
     page.$eval('#canvas', element => {
@@ -52,15 +55,15 @@ it('takes a part of the screen into a chat, with nothing of what was undone', as
   for (const tool of ['矩形', '椭圆', '箭头', '画笔', '马赛克']) {
     await page.click(`[aria-label="${tool}"]`)
     const before = await pixels()
-    await drag([420, 370], [560, 420])
-    expect(await pixels()).not.toEqual(before)
+    drag([420, 370], [560, 420])
+    await expect.poll(pixels).not.toEqual(before)
   }
   await page.click('[aria-label="文字"]')
   await page.mouse.click(450, 400)
   await page.waitForSelector('.input-area:focus')
   await page.keyboard.type('看这里')
   for (let step = 0; step < 6; step++) await page.click('[aria-label="撤销"]')
-  expect(await pixels()).toEqual(clean)
+  await expect.poll(pixels).toEqual(clean)
 
   await page.click('[aria-label="完成"]')
   await zhang.page.waitForSelector('.ql-editor img')
