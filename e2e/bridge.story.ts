@@ -76,6 +76,20 @@ it('answers each action once, and says of others that nobody does', async () => 
     'seal-text': [{ text: '口令' }, expect.any(String)],
     'unseal-text': [{ text: 'nonsense' }, ''],
     'edit-regedit': [],
+    'screen-getDisplayMatching': [
+      { rect: { x: 1, y: 1, width: 9, height: 9 } },
+      expect.objectContaining({ primary: true }),
+    ],
+    'update-screen-cache': [],
+    'clean-screen-cache': [],
+    'tray-create': [{}],
+    'tray-setTitle': [{ title: '3' }],
+    'tray-flashFrame': [{ flag: false }],
+    'gs-register': [{ accelerator: 'Ctrl+Alt+Q', key: 'showWin' }, true],
+    'gs-isRegistered': [{ accelerator: 'Ctrl+Alt+Q' }, true],
+    'gs-unRegister': [{ accelerator: 'Ctrl+Alt+Q' }],
+    'cli-start': [undefined, expect.objectContaining({ ok: true })],
+    'cli-command-result': [{ requestId: 'nobody waits' }, false],
     'shell-openExternal': [{ url: 'https://a.example' }, { ok: true, via: 'default' }],
     'dataSync.languages': [{ 你好: 'Hello' }, true],
     'emit-main': [{ event: 'new-window', data: { url: 'https://a.example' } }],
@@ -94,7 +108,14 @@ it('answers each action once, and says of others that nobody does', async () => 
     'win-logout-compensate': [],
   }
   /** These end the client, answer in the page or need a service: they have stories of their own. */
-  const apart = ['win-close', 'win-close-all', 'app-quit', 'app-quitAndRelaunch', 'seek-deployment']
+  const apart = [
+    'win-close',
+    'win-close-all',
+    'app-quit',
+    'app-quitAndRelaunch',
+    'seek-deployment',
+    'cut-screen',
+  ]
   const inPage = [
     'dialog-showOpenDialog',
     'dialog-showSaveDialog',

@@ -66,16 +66,21 @@ it('tells of a message that comes in the background, and opens its conversation'
   await login.says('李四')
   await page.evaluate(() => korvane.invoke('win-minimize'))
   service.control.message({ from: 2001, to: 1001, content: '晚上一起吃饭吗' })
-  const notice = await until('the notice', async () => (await client.stage.look()).notices.at(-1))
-  expect(notice).toMatchObject({ title: '李四', body: '晚上一起吃饭吗' })
   await shows(waiting + 1)
 
+  const popUp = await client.page('notification.html')
+  /** As soon as it is there: it stays for a few seconds. */
+  const open = (message: string) =>
+    until(`the notice of “${message}”`, () =>
+      popUp.evaluate(text => {
+        const card = document.querySelector<HTMLElement>('.card')
+        if (!card?.innerText.includes(text)) return false
+        card.click()
+        return true
+      }, message),
+    )
   service.control.message({ from: 2001, to: 1001, content: '七点见' })
-  await shows(waiting + 2)
-  const { notices } = await client.stage.look()
-  expect(notices.filter(({ open }) => open)).toMatchObject([{ title: '李四', body: '七点见' }])
-
-  await client.stage.clickNotice()
+  await open('七点见')
   await login.opens('/main/im/2001/chat/0')
   await until('the window', () => page.evaluate(() => korvane.invoke('win-isFocused')))
 
@@ -86,8 +91,7 @@ it('tells of a message that comes in the background, and opens its conversation'
   })
   await page.evaluate(() => korvane.invoke('win-minimize'))
   service.control.message({ from: 2001, to: 1001, content: '我先占座' })
-  await shows(left + 1)
-  await client.stage.clickNotice()
+  await open('我先占座')
   await shows(left)
 })
 
