@@ -10,6 +10,8 @@ const programs = {
   launch: 'app/main/launch.ts',
   database: 'app/main/database/worker.ts',
   update: 'app/update/index.ts',
+  plugin: 'app/main/plugins/program.ts',
+  tencentMeeting: 'platform/sdk/tencentMeeting.ts',
   service: 'platform/service/cli.ts',
 }
 

@@ -58,6 +58,8 @@ export interface CommonSettings {
   speech: { url: string; appId: string; apiKey: string; apiSecret: string }
   /** Hosts whose links join a meeting instead of opening a page. */
   meetingHosts: { zhumu: string[]; tencent: string[] }
+  /** Where a missing plug-in's small stand-in finds its meetings. Only the local service has some. */
+  standIns: string
   /** Hosts of online documents: the user is signed in there when a link of a message opens one. */
   documentHosts: string[]
   /** The tenant that runs the service. */
@@ -129,6 +131,7 @@ export const defaultSettings = (): DeploymentSettings => ({
   knowledgeHost: '',
   speech: { url: '', appId: '', apiKey: '', apiSecret: '' },
   meetingHosts: { zhumu: [], tencent: [] },
+  standIns: '',
   documentHosts: [],
   operatorTenant: '',
   skillHost: '',

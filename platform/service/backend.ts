@@ -7,6 +7,7 @@ import { type Sessions } from './account/sessions'
 import { type Tickets } from './account/tickets'
 import { type Messaging } from './im/index'
 import { type RobotAnswers } from './im/robotAnswers'
+import { type MeetingRooms } from './meetings/rooms'
 import { type Records } from './personal/records'
 import { type Releases } from './releases/releases'
 import { type Notices } from './work/notices'
@@ -26,6 +27,7 @@ export interface Backend extends Messaging {
   robotAnswers: RobotAnswers
   workItems: WorkItems
   notices: Notices
+  meetings: MeetingRooms
   uploadedLogs: { source: string; name: string; size: number }[]
   releases: Releases
   now: () => number

@@ -19,6 +19,7 @@ import { createMessaging } from './im/index'
 import { packetHandlers } from './im/packetHandlers'
 import { RobotAnswers } from './im/robotAnswers'
 import { serveSockets } from './im/socket'
+import { MeetingRooms } from './meetings/rooms'
 import { Records } from './personal/records'
 import { Releases } from './releases/releases'
 import { segments } from './segments/index'
@@ -128,6 +129,7 @@ export async function startService(options: ServiceOptions = {}): Promise<Servic
     robotAnswers: new RobotAnswers(messenger, messaging.groupRobots, url),
     workItems,
     notices,
+    meetings: new MeetingRooms(people, messenger, url),
     uploadedLogs: [],
     releases,
     now,

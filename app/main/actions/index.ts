@@ -4,7 +4,7 @@ import { commandActions } from '#main/actions/commands'
 import { desktopActions } from '#main/actions/desktop'
 import { logonActions } from '#main/actions/logon'
 import { otherWindowActions } from '#main/actions/otherWindows'
-import { type PlannedActions } from '#main/actions/planned'
+import { meetingActions } from '#main/actions/meetings'
 import { shortcutActions } from '#main/actions/shortcuts'
 import { trayActions } from '#main/actions/tray'
 import { webViewActions } from '#main/actions/webViews'
@@ -23,6 +23,7 @@ export const shellActions = (shell: Shell) => ({
   ...trayActions(shell),
   ...shortcutActions(shell),
   ...commandActions(shell),
+  ...meetingActions(shell),
 })
 
-export type ShellActions = ReturnType<typeof shellActions> & PlannedActions
+export type ShellActions = ReturnType<typeof shellActions>

@@ -6,6 +6,8 @@ export const meetingsActions = {
   startVideoMeeting: action<MeetingRequest>(),
   /** Lets the user choose between the kinds of meetings. */
   openMeetingChooser: action<MeetingRequest>(),
+  /** Whether a tenant holds meetings, the user's own when left out. */
+  hasMeetingAuth: work<string | undefined, boolean>(),
   inviteMember: action<Attributes>(),
   /** Somebody calls the user into a meeting, or no longer. */
   handleMeetingDesktopMessage: work<Push>(),

@@ -134,6 +134,17 @@ function connectActions(router: Router) {
     'getJiraAccessToken',
     'messagesToJiraTask',
   )
+  offer(
+    () => import('#web/meetings/actions'),
+    'startVideoMeeting',
+    'openMeetingChooser',
+    'hasMeetingAuth',
+    'inviteMember',
+    'handleMeetingDesktopMessage',
+    'sendZhumuCard',
+    'tencentMeetingCallback',
+    'startBjCast',
+  )
   offer(() => import('#web/shared/castByCommand'), 'castByCommand', 'stopScreenCast')
   offer(() => import('#web/shared/web-dialog/openWebDialog'), 'openWebDialog')
   offer(() => import('#web/messager/panels/files/rights/openPermissionDialog'), 'openPermissionDialog')

@@ -13,6 +13,7 @@ import { ecFile } from './library/index'
 import { link } from './link/index'
 import { logs } from './logs'
 import { spaceRequests } from './link/joinRequests'
+import { meetingAccounts, meetingSdk, meetings } from './meetings/index'
 import { approvalOptions, messageCenter } from './messageCenter'
 import { busyHours, personnel } from './nameCards'
 import { phone } from './phone'
@@ -68,4 +69,7 @@ export const segments: Segment[] = [
   erpPortal,
   aiSearch,
   tracker,
+  meetings,
+  meetingAccounts,
+  meetingSdk,
 ]

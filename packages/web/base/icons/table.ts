@@ -159,6 +159,7 @@ export const icons = {
   'icon-cast': 'cast',
   'icon-adjust': 'adjustments-horizontal',
   'icon-phone': 'phone',
+  'icon-phone-decline': 'phone-x',
   'icon-mail': 'mail',
   'icon-map-pin': 'map-pin',
   'icon-link': 'link',

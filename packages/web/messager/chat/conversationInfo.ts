@@ -47,7 +47,7 @@ function rememberUse({ id, type, entity }: OpenChat): void {
 }
 
 /** Groups of the enterprise may belong to another tenant than the user works for. */
-function tenantOf(entity?: Peer): string | undefined {
+export function tenantOf(entity?: Peer): string | undefined {
   const isTenants = entity instanceof IMGroup && (entity.isInnerGroup() || entity.isProjectGroup())
   return isTenants ? entity.ytenantId : vuexBridge.getTenantId()
 }

@@ -1,0 +1,82 @@
+import { join } from 'node:path'
+import { isLinux, isMac, isWin } from '#main/platform'
+import { startPlugin } from '#main/plugins/pluginProcess'
+import { type Shell } from '#main/types'
+import { createRoomWindow } from './roomWindow'
+import { findPlugin, linuxSurroundings, tencentFolders } from './surroundings'
+import { createTencentHost, type PluginEvents } from './tencentHost'
+import { createZhumuHost } from './zhumuHost'
+
+const zhumuFolders = () => (isMac ? ['plugins/zhumuSDK/mac'] : isWin ? ['plugins/zhumuSDK/win'] : [])
+
+/** The programs of both providers of meetings, each in a process of its own. */
+export function createMeetingHosts(shell: Shell) {
+  const { logger } = shell.loggers
+  const program = shell.getAppPath('dist/node/plugin.js')
+  const installed = (folders: string[]) => findPlugin(folders.map(folder => shell.getAppPath(folder)))
+  const missing = () => new Error(shell.getLang('未安装视频会议组件'))
+
+  const showRoom = createRoomWindow(shell, () => void tencent.leaveMeeting())
+
+  /** Where nothing is installed, the local service has a small one of our own. */
+  function startStandIn({ onHeard, onEnd }: PluginEvents) {
+    const { standIns } = shell.deployment
+    if (!standIns) throw missing()
+    return startPlugin({
+      program,
+      file: shell.getAppPath('dist/node/tencentMeeting.js'),
+      env: { ...process.env, KORVANE_STAND_INS: standIns },
+      onHeard,
+      onPage: address => void showRoom(address),
+      onEnd() {
+        void showRoom(null)
+        onEnd()
+      },
+    })
+  }
+
+  const tencent = createTencentHost({
+    async startPlugin(events) {
+      const file = installed(tencentFolders())
+      if (!file) return { plugin: startStandIn(events), isUnsupported: false }
+      const base = shell.getAppPath(tencentFolders()[0]!)
+      const { env, isUnsupported } = isLinux
+        ? await linuxSurroundings(base, process.env, logger)
+        : { env: process.env, isUnsupported: false }
+      return { plugin: startPlugin({ program, file, env, ...events }), isUnsupported }
+    },
+    tell: data =>
+      shell.bus.emitToWin(
+        'tencent-callback',
+        { action: 'tencent-callback', data },
+        shell.windowManager.mainWindow,
+      ),
+    isLinux,
+    logger,
+  })
+
+  const zhumu = createZhumuHost({
+    async startPlugin(events) {
+      const file = installed(zhumuFolders())
+      if (!file) throw missing()
+      return { plugin: startPlugin({ program, file, env: process.env, ...events }) }
+    },
+    tell: (window, result) =>
+      shell.bus.emitToWin('zhumu-callback', { action: 'zhumu-callback', data: result }, window),
+    logger,
+  })
+
+  shell.beforeQuit('meetings', async () => {
+    await Promise.all([zhumu.closeMeeting(), tencent.unIniteSDK({ force: true })])
+    await showRoom(null)
+    zhumu.stop()
+    tencent.stop()
+  })
+
+  return {
+    tencent,
+    zhumu,
+    /** Where the second provider's program writes its log. */
+    zhumuLog: join(shell.runtime.desktop.application.folder('userData'), 'log/zhumuMeeting.txt'),
+  }
+}

@@ -1,0 +1,34 @@
+/**
+ * Runs one plug-in, named by its file, in a process of its own: what it changes in its surroundings, and its end,
+ * stay here. The client sends it calls and gets their results, and what the plug-in tells by itself.
+ */
+import { createRequire } from 'node:module'
+import { pathToFileURL } from 'node:url'
+import { type PluginCall, type PluginMessage } from './messages'
+
+const file = process.argv[2] ?? ''
+const say = (message: PluginMessage) => void process.send?.(message)
+const reasonOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
+
+async function load(): Promise<Record<string, unknown>> {
+  if (!/\.m?js$/.test(file)) return createRequire(file)(file) as Record<string, unknown>
+  const loaded = (await import(pathToFileURL(file).href)) as Record<string, unknown>
+  return (loaded.default as Record<string, unknown> | undefined) ?? loaded
+}
+
+const loading = load()
+// each call says it
+loading.catch(() => {})
+
+process.on('message', async ({ id, name, values, hears }: PluginCall) => {
+  try {
+    const plugin = await loading
+    const run = plugin[name]
+    if (typeof run !== 'function') throw new Error(`${name} is not offered`)
+    const given = hears ? [...values, (heard: unknown) => say({ heard })] : values
+    say({ id, result: (await run.apply(plugin, given)) as unknown })
+  } catch (error) {
+    say({ id, error: reasonOf(error) })
+  }
+})
+process.on('disconnect', () => process.exit())

@@ -1,0 +1,6 @@
+export { handleMeetingDesktopMessage } from './call/incomingCalls'
+export { inviteMember, sendZhumuCard } from './invitations'
+export { startBjCast } from './startBjCast'
+export { openMeetingChooser, startVideoMeeting } from './startMeeting'
+export { hasMeetingAuth } from './support'
+export { tencentMeetingCallback } from './tencentCallbacks'

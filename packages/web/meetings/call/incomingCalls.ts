@@ -1,0 +1,81 @@
+import { isFromOtherMember } from '#common/ids'
+import { fieldsOf, numberIn, textOf } from '#common/json'
+import { lang } from '#common/language'
+import { logger } from '#common/logger'
+import { newestRequest } from '#common/newestRequest'
+import { type Push } from '#common/records'
+import { askShell, runCommand } from '#common/shell'
+import { vuexBridge } from '#common/vuexBridge'
+import { serviceApi } from '#http'
+import { CallAnswer } from './callAnswer'
+import { type ShownCall, showMeetingCallPanel } from './showMeetingCallPanel'
+
+let ringing: ShownCall | undefined
+/** A call may be withdrawn before its panel is there. */
+const calls = newestRequest()
+
+/** Only while it rings: who has declined may be choosing his reply. */
+export function closeIncomingCall(): void {
+  if (ringing?.stage !== 1) return
+  ringing.close()
+  ringing = undefined
+}
+
+/** A member's address, or the service's name. */
+const senderOf = ({ from }: Push) => (typeof from === 'string' ? from : textOf(fieldsOf(from).roster))
+
+async function ring(push: Push) {
+  const attributes = fieldsOf(push.attributes)
+  const inviterId = textOf(attributes.inviterId)
+  // anybody can send this push; only the service may do so for others
+  if (isFromOtherMember({ from: senderOf(push) }, inviterId)) {
+    return logger.warn({ message: '拒绝冒用他人名义的会议呼叫' })
+  }
+  const call = {
+    inviterId,
+    meetingId: textOf(attributes.meetingId),
+    meetingCode: textOf(attributes.meetingCode),
+    joinUrl: textOf(attributes.joinUrl),
+  }
+  const isWanted = calls.begin()
+  const { tencentCode, zhumuCode } = fieldsOf(await askShell('inZhumuOrTencent-meeting'))
+  if (numberIn(tencentCode)) {
+    const tenantId = vuexBridge.getTenantId()
+    await serviceApi.meetingCenter.responseMeetingCall({
+      tenantId,
+      meetingId: call.meetingId,
+      result: CallAnswer.busy,
+    })
+    return
+  }
+  if (numberIn(zhumuCode) || !isWanted()) return
+  closeIncomingCall()
+  ringing = showMeetingCallPanel(call)
+  await askShell('win-show')
+  await askShell('win-focus')
+}
+
+const growl = ({ attributes }: Push) =>
+  void runCommand('notification-growl', {
+    title: lang('视频会议消息提醒'),
+    message: textOf(fieldsOf(attributes).message),
+    onclick() {},
+  })
+
+const handlers: Partial<Record<string, (push: Push) => unknown>> = {
+  desktopMessage: ring,
+  desktopMessageRemove() {
+    calls.drop()
+    closeIncomingCall()
+  },
+  desktopMessageRefuse: growl,
+  desktopMessageBusy: growl,
+  desktopMessageNoResponse: growl,
+}
+
+/** Somebody calls the user into a meeting, no longer does, or has answered his call. */
+export async function handleMeetingDesktopMessage(push: Push): Promise<void> {
+  // codes and links open the meeting to whoever reads them
+  logger.info({ message: '视频会议提醒数据', extra: { category: push.category } })
+  await handlers[textOf(push.category)]?.(push)
+}

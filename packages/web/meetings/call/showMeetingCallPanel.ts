@@ -1,0 +1,31 @@
+import { reactive } from 'vue'
+import { launch } from '#web/base'
+import MeetingCall from './MeetingCall.vue'
+
+export interface CallInfo {
+  inviterId: string
+  meetingId: string
+  meetingCode: string
+  joinUrl: string
+}
+
+/** 1 rings, 2 was declined, 3 chooses a reply. */
+export interface CallState {
+  stage: 1 | 2 | 3
+}
+
+export interface ShownCall {
+  readonly stage: CallState['stage']
+  close(): void
+}
+
+export function showMeetingCallPanel(callInfo: CallInfo): ShownCall {
+  const state = reactive<CallState>({ stage: 1 })
+  const { close } = launch(MeetingCall, { callInfo, state })
+  return {
+    get stage() {
+      return state.stage
+    },
+    close,
+  }
+}

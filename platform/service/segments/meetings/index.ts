@@ -1,0 +1,2 @@
+export { meetingAccounts, meetings } from './requests'
+export { meetingSdk } from './sdk'

@@ -1,0 +1,52 @@
+import { Reply } from '../../http/reply'
+import { type Seat } from '../../meetings/rooms'
+
+const escaped = (text: string) => text.replace(/[<>&"]/g, sign => `&#${sign.charCodeAt(0)};`)
+const grouped = (code: string) => code.replace(/(\d{3})(?=\d)/g, '$1 ')
+
+const style = `
+  :root { color-scheme: light dark; --line: #dfe1e5; --soft: #646a73; --card: #f5f6f7 }
+  @media (prefers-color-scheme: dark) { :root { --line: #3a3d42; --soft: #a0a4ab; --card: #2a2c30 } }
+  body { font: 14px/1.6 system-ui, sans-serif; margin: 0; height: 100vh; display: flex; flex-direction: column }
+  header, footer { padding: 16px 24px; display: flex; gap: 12px; align-items: center }
+  header { display: block; border-bottom: 1px solid var(--line) }
+  footer { border-top: 1px solid var(--line); justify-content: flex-end }
+  h1 { font-size: 16px; margin: 0 } p { margin: 0; color: var(--soft); font-size: 12px }
+  ul { flex: 1; overflow: auto; list-style: none; margin: 0; padding: 16px 24px; display: grid; gap: 12px;
+    grid-template-columns: repeat(auto-fill, minmax(140px, 1fr)); align-content: start }
+  li { background: var(--card); border-radius: 8px; height: 90px; display: grid; place-content: center; font-size: 16px }
+  button { font: inherit; padding: 4px 16px; border: 1px solid var(--line); border-radius: 6px; background: none;
+    color: inherit; cursor: pointer }
+  button.leave { background: #d9363e; border-color: #d9363e; color: #fff }`
+
+/** Names the meeting and who is in it, and keeps up with both. */
+export const roomPage = ({ id, room }: Seat) =>
+  new Reply(
+    200,
+    `<!doctype html><html lang="zh-CN"><meta charset="utf-8"><title>${escaped(room.subject)}</title>
+<style>${style}</style>
+<header><h1>${escaped(room.subject)}</h1><p>会议号 ${grouped(room.code)} · 本地会议，不传输声音和画面</p></header>
+<ul aria-label="参会人"></ul>
+<footer><button class="invite">邀请</button><button class="leave">离开会议</button></footer>
+<script>
+  const seat = '/meeting-sdk/seats/${id}'
+  const tell = what => fetch(seat + '/' + what, { method: 'POST' })
+  document.querySelector('.invite').onclick = () => tell('invite')
+  document.querySelector('.leave').onclick = () => tell('leave')
+  const entry = name => Object.assign(document.createElement('li'), { textContent: name })
+  async function follow() {
+    for (let known = -1; ; ) {
+      try {
+        const state = await (await fetch(seat + '/state?known=' + known)).json()
+        known = state.version
+        if (state.hasLeft) return
+        document.querySelector('ul').replaceChildren(...state.people.map(entry))
+      } catch {
+        await new Promise(done => setTimeout(done, 1000))
+      }
+    }
+  }
+  follow()
+</script></html>`,
+    { 'Content-Type': 'text/html; charset=utf-8' },
+  )

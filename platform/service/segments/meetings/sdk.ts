@@ -1,0 +1,93 @@
+import { type Member } from '../../account/people'
+import { type Call } from '../../http/call'
+import { Refusal } from '../../http/reply'
+import { type Routes, bare, open } from '../../http/routes'
+import { type Seat } from '../../meetings/rooms'
+import { page } from '../visits'
+import { roomPage } from './roomPage'
+
+/** The one room in the sample company that shows other people's screens. */
+const castRoom = { rooms_code: 'XINGHE', room_name: '天狼星会议室' }
+const screenCast = { find: '15', start: '13' }
+
+const signedIn = ({ backend, fields }: Call): Member | undefined => {
+  const id = backend.sessions.imMember(String(fields.token ?? ''))
+  return id === undefined ? undefined : backend.people.get(id)
+}
+
+function seatOf({ backend, params }: Call): Seat {
+  const seat = backend.meetings.seat(params.seat ?? '')
+  if (!seat) throw new Refusal(404, '会议不存在或已结束', undefined, 404)
+  return seat
+}
+
+/** With the page that shows the meeting. */
+function joined(call: Call, seat: Seat | undefined) {
+  if (!seat) return { func: 'OnJoinMeeting', code: '-1046', msg: '会议不存在或已结束' }
+  const { room, id } = seat
+  const param = {
+    meeting_code: room.code,
+    meeting_id: room.id,
+    meeting_url: call.backend.meetings.addressOf(room),
+    password: '',
+  }
+  return { func: 'OnJoinMeeting', code: '0', param, seat: `${call.backend.url}/meeting-sdk/seats/${id}` }
+}
+
+const enter = (code?: (call: Call) => string) =>
+  open(call => {
+    const member = signedIn(call)
+    if (!member) return { func: 'OnJoinMeeting', code: '-1006', msg: '未登录' }
+    return joined(call, call.backend.meetings.enter(member, code?.(call)))
+  })
+
+const result = (action: string, code: string, msg: object) => ({
+  func: 'OnActionResult',
+  code,
+  param: { action_type: action },
+  msg,
+})
+
+const routes: Routes = {
+  'POST /Login': open(call =>
+    signedIn(call) ? { func: 'OnLogin', code: '0' } : { func: 'OnLogin', code: '-1006', msg: '未登录' },
+  ),
+  'POST /QuickMeeting': enter(),
+  'POST /JoinMeetingByJSON': enter(call => call.text('meeting_code').replace(/\D/g, '')),
+  'POST /ParseMeetingInfoUrl': open(call => {
+    const code = /\/meeting-sdk\/meeting\/(\d+)/.exec(call.text('url'))?.[1]
+    return code
+      ? { func: 'OnParseMeetingInfoUrl', code: '0', msg: { meeting_code: code } }
+      : { func: 'OnParseMeetingInfoUrl', code: '-1046', msg: '无法识别会议链接' }
+  }),
+  'POST /StartScreenCast': open(call =>
+    call.text('rooms_code').toUpperCase() === castRoom.rooms_code
+      ? result(screenCast.start, '0', castRoom)
+      : result(screenCast.start, '-1043', { description: '投屏码错误' }),
+  ),
+  'POST /DiscoverNearScreenCastCode': open(() =>
+    result(screenCast.find, '0', { rooms_list: [castRoom], scan_state: 'finished' }),
+  ),
+
+  'GET /seats/:seat': open(call => roomPage(seatOf(call))),
+  'GET /seats/:seat/state': open(call =>
+    call.backend.meetings.look(seatOf(call), Number(call.query.known ?? -1)),
+  ),
+  'POST /seats/:seat/leave': open(call => call.backend.meetings.leave(seatOf(call))),
+  'POST /seats/:seat/invite': open(call => call.backend.meetings.invite(seatOf(call))),
+
+  'GET /meeting/:code': open(({ params }) =>
+    page('视频会议', `<p>请在客户端的“加入会议”中输入会议号 ${Number(params.code)}。</p>`),
+  ),
+  'GET /guide': open(() => page('视频会议', '<p>贵公司尚未开通视频会议，请联系管理员。</p>')),
+  'GET /authorise': open(() => {
+    const verdict = JSON.stringify({ type: 'tencentAuthResultBridge', result: true })
+    return page(
+      '安全验证',
+      `<p>确认是您本人。</p><button onclick='korvane.sendToWindow(${verdict})'>验证</button>`,
+    )
+  }),
+}
+
+/** What the servers of the meeting provider would answer: each reply is what its program then tells the client. */
+export const meetingSdk = bare('/meeting-sdk', routes)
