@@ -88,3 +88,12 @@ it('finds what somebody said in a chat, on certain days', async () => {
   await press('重置')
   await popup('输入关键字，搜索相关内容')
 })
+
+it('finds an issue of the tracker, and answers a question', async () => {
+  const { page } = zhang
+  await page.keyboard.type('jira 登录')
+  await page.waitForSelector('.result-item ::-p-text(XH-1204)')
+  await page.click('.fs-search-bar .clear')
+  await page.keyboard.type('怎么报销？')
+  await page.waitForSelector('.answer:not(.loading)')
+})

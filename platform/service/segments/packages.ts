@@ -8,6 +8,7 @@ import { type Routes, open } from '../http/routes'
 import { assistantPages, pagesFolder } from './assistant/pages'
 import { pickerDocument } from './memberPicker/document'
 import { secretaryDocument } from './secretaryApp/document'
+import { trackerDocument } from './trackerApp'
 
 /** By name, what a package holds. */
 export type PackageFiles = Record<string, string | Buffer>
@@ -20,6 +21,7 @@ const packages: Record<string, () => PackageFiles | undefined> = {
     'config.json': JSON.stringify({ homepage: 'index.html' }),
   }),
   'sorrel-ec-link-fe': () => ({ 'index.html': secretaryDocument() }),
+  'jira-app': () => ({ 'index.html': trackerDocument() }),
 }
 
 const filesOf = (id: string) => (Object.hasOwn(packages, id) ? packages[id]!() : undefined)
