@@ -47,8 +47,6 @@ export function useSelection(rows: () => readonly Row[]) {
   return {
     selected,
     hasMoved,
-    isSelected: (type: CategoryKey, index: number) =>
-      selected.value?.type === type && selected.value.index === index,
     /** For another keyword or tab. Nothing is selected until there are rows for it. */
     forget() {
       hasMoved.value = false
