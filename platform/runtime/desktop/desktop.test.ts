@@ -5,8 +5,12 @@ import { join } from 'node:path'
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
 import { HeadlessDesktop } from '#runtime/desktop/headless'
 import { openDesktop } from '#runtime/desktop/openDesktop'
-import { encodePng } from '#runtime/desktop/picture'
+import { parseKeys } from '#runtime/desktop/keys'
+import { decodePng, encodePng } from '#runtime/desktop/picture'
+import { openWindowsDesktop } from '#runtime/desktop/windows'
+import { toHotKey } from '#runtime/desktop/windows/shortcuts'
 import { startPanel } from '#runtime/testing/panel'
+import { PlayedHost } from '#runtime/testing/playedHost'
 import { startSession, type TestSession } from '#runtime/testing/session'
 import type { Desktop } from '#runtime/types'
 
@@ -95,12 +99,50 @@ async function linux(): Promise<World> {
   }
 }
 
+/** A host as that of the system speaks with the client. */
+async function played(host: PlayedHost, desktop: Desktop): Promise<World> {
+  opened.push(desktop)
+  const [id, tray] = [() => [...host.trays.keys()].at(-1)!, () => [...host.trays.values()].at(-1)!]
+  return {
+    desktop,
+    press(keys) {
+      const wanted = JSON.stringify(toHotKey(parseKeys(keys)!))
+      const held = [...host.keys].find(([, key]) => JSON.stringify(key) === wanted)
+      if (held) host.tell('key', held[0])
+    },
+    tray: {
+      icon: () => decodePng(Buffer.from(tray().icon!, 'base64')),
+      tooltip: async () => tray().tooltip,
+      labels: async () => tray().menu!.map(item => item.label),
+      click: async () => host.tell('tray', { id: id(), what: 'click', x: 5, y: 7 }),
+      choose: async label =>
+        host.tell('menu', { id: id(), item: tray().menu!.find(item => item.label === label)!.id! }),
+      isThere: async () => host.trays.size > 0,
+    },
+    notice: () => host.notices.at(-1)!,
+    clickNotice() {
+      const { id: notice } = host.notices.at(-1)!
+      host.tell('notice', { id: notice, what: 'click' })
+      host.tell('notice', { id: notice, what: 'closed' })
+    },
+    moveCursor: (x, y) => (host.cursor = { x, y }),
+    lockScreen: on => host.tell('power', on ? 'lock' : 'unlock'),
+  }
+}
+
+async function windows(): Promise<World> {
+  const bounds = { x: 0, y: 0, width: 1280, height: 800 }
+  const host = new PlayedHost({ displays: () => [{ bounds, workArea: bounds, scale: 1, primary: true }] })
+  return played(host, await openWindowsDesktop(join(folder, 'windows'), { start: host.start }))
+}
+
 const picture = (size: number) =>
   encodePng({ width: size, height: size, pixels: new Uint8Array(size * size * 4).fill(200) })
 
 describe.each([
   ['the stand-in', headless],
   ['the desktop of Linux', linux],
+  ['the desktop of Windows', windows],
 ])('%s', (_, open) => {
   let world: World
   let desktop: Desktop

@@ -9,23 +9,31 @@ const keySize = 32
 const nonceSize = 12
 const tagSize = 16
 
+/** How a system guards the key's file beyond the rights of the user. */
+export interface KeyGuard {
+  protect(key: Buffer): Promise<Buffer>
+  unprotect(guarded: Buffer): Promise<Buffer>
+}
+const unguarded: KeyGuard = { protect: async key => key, unprotect: async key => key }
+
 /** Nothing when there is no such file. */
-export async function readKey(file: string) {
-  const key = await readFile(file).catch((error: NodeJS.ErrnoException) => {
+export async function readKey(file: string, { unprotect } = unguarded) {
+  const found = await readFile(file).catch((error: NodeJS.ErrnoException) => {
     if (error.code === 'ENOENT') return undefined
     throw error
   })
+  const key = found && (await unprotect(found))
   if (key && key.length !== keySize) throw new Error(`${file} holds no key`)
   return key
 }
 
 /** A file that only this user reads. Of two clients that make it at once, one wins and both use its key. */
-export async function keyInFile(file: string): Promise<Buffer> {
-  const known = await readKey(file)
+export async function keyInFile(file: string, guard = unguarded): Promise<Buffer> {
+  const known = await readKey(file, guard)
   if (known) return known
   await mkdir(dirname(file), { recursive: true })
   const draft = `${file}.${process.pid}.${randomBytes(4).toString('hex')}`
-  await writeFile(draft, randomBytes(keySize), { mode: 0o600, flag: 'wx' })
+  await writeFile(draft, await guard.protect(randomBytes(keySize)), { mode: 0o600, flag: 'wx' })
   try {
     await link(draft, file)
   } catch (error) {
@@ -33,7 +41,7 @@ export async function keyInFile(file: string): Promise<Buffer> {
   } finally {
     await rm(draft)
   }
-  return (await readKey(file))!
+  return (await readKey(file, guard))!
 }
 
 /** Seals texts with a key that `findKey` is asked for once. */

@@ -10,6 +10,10 @@ export async function openDesktop(options: { profile: string; headless: boolean 
     obeyParent(desktop.stage)
     return desktop
   }
+  if (process.platform === 'win32') {
+    const { openWindowsDesktop } = await import('#runtime/desktop/windows')
+    return openWindowsDesktop(options.profile)
+  }
   if (process.platform !== 'linux') {
     throw new RuntimeError('NotSupported', `no desktop services for ${process.platform} yet: use --headless`)
   }

@@ -4,7 +4,9 @@ import type { ProcessUsage } from '#runtime/types'
 /** The kernel counts the time of processes in hundredths of a second. */
 const tick = 10
 
-async function read(pid: number, uptime: number): Promise<Omit<ProcessUsage, 'cpu'> | undefined> {
+type Reading = Omit<ProcessUsage, 'cpu'>
+
+async function read(pid: number, uptime: number): Promise<Reading | undefined> {
   try {
     const [stat, status] = await Promise.all(
       ['stat', 'status'].map(name => readFile(`/proc/${pid}/${name}`, 'utf8')),
@@ -32,18 +34,23 @@ async function read(pid: number, uptime: number): Promise<Omit<ProcessUsage, 'cp
 /** How long the last look at a process counts, in milliseconds. */
 const memory = 60_000
 
+async function readLinux(pids: readonly number[]) {
+  const uptime = Number.parseFloat(await readFile('/proc/uptime', 'utf8').catch(() => '0')) * 1000
+  return (await Promise.all(pids.map(pid => read(pid, uptime)))).filter(usage => usage !== undefined)
+}
+
 /** Asked again, it tells the processor's share since the last time; at first that since the process began. */
-export function createUsageSampler() {
+export function createUsageSampler(readAll: (pids: readonly number[]) => Promise<Reading[]> = readLinux) {
   const last = new Map<number, Pick<ProcessUsage, 'cpuTime' | 'elapsed'> & { seen: number }>()
   return async (pids: readonly number[]): Promise<ProcessUsage[]> => {
-    const uptime = Number.parseFloat(await readFile('/proc/uptime', 'utf8').catch(() => '0')) * 1000
-    const found = (await Promise.all(pids.map(pid => read(pid, uptime)))).filter(usage => usage !== undefined)
+    const found = await readAll(pids)
+    const now = performance.now()
     // others may ask about other processes meanwhile
-    for (const [pid, { seen }] of last) if (uptime - seen > memory) last.delete(pid)
+    for (const [pid, { seen }] of last) if (now - seen > memory) last.delete(pid)
     return found.map(usage => {
       const { pid, cpuTime, elapsed } = usage
       const known = last.get(pid)
-      last.set(pid, { cpuTime, elapsed, seen: uptime })
+      last.set(pid, { cpuTime, elapsed, seen: now })
       // Another process may have the number by now.
       const since = known && known.elapsed < elapsed ? known : { cpuTime: 0, elapsed: 0 }
       const cpu = (100 * (cpuTime - since.cpuTime)) / Math.max(tick, elapsed - since.elapsed)

@@ -1,10 +1,8 @@
-import type * as Screenshots from 'node-screenshots'
+import { createCapture } from '#runtime/desktop/capture'
 import { tellDisplayChanges } from '#runtime/desktop/displayChanges'
 import type { XServer } from '#runtime/desktop/linux/xserver'
-import { encodePng, shrink } from '#runtime/desktop/picture'
 import { Emitter } from '#runtime/emitter'
-import { RuntimeError } from '#runtime/errors'
-import type { Bounds, Display, Point, Screens, ScreenSource, Size } from '#runtime/types'
+import type { Bounds, Display, Point, Screens, Size } from '#runtime/types'
 
 interface Randr {
   NotifyMask: Record<string, number>
@@ -21,7 +19,6 @@ interface Crtc extends Bounds {
   mode: number
   output: number[]
 }
-type Capture = typeof Screenshots
 
 const overlap = (one: Bounds, other: Bounds): Bounds => {
   const x = Math.max(one.x, other.x)
@@ -41,6 +38,12 @@ export class LinuxScreens
   #displays: Display[] = []
   /** Readings come one after the other, so that a change is told once. */
   #turn = Promise.resolve()
+  /** Where each display begins, in pixels. */
+  #origins = new Map<number, Point>()
+  readonly #capture = createCapture(
+    () => this.#displays,
+    ({ id }) => this.#origins.get(id)!,
+  )
 
   private constructor(
     private readonly x: XServer,
@@ -76,6 +79,7 @@ export class LinuxScreens
   async #read(): Promise<Display[]> {
     const { x } = this
     const [areas, found] = await Promise.all([this.#workAreas(), this.#monitors()])
+    this.#origins = new Map(found.map(({ id, bounds }) => [id, bounds]))
     return found
       .map(({ id, bounds, primary }) => {
         const inside = areas
@@ -145,69 +149,10 @@ export class LinuxScreens
     return { x: Math.round(found.rootX / x.scale), y: Math.round(found.rootY / x.scale) }
   }
 
-  async capture(displayId: number) {
-    const image = await (await this.#monitor(displayId)).captureImage()
-    return image.toPng()
+  capture(displayId: number) {
+    return this.#capture.display(displayId)
   }
-
-  /** The capturing library numbers monitors in its own way: the place on the desktop tells which is which. */
-  async #monitor(displayId: number) {
-    const display = this.#displays.find(({ id }) => id === displayId)
-    if (!display) throw new Error(`no display ${displayId}`)
-    const { Monitor } = await loadCapture()
-    const { scale } = this.x
-    const monitors = Monitor.all()
-    const found = monitors.find(
-      monitor =>
-        Math.round(monitor.x() / scale) === display.bounds.x &&
-        Math.round(monitor.y() / scale) === display.bounds.y,
-    )
-    if (!found) throw new RuntimeError('NotSupported', 'this display cannot be captured')
-    return found
+  sources(types: readonly ('screen' | 'window')[], thumbnail: Size) {
+    return this.#capture.sources(types, thumbnail)
   }
-
-  async sources(types: readonly ('screen' | 'window')[], thumbnail: Size): Promise<ScreenSource[]> {
-    const sources: Promise<ScreenSource>[] = []
-    if (types.includes('screen')) {
-      for (const { id } of this.#displays) {
-        const take = async () => (await this.#monitor(id)).captureImage()
-        sources.push(
-          source(
-            { id: `screen:${id}`, name: `Screen ${id}`, type: 'screen', displayId: id },
-            take,
-            thumbnail,
-          ),
-        )
-      }
-    }
-    if (types.includes('window')) {
-      const { Window } = await loadCapture()
-      for (const window of Window.all()) {
-        if (window.isMinimized() || !window.title()) continue
-        const about = { id: `window:${window.id()}`, name: window.title(), type: 'window' as const }
-        sources.push(source(about, () => window.captureImage(), thumbnail))
-      }
-    }
-    const found = await Promise.allSettled(sources)
-    return found.flatMap(result => (result.status === 'fulfilled' ? [result.value] : []))
-  }
-}
-
-/** Loaded on the first picture: few people take any. */
-const loadCapture = async (): Promise<Capture> => {
-  const module = (await import('node-screenshots')) as Capture & { default?: Capture }
-  return module.default ?? module
-}
-
-async function source(
-  about: Omit<ScreenSource, 'thumbnail'>,
-  take: () => Promise<Screenshots.Image>,
-  size: Size,
-): Promise<ScreenSource> {
-  const image = await take()
-  const fits = image.width <= size.width && image.height <= size.height
-  if (fits) return { ...about, thumbnail: await image.toPng() }
-  const { width, height } = image
-  const small = shrink({ width, height, pixels: await image.toRaw() }, size)
-  return { ...about, thumbnail: await encodePng(small) }
 }

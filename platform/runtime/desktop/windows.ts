@@ -1,0 +1,91 @@
+import { join } from 'node:path'
+import { createClipboard } from '#runtime/desktop/host/clipboard'
+import { Host, type HostLink, startHost } from '#runtime/desktop/host/host'
+import { createNotifications } from '#runtime/desktop/host/notifications'
+import { HostPower } from '#runtime/desktop/host/power'
+import { HostScreens } from '#runtime/desktop/host/screens'
+import { createTrays } from '#runtime/desktop/host/tray'
+import { createVault, keyInFile, type KeyGuard } from '#runtime/desktop/keyFile'
+import { createUsageSampler } from '#runtime/desktop/processUsage'
+import { runTool } from '#runtime/desktop/runTool'
+import { WindowsApplication } from '#runtime/desktop/windows/application'
+import { createDialogs } from '#runtime/desktop/windows/dialogs'
+import { layoutOf } from '#runtime/desktop/windows/displays'
+import { createFiles } from '#runtime/desktop/windows/files'
+import { fromHtmlFormat, toHtmlFormat } from '#runtime/desktop/windows/htmlFormat'
+import { powerShell } from '#runtime/desktop/windows/powerShell'
+import { createShortcuts } from '#runtime/desktop/windows/shortcuts'
+import { createPublisherOf } from '#runtime/desktop/windows/signature'
+import type { Desktop } from '#runtime/types'
+import source from './windows/host.cs?raw'
+
+/** The host's own source is the first line that it gets. */
+const starter = `
+  $ErrorActionPreference = 'Stop'
+  $requests = New-Object IO.StreamReader([Console]::OpenStandardInput(), (New-Object Text.UTF8Encoding $false))
+  $source = [Text.Encoding]::UTF8.GetString([Convert]::FromBase64String($requests.ReadLine()))
+  Add-Type -IgnoreWarnings -TypeDefinition $source -ReferencedAssemblies @('System.Core', 'System.Drawing',
+    'System.Security', 'System.Web.Extensions', 'System.Windows.Forms', 'Microsoft.VisualBasic')
+  [Korvane.Host]::Run($requests)`
+
+const startWindowsHost = () =>
+  startHost(...powerShell(starter), `${Buffer.from(source).toString('base64')}\n`)
+
+/** How many reasons there are to keep the screen lit and the system awake. */
+function createWakefulness(host: Host) {
+  const reasons = { screen: 0, system: 0 }
+  const tell = () => host.tell('keepAwake', { screen: reasons.screen > 0, system: reasons.system > 0 })
+  host.keep(tell)
+  return (what: 'screen' | 'system') => {
+    let isHeld = true
+    reasons[what]++
+    tell()
+    return () => {
+      if (!isHeld) return
+      isHeld = false
+      reasons[what]--
+      tell()
+    }
+  }
+}
+
+/** What a test puts in place of the system. */
+export interface SystemParts {
+  start?: () => HostLink
+  run?: typeof runTool
+}
+
+export async function openWindowsDesktop(
+  profile: string,
+  { start = startWindowsHost, run = runTool }: SystemParts = {},
+): Promise<Desktop> {
+  const host = new Host(start)
+  const [screens, folders] = await Promise.all([HostScreens.open(host, layoutOf), host.call('folders')])
+  const guard: KeyGuard = {
+    protect: async key => Buffer.from(await host.call('protect', { data: key.toString('base64') }), 'base64'),
+    unprotect: async guarded =>
+      Buffer.from(await host.call('unprotect', { data: guarded.toString('base64') }), 'base64'),
+  }
+  return {
+    screens,
+    application: new WindowsApplication(profile, host, folders),
+    dialogs: createDialogs(host),
+    tray: createTrays(host, screens),
+    notifications: createNotifications(host),
+    clipboard: createClipboard(host, { write: toHtmlFormat, read: fromHtmlFormat }),
+    shortcuts: createShortcuts(host),
+    power: new HostPower(host, {
+      idleTime: () => host.call('idleTime'),
+      isOnBattery: () => host.call('isOnBattery'),
+      keepAwake: createWakefulness(host),
+    }),
+    vault: createVault(() => keyInFile(join(profile, 'key'), guard)),
+    files: createFiles(host),
+    nativeWindows: { next: () => Promise.resolve(undefined) },
+    usageOf: createUsageSampler(pids => host.call('usage', { pids: [...pids] })),
+    publisherOf: createPublisherOf(run),
+    async close() {
+      host.close()
+    },
+  }
+}

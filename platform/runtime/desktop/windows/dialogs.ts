@@ -1,0 +1,41 @@
+import { win32 } from 'node:path'
+import type { Host } from '#runtime/desktop/host/host'
+import type { FileDialog } from '#runtime/desktop/host/protocol'
+import type { Dialogs, FileFilter } from '#runtime/types'
+
+/** 'Images|*.png;*.jpg': a bar parts names and patterns, so that no name may hold one. */
+export const filterOf = (filters: readonly FileFilter[] = []) =>
+  filters
+    .map(({ name, extensions }) => {
+      const patterns = extensions.map(extension => `*.${extension}`).join(';')
+      return `${name.replaceAll('|', '/')}|${patterns}`
+    })
+    .join('|')
+
+/** A folder to begin in ends with a slash. */
+function startOf(path = ''): Pick<FileDialog, 'folder' | 'name'> {
+  if (/[\\/]$/.test(path)) return { folder: path }
+  const folder = win32.dirname(path)
+  return { ...(folder !== '.' && { folder }), ...(path && { name: win32.basename(path) }) }
+}
+
+export function createDialogs(host: Host): Dialogs {
+  return {
+    open: ({ title, defaultPath, filters, folders = false, multiple = false }) =>
+      host.call('openFiles', {
+        title,
+        filter: filterOf(filters),
+        ...startOf(defaultPath),
+        folders,
+        multiple,
+      }),
+    save: ({ title, defaultPath, filters }) =>
+      host.call('saveFile', { title, filter: filterOf(filters), ...startOf(defaultPath) }),
+    async ask({ type = 'info', title = '', message, detail, buttons, default: preset = 0, cancelled = 0 }) {
+      const text = detail ? `${message}\n\n${detail}` : message
+      const labels = buttons.length ? buttons : ['OK']
+      const pressed = await host.call('ask', { type, title, text, buttons: labels, preset })
+      return pressed < 0 ? cancelled : pressed
+    },
+  }
+}

@@ -1,0 +1,128 @@
+import { describe, expect, it, test } from 'vitest'
+import { parseKeys } from '#runtime/desktop/keys'
+import { openWindowsDesktop } from '#runtime/desktop/windows'
+import { commandLine } from '#runtime/desktop/windows/application'
+import { filterOf } from '#runtime/desktop/windows/dialogs'
+import { layoutOf, type PixelDisplay } from '#runtime/desktop/windows/displays'
+import { fromHtmlFormat, toHtmlFormat } from '#runtime/desktop/windows/htmlFormat'
+import { toHotKey } from '#runtime/desktop/windows/shortcuts'
+import { signerIn } from '#runtime/desktop/windows/signature'
+import { PlayedHost } from '#runtime/testing/playedHost'
+
+const display = (x: number, y: number, width: number, height: number, scale: number): PixelDisplay => ({
+  bounds: { x, y, width, height },
+  workArea: { x, y, width, height: height - 40 * scale },
+  scale,
+  primary: x === 0 && y === 0,
+})
+
+describe('displays of different scales', () => {
+  const { displays, toPoint, originOf } = layoutOf([
+    display(-1920, 100, 1920, 1080, 1),
+    display(0, 0, 3840, 2160, 2),
+    display(3840, 1000, 2880, 1800, 1.5),
+  ])
+
+  it('lie side by side as the browser puts them', () => {
+    expect(displays.map(({ bounds }) => bounds)).toEqual([
+      { x: 0, y: 0, width: 1920, height: 1080 },
+      { x: -1920, y: 50, width: 1920, height: 1080 },
+      { x: 1920, y: 500, width: 1920, height: 1200 },
+    ])
+    expect(displays.map(({ primary }) => primary)).toEqual([true, false, false])
+    expect(displays[2]!.workArea).toEqual({ x: 1920, y: 500, width: 1920, height: 1160 })
+    expect(originOf(displays[2]!)).toEqual({ x: 3840, y: 1000 })
+  })
+
+  it.each([
+    [
+      { x: 100, y: 100 },
+      { x: 50, y: 50 },
+    ],
+    [
+      { x: -1920, y: 100 },
+      { x: -1920, y: 50 },
+    ],
+    [
+      { x: 3990, y: 1150 },
+      { x: 2020, y: 600 },
+    ],
+  ])('take the place %j as %j', (pixel, point) => expect(toPoint(pixel)).toEqual(point))
+})
+
+it.each([
+  [['Valid', 'CN=Nimbo GmbH, O=Nimbo GmbH, C=DE'], 'Nimbo GmbH'],
+  [['Valid', 'CN="Nimbo, ""Inc""", O="CN=Other"'], 'Nimbo, "Inc"'],
+  [['Valid', 'O="x, CN=Nimbo", CN=Other'], 'Other'],
+  [['HashMismatch', 'CN=Nimbo GmbH'], undefined],
+  [['NotTrusted', 'CN=Nimbo GmbH'], undefined],
+  [['UnknownError', 'CN=Nimbo GmbH'], undefined],
+  [['NotSigned'], undefined],
+])('reads the signature %j as that of %s', (lines, publisher) => {
+  expect(signerIn(`${lines.join('\r\n')}\r\n`)).toBe(publisher)
+})
+
+it('writes words that programs read back as they were', () => {
+  expect(commandLine(['C:\\a b\\run.exe', 'say "x\\"', 'D:\\'])).toBe(
+    '"C:\\a b\\run.exe" "say \\"x\\\\\\"" "D:\\\\"',
+  )
+})
+
+it('wraps copied markup in a head that counts bytes', () => {
+  const copied = toHtmlFormat('<b>你好</b>')
+  const [, start, end] = /StartHTML:(\d+)\r\nEndHTML:(\d+)/.exec(copied)!
+  const bytes = Buffer.from(copied)
+  expect(Number(end)).toBe(bytes.length)
+  expect(bytes.subarray(Number(start)).toString()).toMatch(/^<html>/)
+  expect(fromHtmlFormat(copied)).toBe('<b>你好</b>')
+  expect(fromHtmlFormat('<i>no head</i>')).toBe('<i>no head</i>')
+})
+
+it.each([
+  ['Ctrl+Alt+A', { modifiers: 0x4003, code: 65 }],
+  ['Win+F12', undefined],
+  ['Super+Shift+F12', { modifiers: 0x400c, code: 0x7b }],
+  ['Ctrl++', { modifiers: 0x4002, code: 0xbb }],
+  ['Ctrl+ß', undefined],
+])('knows the keys %s', (text, hotKey) => {
+  const keys = parseKeys(text)
+  expect(keys && toHotKey(keys)).toEqual(hotKey)
+})
+
+it('offers kinds of files', () => {
+  const kinds = [
+    { name: 'a|b', extensions: ['png', 'jpg'] },
+    { name: '全部', extensions: ['*'] },
+  ]
+  expect(filterOf(kinds)).toBe('a/b|*.png;*.jpg|全部|*.*')
+})
+
+test('opens addresses alone as addresses, registers its scheme, and knows the user’s folders', async () => {
+  const started: unknown[] = []
+  const played = new PlayedHost({
+    displays: () => [display(0, 0, 1280, 800, 1)],
+    start: request => {
+      if (request.target.startsWith('unknown:')) throw new Error('No application is associated')
+      started.push(request)
+    },
+  })
+  const desktop = await openWindowsDesktop('C:\\profile', { start: played.start })
+  const { files, application } = desktop
+  const answers = ['https://a.example/?q=a b', 'C:\\Windows\\cmd.exe', 'cmd.exe', 'unknown:x']
+  expect(await Promise.all(answers.map(files.openExternal))).toEqual([true, false, false, false])
+  await files.showInFolder('C:\\a b\\一.txt')
+  expect(started).toEqual([
+    { target: 'https://a.example/?q=a b', words: '' },
+    { target: 'explorer.exe', words: '/select,"C:\\a b\\一.txt"' },
+  ])
+  await application.registerScheme('zeq', ['C:\\a b\\run.exe', '--x'])
+  expect(played.registry.get('Software\\Classes\\zeq\\shell\\open\\command\\')).toBe(
+    '"C:\\a b\\run.exe" "--x" "%1"',
+  )
+  await expect(application.registerScheme('..\\x', [])).rejects.toThrow('no scheme')
+  expect([application.folder('downloads'), application.folder('userData')]).toEqual([
+    'D:\\下载',
+    'C:\\profile',
+  ])
+  await desktop.close()
+})
