@@ -89,11 +89,14 @@ it('opens links of a chat in tabs, whose pages open further ones', async () => {
   await strip.waitForSelector('[title=前进]:enabled')
 
   const isClosed = new Promise(done => strip.once('close', done))
-  for (const left of [['*甲'], []]) {
+  /** The window goes with the last one, before the keys are up again. */
+  const closeByKey = async () => {
     await strip.keyboard.down('Control')
-    await strip.keyboard.press('w')
-    await strip.keyboard.up('Control')
-    if (left.length) await shows(strip, ...left)
+    await strip.keyboard.press('w').catch(() => {})
+    await strip.keyboard.up('Control').catch(() => {})
   }
+  await closeByKey()
+  await shows(strip, '*甲')
+  await closeByKey()
   await isClosed
 })

@@ -37,7 +37,7 @@ it('opens every window beside the main one', async () => {
     'screen-cast.html': BrowserType.CastWindow,
     'preview-image.html#preview': BrowserType.ImageWindow,
     'preview-video.html': BrowserType.VideoWindow,
-    'browser.html#browser': BrowserType.TabBrowserWindow,
+    'browser.html#/browser': BrowserType.TabBrowserWindow,
     'notification.html': BrowserType.NotificationWindow,
   }
   for (const [address, kind] of Object.entries(windows)) {
