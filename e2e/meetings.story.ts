@@ -1,0 +1,56 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { type Service, startService } from '#service'
+import { type ChatMember, startMember } from './chatPage'
+
+let service: Service
+let zhang: ChatMember
+let li: ChatMember
+beforeAll(async () => {
+  service = await startService()
+  ;[zhang, li] = await Promise.all([startMember(service.url, 1001), startMember(service.url, 2001)])
+}, 90_000)
+afterAll(async () => {
+  await Promise.all([zhang?.stop(), li?.stop()])
+  await service?.stop()
+})
+
+const press = async ({ page }: Pick<ChatMember, 'page'>, selector: string) =>
+  (await page.waitForSelector(selector))!.click()
+
+/** What the member's meeting shows. */
+async function roomOf(member: ChatMember, ...people: string[]) {
+  const page = await member.window('meeting-sdk/seats')
+  const names = () => page.$$eval('li', found => found.map(entry => entry.textContent))
+  await expect.poll(names, { timeout: 10_000 }).toEqual(people)
+  return { page }
+}
+
+const isMeeting = async ({ page }: ChatMember) => {
+  const state = await page.evaluate(() => korvane.invoke('inZhumuOrTencent-meeting'))
+  return 'tencentCode' in state && state.tencentCode === 1
+}
+
+async function call() {
+  await press(zhang, '[aria-label="视频会议"]')
+  await zhang.press('发起会议')
+  await li.page.waitForSelector('.meeting-call ::-p-text(张三)')
+}
+
+it('brings two members together, and tells why one does not come', async () => {
+  await zhang.open('李四')
+  await call()
+  await roomOf(zhang, '张三')
+  await press(li, '[aria-label="接听"]')
+  const room = await roomOf(li, '张三', '李四')
+  await roomOf(zhang, '张三', '李四')
+  await press(room, '.leave')
+  await expect.poll(() => isMeeting(zhang), { timeout: 10_000 }).toBe(false)
+  expect(await isMeeting(li)).toBe(false)
+
+  await call()
+  await press(li, '.meeting-call [aria-label="拒绝"]')
+  await press(li, '.meeting-call .reply')
+  await press(li, '.meeting-call ::-p-text(正在开会，稍后联系你。)')
+  await zhang.hears('正在开会，稍后联系你。')
+  await press(await roomOf(zhang, '张三'), '.leave')
+}, 90_000)

@@ -1,0 +1,171 @@
+import { flushPromises } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { pageActions } from '#common/pageActions'
+import { fakeShell } from '#common/testing/fakeShell'
+import { emptyStore, vuexBridge } from '#common/vuexBridge'
+import { type MeetingRequest, type TencentCallbackRecord } from '#constant/meetings'
+import { ServiceError, serviceApi } from '#http'
+import { type MeetingConfig } from '#http/meetingCenter'
+import { handleMeetingDesktopMessage } from './call/incomingCalls'
+import { startVideoMeeting } from './startMeeting'
+import { hasMeetingAuth } from './support'
+import { tencentMeetingCallback } from './tencentCallbacks'
+
+const { syncZhumuUser } = vi.hoisted(() => ({ syncZhumuUser: vi.fn() }))
+vi.mock('#http/callbacks/meetingAccount', () => ({ syncZhumuUser }))
+
+const [zhumu, tencent] = [0, 1]
+const [start, join, castPage] = [0, 1, 2]
+const refusal = new ServiceError({ code: 500, message: '服务繁忙' }) as never
+const token = { sdkId: 'id', sdkToken: 't', ssoURL: 'https://sso/', idToken: 'i' }
+const account = { zak: 'z', userId: 'u', personalMeetingNo: '482 913' }
+const { meetingCenter } = serviceApi
+
+let running = { tencentCode: 0, zhumuCode: 0 }
+let shell: ReturnType<typeof fakeShell>
+
+const config = (types: number[], defaultType: number, grey = 1): MeetingConfig => ({
+  tenant: { supportTypes: [tencent, zhumu], grey },
+  user: { supportTypes: types, defaultType },
+})
+
+beforeEach(() => {
+  document.body.innerHTML = ''
+  setActivePinia(createPinia())
+  vuexBridge.connect({ ...emptyStore, userInfo: { member_id: '1001', tenant_id: 'home', name: '张三' } })
+  running = { tencentCode: 0, zhumuCode: 0 }
+  shell = fakeShell({
+    'inZhumuOrTencent-meeting': () => running,
+    'tencent-isSDKInit': () => true,
+    'tencent-launch': () => undefined,
+    'zhumu-start': () => undefined,
+    'tencent-showMeetingView': () => undefined,
+    'app-getPath': () => '/data',
+    'get-resource-path': () => '/client',
+    'shell-openExternal': () => undefined as never,
+    'win-show': () => undefined as never,
+    'win-focus': () => undefined as never,
+  })
+  Object.assign(globalThis, { korvane: shell.korvane, renderer: shell.renderer })
+  Object.assign(shell.korvane, { dataSync: { send: async () => {} } })
+  vi.spyOn(meetingCenter, 'getMeetingToken').mockResolvedValue({ token })
+  vi.spyOn(meetingCenter, 'joinMeeting').mockResolvedValue(undefined as never)
+  vi.spyOn(meetingCenter, 'afterCreateCall').mockResolvedValue(undefined)
+  vi.spyOn(meetingCenter, 'responseMeetingCall').mockResolvedValue(undefined as never)
+  syncZhumuUser.mockImplementation(({ success }) => success(account))
+})
+afterEach(() => void vi.restoreAllMocks())
+
+const asked = (name: string) => shell.calls.findLast(call => call.name === name)?.args[0]
+const screen = () => document.body.textContent ?? ''
+
+async function request(given: MeetingRequest, answer: MeetingConfig | typeof refusal) {
+  vi.spyOn(meetingCenter, 'getMeetingConfig').mockResolvedValue(answer)
+  await startVideoMeeting(given)
+  await flushPromises()
+}
+
+it.each<[string, MeetingRequest, MeetingConfig, action: string, data: object]>([
+  [
+    'the default where the tenant lets nobody choose',
+    { inviteType: start },
+    config([tencent, zhumu], zhumu, 0),
+    'zhumu-start',
+    { meetingNum: 482913, type: start },
+  ],
+  [
+    'the digits of a number',
+    { inviteType: '1', meetingCode: '123 456-789', openType: tencent },
+    config([tencent], tencent),
+    'tencent-launch',
+    { inviteType: join, joinInfo: { meeting_code: '123456789' } },
+  ],
+  [
+    'a whole link',
+    { inviteType: join, meetingCode: 'https://meet.example/12', openType: tencent },
+    config([tencent], tencent),
+    'tencent-launch',
+    { joinInfo: { meeting_code: 'https://meet.example/12' } },
+  ],
+  [
+    'casts at the one provider that has rooms',
+    { inviteType: castPage },
+    config([zhumu], zhumu),
+    'tencent-launch',
+    { inviteType: castPage },
+  ],
+  [
+    'the page of a meeting whose provider is not for him',
+    { inviteType: join, meetingCode: 1, openType: tencent, joinUrl: 'https://meet.example/1' },
+    config([zhumu], zhumu),
+    'shell-openExternal',
+    { url: 'https://meet.example/1' },
+  ],
+])('opens %s', async (_what, given, answer, action, data) => {
+  await request(given, answer)
+  expect(asked(action)).toMatchObject(data)
+})
+
+it('says why nothing starts', async () => {
+  const said = async (given: MeetingRequest, answer: MeetingConfig | typeof refusal) => {
+    document.body.innerHTML = ''
+    await request(given, answer)
+    return screen()
+  }
+  const local = 'file:///etc/passwd'
+  expect(await said({}, refusal)).toContain('会议配置获取失败')
+  expect(await said({ openType: tencent, joinUrl: local }, config([zhumu], zhumu))).toContain('暂不支持')
+  syncZhumuUser.mockImplementation(({ error }) => error())
+  expect(await said({}, config([zhumu], zhumu))).toContain('会议账号获取失败')
+  running.zhumuCode = 1
+  expect(await said({}, config([zhumu], zhumu))).toContain('目前已在视频会议中')
+  const actions = shell.calls.map(({ name }) => name)
+  expect(actions).not.toContain('zhumu-start')
+  expect(actions).not.toContain('shell-openExternal')
+})
+
+it('asks again for an authority that could not be had', async () => {
+  const question = vi.spyOn(meetingCenter, 'getMeetingAuth').mockResolvedValueOnce(refusal)
+  question.mockResolvedValue(true)
+  expect([await hasMeetingAuth('t'), await hasMeetingAuth('t'), await hasMeetingAuth('t')]).toEqual([
+    false,
+    true,
+    true,
+  ])
+  expect(question).toHaveBeenCalledTimes(2)
+})
+
+it('reports a meeting that was entered, and no other', async () => {
+  const entered = vi.fn()
+  pageActions.resolveCliMeetingFromJoin.ownedBy(async () => entered)
+  const hear = (record: TencentCallbackRecord) =>
+    tencentMeetingCallback({
+      action: 'tencent-callback',
+      data: { extend: { inviteType: start, chatId: '2001', chatType: 'chat' }, msg: JSON.stringify(record) },
+    })
+  await hear({ func: 'OnJoinMeeting', code: '-1046', msg: '会议已结束' })
+  expect(screen()).toContain('会议已结束')
+  expect(entered).not.toHaveBeenCalled()
+  await hear({ func: 'OnJoinMeeting', code: '0', param: { meeting_code: '12' } })
+  expect(meetingCenter.afterCreateCall).toHaveBeenCalledWith(
+    expect.objectContaining({ meeting_code: '12', chatId: '2001', inviteType: start }),
+  )
+  expect(entered).toHaveBeenCalledOnce()
+})
+
+it('rings for callers who are who they say, and is busy in a meeting', async () => {
+  const attributes = { inviterId: '2001', meetingId: 'm', meetingCode: '12', joinUrl: '' }
+  const call = async (from: string, category = 'desktopMessage') => {
+    await handleMeetingDesktopMessage({ category, from, attributes })
+    return document.querySelectorAll('.meeting-call').length
+  }
+  expect(await call('3001')).toBe(0)
+  running.tencentCode = 1
+  expect(await call('service')).toBe(0)
+  expect(meetingCenter.responseMeetingCall).toHaveBeenCalledWith({
+    tenantId: 'home',
+    meetingId: 'm',
+    result: 3,
+  })
+})
