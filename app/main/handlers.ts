@@ -5,6 +5,7 @@ import { registerUploads } from '#main/browser/uploads'
 import { registerBrowser } from '#main/browser/index'
 import { registerDownloadChannels } from '#main/files/downloadChannels'
 import { registerFileChannels } from '#main/files/fileChannels'
+import { registerWatchChannels } from '#main/files/watchChannels'
 import { registerBrowserChannels } from '#main/messages/browserChannels'
 import { registerPageChannels } from '#main/messages/pageChannels'
 import { registerSessionStorages } from '#main/messages/sessionStorages'
@@ -25,6 +26,7 @@ export function registerHandlers(shell: Shell) {
   registerUploads(shell)
   registerFileChannels(shell)
   registerDownloadChannels(shell)
+  registerWatchChannels(shell)
   registerNotifications(shell)
   registerWidgets(shell)
   lingerWhenClosed(shell, 'ImageWindow')

@@ -65,11 +65,23 @@ export type DownloadOutcome =
 export interface ScannedPath {
   /** "none": nothing, or nothing that can be read. */
   kind: 'file' | 'folder' | 'other' | 'none'
+  /** Something may be there: the system did not say that there is nothing. */
+  isUnreadable?: true
   size: number
+  /** In milliseconds since 1970; `born` only where the system keeps it. */
+  modified?: number
+  born?: number
   /** Device and inode: the same for a file that was renamed, and for all ways to a folder. */
   uniqueId: string
   /** What lies in a folder; missing when it may not be read. */
   names?: string[]
+}
+
+/** What happened at a path of a watched folder. */
+export interface WatchedChange {
+  kind: 'add' | 'addDir' | 'change' | 'unlink' | 'unlinkDir' | 'error'
+  path: string
+  message?: string
 }
 
 /** Files for a page that waits: small ones. Named like the page-local actions that ask. */
@@ -97,7 +109,10 @@ export interface FileInvokes {
   /** The files below a folder, and whether each path is short enough for every program of Windows. */
   'fs-count'(path: string): { count: number; isWindowsSafe: boolean }
   /** In the order of the paths. Whoever walks a tree asks for one portion of it after another. */
-  'fs-scan'(paths: string[]): ScannedPath[]
+  'fs-scan'(paths: string[], options?: { entersLinks?: boolean }): ScannedPath[]
+  /** Tells with `fs-watch-change` what happens in a folder, from the answer on. The page names the watch. */
+  'fs-watch'(id: string, folder: string): void
+  'fs-watch-stop'(id: string): void
   /** The path, or one beside it. What is `taken` is nobody's yet, but promised. */
   'fs-unique-location'(path: string, taken?: string[]): string
   /** Where the page reads the file from, in pieces if it likes. */
@@ -113,4 +128,5 @@ export interface FileInvokes {
 export interface FilePageMessages {
   /** Bytes that are there, those of earlier attempts included. Without a `total` the service has not said it. */
   'fs-download-progress': [progress: { id: string; loaded: number; total?: number; version?: string }]
+  'fs-watch-change': [change: WatchedChange & { id: string }]
 }

@@ -1,25 +1,9 @@
 import { download } from '#main/files/download'
+import { heldByPage } from '#main/files/heldByPage'
 import { type Shell } from '#main/types'
-import { type Page } from '#runtime/types'
 
-/** Downloads end with the document that asked for them. */
 export function registerDownloadChannels({ router, netProxy }: Pick<Shell, 'router' | 'netProxy'>) {
-  const running = new Map<Page, Map<string, AbortController>>()
-
-  function downloadsOf(page: Page) {
-    const known = running.get(page)
-    if (known) return known
-    const own = new Map<string, AbortController>()
-    running.set(page, own)
-    const stopAll = () => own.forEach(each => each.abort())
-    page.on('navigated', ({ inPage }) => !inPage && stopAll())
-    page.on('crashed', stopAll)
-    page.once('closed', () => {
-      stopAll()
-      running.delete(page)
-    })
-    return own
-  }
+  const downloadsOf = heldByPage((running: AbortController) => running.abort())
 
   router.handle('fs-download', async (from, order) => {
     const own = downloadsOf(from)
@@ -36,5 +20,5 @@ export function registerDownloadChannels({ router, netProxy }: Pick<Shell, 'rout
       own.delete(order.id)
     }
   })
-  router.handle('fs-download-stop', (from, id) => running.get(from)?.get(id)?.abort())
+  router.handle('fs-download-stop', (from, id) => downloadsOf(from).get(id)?.abort())
 }

@@ -68,7 +68,7 @@ export function registerFileChannels({ router, runtime }: Pick<Shell, 'router' |
   router.handle('fs-move', (_from, from, to) => move(from, to))
   router.handle('fs-copy', (_from, from, to) => cp(from, to, { recursive: true }))
   router.handle('fs-count', (_from, path) => countFiles(path))
-  router.handle('fs-scan', (_from, paths) => Promise.all(paths.map(scan)))
+  router.handle('fs-scan', (_from, paths, options) => Promise.all(paths.map(path => scan(path, options))))
   router.handle('fs-unique-location', (_from, path, taken = []) => {
     const promised = new Set(taken.map(one => one.toLowerCase()))
     return freePath(path, candidate => promised.has(candidate.toLowerCase()) || existsSync(candidate))

@@ -1,15 +1,31 @@
-import { readdir, stat } from 'node:fs/promises'
+import { lstat, readdir, stat } from 'node:fs/promises'
 import { type ScannedPath } from '#constant/channels/files'
 
-const nothing: ScannedPath = { kind: 'none', size: 0, uniqueId: '' }
+const isMissing = ({ code }: NodeJS.ErrnoException) => code === 'ENOENT' || code === 'ENOTDIR'
+
+/** A link whose target is away is there all the same. */
+async function unreadable(path: string): Promise<ScannedPath> {
+  const isGone = await lstat(path).then(() => false, isMissing)
+  return { kind: 'none', size: 0, uniqueId: '', ...(!isGone && { isUnreadable: true }) }
+}
+
+const isLink = async (path: string) => (await lstat(path)).isSymbolicLink()
 
 /** File numbers of some systems are longer than a plain number holds. */
-export async function scan(path: string): Promise<ScannedPath> {
+export async function scan(path: string, { entersLinks = true } = {}): Promise<ScannedPath> {
   const status = await stat(path, { bigint: true }).catch(() => undefined)
-  if (!status) return nothing
-  const uniqueId = `${status.dev}-${status.ino}`
-  if (!status.isDirectory()) {
-    return { kind: status.isFile() ? 'file' : 'other', size: Number(status.size), uniqueId }
+  if (!status) return unreadable(path)
+  const { dev, ino, mtimeMs, birthtimeNs, ctimeNs } = status
+  const found = {
+    size: 0,
+    uniqueId: `${dev}-${ino}`,
+    modified: Number(mtimeMs),
+    // systems that keep no such time tell another one
+    ...(birthtimeNs && birthtimeNs !== ctimeNs && { born: Number(birthtimeNs / 1_000_000n) }),
   }
-  return { kind: 'folder', size: 0, uniqueId, names: await readdir(path).catch(() => undefined) }
+  if (!status.isDirectory()) {
+    return { ...found, kind: status.isFile() ? 'file' : 'other', size: Number(status.size) }
+  }
+  if (!entersLinks && (await isLink(path).catch(() => true))) return { ...found, kind: 'other' }
+  return { ...found, kind: 'folder', names: await readdir(path).catch(() => undefined) }
 }

@@ -2,6 +2,7 @@ import { type Backend } from '../backend'
 import { type MemberOptions } from '../account/people'
 import { type Received } from '../http/call'
 import { type RecordedFrame } from '../im/hub'
+import { type Entry, nameOf } from '../library/entries'
 import { type Outgoing } from '../im/messenger'
 import { Reply, badRequest } from '../http/reply'
 import { type NewRelease } from '../releases/releases'
@@ -199,6 +200,29 @@ export class Control {
     const { addresses, chats } = this.backend.messenger
     const type = addresses.typeOf(conversation)
     chats.forget(chats.open(type, addresses.id(conversation), String(member)), keep)
+  }
+
+  /** What lies in a library, a group's by its number or the member's own: path → text. Folders end with "/". */
+  library = (name = 'member-1001'): Record<string, string> => {
+    const { library, files } = this.backend
+    const pathOf = (entry: Entry) =>
+      [...library.entries.above(entry).toReversed(), entry].map(nameOf).join('/')
+    const described = library.entries
+      .all(name)
+      .map(entry =>
+        entry.isFolder
+          ? [`${pathOf(entry)}/`, '']
+          : [pathOf(entry), files.get(entry.file)?.data.toString('utf8') ?? ''],
+      )
+    return Object.fromEntries(described)
+  }
+
+  /** Takes the first file or folder of that name out of a library, as another member would. */
+  removeFromLibrary = (title: string, name = 'member-1001'): void => {
+    const { entries } = this.backend.library
+    const entry = entries.all(name).find(each => nameOf(each) === title)
+    if (!entry) throw badRequest(`no ${title} in the library`)
+    entries.remove(entry.fid)
   }
 
   /** Signs a member out everywhere, as an expired session would. */

@@ -29,6 +29,10 @@ export const controlSegment = (control: Control): Segment => ({
     }),
     'DELETE /rules': open(control.clearRules),
     'GET /codes': open(control.codes),
+    'GET /library': open(call => control.library(call.text('name') || undefined)),
+    'DELETE /library': open(call =>
+      control.removeFromLibrary(call.text('title'), call.text('name') || undefined),
+    ),
     'POST /qr': open(call => control.confirmQr(numberOf(call, 'member'), call.text('code') || undefined)),
     'GET /second-factor': open(control.secondFactor),
     'POST /face': open(control.passFace),

@@ -108,6 +108,21 @@ export class Entries {
     return this.get(fid)
   }
 
+  rename(fid: string, { title, fileExt }: Pick<Entry, 'title' | 'fileExt'>): void {
+    this.database
+      .prepare('UPDATE libraryEntry SET title = ?, fileExt = ?, updated = ? WHERE fid = ?')
+      .run(title, fileExt, this.now(), fid)
+  }
+
+  /** With all that lies in it. */
+  remove(fid: string): void {
+    const entry = this.get(fid)
+    if (!entry) return
+    for (const child of this.children(entry.library, fid)) this.remove(child.fid)
+    this.database.prepare('DELETE FROM libraryRight WHERE fid = ?').run(fid)
+    this.database.prepare('DELETE FROM libraryEntry WHERE fid = ?').run(fid)
+  }
+
   private freeTitle(place: Place, title: string, fileExt: string): string {
     const taken = new Set(this.children(place.library, place.folder).map(nameOf))
     const numbered = (count: number) => (count ? `${title}(${count})` : title)

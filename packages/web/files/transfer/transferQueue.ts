@@ -25,6 +25,8 @@ export interface QueuedTransfer
   request?: AbortController
   /** The service has all bytes: nothing is left to stop. */
   isSent?: boolean
+  /** The service gives it its place: dropped now, it might be there without our knowing. */
+  isBinding?: boolean
   chunks?: number | UploadAddress[]
   /** Size and time of the file of which parts were sent. */
   sourceVersion?: string
@@ -34,6 +36,14 @@ export interface QueuedTransfer
 
 export type TransferReport = QueuedTransfer & { loadedSize?: number }
 
+/** The folder of the cloud for a synced file; without a `bid` the reason why there is none. */
+export interface CloudPlace {
+  bid?: string
+  parentPath?: string
+  transferMessage?: string
+  cause?: unknown
+}
+
 export interface TransferCallbacks {
   start?: (task: QueuedTransfer) => void
   progress?: (report: TransferReport) => void
@@ -41,10 +51,7 @@ export interface TransferCallbacks {
   /** The message of `e` is for the user. */
   error?: (task: QueuedTransfer & { e: Error }) => void
   /** Synced folders alone: makes sure that the folder is there, and says which it is. */
-  checkParentFolder?: (
-    task: QueuedTransfer,
-    done: (parent: { bid?: string; parentPath?: string; transferMessage?: string }) => void,
-  ) => void
+  checkParentFolder?: (task: QueuedTransfer, done: (place: CloudPlace) => void) => void
 }
 
 /** Files of chats never wait for others. */

@@ -4,10 +4,10 @@ import { logger } from '#common/logger'
 import { SourceType, TransferState, TransferType } from '#common/transfer'
 import { type ServiceError, isError, serviceApi } from '#http'
 import { attachTenantSession } from '#http/tenantSession'
-import { type StoredFile } from '#http/uploadRecords'
+import { type StoredFile, type SyncReply } from '#http/uploadRecords'
 import { FileUploader } from './fileUploader'
 import { type TransferTools, pageTools } from './tools'
-import { type QueuedTransfer, TransferQueue, type UploadAddress } from './transferQueue'
+import { type CloudPlace, type QueuedTransfer, TransferQueue, type UploadAddress } from './transferQueue'
 import { chunkSize, mergeDirectConfig } from './uploadAddresses'
 import { uploadFault } from './uploadChecks'
 
@@ -17,7 +17,14 @@ const { file } = serviceApi
 function demand<Reply>(reply: Reply | ServiceError, otherwise: string): Reply {
   if (!isError(reply)) return reply
   const { response } = reply
-  throw new Error(response.message || textOf(fieldsOf(response.data).message) || otherwise)
+  const message = response.message || textOf(fieldsOf(response.data).message) || otherwise
+  throw new Error(message, { cause: reply })
+}
+
+/** A synced file may be refused by an answer that says what the user can do about it: the failure's `cause`. */
+function demandSuccess<Reply extends SyncReply>(reply: Reply): Reply {
+  if (reply.success) return reply
+  throw new Error(reply.errorMessage || reply.message, { cause: reply })
 }
 
 export class UploadQueue extends TransferQueue {
@@ -31,11 +38,15 @@ export class UploadQueue extends TransferQueue {
     super(TransferType.UPLOAD, options)
   }
 
+  /** Ends when every file that was about to find its place has found it. */
+  allBound = () => this.binding
+
   protected async startRequest(task: QueuedTransfer, signal: AbortSignal) {
     const source = await this.openSource(task)
     // one that was paused goes on with the part that it had come to
     if (!task.chunkIndex) {
       await this.checkFileAvailable(task)
+      if (signal.aborted) return
       await this.initFileField(task)
     }
     if (signal.aborted) return
@@ -46,7 +57,7 @@ export class UploadQueue extends TransferQueue {
       ? await this.sendToBucket(task, source, signal)
       : { mergeRes: await this.sendToService(task, source, signal) }
     if (signal.aborted) return
-    return { bindResult: await this.bindInTurn({ ...task, ...stored }, signal) }
+    return { bindResult: await this.bindInTurn(task, stored, signal) }
   }
 
   /** A file that has changed since its first part was sent is sent anew. */
@@ -70,15 +81,12 @@ export class UploadQueue extends TransferQueue {
   }
 
   private async checkSyncedFile(task: QueuedTransfer) {
-    const { bid, parentPath, transferMessage } = await new Promise<{
-      bid?: string
-      parentPath?: string
-      transferMessage?: string
-    }>(done => (this.callbacks.checkParentFolder ? this.callbacks.checkParentFolder(task, done) : done({})))
-    if (!bid) throw new Error(transferMessage)
+    const { bid, parentPath, transferMessage, cause } = await new Promise<CloudPlace>(done =>
+      this.callbacks.checkParentFolder ? this.callbacks.checkParentFolder(task, done) : done({}),
+    )
+    if (!bid) throw new Error(transferMessage, { cause })
     Object.assign(task, { bid, parentPath })
-    const reply = demand(await file.checkFileValidate(task), '')
-    if (!reply.success) throw new Error(reply.errorMessage || reply.message)
+    demandSuccess(demand(await file.checkFileValidate(task), ''))
   }
 
   /** Asks the service where the bytes are to go. */
@@ -150,14 +158,13 @@ export class UploadQueue extends TransferQueue {
     return fieldsOf(reply).data as StoredFile
   }
 
-  private bindInTurn(task: QueuedTransfer, signal: AbortSignal) {
+  private bindInTurn(task: QueuedTransfer, stored: Partial<QueuedTransfer>, signal: AbortSignal) {
     const bound = this.binding.then(async () => {
       // taken back while others found theirs
       if (signal.aborted) return
-      const reply = demand(await file.bindFile(task), 'bind file failed')
-      if (task.bindInfo.sourceType === SourceType.SYNC && !reply.success) {
-        throw new Error(reply.errorMessage || reply.message)
-      }
+      task.isBinding = true
+      const reply = demand(await file.bindFile({ ...task, ...stored }), 'bind file failed')
+      if (task.bindInfo.sourceType === SourceType.SYNC) demandSuccess(reply)
       return { ...reply }
     })
     this.binding = bound.catch(() => {})

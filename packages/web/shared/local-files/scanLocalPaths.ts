@@ -12,7 +12,9 @@ const portion = 500
 
 export const separator = envFlags.windows ? '\\' : '/'
 export const baseName = (path: string) => path.slice(path.lastIndexOf(separator) + 1)
-const inFolder = (folder: string, name: string) => `${folder}${separator}${name}`
+/** The top folder of a disk ends with a separator itself. */
+export const inFolder = (folder: string, name: string) =>
+  folder.endsWith(separator) ? `${folder}${name}` : `${folder}${separator}${name}`
 
 type Given = Pick<ScannedEntry, 'path'> & Partial<ScannedEntry>
 interface Found extends ScannedEntry {
@@ -20,7 +22,7 @@ interface Found extends ScannedEntry {
 }
 
 /** Hidden files, and those that office programs lay beside an open document. */
-const isPassing = (name: string) => name.startsWith('.') || name.startsWith('~$')
+export const isPassing = (name: string) => name.startsWith('.') || name.startsWith('~$')
 
 /** A folder that the user may not read: without its files the upload would only look complete. */
 export class UnreadableFolder extends Error {

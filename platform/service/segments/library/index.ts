@@ -1,5 +1,6 @@
 import { portal } from '../../http/routes'
 import { fileRoutes } from './files'
+import { folderSyncRoutes } from './folderSync'
 import { pageRoutes } from '../libraryPage/routes'
 import { listRoutes } from './lists'
 import { rightsRoutes } from './rights'
@@ -24,4 +25,5 @@ export const ecFile = portal(
   listRoutes,
   uploadRoutes,
   rightsRoutes,
+  folderSyncRoutes,
 )

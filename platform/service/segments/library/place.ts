@@ -8,7 +8,7 @@ export const refused = () => new Refusal(403, '您无权限访问此文件。')
 function libraryOf(call: Call): string {
   const { library, messenger } = call.backend
   const own = `member-${call.member}`
-  const names = ['groupId', 'targetGroupId', 'fromId', 'projectId']
+  const names = ['groupId', 'targetGroupId', 'fromId', 'projectId', 'yorgId']
   const given = names.map(name => call.text(name)).find(Number)
   const group = given && library.groupOf(given)
   if (!group) return own

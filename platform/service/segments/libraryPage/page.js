@@ -43,6 +43,12 @@
       navigation: path.map(({ title }) => ({ title })),
     }
   }
+  /** The shown folder as one that the client is to remember. The top one goes by its library. */
+  const target = () => {
+    const { dirId, groupId, dataFrom } = place()
+    const navigation = path.map(({ title }) => title)
+    return { targetBid: dirId, targetDataFrom: dataFrom, targetYorgId: groupId, navigation }
+  }
   const nameOf = ({ title, fileExt }) => (fileExt ? `${title}.${fileExt}` : title)
   const sizeOf = bytes =>
     bytes < 1024 ** 2 ? `${Math.ceil(bytes / 1024)} KB` : `${(bytes / 1024 ** 2).toFixed(1)} MB`
@@ -107,14 +113,14 @@
 
   function tools() {
     if (isChoosing) {
-      const { dirId, groupId, dataFrom, navigation } = place()
-      const data = { targetBid: dirId, targetGroupId: groupId, targetDataFrom: dataFrom, navigation }
+      const { groupId } = place()
+      const data = { ...target(), targetGroupId: groupId }
       return [button('确定', () => tell({ type: 'confirm', data }), 'fs-btn theme-btn')]
     }
     return [
       button('上传文件', () => tell({ type: 'FILE_UPLOADFILE', ...place() })),
       button('上传文件夹', () => tell({ type: 'FILE_UPLOADFOLDER', ...place() })),
-      button('同步设置', () => tell({ type: 'OPEN_SYNC_SETTING', data: place() })),
+      button('同步设置', () => tell({ type: 'OPEN_SYNC_SETTING', data: target() })),
     ]
   }
 
@@ -171,6 +177,10 @@
       h('header', { class: 'bar' }, h('span', { class: 'path' }, '分享链接')),
       h('p', { class: 'empty' }, link),
     )
+  } else if (parameters.get('open')) {
+    void ask(`/zul-wh/file/folders?fid=${parameters.get('open')}`)
+      .then(folders => open(...folders))
+      .catch(fail)
   } else if (fid) void drawFile(fid, route.startsWith('fileEdit')).catch(fail)
   else open()
 })()

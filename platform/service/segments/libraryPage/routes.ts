@@ -3,6 +3,7 @@ import variables from '../../../../packages/web/base/theme/variables.css?raw'
 import { type Call } from '../../http/call'
 import { Reply } from '../../http/reply'
 import { type Routes, open } from '../../http/routes'
+import { entryFor } from '../library/place'
 import page from './page.css?raw'
 import code from './page.js?raw'
 
@@ -43,4 +44,11 @@ export const pageRoutes: Routes = {
       }),
   ),
   'GET /zul-wh/file/libraries': libraries,
+  /** From the library down to a folder. */
+  'GET /zul-wh/file/folders': call => {
+    const folder = entryFor(call, call.text('fid'))
+    const library = libraries(call).find(({ groupId }) => groupId === folder.library) ?? libraries(call)[0]
+    const { entries } = call.backend.library
+    return [library, ...entries.above(folder).toReversed(), folder]
+  },
 }

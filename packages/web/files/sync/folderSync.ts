@@ -1,0 +1,250 @@
+import { type Clock } from '#common/clock'
+import { lang } from '#common/language'
+import { TransferState } from '#common/transfer'
+import { isError, serviceApi } from '#http'
+import { separator } from '#web/shared/local-files/scanLocalPaths'
+import { type TransferTools } from '../transfer/tools'
+import { type SyncDecision, decisions, failureOf } from './failure'
+import { LocalChanges } from './localChanges'
+import { type FileSyncRecord, isFolder, rootRecord } from './records'
+import { scanPaths } from './scanFolder'
+import { type SyncListener, SyncStore, isWithin } from './store'
+import { type StartOptions, Uploads } from './uploads'
+import { type WatcherTools } from './watch/folderWatcher'
+import { FolderWatcherManager } from './watch/folderWatcherManager'
+
+const { SUSPENDING, WAITING, UPLOADING, IGNORE } = TransferState
+
+export const mostRoots = 10
+
+/** What the user has chosen for a folder. */
+export interface SyncChoice {
+  path: string
+  watchFiles: string
+  /** 4 keeps both, 3 overwrites, nothing: the user decides each time. */
+  conflictPolicy: number | string
+  library: { bid: string; dataFrom?: number; yorgId?: string; navigation: string }
+}
+
+export interface SyncTools {
+  clock: Clock
+  watch: WatcherTools['watch']
+  transfer?: TransferTools
+  isOnline: () => boolean
+}
+
+/** Keeps folders of the library like those of this computer, for one tenant. */
+export class FolderSync {
+  private readonly store: SyncStore
+  private readonly uploads: Uploads
+  private readonly changes: LocalChanges
+  private readonly watchers: FolderWatcherManager
+  /** Failed files are tried once more at the first start with a connection. */
+  private firstStart: StartOptions | undefined = {}
+
+  constructor(listener: SyncListener, { clock, watch, transfer, isOnline }: SyncTools) {
+    this.store = new SyncStore(listener)
+    this.uploads = new Uploads(this.store, {
+      clock,
+      tools: transfer,
+      isOnline,
+      onCloudRootGone: (root, message) => this.changes.loseRoot(root, message),
+    })
+    this.watchers = new FolderWatcherManager({
+      clock,
+      watch,
+      oldPathOf: (...item) => this.changes.oldPathOf(...item),
+    })
+    this.changes = new LocalChanges(this.store, this.uploads, root => this.watchers.stopWatching(root))
+    this.watchers.setOnEventCallback(this.changes.onEvent)
+  }
+
+  roots = () => this.store.roots()
+  errorCount = () => this.store.errorCount()
+  /** The synchronised folder in which a folder of the library lies. */
+  rootOfCloudFolder = (fid: string) => {
+    const record = this.roots()
+      .flatMap(root => this.store.within(root))
+      .find(each => each.fid === fid)
+    return record && this.store.rootOf(record)
+  }
+
+  async begin({ starts = true } = {}) {
+    await this.store.load()
+    const roots = this.roots().filter(({ fid }) => fid)
+    const all = roots.flatMap(root => this.store.within(root))
+    // the client ended while they were on their way
+    const running = all.filter(({ state }) => state === WAITING || state === UPLOADING)
+    for (const record of running) record.state = SUSPENDING
+    await this.store.write(['state'], running)
+    this.store.listener.onRoots()
+    await this.follow(roots)
+    if (starts) await this.startRoots()
+    else this.firstStart = undefined
+  }
+
+  /** What changes while the records are compared with the disk is heard already. */
+  private async follow(roots: readonly FileSyncRecord[]) {
+    await this.watchers.startWatching(roots)
+    await this.changes.checkOfflineChange(roots)
+    const back = roots.filter(root => !root.deleted && !this.watchers.isWatching(root))
+    if (!back.length || this.store.isOver) return
+    await this.watchers.startWatching(back)
+    await this.changes.checkOfflineChange(back)
+  }
+
+  private async startRoots(options?: StartOptions) {
+    const chosen = this.firstStart ?? options
+    await this.uploads.start(this.roots(), chosen)
+  }
+
+  /** Ends when nothing of it is under way any more. */
+  async end() {
+    this.store.isOver = true
+    await Promise.all([this.watchers.stopAllWatching(), this.uploads.end()])
+  }
+
+  async setOnline(isOnline: boolean) {
+    if (!isOnline) {
+      if (this.uploads.hasUnfinished()) await this.uploads.stopAll()
+      return
+    }
+    await this.startRoots({ from: 'onLine' })
+    this.firstStart = undefined
+  }
+
+  start = async (items: readonly FileSyncRecord[]) => {
+    // a folder that could not be reached before
+    const unwatched = items.filter(item => !item.pid && !item.deleted && !this.watchers.isWatching(item))
+    if (unwatched.length) await this.follow(unwatched)
+    await this.uploads.start(items)
+  }
+  startAll = () => this.start(this.roots())
+  pause = (items: readonly FileSyncRecord[]) => this.uploads.pause(items)
+  pauseAll = () => this.uploads.stopAll()
+
+  /** Answers with the reason when the folder cannot be synchronised. */
+  async create({
+    path: given,
+    watchFiles,
+    conflictPolicy,
+    library,
+  }: SyncChoice): Promise<string | undefined> {
+    const path = given.length > 1 && given.endsWith(separator) ? given.slice(0, -1) : given
+    if (this.roots().length >= mostRoots) return lang('最多只能同步10个文件夹')
+    if (this.roots().some(root => isWithin(root.path, path))) return lang('该文件夹已经添加到同步')
+    const [found] = await scanPaths([path])
+    const fileId = crypto.randomUUID()
+    const { bid, dataFrom, yorgId, navigation } = library
+    const reply = await serviceApi.file.syncUpInit({
+      bid,
+      fileName: found!.name,
+      dataFrom,
+      fileId,
+      yorgId,
+      localFileIdentity: found!.uniqueId,
+      localFilePath: path,
+    })
+    const failure = failureOf(reply)
+    if (failure || isError(reply)) return failure?.message
+    if (this.store.isOver) return
+    const { fid = '', parentPath = '' } = reply
+    const root = rootRecord(
+      { ...found!, kind: 'folder' },
+      { conflictPolicy, rootFid: fid, yorgId },
+      { fileId, rootId: fileId, fid, bid, parentPath: parentPath.replace(/,$/, ''), navigation, watchFiles },
+    )
+    this.store.keep(root)
+    await this.store.insert([root])
+    this.store.listener.onRoots()
+    await this.follow([root])
+    await this.uploads.start([root])
+  }
+
+  async edit(
+    fileId: string,
+    { watchFiles, conflictPolicy }: Pick<SyncChoice, 'watchFiles' | 'conflictPolicy'>,
+  ) {
+    const root = this.store.get(fileId)
+    if (!root) return
+    const hasNewTypes = watchFiles !== root.watchFiles
+    const hasNewPolicy = String(conflictPolicy) !== String(root.bindInfo.conflictPolicy ?? '')
+    if (!hasNewTypes && !hasNewPolicy) return
+    await this.uploads.pause([root])
+    if (hasNewPolicy) {
+      const records = this.store.within(root)
+      for (const { bindInfo } of records) bindInfo.conflictPolicy = conflictPolicy
+      await this.store.write(['bind'], records)
+    }
+    if (hasNewTypes) {
+      root.watchFiles = watchFiles
+      await this.store.write(['watchFiles'], [root])
+      await this.watchers.stopWatching(root)
+      await this.follow([root])
+    }
+    await this.uploads.start([root])
+    this.store.listener.onRoots()
+  }
+
+  /** The folder of the cloud stays as it is. */
+  async remove(root: FileSyncRecord) {
+    const records = this.store.within(root)
+    this.uploads.drop(records)
+    await this.watchers.stopWatching(root)
+    await this.store.remove(records)
+    this.store.listener.onDropped(root)
+    this.store.listener.onRoots()
+    await serviceApi.file.cancelSyncFile(root)
+  }
+
+  /** After a failure. Forced, folders that are missing in the cloud are made again. */
+  async retry(fileId: string, isForced: boolean) {
+    const record = this.store.get(fileId)
+    if (!record) return
+    if (isForced) await this.findLostFolders(record)
+    if (isFolder(record) && record.bindInfo.action === 'rename') await this.uploads.folders.rename(record)
+    else if (isFolder(record)) await this.uploads.folders.makeEmpty([record])
+    else await this.send(record)
+  }
+
+  private async findLostFolders(record: FileSyncRecord) {
+    const reply = await serviceApi.file.checkFileValidate(record)
+    if (isError(reply) || reply.success) return
+    const root = this.store.rootOf(record)
+    const lost = new Set(reply.deletedBidList?.map(String))
+    const folders = root ? this.store.within(root).filter(({ fid }) => lost.has(fid)) : []
+    // what lay in them has gone with them
+    for (const folder of folders) for (const each of this.store.within(folder)) each.fid = ''
+  }
+
+  private async send(record: FileSyncRecord) {
+    record.state = SUSPENDING
+    await this.store.write(['state', 'bind', 'fid'], [record])
+    this.store.listener.onRoots()
+    await this.uploads.start([record])
+  }
+
+  /** What becomes of a file whose name is taken in the cloud: a new version there, or a new file. */
+  async decide(fileId: string, choice: SyncDecision) {
+    const record = this.store.get(fileId)
+    if (!record) return
+    record.bindInfo.conflictPolicy = choice
+    record.bindInfo.uploadNewVersion = choice === decisions.newVersion
+    if (choice === decisions.newFile) record.fid = ''
+    await this.send(record)
+  }
+
+  /** The item stays out until the folder is next compared with the disk. */
+  async cancel(fileId: string) {
+    const record = this.store.get(fileId)
+    if (!record) return
+    const records = this.store.within(record)
+    this.uploads.drop(records)
+    for (const each of records) each.state = IGNORE
+    await this.store.write(['state'], records)
+    await this.store.settle(this.store.rootOf(record))
+  }
+
+  /** After its last failure has been dealt with. */
+  settle = (root: FileSyncRecord) => this.store.settle(this.store.get(root.fileId), Date.now())
+}

@@ -1,0 +1,211 @@
+import { lang } from '#common/language'
+import { logger } from '#common/logger'
+import { TransferState } from '#common/transfer'
+import { baseName } from '#web/shared/local-files/scanLocalPaths'
+import {
+  type FileSyncRecord,
+  extensionOf,
+  hasNewContent,
+  isFolder,
+  isSameItem,
+  isWatchedName,
+  placeBelow,
+  recordBelow,
+} from './records'
+import { type FolderScan, type FoundItem, scanFolder, scanPaths } from './scanFolder'
+import { type SyncStore, folderOf, isWithin } from './store'
+import { type Uploads } from './uploads'
+import { type FolderEvent } from './watch/folderWatcher'
+
+const { SUSPENDING, EXCEPTION, COMPLETE, IGNORE } = TransferState
+
+const isWanted = (root: FileSyncRecord, { kind, name }: FoundItem) =>
+  kind === 'folder' || isWatchedName(root.watchFiles, name)
+
+/** The system gives the number of a deleted file to the next one. That one is younger than what was sent. */
+const isSameAge = (record: FileSyncRecord, { born = 0 }: FoundItem) =>
+  isFolder(record) || born <= (record.finishTime || Infinity)
+
+/** Records of which something of another kind has taken the path. */
+const replacedIn = ({ items }: FolderScan, records: readonly FileSyncRecord[]) =>
+  records.filter(({ path, fileType }) => (items.get(path)?.kind ?? fileType) !== fileType)
+
+/** Records of what has gone, or is not wanted any more. Where nobody could look, nothing has gone. */
+const missingIn = (root: FileSyncRecord, { items, closed }: FolderScan, records: readonly FileSyncRecord[]) =>
+  records.filter(({ pid, path }) => {
+    const item = items.get(path)
+    return pid && (item ? !isWanted(root, item) : !closed.some(folder => isWithin(folder, path)))
+  })
+
+/** Keeps the records like the disk. Whatever has gone from there stays in the cloud. */
+export class LocalChanges {
+  private last: Promise<unknown> = Promise.resolve()
+
+  constructor(
+    private readonly store: SyncStore,
+    private readonly uploads: Uploads,
+    private readonly stopWatching: (root: FileSyncRecord) => Promise<void>,
+  ) {}
+
+  /** One change after the other: a folder has its record before what lies in it. */
+  inTurn<Result>(step: () => Promise<Result>): Promise<Result> {
+    const result = this.last.then(step)
+    this.last = result.catch(error => logger.error({ message: '处理文件变化失败', extra: { error } }))
+    return result
+  }
+
+  onEvent = (type: FolderEvent['type'], event: FolderEvent) => this.inTurn(() => this.handle(type, event))
+
+  private async handle(type: FolderEvent['type'], { path, oldPath, sourcePath }: FolderEvent) {
+    logger.info({ message: '文件发生变化', extra: { type, path } })
+    const root = this.store.roots().find(each => each.path === sourcePath)
+    if (!root || root.deleted || this.store.isOver || type === 'error') return
+    if (type === 'unlink' || type === 'unlinkDir') return this.forget(root, path)
+    if (type === 'rename' && oldPath) await this.rename(root, oldPath, path)
+    await this.takeUp(root, path, type === 'change')
+  }
+
+  /** Takes up what is new or has changed at a path and below it. What is missing there may only have moved on. */
+  private async takeUp(root: FileSyncRecord, path: string, hasChanged: boolean) {
+    const known = this.store.at(root, path)
+    if (known?.state === IGNORE || (hasChanged && !known)) return
+    let top = path
+    // the folder above may have come with it, and have no record yet
+    while (!this.store.at(root, top) && !this.store.above(root, top)) {
+      top = folderOf(top)
+      if (!isWithin(root.path, top)) return
+    }
+    const oldPath = top === path ? undefined : await this.oldPathOf(root.path, top)
+    if (oldPath) await this.rename(root, oldPath, top)
+    const scan = await scanFolder(top)
+    if (!scan.items.has(path)) return
+    if (hasChanged) known!.bindInfo.conflictPolicy = root.bindInfo.conflictPolicy
+    await this.giveUp(replacedIn(scan, this.withinPath(root, top)))
+    const { fresh, changed } = await this.compare(root, scan)
+    if (hasChanged && !isFolder(known!) && !changed.includes(known!)) changed.push(known!)
+    await this.uploads.renew(changed)
+    const ids = new Set(fresh.map(({ fileId }) => fileId))
+    await this.uploads.start([...fresh.filter(({ pid }) => !ids.has(pid)), ...changed])
+  }
+
+  private withinPath(root: FileSyncRecord, path: string) {
+    const record = this.store.at(root, path)
+    return record ? this.store.within(record) : []
+  }
+
+  /** Gives what is new its records, and known items their sizes and numbers. */
+  private async compare(root: FileSyncRecord, { items }: FolderScan) {
+    const [fresh, changed, updated]: FileSyncRecord[][] = [[], [], []]
+    if (this.store.isOver) return { fresh: fresh!, changed: changed! }
+    for (const item of items.values()) {
+      const known = this.store.at(root, item.path)
+      const above = this.store.above(root, item.path)
+      const { uniqueId, size } = item
+      if (known) {
+        if (hasNewContent(known, item)) changed!.push(known)
+        if (known.uniqueId !== uniqueId || known.size !== size) updated!.push(known)
+        Object.assign(known, { uniqueId, size })
+      } else if (above && above.state !== IGNORE && isWanted(root, item)) {
+        const record = recordBelow(above, item)
+        this.store.keep(record)
+        fresh!.push(record)
+      }
+    }
+    await this.store.write(['uniqueId', 'size'], updated!)
+    await this.store.insert(fresh!)
+    return { fresh: fresh!, changed: changed! }
+  }
+
+  private async giveUp(records: readonly FileSyncRecord[]) {
+    this.uploads.drop(records)
+    await this.store.remove(records)
+  }
+
+  /** A removal counts when the disk says so itself, and its folder can be read. */
+  private async forget(root: FileSyncRecord, path: string) {
+    const [top, item] = await scanPaths([root.path, path])
+    if (this.isAway(root, top!)) return this.loseRoot(root, lang('本地文件不存在'))
+    const record = this.store.at(root, path)
+    if (!record?.pid || !top!.names || item!.kind !== 'none' || item!.isUnreadable) return
+    await this.giveUp(this.store.within(record))
+    await this.store.settle(root)
+  }
+
+  /** Gone, or nothing but the empty place at which another disk shows its files. */
+  private isAway(root: FileSyncRecord, { kind, isUnreadable, names, uniqueId }: FoundItem) {
+    if (kind !== 'folder') return !isUnreadable
+    const isOther = Boolean(root.uniqueId) && !isSameItem(root, { uniqueId })
+    return isOther && names?.length === 0 && this.store.within(root).length > 1
+  }
+
+  /** Something new may be what a record of the same folder stands for: then it was renamed. */
+  async oldPathOf(sourcePath: string, path: string): Promise<string | undefined> {
+    const root = this.store.roots().find(each => each.path === sourcePath)
+    if (!root || this.store.at(root, path)) return
+    const [item] = await scanPaths([path])
+    const isIt = (record: FileSyncRecord) =>
+      record.uniqueId === item!.uniqueId &&
+      folderOf(record.path) === folderOf(path) &&
+      isSameAge(record, item!)
+    for (const record of this.store.within(root).filter(isIt)) {
+      const [old] = await scanPaths([record.path])
+      if (old!.kind === 'none' && !old!.isUnreadable) return record.path
+    }
+  }
+
+  private async rename(root: FileSyncRecord, oldPath: string, path: string) {
+    const record = this.store.at(root, oldPath)
+    if (!record?.pid || this.store.at(root, path)) return
+    const running = await this.uploads.pause([record])
+    // on their way they would arrive under their old names
+    this.uploads.drop(running)
+    const name = baseName(path)
+    await this.store.move(record, path, moved => {
+      if (moved === record) Object.assign(moved, { name, extension: extensionOf(name, moved.fileType) })
+      const above = this.store.parentOf(moved)
+      if (above) moved.parentNamePath = placeBelow(above).parentNamePath
+    })
+    if (record.fid) await this.uploads.folders.rename(record)
+    await this.uploads.start(running)
+  }
+
+  /** What is not finished waits until the folder is found again. */
+  async loseRoot(root: FileSyncRecord, transferMessage: string) {
+    const records = this.store.within(root)
+    this.uploads.drop(records)
+    const lost = records.filter(each => each === root || (!isFolder(each) && each.state !== COMPLETE))
+    for (const each of lost) Object.assign(each, { state: EXCEPTION, transferMessage, deleted: 1 })
+    await this.store.write(['state', 'transferMessage', 'deleted'], lost)
+    await this.stopWatching(root)
+    this.store.listener.onRootGone(root)
+    this.store.listener.onRoots()
+  }
+
+  /** Brings the records in line with what happened while nobody watched. */
+  checkOfflineChange = (roots: readonly FileSyncRecord[]) =>
+    this.inTurn(async () => {
+      for (const root of roots) if (!this.store.isOver) await this.check(root)
+    })
+
+  private async check(root: FileSyncRecord) {
+    const [top] = await scanPaths([root.path])
+    if (this.isAway(root, top!)) return this.loseRoot(root, lang('本地文件不存在'))
+    if (!top!.names) return
+    const scan = await scanFolder(root.path)
+    if (this.store.isOver) return
+    const known = this.store.within(root)
+    await this.giveUp([...replacedIn(scan, known), ...missingIn(root, scan, known)])
+    const back = this.store
+      .within(root)
+      .filter(({ path, state, deleted }) => scan.items.has(path) && (state === IGNORE || deleted))
+    for (const each of back) Object.assign(each, { state: SUSPENDING, transferMessage: '', deleted: 0 })
+    await this.store.write(['state', 'transferMessage', 'deleted'], back)
+    const { fresh, changed } = await this.compare(root, scan)
+    await this.uploads.renew(changed)
+    await this.store.settle(root)
+    if (!back.length && !fresh.length && !changed.length) return
+    // also for a folder without files
+    root.state = SUSPENDING
+    await this.store.write(['state'], [root])
+  }
+}

@@ -1,0 +1,167 @@
+import { deploymentSettings } from '#common/deployment'
+import { fieldsOf, readFields } from '#common/json'
+import { SourceType, type TransferBindInfo, TransferFileType, TransferState } from '#common/transfer'
+import { vuexBridge } from '#common/vuexBridge'
+import { type StoredSyncFile } from '#im/database'
+import { joined } from '#web/shared/local-files/scanLocalPaths'
+import { type FoundItem } from './scanFolder'
+
+/** What is known of a synchronised file or folder besides its row's own columns. */
+export interface SyncBindInfo extends TransferBindInfo {
+  /** Size and time of the file as the cloud has it. */
+  sentVersion?: string
+  /** The disk has a newer one than the cloud. */
+  isNewer?: boolean
+  /** The cloud still has the old name. */
+  action?: 'rename'
+  /** What the user can do about a failure: 1 retry, 2 replace, 3 keep both, 4 go on. */
+  availableActions?: number[]
+}
+
+/** One file or folder of a synchronised folder, as the table `fileSync` keeps it. */
+export interface FileSyncRecord {
+  id?: number
+  /** The `fileId` of the folder that the user chose. */
+  rootId: string
+  fileId: string
+  /** The item of the disk: device and inode. */
+  uniqueId: string
+  /** Empty for the folder that the user chose. */
+  pid: string
+  /** Its id in the cloud, and that of the folder above. */
+  fid: string
+  bid: string
+  name: string
+  size: number
+  path: string
+  /** The names of the folders above, joined by "/". */
+  parentNamePath: string
+  /** Their ids in the cloud, joined by commas. */
+  parentPath: string
+  extension: string
+  navigation: string
+  fileType: 'file' | 'folder'
+  finishTime?: number
+  /** Stored as JSON in the column `bind`. */
+  bindInfo: SyncBindInfo
+  state: string
+  tenantId: string
+  /** Of the folder that the user chose: extensions that are uploaded, joined by ";". */
+  watchFiles: string
+  transferMessage: string
+  /** 1: the folder has gone from the disk, its records wait. */
+  deleted: number
+}
+
+export const allFiles = '全部文件'
+
+/** What a name ends with, after its last point; nothing for a name without one. */
+const endingOf = (name: string) => (name.includes('.') ? name.slice(name.lastIndexOf('.') + 1) : '')
+
+/** Whether files of that name are uploaded. */
+export function isWatchedName(watchFiles: string, name: string): boolean {
+  if (!watchFiles || watchFiles === allFiles) return true
+  return watchFiles.toLowerCase().split(';').includes(endingOf(name).toLowerCase())
+}
+
+export const isFolder = ({ fileType }: Pick<FileSyncRecord, 'fileType'>) =>
+  fileType === TransferFileType.FOLDER
+
+/** What a record takes from the folder above it. */
+export const placeBelow = (above: FileSyncRecord) => ({
+  bid: above.fid,
+  parentPath: joined(above.parentPath, above.fid, ',') ?? '',
+  parentNamePath: joined(above.parentNamePath, above.name, '/') ?? '',
+})
+
+export const extensionOf = (name: string, kind: string) =>
+  kind === TransferFileType.FOLDER ? 'folder' : name.slice(name.lastIndexOf('.') + 1)
+
+function newRecord({ path, name, kind, size, uniqueId }: FoundItem): FileSyncRecord {
+  const fileId = crypto.randomUUID()
+  return {
+    rootId: fileId,
+    fileId,
+    uniqueId,
+    pid: '',
+    fid: '',
+    bid: '',
+    name,
+    size,
+    path,
+    parentNamePath: '',
+    parentPath: '',
+    extension: extensionOf(name, kind),
+    navigation: '',
+    fileType: kind === 'folder' ? 'folder' : 'file',
+    bindInfo: {},
+    state: TransferState.SUSPENDING,
+    tenantId: vuexBridge.getTenantId() ?? '',
+    watchFiles: '',
+    transferMessage: '',
+    deleted: 0,
+  }
+}
+
+type Binding = Pick<TransferBindInfo, 'conflictPolicy' | 'rootFid' | 'yorgId'>
+
+const bindingOf = ({ conflictPolicy, rootFid, yorgId }: Binding): SyncBindInfo => ({
+  sourceType: SourceType.SYNC,
+  conflictPolicy,
+  directBucket: true,
+  rootFid,
+  yorgId,
+  authId: deploymentSettings.libraryAuthId,
+})
+
+/** The record of a folder that the user chose. */
+export const rootRecord = (
+  found: FoundItem,
+  binding: Binding,
+  own: Partial<FileSyncRecord>,
+): FileSyncRecord => ({
+  ...newRecord(found),
+  bindInfo: bindingOf(binding),
+  ...own,
+})
+
+/** The record of something new in a synchronised folder. */
+export const recordBelow = (above: FileSyncRecord, found: FoundItem): FileSyncRecord => ({
+  ...newRecord(found),
+  ...placeBelow(above),
+  rootId: above.rootId,
+  pid: above.fileId,
+  bindInfo: bindingOf(above.bindInfo),
+})
+
+/** The table leaves out what was never known. */
+export const recordOf = ({ bind, ...row }: StoredSyncFile): FileSyncRecord =>
+  ({
+    ...Object.fromEntries(Object.entries(row).map(([column, value]) => [column, value ?? ''])),
+    size: row.size ?? 0,
+    finishTime: row.finishTime ?? undefined,
+    deleted: row.deleted ?? 0,
+    bindInfo: fieldsOf(readFields(bind)),
+  }) as unknown as FileSyncRecord
+
+export const rowOf = ({ bindInfo, ...record }: FileSyncRecord) => ({
+  ...record,
+  bind: JSON.stringify(bindInfo),
+})
+
+/** The system's number of the item. That of its device may be another one after a restart. */
+const numberOf = (uniqueId: string) => uniqueId.slice(uniqueId.indexOf('-') + 1)
+
+export const isSameItem = (record: Pick<FileSyncRecord, 'uniqueId'>, found: Pick<FoundItem, 'uniqueId'>) =>
+  numberOf(record.uniqueId) === numberOf(found.uniqueId)
+
+/** Whether the disk has another content than the one that was read for the cloud. */
+export function hasNewContent(record: FileSyncRecord, found: FoundItem): boolean {
+  if (isFolder(record)) return false
+  if (record.size !== found.size || !isSameItem(record, found)) return true
+  if (record.state !== TransferState.COMPLETE) return false
+  const { modified = 0 } = found
+  const sentTime = Number(record.bindInfo.sentVersion?.split(' ')[1])
+  // a browser may round the time of a file
+  return sentTime ? Math.abs(modified - sentTime) > 1 : modified > (record.finishTime ?? 0)
+}

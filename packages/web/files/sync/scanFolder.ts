@@ -1,0 +1,48 @@
+import { type ScannedPath } from '#constant/channels/files'
+import { askShell } from '#common/shell'
+import { baseName, inFolder, isPassing } from '#web/shared/local-files/scanLocalPaths'
+
+export interface FoundItem extends ScannedPath {
+  path: string
+  name: string
+}
+
+export interface FolderScan {
+  /** By their paths; a folder comes before what lies in it. */
+  items: Map<string, FoundItem>
+  /** Nobody knows what lies at these paths. */
+  closed: string[]
+}
+
+/** Paths in one question, so that the shell has time for others. */
+const portion = 500
+
+/** Files in folders need a name and an extension. */
+const belongs = ({ name, kind }: FoundItem) =>
+  kind === 'folder' || (kind === 'file' && name.lastIndexOf('.') > 0)
+
+/** What lies at these paths; links to folders count as other things. */
+export async function scanPaths(paths: readonly string[]): Promise<FoundItem[]> {
+  const found = await askShell('fs-scan', [...paths], { entersLinks: false })
+  return paths.map((path, at) => ({ ...found[at]!, path, name: baseName(path) }))
+}
+
+/** A path of the disk with all that lies below it. */
+export async function scanFolder(top: string): Promise<FolderScan> {
+  const items: FolderScan['items'] = new Map()
+  const closed: string[] = []
+  for (let level = [top]; level.length;) {
+    const next: string[] = []
+    for (let start = 0; start < level.length; start += portion) {
+      for (const item of await scanPaths(level.slice(start, start + portion))) {
+        const { path, kind, names } = item
+        if (item.isUnreadable || (kind === 'folder' && !names)) closed.push(path)
+        if (path === top ? kind !== 'folder' && kind !== 'file' : !belongs(item)) continue
+        items.set(path, item)
+        for (const name of names ?? []) if (!isPassing(name)) next.push(inFolder(path, name))
+      }
+    }
+    level = next
+  }
+  return { items, closed }
+}

@@ -1,0 +1,245 @@
+import { type Clock } from '#common/clock'
+import { textOf } from '#common/json'
+import { logger } from '#common/logger'
+import { TransferState, TransferType } from '#common/transfer'
+import { type TransferTools } from '../transfer/tools'
+import { type CloudPlace, type QueuedTransfer } from '../transfer/transferQueue'
+import { UploadQueue } from '../transfer/uploadQueue'
+import { CloudFolders } from './cloudFolders'
+import { SyncAction, failureOf } from './failure'
+import { type FileSyncRecord, isFolder } from './records'
+import { type SyncStore } from './store'
+
+const { SUSPENDING, WAITING, UPLOADING, EXCEPTION, COMPLETE, IGNORE } = TransferState
+
+export interface StartOptions {
+  /** The page's first start: what ran when the client ended goes on. */
+  initStart?: boolean
+  /** After the connection came back: what was refused stays so. */
+  from?: 'onLine'
+}
+
+interface Surroundings {
+  clock: Clock
+  tools?: TransferTools
+  isOnline: () => boolean
+  onCloudRootGone: (root: FileSyncRecord, message: string) => Promise<void>
+}
+
+const isRunning = ({ state }: FileSyncRecord) => state === WAITING || state === UPLOADING
+
+/** Files, and folders without anything in them: the others come into being with their files. */
+function classifyTransferTree(records: readonly FileSyncRecord[]) {
+  const parents = new Set(records.map(({ pid }) => pid))
+  return {
+    files: records.filter(record => !isFolder(record)),
+    lastLevelFolderList: records.filter(record => isFolder(record) && !parents.has(record.fileId)),
+  }
+}
+
+const firstPause = 5000
+const longestPause = 60_000
+
+/** Sends what is new to the cloud, one file after another. */
+export class Uploads {
+  readonly folders: CloudFolders
+  private readonly queue: UploadQueue
+  /** They changed when the service was about to give them their places, and go up once more. */
+  private readonly again = new Set<string>()
+  /** They failed without a refusal. */
+  private readonly healing = new Set<string>()
+  private pauseBeforeHealing = firstPause
+  private endPause: (() => void) | undefined
+
+  constructor(
+    private readonly store: SyncStore,
+    private readonly surroundings: Surroundings,
+  ) {
+    this.queue = new UploadQueue({ queueSize: 1 }, surroundings.tools)
+    this.folders = new CloudFolders(store, {
+      onCloudRootGone: surroundings.onCloudRootGone,
+      onPassing: record => this.heal(record),
+    })
+  }
+
+  async start(items: readonly FileSyncRecord[], options: StartOptions = {}) {
+    for (const item of items) if (!this.store.isOver) await this.startItem(item, options)
+  }
+
+  private isTaken({ fileId, state }: FileSyncRecord, { initStart, from }: StartOptions) {
+    if (state === EXCEPTION) return from !== 'onLine' || this.healing.has(fileId)
+    return state === SUSPENDING || (Boolean(initStart) && (state === WAITING || state === UPLOADING))
+  }
+
+  private async startItem(item: FileSyncRecord, options: StartOptions) {
+    const root = this.store.rootOf(item)
+    if (!root?.fid || root.deleted || item.state === COMPLETE || item.state === IGNORE) return
+    if (!this.surroundings.isOnline()) return this.keepBack(root)
+
+    const inside = this.store.within(item)
+    for (const record of inside) {
+      if (record.bindInfo.action !== 'rename' || !this.isTaken(record, options)) continue
+      if (!(await this.folders.rename(record))) continue
+      record.state = record.bindInfo.isNewer ? SUSPENDING : COMPLETE
+      await this.store.write(['state'], [record])
+    }
+
+    const { files, lastLevelFolderList } = classifyTransferTree(inside)
+    const taken = files.filter(record => record.bindInfo.action !== 'rename' && this.isTaken(record, options))
+    const [empty, sent] = [taken.filter(({ size }) => !size), taken.filter(({ size }) => size)]
+    for (const record of taken) {
+      record.state = record.size ? WAITING : COMPLETE
+      record.transferMessage = ''
+    }
+    for (const record of empty) record.finishTime = this.surroundings.clock.now()
+    await this.store.write(['state', 'transferMessage', 'finishTime'], taken)
+    for (const record of empty) this.store.listener.onRecord(record)
+    if (sent.length) {
+      root.state = WAITING
+      await this.store.write(['state'], [root])
+      this.store.listener.onRoots()
+      this.launch(sent.filter(({ state }) => state === WAITING))
+    } else await this.store.settle(root)
+    await this.folders.makeEmpty(lastLevelFolderList.filter(({ state }) => state !== IGNORE))
+  }
+
+  /** What is to be sent waits for the connection, which starts the folder. */
+  private async keepBack(root: FileSyncRecord) {
+    root.state = SUSPENDING
+    await this.store.write(['state'], [root])
+    this.store.listener.onRoots()
+  }
+
+  private launch(records: readonly FileSyncRecord[]) {
+    if (this.store.isOver) return
+    this.queue.launch({
+      fileList: records.map(record => ({ ...record, transferType: TransferType.UPLOAD })),
+      start: task => void this.begun(task),
+      success: task => void this.finished(task),
+      error: task => void this.failed(task),
+      checkParentFolder: (task, done) => void this.placeOf(task, done),
+    })
+  }
+
+  private async placeOf({ fileId }: QueuedTransfer, done: (place: CloudPlace) => void) {
+    const record = this.store.get(fileId)
+    if (!record || this.store.isOver) return done({})
+    done(await this.folders.placeOf(record).catch((cause: unknown) => ({ cause })))
+  }
+
+  private async begun({ fileId }: QueuedTransfer) {
+    const record = this.store.get(fileId)
+    if (!record || !isRunning(record)) return
+    record.state = UPLOADING
+    this.store.listener.onRecord(record)
+    await this.store.write(['state'], [record])
+  }
+
+  private async finished(task: QueuedTransfer) {
+    const record = this.store.get(task.fileId)
+    if (!record) return
+    const { bindResult, sourceVersion, size, name } = task
+    const isOld = this.again.delete(task.fileId)
+    const { availableActions: _, isNewer: __, ...bindInfo } = record.bindInfo
+    record.fid = bindResult?.fid || record.fid
+    record.bindInfo = {
+      ...bindInfo,
+      cloudVersionId: textOf(bindResult?.cloudVersionId) || bindInfo.cloudVersionId,
+      sentVersion: sourceVersion,
+      ...(isOld && { isNewer: true }),
+    }
+    record.transferMessage = ''
+    record.finishTime = this.surroundings.clock.now()
+    if (record.state !== IGNORE) record.state = isOld ? SUSPENDING : COMPLETE
+    if (!isOld) record.size = size
+    this.healing.delete(task.fileId)
+    this.pauseBeforeHealing = firstPause
+    await this.store.write(['state', 'transferMessage', 'finishTime', 'fid', 'bind', 'size'], [record])
+    this.store.listener.onRecord(record)
+    // it was renamed while the service gave it its place
+    if (name !== record.name) await this.folders.rename(record)
+    await this.store.settle(this.store.rootOf(record), record.finishTime)
+    if (isOld) await this.start([record])
+  }
+
+  private async failed({ fileId, e }: QueuedTransfer & { e: Error }) {
+    const record = this.store.get(fileId)
+    if (!record || this.store.isOver || record.state === IGNORE) return
+    if (this.again.delete(fileId)) {
+      record.state = SUSPENDING
+      return this.start([record])
+    }
+    const failure = failureOf(e.cause ?? e)
+    this.folders.fail(record, {
+      actions: [SyncAction.RETRY],
+      isPassing: false,
+      ...failure,
+      message: e.message || failure?.message || '',
+    })
+    await this.store.write(['state', 'transferMessage', 'bind'], [record])
+    this.store.listener.onRecord(record)
+    await this.store.settle(this.store.rootOf(record))
+  }
+
+  /** Tries again by itself, after longer and longer pauses. */
+  private heal(record: FileSyncRecord) {
+    this.healing.add(record.fileId)
+    if (this.endPause) return
+    this.endPause = this.surroundings.clock.after(this.pauseBeforeHealing, () => {
+      this.endPause = undefined
+      const records = [...this.healing].flatMap(fileId => this.store.get(fileId) ?? [])
+      this.healing.clear()
+      logger.info({ message: '重新同步未送达的文件', extra: { count: records.length } })
+      void this.start(records.filter(({ state }) => state === EXCEPTION))
+    })
+    this.pauseBeforeHealing = Math.min(this.pauseBeforeHealing * 2, longestPause)
+  }
+
+  /** They keep how far they have come. Answers with those that were on their way. */
+  async pause(items: readonly FileSyncRecord[]): Promise<FileSyncRecord[]> {
+    const records = items.flatMap(item => this.store.within(item))
+    const running = records.filter(record => record.pid && isRunning(record))
+    await this.suspend([...running, ...items.filter(({ pid }) => !pid).filter(isRunning)])
+    this.queue.partStopTask(running)
+    return running
+  }
+
+  /** They begin anew when they are started again. */
+  async stopAll() {
+    const records = this.store.roots().flatMap(root => this.store.within(root))
+    this.drop(records)
+    await this.suspend(records.filter(isRunning))
+  }
+
+  private async suspend(records: readonly FileSyncRecord[]) {
+    for (const record of records) record.state = SUSPENDING
+    for (const record of records) if (record.pid) this.store.listener.onRecord(record)
+    await this.store.write(['state'], records)
+    this.store.listener.onRoots()
+  }
+
+  /** One that is about to get its place in the cloud gets it: else nobody would know that it is there. */
+  drop(records: readonly FileSyncRecord[]) {
+    for (const { fileId } of records) this.healing.delete(fileId)
+    this.queue.partDeleteTask(records.filter(({ fileId }) => !this.queue.fileMap.get(fileId)?.isBinding))
+  }
+
+  /** The disk has a newer content: what is on its way is the old one. */
+  async renew(records: readonly FileSyncRecord[]) {
+    for (const record of records) {
+      record.bindInfo.isNewer = true
+      if (this.queue.fileMap.get(record.fileId)?.isBinding) this.again.add(record.fileId)
+      else record.state = SUSPENDING
+    }
+    this.drop(records)
+    await this.store.write(['size', 'uniqueId', 'state', 'bind'], records)
+  }
+
+  hasUnfinished = () => this.store.roots().some(root => this.store.within(root).some(isRunning))
+
+  async end() {
+    this.endPause?.()
+    await this.stopAll()
+    await this.queue.allBound()
+  }
+}
