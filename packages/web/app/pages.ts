@@ -30,6 +30,7 @@ const screens = {
   Library: () => import('#web/files/library/LibraryView.vue'),
   CommonNav: () => import('#web/web-apps/pages/CommonNav.vue'),
   CustomTask: () => import('#web/web-apps/pages/CustomTask.vue'),
+  SyncFile: () => import('#web/files/sync/screen/SyncFile.vue'),
   ScheduleDetail: () => import('#web/schedule/ScheduleView.vue'),
   WebSide: () => import('#web/web-apps/pages/WebSide.vue'),
   WorkCircleDetail: () => import('#web/web-apps/pages/WorkCircleDetail.vue'),

@@ -1,5 +1,6 @@
 import { type Clock } from '#common/clock'
 import { lang } from '#common/language'
+import { logger } from '#common/logger'
 import { TransferState } from '#common/transfer'
 import { isError, serviceApi } from '#http'
 import { separator } from '#web/shared/local-files/scanLocalPaths'
@@ -123,6 +124,18 @@ export class FolderSync {
   pause = (items: readonly FileSyncRecord[]) => this.uploads.pause(items)
   pauseAll = () => this.uploads.stopAll()
 
+  async startFile(fileId: string) {
+    logger.info({ message: '开始任务', extra: { fileId } })
+    await this.uploads.start([this.store.get(fileId)].flatMap(record => record ?? []))
+  }
+  async stopFile(fileId: string) {
+    logger.info({ message: '暂停任务', extra: { fileId } })
+    const record = this.store.get(fileId)
+    if (!record) return
+    await this.uploads.pause([record])
+    await this.store.settle(this.store.rootOf(record))
+  }
+
   /** Answers with the reason when the folder cannot be synchronised. */
   async create({
     path: given,
@@ -242,9 +255,6 @@ export class FolderSync {
     this.uploads.drop(records)
     for (const each of records) each.state = IGNORE
     await this.store.write(['state'], records)
-    await this.store.settle(this.store.rootOf(record))
+    await this.store.settle(this.store.rootOf(record), Date.now())
   }
-
-  /** After its last failure has been dealt with. */
-  settle = (root: FileSyncRecord) => this.store.settle(this.store.get(root.fileId), Date.now())
 }

@@ -1,0 +1,115 @@
+import { computed, ref, shallowRef } from 'vue'
+import { throttleCall } from '#common/calls'
+import { attempt } from '#common/attempt'
+import { newestRequest } from '#common/newestRequest'
+import { TransferState } from '#common/transfer'
+import { DBManager } from '#im/database'
+import { type FileSyncRecord, isFolder, recordOf } from '../records'
+
+const { SUSPENDING, WAITING, UPLOADING, EXCEPTION, COMPLETE } = TransferState
+
+export const FAILED = 1
+const tabs = [
+  { name: '进行中', states: [UPLOADING, WAITING, SUSPENDING] },
+  { name: '同步异常', states: [EXCEPTION] },
+  { name: '同步完成', states: [COMPLETE] },
+] as const
+const pageSize = 20
+const countTime = 300
+
+/** The files of one synchronised folder, as the table has them, page by page. */
+export function useSyncProgress(rootId: string) {
+  const activeTab = ref(0)
+  const fileList = shallowRef<FileSyncRecord[]>([])
+  const counts = ref([0, 0])
+  const isLoading = ref(false)
+  let allLoaded = false
+  const newest = newestRequest()
+
+  const states = () => tabs[activeTab.value]!.states as readonly string[]
+  const belongs = (record: FileSyncRecord) =>
+    states().includes(record.state) && (activeTab.value === FAILED || !isFolder(record))
+
+  async function getTabFiles() {
+    if (allLoaded || isLoading.value) return
+    const isWanted = newest.begin()
+    isLoading.value = true
+    // rows may have left the list meanwhile: what is known already is asked for once more
+    const page = Math.floor(fileList.value.length / pageSize) + 1
+    const rows = await DBManager.file
+      .getSyncFiles({
+        page,
+        size: pageSize,
+        state: states(),
+        rootId,
+        ...(activeTab.value === FAILED && { tabName: 'error' }),
+      })
+      .catch(() => [])
+    if (!isWanted()) return
+    isLoading.value = false
+    allLoaded = (rows?.length ?? 0) < pageSize
+    const known = new Set(fileList.value.map(({ fileId }) => fileId))
+    fileList.value = [
+      ...fileList.value,
+      ...(rows ?? []).map(recordOf).filter(({ fileId }) => !known.has(fileId)),
+    ]
+  }
+
+  const count = throttleCall(
+    () =>
+      void attempt('同步数量读取', async () => {
+        const { getSyncErrorCount } = DBManager.file
+        counts.value = await Promise.all([
+          getSyncErrorCount(rootId, { state: [SUSPENDING, UPLOADING, WAITING], typeCondition: 'files' }),
+          getSyncErrorCount(rootId, { state: EXCEPTION }),
+        ])
+      }),
+    countTime,
+  )
+
+  function reload() {
+    newest.drop()
+    isLoading.value = false
+    allLoaded = false
+    fileList.value = []
+    count()
+    return getTabFiles()
+  }
+  void reload()
+
+  const leave = ({ fileId }: Pick<FileSyncRecord, 'fileId'>) => {
+    fileList.value = fileList.value.filter(each => each.fileId !== fileId)
+    count()
+  }
+
+  return {
+    activeTab,
+    fileList,
+    isLoading,
+    tabList: computed(() =>
+      tabs.map(({ name }, index) => ({ name, index, count: counts.value[index] ?? 0 })),
+    ),
+    getTabFiles,
+    reload,
+    leave,
+    changeTab(index: number) {
+      activeTab.value = index
+      return reload()
+    },
+    /** Shows the state that an action has brought, before the engine tells it. */
+    mark: (row: FileSyncRecord, state: string) =>
+      void (fileList.value = fileList.value.map(each => (each === row ? { ...row, state } : each))),
+
+    updateFileByState(record: FileSyncRecord) {
+      if (record.rootId !== rootId || !record.pid) return
+      count()
+      const shown = { ...record }
+      const place = fileList.value.findIndex(({ fileId }) => fileId === record.fileId)
+      if (!belongs(record)) leave(record)
+      else if (place >= 0) fileList.value = fileList.value.with(place, shown)
+      // those that wait come with their pages
+      else if (record.state !== WAITING && record.state !== SUSPENDING)
+        fileList.value = [shown, ...fileList.value]
+    },
+  }
+}
