@@ -210,7 +210,10 @@ export function createTencentHost({ startPlugin, tell, isLinux, logger }: Parts)
       forward(text)
     },
     [tokenRefused]: text => void refreshToken(text),
-    [alreadyLoggedIn]: () => state.updateState(LOGIN_SUCCESS),
+    /** Said again, it would cover the page after the meeting has begun. */
+    [alreadyLoggedIn]() {
+      if (state.currentState !== LOGIN_SUCCESS) state.updateState(LOGIN_SUCCESS)
+    },
   }
 
   /** A start that has failed is over: the next one begins anew. */

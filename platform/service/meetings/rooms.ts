@@ -21,6 +21,8 @@ export interface Seat {
   hasLeft: boolean
   /** How often he asked to invite somebody. */
   invitations: number
+  /** Ends his presence when nobody looks for him any more: his client is gone. */
+  absence: NodeJS.Timeout
 }
 
 const ringTime = 45_000
@@ -54,7 +56,8 @@ export class MeetingRooms {
     if (known !== undefined && !this.exists(known)) return undefined
     const code = known ?? String(randomInt(100_000_000, 1_000_000_000))
     const room = this.find(code) ?? this.open(code, this.ownerOf(code) ?? member)
-    const seat = { id: randomUUID(), room, member, hasLeft: false, invitations: 0 }
+    const absence = setTimeout(() => this.leave(seat), 2 * longestWait).unref()
+    const seat: Seat = { id: randomUUID(), room, member, hasLeft: false, invitations: 0, absence }
     room.seats.push(seat)
     this.seats.set(seat.id, seat)
     this.changed(room)
@@ -82,6 +85,7 @@ export class MeetingRooms {
     if (seat.hasLeft) return
     const { room } = seat
     seat.hasLeft = true
+    clearTimeout(seat.absence)
     room.seats = room.seats.filter(other => other !== seat)
     const [last, ...others] = room.seats
     if (last && !others.length) return this.leave(last)
@@ -100,6 +104,7 @@ export class MeetingRooms {
   /** What the member's window shows. With the version that he knows he waits for the next one. */
   async look(seat: Seat, known = -1) {
     const { room } = seat
+    if (!seat.hasLeft) seat.absence.refresh()
     if (room.version <= known && !seat.hasLeft) {
       await new Promise<void>(done => {
         room.waiting.push(done)
