@@ -1,29 +1,15 @@
 import { type ForwardTarget } from '#common/actions/forwarding'
-import { fieldsOf, textOf } from '#common/json'
-import { pageActions } from '#common/pageActions'
-import { vuexBridge } from '#common/vuexBridge'
+import { textOf } from '#common/json'
 import { KWIMCache } from '#im/cache'
 import type { IMMessage } from '#im/cache/messages/message'
-import type { FileCopy } from '#im/cache/messages/records'
 import { type ChatType, MESSAGE_CONTENT_TYPE } from '#im/client'
+import { copyFile } from '#web/shared/forwarding/copyFile'
 import { relayOf, relayText } from './content/relay'
-
-/** The file service makes a copy for each conversation, so that its members may open it. */
-async function copyFile({ data, from }: IMMessage, target: ForwardTarget): Promise<FileCopy> {
-  const fileEdit = Boolean(vuexBridge.getLogonUser()?.permission)
-  const fid = textOf(fieldsOf(data.content).fid)
-  if (!fid) return { fileEdit }
-  const { fromFidData } = await pageActions.forwardFile({ target, source: from, fids: [fid] })
-  const copy = fromFidData?.[fid]
-  if (!copy) return { fileEdit }
-  const { fid: newFid, filepath: newPath, filesize: newSize, filename: name, fileext } = copy
-  return { newFid, newPath, newSize, name, fileext, fileEdit }
-}
 
 /** Sends a message on to a conversation. Says whether it got there; what the file service refuses rejects. */
 export async function sendOn(message: IMMessage, target: ForwardTarget): Promise<boolean> {
   const isFile = message.data.contentType === MESSAGE_CONTENT_TYPE.FILE
-  const copy = isFile ? await copyFile(message, target) : undefined
+  const copy = isFile ? await copyFile(message.data.content, target, message.from) : undefined
   return new Promise(resolve => {
     const request = {
       id: message.id,

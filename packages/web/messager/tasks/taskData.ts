@@ -4,7 +4,7 @@ import { extendTypeOf } from '#im/cache'
 import { IMGroup } from '#im/cache/groups/group'
 import type { IMMessage } from '#im/cache/messages/message'
 import { MESSAGE_CONTENT_TYPE, getImageTextPlainText, isText } from '#im/client'
-import { readPicture } from '../message/picture/pictureRecord'
+import { readPicture } from '#web/shared/pictures/pictureRecord'
 
 /** What the task page is told of the messages that become a task. */
 export interface TaskData {

@@ -1,23 +1,11 @@
 import { fieldsOf, recordsOf, textOf } from '#common/json'
-import { logger } from '#common/logger'
-import { bridge } from '#common/shell'
-import { vuexBridge } from '#common/vuexBridge'
 import { KWIMCache, extendTypeOf } from '#im/cache'
 import type { IMMessage } from '#im/cache/messages/message'
 import { MESSAGE_CONTENT_TYPE, customDataOf } from '#im/client'
 import { senderOf } from '../row/rowRules'
-import { originalOf } from './address'
-import { type PictureRecord, readPicture } from './pictureRecord'
-
-/** A picture for the window that shows one after the other. */
-export interface PictureEntry extends Partial<Omit<PictureRecord, 'width' | 'height' | 'size'>> {
-  id: string
-  path: string
-  width?: number | string
-  height?: number | string
-  size?: number | string
-  from: { id?: string; name?: string; photo?: string; dateline?: number | string }
-}
+import { originalOf } from '#web/shared/pictures/address'
+import { readPicture } from '#web/shared/pictures/pictureRecord'
+import { type PictureEntry, showPictures } from '#web/shared/pictures/showPictures'
 
 const authorOf = (message: IMMessage, sender = senderOf(message)) => ({
   id: sender?.id,
@@ -63,19 +51,6 @@ export function getAllImgs(messages: readonly IMMessage[], conversationId?: stri
     const entry = entryOf(message)
     return { ...entry, width: entry.width || UNKNOWN, height: entry.height || UNKNOWN }
   })
-}
-
-/** Shows a picture large, in a window that leads to the others. By its type the window offers less. */
-export function showPictures(
-  curImg: PictureEntry,
-  imgs: PictureEntry[],
-  entityType?: number,
-  type?: 'hideCollection',
-) {
-  logger.info({ message: '预览图片', extra: { id: curImg.id, count: imgs.length } })
-  const imgData = { imgs: imgs.length ? imgs : [curImg], curImg, type }
-  const body = { imgData, entityType, tenantId: vuexBridge.getTenantId() }
-  void bridge()?.dataSync.sendToPreview('dataSync.imageData', { body })
 }
 
 /** The messages that a picture is shown among: those of its chat record, or of its conversation. */

@@ -5,7 +5,7 @@ import { vuexBridge } from '#common/vuexBridge'
 import type { IMMessage } from '#im/cache/messages/message'
 import { Toast, recordChanged } from '#web/base'
 import { contentGrew } from '../content/contentGrew'
-import { originalOf } from '../picture/address'
+import { originalOf } from '#web/shared/pictures/address'
 import { recognizeVoice } from './recognizeVoice'
 
 const dialects: Partial<Record<string, string>> = { zh_CN: 'zh_cn', zh_TW: 'zh-hk' }

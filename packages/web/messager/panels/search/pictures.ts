@@ -2,7 +2,7 @@ import { fieldsOf, numberIn, textOf } from '#common/json'
 import { lang } from '#common/language'
 import { formatTimestamp } from '#common/dateText'
 import type { SharedFile } from '#im/client'
-import { readPicture } from '../../message/picture/pictureRecord'
+import { readPicture } from '#web/shared/pictures/pictureRecord'
 import { personOf } from './hits'
 
 /** A picture that was sent in the chat. */

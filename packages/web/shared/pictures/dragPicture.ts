@@ -9,7 +9,12 @@ function end() {
 
 /** A picture that is dragged out of the window becomes a file there. */
 export const pictureDrag = {
-  start({ dataTransfer }: DragEvent, id: string, { path, name }: PictureRecord, address: string) {
+  start(
+    { dataTransfer }: DragEvent,
+    id: string,
+    { path, name }: Pick<PictureRecord, 'path' | 'name'>,
+    address: string,
+  ) {
     pageFlags.isDomDragging = true
     addEventListener('blur', end, { once: true })
     const fileName = name || path.split('/').at(-1) || String(Date.now())

@@ -1,5 +1,5 @@
 import { runCommand } from '#common/shell'
-import { computed } from 'vue'
+import { computed, nextTick } from 'vue'
 import { $eventbus } from '#common/eventbus'
 import { isProgram } from '#common/fileName'
 import { textOf } from '#common/json'
@@ -7,7 +7,6 @@ import { lang } from '#common/language'
 import { TransferState } from '#common/transfer'
 import { KWIMCache } from '#im/cache'
 import { Toast, useCommonStore } from '#web/base'
-import { contentGrew } from '../content/contentGrew'
 
 interface OpenFileOptions {
   file: { location: string; type: string }
@@ -53,7 +52,7 @@ export function useFileOpen(key: () => string) {
       $eventbus.$emit('removeTransferFile', { fid: id, state })
       if (state === TransferState.UPLOADING) {
         KWIMCache.getMessageManager().removeCache(id)
-        contentGrew()
+        void nextTick(() => $eventbus.$emit('messageScrollToBtm'))
       }
       store.update_file_transfer({ id })
     },
