@@ -1,7 +1,5 @@
 /** Pages without a screen yet, with their titles: they say so. Whoever builds one takes its line out. */
 export const notBuiltPages = {
-  Collection: '收藏',
-  CollectionAll: '收藏',
   /** What the browser's program shows besides its tabs. */
   BrowserPages: '浏览器',
   ScreenCast: '投屏',

@@ -54,8 +54,6 @@ export interface ChatEvents {
   scrollAtBox: [keyCode: number]
   enterAtBox: [fallback?: () => void]
   fileDownloading: [messageIds: string[]]
-  /** "receive" saves the file to the downloads; any other text asks for the folder. */
-  downloadFavFile: [objectId: string, way: string]
   openSolitaireDialog: [messageOrGroupId: Message | string]
   openRobotDetailFun: [robotUserId: string]
 }

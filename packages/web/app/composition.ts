@@ -148,7 +148,13 @@ function connectActions(router: Router) {
   offer(() => import('#web/shared/castByCommand'), 'castByCommand', 'stopScreenCast')
   offer(() => import('#web/shared/web-dialog/openWebDialog'), 'openWebDialog')
   offer(() => import('#web/messager/panels/files/rights/openPermissionDialog'), 'openPermissionDialog')
-  offer(() => import('#web/messager/actions'), 'messageToTask', 'openRobotDetail', 'todoWidgeHandle')
+  offer(
+    () => import('#web/messager/actions'),
+    'messageToTask',
+    'openChatRecord',
+    'openRobotDetail',
+    'todoWidgeHandle',
+  )
   serviceApi.notifyCenterCache.notifyIncrease.ownedBy(
     async () => (await import('#web/messager/notify/notifyIncrease')).notifyIncrease,
   )

@@ -15,6 +15,8 @@ const screens = {
   IM: ImView,
   Application: () => import('#web/application/ApplicationView.vue'),
   AiAgent: () => import('#web/messager/agents/AiAgent.vue'),
+  Collection: () => import('#web/collection/CollectionView.vue'),
+  CollectionAll: () => import('#web/collection/CollectionList.vue'),
   Contacts: contacts('Contacts'),
   RecentContacts: contacts('RecentContacts'),
   OrgTree: contacts('OrgTree'),

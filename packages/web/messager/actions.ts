@@ -1,3 +1,4 @@
+export { openChatRecord } from './message/record/openChatRecord'
 export { openCreateSchedule } from './quick-launch/quickActions'
 export { openRobotDetail } from './robots/openRobotDetail'
 export { todoWidgeHandle } from './todo/todoWidgeHandle'

@@ -7,6 +7,8 @@ export const pageSize = 20
 interface Pages<Item> {
   /** For the log. */
   event: string
+  /** 20, unless the service is asked for another number. */
+  pageSize?: number
   ask: (pageNo: number) => Promise<Item[]>
   /** Files a page. Says whether it brought anything new. */
   take: (page: Item[]) => boolean
@@ -24,7 +26,7 @@ interface Answer<Item> {
  * Loads a list whose rows leave it as they are dealt with. Each page is asked for until the service answers, or until
  * the user wants another list.
  */
-export function usePages<Item>({ event, ask, take, held, begins }: Pages<Item>) {
+export function usePages<Item>({ event, pageSize: size = pageSize, ask, take, held, begins }: Pages<Item>) {
   /** Until somebody says which list it is, too. */
   const isLoading = ref(true)
   const hasFailed = ref(false)
@@ -35,7 +37,7 @@ export function usePages<Item>({ event, ask, take, held, begins }: Pages<Item>) 
   onScopeDispose(newest.drop)
 
   /** Rows have come and gone since the last page, so pages are counted from what is there. */
-  const nextPage = () => Math.floor(held() / pageSize) + 1
+  const nextPage = () => Math.floor(held() / size) + 1
 
   function load(pageNo = nextPage(), isFurther = false) {
     const isWanted = newest.begin()
@@ -50,8 +52,8 @@ export function usePages<Item>({ event, ask, take, held, begins }: Pages<Item>) 
           if (!isWanted()) return
           isLoading.value = hasFailed.value = false
           const isNew = take(page)
-          if (page.length === pageSize && !isNew && !isFurther) return load(pageNo + 1, true)
-          if (page.length < pageSize || !isNew) isEnd.value = isWhole.value = true
+          if (page.length === size && !isNew && !isFurther) return load(pageNo + 1, true)
+          if (page.length < size || !isNew) isEnd.value = isWhole.value = true
         },
         error: () => void (hasFailed.value = true),
       },

@@ -2,7 +2,9 @@ import { type Database } from 'better-sqlite3'
 import { hashPassword } from '../account/people'
 import { type Messaging } from '../im/index'
 import { seedConversations, seedGroups } from './conversations'
+import { Records } from '../personal/records'
 import { seedDocuments } from './documents'
+import { seedFavourites } from './favourites'
 import { seedSamples } from './samples/seedSamples'
 import { departments, members, partnerMembers, spaces, special } from './people'
 
@@ -67,6 +69,7 @@ export function seedCompany(
     seedConversations(messaging, url, now)
     seedDocuments(database, messaging, now)
     seedSamples(messaging, url, now)
+    seedFavourites(new Records(database), messaging, url, now)
   })()
   return true
 }

@@ -12,6 +12,15 @@ CREATE TABLE IF NOT EXISTS personalRecord (
 CREATE INDEX IF NOT EXISTS recordsOfMember ON personalRecord (member, kind, place);
 `
 
+/** Out of a chat, with everything else that the client has sent. */
+interface SavedMessage {
+  favType: string
+  content: string
+  favName: string
+  ts: number
+  [field: string]: unknown
+}
+
 /** What a member keeps for himself, by kind. */
 export interface PersonalRecords {
   category: { name: string; chatList: unknown[]; show: number; sort?: number }
@@ -40,7 +49,7 @@ export interface PersonalRecords {
   /** What he thinks of an answer. */
   robotFeedback: Record<string, unknown>
   navigation: { serviceCode: string }
-  favorite: Record<string, unknown>
+  favorite: SavedMessage
   sticker: { stickerId: string }
   /** The AI agents that he keeps at hand, in his order. */
   commonAgents: { ids: string[] }

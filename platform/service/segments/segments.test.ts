@@ -227,3 +227,25 @@ test('robots join groups, show their webhook to administrators alone, and leave'
   expect(await names()).toHaveLength(3)
   device.close()
 })
+
+test('favourites are listed by kind, words and page, the newest first, and can be let go', async () => {
+  const path = '/sorrel-ec-link/favorite/pc'
+  const add = (favType: number, content: string) =>
+    post(`${path}/add`, { favType, content, favName: '李四', objId: content })
+  for (const number of [1, 2, 3]) await add(6, `备忘 ${number}`)
+  await add(7, '备忘.docx')
+  const list = async (given: object) => {
+    const found = (await post(`${path}/list`, { pageSize: 15, pageNum: 1, favType: '0', ...given })) as {
+      id: string
+      content: string
+    }[]
+    return found.map(({ content }) => content)
+  }
+  expect(await list({})).toEqual(['备忘.docx', '备忘 3', '备忘 2', '备忘 1'])
+  expect(await list({ favType: 7 })).toEqual(['备忘.docx'])
+  expect(await list({ keyword: '备忘 2' })).toEqual(['备忘 2'])
+  expect(await list({ pageSize: 3, pageNum: 2 })).toEqual(['备忘 1'])
+  const [newest] = (await post(`${path}/list`, {})) as { id: string }[]
+  await post(`${path}/del`, { favId: newest?.id })
+  expect(await list({ favType: 7 })).toEqual([])
+})

@@ -2,6 +2,7 @@ import { type Routes, portal } from '../../http/routes'
 import { special } from '../../company/people'
 import { agentRoutes } from './agents'
 import { categoryRoutes } from './categories'
+import { favouriteRoutes } from './favourites'
 import { followRoutes } from './follows'
 import { groupRoutes } from './groups'
 import { joinRoutes } from './joinRequests'
@@ -11,10 +12,6 @@ import { robotRoutes } from './robots'
 import { shortcutRoutes } from './shortcuts'
 
 const toolRoutes: Routes = {
-  'POST /favorite/pc/add': call => {
-    call.backend.records.add(call.member, 'favorite', { ...call.fields, ts: call.backend.now() })
-    return {}
-  },
   'POST /meeting/pc/received': () => ({}),
   'GET /avatarPlugin/pc/getAvatarPlusAllInOne': () => ({ imgpathMap: {}, memberMap: {} }),
   'POST /urgentMessage/pc/getList': call =>
@@ -36,6 +33,7 @@ export const link = portal(
   agentRoutes,
   groupRoutes,
   joinRoutes,
+  favouriteRoutes,
   followRoutes,
   laterRoutes,
   pageRoutes,

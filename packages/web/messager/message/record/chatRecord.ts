@@ -17,17 +17,28 @@ export interface ChatRecord {
 
 const isFile = ({ data }: IMMessage) => data.contentType === MESSAGE_CONTENT_TYPE.FILE
 
-function fileContextOf({ from, fromRoster, messages = [] }: IMMessage, entityType?: number): Fields {
+interface Sent {
+  messages: readonly IMMessage[]
+  entityType?: number
+  group?: IMGroup
+  creator: { id?: string; name?: string }
+}
+
+export function fileContextOf({ messages, entityType, group, creator }: Sent): Fields {
   if (!messages.some(isFile)) return {}
-  const group = from instanceof IMGroup ? from : undefined
-  const creator = fromRoster ?? from
   return {
     fileQzId: entityType === 1 ? (group?.spaceId ?? '') : 0,
     groupId: fileGroupId(group),
     typeForSelect: group?.getGroupTypeForSelect() ?? '',
-    creator: creator?.id,
-    creatorName: fromRoster?.name ?? textOf(fieldsOf(from).spellName),
+    creator: creator.id,
+    creatorName: creator.name,
   }
+}
+
+function contextOf({ from, fromRoster, messages = [] }: IMMessage, entityType?: number): Fields {
+  const group = from instanceof IMGroup ? from : undefined
+  const name = fromRoster?.name ?? textOf(fieldsOf(from).spellName)
+  return fileContextOf({ messages, entityType, group, creator: { id: (fromRoster ?? from)?.id, name } })
 }
 
 /** What the message with this id brought along. */
@@ -38,6 +49,6 @@ export function chatRecordOf(id: string, entityType?: number): ChatRecord {
     title: textOf(message?.data.title),
     messages: message?.messages ?? [],
     entityType,
-    fileContext: message ? fileContextOf(message, entityType) : {},
+    fileContext: message ? contextOf(message, entityType) : {},
   }
 }
