@@ -50,13 +50,20 @@ it('finds a message and opens it at its place, by the keys alone', async () => {
 })
 
 it('shows the messages of one chat, and leads back to all chats', async () => {
-  await zhang.page.keyboard.type('产品')
-  await press('2条相关记录')
+  const { page } = zhang
+  const selected = (text: string) =>
+    page.waitForSelector(`.result-item[aria-selected=true] ::-p-text(${text})`)
+  await page.keyboard.type('产品')
+  await press('消息')
+  await selected('赵六')
+  await page.keyboard.press('ArrowDown')
+  await selected('2条相关记录')
+  await page.keyboard.press('Enter')
   await popup('共2条相关记录')
-  await zhang.page.waitForFunction(() => document.querySelectorAll('.result-item').length === 2)
-  expect((await rows()).every(row => row.includes('钱思远'))).toBe(true)
+  await selected('季度复盘')
+  expect((await rows()).map(row => row.includes('钱思远'))).toEqual([true, true])
   await press('共2条相关记录')
-  await popup('2条相关记录')
+  await selected('赵六')
   await popup('发送人')
 })
 
