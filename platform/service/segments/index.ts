@@ -1,6 +1,7 @@
 import { type Segment } from '../http/routes'
 import { agreement } from './agreement'
 import { aiSearch } from './aiSearch'
+import { billPages, expenses } from './assistant/expenses'
 import { visitors } from './assistant/visitor'
 import { craftelMobile, resource } from './assistants'
 import { base } from './base/index'
@@ -55,6 +56,8 @@ export const segments: Segment[] = [
   tenantLogin,
   workbench,
   visitors,
+  expenses,
+  billPages,
   workCircle,
   tasks,
   logs,

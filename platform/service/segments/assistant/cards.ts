@@ -10,7 +10,7 @@ const action = (text: string, url: string) => ({
 const billType = (pk_billtype: string, bustypename: string) =>
   JSON.stringify({ pk_billtype, bustype: '2631', bustypename, servicecode: `${pk_billtype}list` })
 
-const bills = [
+export const bills = [
   {
     id: 'b1',
     vinvoicetypecode: '10102',
@@ -57,6 +57,15 @@ const order = (pk: string, supplier: string, name: string, natorigtaxprice: numb
   inputUnit: '件',
   natorigtaxprice,
 })
+
+const billChoice = {
+  modelID: 111,
+  data: {
+    text: '请选择要报销的账单',
+    extendParams: { intentionName: 'CommonExpense', type: 'bill' },
+    showData: { content: bills },
+  },
+}
 
 /** A question that is one of these words is answered with a card. */
 const cards = (url: string): Record<string, Card['data']> => ({
@@ -217,14 +226,9 @@ const cards = (url: string): Record<string, Card['data']> => ({
       content: { showData: { invoiceId: '["b1"]', bustype: billType('znbzbx_expensebill', '通用报销单') } },
     },
   },
-  账单: {
-    modelID: 111,
-    data: {
-      text: '请选择要报销的账单',
-      extendParams: { intentionName: 'CommonExpense', type: 'bill' },
-      showData: { content: bills },
-    },
-  },
+  账单: billChoice,
+  // what the card of 采集 asks once the bills are read
+  505: billChoice,
   申请单: {
     modelID: 111,
     data: {
@@ -248,8 +252,8 @@ const cards = (url: string): Record<string, Card['data']> => ({
       extendParams: { intentionName: 'feikongshanglv' },
       title: '猜您喜欢',
       recommend: [
-        { code: '出差', name: '申请出差' },
-        { code: '报销', name: '报销费用' },
+        { code: 'businessTravelReq', name: '申请出差' },
+        { code: 'overtimeTaxi', name: '加班打车' },
       ],
     },
   },

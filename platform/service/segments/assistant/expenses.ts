@@ -1,0 +1,21 @@
+import { type Backend } from '../../backend'
+import { type Call } from '../../http/call'
+import { open, portal } from '../../http/routes'
+import { page } from '../visits'
+import { bills } from './cards'
+
+const asked = new WeakMap<Backend, number>()
+
+/** Reading the bills of a picture takes its time: who asks three times gets them. */
+function gathered({ backend }: Call) {
+  const count = (asked.get(backend) ?? 0) + 1
+  asked.set(backend, count)
+  return count % 3 ? {} : { exptallydataVOs: bills }
+}
+
+export const expenses = portal('/rzk-node/uniform/expInvoicefolder', { 'GET /getGatherInvoiceVOs': gathered })
+
+/** Where a bill is written. */
+export const billPages = portal('/zavmobileupdate/resources/default/apps/com.business.mobile.bx', {
+  'GET /:type/:page': open(() => page('新建单据', '<p>在这里填写并提交单据。</p>')),
+})
