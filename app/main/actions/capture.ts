@@ -7,7 +7,7 @@ export function captureActions(shell: Shell) {
   return defineActions({
     'cut-screen': (window, { isHide }: { isHide?: boolean; from?: string }) =>
       void manager.launch(window, isHide),
-    'clean-screen-cache': () => manager.cache.clean(),
-    'update-screen-cache': () => manager.cache.renew(),
+    'clean-screen-cache': () => manager.clean(),
+    'update-screen-cache': () => manager.renew(),
   })
 }

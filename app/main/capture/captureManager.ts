@@ -147,7 +147,15 @@ export function createCaptureManager(shell: Shell) {
   })
 
   return {
-    cache,
+    /** Pictures of displays that have changed are of no use. */
+    async renew() {
+      if (capture && !cache.areGood()) await end()
+      await cache.renew()
+    },
+    async clean() {
+      await end()
+      cache.clean()
+    },
     /** While one is under way another request changes nothing. */
     async launch(caller: BrelWindow, isHide = false) {
       if (capture) return

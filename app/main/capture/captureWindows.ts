@@ -80,6 +80,7 @@ export function createCaptureWindows(shell: Shell, now = Date.now) {
 
   return {
     ready,
+    areGood,
     /** Only where there are some: who never captures has none. */
     async renew() {
       if (!made.length && !making) return
