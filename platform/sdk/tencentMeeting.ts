@@ -28,13 +28,14 @@ interface SeatState {
 
 const service = process.env.KORVANE_STAND_INS ?? ''
 const unreachable = { code: '-5010', msg: '无法连接会议服务' }
+const inMeeting = { code: '-1007', msg: '当前已在会议中' }
 const alreadyLoggedIn = '-1012'
 
 let hear = (_record: string) => {}
 let token = ''
 let isLoggedIn = false
 let seat: Seat | undefined
-const settings = new Map<string, string>()
+const settings = new Map<string, Record<string, unknown>>()
 
 const tell = (record: Told) => hear(JSON.stringify(record))
 const toJson = (text: string) => JSON.parse(text) as Record<string, unknown>
@@ -55,8 +56,10 @@ async function ask(call: string, func: string, body: object = {}): Promise<Told 
   }
 }
 
-async function enter(call: string, body?: object) {
-  const { seat: address, ...record } = await ask(call, 'OnJoinMeeting', body)
+/** A meeting, or a cast: both last until they are left. */
+async function enter(call: string, body?: object, func = 'OnJoinMeeting') {
+  if (seat) return tell({ func, ...inMeeting })
+  const { seat: address, ...record } = await ask(call, func, body)
   if (address) {
     seat = { address, meeting: record.param as Meeting }
     showPage(address)
@@ -139,12 +142,9 @@ export function BringInMeetingViewTop(): void {
 }
 export const LeaveMeeting = leave
 
-export function ShowScreenCastView(): void {
-  answerWith('ShowScreenCastView', 'OnActionResult')
-}
-export function StartScreenCast(room: string): void {
-  answerWith('StartScreenCast', 'OnActionResult', toJson(room))
-}
+export const ShowScreenCastView = (): Promise<void> => enter('ShowScreenCastView', {}, 'OnActionResult')
+export const StartScreenCast = (room: string): Promise<void> =>
+  enter('StartScreenCast', toJson(room), 'OnActionResult')
 export function DecodeUltrasoundScreenCastCode(): void {
   answerWith('DecodeUltrasoundScreenCastCode', 'OnActionResult')
 }
@@ -156,12 +156,11 @@ export function ActiveUploadLogs(): void {
   tell({ func: 'OnActiveUploadLogsResult', code: '0', msg: { data: { unique_id: '' } } })
 }
 export function SetUserConfiguration(key: string, value: string): void {
-  settings.set(key, value)
-  tell({ func: 'SetUserConfiguration', code: '0', param: { config_key: key }, msg: value })
+  settings.set(key, toJson(value))
+  tell({ func: 'SetUserConfiguration', code: '0', msg: { config_key: key } })
 }
 export function GetUserConfiguration(key: string): void {
-  const msg = settings.get(key) ?? '{}'
-  tell({ func: 'GetUserConfiguration', code: '0', param: { config_key: key }, msg })
+  tell({ func: 'GetUserConfiguration', code: '0', msg: { config_key: key, ...settings.get(key) } })
 }
 export const GetSDKVersion = (): string => 'local'
 

@@ -8,6 +8,8 @@ export const meetingsActions = {
   openMeetingChooser: action<MeetingRequest>(),
   /** Whether a tenant holds meetings, the user's own when left out. */
   hasMeetingAuth: work<string | undefined, boolean>(),
+  /** Soon a meeting may begin: gets the provider's program ready. */
+  preInitTencentSdk: work<{ tenantId?: string }>(),
   inviteMember: action<Attributes>(),
   /** Somebody calls the user into a meeting, or no longer. */
   handleMeetingDesktopMessage: work<Push>(),

@@ -139,6 +139,7 @@ function connectActions(router: Router) {
     'startVideoMeeting',
     'openMeetingChooser',
     'hasMeetingAuth',
+    'preInitTencentSdk',
     'inviteMember',
     'handleMeetingDesktopMessage',
     'sendZhumuCard',

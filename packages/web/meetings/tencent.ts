@@ -91,7 +91,8 @@ async function prepare(tenantId: string): Promise<boolean> {
 }
 
 /** Gets the provider's program ready while the user still chooses. */
-export async function preInitTencentSdk({ tenantId = vuexBridge.getTenantId() ?? '' } = {}): Promise<void> {
+export async function preInitTencentSdk(given: { tenantId?: string } = {}): Promise<void> {
+  const tenantId = given.tenantId || vuexBridge.getTenantId() || ''
   if (!(await hasMeetingAuth(tenantId))) return
   if (await askShell('tencent-isSDKInit')) {
     preInit = { status: 'success' }

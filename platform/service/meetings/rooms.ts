@@ -6,6 +6,8 @@ interface Room {
   id: string
   code: string
   subject: string
+  /** Of a cast: the room that shows it, empty until the member has named one. */
+  receiver?: string
   seats: Seat[]
   /** Who was called and has not answered, with who called him. */
   ringing: Map<string, { caller: string; giveUp: NodeJS.Timeout }>
@@ -64,8 +66,20 @@ export class MeetingRooms {
     return seat
   }
 
+  /** Alone with the room that shows his screen. */
+  cast(member: Member, receiver = ''): Seat {
+    const seat = this.enter(member)!
+    Object.assign(seat.room, { receiver, subject: '投屏' })
+    return seat
+  }
+
+  castTo({ room }: Seat, receiver: string): void {
+    room.receiver = receiver
+    this.changed(room)
+  }
+
   private open(code: string, { name }: Member): Room {
-    const room = {
+    const room: Room = {
       id: randomUUID(),
       code,
       subject: `${name}的快速会议`,
@@ -111,12 +125,13 @@ export class MeetingRooms {
         setTimeout(done, longestWait).unref()
       })
     }
-    const { version, code, id, subject } = room
+    const { version, code, id, subject, receiver } = room
     return {
       version,
       code,
       id,
       subject,
+      receiver,
       url: this.addressOf(room),
       people: room.seats.map(({ member }) => member.name),
       hasLeft: seat.hasLeft,

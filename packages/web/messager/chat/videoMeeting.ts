@@ -15,9 +15,10 @@ export function useVideoMeeting(openChat: () => OpenChat) {
   const hasMeeting = ref(false)
   const tenant = () => tenantOf(follow(openChat().entity))
   const newest = newestRequest()
+  // with each opening, since the service may have been out of reach at the last one
   watch(
-    tenant,
-    async tenantId => {
+    [openChat, tenant],
+    async ([, tenantId]) => {
       const isWanted = newest.begin()
       const answer = await pageActions.hasMeetingAuth(tenantId).catch(() => false)
       if (isWanted()) hasMeeting.value = Boolean(answer)

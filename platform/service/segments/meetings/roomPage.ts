@@ -12,6 +12,8 @@ const style = `
   header { display: block; border-bottom: 1px solid var(--line) }
   footer { border-top: 1px solid var(--line); justify-content: flex-end }
   h1 { font-size: 16px; margin: 0 } p { margin: 0; color: var(--soft); font-size: 12px }
+  form { flex: 1; padding: 16px 24px } form[hidden] { display: block; visibility: hidden }
+  input { font: inherit; padding: 4px 8px; margin-right: 8px }
   ul { flex: 1; overflow: auto; list-style: none; margin: 0; padding: 16px 24px; display: grid; gap: 12px;
     grid-template-columns: repeat(auto-fill, minmax(140px, 1fr)); align-content: start }
   li { background: var(--card); border-radius: 8px; height: 90px; display: grid; place-content: center; font-size: 16px }
@@ -19,28 +21,30 @@ const style = `
     color: inherit; cursor: pointer }
   button.leave { background: #d9363e; border-color: #d9363e; color: #fff }`
 
-/** Names the meeting and who is in it, and keeps up with both. */
-export const roomPage = ({ id, room }: Seat) =>
+/** `draw` gets each new state. */
+const livePage = ({ id, room }: Seat, content: string, draw: string) =>
   new Reply(
     200,
     `<!doctype html><html lang="zh-CN"><meta charset="utf-8"><title>${escaped(room.subject)}</title>
 <style>${style}</style>
-<header><h1>${escaped(room.subject)}</h1><p>会议号 ${grouped(room.code)} · 本地会议，不传输声音和画面</p></header>
-<ul aria-label="参会人"></ul>
-<footer><button class="invite">邀请</button><button class="leave">离开会议</button></footer>
+${content}
 <script>
   const seat = '/meeting-sdk/seats/${id}'
-  const tell = what => fetch(seat + '/' + what, { method: 'POST' })
-  document.querySelector('.invite').onclick = () => tell('invite')
+  const tell = (what, body) =>
+    fetch(seat + '/' + what, {
+      method: 'POST',
+      headers: { 'Content-Type': 'application/json' },
+      body: JSON.stringify(body ?? {}),
+    })
   document.querySelector('.leave').onclick = () => tell('leave')
-  const entry = name => Object.assign(document.createElement('li'), { textContent: name })
+  ${draw}
   async function follow() {
     for (let known = -1; ; ) {
       try {
         const state = await (await fetch(seat + '/state?known=' + known)).json()
         known = state.version
         if (state.hasLeft) return
-        document.querySelector('ul').replaceChildren(...state.people.map(entry))
+        draw(state)
       } catch {
         await new Promise(done => setTimeout(done, 1000))
       }
@@ -49,4 +53,38 @@ export const roomPage = ({ id, room }: Seat) =>
   follow()
 </script></html>`,
     { 'Content-Type': 'text/html; charset=utf-8' },
+  )
+
+/** Names the meeting and who is in it, and keeps up with both. */
+export const roomPage = (seat: Seat) =>
+  livePage(
+    seat,
+    `<header><h1>${escaped(seat.room.subject)}</h1>
+  <p>会议号 ${grouped(seat.room.code)} · 本地会议，不传输声音和画面</p></header>
+<ul aria-label="参会人"></ul>
+<footer><button class="invite">邀请</button><button class="leave">离开会议</button></footer>`,
+    `document.querySelector('.invite').onclick = () => tell('invite')
+  const entry = name => Object.assign(document.createElement('li'), { textContent: name })
+  const draw = ({ people }) => document.querySelector('ul').replaceChildren(...people.map(entry))`,
+  )
+
+/** Names the room that shows the screen, or asks for its code. */
+export const castPage = (seat: Seat) =>
+  livePage(
+    seat,
+    `<header><h1></h1><p>本地投屏，不传输声音和画面</p></header>
+<form><input name="code" aria-label="投屏码" placeholder="投屏码" autocomplete="off" autofocus><button>开始投屏</button>
+  <p role="status"></p></form>
+<footer><button class="leave">停止投屏</button></footer>`,
+    `const form = document.querySelector('form')
+  form.onsubmit = async event => {
+    event.preventDefault()
+    const reply = await tell('cast', { code: form.code.value })
+    const { message } = (await reply.json()) ?? {}
+    document.querySelector('[role=status]').textContent = message ?? ''
+  }
+  const draw = ({ receiver }) => {
+    form.hidden = Boolean(receiver)
+    document.querySelector('h1').textContent = receiver ? '正在投屏到' + receiver : '投屏'
+  }`,
   )

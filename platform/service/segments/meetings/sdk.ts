@@ -4,11 +4,12 @@ import { Refusal } from '../../http/reply'
 import { type Routes, bare, open } from '../../http/routes'
 import { type Seat } from '../../meetings/rooms'
 import { page } from '../visits'
-import { roomPage } from './roomPage'
+import { castPage, roomPage } from './roomPage'
 
 /** The one room in the sample company that shows other people's screens. */
-const castRoom = { rooms_code: 'XINGHE', room_name: '天狼星会议室' }
-const screenCast = { find: '15', start: '13' }
+const castRoom = { rooms_code: 'XINGHE', rooms_name: '天狼星会议室' }
+const screenCast = { show: '1', decode: '12', start: '13', find: '15' }
+const isCastRoom = (code: string) => code.trim().toUpperCase() === castRoom.rooms_code
 
 const signedIn = ({ backend, fields }: Call): Member | undefined => {
   const id = backend.sessions.imMember(String(fields.token ?? ''))
@@ -21,17 +22,19 @@ function seatOf({ backend, params }: Call): Seat {
   return seat
 }
 
+const pageOf = ({ backend }: Call, { id }: Seat) => `${backend.url}/meeting-sdk/seats/${id}`
+
 /** With the page that shows the meeting. */
 function joined(call: Call, seat: Seat | undefined) {
   if (!seat) return { func: 'OnJoinMeeting', code: '-1046', msg: '会议不存在或已结束' }
-  const { room, id } = seat
+  const { room } = seat
   const param = {
     meeting_code: room.code,
     meeting_id: room.id,
     meeting_url: call.backend.meetings.addressOf(room),
     password: '',
   }
-  return { func: 'OnJoinMeeting', code: '0', param, seat: `${call.backend.url}/meeting-sdk/seats/${id}` }
+  return { func: 'OnJoinMeeting', code: '0', param, seat: pageOf(call, seat) }
 }
 
 const enter = (code?: (call: Call) => string) =>
@@ -48,6 +51,23 @@ const result = (action: string, code: string, msg: object) => ({
   msg,
 })
 
+const authorisation = open(() => {
+  const say = (message: object) => `korvane.sendToWindow(${JSON.stringify(message)})`
+  const isHim = `${say({ type: 'tencentAuthResultBridge', result: true })};${say({ type: 'close' })}`
+  return page('安全验证', `<p>确认是您本人。</p><button onclick='${isHim}'>验证</button>`)
+})
+
+/** Begins a cast when there is a room to show it, or one will be named. */
+const cast = (action: string, receiverFor: (call: Call) => string | undefined) =>
+  open(call => {
+    const member = signedIn(call)
+    const receiver = receiverFor(call)
+    if (!member) return result(action, '-1006', { description: '未登录' })
+    if (receiver === undefined) return result(action, '-1043', { description: '投屏码错误' })
+    const seat = call.backend.meetings.cast(member, receiver)
+    return { ...result(action, '0', castRoom), seat: pageOf(call, seat) }
+  })
+
 const routes: Routes = {
   'POST /Login': open(call =>
     signedIn(call) ? { func: 'OnLogin', code: '0' } : { func: 'OnLogin', code: '-1006', msg: '未登录' },
@@ -60,33 +80,37 @@ const routes: Routes = {
       ? { func: 'OnParseMeetingInfoUrl', code: '0', msg: { meeting_code: code } }
       : { func: 'OnParseMeetingInfoUrl', code: '-1046', msg: '无法识别会议链接' }
   }),
-  'POST /StartScreenCast': open(call =>
-    call.text('rooms_code').toUpperCase() === castRoom.rooms_code
-      ? result(screenCast.start, '0', castRoom)
-      : result(screenCast.start, '-1043', { description: '投屏码错误' }),
+  'POST /StartScreenCast': cast(screenCast.start, call =>
+    isCastRoom(call.text('rooms_code')) ? castRoom.rooms_name : undefined,
   ),
-  'POST /DiscoverNearScreenCastCode': open(() =>
-    result(screenCast.find, '0', { rooms_list: [castRoom], scan_state: 'finished' }),
+  /** The member names the room there. */
+  'POST /ShowScreenCastView': cast(screenCast.show, () => ''),
+  'POST /DecodeUltrasoundScreenCastCode': open(() =>
+    result(screenCast.decode, '-1039', { description: '未发现超声波投屏码' }),
+  ),
+  'POST /DiscoverNearScreenCastCode': open(({ fields }) =>
+    result(screenCast.find, '0', { rooms_list: fields.start ? [castRoom] : [], scan_state: 0 }),
   ),
 
-  'GET /seats/:seat': open(call => roomPage(seatOf(call))),
+  'GET /seats/:seat': open(call => {
+    const seat = seatOf(call)
+    return seat.room.receiver === undefined ? roomPage(seat) : castPage(seat)
+  }),
   'GET /seats/:seat/state': open(call =>
     call.backend.meetings.look(seatOf(call), Number(call.query.known ?? -1)),
   ),
   'POST /seats/:seat/leave': open(call => call.backend.meetings.leave(seatOf(call))),
+  'POST /seats/:seat/cast': open(call => {
+    if (!isCastRoom(call.text('code'))) throw new Refusal(1, '投屏码错误')
+    call.backend.meetings.castTo(seatOf(call), castRoom.rooms_name)
+  }),
   'POST /seats/:seat/invite': open(call => call.backend.meetings.invite(seatOf(call))),
 
   'GET /meeting/:code': open(({ params }) =>
     page('视频会议', `<p>请在客户端的“加入会议”中输入会议号 ${Number(params.code)}。</p>`),
   ),
   'GET /guide': open(() => page('视频会议', '<p>贵公司尚未开通视频会议，请联系管理员。</p>')),
-  'GET /authorise': open(() => {
-    const verdict = JSON.stringify({ type: 'tencentAuthResultBridge', result: true })
-    return page(
-      '安全验证',
-      `<p>确认是您本人。</p><button onclick='korvane.sendToWindow(${verdict})'>验证</button>`,
-    )
-  }),
+  'GET /authorise': authorisation,
 }
 
 /** What the servers of the meeting provider would answer: each reply is what its program then tells the client. */
