@@ -1,6 +1,7 @@
 // Brings what the client needs and this machine lacks: packages, Chromium, and for tests a display.
 import { spawnSync } from 'node:child_process'
 import { existsSync, lstatSync, readFileSync } from 'node:fs'
+import { homedir } from 'node:os'
 import { delimiter, join } from 'node:path'
 import { runStep } from './step.js'
 
@@ -48,10 +49,23 @@ async function installPackages() {
   throw new Error(`the packages could not be installed${hint}`)
 }
 
+/** Where systems keep programs that the PATH does not name. */
+function usualPlaces() {
+  if (process.platform === 'darwin') {
+    return ['/Applications', join(homedir(), 'Applications')].map(folder =>
+      join(folder, 'Chromium.app/Contents/MacOS/Chromium'),
+    )
+  }
+  const { ProgramFiles, LOCALAPPDATA } = process.env
+  return [LOCALAPPDATA, ProgramFiles]
+    .filter(Boolean)
+    .map(folder => join(folder, 'Chromium/Application/chrome.exe'))
+}
+
 export function findChromium() {
   const chosen = process.env.KORVANE_CHROMIUM
   if (chosen && !existsSync(chosen)) throw new Error(`KORVANE_CHROMIUM names no file: ${chosen}`)
-  return chosen || find('chromium', 'chromium-browser')
+  return chosen || find('chromium', 'chromium-browser') || usualPlaces().find(existsSync)
 }
 
 /** Debian's packages, each with the sign that it is there. */

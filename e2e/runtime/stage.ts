@@ -47,8 +47,10 @@ async function openSite() {
   }
 }
 
+type Surface = 'headless' | 'screen' | 'screen without native windows'
+
 /** A folder with pages and profiles, a web site, and a display where there is to be one. */
-async function openStage(surface: 'headless' | 'screen', isFirstStart: boolean) {
+async function openStage(surface: Surface, isFirstStart: boolean) {
   const folder = mkdtempSync(join(tmpdir(), 'runtime-'))
   writeFileSync(join(folder, 'index.html'), document('<title>first</title><p>Own text, own words'))
   writeFileSync(join(folder, 'other.html'), document('<title>other</title>'))
@@ -65,7 +67,7 @@ async function openStage(surface: 'headless' | 'screen', isFirstStart: boolean) 
     return program
   }
   const withFakeDevices = chromiumWith('--use-fake-device-for-media-stream')
-  const [session, site] = await Promise.all([surface === 'screen' ? startSession() : undefined, openSite()])
+  const [session, site] = await Promise.all([surface === 'headless' ? undefined : startSession(), openSite()])
   const ownProfile = isFirstStart ? join(folder, 'profile') : newProfile()
   if (session) {
     process.env.DISPLAY = session.display
@@ -76,13 +78,17 @@ async function openStage(surface: 'headless' | 'screen', isFirstStart: boolean) 
   return {
     folder,
     site,
-    hasScreen: surface === 'screen',
+    hasScreen: surface !== 'headless',
     chromiumWith,
     async start(options: Partial<StartOptions> = {}) {
       const profile = options.profile ?? ownProfile
       const headless = surface === 'headless'
       // The stand-in of a whole client would take over this process's channel to the test runner.
       const desktop = headless ? new HeadlessDesktop(profile) : await openDesktop({ profile, headless })
+      // As on systems where no other program may touch the browser's windows.
+      if (surface === 'screen without native windows') {
+        Object.assign(desktop, { nativeWindows: { next: () => Promise.resolve(undefined) } })
+      }
       const preloads = { own: preload, tab: preload, web: preload, guest: preload }
       const runtime = await startRuntime({
         profile,
@@ -114,8 +120,11 @@ async function openStage(surface: 'headless' | 'screen', isFirstStart: boolean) 
 type Stage = Awaited<ReturnType<typeof openStage>>
 
 /** The same stories without a display and on one. */
-export function onEverySurface(tell: (stage: () => Stage) => void, { isFirstStart = false } = {}) {
-  describe.each(['headless', 'screen'] as const)('%s', surface => {
+export function onEverySurface(
+  tell: (stage: () => Stage) => void,
+  { isFirstStart = false, surfaces = ['headless', 'screen'] as Surface[] } = {},
+) {
+  describe.each(surfaces)('%s', surface => {
     let stage: Stage
     beforeAll(async () => {
       stage = await openStage(surface, isFirstStart)

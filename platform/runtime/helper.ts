@@ -36,6 +36,12 @@ chrome.webRequest.onAuthRequired.addListener((details, answer) => {
 globalThis.tellShell?.('started')
 `
 
+interface ProxyLogin {
+  requestId: string
+  host: string
+  port: number
+}
+
 interface Fetched {
   status: number
   headers: Record<string, string>
@@ -48,6 +54,8 @@ interface Fetched {
  */
 export class Helper {
   #worker: Promise<Channel> | undefined
+  /** What the code of `call` tells later, as `tellShell(JSON.stringify({ told }))`. */
+  hear: (told: unknown) => void = () => {}
   #arrived: ((target: Target) => void) | undefined
   /** The name and password that the user has given for the proxy. */
   loginFor: (proxy: { host: string; port: number }) => Login | undefined = () => undefined
@@ -85,7 +93,7 @@ export class Helper {
     const started = new Promise<void>(done =>
       channel.on('Runtime.bindingCalled', ({ payload }) => {
         if (payload === 'started') done()
-        else void this.#logIn(channel, payload)
+        else this.#hear(channel, payload)
       }),
     )
     run(send => {
@@ -148,8 +156,13 @@ export class Helper {
     )
   }
 
-  async #logIn(channel: Channel, payload: string) {
-    const { requestId, host, port } = JSON.parse(payload) as { requestId: string; host: string; port: number }
+  #hear(channel: Channel, payload: string) {
+    const message = JSON.parse(payload) as { told: unknown } | ProxyLogin
+    if ('told' in message) this.hear(message.told)
+    else this.#logIn(channel, message)
+  }
+
+  #logIn(channel: Channel, { requestId, host, port }: ProxyLogin) {
     const login = this.loginFor({ host, port })
     const answer = login ? { authCredentials: login } : {}
     channel.tellBrowser('Runtime.evaluate', {

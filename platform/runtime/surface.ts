@@ -3,6 +3,7 @@ import { inflate } from '#runtime/bounds'
 import type { Channel, Commands } from '#runtime/browser/connection'
 import { Emitter } from '#runtime/emitter'
 import type { Bounds, NativeWindow, Screens, Size, WindowState } from '#runtime/types'
+import type { WindowWatch } from '#runtime/windowWatch'
 
 export type SurfaceEvents = {
   bounds: [Bounds]
@@ -42,8 +43,18 @@ const fills = (state: WindowState) => state === 'maximized' || state === 'fullSc
 export class BrowserWindow {
   constructor(
     private readonly browser: Channel,
-    private readonly windowId: number,
+    readonly windowId: number,
   ) {}
+
+  /** Of the whole window, with its edge. */
+  async look(): Promise<{ bounds: Bounds; state: WindowState }> {
+    const { bounds } = await this.browser.send('Browser.getWindowBounds', { windowId: this.windowId })
+    const { left: x = 0, top: y = 0, width = 0, height = 0, windowState = 'normal' } = bounds
+    return {
+      bounds: { x, y, width, height },
+      state: windowState === 'fullscreen' ? 'fullScreen' : windowState,
+    }
+  }
 
   async place(bounds: Bounds) {
     const { x: left, y: top, width, height } = inflate(bounds, edge)
@@ -214,9 +225,100 @@ class ScreenSurface extends Emitter<SurfaceEvents> implements Surface {
   gone() {}
 }
 
-/** `native` is hidden already. */
-export const createSurface = (
+/**
+ * On a display whose windows no other program may touch: the browser itself is asked and tells. A hidden window is a
+ * minimised one there.
+ */
+class BrowserSurface extends Emitter<SurfaceEvents> implements Surface {
+  readonly native = undefined
+  #state: WindowState = 'normal'
+  #focused = false
+  #hidden = false
+  #laterPlace: Bounds | undefined
+  /** Looks come one after the other, so that the last word is the newest. */
+  #turn: Promise<unknown> = Promise.resolve()
+  readonly #ends: (() => void)[]
+
+  constructor(
+    private readonly window: BrowserWindow,
+    private readonly watch: WindowWatch,
+  ) {
+    super()
+    this.#ends = [
+      watch.on('placed', id => void (id === window.windowId && this.#look())),
+      watch.on('focused', id => void this.#look().then(() => this.#tellFocus(id === window.windowId))),
+    ]
+  }
+
+  #tellFocus(focused: boolean) {
+    if (focused === this.#focused) return
+    this.#focused = focused
+    this.emit(focused ? 'focus' : 'blur')
+  }
+
+  #look() {
+    const look = async () => {
+      const { bounds, state } = await this.window.look()
+      if (this.#hidden) return
+      if (state !== this.#state) {
+        this.#state = state
+        this.emit('state', state)
+      }
+      if (state !== 'minimized') this.emit('bounds', fills(state) ? bounds : inflate(bounds, -edge))
+      const place = this.#laterPlace
+      if (state === 'normal' && place) void this.place(place)
+    }
+    // One that is closing has no place any more.
+    return (this.#turn = this.#turn.then(look).catch(() => {}))
+  }
+
+  async place(bounds: Bounds) {
+    const isNormal = !this.#hidden && this.#state === 'normal'
+    this.#laterPlace = isNormal ? undefined : bounds
+    if (!isNormal) return
+    await this.window.place(bounds)
+    await this.#look()
+  }
+
+  async setState(state: WindowState) {
+    if (this.#hidden) return void (this.#state = state)
+    await this.window.setState(state)
+    await this.#look()
+  }
+
+  async show(focus: boolean) {
+    if (this.#hidden) {
+      this.#hidden = false
+      const state = this.#state
+      await this.window.setState(state === 'minimized' ? 'normal' : state)
+      await this.#look()
+    }
+    if (focus) await this.focus()
+  }
+
+  async hide() {
+    this.#hidden = true
+    await this.window.setState('minimized')
+    this.#tellFocus(false)
+  }
+
+  async focus() {
+    // One that has the keyboard already hears of no change.
+    if (await this.watch.focus(this.window.windowId)) this.#tellFocus(true)
+  }
+
+  gone() {
+    for (const end of this.#ends) end()
+  }
+}
+
+/** `native` is hidden already. `watch`: the browser's windows on a display, where there is no `native`. */
+export function createSurface(
   window: BrowserWindow,
   native: NativeWindow | undefined,
   screens: Screens,
-): Surface => (native ? new ScreenSurface(window, native) : new MemorySurface(window, screens))
+  watch: WindowWatch | undefined,
+): Surface {
+  if (native) return new ScreenSurface(window, native)
+  return watch ? new BrowserSurface(window, watch) : new MemorySurface(window, screens)
+}

@@ -150,6 +150,11 @@ export class ShownWindow extends Emitter<WindowEvents> implements Window {
     if (!wasVisible) this.emit('shown')
   }
 
+  /** Where the desktop cannot hide it as it comes. */
+  async stayHidden() {
+    await this.#surface?.hide()
+  }
+
   async hide() {
     if (!this.visible) return
     this.visible = false

@@ -7,6 +7,7 @@ import { BrowserWindow, createSurface } from '#runtime/surface'
 import type { Target } from '#runtime/targets'
 import type { Window, WindowOptions, Windows } from '#runtime/types'
 import { ShownWindow } from '#runtime/window'
+import { type WindowWatch, watchWindows } from '#runtime/windowWatch'
 
 const parkedBounds = { x: 0, y: 0, width: 100, height: 100 }
 
@@ -16,6 +17,7 @@ export class ShownWindows extends Emitter<{ created: [Window]; allClosed: [] }> 
   #awaited: ((target: Target) => void) | undefined
   #last: Promise<unknown> = Promise.resolve()
   #spare: Promise<ShownWindow> | undefined
+  #watch: Promise<WindowWatch> | undefined
   /** Whether this browser can do all that the client needs. */
   #checked: Promise<void> | undefined
 
@@ -47,6 +49,11 @@ export class ShownWindows extends Emitter<{ created: [Window]; allClosed: [] }> 
     return window
   }
 
+  #watchWindows() {
+    this.#watch ??= watchWindows(this.core.helper)
+    return this.#watch
+  }
+
   #inTurn(open: () => Promise<void>) {
     const turn = this.#last.then(open)
     this.#last = turn.catch(() => {})
@@ -70,7 +77,10 @@ export class ShownWindows extends Emitter<{ created: [Window]; allClosed: [] }> 
     await openAppWindow(browser, origin, url)
     const { targetId } = (await arrived).info
     const { windowId } = await browser.send('Browser.getWindowForTarget', { targetId })
-    await window.appear(createSurface(new BrowserWindow(browser, windowId), await native, desktop.screens))
+    const shown = await native
+    const watch = shown || this.core.headless ? undefined : await this.#watchWindows()
+    await window.appear(createSurface(new BrowserWindow(browser, windowId), shown, desktop.screens, watch))
+    if (window.options.show === false) await window.stayHidden()
   }
 
   /** At once: a page that has waited for longer than a moment sometimes never begins. */
@@ -101,7 +111,7 @@ export class ShownWindows extends Emitter<{ created: [Window]; allClosed: [] }> 
   }
 
   async #openSpare() {
-    const window = new ShownWindow(this.core, { ...parkedBounds, taskbar: false })
+    const window = new ShownWindow(this.core, { ...parkedBounds, taskbar: false, show: false })
     window.once('closed', () => (this.#spare = undefined))
     await this.#inTurn(() => this.#open(window))
     await window.page.ready
