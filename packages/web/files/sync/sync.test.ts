@@ -176,6 +176,17 @@ test('what happened while the client was closed is caught up, and nothing goes u
   expect(recordOf('old.txt')).toBeUndefined()
 })
 
+test('many files that are copied in at once all arrive, each once', async () => {
+  await open()
+  await choose()
+  const files = Object.fromEntries(
+    Array.from({ length: 200 }, (_, number) => [`${number % 7}/${number % 3}/${number}.txt`, `text ${number}`]),
+  )
+  write(files)
+  await vi.waitFor(() => expect(inCloud()).toMatchObject(files), { timeout: 25_000 })
+  expect(Object.keys(inCloud()).filter(path => path.endsWith('.txt'))).toHaveLength(200)
+})
+
 test('each refusal stands with its reason, and each choice works', async () => {
   write({ 'a.txt': 'cloud', 'b.txt': 'cloud', '合同/c.txt': 'c' })
   await open()
