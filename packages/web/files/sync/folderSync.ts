@@ -40,10 +40,12 @@ export class FolderSync {
   private readonly uploads: Uploads
   private readonly changes: LocalChanges
   private readonly watchers: FolderWatcherManager
-  /** Failed files are tried once more at the first start with a connection. */
-  private firstStart: StartOptions | undefined = {}
+  /** What had failed before is tried once more at the first start with a connection. */
+  private hasStarted = false
+  private readonly isOnline: () => boolean
 
   constructor(listener: SyncListener, { clock, watch, transfer, isOnline }: SyncTools) {
+    this.isOnline = isOnline
     this.store = new SyncStore(listener)
     this.uploads = new Uploads(this.store, {
       clock,
@@ -81,7 +83,7 @@ export class FolderSync {
     this.store.listener.onRoots()
     await this.follow(roots)
     if (starts) await this.startRoots()
-    else this.firstStart = undefined
+    else this.hasStarted = true
   }
 
   /** What changes while the records are compared with the disk is heard already. */
@@ -94,8 +96,9 @@ export class FolderSync {
     await this.changes.checkOfflineChange(back)
   }
 
-  private async startRoots(options?: StartOptions) {
-    const chosen = this.firstStart ?? options
+  private async startRoots(options: StartOptions = {}) {
+    const chosen = this.hasStarted ? options : {}
+    this.hasStarted ||= this.isOnline()
     await this.uploads.start(this.roots(), chosen)
   }
 
@@ -111,7 +114,6 @@ export class FolderSync {
       return
     }
     await this.startRoots({ from: 'onLine' })
-    this.firstStart = undefined
   }
 
   start = async (items: readonly FileSyncRecord[]) => {

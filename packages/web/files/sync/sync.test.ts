@@ -39,6 +39,7 @@ beforeAll(async () => {
 afterAll(() => service.stop())
 
 beforeEach(() => {
+  service.control.forgetRequests()
   const { accessToken } = service.control.tokens(1001)
   connectService(service.url, { member_id: '1001', tenant_id: 't1', vlt_access_token: accessToken })
   const { fetch } = globalThis
@@ -180,7 +181,10 @@ test('many files that are copied in at once all arrive, each once', async () => 
   await open()
   await choose()
   const files = Object.fromEntries(
-    Array.from({ length: 200 }, (_, number) => [`${number % 7}/${number % 3}/${number}.txt`, `text ${number}`]),
+    Array.from({ length: 200 }, (_, number) => [
+      `${number % 7}/${number % 3}/${number}.txt`,
+      `text ${number}`,
+    ]),
   )
   write(files)
   await vi.waitFor(() => expect(inCloud()).toMatchObject(files), { timeout: 25_000 })
@@ -203,6 +207,10 @@ test('each refusal stands with its reason, and each choice works', async () => {
   await until('three conflicts', () => sync.errorCount() === 3)
   expect(recordOf('a.txt')).toMatchObject({ state: 'exception', transferMessage: '文库中已有同名文件' })
   expect(JSON.parse(recordOf('a.txt')!.bind)).toMatchObject({ availableActions: [2, 3] })
+  // it is the user's to decide, not the connection's
+  await sync.setOnline(false)
+  await sync.setOnline(true)
+  expect(sync.errorCount()).toBe(3)
   await sync.decide(recordOf('a.txt')!.fileId, 1)
   await sync.decide(recordOf('b.txt')!.fileId, 2)
   await sync.cancel(recordOf('c.txt')!.fileId)
@@ -219,7 +227,7 @@ test('each refusal stands with its reason, and each choice works', async () => {
 })
 
 test('without an answer it tries again by itself, and without a connection it waits', async () => {
-  write({ 'a.txt': 'a' })
+  write({ 'a.txt': 'a', 'b.txt': 'b' })
   await open()
   service.control.addRule({
     path: '/sorrel-ec-file/rest/v3/pc/local/sync/up/upload/*',
@@ -227,17 +235,47 @@ test('without an answer it tries again by itself, and without a connection it wa
     times: 2,
   })
   await choose()
-  await arrives({ 'a.txt': 'a' })
+  await arrives({ 'a.txt': 'a', 'b.txt': 'b' })
+  await until('the end', () => sync.roots()[0]?.state === 'complete')
 
   isOnline = false
   await sync.setOnline(false)
-  write({ 'a.txt': 'a2', '图/b.txt': 'b' })
-  await until('the change', () => recordOf('a.txt')?.state === 'suspending' && recordOf('b.txt'))
-  expect(inCloud()).toEqual({ 'a.txt': 'a' })
+  const rename = { path: '/sorrel-ec-file/rest/v3/pc/local/sync/up/rename', status: 503, times: 99 }
+  service.control.addRule(rename)
+  write({ 'a.txt': 'a2', '图/c.txt': 'c' })
+  renameSync(join(folder, 'b.txt'), join(folder, 'new.txt'))
+  await until(
+    'the changes',
+    () => recordOf('a.txt')?.state === 'suspending' && recordOf('c.txt') && recordOf('new.txt'),
+  )
+  expect(inCloud()).toEqual({ 'a.txt': 'a', 'b.txt': 'b' })
+  service.control.clearRules()
   isOnline = true
   await sync.setOnline(true)
-  await arrives({ 'a.txt': 'a2', '图/': '', '图/b.txt': 'b' })
+  await arrives({ 'a.txt': 'a2', 'new.txt': 'b', '图/': '', '图/c.txt': 'c' })
 })
+
+test.each(['check', 'bind'])(
+  'the step "%s" that a change of the tenant meets leaves no file lost or twice',
+  async step => {
+    write({ 'a.txt': 'a' })
+    await open()
+    service.control.addRule({
+      path: `/sorrel-ec-file/rest/v3/pc/local/sync/up/upload/file/${step}`,
+      delay: 400,
+    })
+    await choose()
+    await until('the step', () => service.control.requests().some(({ path }) => path.endsWith(`/${step}`)))
+    await sync.end()
+    const isThere = Object.keys(inCloud()).length > 0
+    expect({ isThere, state: recordOf('a.txt')!.state }).toEqual(
+      step === 'bind' ? { isThere: true, state: 'complete' } : { isThere: false, state: 'suspending' },
+    )
+    await open({ starts: false })
+    await sync.startAll()
+    await arrives({ 'a.txt': 'a' })
+  },
+)
 
 test('a folder that is away keeps its records, and one that is back goes on', async () => {
   write({ 'a.txt': 'a', 'b.txt': 'b' })

@@ -13,8 +13,6 @@ import { type SyncStore } from './store'
 const { SUSPENDING, WAITING, UPLOADING, EXCEPTION, COMPLETE, IGNORE } = TransferState
 
 export interface StartOptions {
-  /** The page's first start: what ran when the client ended goes on. */
-  initStart?: boolean
   /** After the connection came back: what was refused stays so. */
   from?: 'onLine'
 }
@@ -66,9 +64,8 @@ export class Uploads {
     for (const item of items) if (!this.store.isOver) await this.startItem(item, options)
   }
 
-  private isTaken({ fileId, state }: FileSyncRecord, { initStart, from }: StartOptions) {
-    if (state === EXCEPTION) return from !== 'onLine' || this.healing.has(fileId)
-    return state === SUSPENDING || (Boolean(initStart) && (state === WAITING || state === UPLOADING))
+  private isTaken({ fileId, state }: FileSyncRecord, { from }: StartOptions) {
+    return state === SUSPENDING || (state === EXCEPTION && (from !== 'onLine' || this.healing.has(fileId)))
   }
 
   private async startItem(item: FileSyncRecord, options: StartOptions) {
@@ -79,6 +76,7 @@ export class Uploads {
     const inside = this.store.within(item)
     for (const record of inside) {
       if (record.bindInfo.action !== 'rename' || !this.isTaken(record, options)) continue
+      this.healing.delete(record.fileId)
       if (!(await this.folders.rename(record))) continue
       record.state = record.bindInfo.isNewer ? SUSPENDING : COMPLETE
       await this.store.write(['state'], [record])
@@ -88,6 +86,7 @@ export class Uploads {
     const taken = files.filter(record => record.bindInfo.action !== 'rename' && this.isTaken(record, options))
     const [empty, sent] = [taken.filter(({ size }) => !size), taken.filter(({ size }) => size)]
     for (const record of taken) {
+      this.healing.delete(record.fileId)
       record.state = record.size ? WAITING : COMPLETE
       record.transferMessage = ''
     }
@@ -187,8 +186,9 @@ export class Uploads {
     if (this.endPause) return
     this.endPause = this.surroundings.clock.after(this.pauseBeforeHealing, () => {
       this.endPause = undefined
+      // coming online takes them up
+      if (!this.surroundings.isOnline()) return
       const records = [...this.healing].flatMap(fileId => this.store.get(fileId) ?? [])
-      this.healing.clear()
       logger.info({ message: '重新同步未送达的文件', extra: { count: records.length } })
       void this.start(records.filter(({ state }) => state === EXCEPTION))
     })
@@ -220,7 +220,6 @@ export class Uploads {
 
   /** One that is about to get its place in the cloud gets it: else nobody would know that it is there. */
   drop(records: readonly FileSyncRecord[]) {
-    for (const { fileId } of records) this.healing.delete(fileId)
     this.queue.partDeleteTask(records.filter(({ fileId }) => !this.queue.fileMap.get(fileId)?.isBinding))
   }
 
