@@ -42,6 +42,8 @@ export class FolderSync {
   private readonly watchers: FolderWatcherManager
   /** What had failed before is tried once more at the first start with a connection. */
   private hasStarted = false
+  /** Folders for which the service has not answered yet. */
+  private readonly creating = new Set<string>()
   private readonly isOnline: () => boolean
 
   constructor(listener: SyncListener, { clock, watch, transfer, isOnline }: SyncTools) {
@@ -139,15 +141,22 @@ export class FolderSync {
   }
 
   /** Answers with the reason when the folder cannot be synchronised. */
-  async create({
-    path: given,
-    watchFiles,
-    conflictPolicy,
-    library,
-  }: SyncChoice): Promise<string | undefined> {
+  async create({ path: given, ...choice }: SyncChoice): Promise<string | undefined> {
     const path = given.length > 1 && given.endsWith(separator) ? given.slice(0, -1) : given
-    if (this.roots().length >= mostRoots) return lang('最多只能同步10个文件夹')
-    if (this.roots().some(root => isWithin(root.path, path))) return lang('该文件夹已经添加到同步')
+    const taken = [...this.creating, ...this.roots().map(root => root.path)]
+    if (taken.length >= mostRoots) return lang('最多只能同步10个文件夹')
+    if (taken.some(each => isWithin(each, path))) return lang('该文件夹已经添加到同步')
+    this.creating.add(path)
+    const root = await this.bindToCloud(path, choice).finally(() => this.creating.delete(path))
+    if (!root || typeof root === 'string') return root
+    await this.follow([root])
+    await this.uploads.start([root])
+  }
+
+  private async bindToCloud(
+    path: string,
+    { watchFiles, conflictPolicy, library }: Omit<SyncChoice, 'path'>,
+  ): Promise<FileSyncRecord | string | undefined> {
     const [found] = await scanPaths([path])
     const fileId = crypto.randomUUID()
     const { bid, dataFrom, yorgId, navigation } = library
@@ -172,8 +181,7 @@ export class FolderSync {
     this.store.keep(root)
     await this.store.insert([root])
     this.store.listener.onRoots()
-    await this.follow([root])
-    await this.uploads.start([root])
+    return root
   }
 
   async edit(

@@ -75,7 +75,7 @@ export const placeBelow = (above: FileSyncRecord) => ({
 })
 
 export const extensionOf = (name: string, kind: string) =>
-  kind === TransferFileType.FOLDER ? 'folder' : name.slice(name.lastIndexOf('.') + 1)
+  kind === TransferFileType.FOLDER ? 'folder' : endingOf(name)
 
 function newRecord({ path, name, kind, size, uniqueId }: FoundItem): FileSyncRecord {
   const fileId = crypto.randomUUID()

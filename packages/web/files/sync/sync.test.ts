@@ -123,9 +123,9 @@ test('a chosen folder goes up whole, and what happens in it follows under its ow
   await until('the end', () => sync.roots()[0]?.state === 'complete')
 
   // two at once, a new folder with files, a new name for a folder
-  write({ 'a.txt': 'a2', 'b.txt': 'b2', '新/深/d.txt': 'd' })
+  write({ 'a.txt': 'a2', 'b.txt': 'b2', '新/深/d.txt': 'd', README: 'e' })
   renameSync(join(folder, '图'), join(folder, '照片'))
-  const second = { 'a.txt': 'a2', 'b.txt': 'b2', '新/': '', '新/深/': '', '新/深/d.txt': 'd' }
+  const second = { README: 'e', 'a.txt': 'a2', 'b.txt': 'b2', '新/': '', '新/深/': '', '新/深/d.txt': 'd' }
   await arrives({ ...second, '照片/': '', '照片/c.txt': 'c', '没有文件/': '' })
 })
 
@@ -307,7 +307,8 @@ test('a folder is refused within a synchronised one, accepted around it, and bot
   const inner = join(folder, '图')
   write({ 'a.txt': 'a', '图/b.pdf': 'b', '图/c.txt': 'c' })
   await open()
-  await choose(inner, { watchFiles: 'PDF;md' })
+  const both = await Promise.all([choose(inner, { watchFiles: 'PDF;md' }), choose(inner)])
+  expect(both).toEqual([undefined, '该文件夹已经添加到同步'])
   expect(await choose(join(inner, '深'))).toBe('该文件夹已经添加到同步')
   await choose()
   write({ '图/d.pdf': 'd' })
