@@ -1,22 +1,31 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
+import { until } from '#common/testing/until'
 import { type Service, startService } from '#service'
-import { startMember } from './chatPage'
+import { type ChatMember, startMember } from './chatPage'
 
 let service: Service
 beforeAll(async () => void (service = await startService()))
 afterAll(() => service.stop())
 
-it('asks a robot of the group, takes up what it suggests, and asks another one', async () => {
-  const zhang = await startMember(service.url, 1001)
-  await zhang.open('产品研发部')
-  await zhang.page.click('[aria-label=快捷指令]')
-  await zhang.press('机器人')
-  await (await zhang.page.waitForSelector('.shortcut-box ::-p-text(写作助手)'))!.click()
+/** The assistant's page beside the chat. */
+async function panelOf({ page }: ChatMember) {
+  const target = await page.browser().waitForTarget(found => found.url().includes('/vpa/index.html'))
+  return (await target.asPage())!
+}
 
-  const target = await zhang.page.browser().waitForTarget(found => found.url().includes('/vpa/index.html'))
-  const robot = (await target.asPage())!
+async function meetRobot(member: ChatMember) {
+  await member.open('产品研发部')
+  await (await member.page.waitForSelector('[aria-label=快捷指令]'))!.click()
+  await member.press('机器人')
+  await (await member.page.waitForSelector('.shortcut-box ::-p-text(写作助手)'))!.click()
+  const robot = await panelOf(member)
   await robot.waitForSelector('::-p-text(写作助手 智能助手为您服务)')
   await (await robot.waitForSelector('#ipt:not(:disabled)'))!.click()
+  return robot
+}
+
+it('asks a robot of the group, takes up what it suggests, and asks another one', async () => {
+  const robot = await meetRobot(await startMember(service.url, 1001))
   await robot.keyboard.type('怎么写更稳妥？')
   await robot.keyboard.press('Enter')
   await robot.waitForSelector('::-p-text(以上由写作助手整理)')
@@ -45,4 +54,32 @@ it('opens the assistant’s own conversation from a package of the service', asy
   await home.click('[aria-label=返回]')
   await home.waitForSelector('::-p-text(以上由Nimbo整理)', { visible: true })
   expect(await home.$eval('body', ({ classList }) => classList.contains('light'))).toBe(true)
+})
+
+it('answers with cards: a row asks on, a button opens its page', async () => {
+  const wang = await startMember(service.url, 2002)
+  const robot = await meetRobot(wang)
+  await robot.keyboard.type('列表')
+  await robot.keyboard.press('Enter')
+  await (await robot.waitForSelector('button ::-p-text(下周)'))!.click()
+  await robot.waitForSelector('::-p-text(关于“第3个”)')
+
+  await robot.click('#ipt')
+  await robot.keyboard.type('会议')
+  await robot.keyboard.press('Enter')
+  await (await robot.waitForSelector('button ::-p-text(确认参加)'))!.click()
+  await until('the page of the meeting', async () =>
+    (await wang.stage.look()).opened.includes(`${service.url}/`),
+  )
+})
+
+it('sums up what was said in a chat today, with the names of those who said it', async () => {
+  const zhao = await startMember(service.url, 2003)
+  const content = '接口联调已经完成，剩下的部分依赖测试环境，周三可以交付。'.repeat(4)
+  service.control.message({ from: 2001, to: 2003, content })
+  await zhao.open('李四')
+  await zhao.press('今日消息生成摘要')
+  const summary = await panelOf(zhao)
+  await summary.waitForSelector('::-p-text(位同事参与了讨论)')
+  expect(await summary.$eval('body', ({ innerText }) => innerText)).toMatch(/李四\s*提到“/)
 })

@@ -24,6 +24,8 @@ export interface Shared {
   __keepNextData?: unknown
   /** The last downloaded card. */
   __lastRID?: string
+  /** Until the chosen robot's tenant is known. */
+  hostSettled?: Promise<void>
   /** Where the chosen robot's tenant lives. */
   tmptg?: string
   digestData?: DigestState

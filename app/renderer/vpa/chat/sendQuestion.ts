@@ -81,7 +81,8 @@ export async function sendQuestion(id: string, question: Question): Promise<void
     const answer = { data: { modelID: 'StreamText', question: question.msg, param } }
     // whoever has begun anew meanwhile wants no answer
     const isWanted = () => messages.list.some(entry => entry.id === id)
-    setTimeout(() => isWanted() && messages.addMsg(answer), pause)
+    await Promise.all([__shared.hostSettled, new Promise(done => setTimeout(done, pause))])
+    if (isWanted()) messages.addMsg(answer)
     return
   }
   askPlainly(param, question.needConfirm)

@@ -41,18 +41,17 @@ export function useGroupRobots() {
   const settling = newestRequest(() => jxEnv.digitalId)
   let isGreeted = false
 
-  /** Questions go to the robot's tenant. Without an answer they stay with the user's own. */
+  /** Questions go to the robot's tenant. Without an answer they go to the user's own. */
   async function settle(robot: GroupRobot) {
     const isWanted = settling.begin()
-    try {
-      await userKnown()
-      const { tmptg, host, juvHost } = await hostsOf(robot.ytenantId)
-      if (!isWanted()) return
-      Object.assign(initParam, { host, juvHost, domain: `${host}/ombra-aip-vpa/apiregister` })
-      __shared.tmptg = tmptg
-    } catch (error) {
+    await userKnown()
+    const { tmptg, host, juvHost } = await hostsOf(robot.ytenantId).catch((error: unknown) => {
       logger.warn('查询机器人所在租户失败', { tenant: robot.ytenantId, error })
-    }
+      return { ...ownHosts(), tmptg: undefined }
+    })
+    if (!isWanted()) return
+    Object.assign(initParam, { host, juvHost, domain: `${host}/ombra-aip-vpa/apiregister` })
+    __shared.tmptg = tmptg
   }
 
   function greet() {
@@ -64,7 +63,7 @@ export function useGroupRobots() {
 
   async function choose(robot: GroupRobot) {
     chooseRobot(robot)
-    await settle(robot)
+    await (__shared.hostSettled = settle(robot))
   }
 
   async function apply(list: readonly GroupRobot[]) {
