@@ -6,8 +6,10 @@ import { fakeShell } from '#common/testing/fakeShell'
 import { emptyStore, vuexBridge } from '#common/vuexBridge'
 import { type MeetingRequest, type TencentCallbackRecord } from '#constant/meetings'
 import { ServiceError, serviceApi } from '#http'
+import { createTestCache } from '#im/cache/testing/testCache'
 import { type MeetingConfig } from '#http/meetingCenter'
 import { handleMeetingDesktopMessage } from './call/incomingCalls'
+import { inviteMember } from './invitations'
 import { startVideoMeeting } from './startMeeting'
 import { hasMeetingAuth } from './support'
 import { tencentMeetingCallback } from './tencentCallbacks'
@@ -46,6 +48,7 @@ beforeEach(() => {
     'shell-openExternal': () => undefined as never,
     'win-show': () => undefined as never,
     'win-focus': () => undefined as never,
+    'win-setAlwaysOnTop': () => undefined as never,
   })
   Object.assign(globalThis, { korvane: shell.korvane, renderer: shell.renderer })
   Object.assign(shell.korvane, { dataSync: { send: async () => {} } })
@@ -152,6 +155,35 @@ it('reports a meeting that was entered, and no other', async () => {
     expect.objectContaining({ meeting_code: '12', chatId: '2001', inviteType: start }),
   )
   expect(entered).toHaveBeenCalledOnce()
+})
+
+it.each([
+  [
+    'tencentMeeting',
+    { imGroups: [{ imGroupId: 'g', imGroupName: '研发' }], invitees: ['u2001'], meetingId: 't' },
+  ],
+  ['liveMessage', undefined],
+])('invites whom the user picked: %s', async (extendType, card) => {
+  const sendInviteCard = vi.spyOn(meetingCenter, 'sendInviteCard').mockResolvedValue(undefined as never)
+  const sendMessage = vi.fn()
+  const { cache } = createTestCache()
+  cache.getRosterManager().noCommonTenantRosterId['3001'] = true
+  cache.getMessageManager().sendMessage = sendMessage
+  pageActions.openWebDialog.ownedBy(async () => ({ meta }) => {
+    const members = ['2001', '3001'].map(id => ({ memberId: id, vltUserId: `u${id}`, name: id }))
+    meta?.onConfirm?.({ members, groups: [{ id: 'g', imGroupId: 'g', groupName: '研发' }] })
+    return { close() {} }
+  })
+  await inviteMember({ meetingId: '12', talkingId: 't', joinUrl: 'https://meet/12', extendType })
+  await flushPromises()
+  if (card)
+    expect(sendInviteCard).toHaveBeenCalledWith(expect.objectContaining({ meetingCode: '12', ...card }))
+  else
+    expect(sendMessage.mock.calls.map(([{ to, type }]) => [to, type])).toEqual([
+      ['2001', 'chat'],
+      ['g', 'groupchat'],
+    ])
+  expect(sendInviteCard).toHaveBeenCalledTimes(card ? 1 : 0)
 })
 
 it('rings for callers who are who they say, and is busy in a meeting', async () => {

@@ -32,9 +32,12 @@ function handleTencentMeetingStateChange({ result }: Fields) {
   if (failures.includes(result)) loadingControl.close()
 }
 
-function handleLoginCallback({ code, msg }: Fields) {
-  $eventbus.$emit('hideDialog')
-  loadingControl.close()
+function handleLoginCallback({ code, msg }: Fields, request?: MeetingRequest) {
+  // without a request it got ready by itself, and what the user has open is something else
+  if (request) {
+    $eventbus.$emit('hideDialog')
+    loadingControl.close()
+  }
   if (code === '0') return
   const reason = textOf(fieldsOf(msg).tips) || textOf(msg)
   Toast(`视频会议认证失败: ${reason}, 错误码:${textOf(code)}`)
