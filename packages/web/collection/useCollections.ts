@@ -52,7 +52,7 @@ export function useCollections(wanted: () => Wanted) {
     /** It is no favourite any more. Those behind it have moved up. */
     drop({ saved }: Favourite) {
       collectionList.value = collectionList.value.filter(one => one.saved.id !== saved.id)
-      if (pages.isLoading.value) pages.retry()
+      if (pages.isLoading.value || !collectionList.value.length) pages.retry()
       else pages.goOn()
     },
   }

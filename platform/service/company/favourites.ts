@@ -39,7 +39,7 @@ const texts = Array.from({ length: 40 }, (_, index): Saved => {
 function releaseNotes({ messenger }: Messaging) {
   const file = messenger.database
     .prepare<[string], { fid: string; title: string; size: number }>(
-      'SELECT fid, title, size FROM libraryEntry WHERE fileExt = ? LIMIT 1',
+      'SELECT fid, title, size FROM libraryEntry WHERE fileExt = ? ORDER BY title LIMIT 1',
     )
     .get('docx')
   return { ...file, name: `${file?.title}.docx`, type: 'docx', path: file?.fid, fileEdit: true }

@@ -1,0 +1,84 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type Service, startService } from '#service'
+import { type ChatMember, startMember } from './chatPage'
+import { findPicker, pick } from './memberPickerPage'
+
+let service: Service
+let zhang: ChatMember
+beforeAll(async () => {
+  service = await startService()
+  zhang = await startMember(service.url, 1001)
+})
+afterAll(async () => {
+  await zhang?.stop()
+  await service?.stop()
+})
+
+const boxes = 'article.box'
+const shows = (count: number) =>
+  zhang.page.waitForFunction(
+    (box, wanted) => document.querySelectorAll(box).length === wanted,
+    {},
+    boxes,
+    count,
+  )
+const choose = async (text: string, place = 'nav') =>
+  (await zhang.page.waitForSelector(`${place} ::-p-text(${text})`))!.click()
+
+/** An entry of the menu of the favourite that says this. */
+async function act(entry: string, text: string) {
+  await zhang.page.waitForSelector(`${boxes} ::-p-text(${text})`)
+  const more = await zhang.page.evaluateHandle(
+    (box, words) =>
+      [...document.querySelectorAll<HTMLElement>(box)]
+        .find(row => row.innerText.includes(words))!
+        .querySelector<HTMLElement>('.more')!,
+    boxes,
+    text,
+  )
+  await more.click()
+  await choose(entry, '#contextMenuId')
+}
+
+test('what was kept out of a chat is found, read, sent on and let go', async () => {
+  const { page } = zhang
+  await zhang.open('李四')
+  service.control.message({ from: 2001, to: 1001, content: '钥匙在前台' })
+  await (await zhang.row('钥匙在前台')).$('.bubble').then(bubble => bubble!.click({ button: 'right' }))
+  await choose('收藏', '#contextMenuId')
+  await page.waitForSelector('::-p-text(收藏成功)')
+
+  await page.locator('[aria-label="收藏"]').click()
+  await page.waitForSelector(`${boxes} ::-p-text(钥匙在前台)`)
+  await act('取消收藏', '钥匙在前台')
+  await page.waitForFunction(box => !document.querySelector(box)!.textContent!.includes('钥匙'), {}, boxes)
+
+  for (const pages of [2, 3, 4]) {
+    await page.$eval('.boxes', list => list.scrollTo(0, list.scrollHeight))
+    await page.waitForFunction(
+      (box, least) => document.querySelectorAll(box).length >= least,
+      {},
+      boxes,
+      Math.min(pages * 15, 50),
+    )
+  }
+  expect(await page.$$eval(boxes, rows => rows.length)).toBe(50)
+
+  await page.type('nav .field input', '备忘 26')
+  await page.keyboard.press('Enter')
+  await shows(1)
+  await page.click('nav .clear')
+  await choose('聊天记录', boxes)
+  await page.waitForSelector('.chat-record ::-p-text(发布计划.md)')
+  await page.click('.chat-record header button')
+
+  await act('转发', '的聊天记录')
+  await pick(await findPicker(page), '李四')
+  await page.evaluate(() => {
+    const buttons = [...document.querySelectorAll('button')]
+    buttons.find(button => button.checkVisibility() && button.innerText.trim() === '确定')!.click()
+  })
+  await page.waitForSelector('::-p-text(已转发给 李四)')
+  await choose('去查看', 'body')
+  await zhang.hears('张三和李四的聊天记录')
+})
