@@ -122,6 +122,21 @@ it('forgets what waited for somebody who has signed out', async () => {
   expect([cards().length, popUp().native.visible]).toEqual([1, false])
 })
 
+it('calls nobody who is back at the window', async () => {
+  await growl('a')
+  await growl('b')
+  await ready()
+  asking.native.focused = true
+  await growl('asked for here')
+  await client.ipc.invoke(popUp().page, 'notification.custom.close')
+  await ready()
+  expect(cards().map(({ title }) => title)).toEqual(['a', 'asked for here'])
+  expect(told()).toEqual([
+    [release, 'a'],
+    [release, 'b'],
+  ])
+})
+
 it.each([
   ['too short', 109, 0, false],
   ['too steep', 120, 90, false],

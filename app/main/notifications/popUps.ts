@@ -1,5 +1,6 @@
 import { type NotificationInvokes, type NotificationRequest } from '#constant/channels/desktop'
 import { type Bounds } from '#constant/records'
+import { windowActions } from '#main/actions/window'
 import { normalizeWindowHeight, notificationGeometry } from '#main/notifications/geometry'
 import { type CustomNotification, notificationOf } from '#main/notifications/item'
 import { originOf } from '#main/notifications/origin'
@@ -15,12 +16,19 @@ const readyPatience = 3000
 /** A drag to the right by so much dismisses the pop-up, when it goes that much further aside than up or down. */
 const dismissal = { distance: 110, slope: 1.5 }
 
+interface Waiting {
+  item: CustomNotification
+  member: unknown
+  /** The user worked in another window when it came. */
+  isCall: boolean
+}
+
 type DragOffset = Parameters<NotificationInvokes['notification.custom.dragEnd']>[0]
 type Answer = ReturnType<NotificationInvokes['notification.custom.show']>
 
 /** Shows one notice at a time. Later ones wait, and one with a known tag takes the place of the earlier. */
 export function createPopUps(shell: Pick<Shell, 'runtime' | 'windowManager' | 'loggers' | 'ctx'>) {
-  const { runtime, loggers, ctx } = shell
+  const { runtime, loggers, ctx, windowManager } = shell
   const { logger } = loggers
   const origin = originOf(runtime)
   const showBySystem = createSystemNotices(runtime.desktop.notifications, origin, logger)
@@ -30,11 +38,23 @@ export function createPopUps(shell: Pick<Shell, 'runtime' | 'windowManager' | 'l
   )
 
   let current: CustomNotification | undefined
-  let queue: { item: CustomNotification; member: unknown }[] = []
+  let queue: Waiting[] = []
   let timer: NodeJS.Timeout | undefined
   let dragOrigin: Bounds | undefined
 
   const memberId = () => ctx.userInfo?.member_id
+  const isAtWindowOf = ({ senderWebContentsId }: CustomNotification) => {
+    const window = windowManager.fromWebContentsId(senderWebContentsId)
+    return window !== undefined && windowActions['win-isFocused'](window)
+  }
+
+  /** Nobody need call a user who is back, and what waited for somebody who has signed out goes with him. */
+  function isStale({ item, member, isCall }: Waiting) {
+    if (member !== memberId()) return true
+    if (!isCall || !isAtWindowOf(item)) return false
+    origin.release(item)
+    return true
+  }
 
   async function render(item: CustomNotification) {
     current = item
@@ -73,7 +93,7 @@ export function createPopUps(shell: Pick<Shell, 'runtime' | 'windowManager' | 'l
   }
 
   function add(item: CustomNotification) {
-    if (current) queue.push({ item, member: memberId() })
+    if (current) queue.push({ item, member: memberId(), isCall: !isAtWindowOf(item) })
     else void render(item)
   }
 
@@ -86,8 +106,7 @@ export function createPopUps(shell: Pick<Shell, 'runtime' | 'windowManager' | 'l
     const window = popUp.find()
     window?.webContents.send('notification.custom.hide')
     void window?.hide()
-    // What waited for somebody who has signed out goes with him.
-    queue = queue.filter(({ member }) => member === memberId())
+    queue = queue.filter(each => !isStale(each))
     const next = queue.shift()
     if (next) void render(next.item)
   }
