@@ -28,13 +28,6 @@ const click = () =>
     return performance.timeOrigin + performance.now()
   })
 
-/** The pointer rests there before it clicks. */
-await page.evaluate(() => {
-  const pictures = [...document.querySelectorAll<HTMLImageElement>('.KW_IM-message-item img')]
-  const picture = pictures.find(({ naturalWidth }) => naturalWidth === 800)!
-  picture.parentElement!.dispatchEvent(new MouseEvent('mouseenter'))
-})
-await sleep(2000)
 const pictures = await client.page('preview-image.html')
 
 /** The window waits hidden; it counts as shown when it has the keyboard and its picture. */
