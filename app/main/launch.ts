@@ -18,7 +18,7 @@ import { takeProfile } from '#runtime/desktop/singleInstance'
 export async function launch(localService?: Promise<string>) {
   const installation = findInstallation()
   const { root, version, buildVersion } = installation
-  const { profile, headless, debugPort, service, pages } = readStartOptions(root)
+  const { profile, headless, debugPort, service, pages, useWebrtc } = readStartOptions(root)
   // Messages and log-ins lie there: they are nobody else's.
   mkdirSync(profile, { recursive: true, mode: 0o700 })
   const logPath = join(profile, 'log')
@@ -62,6 +62,7 @@ export async function launch(localService?: Promise<string>) {
       debugPort,
       pages,
       icon: join(root, 'assets/app_imgs/icon.png'),
+      filmsScreen: useWebrtc,
       withoutAcceleration: isAccelerationOff(profile),
       chromium: process.env.KORVANE_CHROMIUM,
     })

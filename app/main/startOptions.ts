@@ -9,6 +9,8 @@ export interface StartOptions {
   debugPort: number | undefined
   /** The service whose `client-settings.json` holds the deployment settings; '' without one. */
   service: string
+  /** The browser takes the pictures of the screen, where the shell's own are wrong or missing. */
+  useWebrtc: boolean
   /** The folder of the built pages, or the address of the development server. */
   pages: string
 }
@@ -24,6 +26,7 @@ export function readStartOptions(
     options: {
       profile: { type: 'string' },
       headless: { type: 'boolean' },
+      useWebrtc: { type: 'boolean' },
       service: { type: 'string' },
       'debug-port': { type: 'string' },
     },
@@ -33,6 +36,7 @@ export function readStartOptions(
   return {
     profile: resolve(text(values.profile) ?? join(root, '.data/profile')),
     headless: values.headless === true,
+    useWebrtc: values.useWebrtc === true,
     debugPort: port === undefined ? undefined : Number(port),
     service: text(values.service) ?? '',
     pages: env.KORVANE_PAGES ?? join(root, 'dist/renderer'),

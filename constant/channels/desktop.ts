@@ -82,9 +82,9 @@ export interface WidgetPageMessages {
   'widget.syncState': [id: string]
 }
 
-/** What a capture page shows: PNG in the display's own pixels. */
+/** What a capture page shows: PNG in the display's own pixels. Without one the page grabs the display itself. */
 export interface CapturedScreen {
-  thumbnail: Uint8Array
+  thumbnail?: Uint8Array
   screenWidth: number
   screenHeight: number
 }

@@ -40,6 +40,8 @@ export interface LaunchOptions {
   pages: string
   /** Of the client's windows, where the desktop shows one: a PNG file, 256 pixels wide. */
   icon: string
+  /** Own pages may film a display (`getDisplayMedia`) without the browser asking the user which. */
+  filmsScreen?: boolean
   /** Draws without the graphics card. */
   withoutAcceleration?: boolean
   /** The browser's program, when it is not `chromium` on the PATH. */

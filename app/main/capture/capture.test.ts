@@ -1,6 +1,7 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { BrowserType } from '#constant/browserKinds'
 import { captureActions } from '#main/actions/capture'
+import { createCaptureManager } from '#main/capture/captureManager'
 import { fakeShell, type PlayedWindow } from '#main/testing/fakeShell'
 import { type WindowKindPart } from '#main/types'
 
@@ -63,6 +64,15 @@ it('covers every display, gives the picture to who asked, and then waits hidden'
   expect(covers().map(({ page }) => page.sent.at(-1))).toEqual([['notify-clear-view'], ['notify-clear-view']])
   const copied = await client.shell.runtime.desktop.clipboard.readImage()
   expect(Buffer.from(copied!).toString()).toBe('picture')
+})
+
+it('lets the page take the picture of the one display there is, where the client was started so', async () => {
+  client.stage.setDisplays(displays.slice(0, 1))
+  const manager = createCaptureManager(client.shell, { useWebrtc: true })
+  await manager.launch(client.shell.windowManager.fromWebContentsId(main.page.id)!)
+  await expect.poll(() => shown().length).toBe(1)
+  const [, screen] = covers()[0]!.page.sent[0]!
+  expect(screen).toEqual({ thumbnail: undefined, screenWidth: 1600, screenHeight: 1000 })
 })
 
 it.each([

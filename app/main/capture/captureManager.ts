@@ -2,6 +2,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { type CaptureWindow, createCaptureWindows, pixelsOf } from '#main/capture/captureWindows'
 import { savePicture } from '#main/capture/savePicture'
 import { isLinux } from '#main/platform'
+import { readStartOptions } from '#main/startOptions'
 import { type BrelWindow, type Shell } from '#main/types'
 
 interface Request {
@@ -25,7 +26,10 @@ const cancelKey = 'Esc'
 const bytesOf = (address: string) => Buffer.from(address.slice(address.indexOf(',') + 1), 'base64')
 
 /** Takes pictures of the screen: one capture at a time, over all displays. */
-export function createCaptureManager(shell: Shell) {
+export function createCaptureManager(
+  shell: Shell,
+  { useWebrtc }: { useWebrtc: boolean } = readStartOptions(''),
+) {
   const { runtime, router, windowManager, getLang } = shell
   const { logger } = shell.loggers
   const { screens, shortcuts, clipboard, dialogs } = runtime.desktop
@@ -48,6 +52,9 @@ export function createCaptureManager(shell: Shell) {
     setUp: ({ webContents }) =>
       void webContents.on('crashed', reason => capture && void fail(capture, new Error(reason))),
   })
+
+  /** The browser films one display without asking which. */
+  const isFilmed = ({ windows }: Capture) => useWebrtc && windows.length === 1
 
   /** Whatever ends a capture ends here: the keys belong to the other programs again, the caller is back. */
   async function end(own = capture) {
@@ -86,8 +93,10 @@ export function createCaptureManager(shell: Shell) {
   /** Nobody sees the window before its page has drawn the display's picture. */
   async function cover(own: Capture, { window, display }: CaptureWindow) {
     const { webContents: page, nativeWindow } = window
-    const thumbnail = await screens.capture(display.id)
+    const thumbnail = isFilmed(own) ? undefined : await screens.capture(display.id)
     if (own !== capture) return
+    // A page may film only after the user has done something in it.
+    if (!thumbnail) await page.evaluate('0', { userGesture: true })
     const isDrawn = new Promise<void>(done => drawn.set(page.id, done))
     logger.info('发送截图图片', { displayId: display.id })
     page.send('capture-screen', { thumbnail, ...pixelsOf(display) })

@@ -53,7 +53,7 @@ const wakefulness = [
 
 /** The browser's command line. `port` is that of the server of the pages. */
 export const switchesFor = (
-  { profile, headless, debugPort, withoutAcceleration }: LaunchOptions,
+  { profile, headless, debugPort, filmsScreen, withoutAcceleration }: LaunchOptions,
   port: number,
 ) => [
   '--remote-debugging-pipe=cbor',
@@ -68,6 +68,8 @@ export const switchesFor = (
   `--disable-features=${disabledFeatures.join()}`,
   ...(headless ? ['--headless=new'] : []),
   ...(debugPort === undefined ? [] : [`--remote-debugging-port=${debugPort}`]),
+  // By its name in English. Where the browser speaks another language, the user chooses.
+  ...(filmsScreen ? ['--auto-select-desktop-capture-source=Entire screen'] : []),
   ...silence,
   ...wakefulness,
   ...machineSwitches(withoutAcceleration),
