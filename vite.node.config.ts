@@ -12,6 +12,8 @@ const programs = {
   update: 'app/update/index.ts',
   plugin: 'app/main/plugins/program.ts',
   tencentMeeting: 'platform/sdk/tencentMeeting.ts',
+  cast: 'app/main/cast/program.ts',
+  bijieCast: 'platform/sdk/bijieCast.ts',
   service: 'platform/service/cli.ts',
 }
 

@@ -60,6 +60,8 @@ export interface CommonSettings {
   meetingHosts: { zhumu: string[]; tencent: string[] }
   /** Where a missing plug-in's small stand-in finds its meetings. Only the local service has some. */
   standIns: string
+  /** The meeting provider's own site, with its help on rooms. */
+  meetingSite: string
   /** Hosts of online documents: the user is signed in there when a link of a message opens one. */
   documentHosts: string[]
   /** The tenant that runs the service. */
@@ -132,6 +134,7 @@ export const defaultSettings = (): DeploymentSettings => ({
   speech: { url: '', appId: '', apiKey: '', apiSecret: '' },
   meetingHosts: { zhumu: [], tencent: [] },
   standIns: '',
+  meetingSite: '',
   documentHosts: [],
   operatorTenant: '',
   skillHost: '',

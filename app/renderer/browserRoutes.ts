@@ -10,5 +10,6 @@ export const browserRoutes: RouteRecordRaw[] = [
   { path: '/todolist', component: () => import('#web/widgets/todo/TodoList.vue') },
   { path: '/widget-buddy', component: () => import('#web/browser/WidgetBuddy.vue') },
   { path: '/widget-pane', component: () => import('#web/widgets/WidgetPane.vue') },
+  { path: '/castinfo', component: () => import('#web/screen-cast/CastInfo.vue') },
   { path: '/:page(.*)', component: notBuiltPage('BrowserPages', true) },
 ]

@@ -1,4 +1,15 @@
-import { notBuiltPage } from '#web/base'
+import { pageActions } from '#common/pageActions'
+import { tellUserBy } from '#common/notBuilt'
+import { Toast } from '#web/base'
+import ScreenCast from '#web/screen-cast/ScreenCast.vue'
 import { startSatellite } from './satellite'
 
-void startSatellite(notBuiltPage('ScreenCast', true))
+const meetings = () => import('#web/meetings/actions')
+
+/** Casting to a room is a meeting of its own kind; this page starts it itself. */
+pageActions.startVideoMeeting.ownedBy(async () => (await meetings()).startVideoMeeting)
+pageActions.isTencentCastSupported.ownedBy(async () => (await meetings()).isTencentCastSupported)
+pageActions.preInitTencentSdk.ownedBy(async () => (await meetings()).preInitTencentSdk)
+tellUserBy(Toast)
+
+void startSatellite(ScreenCast, { zoom: { defaultWidth: 550, defaultHeight: 350 } })

@@ -1,4 +1,5 @@
 import { type Bounds } from '#constant/records'
+import { type CastEvent } from '#constant/screenCast'
 
 /** A pop-up that a page asks for; the click handler stays in the page under `callbackId`. */
 export interface NotificationRequest {
@@ -104,4 +105,5 @@ export interface CapturePageMessages {
   'notify-clear-view': []
   shortCutCaptureFinished: [result?: unknown]
   'bjcast-stopAndNotifyWindow': []
+  'bjcast-event': [event: CastEvent]
 }

@@ -51,6 +51,7 @@ export function deploymentSettings(database: Database, keys: Keys, url: string):
       apiSecret: 'e70b5a19c3d84f268b9ef1064d7a2c53',
     },
     standIns: `${url}/meeting-sdk`,
+    meetingSite: `${url}/meeting-site`,
     staticMapKey: '0b6f3c1d9e2a4857b3d06c7f1a8e5294',
     speechRecognitionHost: `ws://${hostname}:${port}`,
     ...recognitionAccount,

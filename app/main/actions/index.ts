@@ -5,6 +5,7 @@ import { desktopActions } from '#main/actions/desktop'
 import { logonActions } from '#main/actions/logon'
 import { otherWindowActions } from '#main/actions/otherWindows'
 import { meetingActions } from '#main/actions/meetings'
+import { screenCastActions } from '#main/actions/screenCast'
 import { shortcutActions } from '#main/actions/shortcuts'
 import { trayActions } from '#main/actions/tray'
 import { webViewActions } from '#main/actions/webViews'
@@ -24,6 +25,7 @@ export const shellActions = (shell: Shell) => ({
   ...shortcutActions(shell),
   ...commandActions(shell),
   ...meetingActions(shell),
+  ...screenCastActions(shell),
 })
 
 export type ShellActions = ReturnType<typeof shellActions>

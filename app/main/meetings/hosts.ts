@@ -16,7 +16,7 @@ export function createMeetingHosts(shell: Shell) {
   const installed = (folders: string[]) => findPlugin(folders.map(folder => shell.getAppPath(folder)))
   const missing = () => new Error(shell.getLang('未安装视频会议组件'))
 
-  const showRoom = createRoomWindow(shell, () => void tencent.leaveMeeting())
+  const showRoom = createRoomWindow(shell, '视频会议', () => void tencent.leaveMeeting())
 
   /** Where nothing is installed, the local service has a small one of our own. */
   function startStandIn({ onHeard, onEnd }: PluginEvents) {

@@ -3,8 +3,8 @@ import { type Window } from '#runtime/types'
 
 const size = { width: 560, height: 420 }
 
-/** Shows the page of a stand-in's meeting. Who closes the window leaves. */
-export function createRoomWindow({ runtime, loggers, getLang }: Shell, leave: () => void) {
+/** Shows the page of a stand-in's meeting or receiver. Who closes the window leaves. */
+export function createRoomWindow({ runtime, loggers, getLang }: Shell, title: string, leave: () => void) {
   let shown: { address: string; window: Promise<Window> } | undefined
 
   async function open(address: string) {
@@ -13,7 +13,7 @@ export function createRoomWindow({ runtime, loggers, getLang }: Shell, leave: ()
       minSize: { width: 360, height: 300 },
       center: true,
       frame: true,
-      title: getLang('视频会议'),
+      title: getLang(title),
     })
     const view = await window.addView({ session: runtime.session('persist:meeting'), kind: 'web' })
     view.setBounds({ x: 0, y: 0, ...size }, { width: true, height: true })

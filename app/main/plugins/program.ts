@@ -2,21 +2,14 @@
  * Runs one plug-in, named by its file, in a process of its own: what it changes in its surroundings, and its end,
  * stay here. The client sends it calls and gets their results, and what the plug-in tells by itself.
  */
-import { createRequire } from 'node:module'
-import { pathToFileURL } from 'node:url'
+import { loadPlugin } from './loadPlugin'
 import { type PluginCall, type PluginMessage } from './messages'
 
 const file = process.argv[2] ?? ''
 const say = (message: PluginMessage) => void process.send?.(message)
 const reasonOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
 
-async function load(): Promise<Record<string, unknown>> {
-  if (!/\.m?js$/.test(file)) return createRequire(file)(file) as Record<string, unknown>
-  const loaded = (await import(pathToFileURL(file).href)) as Record<string, unknown>
-  return (loaded.default as Record<string, unknown> | undefined) ?? loaded
-}
-
-const loading = load()
+const loading = loadPlugin(file)
 // each call says it
 loading.catch(() => {})
 

@@ -14,4 +14,8 @@ export const screenCastActions = {
   /** Casts this screen, as another program or an assistant asks. */
   castByCommand: work<Attributes>(),
   stopScreenCast: work(),
+  /** Whether this tenant's members may cast to the meeting provider's rooms. */
+  isTencentCastSupported: work<string, boolean>(),
+  /** Makes the provider's program ready, so that a cast begins at once. */
+  preInitTencentSdk: work<{ tenantId?: string }>(),
 }

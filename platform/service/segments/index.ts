@@ -5,6 +5,7 @@ import { billPages, expenses } from './assistant/expenses'
 import { visitors } from './assistant/visitor'
 import { craftelMobile, resource } from './assistants'
 import { base } from './base/index'
+import { castPages, castReceivers, receiverList } from './casting'
 import { contacts } from './contacts'
 import { erpPortal, erpServer, openPlatform } from './erp'
 import { apcomFile, bucket } from './files'
@@ -75,4 +76,7 @@ export const segments: Segment[] = [
   meetings,
   meetingAccounts,
   meetingSdk,
+  receiverList,
+  castReceivers,
+  castPages,
 ]

@@ -1,0 +1,12 @@
+import { type CastEvent, type CastTarget } from '#constant/screenCast'
+
+/** What the shell asks the program that casts. */
+export type CastCall =
+  | { call: 'initialize' | 'stop' | 'stopAndNotifyWindow' | 'destroy' }
+  | { call: 'start'; target: CastTarget }
+
+export type CastMessage =
+  | { event: CastEvent }
+  | { log: 'debug' | 'info' | 'warn' | 'error' | 'fatal'; message: string; fields?: object }
+  /** From a stand-in of our own: the page that it wants to have shown, or none. */
+  | { page: string | null }

@@ -1,0 +1,62 @@
+import { createSocket } from 'node:dgram'
+import { type Fields, isRecord, numberIn, readFields } from '#common/json'
+
+/** What a receiver can show. One may leave its type out. */
+export interface ReceiverAbilities {
+  ft?: number
+  maxResolution: number
+}
+
+const probePort = 8185
+const patience = 1000
+
+const abilitiesIn = ({ ft, max_resolution }: Fields): ReceiverAbilities => ({
+  ft: numberIn(ft),
+  maxResolution: numberIn(max_resolution) ?? 0,
+})
+
+interface Probe {
+  ip: string
+  port: number
+  signal: AbortSignal
+  answered(abilities: ReceiverAbilities): void
+}
+
+/** A connected socket hears this receiver alone. */
+function askByDatagram({ ip, port, signal, answered }: Probe) {
+  const socket = createSocket({ type: 'udp4', reuseAddr: true, signal })
+  socket.on('error', () => {})
+  socket.connect(port, ip, () => socket.send('{"cmd":"probe"}'))
+  socket.on('message', data => {
+    const answer = readFields(data.toString())
+    if (answer.cmd === 'probe_rsp') answered(abilitiesIn(answer))
+  })
+}
+
+async function askByRequest({ ip, port, signal, answered }: Probe) {
+  try {
+    const query = new URLSearchParams({ devicecode: ip })
+    const reply = await fetch(`http://${ip}:${port}/v2/probe?${query}`, { signal })
+    const answer: unknown = reply.ok && (await reply.json())
+    if (isRecord(answer)) answered(abilitiesIn(answer))
+  } catch {
+    // the other way may still be answered
+  }
+}
+
+/** Asks a receiver in two ways at once what it can show; the first answer counts. Nothing when it keeps silent. */
+export async function probeReceiver(ip: string, port = probePort): Promise<ReceiverAbilities | undefined> {
+  const over = new AbortController()
+  const silence = setTimeout(() => over.abort(), patience)
+  try {
+    return await new Promise(done => {
+      over.signal.addEventListener('abort', () => done(undefined))
+      const probe = { ip, port, signal: over.signal, answered: done }
+      askByDatagram(probe)
+      void askByRequest(probe)
+    })
+  } finally {
+    clearTimeout(silence)
+    over.abort()
+  }
+}
