@@ -103,6 +103,9 @@ it('answers each action once, and says of others that nobody does', async () => 
     'listen-window-open': [{ id: 0 }],
     'open-context-menu': [{ id: 0, partition: 'persist:webview', x: 0, y: 0 }],
     'web-download': [{ showAlert: false, downloadPath: 'http://127.0.0.1:1/nothing' }],
+    'bjcast-stop': [],
+    'bjcast-stopAndNotify': [],
+    'bjcast-destroy': [],
     'win-logon': [],
     'win-logout': [],
     'win-logout-compensate': [],
@@ -115,6 +118,8 @@ it('answers each action once, and says of others that nobody does', async () => 
     'app-quitAndRelaunch',
     'seek-deployment',
     'cut-screen',
+    'bjcast-initialize',
+    'bjcast-start',
   ]
   const inPage = [
     'dialog-showOpenDialog',

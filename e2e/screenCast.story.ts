@@ -1,0 +1,42 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { type Service, startService } from '#service'
+import { type ChatMember, startMember } from './chatPage'
+
+const soon = { timeout: 15_000 }
+
+let service: Service
+let zhang: ChatMember
+beforeAll(async () => {
+  service = await startService()
+  zhang = await startMember(service.url, 1001)
+})
+afterAll(async () => {
+  await zhang?.stop()
+  await service?.stop()
+})
+
+it('casts the screen to the receiver whose code is typed, until its window closes', async () => {
+  // as an assistant's command does; this system has no entry for it
+  await zhang.page.evaluate(async () => {
+    const { userInfo } = await korvane.context.getContextData()
+    await korvane.dataSync.sendToCast('dataSync.webPageInfo', { userInfo })
+  })
+  const cast = await zhang.window('screen-cast.html')
+  const field = (await cast.waitForSelector('input.code'))!
+  await field.type('1111')
+  await field.press('Enter')
+  await cast.waitForSelector('::-p-text(未找到匹配设备)', soon)
+
+  await field.click({ count: 3 })
+  await field.type('68 87')
+  await field.press('Enter')
+  await cast.waitForSelector('::-p-text(退出投屏)', soon)
+  const receiver = await zhang.window('/cast-receivers/')
+  expect(await receiver.title()).toBe('天狼星会议室')
+
+  // the receiver's window has taken the focus: a small box is left
+  await (await cast.waitForSelector('.cast-box'))!.click()
+  await (await cast.waitForSelector('button::-p-text(退出投屏)', soon))!.click()
+  await cast.waitForSelector('button::-p-text(开始投屏)', soon)
+  await expect.poll(() => receiver.isClosed(), soon).toBe(true)
+})
