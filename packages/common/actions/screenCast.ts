@@ -16,6 +16,4 @@ export const screenCastActions = {
   stopScreenCast: work(),
   /** Whether this tenant's members may cast to the meeting provider's rooms. */
   isTencentCastSupported: work<string, boolean>(),
-  /** Makes the provider's program ready, so that a cast begins at once. */
-  preInitTencentSdk: work<{ tenantId?: string }>(),
 }
