@@ -1,5 +1,4 @@
 import { type RouteRecordRaw } from 'vue-router'
-import { notBuiltPage } from '#web/base'
 
 /** The faces of the browser's page program. The kind of a window says which one it shows (`windowKinds`). */
 export const browserRoutes: RouteRecordRaw[] = [
@@ -11,5 +10,5 @@ export const browserRoutes: RouteRecordRaw[] = [
   { path: '/widget-buddy', component: () => import('#web/browser/WidgetBuddy.vue') },
   { path: '/widget-pane', component: () => import('#web/widgets/WidgetPane.vue') },
   { path: '/castinfo', component: () => import('#web/screen-cast/CastInfo.vue') },
-  { path: '/:page(.*)', component: notBuiltPage('BrowserPages', true) },
+  { path: '/:page(.*)', redirect: '/load-error' },
 ]

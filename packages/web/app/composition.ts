@@ -148,6 +148,7 @@ function connectActions(router: Router) {
   )
   offer(() => import('#web/shared/castByCommand'), 'castByCommand', 'stopScreenCast')
   offer(() => import('#web/shared/web-dialog/openWebDialog'), 'openWebDialog')
+  offer(() => import('#web/shared/sendChatMessagesToWebview'), 'sendChatMessagesToWebview')
   offer(() => import('#web/messager/panels/files/rights/openPermissionDialog'), 'openPermissionDialog')
   offer(
     () => import('#web/messager/actions'),

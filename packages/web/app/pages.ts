@@ -1,16 +1,12 @@
 import { type Component } from 'vue'
-import { notBuiltPages } from '#constant/notBuilt'
-import { notBuiltPage } from '#web/base'
 import type * as contactsPages from '#web/contacts/pages/index'
 import ImView from '#web/messager/ImView.vue'
-
-type NotBuilt = keyof typeof notBuiltPages
 
 const contacts = (name: keyof typeof contactsPages) => async () =>
   (await import('#web/contacts/pages/index'))[name]
 
 /** The screens behind the routes. The conversations come with the frame; every other is loaded when it is first shown. */
-const screens = {
+export const screens = {
   Login: () => import('#web/login/LoginView.vue'),
   IM: ImView,
   Application: () => import('#web/application/ApplicationView.vue'),
@@ -36,10 +32,4 @@ const screens = {
   ScheduleDetail: () => import('#web/schedule/ScheduleView.vue'),
   WebSide: () => import('#web/web-apps/pages/WebSide.vue'),
   WorkCircleDetail: () => import('#web/web-apps/pages/WorkCircleDetail.vue'),
-} satisfies Record<string, Component> & { [Name in NotBuilt]?: never }
-
-const isNotBuilt = (name: string): name is NotBuilt => Object.hasOwn(notBuiltPages, name)
-
-/** A page has either its screen above or its line in `notBuiltPages`: with neither or both it does not compile. */
-export const page = (name: NotBuilt | keyof typeof screens, fillsWindow = false): Component =>
-  isNotBuilt(name) ? notBuiltPage(name, fillsWindow) : screens[name]
+} satisfies Record<string, Component>

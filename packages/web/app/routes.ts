@@ -2,35 +2,35 @@ import { type RouteRecordRaw } from 'vue-router'
 import { contactsPlace } from '#web/contacts/pages/place'
 import { firstPage } from './firstPage'
 import MainView from './frame/MainView.vue'
-import { page } from './pages'
+import { screens } from './pages'
 
 /** Left for another page, these stay as they are: what they host would have to load anew. */
-const alive = (path: string, name: Parameters<typeof page>[0]): RouteRecordRaw => ({
+const alive = (path: string, name: keyof typeof screens): RouteRecordRaw => ({
   path,
   name,
-  component: page(name),
+  component: screens[name],
   meta: { alwaysAlive: true },
 })
 
 const contactGroups = (kind: 'team' | 'project' | 'group'): RouteRecordRaw => ({
   path: kind,
-  component: page('GroupPane'),
+  component: screens.GroupPane,
   redirect: `/main/contacts/${kind}/list`,
   children: [
-    { path: 'list', component: page('GroupList') },
-    { path: `member/:${kind}Id`, component: page('GroupMembers') },
+    { path: 'list', component: screens.GroupList },
+    { path: `member/:${kind}Id`, component: screens.GroupMembers },
   ],
 })
 
 const contacts: RouteRecordRaw[] = [
-  { path: 'daily', component: page('RecentContacts') },
-  { path: 'org/:qzId', component: page('OrgTree') },
-  { path: 'outer', component: page('OuterContacts') },
-  { path: 'outerEnterprise', component: page('OuterEnterprise') },
-  { path: 'otherTenant', component: page('OtherTenant') },
-  { path: 'specialFocus', component: page('SpecialFocus') },
-  { path: 'friend', component: page('Friends') },
-  { path: 'friendRecv', component: page('FriendRequests') },
+  { path: 'daily', component: screens.RecentContacts },
+  { path: 'org/:qzId', component: screens.OrgTree },
+  { path: 'outer', component: screens.OuterContacts },
+  { path: 'outerEnterprise', component: screens.OuterEnterprise },
+  { path: 'otherTenant', component: screens.OtherTenant },
+  { path: 'specialFocus', component: screens.SpecialFocus },
+  { path: 'friend', component: screens.Friends },
+  { path: 'friendRecv', component: screens.FriendRequests },
   contactGroups('team'),
   contactGroups('project'),
   contactGroups('group'),
@@ -38,13 +38,13 @@ const contacts: RouteRecordRaw[] = [
 
 export const routes: RouteRecordRaw[] = [
   { path: '/', redirect: '/login' },
-  { path: '/login', name: 'Login', component: page('Login', true) },
+  { path: '/login', name: 'Login', component: screens.Login },
   {
     path: '/main',
     component: MainView,
     redirect: firstPage,
     children: [
-      { path: 'im/:id/:type/:status', name: 'IM', component: page('IM') },
+      { path: 'im/:id/:type/:status', name: 'IM', component: screens.IM },
       alive('aiAgent/:id?', 'AiAgent'),
       alive('application', 'Application'),
       alive('library', 'Library'),
@@ -53,17 +53,17 @@ export const routes: RouteRecordRaw[] = [
       alive('custom', 'CustomTask'),
       alive('workCircle', 'WorkCircleDetail'),
       alive('commonNav/:serviceCode?', 'CommonNav'),
-      { path: 'cloudSync', name: 'SyncFile', component: page('SyncFile') },
+      { path: 'cloudSync', name: 'SyncFile', component: screens.SyncFile },
       {
         path: 'collection',
         name: 'collection',
-        component: page('Collection'),
+        component: screens.Collection,
         redirect: '/main/collection/all',
-        children: [{ path: 'all', name: 'collectionAll', component: page('CollectionAll') }],
+        children: [{ path: 'all', name: 'collectionAll', component: screens.CollectionAll }],
       },
       {
         path: 'contacts',
-        component: page('Contacts'),
+        component: screens.Contacts,
         redirect: contactsPlace,
         children: contacts,
       },

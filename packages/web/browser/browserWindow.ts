@@ -12,19 +12,20 @@ import { winShow } from '#common/mainWindow'
 
 /** What pages in the built-in browser ask of the main window. */
 
-/** Files go to and from the service's own pages alone; the bridge of the page names its address. */
-const withFiles = (run: (body: Fields) => unknown) => (body: Fields) => {
+/** Files and messages go to the service's own pages alone; the bridge of the page names its address. */
+const forOwnPages = (run: (body: Fields) => unknown) => (body: Fields) => {
   if (isTrustedPage(textOf(body.pageAddress))) return run(body)
-  logger.warn({ message: '网页不可信，未处理文件请求', extra: { type: body.type } })
+  logger.warn({ message: '网页不可信，未处理请求', extra: { type: body.type } })
 }
 
 const pageRequests: Record<string, (body: Fields) => unknown> = {
-  'tolva_pc_leave_ai/today': body =>
+  'tolva_pc_leave_ai/today': forOwnPages(body =>
     pageActions.sendChatMessagesToWebview({ ...body, currentUserId: vuexBridge.getLogonUser()?.member_id }),
-  FILE_UPLOADFILE: withFiles(pageActions.uploadDroppedFilesToLibrary),
-  FILE_UPLOADFOLDER: withFiles(pageActions.uploadDroppedFilesToLibrary),
-  DRAG_UPLOAD: withFiles(pageActions.uploadDroppedFilesToLibrary),
-  FILE_DOWNLOAD: withFiles(pageActions.startLibraryDownload),
+  ),
+  FILE_UPLOADFILE: forOwnPages(pageActions.uploadDroppedFilesToLibrary),
+  FILE_UPLOADFOLDER: forOwnPages(pageActions.uploadDroppedFilesToLibrary),
+  DRAG_UPLOAD: forOwnPages(pageActions.uploadDroppedFilesToLibrary),
+  FILE_DOWNLOAD: forOwnPages(pageActions.startLibraryDownload),
   async OPEN_TRANSFER_TASK() {
     await askShell('win-focus')
     $eventbus.$emit('showTransferFileList', { callFromBrowser: true })
