@@ -16,8 +16,13 @@ function setUp({ platform = 'linux' as NodeJS.Platform, plugin = {} as object, i
   const probe = vi.fn<typeof probeReceiver>(async () => undefined)
   const offered = {
     stopBJCastSession: () => void calls.push('stop'),
-    startBJCastSession: (...[, , , ft, maxResolution, , , ended, started]: never[]) =>
-      void sessions.push({ ft, maxResolution, ended, started }),
+    startBJCastSession: (...given: unknown[]) => {
+      const [, , , ft, maxResolution, , , ended, started] = given as [
+        ...[string, number, string, number, number, string, string],
+        ...[Tell, Tell],
+      ]
+      sessions.push({ ft, maxResolution, ended, started })
+    },
     ...plugin,
   }
   const cast = new BJCastModule({

@@ -1,4 +1,5 @@
 import { type CastEvent, type CastTarget } from '#constant/screenCast'
+import { type Logger } from '#main/types'
 
 /** What the shell asks the program that casts. */
 export type CastCall =
@@ -7,6 +8,6 @@ export type CastCall =
 
 export type CastMessage =
   | { event: CastEvent }
-  | { log: 'debug' | 'info' | 'warn' | 'error' | 'fatal'; message: string; fields?: object }
+  | { log: keyof Logger; message: string; fields?: object }
   /** From a stand-in of our own: the page that it wants to have shown, or none. */
   | { page: string | null }

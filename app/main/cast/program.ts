@@ -7,7 +7,7 @@ import { type CastCall, type CastMessage } from './messages'
 const say = (message: CastMessage) => void process.send?.(message)
 const reasonOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
 
-const logAs = (log: (CastMessage & { log: string })['log']) => (record: unknown, fields?: unknown) => {
+const logAs = (log: keyof Logger) => (record: unknown, fields?: unknown) => {
   const { err, ...others } = (fields ?? {}) as { err?: unknown }
   say({
     log,

@@ -1,5 +1,4 @@
 import { createSocket } from 'node:dgram'
-import { type Fields, isRecord, numberIn, readFields } from '#common/json'
 
 /** What a receiver can show. One may leave its type out. */
 export interface ReceiverAbilities {
@@ -10,10 +9,27 @@ export interface ReceiverAbilities {
 const probePort = 8185
 const patience = 1000
 
-const abilitiesIn = ({ ft, max_resolution }: Fields): ReceiverAbilities => ({
-  ft: numberIn(ft),
-  maxResolution: numberIn(max_resolution) ?? 0,
-})
+/** Numbers may come as text. */
+interface Answer {
+  cmd?: string
+  ft?: number | string
+  max_resolution?: number | string
+}
+
+function abilitiesIn({ ft = '', max_resolution = 0 }: Answer): ReceiverAbilities {
+  const type = Number.parseInt(String(ft), 10)
+  return { ft: Number.isNaN(type) ? undefined : type, maxResolution: Number(max_resolution) || 0 }
+}
+
+/** Nothing for what is no record. */
+function readAnswer(text: string): Answer | undefined {
+  try {
+    const answer: unknown = JSON.parse(text)
+    return answer && typeof answer === 'object' ? answer : undefined
+  } catch {
+    return undefined
+  }
+}
 
 interface Probe {
   ip: string
@@ -28,8 +44,8 @@ function askByDatagram({ ip, port, signal, answered }: Probe) {
   socket.on('error', () => {})
   socket.connect(port, ip, () => socket.send('{"cmd":"probe"}'))
   socket.on('message', data => {
-    const answer = readFields(data.toString())
-    if (answer.cmd === 'probe_rsp') answered(abilitiesIn(answer))
+    const answer = readAnswer(data.toString())
+    if (answer?.cmd === 'probe_rsp') answered(abilitiesIn(answer))
   })
 }
 
@@ -37,8 +53,8 @@ async function askByRequest({ ip, port, signal, answered }: Probe) {
   try {
     const query = new URLSearchParams({ devicecode: ip })
     const reply = await fetch(`http://${ip}:${port}/v2/probe?${query}`, { signal })
-    const answer: unknown = reply.ok && (await reply.json())
-    if (isRecord(answer)) answered(abilitiesIn(answer))
+    const answer = reply.ok && readAnswer(await reply.text())
+    if (answer) answered(abilitiesIn(answer))
   } catch {
     // the other way may still be answered
   }
