@@ -101,7 +101,7 @@ it('keeps the library like a folder in which people work, over lost connections 
   wanted.set('新/来的.txt', wanted.get(moved)!)
   write(anyFile('丙/'), 'new')
   write(anyFile('丁/'), 'new, too')
-  service.control.addRule({ path: '/sorrel-ec-file/rest/v3/pc/local/sync/up/*', status: 503, times: 3 })
+  service.control.addRule({ path: '/sorrel-ec-file/rest/v3/pc/local/sync/up/*', status: 503, times: 2 })
   service.control.drop(1001)
   await becomesEqual()
 
@@ -110,9 +110,12 @@ it('keeps the library like a folder in which people work, over lost connections 
   const changed = anyFile('丙/')
   write(changed, [...wanted.get(changed)!].toReversed().join(''))
   write('丙/离线.txt', 'offline')
+  service.control.forgetRequests()
   await start()
   await page.waitForFunction(() => location.hash.includes('/main'))
   await openSync()
   await becomesEqual()
   await page.waitForSelector('.sync-page ::-p-text(同步完成)')
+  // what has not changed does not go up again
+  expect(service.control.requests().filter(({ path }) => path.endsWith('/file/bind'))).toHaveLength(2)
 }, 150_000)

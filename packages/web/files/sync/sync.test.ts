@@ -277,6 +277,25 @@ test.each(['check', 'bind'])(
   },
 )
 
+test('a file that changes and gets another name while the service takes it in ends as it is on the disk', async () => {
+  write({ 'a.txt': 'a', 'b.txt': 'b' })
+  await open()
+  service.control.addRule({
+    path: `/sorrel-ec-file/rest/v3/pc/local/sync/up/upload/file/bind`,
+    delay: 900,
+    times: 2,
+  })
+  await choose()
+  const binding = () => service.control.requests().filter(({ path }) => path.endsWith('/file/bind'))
+  await until('the first', () => binding().length === 1)
+  const first = (JSON.parse(binding()[0]!.body) as { localFilePath: string }).localFilePath.split('/').at(-1)!
+  const other = first === 'a.txt' ? 'b.txt' : 'a.txt'
+  write({ [first]: 'newer' })
+  await until('the second', () => binding().length === 2)
+  renameSync(join(folder, other), join(folder, 'c.txt'))
+  await arrives({ [first]: 'newer', 'c.txt': other[0]! })
+})
+
 test('a folder that is away keeps its records, and one that is back goes on', async () => {
   write({ 'a.txt': 'a', 'b.txt': 'b' })
   await open()
