@@ -15,13 +15,14 @@ const isLink = async (path: string) => (await lstat(path)).isSymbolicLink()
 export async function scan(path: string, { entersLinks = true } = {}): Promise<ScannedPath> {
   const status = await stat(path, { bigint: true }).catch(() => undefined)
   if (!status) return unreadable(path)
-  const { dev, ino, mtimeMs, birthtimeNs, ctimeNs } = status
+  const { dev, ino, mtimeMs, mtimeNs, birthtimeNs, ctimeNs } = status
+  // a system that keeps no time of birth tells that of the last change to the entry
+  const isBirthKnown = birthtimeNs && (birthtimeNs !== ctimeNs || birthtimeNs === mtimeNs)
   const found = {
     size: 0,
     uniqueId: `${dev}-${ino}`,
     modified: Number(mtimeMs),
-    // systems that keep no such time tell another one
-    ...(birthtimeNs && birthtimeNs !== ctimeNs && { born: Number(birthtimeNs / 1_000_000n) }),
+    ...(isBirthKnown && { born: Number(birthtimeNs / 1_000_000n) }),
   }
   if (!status.isDirectory()) {
     return { ...found, kind: status.isFile() ? 'file' : 'other', size: Number(status.size) }

@@ -24,7 +24,7 @@ const isWanted = (root: FileSyncRecord, { kind, name }: FoundItem) =>
 
 /** The system gives the number of a deleted file to the next one. That one is younger than what was sent. */
 const isSameAge = (record: FileSyncRecord, { born = 0 }: FoundItem) =>
-  isFolder(record) || born <= (record.finishTime || Infinity)
+  isFolder(record) || record.bindInfo.isNewer || born <= (record.finishTime || Infinity)
 
 /** Records of which something of another kind has taken the path. */
 const replacedIn = ({ items }: FolderScan, records: readonly FileSyncRecord[]) =>
@@ -102,7 +102,7 @@ export class LocalChanges {
       const above = this.store.above(root, item.path)
       const { uniqueId, size } = item
       if (known) {
-        if (hasNewContent(known, item)) changed!.push(known)
+        if (known.state !== IGNORE && hasNewContent(known, item)) changed!.push(known)
         if (known.uniqueId !== uniqueId || known.size !== size) updated!.push(known)
         Object.assign(known, { uniqueId, size })
       } else if (above && above.state !== IGNORE && isWanted(root, item)) {
@@ -143,6 +143,7 @@ export class LocalChanges {
     const root = this.store.roots().find(each => each.path === sourcePath)
     if (!root || this.store.at(root, path)) return
     const [item] = await scanPaths([path])
+    if (item!.kind === 'none') return
     const isIt = (record: FileSyncRecord) =>
       record.uniqueId === item!.uniqueId &&
       folderOf(record.path) === folderOf(path) &&

@@ -217,6 +217,11 @@ test('each refusal stands with its reason, and each choice works', async () => {
   await arrives({ ...first, 'a.txt': 'own', 'b(1).txt': 'own' })
   await until('the end', () => sync.roots()[0]?.state === 'complete')
 
+  // cancelled, it stays out, whatever becomes of it
+  write({ '合同/c.txt': 'c2' })
+  await until('the change', () => statSync(join(folder, '合同/c.txt')).mtimeMs < Date.now() - 500)
+  expect(recordOf('c.txt')!.state).toBe('ignore')
+
   // somebody takes the folder out of the library
   service.control.removeFromLibrary('合同')
   write({ '合同/d.txt': 'd' })
