@@ -1,4 +1,5 @@
 import { type LaunchedBrowser, launchBrowser } from '#runtime/browser/launch'
+import { BrowserNotifications } from '#runtime/browserNotifications'
 import type { Core } from '#runtime/core'
 import { DevTools } from '#runtime/devTools'
 import { Downloads } from '#runtime/downloads'
@@ -65,6 +66,7 @@ export async function takeBrowser(launched: LaunchedBrowser, options: RuntimeOpt
   core.windows = new ShownWindows(core)
   takeReports(core)
   takeNotices(core)
+  if (desktop.notifications instanceof BrowserNotifications) desktop.notifications.connect(core.helper)
   offerSender(core)
 
   watchTargets(connection, target => {

@@ -8,7 +8,7 @@ export interface WindowWatch extends Emitter<{ focused: [windowId: number]; plac
 }
 
 const watch = `() => {
-  const tell = (event, windowId) => tellShell(JSON.stringify({ told: { event, windowId } }))
+  const tell = (event, windowId) => tellShell(JSON.stringify({ about: 'window', data: { event, windowId } }))
   const windowTypes = ['normal', 'popup', 'app']
   chrome.windows.onFocusChanged.addListener(id => tell('focused', id), { windowTypes })
   chrome.windows.onBoundsChanged.addListener(({ id }) => tell('placed', id))
@@ -16,10 +16,10 @@ const watch = `() => {
 
 export async function watchWindows(helper: Helper): Promise<WindowWatch> {
   const events = new Emitter<{ focused: [windowId: number]; placed: [windowId: number] }>()
-  helper.hear = told => {
-    const { event, windowId } = told as { event: 'focused' | 'placed'; windowId: number }
+  helper.told.on('window', data => {
+    const { event, windowId } = data as { event: 'focused' | 'placed'; windowId: number }
     events.emit(event, windowId)
-  }
+  })
   await helper.call(watch)
   return Object.assign(events, {
     focus: (windowId: number) =>

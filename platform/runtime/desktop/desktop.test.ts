@@ -1,14 +1,20 @@
 import { execFileSync, spawnSync } from 'node:child_process'
 import { mkdtemp, rm, stat } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
+import type { BrowserNotifications } from '#runtime/browserNotifications'
 import { HeadlessDesktop } from '#runtime/desktop/headless'
+import { openMacDesktop } from '#runtime/desktop/macos'
 import { openDesktop } from '#runtime/desktop/openDesktop'
 import { parseKeys } from '#runtime/desktop/keys'
 import { decodePng, encodePng } from '#runtime/desktop/picture'
+import { createUsageSampler } from '#runtime/desktop/processUsage'
+import type { runTool } from '#runtime/desktop/runTool'
 import { openWindowsDesktop } from '#runtime/desktop/windows'
 import { toHotKey } from '#runtime/desktop/windows/shortcuts'
+import { Emitter } from '#runtime/emitter'
+import type { Helper } from '#runtime/helper'
 import { startPanel } from '#runtime/testing/panel'
 import { PlayedHost } from '#runtime/testing/playedHost'
 import { startSession, type TestSession } from '#runtime/testing/session'
@@ -136,14 +142,87 @@ async function windows(): Promise<World> {
   return played(host, await openWindowsDesktop(join(folder, 'windows'), { start: host.start }))
 }
 
+/** The tools of macOS, with what this machine knows. */
+function macTools(): typeof runTool {
+  const kept: { key?: string; loginItem?: string } = {}
+  const answer = (stdout = '', code = 0) => ({ code, stdout, stderr: '' })
+  return async (program, args, { input = '' } = {}) => {
+    switch (basename(program)) {
+      case 'security':
+        if (args[0] === '-i') kept.key ??= / -w (\w+)/.exec(input)?.[1]
+        return kept.key ? answer(`${kept.key}\n`) : answer('', 44)
+      case 'osascript': {
+        const script = args.join('\n')
+        if (script.includes('get hidden')) return answer(kept.loginItem)
+        kept.loginItem = /make login item.*hidden:(\w+)/.exec(script)?.[1]
+        return answer()
+      }
+      case 'ps': {
+        const found = await createUsageSampler()(args.at(-1)!.split(',').map(Number))
+        const lines = found.map(({ pid, parent, cpuTime, physicalMemory, virtualMemory }) =>
+          [
+            pid,
+            parent,
+            `0:${cpuTime / 1000}`,
+            '00:09',
+            physicalMemory >> 10,
+            virtualMemory / 1024,
+            'node',
+          ].join(' '),
+        )
+        return answer(lines.join('\n'))
+      }
+      case 'ioreg':
+        return answer('"HIDIdleTime" = 4203416000')
+      default:
+        return answer()
+    }
+  }
+}
+
+async function macos(): Promise<World> {
+  const frame = { x: 0, y: 0, width: 1280, height: 800 }
+  const host = new PlayedHost({ displays: () => [{ id: 1, frame, visibleFrame: frame, scale: 1 }] })
+  const turned = (y: number) => frame.height - y
+  const desktop = await openMacDesktop(join(folder, 'macos'), { start: host.start, run: macTools() })
+  const world = await played(host, desktop)
+  // The browser shows the notices.
+  const shown: { id: string; title: string; body: string }[] = []
+  const told: Helper['told'] = new Emitter()
+  ;(desktop.notifications as BrowserNotifications).connect({
+    told,
+    async call<Result>(_code: string, id?: unknown, options?: unknown) {
+      if (options) shown.push({ id: id as string, body: '', ...(options as { title: string }) })
+      return undefined as Result
+    },
+  })
+  return {
+    ...world,
+    tray: {
+      ...world.tray,
+      click: async () => host.tell('tray', { id: 1, what: 'click', x: 5, y: turned(7) }),
+    },
+    notice: () => shown.at(-1)!,
+    clickNotice() {
+      for (const what of ['click', 'closed']) told.emit('notice', { what, id: shown.at(-1)!.id })
+    },
+    moveCursor: (x, y) => (host.cursor = { x, y: turned(y) }),
+  }
+}
+
 const picture = (size: number) =>
   encodePng({ width: size, height: size, pixels: new Uint8Array(size * size * 4).fill(200) })
 
-describe.each([
-  ['the stand-in', headless],
-  ['the desktop of Linux', linux],
-  ['the desktop of Windows', windows],
-])('%s', (_, open) => {
+interface Kind {
+  hearsNoKeys?: boolean
+  hasKeychain?: boolean
+}
+describe.each<[string, () => Promise<World>, Kind]>([
+  ['the stand-in', headless, {}],
+  ['the desktop of Linux', linux, {}],
+  ['the desktop of Windows', windows, {}],
+  ['the desktop of macOS', macos, { hearsNoKeys: true, hasKeychain: true }],
+])('%s', (_, open, { hearsNoKeys, hasKeychain }) => {
   let world: World
   let desktop: Desktop
   beforeAll(async () => {
@@ -183,7 +262,7 @@ describe.each([
     await vi.waitFor(() => expect(heard).toEqual(['click', 'closed']))
   })
 
-  test('hears its keys until they are given back', async () => {
+  test.skipIf(hearsNoKeys)('hears its keys until they are given back', async () => {
     const { shortcuts } = desktop
     const pressed = vi.fn<() => void>()
     expect(await shortcuts.register('Ctrl+Alt+S', pressed)).toBe(true)
@@ -255,8 +334,10 @@ describe.each([
     const sealed = await desktop.vault.seal('口令')
     expect(sealed).not.toContain('口令')
     expect(await desktop.vault.unseal(sealed)).toBe('口令')
-    const { mode } = await stat(join(desktop.application.folder('userData'), 'key'))
-    expect(mode & 0o777).toBe(0o600)
+    if (!hasKeychain) {
+      const { mode } = await stat(join(desktop.application.folder('userData'), 'key'))
+      expect(mode & 0o777).toBe(0o600)
+    }
     const changed = Buffer.from(sealed.slice(3), 'base64')
     changed[changed.length - 1]! ^= 1
     const foreign = await new HeadlessDesktop(join(folder, 'other')).vault.seal('口令')

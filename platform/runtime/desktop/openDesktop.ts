@@ -14,8 +14,12 @@ export async function openDesktop(options: { profile: string; headless: boolean 
     const { openWindowsDesktop } = await import('#runtime/desktop/windows')
     return openWindowsDesktop(options.profile)
   }
+  if (process.platform === 'darwin') {
+    const { openMacDesktop } = await import('#runtime/desktop/macos')
+    return openMacDesktop(options.profile)
+  }
   if (process.platform !== 'linux') {
-    throw new RuntimeError('NotSupported', `no desktop services for ${process.platform} yet: use --headless`)
+    throw new RuntimeError('NotSupported', `no desktop services for ${process.platform}: use --headless`)
   }
   const { openLinuxDesktop } = await import('#runtime/desktop/linux')
   return openLinuxDesktop(options.profile)

@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import { createClipboard } from '#runtime/desktop/host/clipboard'
-import { Host, type HostLink, startHost } from '#runtime/desktop/host/host'
+import { Host, startHost, type SystemParts } from '#runtime/desktop/host/host'
 import { createNotifications } from '#runtime/desktop/host/notifications'
 import { HostPower } from '#runtime/desktop/host/power'
 import { HostScreens } from '#runtime/desktop/host/screens'
@@ -47,12 +47,6 @@ function createWakefulness(host: Host) {
       tell()
     }
   }
-}
-
-/** What a test puts in place of the system. */
-export interface SystemParts {
-  start?: () => HostLink
-  run?: typeof runTool
 }
 
 export async function openWindowsDesktop(

@@ -1,6 +1,7 @@
 import { spawn } from 'node:child_process'
 import type { Readable, Writable } from 'node:stream'
 import type { HostCalls, HostEvents } from '#runtime/desktop/host/protocol'
+import type { runTool } from '#runtime/desktop/runTool'
 import { Emitter } from '#runtime/emitter'
 
 /** A running host: one line of JSON for each request, answer and event. */
@@ -13,6 +14,12 @@ export interface HostLink {
 type Request<Name extends keyof HostCalls> = HostCalls[Name][0] extends void
   ? []
   : [request: HostCalls[Name][0]]
+/** What a test puts in place of the system. */
+export interface SystemParts {
+  start?: () => HostLink
+  run?: typeof runTool
+}
+
 interface Waiting {
   done(result: unknown): void
   failed(error: Error): void

@@ -1,0 +1,19 @@
+import { access } from 'node:fs/promises'
+import { resolve } from 'node:path'
+import type { runTool } from '#runtime/desktop/runTool'
+
+const tool = '/usr/bin/codesign'
+
+/** Nothing for what was signed without a team, which anybody can do. */
+export const teamIn = (description: string) => /^TeamIdentifier=([A-Z\d]{10})$/m.exec(description)?.[1]
+
+/** The team that signed a bundle, when nothing in it has changed since and the system's maker vouches for the team. */
+export const createPublisherOf = (run: typeof runTool) => async (path: string) => {
+  const file = resolve(path)
+  await access(file)
+  const team = teamIn((await run(tool, ['-d', '--verbose=4', file])).stderr)
+  if (!team) return undefined
+  const rule = `=anchor apple generic and certificate leaf[subject.OU] = "${team}"`
+  const { code } = await run(tool, ['--verify', '--deep', '--strict', '-R', rule, file])
+  return code === 0 ? team : undefined
+}
