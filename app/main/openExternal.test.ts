@@ -3,6 +3,13 @@ import { type Logger } from '#main/types'
 import { type Desktop } from '#runtime/types'
 import { openExternalSafe } from './openExternal'
 
+it('opens a web page in another browser when the user’s own does not start', async () => {
+  const files = { openExternal: async () => false, openElsewhere: async () => 'Firefox' }
+  const logger = { error: vi.fn(), info: vi.fn() } as unknown as Logger
+  const opened = openExternalSafe({ files } as unknown as Desktop, logger, 'https://a.example')
+  expect(await opened).toEqual({ ok: true, via: 'Firefox' })
+})
+
 it.each([
   ['https://a.example/x?token=SECRET', 'clipboard', 1],
   ['vexlo://sso:SECRET', 'none', 0],

@@ -3,7 +3,7 @@ import { type Desktop } from '#runtime/types'
 
 export interface OpenResult {
   ok: boolean
-  /** What took the address: "default"; "clipboard" for a web page that nothing took, "none" for others; "noop" without one. */
+  /** What took the address: "default", or the name of another browser; "clipboard" for a web page that nothing took, "none" for others; "noop" without one. */
   via: string
 }
 
@@ -21,6 +21,11 @@ export async function openExternalSafe(desktop: Desktop, logger: Logger, url: st
   if (await desktop.files.openExternal(url).catch(() => false)) return { ok: true, via: 'default' }
   logger.error('打开外部链接失败', { url: loggedForm(url) })
   if (!isWebPage(url)) return { ok: false, via: 'none' }
+  const browser = await desktop.files.openElsewhere?.(url).catch(() => undefined)
+  if (browser) {
+    logger.info('通过备用浏览器打开', { via: browser, url: loggedForm(url) })
+    return { ok: true, via: browser }
+  }
   await desktop.clipboard
     .write({ text: url })
     .catch((error: unknown) => logger.error('写入剪贴板失败', { error }))

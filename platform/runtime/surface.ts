@@ -2,7 +2,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { inflate } from '#runtime/bounds'
 import type { Channel, Commands } from '#runtime/browser/connection'
 import { Emitter } from '#runtime/emitter'
-import type { Bounds, NativeWindow, Screens, Size, WindowState } from '#runtime/types'
+import type { Bounds, NativeWindow, QuietWindow, Screens, Size, WindowState } from '#runtime/types'
 import type { WindowWatch } from '#runtime/windowWatch'
 
 export type SurfaceEvents = {
@@ -14,7 +14,7 @@ export type SurfaceEvents = {
 
 /** The place of a window on the screen. Bounds are those of its page, without the browser's thin edge. */
 export interface Surface extends Emitter<SurfaceEvents> {
-  readonly native: NativeWindow | undefined
+  readonly native: QuietWindow | undefined
   place(bounds: Bounds): Promise<void>
   setState(state: WindowState): Promise<void>
   show(focus: boolean): Promise<void>
@@ -226,14 +226,13 @@ class ScreenSurface extends Emitter<SurfaceEvents> implements Surface {
 }
 
 /**
- * On a display whose windows no other program may touch: the browser itself is asked and tells. A hidden window is a
- * minimised one there.
+ * On a display that tells nothing of its windows: the browser itself is asked and tells. Where no other program may
+ * touch them either, a hidden window is a minimised one.
  */
 class BrowserSurface extends Emitter<SurfaceEvents> implements Surface {
-  readonly native = undefined
   #state: WindowState = 'normal'
   #focused = false
-  #hidden = false
+  #hidden: boolean
   #laterPlace: Bounds | undefined
   /** Looks come one after the other, so that the last word is the newest. */
   #turn: Promise<unknown> = Promise.resolve()
@@ -242,11 +241,17 @@ class BrowserSurface extends Emitter<SurfaceEvents> implements Surface {
   constructor(
     private readonly window: BrowserWindow,
     private readonly watch: WindowWatch,
+    readonly native: QuietWindow | undefined,
   ) {
     super()
+    this.#hidden = Boolean(native)
     this.#ends = [
       watch.on('placed', id => void (id === window.windowId && this.#look())),
-      watch.on('focused', id => void this.#look().then(() => this.#tellFocus(id === window.windowId))),
+      watch.on('focused', id => {
+        const tell = () => this.#tellFocus(!this.#hidden && id === window.windowId)
+        // Whoever hears of its focus finds its state up to date.
+        void this.#look().then(tell)
+      }),
     ]
   }
 
@@ -289,6 +294,7 @@ class BrowserSurface extends Emitter<SurfaceEvents> implements Surface {
   async show(focus: boolean) {
     if (this.#hidden) {
       this.#hidden = false
+      await this.native?.show({ focus })
       const state = this.#state
       await this.window.setState(state === 'minimized' ? 'normal' : state)
       await this.#look()
@@ -298,7 +304,7 @@ class BrowserSurface extends Emitter<SurfaceEvents> implements Surface {
 
   async hide() {
     this.#hidden = true
-    await this.window.setState('minimized')
+    await (this.native ? this.native.hide() : this.window.setState('minimized'))
     this.#tellFocus(false)
   }
 
@@ -312,13 +318,15 @@ class BrowserSurface extends Emitter<SurfaceEvents> implements Surface {
   }
 }
 
-/** `native` is hidden already. `watch`: the browser's windows on a display, where there is no `native`. */
+export const tellsItself = (native: NativeWindow | QuietWindow): native is NativeWindow => 'on' in native
+
+/** `native` is hidden already. `watch`: the browser's windows on a display that does not tell of them. */
 export function createSurface(
   window: BrowserWindow,
-  native: NativeWindow | undefined,
+  native: NativeWindow | QuietWindow | undefined,
   screens: Screens,
   watch: WindowWatch | undefined,
 ): Surface {
-  if (native) return new ScreenSurface(window, native)
-  return watch ? new BrowserSurface(window, watch) : new MemorySurface(window, screens)
+  if (native && tellsItself(native)) return new ScreenSurface(window, native)
+  return watch ? new BrowserSurface(window, watch, native) : new MemorySurface(window, screens)
 }

@@ -698,6 +698,8 @@ export interface Tray extends Events<{
 
 export interface Notifications {
   show(options: { title: string; body: string; icon?: Uint8Array; silent?: boolean }): Notice
+  /** Whether the user wants any, where the system has a switch for that. */
+  areWanted?(): Promise<boolean>
 }
 export interface Notice extends Events<{ click: []; closed: []; failed: [Error] }> {
   close(): void
@@ -775,6 +777,8 @@ export interface Vault {
 export interface DesktopFiles {
   /** Opens an address with the user's program for it. False when there is none. */
   openExternal(url: string): Promise<boolean>
+  /** Opens a web page with any browser but the user's own, and tells which; nothing when there is none. */
+  openElsewhere?(url: string): Promise<string | undefined>
   /** Opens a file with its program; rejects with the reason. */
   open(path: string): Promise<void>
   showInFolder(path: string): Promise<void>
@@ -787,8 +791,10 @@ export interface DesktopFiles {
  */
 export interface NativeWindows {
   /** The next window of the class to come on the screen, from now on. Nothing when none comes. */
-  next(windowClass: string): Promise<NativeWindow | undefined>
+  next(windowClass: string): Promise<NativeWindow | QuietWindow | undefined>
 }
+/** One that does what is asked of it, and of which the browser alone tells the rest. */
+export type QuietWindow = Pick<NativeWindow, 'show' | 'hide' | 'change'>
 export interface NativeWindow extends Events<{
   bounds: [Bounds]
   focus: []
@@ -820,7 +826,7 @@ export interface NativeWindow extends Events<{
     maximizable?: boolean
     closable?: boolean
     opacity?: number
-    parent?: NativeWindow | null
+    parent?: QuietWindow | null
     attention?: boolean
     progress?: number | null
     enabled?: boolean

@@ -3,7 +3,7 @@ import type { Core } from '#runtime/core'
 import { Emitter } from '#runtime/emitter'
 import { Frames } from '#runtime/frames'
 import { emptyPage } from '#runtime/messageForm'
-import { BrowserWindow, createSurface } from '#runtime/surface'
+import { BrowserWindow, createSurface, tellsItself } from '#runtime/surface'
 import type { Target } from '#runtime/targets'
 import type { Window, WindowOptions, Windows } from '#runtime/types'
 import { ShownWindow } from '#runtime/window'
@@ -78,7 +78,8 @@ export class ShownWindows extends Emitter<{ created: [Window]; allClosed: [] }> 
     const { targetId } = (await arrived).info
     const { windowId } = await browser.send('Browser.getWindowForTarget', { targetId })
     const shown = await native
-    const watch = shown || this.core.headless ? undefined : await this.#watchWindows()
+    const isTold = this.core.headless || (shown && tellsItself(shown))
+    const watch = isTold ? undefined : await this.#watchWindows()
     await window.appear(createSurface(new BrowserWindow(browser, windowId), shown, desktop.screens, watch))
     if (window.options.show === false) await window.stayHidden()
   }

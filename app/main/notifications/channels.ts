@@ -18,6 +18,15 @@ export function registerNotifications(shell: Shell) {
   router.handle('notification.custom.dragEnd', (_from, offset) => popUps.dragEnd(offset))
   router.on('notification.custom.dragMove', (_from, offset) => popUps.dragMove(offset))
   router.on('notification.custom.ready', (_from, measured) => void popUps.ready(measured))
-  /** Of the switches that some systems have, the client asks none here: notices are on. */
-  router.handle('notification.getStatus', () => ({ supported: false, systemEnabled: true, enabled: true }))
+  router.handle('notification.getStatus', async () => {
+    const { notifications } = shell.runtime.desktop
+    try {
+      const areWanted = await notifications.areWanted?.()
+      const enabled = areWanted ?? true
+      return { supported: areWanted !== undefined, systemEnabled: enabled, enabled }
+    } catch (error) {
+      shell.loggers.logger.error('读取系统通知开关失败，按开启处理', { error })
+      return { supported: true, systemEnabled: true, enabled: true }
+    }
+  })
 }

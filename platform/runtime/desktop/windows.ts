@@ -1,4 +1,5 @@
 import { join } from 'node:path'
+import { appModelId } from '#constant/product'
 import { createClipboard } from '#runtime/desktop/host/clipboard'
 import { Host, startHost, type SystemParts } from '#runtime/desktop/host/host'
 import { createNotifications } from '#runtime/desktop/host/notifications'
@@ -16,6 +17,7 @@ import { fromHtmlFormat, toHtmlFormat } from '#runtime/desktop/windows/htmlForma
 import { powerShell } from '#runtime/desktop/windows/powerShell'
 import { createShortcuts } from '#runtime/desktop/windows/shortcuts'
 import { createPublisherOf } from '#runtime/desktop/windows/signature'
+import { createWindows } from '#runtime/desktop/windows/windows'
 import type { Desktop } from '#runtime/types'
 import source from './windows/host.cs?raw'
 
@@ -30,6 +32,20 @@ const starter = `
 
 const startWindowsHost = () =>
   startHost(...powerShell(starter), `${Buffer.from(source).toString('base64')}\n`)
+
+const noticeSwitches = [
+  { key: 'Software\\Microsoft\\Windows\\CurrentVersion\\PushNotifications', name: 'ToastEnabled' },
+  {
+    key: `Software\\Microsoft\\Windows\\CurrentVersion\\Notifications\\Settings\\${appModelId}`,
+    name: 'Enabled',
+  },
+]
+
+/** Of all programs, and of the client. A switch that was never touched is on. */
+async function areNoticesWanted(host: Host) {
+  const found = await Promise.all(noticeSwitches.map(place => host.call('readRegistry', place)))
+  return !found.includes('0')
+}
 
 /** How many reasons there are to keep the screen lit and the system awake. */
 function createWakefulness(host: Host) {
@@ -65,7 +81,7 @@ export async function openWindowsDesktop(
     application: new WindowsApplication(profile, host, folders),
     dialogs: createDialogs(host),
     tray: createTrays(host, screens),
-    notifications: createNotifications(host),
+    notifications: { ...createNotifications(host), areWanted: () => areNoticesWanted(host) },
     clipboard: createClipboard(host, { write: toHtmlFormat, read: fromHtmlFormat }),
     shortcuts: createShortcuts(host),
     power: new HostPower(host, {
@@ -75,7 +91,7 @@ export async function openWindowsDesktop(
     }),
     vault: createVault(() => keyInFile(join(profile, 'key'), guard)),
     files: createFiles(host),
-    nativeWindows: { next: () => Promise.resolve(undefined) },
+    nativeWindows: createWindows(host),
     usageOf: createUsageSampler(pids => host.call('usage', { pids: [...pids] })),
     publisherOf: createPublisherOf(run),
     async close() {

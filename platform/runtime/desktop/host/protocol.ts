@@ -23,7 +23,7 @@ export interface FileDialog {
   name?: string
 }
 
-/** A value of the registry below the user's own keys; the name '' stands for the key's own value. */
+/** A value of the registry, below the user's own keys unless told; the name '' stands for the key's own value. */
 export interface RegistryPlace {
   key: string
   name: string
@@ -52,6 +52,24 @@ export interface HostCalls {
   idleTime: [request: void, answer: number]
   keepAwake: [request: { screen: boolean; system: boolean }, answer: void]
   isOnBattery: [request: void, answer: boolean]
+  /** The browser's windows on the screen, of a browser that the process has started. */
+  windows: [request: { parent: number }, answer: number[]]
+  /** What is missing stays as it is. */
+  changeWindow: [
+    request: {
+      window: number
+      hidden?: boolean
+      /** Above all others. */
+      top?: boolean
+      taskbar?: boolean
+      opacity?: number
+      enabled?: boolean
+      attention?: boolean
+      /** 0 for none. */
+      parent?: number
+    },
+    answer: void,
+  ]
   openFiles: [request: FileDialog & { folders: boolean; multiple: boolean }, answer: string[]]
   saveFile: [request: FileDialog, answer: string]
   /** The index of the pressed button; -1 when the box was closed another way. */
@@ -63,7 +81,8 @@ export interface HostCalls {
   protect: [request: { data: string }, answer: string]
   unprotect: [request: { data: string }, answer: string]
   folders: [request: void, answer: { downloads: string; desktop: string; documents: string }]
-  readRegistry: [request: RegistryPlace, answer: string | null]
+  /** Numbers come as text. */
+  readRegistry: [request: RegistryPlace & { ofMachine?: boolean }, answer: string | null]
   /** Without a value it removes the one that is there. */
   writeRegistry: [request: RegistryPlace & { value?: string }, answer: void]
   /** Runs a program, or opens an address or a file with the user's program for it. */

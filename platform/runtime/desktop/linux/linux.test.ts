@@ -68,7 +68,7 @@ describe('a window of the browser', () => {
     setClass(foreign, 'crx_other\0Chromium\0')
     client.MapWindow(foreign)
     client.MapWindow(id)
-    window = (await coming)!
+    window = (await coming) as NativeWindow
     client.DestroyWindow(foreign)
   })
 

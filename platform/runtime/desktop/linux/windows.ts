@@ -2,13 +2,13 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { type XEvent } from 'x11'
 import { LinuxWindow } from '#runtime/desktop/linux/window'
 import type { XServer } from '#runtime/desktop/linux/xserver'
-import type { NativeWindows } from '#runtime/types'
+import type { NativeWindow } from '#runtime/types'
 
 /** How long the browser may take to bring up a window. */
 const patience = 5000
 
 /** Finds the browser's windows when they come up. */
-export function createWindows(x: XServer): NativeWindows {
+export function createWindows(x: XServer) {
   const searches = new Set<number[]>()
   x.select(x.root, 'SubstructureNotify')
   x.on(x.root, (event: XEvent) => {
@@ -20,7 +20,7 @@ export function createWindows(x: XServer): NativeWindows {
   const classOf = async (window: number) => (await x.property(window, 'WM_CLASS')).toString().split('\0')[0]
 
   return {
-    async next(windowClass) {
+    async next(windowClass: string): Promise<NativeWindow | undefined> {
       const made: number[] = []
       searches.add(made)
       try {

@@ -1,5 +1,7 @@
 // Run by the system's own interpreter, which lends Cocoa to scripts. One line of JSON for each request and answer.
 /* global ObjC, $ */
+// There a method without arguments runs when it is named.
+/* oxlint-disable no-unused-expressions */
 ObjC.import('Cocoa')
 
 const application = $.NSApplication.sharedApplication

@@ -131,6 +131,8 @@ namespace Korvane
                     SetThreadExecutionState(0x80000000 | (request.Is("screen") ? 2u : 0) | (request.Is("system") ? 1u : 0));
                     return null;
                 case "isOnBattery": return SystemInformation.PowerStatus.PowerLineStatus == PowerLineStatus.Offline;
+                case "windows": return WindowsOf(request.Number("parent"));
+                case "changeWindow": ChangeWindow(request); return null;
                 case "openFiles": return request.Is("folders") ? OpenFolder(request) : OpenFiles(request);
                 case "saveFile": return SaveFile(request);
                 case "ask": using (var box = new Question(request)) return box.Ask();
@@ -141,7 +143,7 @@ namespace Korvane
                     return Convert.ToBase64String(
                         ProtectedData.Unprotect(request.Bytes("data"), null, DataProtectionScope.CurrentUser));
                 case "folders": return Folders();
-                case "readRegistry": return ReadRegistry(request.Text("key"), request.Text("name"));
+                case "readRegistry": return ReadRegistry(request);
                 case "writeRegistry": WriteRegistry(request); return null;
                 case "start":
                     using (Process.Start(new ProcessStartInfo(request.Text("target"), request.Text("words")) { UseShellExecute = true }))
@@ -381,6 +383,69 @@ namespace Korvane
             }
         }
 
+        // The browser's windows
+
+        static int[] WindowsOf(int parent)
+        {
+            var found = new List<int>();
+            EnumWindows((window, nothing) =>
+            {
+                var name = new StringBuilder(64);
+                GetClassName(window, name, name.Capacity);
+                if (IsWindowVisible(window) && name.ToString() == "Chrome_WidgetWin_1" && BelongsTo(window, parent))
+                    found.Add(window.ToInt32());
+                return true;
+            }, IntPtr.Zero);
+            return found.ToArray();
+        }
+
+        static bool BelongsTo(IntPtr window, int parent)
+        {
+            int owner;
+            GetWindowThreadProcessId(window, out owner);
+            try { using (var process = Process.GetProcessById(owner)) return ParentOf(process) == parent; }
+            catch (ArgumentException) { return false; }
+            catch (InvalidOperationException) { return false; }
+            catch (System.ComponentModel.Win32Exception) { return false; }
+        }
+
+        static void ChangeWindow(Request request)
+        {
+            const int hide = 0, showWithoutFocus = 8;
+            const int style = -20, toolWindow = 0x80, ownButton = 0x40000, layered = 0x80000;
+            var window = new IntPtr(request.Number("window"));
+            if (request.Has("hidden")) ShowWindow(window, request.Is("hidden") ? hide : showWithoutFocus);
+            if (request.Has("top"))
+            {
+                const uint samePlace = 1 | 2 | 0x10;
+                SetWindowPos(window, new IntPtr(request.Is("top") ? -1 : -2), 0, 0, 0, 0, samePlace);
+            }
+            if (request.Has("taskbar"))
+            {
+                // The taskbar looks at a window when it comes.
+                var wasVisible = IsWindowVisible(window);
+                if (wasVisible) ShowWindow(window, hide);
+                var others = GetWindowLong(window, style) & ~toolWindow & ~ownButton;
+                SetWindowLong(window, style, others | (request.Is("taskbar") ? ownButton : toolWindow));
+                if (wasVisible) ShowWindow(window, showWithoutFocus);
+            }
+            if (request.Has("opacity"))
+            {
+                const int byOpacity = 2;
+                SetWindowLong(window, style, GetWindowLong(window, style) | layered);
+                SetLayeredWindowAttributes(window, 0, (byte)Math.Round(request.Fraction("opacity") * 255), byOpacity);
+            }
+            if (request.Has("enabled")) EnableWindow(window, request.Is("enabled"));
+            if (request.Has("attention"))
+            {
+                const uint untilFocused = 3 | 12;
+                var flash = new Flash { Window = window, How = request.Is("attention") ? untilFocused : 0 };
+                flash.Size = (uint)Marshal.SizeOf(flash);
+                FlashWindowEx(ref flash);
+            }
+            if (request.Has("parent")) SetWindowLongPtr(window, -8, new IntPtr(request.Number("parent")));
+        }
+
         // User, files and processes
 
         static int IdleSeconds()
@@ -401,9 +466,14 @@ namespace Korvane
             };
         }
 
-        static string ReadRegistry(string path, string name)
+        static string ReadRegistry(Request request)
         {
-            using (var key = Registry.CurrentUser.OpenSubKey(path)) return key == null ? null : key.GetValue(name) as string;
+            var root = request.Is("ofMachine") ? Registry.LocalMachine : Registry.CurrentUser;
+            using (var key = root.OpenSubKey(request.Text("key")))
+            {
+                var value = key == null ? null : key.GetValue(request.Text("name"));
+                return value == null ? null : value.ToString();
+            }
         }
 
         static void WriteRegistry(Request request)
@@ -462,6 +532,21 @@ namespace Korvane
         struct LastInput { public uint Size; public uint Time; }
         struct ProcessBasics { public IntPtr ExitStatus, Environment, Affinity, Priority, Id, Parent; }
 
+        struct Flash { public uint Size; public IntPtr Window; public uint How, Count, Pause; }
+        delegate bool LookAt(IntPtr window, IntPtr nothing);
+
+        [DllImport("user32.dll")] static extern bool EnumWindows(LookAt look, IntPtr nothing);
+        [DllImport("user32.dll", CharSet = CharSet.Unicode)] static extern int GetClassName(IntPtr window, StringBuilder name, int length);
+        [DllImport("user32.dll")] static extern int GetWindowThreadProcessId(IntPtr window, out int process);
+        [DllImport("user32.dll")] static extern bool IsWindowVisible(IntPtr window);
+        [DllImport("user32.dll")] static extern bool ShowWindow(IntPtr window, int how);
+        [DllImport("user32.dll")] static extern bool SetWindowPos(IntPtr window, IntPtr after, int x, int y, int width, int height, uint how);
+        [DllImport("user32.dll")] static extern int GetWindowLong(IntPtr window, int what);
+        [DllImport("user32.dll")] static extern int SetWindowLong(IntPtr window, int what, int value);
+        [DllImport("user32.dll")] static extern IntPtr SetWindowLongPtr(IntPtr window, int what, IntPtr value);
+        [DllImport("user32.dll")] static extern bool SetLayeredWindowAttributes(IntPtr window, uint colour, byte opacity, int how);
+        [DllImport("user32.dll")] static extern bool EnableWindow(IntPtr window, bool on);
+        [DllImport("user32.dll")] static extern bool FlashWindowEx(ref Flash flash);
         [DllImport("user32.dll")] static extern bool RegisterHotKey(IntPtr window, int id, int modifiers, int code);
         [DllImport("user32.dll")] static extern bool UnregisterHotKey(IntPtr window, int id);
         [DllImport("user32.dll")] static extern bool GetLastInputInfo(ref LastInput input);
@@ -496,6 +581,11 @@ namespace Korvane
         public int Number(string name)
         {
             return Convert.ToInt32(values[name]);
+        }
+
+        public double Fraction(string name)
+        {
+            return Convert.ToDouble(values[name]);
         }
 
         public bool Is(string name)

@@ -1,4 +1,5 @@
 import { describe, expect, it, test } from 'vitest'
+import { Host } from '#runtime/desktop/host/host'
 import { parseKeys } from '#runtime/desktop/keys'
 import { openWindowsDesktop } from '#runtime/desktop/windows'
 import { commandLine } from '#runtime/desktop/windows/application'
@@ -7,6 +8,7 @@ import { layoutOf, type PixelDisplay } from '#runtime/desktop/windows/displays'
 import { fromHtmlFormat, toHtmlFormat } from '#runtime/desktop/windows/htmlFormat'
 import { toHotKey } from '#runtime/desktop/windows/shortcuts'
 import { signerIn } from '#runtime/desktop/windows/signature'
+import { createWindows } from '#runtime/desktop/windows/windows'
 import { PlayedHost } from '#runtime/testing/playedHost'
 
 const display = (x: number, y: number, width: number, height: number, scale: number): PixelDisplay => ({
@@ -124,5 +126,54 @@ test('opens addresses alone as addresses, registers its scheme, and knows the us
     'D:\\下载',
     'C:\\profile',
   ])
+  await desktop.close()
+})
+
+test('finds the browser’s next window, and changes it alone in what is told', async () => {
+  const windows = [5]
+  const changes: unknown[] = []
+  const played = new PlayedHost({
+    windows: ({ parent }) => (parent === process.pid ? windows : []),
+    changeWindow: change => void changes.push(change),
+  })
+  const host = new Host(played.start)
+  const { next } = createWindows(host)
+  const first = (await next(''))!
+  const coming = next('')
+  windows.unshift(6)
+  const second = (await coming)!
+  second.change({ title: 'x', resizable: false })
+  second.change({ level: 'popUpMenu', taskbar: false, parent: first })
+  second.change({ level: 'normal', parent: null })
+  await second.hide()
+  expect(changes).toEqual([
+    { window: 6, top: true, taskbar: false, parent: 5 },
+    { window: 6, top: false, parent: 0 },
+    { window: 6, hidden: true },
+  ])
+  host.close()
+})
+
+test('asks for the user’s wish for notices, and finds another browser', async () => {
+  const started: unknown[] = []
+  const played = new PlayedHost({
+    displays: () => [display(0, 0, 1280, 800, 1)],
+    start(request) {
+      if (request.target.includes('edge')) throw new Error('broken')
+      started.push(request)
+    },
+  })
+  const desktop = await openWindowsDesktop('C:\\profile', { start: played.start })
+  const current = 'Software\\Microsoft\\Windows\\CurrentVersion'
+  expect(await desktop.notifications.areWanted!()).toBe(true)
+  played.registry.set(`${current}\\PushNotifications\\ToastEnabled`, '0')
+  expect(await desktop.notifications.areWanted!()).toBe(false)
+
+  const { openElsewhere } = desktop.files
+  expect(await openElsewhere!('https://a.example')).toBeUndefined()
+  played.registry.set(`${current}\\App Paths\\msedge.exe\\`, 'C:\\edge.exe')
+  played.registry.set(`${current}\\App Paths\\firefox.exe\\`, '"C:\\a b\\fox.exe"')
+  expect(await openElsewhere!('https://a.example/?q="x" --y')).toBe('Firefox')
+  expect(started).toEqual([{ target: 'C:\\a b\\fox.exe', words: '"https://a.example/?q=%22x%22%20--y"' }])
   await desktop.close()
 })
