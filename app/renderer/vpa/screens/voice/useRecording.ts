@@ -4,6 +4,7 @@ import { stopSpeak } from '../../facade/speech'
 import { useVpa } from '../../facade/useVpa'
 import { textsOf } from '../../language'
 import { type DictationEvent, startDictation } from '../../speech/dictation'
+import { useInput } from '../../store/input'
 
 /** What becomes of a recording: it is decided where the recording ends. */
 export type Fate = 'send' | 'cancel'
@@ -11,6 +12,7 @@ export type Fate = 'send' | 'cancel'
 /** Speech becomes a question. */
 export function useRecording(begin = startDictation) {
   const { sendMessage } = useVpa()
+  const input = useInput()
   const say = textsOf({
     zhs: { failed: '获取录音权限失败，请检查设置' },
     zht: { failed: '獲取錄音權限失敗，請檢查設置' },
@@ -27,6 +29,11 @@ export function useRecording(begin = startDictation) {
     volume.value = 0
   }
 
+  /** Refused while an answer is on its way, the words wait to be sent. */
+  function ask(value: string) {
+    if (!sendMessage({ msg: value }) && value.trim()) input.setState({ value, mode: 'keyboard' })
+  }
+
   function start() {
     if (isRecording.value) return
     stopSpeak()
@@ -39,8 +46,7 @@ export function useRecording(begin = startDictation) {
       const isCurrent = current === own
       if (event.eventType === 'recognizerVolume') return void (isCurrent && (volume.value = event.volume))
       if (event.eventType === 'recognizerProgress') return void (isCurrent && (text.value = event.resultText))
-      if (own.fate === 'send' && event.eventType === 'recognizerSuccess')
-        sendMessage({ msg: event.resultText })
+      if (own.fate === 'send' && event.eventType === 'recognizerSuccess') ask(event.resultText)
       if (own.fate === 'send' && event.eventType === 'recognizerFailure') {
         Toast({ message: say('failed'), position: 'middle' })
       }
