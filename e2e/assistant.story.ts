@@ -7,9 +7,9 @@ let service: Service
 beforeAll(async () => void (service = await startService()))
 afterAll(() => service.stop())
 
-/** The assistant's page beside the chat. */
+/** The assistant's page beside the chat: that of the installation, or already the one that the service gives out. */
 async function panelOf({ page }: ChatMember) {
-  const target = await page.browser().waitForTarget(found => found.url().includes('/vpa/index.html'))
+  const target = await page.browser().waitForTarget(found => /\/vpa(h5)?\/index\.html/.test(found.url()))
   return (await target.asPage())!
 }
 
