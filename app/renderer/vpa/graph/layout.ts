@@ -34,7 +34,7 @@ function fan(ids: readonly string[], root: string, centre: string): Places {
 
 /** Lines pull, nodes push, and both calm down. Begins on a ring, so that the same graph always looks the same. */
 function forces({ nodes, edges }: ShownGraph, centre: string): Places {
-  const distance = 96
+  const distance = 64
   const places = ring(
     nodes.map(({ id }) => id),
     centre,
