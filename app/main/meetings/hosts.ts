@@ -1,4 +1,5 @@
 import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { isLinux, isMac, isWin } from '#main/platform'
 import { startPlugin } from '#main/plugins/pluginProcess'
 import { type Shell } from '#main/types'
@@ -6,6 +7,9 @@ import { createRoomWindow } from './roomWindow'
 import { findPlugin, linuxSurroundings, tencentFolders } from './surroundings'
 import { createTencentHost, type PluginEvents } from './tencentHost'
 import { createZhumuHost } from './zhumuHost'
+
+/** A program that hangs must not keep the client from writing what it has to. */
+const farewellPatience = 1500
 
 const zhumuFolders = () => (isMac ? ['plugins/zhumuSDK/mac'] : isWin ? ['plugins/zhumuSDK/win'] : [])
 
@@ -67,7 +71,8 @@ export function createMeetingHosts(shell: Shell) {
   })
 
   shell.beforeQuit('meetings', async () => {
-    await Promise.all([zhumu.closeMeeting(), tencent.unIniteSDK({ force: true })])
+    const left = Promise.allSettled([zhumu.closeMeeting(), tencent.unIniteSDK({ force: true })])
+    await Promise.race([left, sleep(farewellPatience, undefined, { ref: false })])
     await showRoom(null)
     zhumu.stop()
     tencent.stop()

@@ -41,6 +41,7 @@ export function createRoomWindow({ runtime, loggers, getLang }: Shell, title: st
       await (await before?.window)?.destroy()
       await shown?.window
     } catch (err) {
+      if (shown?.address === address) shown = undefined
       loggers.logger.error('会议窗口打开失败', { err })
     }
   }

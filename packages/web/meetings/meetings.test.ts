@@ -139,6 +139,16 @@ it('asks again for an authority that could not be had', async () => {
   expect(question).toHaveBeenCalledTimes(2)
 })
 
+it('shows a refused login to whoever waits for it', async () => {
+  const msg = JSON.stringify({ func: 'OnLogin', code: '-5003', msg: { tips: '账号异常' } })
+  const hear = (extend?: MeetingRequest) =>
+    tencentMeetingCallback({ action: 'tencent-callback', data: { extend, msg } })
+  await hear()
+  expect(screen()).toBe('')
+  await hear({ inviteType: start })
+  expect(screen()).toContain('视频会议认证失败: 账号异常, 错误码:-5003')
+})
+
 it('reports a meeting that was entered, and no other', async () => {
   const entered = vi.fn()
   pageActions.resolveCliMeetingFromJoin.ownedBy(async () => entered)

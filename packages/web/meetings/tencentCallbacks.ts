@@ -33,11 +33,10 @@ function handleTencentMeetingStateChange({ result }: Fields) {
 }
 
 function handleLoginCallback({ code, msg }: Fields, request?: MeetingRequest) {
-  // without a request it got ready by itself, and what the user has open is something else
-  if (request) {
-    $eventbus.$emit('hideDialog')
-    loadingControl.close()
-  }
+  // it got ready by itself: nobody waits, and the first meeting tries again
+  if (!request) return
+  $eventbus.$emit('hideDialog')
+  loadingControl.close()
   if (code === '0') return
   const reason = textOf(fieldsOf(msg).tips) || textOf(msg)
   Toast(`视频会议认证失败: ${reason}, 错误码:${textOf(code)}`)
