@@ -12,6 +12,7 @@ const programs = {
   update: 'app/update/index.ts',
   plugin: 'app/main/plugins/program.ts',
   tencentMeeting: 'platform/sdk/tencentMeeting.ts',
+  zhumuMeeting: 'platform/sdk/zhumuMeeting.ts',
   cast: 'app/main/cast/program.ts',
   bijieCast: 'platform/sdk/bijieCast.ts',
   service: 'platform/service/cli.ts',

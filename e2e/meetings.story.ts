@@ -1,4 +1,6 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
+import { join } from 'node:path'
+import { startPlugin } from '#main/plugins/pluginProcess'
 import { type Service, startService } from '#service'
 import { type ChatMember, startMember } from './chatPage'
 
@@ -54,3 +56,29 @@ it('brings two members together, and tells why one does not come', async () => {
   await zhang.hears('正在开会，稍后联系你。')
   await press(await roomOf(zhang, '张三'), '.leave')
 }, 90_000)
+
+it('meets at the second provider, too, where its program exists', async () => {
+  const built = (name: string) => join(import.meta.dirname, '../dist/node', `${name}.js`)
+  const heard: unknown[] = []
+  const plugin = startPlugin({
+    program: built('plugin'),
+    file: built('zhumuMeeting'),
+    env: { ...process.env, KORVANE_STAND_INS: service.settings.standIns },
+    onHeard: result => void heard.push(result),
+    onEnd: how => void heard.push(how),
+  })
+  const start = (meetingNum: number) =>
+    plugin.callWithListener('initAndStart', { userZAK: service.control.tokens(1001).imToken, meetingNum })
+  await start(1)
+  expect(await plugin.call('getMeetingStatus')).toBe(0)
+  await start(4_829_131_001)
+  expect(await plugin.call('getMeetingStatus')).toBe(3)
+  await plugin.call('closeMeeting')
+  expect(await plugin.call('getMeetingStatus')).toBe(0)
+  expect(heard).toEqual([
+    { type: 'SDKError', code: 1 },
+    { type: 'AuthResult', code: 0 },
+  ])
+  await expect(plugin.call('unheardOf')).rejects.toThrow('unheardOf')
+  plugin.stop()
+})

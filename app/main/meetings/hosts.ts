@@ -20,15 +20,18 @@ export function createMeetingHosts(shell: Shell) {
   const installed = (folders: string[]) => findPlugin(folders.map(folder => shell.getAppPath(folder)))
   const missing = () => new Error(shell.getLang('未安装视频会议组件'))
 
-  const showRoom = createRoomWindow(shell, '视频会议', () => void tencent.leaveMeeting())
+  const showRoom = createRoomWindow(shell, '视频会议', () => {
+    void tencent.leaveMeeting()
+    void zhumu.closeMeeting()
+  })
 
   /** Where nothing is installed, the local service has a small one of our own. */
-  function startStandIn({ onHeard, onEnd }: PluginEvents) {
+  function startStandIn(name: 'tencentMeeting' | 'zhumuMeeting', { onHeard, onEnd }: PluginEvents) {
     const { standIns } = shell.deployment
     if (!standIns) throw missing()
     return startPlugin({
       program,
-      file: shell.getAppPath('dist/node/tencentMeeting.js'),
+      file: shell.getAppPath(`dist/node/${name}.js`),
       env: { ...process.env, KORVANE_STAND_INS: standIns },
       onHeard,
       onPage: address => void showRoom(address),
@@ -42,7 +45,7 @@ export function createMeetingHosts(shell: Shell) {
   const tencent = createTencentHost({
     async startPlugin(events) {
       const file = installed(tencentFolders())
-      if (!file) return { plugin: startStandIn(events), isUnsupported: false }
+      if (!file) return { plugin: startStandIn('tencentMeeting', events), isUnsupported: false }
       const base = shell.getAppPath(tencentFolders()[0]!)
       const { env, isUnsupported } = isLinux
         ? await linuxSurroundings(base, process.env, logger)
@@ -62,7 +65,9 @@ export function createMeetingHosts(shell: Shell) {
   const zhumu = createZhumuHost({
     async startPlugin(events) {
       const file = installed(zhumuFolders())
-      if (!file) throw missing()
+      // there is no such program for Linux
+      if (!file && isLinux) throw missing()
+      if (!file) return { plugin: startStandIn('zhumuMeeting', events) }
       return { plugin: startPlugin({ program, file, env: process.env, ...events }) }
     },
     tell: (window, result) =>

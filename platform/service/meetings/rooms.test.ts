@@ -12,8 +12,10 @@ beforeEach(() => {
   vi.useFakeTimers()
   told = []
   const people = { get: (id: string | number) => [zhang, li].find(member => member.id === Number(id)) }
-  const push: Messenger['push'] = ([to], { category, attributes }) =>
-    void told.push([to, category, ...('message' in attributes ? [String(attributes.message)] : [])])
+  const push: Messenger['push'] = ([to], { category, attributes }) => {
+    if ('message' in attributes) told.push([to, category, String(attributes.message)])
+    else told.push([to, category])
+  }
   meetings = new MeetingRooms(people as People, { push } as Messenger, 'http://service')
 })
 afterEach(() => void vi.useRealTimers())
