@@ -70,7 +70,8 @@ test('what was kept out of a chat is found, read, sent on and let go', async () 
   await page.click('nav .clear')
   await choose('聊天记录', boxes)
   await page.waitForSelector('.chat-record ::-p-text(发布计划.md)')
-  await page.click('.chat-record header button')
+  // waits until the record has slid in
+  await page.locator('.chat-record header button').click()
 
   await act('转发', '的聊天记录')
   await pick(await findPicker(page), '李四')
