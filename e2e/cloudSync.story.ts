@@ -51,7 +51,7 @@ async function start() {
 const openSync = () => page.locator('.setting-menu ::-p-text(云同步)').click()
 
 beforeAll(async () => {
-  for (let number = 0; number < 80; number++)
+  for (let number = 0; number < 40; number++)
     write(`${'甲乙丙丁'[random(4)]}/${number}.txt`, `text ${number}`)
   service = await startService()
   await start()

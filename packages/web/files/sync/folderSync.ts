@@ -74,8 +74,10 @@ export class FolderSync {
     return record && this.store.rootOf(record)
   }
 
+  load = () => this.store.load()
+
+  /** Once the records are there. */
   async begin({ starts = true } = {}) {
-    await this.store.load()
     const roots = this.roots().filter(({ fid }) => fid)
     const all = roots.flatMap(root => this.store.within(root))
     // the client ended while they were on their way

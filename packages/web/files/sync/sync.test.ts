@@ -79,6 +79,7 @@ async function open(more: { starts?: boolean } = {}) {
       return () => watcher.close()
     },
   })
+  await sync.load()
   await sync.begin(more)
 }
 const choose = (path = folder, more: object = {}) =>

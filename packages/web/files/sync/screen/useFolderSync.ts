@@ -1,4 +1,4 @@
-import { computed, onActivated, onBeforeUnmount, onMounted, shallowRef, watch } from 'vue'
+import { computed, onActivated, onBeforeUnmount, onDeactivated, onMounted, shallowRef, watch } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 import { attempt } from '#common/attempt'
 import { throttleCall } from '#common/calls'
@@ -71,27 +71,35 @@ export function useFolderSync(openList: () => OpenList | undefined) {
   /** The last tenant's has to end before the next one begins. */
   let ending: Promise<unknown> = Promise.resolve()
   let hasSpaceChanged = false
+  let isShown = false
+  let isReady: Promise<unknown> = Promise.resolve()
 
-  async function begin(starts: boolean) {
-    const own = sync
-    await ending
-    if (own === sync) await attempt('文件同步启动', () => own.begin({ starts }))
-  }
+  /** Ends when the folders are known; their comparison with the disk goes on. */
+  const begin = (starts: boolean) =>
+    attempt('文件同步启动', async () => {
+      const own = sync
+      await ending
+      if (own !== sync) return
+      await own.load()
+      void attempt('文件同步启动', () => own.begin({ starts }))
+    })
 
   useBusEvents({
     onSpaceChanged() {
       logger.info({ message: '空间变化，同步任务重新加载数据' })
       ending = Promise.all([ending, sync.end()])
       sync = create()
-      hasSpaceChanged = true
       setting.value = undefined
       show()
+      if (isShown) isReady = begin(false)
+      else hasSpaceChanged = true
     },
   })
 
-  let isReady: Promise<unknown> = Promise.resolve()
   onMounted(() => (isReady = begin(true)))
+  onDeactivated(() => void (isShown = false))
   onActivated(async () => {
+    isShown = true
     if (hasSpaceChanged) {
       hasSpaceChanged = false
       isReady = begin(false)
