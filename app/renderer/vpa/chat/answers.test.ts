@@ -5,8 +5,10 @@ import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import StreamText from '../cards/StreamText.vue'
 import { initParam, resetInitParam } from '../container/initParam'
 import { enterEnvironment } from '../environment'
+import { __shared } from '../shared'
 import { useMsgList } from '../store/messages'
 import { cardSurroundings } from '../testing/fakeVpa'
+import { sendQuestion } from './sendQuestion'
 
 /** What the robot answers, and what it was asked. */
 let reply: { status?: number; type?: string; body: string }
@@ -121,4 +123,17 @@ it.each([
   const card = await answer()
   expect(card.text()).toContain(text)
   expect(useMsgList().addISay({ msg: '再来' })).toBe(true)
+})
+
+it('sends a question once it is known where its robot lives', async () => {
+  const messages = useMsgList()
+  let settle = () => {}
+  __shared.hostSettled = new Promise(done => (settle = done))
+  messages.addISay({ msg: '你好' })
+  const sent = sendQuestion(messages.list[0]!.id, { msg: '你好' })
+  await new Promise(done => setTimeout(done, 150))
+  expect(messages.list.at(-1)!.data.modelID).toBe(0)
+  settle()
+  await sent
+  expect(messages.list.at(-1)!.data.modelID).toBe('StreamText')
 })

@@ -39,6 +39,7 @@ it('takes the unread part of another conversation from that conversation', () =>
 
 const robot = { id: 'r1', name: '小星', aiRobotId: 'ai1' }
 const posted: { type: string; data: object }[] = []
+const focus = vi.fn()
 let start: () => Promise<object>
 const AssistantPage = defineComponent({
   name: 'AssistantPage',
@@ -46,7 +47,7 @@ const AssistantPage = defineComponent({
   emits: ['message'],
   setup(props, { expose }) {
     start = props.record as typeof start
-    expose({ post: (message: (typeof posted)[0]) => posted.push(message) })
+    expose({ post: (message: (typeof posted)[0]) => posted.push(message), focus })
     return () => h('i')
   },
 })
@@ -96,10 +97,14 @@ it('speaks as the chosen robot, and leads to where the group’s robots are mana
   expect(await start()).toMatchObject({ digitalId: 'ai1', groupId: 'g1', isAdmin: 0, msg: '进度？' })
 
   await say('robot_ai/loaded')
+  expect(focus).toHaveBeenCalledOnce()
   await say('robot_ai/today')
   await panel.setProps({ aiRobotList: [] })
+  // the page was lost and has begun anew
+  await say('robot_ai/loaded')
   expect(posted.map(({ data }) => data)).toEqual([
     { robotList: [robot], messages: [] },
+    { robotList: [], messages: [] },
     { robotList: [], messages: [] },
   ])
   await say('robot_ai/add-robot', { channel: 'other' })
