@@ -43,10 +43,16 @@ it('opens every window beside the main one', async () => {
   for (const [address, kind] of Object.entries(windows)) {
     await main.evaluate(type => korvane.invoke('browser.createWindow', type), kind)
     const page = await client.page(address)
-    await page.waitForFunction(() => {
-      const root = document.querySelector('#app')
-      return root?.childElementCount && root.clientHeight === innerHeight
-    })
+    // The one for notices draws nothing until one comes, but its program runs.
+    await page.waitForFunction(
+      isEmpty => {
+        const root = document.querySelector('#app')
+        const isDrawn = isEmpty || root?.childElementCount
+        return root && '__vue_app__' in root && isDrawn && root.clientHeight === innerHeight
+      },
+      {},
+      kind === BrowserType.NotificationWindow,
+    )
   }
   expect(failures()).toBe('')
 })

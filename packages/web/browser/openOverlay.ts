@@ -52,5 +52,20 @@ export async function openOverlay(route: string, props: () => object): Promise<n
   }
 }
 
-/** A line above the page that goes by itself. */
-export const showNotice = (message: string) => void openOverlay('toast', () => ({ message }))
+interface Notice {
+  type?: 'success' | 'warn' | 'fail'
+  /** Page id of a window that shows more, with the text of the link to it. */
+  goto?: number
+  toSeeText?: string
+}
+
+let lastNotice: number | undefined
+
+/** A line above the page that goes by itself, or when the next one comes. */
+export async function showNotice(message: string, notice: Notice = {}): Promise<void> {
+  const view = await openOverlay('toast', () => ({ message, ...notice }))
+  if (!view) return
+  // It may have gone by itself.
+  if (lastNotice) askShell('browser.closeView', lastNotice).catch(() => {})
+  lastNotice = view
+}

@@ -55,6 +55,7 @@ beforeEach(() => {
     'browser.openDownloadedFile': path =>
       missing.includes(path) ? { ok: false, missing: true } : { ok: true },
     'browser.markRedownload': () => {},
+    'browser.copyText': () => {},
   })
   vi.stubGlobal('korvane', shell.korvane)
   vi.stubGlobal('renderer', shell.renderer)
@@ -177,12 +178,20 @@ it('says that a file is gone, and loads it again to its place', async () => {
   const window = open()
   shell.message('browser.download.done', item('a', { state: 'completed' }))
   missing = ['/downloads/a.pdf']
-  shell.message('browser.download.action', { type: 'open', id: 'a' })
-  await vi.advanceTimersByTimeAsync(0)
-  shell.message('did-finish-load', { webContentsId: panelId, url: '' })
-  await vi.advanceTimersByTimeAsync(0)
+  const noticeAfter = async (type: string) => {
+    shell.message('browser.download.action', { type, id: 'a' })
+    await vi.advanceTimersByTimeAsync(0)
+    shell.message('did-finish-load', { webContentsId: panelId, url: '' })
+    await vi.advanceTimersByTimeAsync(0)
+    return asked('browser.miniApp').at(-1)
+  }
+  const failure = { type: 'fail', message: '文件已被移除或损坏' }
+  expect(await noticeAfter('open')).toEqual([panelId, 'toast', failure])
   expect(window.downloads.value[0]?.exists).toBe(false)
-  expect(asked('browser.miniApp')).toEqual([[panelId, 'toast', { message: '文件已被移除或损坏' }]])
+  expect(asked('browser.closeView')).toEqual([])
+  expect(await noticeAfter('copy')).toEqual([panelId, 'toast', { message: '链接已复制' }])
+  // Two would lie over each other.
+  expect(asked('browser.closeView')).toEqual([[panelId]])
 
   shell.message('browser.download.action', { type: 'redownload', id: 'a' })
   await vi.advanceTimersByTimeAsync(0)

@@ -44,7 +44,7 @@ export function useDownloads({ currentTab, returnToTab, openBehind }: Tabs) {
     const { missing } = await askShell('browser.openDownloadedFile', record.savePath)
     if (!missing) return
     record.exists = false
-    showNotice(lang('文件已被移除或损坏'))
+    void showNotice(lang('文件已被移除或损坏'), { type: 'fail' })
   }
   async function openDownloadFolder({ savePath }: DownloadRecord) {
     if (savePath) await askShell('shell-showItemInFolder', { fullPath: savePath })
@@ -52,7 +52,7 @@ export function useDownloads({ currentTab, returnToTab, openBehind }: Tabs) {
   async function copyDownloadUrl({ url }: DownloadRecord) {
     if (!url) return
     await askShell('browser.copyText', url)
-    showNotice(lang('链接已复制'))
+    void showNotice(lang('链接已复制'))
   }
   const removeDownload = ({ id }: DownloadRecord) => list.remove([id])
   function clearDownloads() {

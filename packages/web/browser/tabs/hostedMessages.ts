@@ -15,7 +15,7 @@ interface Parts {
   closePage(webContentsId: number): void
   /** A transfer has begun in the main window. */
   showToSee(): void
-  showNotice(text: string): void
+  showFailure(text: string): void
 }
 
 const tellMain = (type: string, body: object) =>
@@ -40,7 +40,7 @@ export function firstAndLast<Value>(run: (value: Value) => void, pause: number) 
 const pause = 2000
 
 /** What the service's pages in tabs ask of the client by window messages. */
-export function createHostedMessages({ closePage, showToSee, showNotice }: Parts) {
+export function createHostedMessages({ closePage, showToSee, showFailure }: Parts) {
   async function transfer(message: Message, files?: readonly { path: string }[]) {
     await tellMain(textOf(message.type), files ? { ...message, fileList: files } : message)
     showToSee()
@@ -113,7 +113,7 @@ export function createHostedMessages({ closePage, showToSee, showNotice }: Parts
     // Where the page lies is also where the file's information is asked for, with the user's token.
     if (!fid || !isTrustedPage(textOf(record.dataCenterHost))) return
     const reply = await serviceApi.file.getListFileInfo([fid], record)
-    if (isError(reply)) return showNotice(reply.message)
+    if (isError(reply)) return showFailure(reply.message)
     const [found] = recordsOf(reply[fid])
     const main = bridge()?.browserInfo.mainWebContentsId
     if (main) bridge()?.sendTo(main, 'browser.downloadFile', [{ ...found, ...record }])

@@ -143,6 +143,10 @@ it('keeps titles and icons that the opener gave, and follows the page in all els
     { title: '工作台', favicon: 'own.png', loading: false },
     { title: '标题', favicon: '1.png', loading: false },
   ])
+  // One of the client's own pages has none.
+  await strip.addTab({ url: 'browser.html' })
+  shell.message('did-finish-load', { webContentsId: 103, url: 'own:browser.html' })
+  expect(strip.tabItems.value[2]).toMatchObject({ loading: false, loadFailed: false })
 })
 
 describe('a page that opens a window', () => {

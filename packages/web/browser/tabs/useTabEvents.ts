@@ -5,9 +5,10 @@ import { lang } from '#common/language'
 import { logger } from '#common/logger'
 import { askShell, bridge, hearShell } from '#common/shell'
 import { useUserStore } from '#web/base'
-import { openOverlay, showNotice } from '../openOverlay'
+import { showNotice } from '../openOverlay'
 import { createHostedMessages } from './hostedMessages'
 import { quietly } from './quietly'
+import { isOwnPage } from './tabItem'
 import { type TabStrip } from './useTabs'
 import { createWindowOpener } from './windowOpening'
 
@@ -61,6 +62,8 @@ export function useTabEvents(strip: TabStrip) {
     if (!tab) return
     tab.finalURL = url
     tab.stages.push('onDidFinishLoad')
+    // It tells no icon.
+    if (isOwnPage(tab)) tab.loading = false
     void updateWebTheme(webContentsId)
     await zoom(webContentsId, await askShell('korvane.getContext', 'zoomFactor'))
   }
@@ -102,16 +105,15 @@ export function useTabEvents(strip: TabStrip) {
   function showToSee() {
     hasTransferTask.value = true
     const goto = bridge()?.browserInfo.mainWebContentsId
-    const message = lang('文件已加入传输列表')
-    void openOverlay('toast', () => ({ message, goto, toSeeText: lang('去查看') }))
+    void showNotice(lang('文件已加入传输列表'), { goto, toSeeText: lang('去查看') })
   }
   const { onPostMessage, downloadFile } = createHostedMessages({
     closePage: removePage,
     showToSee,
-    showNotice,
+    showFailure: text => void showNotice(text, { type: 'fail' }),
   })
   /** Several files that end together are told once. */
-  const tellDownloaded = debounceCall(() => showNotice(lang('下载文件完成！')), 1000, true)
+  const tellDownloaded = debounceCall(() => void showNotice(lang('下载文件完成！')), 1000, true)
 
   const handlers: Parameters<typeof hearShell>[0] = {
     'dataSync.webPageInfo': info => openPage((info ?? {}) as WebPageInfo),
