@@ -70,7 +70,10 @@ export function createDataSync(bridge: Bridge, logger: Pick<PageLogger, 'error'>
       const webPreferences = { partition: 'persist:browserwindow' }
       return bridge.invoke('browser.createWindow', BrowserType.TabBrowserWindow, { webPreferences })
     }
-    await bridge.invoke('browser.setWindowFocus', open)
+    // The tab is made meanwhile.
+    bridge.invoke('browser.setWindowFocus', open).catch((error: unknown) => {
+      logger.error('浏览器窗口未能激活', { error })
+    })
     return open
   }
 

@@ -1,3 +1,4 @@
+import { type WebPageInfo } from '#constant/dataSync'
 import {
   type CreateOptions,
   type CreateViewOptions,
@@ -21,6 +22,14 @@ interface ViewOffset extends Partial<Point>, Partial<Size> {
 interface History {
   canGoBack: boolean
   canGoForward: boolean
+}
+
+interface OpenTab {
+  webContentsId: number
+  title: string
+  url: string
+  isShown: boolean
+  request: WebPageInfo
 }
 
 /** What the service answers; false when nothing was sent, or the service did not take it. */
@@ -56,6 +65,8 @@ export interface BrowserInvokes {
     /** Without `focus: false` the view takes the keyboard. */
     place: { offset?: ViewOffset; size?: [width: number, height: number]; focus?: boolean },
   ): History | undefined
+  /** In the caller's window, with what they were opened with. */
+  'browser.getTabs'(): OpenTab[]
   'browser.snapshot'(view: number): string | undefined
   'browser.refreshView'(view: number): void
   'browser.loadURL'(view: number, url: string): void

@@ -261,7 +261,8 @@ export class ShownWindow extends Emitter<WindowEvents> implements Window {
 
   /** The window's page was loaded anew, and its elements with it. */
   async restoreViews() {
-    for (const view of this.views) await view.enterAgain().catch(() => view.ended())
+    // Those that come meanwhile have their elements.
+    for (const view of [...this.views]) if (!view.closed) await view.enterAgain().catch(() => view.ended())
   }
 
   async popUpMenu(items: readonly MenuItem[], at?: Point) {

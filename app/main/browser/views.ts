@@ -1,4 +1,4 @@
-import { attach, closeIfEmpty, detach } from '#main/browser/tabs'
+import { attach, closeIfEmpty, detach, isTabView, viewsOf } from '#main/browser/tabs'
 import { type Bounds } from '#constant/records'
 import { type BrelView, type Shell } from '#main/types'
 import { type Page } from '#runtime/types'
@@ -50,6 +50,18 @@ export function registerViews(shell: Shell) {
     }
     const { canGoBack, canGoForward } = view.webContents
     return { canGoBack, canGoForward }
+  })
+
+  router.handle('browser.getTabs', from => {
+    const window = windowOf(from)
+    const tabs = window ? viewsOf(shell, window).filter(isTabView) : []
+    return tabs.map(({ id, webContents: { title, url }, nativeView, metaData }) => ({
+      webContentsId: id,
+      title,
+      url,
+      isShown: nativeView.visible,
+      request: metaData.request ?? {},
+    }))
   })
 
   router.handle('browser.snapshot', async (_from, id) => {

@@ -160,6 +160,7 @@ export function useTabEvents(strip: TabStrip) {
     tab.stages.push('onPageFaviconUpdated')
   }
   onScopeDispose(hearShell(handlers))
+  void strip.takeBackTabs()
 
   return { hasTransferTask }
 }

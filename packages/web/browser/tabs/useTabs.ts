@@ -27,14 +27,15 @@ export function useTabs() {
   /** A view without an address stays empty until it is given one. */
   async function createBrowserView(tab: TabItem, url?: string) {
     const { webPreferences, others } = tab.nativeArgs
-    const { fixedTitle } = tab
+    const { uuid, favicon, fixedTitle, nativeArgs, customArgs } = tab
+    const request = copyOf({ uuid, url: tab.url, favicon, fixedTitle, nativeArgs, customArgs })
     const kind = isOwnPage(tab) ? BrowserType.TabNodeView : BrowserType.TabView
     return quietly(
       askShell(
         'browser.createView',
         kind,
         { ...others, webPreferences },
-        { ...tab.customArgs, metaData: { fixedTitle }, url },
+        { ...tab.customArgs, metaData: { fixedTitle, request }, url },
       ),
       url === undefined ? '创建空浏览器视图失败' : '创建浏览器视图失败',
     )
@@ -80,7 +81,24 @@ export function useTabs() {
 
   /** The tab's page stands in this window already. */
   async function pushTabItem(tab: TabItem) {
-    await showTab(tabItems.value.push(tab) - 1)
+    const known = tab.webContentsId ? indexOf(tab.webContentsId) : -1
+    if (known >= 0) tabItems.value[known] = tab
+    await showTab(known >= 0 ? known : tabItems.value.push(tab) - 1)
+  }
+
+  /** The strip's own page may have crashed and come back. Its tabs have stayed. */
+  async function takeBackTabs() {
+    const open = (await quietly(askShell('browser.getTabs'), '获取标签页失败')) ?? []
+    const lost = open.filter(({ webContentsId }) => !tabOf(webContentsId))
+    if (!lost.length) return
+    const tabs = lost.map(({ webContentsId, title, url, request }): TabItem => {
+      const tab = newTab(request, '')
+      const stages: TabItem['stages'] = ['onDidFinishLoad']
+      return { ...tab, webContentsId, title: tab.fixedTitle ?? title, finalURL: url || tab.url, stages }
+    })
+    const shown = lost.findIndex(({ isShown }) => isShown)
+    activeIndex.value = tabItems.value.length ? activeIndex.value + tabs.length : Math.max(shown, 0)
+    tabItems.value.unshift(...tabs)
   }
 
   /** Without its view when that has gone, or goes elsewhere. */
@@ -119,6 +137,7 @@ export function useTabs() {
     pushTabItem,
     removeTab,
     showTab,
+    takeBackTabs,
     moveToNewWindow,
   }
 }
