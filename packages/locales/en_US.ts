@@ -1030,6 +1030,8 @@ const table: LanguageTable = {
   在默认浏览器打开: 'Open in Default Browser',
   激活主窗口: 'Activate Main Window',
   打开工作台: 'Open Workbench',
+  '正在应用更新,请稍候...': 'Applying update...',
+  '正在加载资源,稍后重启...': 'Restarting soon...',
   最近下载: 'Recent Downloads',
   清空下载记录: 'Clear Download History',
   暂无下载记录: 'No Downloads Yet',

@@ -954,6 +954,8 @@ const langResourceUidMap: Readonly<Record<string, string>> = {
   在默认浏览器打开: 'UID:P_XTPC-FE_87414FDFD00BD8EA',
   激活主窗口: 'UID:P_XTPC-FE_7C8C429DBB1F0559',
   打开工作台: 'UID:P_XTPC-FE_DAA5A8E2FEF3901A',
+  '正在应用更新,请稍候...': 'UID:P_XTPC-FE_1727E28C37CBC6D6',
+  '正在加载资源,稍后重启...': 'UID:P_XTPC-FE_F0D661A7F04AEA2E',
   最近下载: 'UID:P_XTPC-FE_EF6979028D89F070',
   清空下载记录: 'UID:P_XTPC-FE_C883823B4994B46C',
   暂无下载记录: 'UID:P_XTPC-FE_F17048BC66AFA6FC',

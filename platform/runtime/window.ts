@@ -262,7 +262,8 @@ export class ShownWindow extends Emitter<WindowEvents> implements Window {
   /** The window's page was loaded anew, and its elements with it. */
   async restoreViews() {
     // Those that come meanwhile have their elements.
-    for (const view of [...this.views]) if (!view.closed) await view.enterAgain().catch(() => view.ended())
+    const lost = [...this.views]
+    for (const view of lost) if (!view.closed) await view.enterAgain().catch(() => view.ended())
   }
 
   async popUpMenu(items: readonly MenuItem[], at?: Point) {

@@ -30,8 +30,8 @@ const wait = (loadingText: string, width: string) =>
 export async function quitAndInstall() {
   if (installConfirming) return
   const { type } = useUpdaterStore().info
-  if (type === UpgradeType.Package) wait('正在应用更新,请稍候...', '160px')
-  else wait('正在加载资源,稍后重启...', '140px')
+  if (type === UpgradeType.Package) wait(lang('正在应用更新,请稍候...'), '160px')
+  else wait(lang('正在加载资源,稍后重启...'), '140px')
   try {
     if (!(await recheckBeforeApplyCachedUpdate())) return loadingControl.close()
     if (type === UpgradeType.Full) return bridge()?.updater.sendRendererMessage({ type: 'quitAndInstall' })
