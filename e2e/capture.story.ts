@@ -18,22 +18,28 @@ afterAll(async () => {
   await service?.stop()
 })
 
+/** With the desktop's own pointer and keys, which every program hears of. */
+const play = (...steps: string[]) =>
+  execFileSync('xdotool', steps, { env: { ...process.env, DISPLAY: screen.display } })
+
 /** How much a channel of a pixel differs in the mean. */
 const difference = (one: number[], other: number[]) =>
   one.reduce((sum, value, at) => sum + Math.abs(value - other[at]!), 0) / one.length
 
 it('takes a part of the screen into a chat, with nothing of what was undone', async () => {
   await zhang.open('李四')
-  await zhang.page.evaluate(() => void korvane.invoke('cut-screen', {}))
+  const accelerator = 'Ctrl+Alt+A'
+  const isKeyOurs = () =>
+    zhang.page.evaluate(keys => korvane.invoke('gs-isRegistered', { accelerator: keys }), accelerator)
+  await expect.poll(isKeyOurs).toBe(true)
+  play('key', accelerator.toLowerCase())
   const page = await zhang.window('screen-shot.html')
   await page.waitForFunction(() => document.querySelector('#baseImg') && document.hasFocus())
   type Place = [x: number, y: number]
-  /** With the desktop's own pointer, which the page hears of as well. */
   const drag = (from: Place, to: Place) => {
     const move = (...place: Place) => ['mousemove', '--sync', ...place.map(String)]
     const between = move((from[0] + to[0]) / 2, (from[1] + to[1]) / 2)
-    const moves = [...move(...from), 'mousedown', '1', ...between, ...move(...to), 'mouseup', '1']
-    execFileSync('xdotool', moves, { env: { ...process.env, DISPLAY: screen.display } })
+    play(...move(...from), 'mousedown', '1', ...between, ...move(...to), 'mouseup', '1')
   }
   drag([700, 600], [300, 200])
   await page.waitForSelector('#p1')
