@@ -1424,6 +1424,7 @@ const table: LanguageTable = {
   添加会话: 'Add Chats',
   前进: 'Forward',
   重新加载: 'Reload',
+  页面加载失败: 'This page did not load',
   检查: 'Inspect',
   添加到分组: 'Add to Groups',
   截图: 'Screenshot',

@@ -52,7 +52,7 @@ export function createViewManager(shell: Shell): ViewManager {
       views.set(view.id, view)
       nativeView.once('closed', () => views.delete(view.id))
       shell.sessions.watchView(view)
-      keepAlive(view, logger)
+      keepAlive(view, logger, shell)
       tellOwner(view)
       if (nativeView.kind !== 'own') {
         nativeView.on('contextMenu', place => void openViewMenu(view, place, shell))

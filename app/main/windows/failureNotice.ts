@@ -4,7 +4,10 @@ import { type LoadFailure } from '#runtime/types'
  * Tells the user in the page that it did not load. A page with a bridge covers itself. The browser's own page about a
  * failure has none and speaks another language, so that its content is replaced.
  */
-export const failureNotice = ({ code, description, url }: LoadFailure) => `(() => {
+export const failureNotice = (
+  { code, description, url }: LoadFailure,
+  getLang: (text: string) => string,
+) => `(() => {
   const cover = globalThis.korvane?.errMash
   if (cover) return cover.show(${JSON.stringify({ errorCode: code, errorDescription: description })})
   if (location.protocol !== 'chrome-error:') return
@@ -15,10 +18,10 @@ export const failureNotice = ({ code, description, url }: LoadFailure) => `(() =
   }
   const main = make('main', '', 'position:fixed;inset:0;display:flex;flex-direction:column;align-items:center;' +
     'justify-content:center;gap:8px;font:14px/1.6 system-ui,sans-serif;color:#1d2129;background:#fff')
-  const retry = make('button', '重新加载', 'border:0;padding:4px 8px;font:inherit;color:#2558b8;background:none;cursor:pointer')
+  const retry = make('button', ${JSON.stringify(getLang('重新加载'))}, 'border:0;padding:4px 8px;font:inherit;color:#2558b8;background:none;cursor:pointer')
   retry.onclick = () => location.assign(${JSON.stringify(url)})
   main.append(
-    make('div', '页面加载失败', 'font-size:16px'),
+    make('div', ${JSON.stringify(getLang('页面加载失败'))}, 'font-size:16px'),
     make('small', ${JSON.stringify(`${description} (${code})`)}, 'color:#616876'),
     retry,
   )

@@ -82,7 +82,7 @@ export function createWindowMaker(
     nativeWindow.once('closed', unhear)
     page.on('domReady', () => void wearTheme(window, shell))
     shell.sessions.watchWindow(window)
-    keepAlive(window, logger)
+    keepAlive(window, logger, shell)
     tellPage(window, shell.bus)
     part.setUp?.(window)
     part.followPage?.(window, page)
@@ -100,7 +100,7 @@ export function createWindowMaker(
     window.webContents = view
     view.setBounds({ x: 0, y: 0, width, height }, { width: true, height: true })
     shell.sessions.watchView({ webContents: view })
-    keepAlive(window, logger)
+    keepAlive(window, logger, shell)
     view.on('domReady', () => void wearTheme(window, shell))
     part.followPage?.(window, view)
     await shell.sessions.sendCookiesToWebContents(mainWindow()?.webContents, view)

@@ -1,4 +1,4 @@
-import { type BrelWindow, type BrelView, type Logger } from '#main/types'
+import { type BrelWindow, type BrelView, type Logger, type Shell } from '#main/types'
 import { failureNotice } from '#main/windows/failureNotice'
 import { type LoadFailure } from '#runtime/types'
 
@@ -11,6 +11,7 @@ const replaced = -3
 export function keepAlive(
   { browserType, webContents }: Pick<BrelWindow | BrelView, 'browserType' | 'webContents'>,
   logger: Logger,
+  shell: Pick<Shell, 'getLang'>,
 ) {
   const now = () => performance.now()
   let crashedAt = -Infinity
@@ -44,7 +45,7 @@ export function keepAlive(
 
   async function showFailure(failure: LoadFailure) {
     try {
-      await webContents.evaluate(failureNotice(failure))
+      await webContents.evaluate(failureNotice(failure, text => shell.getLang(text)))
     } catch (error) {
       logger.warn('显示加载失败页面出错', { error })
     }
