@@ -38,8 +38,9 @@ async function open() {
       const picture = document.querySelector<HTMLImageElement>('.room img')
       return picture && picture !== before && picture.complete && korvane.invoke('win-isFocused')
     }
-    const look = async (): Promise<void> => {
-      if (!(await isShown())) return look()
+    const look = async () => {
+      // the page goes on with its work in between
+      while (!(await isShown())) await new Promise(done => setTimeout(done))
       requestAnimationFrame(() => (window.name = String(performance.timeOrigin + performance.now())))
     }
     window.name = ''
