@@ -66,8 +66,6 @@ beforeEach(() => {
   document.body.innerHTML = ''
 })
 
-const button = (text: string) =>
-  [...document.querySelectorAll('button')].find(({ textContent }) => textContent?.trim() === text)
 const arrival = (id: string) => [`context ${id}`, 'cookies', 'domains', `settings of t${id}`, 'changed']
 
 it('lets the page hear of a new space once all of it is in place, one switch after the other', async () => {
@@ -106,7 +104,8 @@ it('does not bring back who has signed out meanwhile', async () => {
 it('goes on with the second factor that a space asks for', async () => {
   await switchSpace(space('9'), openDialog)
   expect(openDialog).not.toHaveBeenCalled()
-  button('确定')?.click()
+  // whatever language the earlier spaces have brought
+  document.querySelector<HTMLElement>('.confirm-wrapper .theme-btn')!.click()
   const [request] = openDialog.mock.lastCall!
   expect(request).toMatchObject({ doubleToken: 'D', qzInfo: { id: '9' } })
   expect(log).toEqual(['switch to 9'])
