@@ -103,6 +103,7 @@ it('answers each action once, and says of others that nobody does', async () => 
     'listen-window-open': [{ id: 0 }],
     'open-context-menu': [{ id: 0, partition: 'persist:webview', x: 0, y: 0 }],
     'web-download': [{ showAlert: false, downloadPath: 'http://127.0.0.1:1/nothing' }],
+    'bjcast-getScreenId': [undefined, 0],
     'bjcast-stop': [],
     'bjcast-stopAndNotify': [],
     'bjcast-destroy': [],
@@ -110,7 +111,7 @@ it('answers each action once, and says of others that nobody does', async () => 
     'win-logout': [],
     'win-logout-compensate': [],
   }
-  /** These end the client, answer in the page or need a service: they have stories of their own. */
+  /** These end the client, answer in the page or need a service, as meetings do: they have stories of their own. */
   const apart = [
     'win-close',
     'win-close-all',
@@ -128,7 +129,8 @@ it('answers each action once, and says of others that nobody does', async () => 
     'shell-showItemInFolder',
   ]
   inPage.push('clipboard-writeText')
-  const all = Object.keys(shellActions(fakeShell().shell))
+  const ofMeetings = /^(tencent-|zhumu-|inZhumuOrTencent-)/
+  const all = Object.keys(shellActions(fakeShell().shell)).filter(name => !ofMeetings.test(name))
   expect([...Object.keys(calls), ...apart, ...inPage].toSorted()).toEqual(all.toSorted())
 
   const wrong: unknown[] = []
