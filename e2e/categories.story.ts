@@ -92,8 +92,8 @@ it('tells on its tabs who mentions, urges or writes to him, until he has read an
 
 it('keeps the groups that he makes, with their places, over a restart', async () => {
   await openTab('全部')
-  const row = await zhang.page.waitForSelector('.KW_IM-digest-item ::-p-text(李四)')
-  await row!.click({ button: 'right' })
+  // its row may still be on its way to another place
+  await zhang.page.locator('.KW_IM-digest-item ::-p-text(李四)').click({ button: 'right' })
   await (await zhang.page.waitForSelector('[role=menuitem] ::-p-text(添加到分组)'))!.hover()
   await click('.quick-entry ::-p-text(新增分组)')
   await zhang.page.waitForSelector('#group-name')

@@ -11,5 +11,5 @@ export const findPicker = (client: Page, below?: Page) =>
     return (await page?.$('.row').catch(() => null)) && page
   })
 
-export const pick = async (picker: Page, name: string) =>
-  (await picker.waitForSelector(`.rows .name ::-p-text(${name})`))!.click()
+/** Once the rows stand still: a search moves them. */
+export const pick = (picker: Page, name: string) => picker.locator(`.rows .name ::-p-text(${name})`).click()
