@@ -4,8 +4,18 @@ import { type Service, startService } from '#service'
 import { type ChatMember, startMember } from './chatPage'
 
 let service: Service
+const members: ChatMember[] = []
 beforeAll(async () => void (service = await startService()))
-afterAll(() => service.stop())
+afterAll(async () => {
+  await Promise.all(members.map(member => member.stop()))
+  await service?.stop()
+})
+
+async function signIn(id: number) {
+  const member = await startMember(service.url, id)
+  members.push(member)
+  return member
+}
 
 /** The assistant's page beside the chat: that of the installation, or already the one that the service gives out. */
 async function panelOf({ page }: ChatMember) {
@@ -25,7 +35,7 @@ async function meetRobot(member: ChatMember) {
 }
 
 it('asks a robot of the group, takes up what it suggests, and asks another one', async () => {
-  const robot = await meetRobot(await startMember(service.url, 1001))
+  const robot = await meetRobot(await signIn(1001))
   await robot.keyboard.type('怎么写更稳妥？')
   await robot.keyboard.press('Enter')
   await robot.waitForSelector('::-p-text(以上由写作助手整理)')
@@ -42,7 +52,7 @@ it('asks a robot of the group, takes up what it suggests, and asks another one',
 })
 
 it('opens the assistant’s own conversation from a package of the service', async () => {
-  const li = await startMember(service.url, 2001)
+  const li = await signIn(2001)
   await (await li.page.waitForSelector('.KW_IM-digest-item ::-p-text(日程小助手)'))!.click()
   const target = await li.page.browser().waitForTarget(found => /app-resource.*index\.html/.test(found.url()))
   const home = (await target.asPage())!
@@ -57,7 +67,7 @@ it('opens the assistant’s own conversation from a package of the service', asy
 })
 
 it('answers with cards: a row asks on, a button opens its page', async () => {
-  const wang = await startMember(service.url, 2002)
+  const wang = await signIn(2002)
   const robot = await meetRobot(wang)
   await robot.keyboard.type('列表')
   await robot.keyboard.press('Enter')
@@ -74,7 +84,7 @@ it('answers with cards: a row asks on, a button opens its page', async () => {
 })
 
 it('sums up what was said in a chat today, with the names of those who said it', async () => {
-  const zhao = await startMember(service.url, 2003)
+  const zhao = await signIn(2003)
   const content = '接口联调已经完成，剩下的部分依赖测试环境，周三可以交付。'.repeat(4)
   service.control.message({ from: 2001, to: 2003, content })
   await zhao.open('李四')
