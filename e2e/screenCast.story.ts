@@ -40,3 +40,17 @@ it('casts the screen to the receiver whose code is typed, until its window close
   await cast.waitForSelector('button::-p-text(开始投屏)', soon)
   await expect.poll(() => receiver.isClosed(), soon).toBe(true)
 })
+
+it('casts to a room of the meeting provider by its letters, and can do so again after that', async () => {
+  const cast = await zhang.window('screen-cast.html')
+  const field = (await cast.waitForSelector('input.code[placeholder*=Rooms]', soon))!
+  for (const _time of ['first', 'second']) {
+    await field.click({ count: 3 })
+    await field.type('xinghe')
+    await field.press('Enter')
+    const room = await zhang.window('/meeting-sdk/seats/')
+    await room.waitForSelector('::-p-text(天狼星会议室)')
+    await room.locator('button.leave').click()
+    await cast.waitForSelector('button:not(:disabled)::-p-text(开始投屏)', soon)
+  }
+})

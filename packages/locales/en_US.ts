@@ -2067,6 +2067,7 @@ const table: LanguageTable = {
   下载安装: 'Download and Install',
   '安装失败，请稍后重试': 'Installation failed. Please try again later',
   '更新失败，请稍后重试': 'Update failed. Please try again later',
+  安装包下载失败: 'The installation package could not be downloaded',
   发起超级群: 'New Super Groups',
   'Korvane - 运行报告': 'Korvane - Run Report',
   运行报告: 'Run Report',

@@ -1941,6 +1941,7 @@ const langResourceUidMap: Readonly<Record<string, string>> = {
   下载安装: 'UID:P_XTPC-FE_85FD9DE19F0B8C11',
   '安装失败，请稍后重试': 'UID:P_XTPC-FE_698ACDD61E5A28EB',
   '更新失败，请稍后重试': 'UID:P_XTPC-FE_D610C7C1B7F7D4FD',
+  安装包下载失败: 'UID:P_XTPC-FE_3990F9776CBD43E1',
   发起超级群: 'UID:P_XTPC-FE_6CBCB7B4146DE841',
   'Korvane - 运行报告': 'UID:P_XTPC-FE_EC68F24C23B21077',
   运行报告: 'UID:P_XTPC-FE_7440533502E80CA8',

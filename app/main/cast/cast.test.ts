@@ -127,4 +127,5 @@ it('asks a receiver in both ways', async () => {
   const http = (server.address() as AddressInfo).port
   expect(await probeReceiver(target.ip, http)).toEqual({ ft: 5, maxResolution: 0 })
   expect(await probeReceiver(target.ip, 9)).toBeUndefined()
+  expect(await probeReceiver('255.255.255.255', 9)).toBeUndefined()
 })

@@ -42,7 +42,9 @@ interface Probe {
 function askByDatagram({ ip, port, signal, answered }: Probe) {
   const socket = createSocket({ type: 'udp4', reuseAddr: true, signal })
   socket.on('error', () => {})
-  socket.connect(port, ip, () => socket.send('{"cmd":"probe"}'))
+  // a callback of `connect` would be called for a failure, too
+  socket.on('connect', () => socket.send('{"cmd":"probe"}'))
+  socket.connect(port, ip)
   socket.on('message', data => {
     const answer = readAnswer(data.toString())
     if (answer?.cmd === 'probe_rsp') answered(abilitiesIn(answer))

@@ -73,8 +73,10 @@ export function createTencentHost({ startPlugin, tell, isLinux, logger }: Parts)
     launchWatch = undefined
   }
 
+  const isStarting = () => ![IDLE, LOGIN_SUCCESS].includes(state.currentState as typeof IDLE)
+
   function onEnd() {
-    const wasStarting = ![IDLE, LOGIN_SUCCESS].includes(state.currentState as typeof IDLE)
+    const wasStarting = isStarting() || launchWatch !== undefined
     logger.error('子进程退出')
     plugin = undefined
     waitsForLeave = false
@@ -121,7 +123,10 @@ export function createTencentHost({ startPlugin, tell, isLinux, logger }: Parts)
 
   function logIn(source: 0 | 1 | 2) {
     const { sso_url: address, id_token: token } = held?.loginInfo ?? {}
-    if (!address || !token) return logger.warn('sso_url is empty!!')
+    if (!address || !token) {
+      logger.warn('sso_url is empty!!')
+      return fail('视频会议初始化失败，请重试')
+    }
     logger.info('腾讯会议执行登录', { source })
     if (source === 0) state.updateState(LOGINING)
     order('Login', address + token)
@@ -136,7 +141,8 @@ export function createTencentHost({ startPlugin, tell, isLinux, logger }: Parts)
     const { joinInfo } = held ?? {}
     logger.info('加入会议')
     // the code follows, and with it the meeting
-    if (joinInfo?.meeting_code.startsWith('https:')) order('ParseMeetingInfoUrl', joinInfo.meeting_code)
+    if (joinInfo && /^https?:/i.test(joinInfo.meeting_code))
+      order('ParseMeetingInfoUrl', joinInfo.meeting_code)
     else order('JoinMeetingByJSON', JSON.stringify(joinInfo ?? {}))
   }
 
@@ -157,6 +163,8 @@ export function createTencentHost({ startPlugin, tell, isLinux, logger }: Parts)
     else {
       state.updateState(LOGIN_FAILED)
       forward(text)
+      // the page tells of refused logins alone
+      if (read(text).func !== 'OnLogin') fail('视频会议初始化失败，请重试')
     }
     if (held?.loginInfo === loginInfo) held = held && { ...held, loginInfo: undefined }
   }
@@ -201,6 +209,7 @@ export function createTencentHost({ startPlugin, tell, isLinux, logger }: Parts)
 
   const refused: Record<number, (text: string) => void> = {
     [childEnded]() {
+      if (isStarting()) fail('视频会议组件意外退出，请重试')
       state.resetState()
       logger.warn('子进程退出')
     },

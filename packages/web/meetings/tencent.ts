@@ -44,7 +44,7 @@ let preInit: {
 const waitText = () => (preInit.status === 'pending' ? '视频会议准备中...' : '视频会议加载中...')
 const codeOf = (code: unknown) => {
   const text = textOf(code).trim()
-  return text.startsWith('https') ? text : text.replace(/\D/g, '')
+  return /^https?:/i.test(text) ? text : text.replace(/\D/g, '')
 }
 
 /** Starts, joins or casts. The overlay goes when the provider's program answers. */

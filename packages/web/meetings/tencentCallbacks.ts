@@ -101,7 +101,9 @@ const handlers: Partial<Record<string, (record: Fields, extend?: MeetingRequest)
   OnInviteUsers: handleInviteUsers,
   OnJoinMeeting: handleJoinMeeting,
   OnLeaveMeeting: () => pageActions.resolveCliMeetingFromLeave(),
-  InitWemeetSDK({ reason }) {
+  /** Nobody waits for what got ready by itself. */
+  InitWemeetSDK({ reason }, extend) {
+    if (!extend) return
     loadingControl.close()
     Toast(lang(textOf(reason)))
   },

@@ -72,10 +72,17 @@ export function useCast() {
     answerProgram({ ok: false, error: hintTxt.value })
   }
 
+  let given = ''
   function enterCode(text: string) {
+    given = text
     hintTxt.value = ''
     deviceCode.value = formatCastCode(text, codeRoute())
   }
+
+  // letters count only once it is known that there are rooms
+  watch(rooms.hasTencentMeeting, () => {
+    if (!isCasting.value) deviceCode.value = formatCastCode(given, codeRoute())
+  })
 
   function clearTimers() {
     clearTimeout(autoStartTimer)
@@ -93,7 +100,10 @@ export function useCast() {
     if (route === CastRoute.BIJIE && envFlags.ohos) return refuse('鸿蒙系统暂不支持必捷投屏')
     disabled.value = true
     castRouteType.value = route
-    if (route === CastRoute.TENCENT) return rooms.startRoomsCast(code)
+    // what has begun takes the button again until it ends
+    if (route === CastRoute.TENCENT) {
+      return rooms.startRoomsCast(code).finally(() => void (disabled.value = false))
+    }
 
     const found = await findReceiver(code, userInfo.value)
     if (isOver()) return

@@ -5,7 +5,7 @@ import { bridge } from '#common/shell'
 import { Toast, loadingControl, useUpdaterStore } from '#web/base'
 import { CachedUpdate } from './decision'
 import { usePackageInstall } from './packageUpdate'
-import { applyUpgradeInfo, confirmCachedInstall } from './upgrade'
+import { applyUpgradeInfo, confirmCachedInstall, tryForcedAgain } from './upgrade'
 
 let installConfirming = false
 
@@ -41,6 +41,7 @@ export async function quitAndInstall() {
     loadingControl.close()
     Toast(lang('安装失败，请稍后重试'))
     logger.error({ message: '安装更新包失败', extra: { error } })
+    tryForcedAgain()
   }
 }
 

@@ -1,9 +1,11 @@
 import { appConfig, envFlags } from '#common/appConfig'
+import { MeetingInviteType, MeetingType } from '#common/constants'
 import { pageArchitecture } from '#common/environment'
 import { logger } from '#common/logger'
 import { askShell } from '#common/shell'
 import { http } from '#http'
 import { type ReleaseCheck } from '#http/updater'
+import { getMeetingSupportTypes } from '#web/meetings/support'
 
 export interface PackageDescription {
   url: string
@@ -71,13 +73,19 @@ export async function getPackagePath(canary: ReleaseCheck): Promise<PackageDescr
   return { url: `${packageBaseUrl(canary)}/${folder}/zeq.${type}`, fileName, type }
 }
 
+/** One provider's meetings run with 32 bits alone; whoever may use them has packages of his own. */
+async function needs32Bits(): Promise<boolean> {
+  const { supportTypes } = await getMeetingSupportTypes(MeetingInviteType.START_MEETING, '')
+  return supportTypes.includes(MeetingType.ZHUMU)
+}
+
 /** Where the whole-package updater finds the release. */
 export async function feedUrl(canary: ReleaseCheck): Promise<string> {
   const base = canary.zipUrl || packageBaseUrl(canary)
   if (canary.packageInfoYml) return base
   if (envFlags.windows) {
-    // a kind of meetings that needs 32 bits has packages of its own; this client joins none of it
-    return `${base}/${(await isWinHigh()) ? 'win-high' : 'win32'}/x64`
+    const folder = `${base}/${(await isWinHigh()) ? 'win-high' : 'win32'}`
+    return (await needs32Bits()) ? folder : `${folder}/x64`
   }
   if (!envFlags.macos) return base
   return `${base}/mac${pageArchitecture() === 'arm64' ? '/arm64' : ''}`

@@ -1,6 +1,7 @@
 import { UpgradeState } from '#constant/upgrade'
 import { envFlags } from '#common/appConfig'
 import { systemClock } from '#common/clock'
+import { lang } from '#common/language'
 import { logger } from '#common/logger'
 import { askShell } from '#common/shell'
 import { vuexBridge } from '#common/vuexBridge'
@@ -8,7 +9,6 @@ import { useUpdaterStore } from '#web/base'
 import { downloadByUrl } from '#web/files/transfer/byUrl'
 import { type PackageDescription, getPackagePath } from './packagePlace'
 
-const failure = '安装包下载失败'
 /** So long the installer has to appear before the client goes. */
 const quitPause = 500
 
@@ -54,7 +54,7 @@ export async function downloadNewPackage(): Promise<void> {
   let url = ''
   try {
     const found = await getPackagePath(store.canary)
-    if (!found) throw new Error(failure)
+    if (!found) throw new Error(lang('安装包下载失败'))
     url = found.url
     const path = `${await downloadFolder()}/${found.fileName}`
     chosen = { path, type: found.type }
@@ -66,7 +66,7 @@ export async function downloadNewPackage(): Promise<void> {
   } catch (error) {
     logger.warn({ message: '安装包下载失败，重置升级状态', extra: { url, error } })
     resetUpgrade()
-    throw error instanceof Error && error.message ? error : new Error(failure)
+    throw error instanceof Error && error.message ? error : new Error(lang('安装包下载失败'))
   }
 }
 

@@ -8,7 +8,7 @@ import { Toast, loadingControl, useUpdaterStore } from '#web/base'
 import { isSameCanary } from '#web/base/store/updater'
 import { isNetworkError } from './networkErrors'
 import { resetUpgrade } from './packageUpdate'
-import { shellUpgrade } from './upgrade'
+import { shellUpgrade, tryForcedAgain } from './upgrade'
 
 /** -1 takes it away. */
 const showOnTaskbar = (progress: number) => void askShell('win-setProgressBar', { progress }).catch(() => {})
@@ -56,6 +56,7 @@ const handlers: Record<string, (message: UpdateMessage) => unknown> = {
   'update.eleError'({ des }) {
     logger.error({ message: '全量更新出错', extra: { error: des } })
     giveUp()
+    tryForcedAgain()
     if (!isNetworkError(des)) Toast(lang('更新失败，请稍后重试'))
   },
   'update.incProcess'({ des }) {

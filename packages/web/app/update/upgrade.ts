@@ -72,6 +72,12 @@ async function download() {
   return shellUpgrade()
 }
 
+/** A release that must be installed comes back, whatever has gone wrong with it. */
+export function tryForcedAgain(trigger: UpgradeTriggerName = 'OnUserLogin') {
+  if (!useUpdaterStore().info.force) return
+  systemClock.after(forcedPause, () => void checkUpgradeVersion(trigger))
+}
+
 /** Takes the service's answer in, and downloads the release when somebody wants it. */
 export async function applyUpgradeInfo(found: Found, trigger: UpgradeTriggerName): Promise<UpgradeAnswer> {
   const store = useUpdaterStore()
@@ -109,7 +115,7 @@ export async function applyUpgradeInfo(found: Found, trigger: UpgradeTriggerName
     // nobody waits for what the client began by itself
     if (isAskedFor || force)
       Toast(isNetworkError(error.message) ? lang('网络异常,请稍后重试') : error.message)
-    if (force) systemClock.after(forcedPause, () => void checkUpgradeVersion(trigger))
+    tryForcedAgain(trigger)
   })
   return found
 }

@@ -5,7 +5,7 @@ import { fieldsOf, textOf } from '#common/json'
 import { favTypeToContentType } from '#common/messageText'
 import { pageActions } from '#common/pageActions'
 import { KWIMCache } from '#im/cache'
-import { type ChatType } from '#im/client'
+import { type ChatType, MESSAGE_CONTENT_TYPE } from '#im/client'
 import { Toast } from '#web/base'
 import { copyFile } from '#web/shared/forwarding/copyFile'
 import { buildForwardSummary, showForwardToast } from '#web/shared/forwarding/forwardToast'
@@ -19,7 +19,10 @@ const pause = 300
 /** Says whether the conversation got it. */
 async function sendTo(target: ForwardTarget, { kind, data, content, group }: Favourite): Promise<boolean> {
   const copy = kind === String(favType.file) ? await copyFile(content, target, group) : undefined
-  const contentType = Number(data.contentType) || favTypeToContentType(kind)
+  // a share of the library becomes the file that it has led to
+  const contentType = copy
+    ? MESSAGE_CONTENT_TYPE.FILE
+    : Number(data.contentType) || favTypeToContentType(kind)
   return new Promise(resolve =>
     KWIMCache.getMessageManager().forwardMessage(
       {

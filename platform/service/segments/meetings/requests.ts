@@ -6,7 +6,11 @@ const providers = { zhumu: 0, tencent: 1 }
 const both = [providers.tencent, providers.zhumu]
 const refusals = { 2: 'Refuse', 3: 'Busy' } as const
 
-const digitsOf = (call: Call) => call.text('meetingCode').replace(/\D/g, '')
+/** A number with signs between its digits, or the link of a meeting. */
+function digitsOf(call: Call) {
+  const given = call.text('meetingCode')
+  return /\/meeting\/(\d+)/.exec(given)?.[1] ?? given.replace(/\D/g, '')
+}
 /** People are named by their ids of the unified identity. */
 const invited = (call: Call) => call.texts('invitees').map(id => id.replace(/^u/, ''))
 const groupsOf = ({ fields }: Call) =>
