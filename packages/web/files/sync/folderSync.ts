@@ -117,6 +117,8 @@ export class FolderSync {
       if (this.uploads.hasUnfinished()) await this.uploads.stopAll()
       return
     }
+    const away = this.roots().filter(root => !root.deleted && !this.watchers.isWatching(root))
+    if (away.length) await this.follow(away)
     await this.startRoots({ from: 'onLine' })
   }
 

@@ -24,7 +24,7 @@ const isWanted = (root: FileSyncRecord, { kind, name }: FoundItem) =>
 
 /** The system gives the number of a deleted file to the next one. That one is younger than what was sent. */
 const isSameAge = (record: FileSyncRecord, { born = 0 }: FoundItem) =>
-  isFolder(record) || record.bindInfo.isNewer || born <= (record.finishTime || Infinity)
+  record.bindInfo.isNewer || born <= (record.finishTime || Infinity)
 
 /** Records of which something of another kind has taken the path. */
 const replacedIn = ({ items }: FolderScan, records: readonly FileSyncRecord[]) =>

@@ -132,6 +132,7 @@ export const recordBelow = (above: FileSyncRecord, found: FoundItem): FileSyncRe
   rootId: above.rootId,
   pid: above.fileId,
   bindInfo: bindingOf(above.bindInfo),
+  ...(found.kind === 'folder' && { finishTime: Date.now() }),
 })
 
 /** The table leaves out what was never known. */

@@ -131,23 +131,24 @@ test('a chosen folder goes up whole, and what happens in it follows under its ow
 })
 
 test('what has another content, another name or another place is that in the library, too', async () => {
-  write({ 'a.txt': 'a', 'b.txt': 'b', '图/c.txt': 'c', 'd.md': 'd' })
+  write({ 'a.txt': 'a', 'b.txt': 'b', '图/c.txt': 'c', 'd.md': 'd', '旧/x.txt': 'x' })
   await open()
   await choose()
-  await arrives({ 'a.txt': 'a', 'b.txt': 'b', '图/': '', '图/c.txt': 'c', 'd.md': 'd' })
+  const before = { 'a.txt': 'a', 'b.txt': 'b', '图/': '', '图/c.txt': 'c', '旧/': '', '旧/x.txt': 'x' }
+  await arrives({ ...before, 'd.md': 'd' })
   await until('the end', () => sync.roots()[0]?.state === 'complete')
 
-  // the next file often gets the number of the deleted one
+  // the next file or folder often gets the number of the deleted one
   rmSync(join(folder, 'a.txt'))
-  write({ 'z.txt': 'z' })
+  rmSync(join(folder, '旧'), { recursive: true })
+  write({ 'z.txt': 'z', '新/y.txt': 'y' })
   renameSync(join(folder, 'b.txt'), join(folder, '图/b.txt'))
   renameSync(join(folder, 'd.md'), join(folder, 'e.txt'))
   const after = {
-    'a.txt': 'a',
+    ...before,
     'z.txt': 'z',
-    'b.txt': 'b',
-    '图/': '',
-    '图/c.txt': 'c',
+    '新/': '',
+    '新/y.txt': 'y',
     '图/b.txt': 'b',
     'e.txt': 'd',
   }

@@ -77,7 +77,14 @@ export class Uploads {
     for (const record of inside) {
       if (record.bindInfo.action !== 'rename' || !this.isTaken(record, options)) continue
       this.healing.delete(record.fileId)
-      if (!(await this.folders.rename(record))) continue
+      if (!(await this.folders.rename(record))) {
+        if (isFolder(record) || this.healing.has(record.fileId)) continue
+        // the old one cannot take the name: it goes up as a new file, as the folder's policy wants it
+        delete record.bindInfo.action
+        Object.assign(record, { fid: '', state: SUSPENDING })
+        await this.store.write(['fid', 'bind', 'state'], [record])
+        continue
+      }
       record.state = record.bindInfo.isNewer ? SUSPENDING : COMPLETE
       await this.store.write(['state'], [record])
     }
@@ -171,13 +178,20 @@ export class Uploads {
     const failure = failureOf(e.cause ?? e)
     this.folders.fail(record, {
       actions: [SyncAction.RETRY],
-      isPassing: false,
       ...failure,
+      isPassing: failure?.isPassing || this.isBelowHealing(record),
       message: e.message || failure?.message || '',
     })
     await this.store.write(['state', 'transferMessage', 'bind'], [record])
     this.store.listener.onRecord(record)
     await this.store.settle(this.store.rootOf(record))
+  }
+
+  /** The folder for it could not be made just now. */
+  private isBelowHealing(record: FileSyncRecord) {
+    for (let above = this.store.parentOf(record); above; above = this.store.parentOf(above))
+      if (above.state === EXCEPTION && this.healing.has(above.fileId)) return true
+    return false
   }
 
   /** Tries again by itself, after longer and longer pauses. */
@@ -195,10 +209,14 @@ export class Uploads {
     this.pauseBeforeHealing = Math.min(this.pauseBeforeHealing * 2, longestPause)
   }
 
+  /** Also what would be tried again by itself. */
+  private isUnderWay = (record: FileSyncRecord) =>
+    isRunning(record) || (record.state === EXCEPTION && this.healing.delete(record.fileId))
+
   /** They keep how far they have come. Answers with those that were on their way. */
   async pause(items: readonly FileSyncRecord[]): Promise<FileSyncRecord[]> {
     const records = items.flatMap(item => this.store.within(item))
-    const running = records.filter(record => record.pid && isRunning(record))
+    const running = records.filter(record => record.pid && this.isUnderWay(record))
     await this.suspend([...running, ...items.filter(({ pid }) => !pid).filter(isRunning)])
     this.queue.partStopTask(running)
     return running
@@ -208,7 +226,7 @@ export class Uploads {
   async stopAll() {
     const records = this.store.roots().flatMap(root => this.store.within(root))
     this.drop(records)
-    await this.suspend(records.filter(isRunning))
+    await this.suspend(records.filter(this.isUnderWay))
   }
 
   private async suspend(records: readonly FileSyncRecord[]) {
