@@ -1,11 +1,10 @@
 /** Casts the screen from a process of its own: the plug-in, whatever it does, ends with it. */
 import { type Logger } from '#main/types'
-import { loadPlugin } from '#main/plugins/loadPlugin'
+import { loadPlugin, reasonOf } from '#main/plugins/loadPlugin'
 import { BJCastModule } from './BJCastModule'
 import { type CastCall, type CastMessage } from './messages'
 
 const say = (message: CastMessage) => void process.send?.(message)
-const reasonOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
 
 const logAs = (log: keyof Logger) => (record: unknown, fields?: unknown) => {
   const { err, ...others } = (fields ?? {}) as { err?: unknown }

@@ -2,12 +2,11 @@
  * Runs one plug-in, named by its file, in a process of its own: what it changes in its surroundings, and its end,
  * stay here. The client sends it calls and gets their results, and what the plug-in tells by itself.
  */
-import { loadPlugin } from './loadPlugin'
+import { loadPlugin, reasonOf } from './loadPlugin'
 import { type PluginCall, type PluginMessage } from './messages'
 
 const file = process.argv[2] ?? ''
 const say = (message: PluginMessage) => void process.send?.(message)
-const reasonOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
 
 const loading = loadPlugin(file)
 // each call says it

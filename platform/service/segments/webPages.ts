@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { type Call } from '../http/call'
+import { escaped } from '../http/markup'
 import { type Routes, open, portal } from '../http/routes'
 import { dayWidget } from './dayWidget'
 import { page } from './visits'
@@ -32,8 +33,6 @@ interface TaskSource {
 }
 
 const readTask = (text = '{}') => JSON.parse(text) as TaskSource
-
-const escaped = (text: string) => text.replace(/[<>&"]/g, sign => `&#${sign.charCodeAt(0)};`)
 
 const root: Routes = {
   'GET /': plainPage('工作台', {

@@ -1,6 +1,7 @@
 import base from '../../../../packages/web/base/theme/base.css?raw'
 import variables from '../../../../packages/web/base/theme/variables.css?raw'
 import { type Call } from '../../http/call'
+import { escaped } from '../../http/markup'
 import { Reply } from '../../http/reply'
 import code from './page.js?raw'
 
@@ -13,8 +14,6 @@ const style = `
   button:hover { background: var(--fs-hover) }
   #film { display: grid; place-items: center; width: 320px; height: 120px; color: #fff; background: #26406e }
   pre { overflow-wrap: anywhere; white-space: pre-wrap; color: var(--fs-text-3) }`
-
-const escaped = (text: string) => text.replace(/[<>&"]/g, sign => `&#${sign.charCodeAt(0)};`)
 
 /** A page to try a browser with: windows, messages to the client, full screen, downloads, titles and icons. */
 export function browserPage(call: Call) {

@@ -1,7 +1,7 @@
+import { escaped } from '../../http/markup'
 import { Reply } from '../../http/reply'
 import { type Seat } from '../../meetings/rooms'
 
-const escaped = (text: string) => text.replace(/[<>&"]/g, sign => `&#${sign.charCodeAt(0)};`)
 const grouped = (code: string) => code.replace(/(\d{3})(?=\d)/g, '$1 ')
 
 const style = `
