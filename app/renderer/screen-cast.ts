@@ -1,6 +1,4 @@
 import { pageActions } from '#common/pageActions'
-import { tellUserBy } from '#common/notBuilt'
-import { Toast } from '#web/base'
 import ScreenCast from '#web/screen-cast/ScreenCast.vue'
 import { startSatellite } from './satellite'
 
@@ -10,6 +8,5 @@ const meetings = () => import('#web/meetings/actions')
 pageActions.startVideoMeeting.ownedBy(async () => (await meetings()).startVideoMeeting)
 pageActions.isTencentCastSupported.ownedBy(async () => (await meetings()).isTencentCastSupported)
 pageActions.preInitTencentSdk.ownedBy(async () => (await meetings()).preInitTencentSdk)
-tellUserBy(Toast)
 
 void startSatellite(ScreenCast, { zoom: { defaultWidth: 550, defaultHeight: 350 } })

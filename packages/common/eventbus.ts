@@ -1,6 +1,5 @@
 import { logger } from './logger'
-import { notBuilt } from './notBuilt'
-import { type PageEvents, isRequest } from './pageEvents'
+import { type PageEvents } from './pageEvents'
 
 type Handler<Values extends unknown[]> = (...values: Values) => void
 type Handlers<Events extends Record<keyof Events, unknown[]>> = {
@@ -10,12 +9,6 @@ type Handlers<Events extends Record<keyof Events, unknown[]>> = {
 /** Typed by a map from event name to the list of values that its handlers get. */
 export class EventBus<Events extends Record<keyof Events, unknown[]>> {
   readonly #handlers = new Map<keyof Events, Handler<never>[]>()
-  readonly #unheard: (event: keyof Events) => void
-
-  /** `unheard` is told of each event without a handler. */
-  constructor(unheard: (event: keyof Events) => void = () => {}) {
-    this.#unheard = unheard
-  }
 
   $on<Name extends keyof Events>(event: Name, handler: Handler<Events[Name]>) {
     this.#handlers.set(event, [...(this.#handlers.get(event) ?? []), handler])
@@ -48,7 +41,6 @@ export class EventBus<Events extends Record<keyof Events, unknown[]>> {
 
   /** Runs the handlers of this moment, in the order of their subscription, before it returns. */
   $emit<Name extends keyof Events>(event: Name, ...values: Events[Name]) {
-    if (!this.isHeard(event)) this.#unheard(event)
     for (const handler of this.#handlers.get(event) ?? []) {
       try {
         ;(handler as Handler<Events[Name]>)(...values)
@@ -60,6 +52,4 @@ export class EventBus<Events extends Record<keyof Events, unknown[]>> {
   }
 }
 
-export const $eventbus = new EventBus<PageEvents>(event => {
-  if (isRequest(event)) notBuilt(event).catch(() => {})
-})
+export const $eventbus = new EventBus<PageEvents>()

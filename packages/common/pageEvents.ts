@@ -1,9 +1,9 @@
 import { type ApplicationEvents } from './events/application'
 import { type AssistantsEvents } from './events/assistants'
-import { type ChatEvents, chatRequests } from './events/chat'
-import { type ChatPanelsEvents, chatPanelsRequests } from './events/chatPanels'
+import { type ChatEvents } from './events/chat'
+import { type ChatPanelsEvents } from './events/chatPanels'
 import { type ConversationsEvents } from './events/conversations'
-import { type FilesEvents, filesRequests } from './events/files'
+import { type FilesEvents } from './events/files'
 import { type FrameEvents } from './events/frame'
 import { type LoginEvents } from './events/login'
 import { type NotificationEvents } from './events/notification'
@@ -28,12 +28,3 @@ export interface PageEvents
     SettingsEvents,
     TasksEvents,
     WorkStatusEvents {}
-
-const requests: ReadonlySet<keyof PageEvents> = new Set([
-  ...chatRequests,
-  ...chatPanelsRequests,
-  ...filesRequests,
-])
-
-/** Whether the event asks for something that the user waits to see. */
-export const isRequest = (event: keyof PageEvents): boolean => requests.has(event)

@@ -1844,7 +1844,6 @@ const table: LanguageTable = {
   未识别到文字: 'No text recognized',
   '开启后，群成员可使用"智能效率助理"更高效的工作沟通':
     'Once enabled, group members can use "Intelligent Efficiency Assistant" for more efficient communication',
-  该功能还在开发中: 'This feature is under development',
   '加载失败，点击重试': 'Loading failed. Click to retry',
   复制失败: 'Copy failed',
   收藏失败: 'Failed to add to Favorites',

@@ -1732,7 +1732,6 @@ const langResourceUidMap: Readonly<Record<string, string>> = {
   '所选文件(夹)因开启“下载保护”无法批量下载！': 'UID:P_XTPC-FE_5D4B26CF2DCFDEAA',
   未识别到文字: 'UID:P_XTPC-FE_F5DAC290F1856F1D',
   '开启后，群成员可使用"智能效率助理"更高效的工作沟通': 'UID:P_XTPC-FE_3260F2AEDE0BCF6F',
-  该功能还在开发中: 'UID:P_XTPC-FE_D24CDCB7081D341A',
   '加载失败，点击重试': 'UID:P_XTPC-FE_96B0625DA5C3CD1B',
   复制失败: 'UID:P_XTPC-FE_1E45D7A8E042C4F2',
   收藏失败: 'UID:P_XTPC-FE_588A0166C7E65D95',

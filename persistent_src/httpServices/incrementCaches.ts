@@ -1,4 +1,4 @@
-import { named, work } from '#common/actions/action'
+import { action, named } from '#common/actions/action'
 import { type CenterReply, type NotifyRecord, type ToDoRecord } from './messageCenterRecords'
 import { type ServiceError } from './serviceError'
 
@@ -8,16 +8,16 @@ import { type ServiceError } from './serviceError'
  * loads them.
  */
 export const todoCenterCache = named({
-  getTodoIncrease: work<
+  getTodoIncrease: action<
     { userId?: string },
     CenterReply<{ clearAll?: boolean; data?: ToDoRecord[]; nextTs?: number }> | ServiceError
   >(),
-  categoryInitiate: work<{ userId?: string }>(),
+  categoryInitiate: action<{ userId?: string }>(),
 })
 
 export const notifyCenterCache = named({
   /** Nothing after a failed request. */
-  notifyIncrease: work<
+  notifyIncrease: action<
     { userId?: string; notifyType: 'NOTIFY' | 'ALARM'; room: 'notify_app' | 'notify_alarm' },
     { data?: NotifyRecord[]; nextTs?: number } | undefined
   >(),

@@ -1,11 +1,10 @@
 import { logger } from '../logger'
-import { notBuilt, notBuiltWork } from '../notBuilt'
 
 /** Loads the function of the feature that owns an action. */
 type Owner<Options, Result> = () => Promise<(options: Options) => Result | Promise<Result>>
 
-/** What a feature does when others ask for it. Until a feature offers it, the user is told that it is not built yet. */
-export function action<Options, Result = void>(missing = notBuilt) {
+/** What a feature does when others ask for it. The page says at its start which module owns it. */
+export function action<Options = void, Result = void>() {
   let name = ''
   let owner: Owner<Options, Result> | undefined
   let loading: ReturnType<Owner<Options, Result>> | undefined
@@ -19,8 +18,8 @@ export function action<Options, Result = void>(missing = notBuilt) {
   }
   /** The log is told of a failure, so that callers need not look at it. */
   const run = async (options: Options): Promise<Result> => {
-    if (!owner) return missing(name)
     try {
+      if (!owner) throw new Error('Nobody owns this action here')
       return await (
         await load(owner)
       )(options)
@@ -35,9 +34,6 @@ export function action<Options, Result = void>(missing = notBuilt) {
   }
   return Object.assign(run, { ownedBy, named: (given: string) => void (name = given) })
 }
-
-/** What runs on its own: the user need not know that it is missing. */
-export const work = <Options = void, Result = void>() => action<Options, Result>(notBuiltWork)
 
 /** Each action is known by its key. */
 export function named<Table extends Record<string, { named(name: string): void }>>(table: Table): Table {

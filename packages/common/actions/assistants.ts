@@ -1,7 +1,7 @@
-import { work } from './action'
+import { action } from './action'
 
 export const assistantsActions = {
   /** The tenant's assistants. Nothing when the request was left out or failed. */
-  refreshSecretaryList: work<{ force?: boolean } | undefined, unknown[] | undefined>(),
-  refreshRobotList: work<{ force?: boolean } | undefined, unknown>(),
+  refreshSecretaryList: action<{ force?: boolean } | undefined, unknown[] | undefined>(),
+  refreshRobotList: action<{ force?: boolean } | undefined, unknown>(),
 }

@@ -1,5 +1,5 @@
 import { type StrongDialogCard, type StrongDialogTarget } from '../strongDialog'
-import { work } from './action'
+import { action } from './action'
 
 /** What happened to urgent messages. `callback` gets the cards to show for them, or those to take away. */
 export type UrgentChange =
@@ -9,14 +9,14 @@ export type UrgentChange =
 
 export const notificationActions = {
   /** The main window lost the focus: what is unread from now on makes the tray blink. */
-  snapshotUnreadForFlash: work(),
-  clearTrayFlash: work(),
+  snapshotUnreadForFlash: action(),
+  clearTrayFlash: action(),
   /** Cards that float over the main window until the user has dealt with them. */
-  showStrongDialogs: work<{ dialogVersion?: number; dialogs: StrongDialogCard[] }>(),
-  closeStrongDialogs: work<StrongDialogTarget[]>(),
-  closeSpecifiedType: work<string>(),
+  showStrongDialogs: action<{ dialogVersion?: number; dialogs: StrongDialogCard[] }>(),
+  closeStrongDialogs: action<StrongDialogTarget[]>(),
+  closeSpecifiedType: action<string>(),
   /** Makes the cards of urgent messages. */
-  urgentMsgHandle: work<UrgentChange>(),
+  urgentMsgHandle: action<UrgentChange>(),
   /** Whether reminders of schedules float over the window, too. */
-  getSchedulePopSetting: work<void, boolean>(),
+  getSchedulePopSetting: action<void, boolean>(),
 }

@@ -1,5 +1,5 @@
 import { type Attributes } from '../records'
-import { action, work } from './action'
+import { action } from './action'
 
 /** A cast of this screen. Without a code the user enters one. */
 export interface CastOptions {
@@ -12,8 +12,8 @@ export interface CastOptions {
 export const screenCastActions = {
   startBjCast: action<CastOptions>(),
   /** Casts this screen, as another program or an assistant asks. */
-  castByCommand: work<Attributes>(),
-  stopScreenCast: work(),
+  castByCommand: action<Attributes>(),
+  stopScreenCast: action(),
   /** Whether this tenant's members may cast to the meeting provider's rooms. */
-  isTencentCastSupported: work<string, boolean>(),
+  isTencentCastSupported: action<string, boolean>(),
 }

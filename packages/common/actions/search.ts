@@ -1,8 +1,8 @@
-import { work } from './action'
+import { action } from './action'
 
 export const searchActions = {
   /** Whether and how the search box finds issues of the tracker. */
-  fetchJiraSearchRules: work(),
+  fetchJiraSearchRules: action(),
   /** The user's token at the issue tracker. */
-  getJiraAccessToken: work<void, string>(),
+  getJiraAccessToken: action<void, string>(),
 }

@@ -1,5 +1,5 @@
 import { type UpgradeTriggerName } from '#constant/upgrade'
-import { work } from './action'
+import { action } from './action'
 
 /** What a check has found. */
 export interface UpgradeAnswer {
@@ -11,5 +11,5 @@ export interface UpgradeAnswer {
 
 export const settingsActions = {
   /** Looks for a newer client; the trigger says why. Answers nothing while one is being downloaded. */
-  checkUpgradeVersion: work<UpgradeTriggerName, UpgradeAnswer | undefined>(),
+  checkUpgradeVersion: action<UpgradeTriggerName, UpgradeAnswer | undefined>(),
 }

@@ -1,5 +1,5 @@
 import { type Attributes } from '../records'
-import { action, work } from './action'
+import { action } from './action'
 
 export const tasksActions = {
   /** Makes a task, or an issue of the tracker, of messages. */
@@ -21,5 +21,5 @@ export const tasksActions = {
   /** A new appointment with what is known of it: a title, a group and its members. */
   openCreateSchedule: action<Attributes>(),
   /** The widget of to-dos on the desktop asks for something. */
-  todoWidgeHandle: work<{ type: string; data?: unknown }>(),
+  todoWidgeHandle: action<{ type: string; data?: unknown }>(),
 }

@@ -2,7 +2,7 @@ import { type NewWindowRequest } from '#constant/events'
 import { type PageDownload } from '#constant/records'
 import { type HostedMessage, type HostedPage, type WebDialog, type WebDialogOptions } from '../hostedPages'
 import { type Attributes } from '../records'
-import { action, work } from './action'
+import { action } from './action'
 
 export interface OpenLinkOptions {
   url: string
@@ -58,6 +58,6 @@ export const webAppsActions = {
   /** A hosted page wants a window of its own. */
   handleWebWindowOpen: action<{ data: NewWindowRequest }>(),
   /** How a download of a hosted page goes. */
-  onWebDownloadStatus: work<{ data: PageDownload }>(),
-  sendChatMessagesToWebview: work<Attributes>(),
+  onWebDownloadStatus: action<{ data: PageDownload }>(),
+  sendChatMessagesToWebview: action<Attributes>(),
 }

@@ -1,6 +1,6 @@
-import { work } from './action'
+import { action } from './action'
 
 export const workStatusActions = {
   /** Asks the service what these members are doing; without ids, everyone with a single chat in the list. */
-  refreshWorkStatus: work<string[] | undefined>(),
+  refreshWorkStatus: action<string[] | undefined>(),
 }

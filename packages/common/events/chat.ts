@@ -57,6 +57,3 @@ export interface ChatEvents {
   openSolitaireDialog: [messageOrGroupId: Message | string]
   openRobotDetailFun: [robotUserId: string]
 }
-
-/** What a click asks for: the user is told when nobody answers. */
-export const chatRequests = ['openSolitaireDialog'] as const satisfies (keyof ChatEvents)[]

@@ -49,19 +49,3 @@ export interface ChatPanelsEvents {
   onStickCardCountChange: [count: number]
   closeChatRecord: []
 }
-
-/** What a click asks for: the user is told when nobody answers. */
-export const chatPanelsRequests = [
-  'showHistoryRecord',
-  'showDetailRecord',
-  'showAtReplyRecord',
-  'showRecordHandler',
-  'openGroupAnnouncement',
-  'openGroupRobotDetails',
-  'openRobotMessageDeatil',
-  'openDingDialog',
-  'openLightApp',
-  'openRightWebview',
-  'openRobot',
-  'onOpenLocalHtml',
-] as const satisfies (keyof ChatPanelsEvents)[]

@@ -11,6 +11,3 @@ export interface FilesEvents {
   imFileTransferFinished: [source: unknown]
   libraryRootFileFinished: [record: LiveTransfer]
 }
-
-/** What a click asks for: the user is told when nobody answers. */
-export const filesRequests = ['showTransferFileList'] as const satisfies (keyof FilesEvents)[]

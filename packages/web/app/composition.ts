@@ -7,7 +7,6 @@ import { whenIdle } from '#common/idle'
 import { keptRecords } from '#common/keptRecords'
 import { logger, socketLogger } from '#common/logger'
 import { nextFrame } from '#common/nextFrame'
-import { tellUserBy } from '#common/notBuilt'
 import { askShell, bridge } from '#common/shell'
 import { startWorker } from '#common/startWorker'
 import { storage } from '#common/storage'
@@ -27,10 +26,7 @@ import socketWorker from './socketWorker?worker&url'
 const onTokenExpired = ({ url }: { url: string }) =>
   void (url.includes('/getEcAccessToken') || $eventbus.$emit('onValidTokenRequest'))
 
-function connectServices() {
-  tellUserBy(Toast)
-  init({ onTokenExpired, toast: Toast, known: knownRecords })
-}
+const connectServices = () => init({ onTokenExpired, toast: Toast, known: knownRecords })
 
 const connectMemberDatabase = () =>
   connectDatabase({

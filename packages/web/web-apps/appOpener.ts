@@ -1,7 +1,6 @@
 import { type LaunchOptions } from '#common/actions/webApps'
 import { appConfig } from '#common/appConfig'
 import { APP_MODULE_TYPE } from '#common/constants'
-import { $eventbus } from '#common/eventbus'
 import { type Fields, fieldsOf, textOf } from '#common/json'
 import { lang } from '#common/language'
 import { vuexBridge } from '#common/vuexBridge'
@@ -11,6 +10,7 @@ import { type AddressValues, clientCertify } from '#http/clientCertify'
 import { buildSsoUrl, needsSsoLogin } from '#http/ssoUrl'
 import { Toast } from '#web/base'
 import { checkUrlSafety } from '#web/shared/linkSafety'
+import { openBesideChat } from '#web/shared/openBesideChat'
 
 export const APP_TYPE = { INTERNAL_APP_1: 1, URL_VISIT_2: 2, SERVER_ADDRESS_3: 3, APP_JUMP_4: 4 } as const
 export const APP_OPEN_TYPE = { BROWSER: 1, WINDOW: 2, LOCAL_APP: 3, SIDE_BAR: 4 } as const
@@ -52,7 +52,7 @@ export class AppOpener {
     if (moduleType !== APP_MODULE_TYPE.MESSAGE_CARD) return this.#getAppInfo(await this.#certify(url))
     const address = await this.#handleUrl(url)
     if (!address.includes(besideChatMark)) return this.#getAppInfo(address)
-    $eventbus.$emit('openRightWebview', { url: safeCheck ? await checkUrlSafety(address) : address })
+    await openBesideChat({ url: safeCheck ? await checkUrlSafety(address) : address })
     return undefined
   }
 

@@ -14,6 +14,7 @@ import { getServiceInfo } from '#http/callbacks/applications'
 import { getSsoUrl } from '#http/ssoUrl'
 import { KWIMCache } from '#im/cache'
 import { Toast } from '#web/base'
+import { openBesideChat } from '#web/shared/openBesideChat'
 import {
   type DigestSession,
   fetchDigestBatch,
@@ -38,7 +39,7 @@ async function openPage(address: string, openType?: number): Promise<void> {
   const tenantId = vuexBridge.getTenantId() ?? ''
   const given = address.replace('${domain.url}', appConfig.dovHost)
   const url = await getSsoUrl({ url: tenantDataCenterUrl(given, tenantId), tenantId })
-  if (openType === BESIDE) return void $eventbus.$emit('openRightWebview', { url })
+  if (openType === BESIDE) return openBesideChat({ url })
   const use = openType === OWN_BROWSER ? 'internalBrowser' : undefined
   await pageActions.openLink({ url, partition: `persist:${tenantId}`, use })
 }

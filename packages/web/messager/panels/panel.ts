@@ -24,8 +24,7 @@ export type RequestValues<Request extends PanelRequest> = Request extends keyof 
   : []
 
 interface PanelRow<Values extends unknown[]> {
-  /** Until there is one, the user is told that the panel is not built yet. */
-  load?: () => Promise<{ default: Component }>
+  load: () => Promise<{ default: Component }>
   /** Its properties. It emits `close` to be closed. */
   props: (chat: PanelChat, ...values: Values) => Record<string, unknown>
   /** Requests that do not concern the panel change nothing. */
@@ -42,7 +41,7 @@ interface PanelRow<Values extends unknown[]> {
 
 export interface Panel extends Omit<PanelRow<unknown[]>, 'load'> {
   request: PanelRequest
-  view?: Component
+  view: Component
 }
 
 /** What the event or the button of that name opens. */
@@ -50,5 +49,5 @@ export function panel<Request extends PanelRequest>(
   request: Request,
   { load, ...row }: PanelRow<RequestValues<Request>>,
 ): Panel {
-  return { request, view: load && defineAsyncComponent(load), ...row } as unknown as Panel
+  return { request, view: defineAsyncComponent(load), ...row } as unknown as Panel
 }

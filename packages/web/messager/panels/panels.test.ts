@@ -1,8 +1,9 @@
 import { flushPromises, mount } from '@vue/test-utils'
-import { defineComponent, h, ref } from 'vue'
+import { KeepAlive, defineComponent, h, ref } from 'vue'
 import { afterEach, expect, it, vi } from 'vitest'
 import { $eventbus } from '#common/eventbus'
-import { tellUserBy } from '#common/notBuilt'
+import { pageActions } from '#common/pageActions'
+import { openBesideChat } from '#web/shared/openBesideChat'
 import ChatPanels from './ChatPanels.vue'
 import { type PanelChat, panel } from './panel'
 import { usePanels } from './usePanels'
@@ -26,18 +27,19 @@ const rows = [
   panel('showAtReplyRecord', { load, props: (_chat, id) => ({ text: id }) }),
   panel('openRightWebview', { load, beginsAnew: true, props: (_chat, { url }) => ({ text: url }) }),
   panel('openLightApp', { load, outlivesChat: true, props: (_chat, { id }) => ({ text: id }) }),
-  panel('showFileRecord', { props: () => ({}) }),
 ]
 
 let panels: ReturnType<typeof usePanels>
 const chat = ref<PanelChat>({ id: '1002', type: 'chat', canSendMsg: true })
-const pane = mount(
-  {
-    setup() {
-      panels = usePanels(() => chat.value, rows)
-      return () => h(ChatPanels, { chat: chat.value, panels })
-    },
+const ChatPane = defineComponent({
+  setup() {
+    panels = usePanels(() => chat.value, rows)
+    return () => h(ChatPanels, { chat: chat.value, panels })
   },
+})
+const isOnShow = ref(true)
+const pane = mount(
+  { render: () => h(KeepAlive, () => isOnShow.value && h(ChatPane)) },
   { global: { stubs: { TransitionGroup: false } } },
 )
 afterEach(() => panels.openings.clear())
@@ -88,14 +90,23 @@ it('closes with Escape, unless something is being written in it', async () => {
   expect(await shown()).toEqual([])
 })
 
-it('closes with its chat what belongs to it, and says what is not there yet', async () => {
-  const tell = vi.fn()
-  tellUserBy(tell)
+it('closes with its chat what belongs to it', async () => {
   $eventbus.$emit('openLightApp', { id: 'app' })
   $eventbus.$emit('showAtReplyRecord', 'm1')
   panels.leaveChat()
   expect(await shown()).toEqual(['app 0'])
-  expect(tell).not.toHaveBeenCalled()
-  panels.request('showFileRecord')
-  expect(tell).toHaveBeenCalledOnce()
+})
+
+it('hears of pages for a chat that is on show, and leaves the others to the browser', async () => {
+  const openLink = vi.fn()
+  pageActions.openLink.ownedBy(async () => openLink)
+  await openBesideChat({ url: 'a' })
+  expect(await shown()).toEqual(['a 0'])
+  panels.openings.clear()
+  isOnShow.value = false
+  await flushPromises()
+  await openBesideChat({ url: 'b' })
+  expect(openLink).toHaveBeenCalledWith(expect.objectContaining({ url: 'b' }))
+  isOnShow.value = true
+  expect(await shown()).toEqual([])
 })

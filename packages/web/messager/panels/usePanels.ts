@@ -1,6 +1,5 @@
-import { shallowReactive } from 'vue'
-import { notBuilt } from '#common/notBuilt'
-import { useBusEvents } from '#web/base'
+import { onActivated, onDeactivated, onScopeDispose, ref, shallowReactive, watch } from 'vue'
+import { $eventbus } from '#common/eventbus'
 import { type Panel, type PanelChat, type PanelRequest, type RequestValues } from './panel'
 
 interface Opening {
@@ -14,7 +13,6 @@ interface Opening {
 export function usePanels(chat: () => PanelChat | undefined, panels: readonly Panel[]) {
   const openings = shallowReactive(new Map<Panel, Opening>())
   let openingsSoFar = 0
-  const built = panels.filter(({ view }) => view)
 
   function answer(panel: Panel, beside: PanelChat, values: unknown[]) {
     const { concerns, staysOpen, beginsAnew } = panel
@@ -26,17 +24,27 @@ export function usePanels(chat: () => PanelChat | undefined, panels: readonly Pa
   }
 
   function request<Request extends PanelRequest>(name: Request, ...values: RequestValues<Request>) {
-    const asked = built.filter(panel => panel.request === name)
-    if (!asked.length) return void notBuilt(name).catch(() => {})
     const beside = chat()
-    if (beside) for (const panel of asked) answer(panel, beside, values)
+    if (beside) for (const panel of panels) if (panel.request === name) answer(panel, beside, values)
   }
 
-  useBusEvents(
-    Object.fromEntries(
-      built.map(({ request: name }) => [name, (...values: never) => request(name, ...values)]),
-    ),
+  const isOnShow = ref(true)
+  onActivated(() => void (isOnShow.value = true))
+  onDeactivated(() => void (isOnShow.value = false))
+  const events = Object.fromEntries(
+    panels.map(({ request: name }) => [name, (...values: never) => request(name, ...values)]),
   )
+  let stopHearing = () => {}
+  // Whoever finds nobody hearing opens his page elsewhere.
+  watch(
+    () => isOnShow.value && Boolean(chat()),
+    isBesideChat => {
+      stopHearing()
+      stopHearing = isBesideChat ? $eventbus.hear(events) : () => {}
+    },
+    { immediate: true, flush: 'sync' },
+  )
+  onScopeDispose(() => stopHearing())
 
   return {
     openings,

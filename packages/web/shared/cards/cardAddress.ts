@@ -1,4 +1,3 @@
-import { $eventbus } from '#common/eventbus'
 import { type Fields, readFields, textOf } from '#common/json'
 import { logger } from '#common/logger'
 import { pageActions } from '#common/pageActions'
@@ -10,6 +9,7 @@ import { clientCertify } from '#http/clientCertify'
 import { getSsoUrl } from '#http/ssoUrl'
 import { KWIMCache } from '#im/cache'
 import type { IMMessage } from '#im/cache/messages/message'
+import { openBesideChat } from '../openBesideChat'
 import { addressValues, placeOf } from './addressValues'
 import { openAddress } from './openMessageAddress'
 
@@ -34,7 +34,7 @@ async function open({ url, originUrl, partition }: Opening, { openType, sideBarW
   const origin = originUrl ?? url
   if (String(openType) === '4' || origin.includes(besideMark)) {
     const width = textOf(sideBarWidth) || undefined
-    return void (openAddress(origin) && $eventbus.$emit('openRightWebview', { url: origin, width }))
+    return void (openAddress(origin) && (await openBesideChat({ url: origin, width })))
   }
   const address = openAddress(url)
   if (!address) return logger.warn({ message: '卡片地址类型不支持打开' })

@@ -1,6 +1,5 @@
 import { appConfig } from '#common/appConfig'
 import { APP_MODULE_TYPE, MeetingInviteType, ServiceCode, appLimits } from '#common/constants'
-import { $eventbus } from '#common/eventbus'
 import { type Fields, fieldsOf, textOf } from '#common/json'
 import { lang } from '#common/language'
 import { logger } from '#common/logger'
@@ -13,6 +12,7 @@ import { getServiceInfo } from '#http/callbacks/applications'
 import { getSsoUrl } from '#http/ssoUrl'
 import { Toast } from '#web/base'
 import { castByCommand } from '../../castByCommand'
+import { openBesideChat } from '../../openBesideChat'
 import { type AppOperations } from '../appCommands'
 
 const portal = '${domain.url}'
@@ -33,7 +33,7 @@ async function openSecretaryUrl({ url, pcOpenType, tenantId }: Fields): Promise<
   const whole = /^https?:\/\//.test(given) ? given : given.replace(portal, () => appConfig.dovHost)
   const address = await getSsoUrl({ url: tenantDataCenterUrl(whole, tenant), tenantId: tenant })
   const way = textOf(pcOpenType)
-  if (way === besideChat) return void $eventbus.$emit('openRightWebview', { url: address })
+  if (way === besideChat) return openBesideChat({ url: address })
   const use = way === builtInBrowser ? 'internalBrowser' : undefined
   await pageActions.openLink({ url: address, use, partition: `persist:${tenant}` })
 }
