@@ -30,7 +30,7 @@ const group = (count: number, more: Partial<GraphGroup> = {}): GraphGroup => {
   return { appId: 'g', intention: 'NONE', answers: [], attributes: [], hits, hasMore: false, ...more }
 }
 const drawn = (given: GraphGroup, isMenu = false, pages = {}) => {
-  const definition = { isMenu, nodes: {} }
+  const definition = { isMenu, isForScreen: false, nodes: {} }
   return graphOf(resultsOf([given], { g: definition })[0]!, definition, pages)
 }
 

@@ -9,6 +9,8 @@ export interface GraphResultEntry {
   /** What was asked of a node: names and values. */
   attrAnswers: { name: string; value: string }[]
   centres: string[]
+  /** The one node that answers, if there is but one. */
+  hit?: string
   nodes: GraphNode[]
   relations: GraphRelation[]
   hasMore: boolean
@@ -41,6 +43,7 @@ function entryOf(group: GraphGroup, hits: GraphGroup['hits']): GraphResultEntry 
     answers,
     attrAnswers,
     centres: centres.length ? centres : [nodes[0]!.id],
+    hit: centres.length === 1 ? centres[0] : undefined,
     nodes,
     relations,
     hasMore,

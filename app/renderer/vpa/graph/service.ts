@@ -25,13 +25,15 @@ interface NodeStyle {
   textColor: string
   /** Each node brings its own colour. */
   isOwnColour: boolean
-  /** Columns whose value leads somewhere: how, by their id. */
-  links: Readonly<Record<string, string>>
+  /** The columns whose value is the address of a page. */
+  links: readonly string[]
 }
 
 export interface GraphDefinition {
   /** A tree of menus, drawn in colours of its own. */
   isMenu: boolean
+  /** A report, which the company shows on big screens. */
+  isForScreen: boolean
   nodes: Readonly<Record<string, NodeStyle>>
 }
 export type Definitions = Readonly<Record<string, GraphDefinition>>
@@ -74,12 +76,12 @@ const place = ({ kgid, syct }: GraphPlace) => (syct ? { syncreticCode: kgid } : 
 
 const linkModes = ['thirdUrl', 'link', 'serviceCode']
 const linksOf = (definition: Fields) =>
-  Object.fromEntries(
-    recordsOf(definition.property)
-      .map(({ columnId, viewRule }) => [textOf(columnId), fieldsOf(viewRule)] as const)
-      .filter(([, rule]) => linkModes.includes(textOf(rule.showMode)) && Number(rule.linkJump) === 1)
-      .map(([columnId, rule]) => [columnId, textOf(rule.showMode)]),
-  )
+  recordsOf(definition.property)
+    .filter(({ viewRule }) => {
+      const { showMode, linkJump } = fieldsOf(viewRule)
+      return linkModes.includes(textOf(showMode)) && Number(linkJump) === 1
+    })
+    .map(({ columnId }) => textOf(columnId))
 
 function styleOf(definition: Fields): NodeStyle {
   const { color, textColor, colorType } = fieldsOf(definition.viewConfig)
@@ -99,7 +101,9 @@ export async function fetchDefinitions(graph: GraphPlace): Promise<Definitions> 
     Object.entries(fieldsOf(result.data)).map(([id, definition]) => {
       const { graphTheme, node } = fieldsOf(definition)
       const nodes = recordsOf(node).map(table => [textOf(table.tableId), styleOf(table)])
-      return [id, { isMenu: graphTheme === 'INTELLI_MENU', nodes: Object.fromEntries(nodes) }]
+      const isMenu = graphTheme === 'INTELLI_MENU'
+      const isForScreen = graphTheme === 'REPORT' && Boolean(result.canCtrlLarge)
+      return [id, { isMenu, isForScreen, nodes: Object.fromEntries(nodes) }]
     }),
   )
 }
@@ -186,6 +190,9 @@ export async function searchGraph(graph: GraphPlace, keyword: string): Promise<G
   const { groupedData, limitData } = isRecord(result) ? result : {}
   return recordsOf(groupedData).map(group => groupOf(group, numberIn(limitData) ?? 0))
 }
+
+/** Has the big screen in the room show a page. */
+export const sendToScreen = (order: Fields) => call('POST', 'common/sendLargeOrder', order)
 
 /** The value of a node's column. */
 export function columnOf({ property }: GraphNode, name: string): string {

@@ -1,0 +1,70 @@
+import { flushPromises, mount } from '@vue/test-utils'
+import { expect, it, vi } from 'vitest'
+import { useMsgList } from '../store/messages'
+import { cardSurroundings } from '../testing/fakeVpa'
+import KGraph from './KGraph.vue'
+
+const { ask } = vi.hoisted(() => ({ ask: vi.fn() }))
+vi.mock('../http', () => ({ ask }))
+
+const node = (id: string, values: Record<string, string> = {}) => ({
+  id,
+  name: id,
+  tableId: 'table',
+  property: Object.entries(values).map(([name, value]) => ({
+    columnId: name,
+    columnName: name,
+    value: { value },
+  })),
+})
+
+/** Shows the answer twice, as after a reload of the page. */
+async function show(graphTheme: string, centre: object, canCtrlLarge = true) {
+  const orders: unknown[] = []
+  ask.mockImplementation(async ({ url, body }: { url: string; body: unknown }) => {
+    if (url.includes('sendLargeOrder')) return orders.push(body) && { status: 1 }
+    const property = [{ columnId: 'page', viewRule: { showMode: 'link', linkJump: 1 } }]
+    const definition = { graphTheme, node: [{ tableId: 'table', type: 'report', property }] }
+    if (url.includes('query/defin')) return { status: 1, result: { canCtrlLarge, data: { g: definition } } }
+    const relation = [{ id: 'r', sourceId: 'root', targetId: 'a' }]
+    const data = [{ key: 'a', keys: ['a'], node: [node('root'), centre], relation }]
+    return { status: 1, result: { limitData: 9, groupedData: [{ appId: 'g', intention: 'NONE', data }] } }
+  })
+  const { vpa, global } = cardSurroundings()
+  useMsgList().addMsg({ id: 'k', data: { modelID: 'KGraph' } })
+  const props = { id: 'k', data: { data: { keyword: '销售' } } }
+  mount(KGraph, { props, global })
+  await flushPromises()
+  const card = mount(KGraph, { props, global })
+  await flushPromises()
+  return { card, orders, openPage: vpa.openPage }
+}
+
+it('opens the menu that was asked for, once', async () => {
+  const menu = node('a', { kg_node_type: 'mobile_service', app_url: 'https://a.example/leave' })
+  expect((await show('INTELLI_MENU', menu)).openPage).toHaveBeenCalledExactlyOnceWith({
+    url: 'https://a.example/leave',
+  })
+  expect((await show('REPORT', menu)).openPage).not.toHaveBeenCalled()
+})
+
+it('sends a report to the big screen, where there is one', async () => {
+  const report = node('a', { page: 'https://a.example/sales' })
+  const { card, orders } = await show('REPORT', report)
+  const button = () => card.findAll('footer button').find(one => one.text() === '大屏打开')
+  await button()!.trigger('click')
+  await flushPromises()
+  expect(orders).toEqual([
+    {
+      nodeId: 'a',
+      name: 'a',
+      tableId: 'table',
+      type: 'report',
+      appId: 'g',
+      query: '销售',
+      address: 'https://a.example/sales',
+    },
+  ])
+  expect((await show('REPORT', report, false)).card.text()).not.toContain('大屏打开')
+  expect((await show('REPORT', node('a'))).card.text()).not.toContain('大屏打开')
+})
