@@ -46,6 +46,8 @@ export interface GroupSettings {
   grade?: boolean
   /** A large group with an assistant of its own. */
   superFlag?: boolean
+  /** Its assistant leaves the files alone. */
+  hasNoSummaries?: boolean
   maxUsers?: number
   /** Somebody has asked the company for more places, under this id. */
   upgradeRequest?: string

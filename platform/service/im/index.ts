@@ -3,6 +3,7 @@ import { type Database } from 'better-sqlite3'
 import { type People } from '../account/people'
 import { digitalColleague } from '../company/robots'
 import { Library } from '../library/library'
+import { Summaries } from '../library/summaries'
 import { Accounts } from './accounts'
 import { Addresses } from './addresses'
 import { Chats } from './chats'
@@ -43,6 +44,7 @@ export function createMessaging(
   const groupActions = new GroupActions(messenger, groupRecords)
   const groupRobots: GroupRobots = new GroupRobots(database, messenger, groupActions)
   const files = new Files(database, now)
+  const library = new Library(database, files, groups, now)
   return {
     messenger,
     accounts,
@@ -55,7 +57,8 @@ export function createMessaging(
     liveCards: new LiveCards(database, messenger, () => people.all().map(({ id }) => String(id))),
     friendships: new Friendships(database, messenger, member => people.get(member)?.name),
     files,
-    library: new Library(database, files, groups, now),
+    library,
+    summaries: new Summaries(messenger, library, files),
     uploads: new Uploads(files, now),
   }
 }

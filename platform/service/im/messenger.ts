@@ -42,7 +42,7 @@ export class Messenger {
   /** Called after a member has written to an account. */
   onAccountMessage?: (chat: Chat, message: StoredMessage) => void
   /** Called after something was written in a group. */
-  onGroupMessage?: (chat: Chat, message: StoredMessage) => void
+  readonly onGroupMessage: ((chat: Chat, message: StoredMessage) => void)[] = []
 
   constructor(
     readonly database: Database,
@@ -76,7 +76,7 @@ export class Messenger {
     accepted?.(message)
     this.deliver(chat, message, device)
     if (type === 'pubaccount' && !fromAccount) this.onAccountMessage?.(chat, message)
-    if (type === 'groupchat') this.onGroupMessage?.(chat, message)
+    if (type === 'groupchat') for (const hear of this.onGroupMessage) hear(chat, message)
     return message
   }
 

@@ -66,7 +66,7 @@ export class RobotAnswers {
     private readonly robots: GroupRobots,
     private readonly url: string,
   ) {
-    messenger.onGroupMessage = (chat, message) => this.hear(chat, message)
+    messenger.onGroupMessage.push((chat, message) => this.hear(chat, message))
   }
 
   private hear(chat: Chat, { id, sender, version, content }: StoredMessage) {

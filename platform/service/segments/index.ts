@@ -27,7 +27,7 @@ import { staticFiles } from './static'
 import { minor } from './stickers'
 import { tracker } from './tracker'
 import { identity, tenantLogin } from './visits'
-import { schedule, tasks, workCircle, workbench } from './webPages'
+import { announcements, approvals, schedule, tasks, workCircle, workbench } from './webPages'
 
 /** Every segment of the service; a new one is a file of its own and a line here. */
 
@@ -61,6 +61,8 @@ export const segments: Segment[] = [
   billPages,
   workCircle,
   tasks,
+  announcements,
+  approvals,
   logs,
   schedule,
   busyHours,

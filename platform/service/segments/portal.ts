@@ -32,6 +32,8 @@ function quickLaunch({ backend }: Call) {
     ['新建日程', 'buildSchedule', 'XTRICHENG000000000', 'calendar-plus'],
     ['发起会议', 'launchMeeting', 'XTSHIPINHY00000000', 'video-plus'],
     ['加入会议', 'joinMeeting', 'XTSHIPINHY00000000', 'door-enter'],
+    ['预约会议', 'reserveMeeting', 'XTSHIPINHY00000000', 'calendar-event'],
+    ['语音会议', 'startFlashNote', 'XTYUYINHY00000000', 'phone'],
   ].map(([name, action, serviceCode, icon]) => ({
     name,
     icon: `${backend.url}/static/icons/${icon}.svg`,

@@ -1,4 +1,6 @@
 import { randomUUID } from 'node:crypto'
+import { staffIdOf } from '#common/ids'
+import { assistantId } from '../company/conversations'
 import { type Call } from '../http/call'
 import { escaped } from '../http/markup'
 import { type Routes, open, portal } from '../http/routes'
@@ -66,7 +68,19 @@ export const tasks = portal('/sorrel-ec-logger', {
   'GET /task/api/msgTransToTask': taskPage,
   'GET /task/index/taskCenter': ({ backend }) => `${backend.url}/sorrel-ec-logger/zul-wh/tasks/index.html`,
   'GET /zul-wh/tasks/index.html': plainPage('任务清单'),
+  'GET /oa-meeting/thirdPart/redirectVideoMeetingPage': plainPage('预约会议'),
+  'GET /oa-audio/index/create': plainPage('语音会议'),
+  /** Whether an assistant may answer in the member's name. */
+  'GET /ai/staff/isAllowed': () => ({ allowed: true, staffId: staffIdOf(assistantId) }),
 })
+
+export const announcements = portal('/sorrel-ec-announce', {
+  'GET /zul-wh/announcement/index.html': plainPage('企业公告'),
+})
+export const approvals = portal('/sorrel-ec-iform', {
+  'GET /sso/caslogin/BpmCenter/BpmCenter': plainPage('审批中心'),
+})
+
 const answered = (pending: 1 | 2) => (call: Call) => {
   const ids = [...call.texts('scheduleIds'), call.text('shareId')].filter(Boolean)
   for (const sid of ids) call.backend.records.add(call.member, 'invitation', { sid, pending })

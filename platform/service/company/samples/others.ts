@@ -44,6 +44,10 @@ export function extendedTexts({ icon, picture, page }: Pictures) {
       extend: { extend_type, ...fields },
     })),
     {
+      text: '数智分身',
+      extend: { extend_type: 'promptMessage', customData: { prompt_type: 'openDigitalAvatar' } },
+    },
+    {
       text: '日程邀请',
       extend: {
         zeqdata: {
@@ -102,7 +106,19 @@ export function contents(
           ),
         },
       ],
-      [17, { content: { ...file, fid: 'sample', name: '需求说明.docx', type: 'docx', fileEdit: true } }],
+      [
+        17,
+        {
+          content: {
+            ...file,
+            fid: 'sample',
+            fileShareCode: 'sample',
+            name: '需求说明.docx',
+            type: 'docx',
+            fileEdit: true,
+          },
+        },
+      ],
       [64, { content: { path: stored.voice, duration: 3, name: '语音.wav' } }],
       [128, { content: { address: '星河大厦', longitude: 116.397, latitude: 39.908 } }],
       [256, { content: { title: '分享' } }],

@@ -10,6 +10,14 @@ export const accountRoutes: Routes = {
     }
     return {}
   }),
+  /** How the unified identity knows members. */
+  'POST /user/mobile/member/getVltUserIdsByMemberIds': call =>
+    Object.fromEntries(
+      call
+        .texts('memberIds')
+        .filter(id => call.backend.people.get(Number(id)))
+        .map(id => [id, `u${id}`]),
+    ),
   'GET /user/pc/imToken': call => call.backend.sessions.issueImToken(call.session.member),
   /** A session for requests that go to another tenant of the member. */
   'GET /rest/juv_session/info': call => {

@@ -69,6 +69,11 @@ export const fileRoutes: Routes = {
     ),
   'GET /rest/pc/doc/detail': call =>
     Object.fromEntries(idsIn(call, 'fids').map(fid => [fid, describe(call, fid)])),
+  /** Where a file lies that somebody has shared by a link: here, whatever the link. */
+  'GET /rest/share/:code': ({ backend, member }) => ({
+    domainUrl: backend.url,
+    ytenantId: backend.people.spacesOf(member)[0]?.tenant,
+  }),
   'GET /rest/pc/doc/batchGetPowersByFids/new': call =>
     Object.fromEntries(
       idsIn(call, 'fids').map(fid => {

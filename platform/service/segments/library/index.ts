@@ -1,5 +1,8 @@
+import { staffIdOf } from '#common/ids'
+import { assistantId } from '../../company/conversations'
 import { portal } from '../../http/routes'
-import { fileRoutes } from './files'
+import { readableTypes } from '../../library/summaries'
+import { fileRoutes, rightsOn } from './files'
 import { folderSyncRoutes } from './folderSync'
 import { pageRoutes } from '../libraryPage/routes'
 import { listRoutes } from './lists'
@@ -14,11 +17,17 @@ export const ecFile = portal(
   {
     'GET /rest/v3/pc/config/librarySetting': () => ({
       whiteList: [],
-      summarySupportedFileType: ['doc', 'docx', 'pdf', 'txt'],
+      summarySupportedFileType: readableTypes,
       summaryFileSizeLimit: 20 * megabyte,
     }),
-    /** Nobody sums up files here. */
-    'POST /rest/v3/pc/file/summary/query': () => [],
+    'POST /rest/v3/pc/file/summary/query': call =>
+      call
+        .texts('fidList')
+        .filter(fid => rightsOn(call, fid).fileAcl.preview)
+        .map(fid => ({ fid, summary: call.backend.summaries.of(fid) })),
+    'GET /rest/v3/pc/file/summary/queryAssistantStaffId': () => ({
+      assistantStaffId: staffIdOf(assistantId),
+    }),
   },
   pageRoutes,
   fileRoutes,

@@ -100,7 +100,7 @@ function update(call: Call) {
 }
 
 /** Every member hears of it. */
-function changeRules(call: Call, id: string, settings: GroupSettings): Group {
+export function changeRules(call: Call, id: string, settings: GroupSettings): Group {
   const { groupActions, messenger } = call.backend
   groupActions.require(id, actor(call), 'admin')
   const group = messenger.groups.changeSettings(id, settings)

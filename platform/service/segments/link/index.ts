@@ -1,6 +1,7 @@
 import { type Routes, portal } from '../../http/routes'
 import { special } from '../../company/people'
 import { agentRoutes } from './agents'
+import { skillRoutes } from './assistantSkills'
 import { categoryRoutes } from './categories'
 import { favouriteRoutes } from './favourites'
 import { followRoutes } from './follows'
@@ -39,5 +40,6 @@ export const link = portal(
   pageRoutes,
   robotRoutes,
   shortcutRoutes,
+  skillRoutes,
   toolRoutes,
 )
