@@ -1,3 +1,4 @@
+import { nextTick } from 'vue'
 import { $eventbus } from '#common/eventbus'
 import type { ComposerEditor } from './editor/composerEditor'
 import { emojiBefore, mentionBefore, tokenAfter } from './tokens'
@@ -60,8 +61,8 @@ export function composerKeys(composer: Composer) {
     if (editor().content().length) event.stopPropagation()
   }
 
-  /** The picker takes its marked member. Without one, `otherwise` runs. */
-  const choose = (otherwise?: () => void) => $eventbus.$emit('enterAtBox', otherwise)
+  /** The picker takes its marked member, once it shows what was typed last. Without one, `otherwise` runs. */
+  const choose = (otherwise?: () => void) => void nextTick(() => $eventbus.$emit('enterAtBox', otherwise))
 
   function onEnter(event: KeyboardEvent) {
     const isCommand = event.ctrlKey || event.metaKey

@@ -91,7 +91,14 @@ export function useComposer(
   let following: ReturnType<typeof setTimeout> | undefined
   function followChange() {
     clearTimeout(following)
-    following = setTimeout(followCursor)
+    following = setTimeout(catchUp)
+  }
+  /** On a busy machine the next key comes sooner. */
+  function catchUp() {
+    if (following === undefined) return
+    clearTimeout(following)
+    following = undefined
+    followCursor()
   }
 
   function onChange() {
@@ -177,6 +184,7 @@ export function useComposer(
     root.addEventListener(
       'keydown',
       event => {
+        catchUp()
         if (!pickers.shortcuts()?.press(event, isEmpty(editor().content()))) onKeyDown(event)
       },
       { capture: true },
