@@ -55,8 +55,6 @@ function isNamelessRowBlank() {
   return nameless && getComputedStyle(nameless).color === 'rgba(0, 0, 0, 0)'
 }
 
-const patiently = { timeout: 20_000 }
-
 /** Each row as its name and what is unread in it, and the total in the navigation. */
 async function shows(rows: string[], total: string) {
   const read = () =>
@@ -65,17 +63,17 @@ async function shows(rows: string[], total: string) {
         [...row.querySelectorAll('.first .name, .badge')].map(part => part.textContent.trim()).join(' '),
       ),
     )
-  await expect.poll(read, patiently).toEqual([...rows, '日程小助手'])
-  await expect.poll(() => textsOf('.app-summary .menu-badge.count'), patiently).toEqual([total])
+  await expect.poll(read).toEqual([...rows, '日程小助手'])
+  await expect.poll(() => textsOf('.app-summary .menu-badge.count')).toEqual([total])
 }
 
 /** Whom he can mention in the group. He leaves it for a conversation in which nothing happens. */
 async function hasMembers(group: string, others: string[]) {
   await zhang.open(group)
-  await expect.poll(() => textsOf('.chat-pane header .count'), patiently).toEqual([`(${others.length + 1})`])
+  await expect.poll(() => textsOf('.chat-pane header .count')).toEqual([`(${others.length + 1})`])
   await zhang.write('@')
   const offered = async () => (await textsOf('.at-box .member:not(.everybody) .fs-ellipsis')).toSorted()
-  await expect.poll(offered, patiently).toEqual(others.toSorted())
+  await expect.poll(offered).toEqual(others.toSorted())
   await zhang.page.keyboard.press('Backspace')
   await zhang.open('王五')
 }
@@ -99,10 +97,11 @@ it('has conversations, counts and members after the first start', async () => {
   tell(2001, '有个问题')
   service.control.addRule({ path: `${own}/vcard/new`, delay: 2000, times: 99 })
   const user = loginPage(zhang.page)
+  const wasBlank = zhang.page.waitForFunction(isNamelessRowBlank, { polling: 'raf' })
   await zhang.page.locator('::-p-text(15天内自动登录)').click()
   await user.signIn(mobileOf(1001))
   await user.agree()
-  await zhang.page.waitForFunction(isNamelessRowBlank, { polling: 'raf' })
+  await wasBlank
   service.control.clearRules()
   await shows(['李四 2', '王五 1', '午饭 1', '团建 1', '项目 1'], '6')
   await hasMembers('项目', ['李四', '王五'])
@@ -112,9 +111,10 @@ it('has conversations, counts and members after the first start', async () => {
 it('has them after a restart, with what he has read, also when the service is busy at first', async () => {
   await client.stop()
   tell(2001, '看到请回复')
-  service.control.addRule({ path: `${own}/contactsmessage/digests`, status: 503, times: 3 })
+  service.control.addRule({ path: `${own}/contactsmessage/digests`, status: 503, times: 99 })
   await start()
   await zhang.page.waitForSelector('::-p-text(暂时无法获取新消息)')
+  service.control.clearRules()
   await shows(['李四 3', '王五', '午饭 1', '团建 1', '项目'], '5')
 })
 

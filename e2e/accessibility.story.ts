@@ -55,7 +55,7 @@ it('finds nothing wrong in conversations and behind any entry of the navigation'
     await zhang.open(name)
     expect.soft(await faultsOf(page), name).toEqual([])
   }
-  await page.click('.fs-search-bar input')
+  await page.locator('.fs-search-bar input').click()
   await page.keyboard.type('发布')
   await page.waitForSelector('.result-item')
   expect.soft(await faultsOf(page), '搜索').toEqual([])
@@ -73,4 +73,4 @@ it('finds nothing wrong in conversations and behind any entry of the navigation'
   await page.waitForSelector('.el-select ::-p-text(简体中文)')
   expect.soft(await faultsOf(page), '设置').toEqual([])
   await zhang.stop()
-}, 120_000)
+})

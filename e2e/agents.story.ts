@@ -1,16 +1,26 @@
-import { expect, it } from 'vitest'
+import { afterAll, beforeAll, it } from 'vitest'
 import { until } from '#common/testing/until'
-import { startService } from '#service'
-import { startMember } from './chatPage'
+import { type Service, startService } from '#service'
+import { type ChatMember, startMember } from './chatPage'
 import { loginPage } from './loginPage'
 
+let service: Service
+let zhang: ChatMember
+beforeAll(async () => {
+  service = await startService()
+  zhang = await startMember(service.url, 1001)
+})
+afterAll(async () => {
+  await zhang?.stop()
+  await service?.stop()
+})
+
 it('lets a member talk with his AI agents and put them in order', async () => {
-  const service = await startService()
-  const { page, stop } = await startMember(service.url, 1001)
+  const { page } = zhang
   const names = () =>
     page.$$eval('.agent .name', found => found.map(name => (name as HTMLElement).innerText.trim()))
   const openAgents = async () => {
-    await (await page.waitForSelector('nav ::-p-text(智能体)'))!.click()
+    await page.locator('nav ::-p-text(智能体)').click()
     await page.waitForSelector('.agent')
   }
   /** The agent's web app, once it says that. */
@@ -26,7 +36,7 @@ it('lets a member talk with his AI agents and put them in order', async () => {
     })
 
   await openAgents()
-  await (await page.waitForSelector('.agent ::-p-text(小星助理)'))!.click()
+  await page.locator('.agent ::-p-text(小星助理)').click()
   const app = await hears('报销、请假、会议室的事')
   await app.type('textarea', '怎么报销？')
   await app.keyboard.press('Enter')
@@ -56,11 +66,9 @@ it('lets a member talk with his AI agents and put them in order', async () => {
   await standsAs(order)
 
   await (await page.$$('.agent')).at(-1)!.hover()
-  await (await page.waitForSelector('.row:last-child [aria-label=从常用移除]', { visible: true }))!.click()
+  await page.locator('.row:last-child [aria-label=从常用移除]').click()
   await page.waitForSelector('h2 ::-p-text(常用（2）)')
   await loginPage(page).reload()
   await openAgents()
-  expect(await names()).toEqual(order.slice(0, 2))
-  await stop()
-  await service.stop()
+  await standsAs(order.slice(0, 2))
 })

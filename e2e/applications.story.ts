@@ -19,7 +19,7 @@ function centre(page: Page) {
     page.$$eval(`${part} :is(.app-tile, .app-manage) .name`, found => found.map(name => name.textContent))
   return {
     page,
-    enter: async () => (await page.waitForSelector('.main-menu [aria-label="应用"]'))!.click(),
+    enter: () => page.locator('.main-menu [aria-label="应用"]').click(),
     shows: (part: string, expected: string[]) =>
       until(
         `${expected.join()} in ${part}`,
@@ -31,20 +31,17 @@ function centre(page: Page) {
     },
     /** An entry of the first tile's menu. */
     async choose(entry: string) {
-      await page.hover('.all-applications .app-tile')
-      await page.hover('.all-applications .more')
-      await (await page.waitForSelector(`.menu ::-p-text(${entry})`))!.click()
+      await page.locator('.all-applications .app-tile').hover()
+      await page.locator('.all-applications .more').hover()
+      await page.locator(`.menu ::-p-text(${entry})`).click()
       await page.mouse.move(9, 9)
     },
     async drag(from: string, to: string) {
-      const middle = async (card: string) => {
-        const box = (await (await page.waitForSelector(card))!.boundingBox())!
-        return [box.x + box.width / 2, box.y + box.height / 2] as const
-      }
-      const [start, end] = [await middle(from), await middle(to)]
-      await page.mouse.move(...start)
+      const start = await (await page.waitForSelector(from))!.clickablePoint()
+      const end = await (await page.waitForSelector(to))!.clickablePoint()
+      await page.mouse.move(start.x, start.y)
       await page.mouse.down()
-      await page.mouse.move(...end, { steps: 4 })
+      await page.mouse.move(end.x, end.y, { steps: 4 })
       await page.mouse.up()
     },
   }
@@ -76,7 +73,7 @@ it('opens an application, and keeps it at hand where the user wants it', async (
   await li.enter()
   await li.page.locator('#search-application').fill('问卷')
   await li.shows('.all-applications', ['问卷调查'])
-  await li.page.click('.all-applications .open')
+  await li.page.locator('.all-applications .open').click()
   await until('the application', async () =>
     (await client.stage.look()).opened.some(url => url.endsWith('/apps/survey')),
   )
@@ -85,7 +82,7 @@ it('opens an application, and keeps it at hand where the user wants it', async (
   await li.choose('添加至导航栏')
   await li.page.waitForSelector('.main-menu [aria-label="问卷调查"]')
 
-  await li.page.click('[aria-label=管理]')
+  await li.page.locator('[aria-label=管理]').click()
   await li.drag('#cardsurvey', '#cardattendance')
   await li.press('保存')
   await li.shows('.common-applications', order)
@@ -127,7 +124,7 @@ it('shows everybody what an administrator decides', async () => {
   await own.page.waitForSelector('::-p-text(广告图 \\(3/10\\))')
   await zhang.stop()
 
-  await li.page.click('[aria-label=刷新]')
+  await li.page.locator('[aria-label=刷新]').click()
   await li.page.waitForFunction(() => document.querySelectorAll('.banners .slide').length === 3)
   const newcomer = new TestClient(service)
   newcomer.cookie = `a00=${service.control.tokens(2003).accessToken}`

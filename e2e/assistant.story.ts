@@ -25,12 +25,12 @@ async function panelOf({ page }: ChatMember) {
 
 async function meetRobot(member: ChatMember) {
   await member.open('产品研发部')
-  await (await member.page.waitForSelector('[aria-label=快捷指令]'))!.click()
+  await member.page.locator('[aria-label=快捷指令]').click()
   await member.press('机器人')
-  await (await member.page.waitForSelector('.shortcut-box ::-p-text(写作助手)'))!.click()
+  await member.page.locator('.shortcut-box ::-p-text(写作助手)').click()
   const robot = await panelOf(member)
   await robot.waitForSelector('::-p-text(写作助手 智能助手为您服务)')
-  await (await robot.waitForSelector('#ipt:not(:disabled)'))!.click()
+  await robot.locator('#ipt:not(:disabled)').click()
   return robot
 }
 
@@ -39,12 +39,12 @@ it('asks a robot of the group, takes up what it suggests, and asks another one',
   await robot.keyboard.type('怎么写更稳妥？')
   await robot.keyboard.press('Enter')
   await robot.waitForSelector('::-p-text(以上由写作助手整理)')
-  await (await robot.waitForSelector('button ::-p-text(列出三个要点)'))!.click()
+  await robot.locator('button ::-p-text(列出三个要点)').click()
   await robot.waitForFunction(() => document.body.innerText.split('以上由写作助手整理').length === 3)
 
-  await robot.click('[title=翻译助手]')
+  await robot.locator('[title=翻译助手]').click()
   await robot.waitForSelector('::-p-text(翻译助手 智能助手为您服务)')
-  await robot.click('#ipt')
+  await robot.locator('#ipt').click()
   await robot.keyboard.type('直接回答')
   await robot.keyboard.press('Enter')
   await robot.waitForSelector('::-p-text(好的，这次不逐字回答。)')
@@ -53,15 +53,15 @@ it('asks a robot of the group, takes up what it suggests, and asks another one',
 
 it('opens the assistant’s own conversation from a package of the service', async () => {
   const li = await signIn(2001)
-  await (await li.page.waitForSelector('.KW_IM-digest-item ::-p-text(日程小助手)'))!.click()
+  await li.page.locator('.KW_IM-digest-item ::-p-text(日程小助手)').click()
   const target = await li.page.browser().waitForTarget(found => /app-resource.*index\.html/.test(found.url()))
   const home = (await target.asPage())!
   await home.waitForSelector('::-p-text(我是Nimbo)')
-  await (await home.waitForSelector('button ::-p-text(今天有哪些会议？)'))!.click()
+  await home.locator('button ::-p-text(今天有哪些会议？)').click()
   await home.waitForSelector('::-p-text(以上由Nimbo整理)')
-  await home.click('[aria-label=设置]')
-  await (await home.waitForSelector('::-p-text(浅色)'))!.click()
-  await home.click('[aria-label=返回]')
+  await home.locator('[aria-label=设置]').click()
+  await home.locator('::-p-text(浅色)').click()
+  await home.locator('[aria-label=返回]').click()
   await home.waitForSelector('::-p-text(以上由Nimbo整理)', { visible: true })
   expect(await home.$eval('body', ({ classList }) => classList.contains('light'))).toBe(true)
 })
@@ -71,13 +71,13 @@ it('answers with cards: a row asks on, a button opens its page', async () => {
   const robot = await meetRobot(wang)
   await robot.keyboard.type('列表')
   await robot.keyboard.press('Enter')
-  await (await robot.waitForSelector('button ::-p-text(下周)'))!.click()
+  await robot.locator('button ::-p-text(下周)').click()
   await robot.waitForSelector('::-p-text(关于“第3个”)')
 
-  await robot.click('#ipt')
+  await robot.locator('#ipt').click()
   await robot.keyboard.type('会议')
   await robot.keyboard.press('Enter')
-  await (await robot.waitForSelector('button ::-p-text(确认参加)'))!.click()
+  await robot.locator('button ::-p-text(确认参加)').click()
   await until('the page of the meeting', async () =>
     (await wang.stage.look()).opened.includes(`${service.url}/`),
   )

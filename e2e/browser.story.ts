@@ -84,7 +84,7 @@ it('opens links of a chat in tabs, whose pages open further ones', async () => {
 
   await press(page, '下一页')
   await shows(strip, '甲', '*下一页')
-  await (await strip.waitForSelector('[title=后退]:enabled'))!.click()
+  await strip.locator('[title=后退]:enabled').click()
   await shows(strip, '甲', '*乙')
   await strip.waitForSelector('[title=前进]:enabled')
 

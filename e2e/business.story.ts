@@ -16,7 +16,7 @@ beforeAll(async () => {
   service.control.message({ from: 2002, to: group, type: 'groupchat', content })
   ;[zhang, li] = await Promise.all([startMember(service.url, 1001), startMember(service.url, 2001)])
   await Promise.all([zhang.open('消息样例'), li.open('消息样例')])
-}, 120_000)
+})
 
 afterAll(async () => {
   await Promise.all([zhang?.stop(), li?.stop()])
@@ -30,17 +30,16 @@ it('finishes an approval everywhere once somebody has answered it', async () => 
   expect(await (await li.row('已完成')).$('.buttons')).toBeNull()
 })
 
-const send = async ({ page }: ChatMember) => (await page.$('[role=dialog] [type=submit]'))!.click()
+const send = ({ page }: ChatMember) => page.locator('[role=dialog] [type=submit]').click()
 
 it('lets a list grow that one begins and another joins', async () => {
-  await (await zhang.page.waitForSelector('[aria-label="接龙"]'))!.click()
+  await zhang.page.locator('[aria-label="接龙"]').click()
   await zhang.page.waitForSelector('[role=dialog] textarea')
   await zhang.write('周五羽毛球')
   await send(zhang)
   await li.hears('#接龙周五羽毛球')
   await li.press('参与接龙')
-  await li.page.waitForSelector('[role=dialog] .add:enabled')
-  await (await li.page.$('[role=dialog] .add'))!.click()
+  await li.page.locator('[role=dialog] .add').click()
   await li.write('带一位朋友')
   if (process.env.SHOT) await li.page.screenshot({ path: process.env.SHOT })
   await send(li)

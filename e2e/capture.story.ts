@@ -11,7 +11,7 @@ beforeAll(async () => {
   service = await startService()
   screen = await startSession()
   zhang = await startMember(service.url, 1001, screen)
-}, 60_000)
+})
 afterAll(async () => {
   await zhang?.stop()
   await screen?.stop()
@@ -59,19 +59,19 @@ it('takes a part of the screen into a chat, with nothing of what was undone', as
   const clean = await pixels()
   expect(new Set(clean).size).toBeGreaterThan(5)
   for (const tool of ['矩形', '椭圆', '箭头', '画笔', '马赛克']) {
-    await page.click(`[aria-label="${tool}"]`)
+    await page.locator(`[aria-label="${tool}"]`).click()
     const before = await pixels()
     drag([420, 370], [560, 420])
     await expect.poll(pixels).not.toEqual(before)
   }
-  await page.click('[aria-label="文字"]')
+  await page.locator('[aria-label="文字"]').click()
   await page.mouse.click(450, 400)
   await page.waitForSelector('.input-area:focus')
   await page.keyboard.type('看这里')
-  for (let step = 0; step < 6; step++) await page.click('[aria-label="撤销"]')
+  for (let step = 0; step < 6; step++) await page.locator('[aria-label="撤销"]').click()
   await expect.poll(pixels).toEqual(clean)
 
-  await page.click('[aria-label="完成"]')
+  await page.locator('[aria-label="完成"]').click()
   await zhang.page.waitForSelector('.ql-editor img')
   await zhang.page.keyboard.press('Enter')
   const sent = await zhang.page.waitForFunction(() =>
@@ -89,4 +89,4 @@ it('takes a part of the screen into a chat, with nothing of what was undone', as
     return [...pen.getImageData(0, 0, 200, 100).data].filter((_, at) => at % 41 === 0)
   }, sent)
   expect(difference(clean, received)).toBeLessThan(2)
-}, 60_000)
+})

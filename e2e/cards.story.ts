@@ -21,7 +21,7 @@ afterAll(async () => {
 
 async function ask(text: string) {
   const { keyboard } = zhang.page
-  await zhang.page.click('.ql-editor')
+  await zhang.page.locator('.ql-editor').click()
   await zhang.write('@小星')
   await zhang.page.waitForSelector('.at-box ::-p-text(小星)')
   await keyboard.press('Enter')
@@ -34,10 +34,9 @@ const card = (contentZone: object[]) => ({
 })
 
 test('an answer comes with its steps and word by word, and is read as it was meant in the end', async () => {
+  const passing = ['分析重发的原因', '停止生成', '```typescript'].map(zhang.hears)
   await ask('为什么会重发？')
-  await zhang.hears('分析重发的原因')
-  await zhang.hears('停止生成')
-  await zhang.hears('```typescript')
+  await Promise.all(passing)
   const row = await zhang.row('为什么会重发？')
   expect(await row.evaluate(element => element.querySelector('.markdown'))).toBeNull()
   await zhang.page.waitForSelector('.markdown .hljs-keyword')
@@ -45,7 +44,7 @@ test('an answer comes with its steps and word by word, and is read as it was mea
 })
 
 test('the user stops an answer, and keeps what came until then', async () => {
-  await ask('请停一下')
+  await ask('请慢慢说')
   await zhang.hears('原因是**')
   await zhang.press('停止生成')
   await zhang.page.waitForFunction(() => !document.body.innerText.includes('停止生成'))

@@ -7,7 +7,6 @@ import { newProfile, removeProfile, startClient } from './client'
 import { loginPage } from './loginPage'
 
 const profile = newProfile()
-const patiently = { timeout: 20_000 }
 let service: Service
 let client: Awaited<ReturnType<typeof startClient>>
 let zhang: ReturnType<typeof chatPage>
@@ -27,7 +26,7 @@ const marks = () =>
 const tabs = () => zhang.page.$$eval('.strip .tab .name', names => names.map(name => name.textContent))
 const rows = () => zhang.page.$$eval('[role=option] .name', names => names.map(name => name.textContent))
 
-const click = async (selector: string) => (await zhang.page.waitForSelector(selector))!.click()
+const click = (selector: string) => zhang.page.locator(selector).click()
 const openTab = (name: string) =>
   zhang.page.$$eval(
     '.strip .tab',
@@ -71,35 +70,35 @@ it('tells on its tabs who mentions, urges or writes to him, until he has read an
   const li = await TestDevice.connect(service, 2001)
   await li.rest('POST', 'ding/userChat/message', { chatId: '1001.zeq.drumlet', packetId })
   li.close()
-  await expect.poll(marks, patiently).toEqual(['@我•', '单聊1', '未读3', '加急1'])
+  await expect.poll(marks).toEqual(['@我•', '单聊1', '未读3', '加急1'])
 
   await openTab('@我')
   await opensAt('看一下排期', '项目')
-  await expect.poll(marks, patiently).toEqual(['单聊1', '未读1', '加急1'])
+  await expect.poll(marks).toEqual(['单聊1', '未读1', '加急1'])
   await openTab('加急')
   await opensAt('合同今天要签', '李四')
-  await expect.poll(marks, patiently).toEqual([])
+  await expect.poll(marks).toEqual([])
 
   await zhang.does('更多', '合同今天要签')
   await click('[role=menuitem] ::-p-text(稍后处理)')
-  await expect.poll(marks, patiently).toEqual(['稍后处理1'])
+  await expect.poll(marks).toEqual(['稍后处理1'])
   await openTab('稍后处理')
   const row = await zhang.page.waitForSelector('[data-message] ::-p-text(合同今天要签)')
   await row!.click({ button: 'right' })
   await click('[role=menuitem] ::-p-text(设已处理)')
-  await expect.poll(marks, patiently).toEqual([])
+  await expect.poll(marks).toEqual([])
 })
 
 it('keeps the groups that he makes, with their places, over a restart', async () => {
   await openTab('全部')
   // its row may still be on its way to another place
-  await zhang.page.locator('.KW_IM-digest-item ::-p-text(李四)').click({ button: 'right' })
-  await (await zhang.page.waitForSelector('[role=menuitem] ::-p-text(添加到分组)'))!.hover()
+  await zhang.page.locator('.KW_IM-digest-item .name ::-p-text(李四)').click({ button: 'right' })
+  await zhang.page.locator('[role=menuitem] ::-p-text(添加到分组)').hover()
   await click('.quick-entry ::-p-text(新增分组)')
   await zhang.page.waitForSelector('#group-name')
   await zhang.page.keyboard.type('客户')
   await click('.dialog .theme-btn')
-  await expect.poll(async () => (await tabs()).at(-1), patiently).toBe('客户')
+  await expect.poll(async () => (await tabs()).at(-1)).toBe('客户')
 
   await click('.tab-menu-button')
   await zhang.press('管理')
@@ -109,11 +108,11 @@ it('keeps the groups that he makes, with their places, over a restart', async ()
   for (let step = 0; step < 8; step++) await zhang.page.keyboard.press('ArrowUp')
   await zhang.page.keyboard.up('Alt')
   await zhang.press('保存')
-  await expect.poll(async () => (await tabs()).slice(0, 2), patiently).toEqual(['全部', '客户'])
+  await expect.poll(async () => (await tabs()).slice(0, 2)).toEqual(['全部', '客户'])
 
   await client.stop()
   await start()
-  await expect.poll(async () => (await tabs()).slice(0, 2), patiently).toEqual(['全部', '客户'])
+  await expect.poll(async () => (await tabs()).slice(0, 2)).toEqual(['全部', '客户'])
   await openTab('客户')
-  await expect.poll(rows, patiently).toEqual(['李四'])
+  await expect.poll(rows).toEqual(['李四'])
 })

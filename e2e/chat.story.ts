@@ -17,7 +17,7 @@ beforeAll(async () => {
   service = await startService()
   ;[zhang, li] = await Promise.all([startMember(service.url, 1001), startMember(service.url, 2001)])
   await Promise.all([zhang.open('李四'), li.open('张三')])
-}, 120_000)
+})
 afterAll(async () => {
   await Promise.all([zhang?.stop(), li?.stop()])
   await service?.stop()
@@ -39,7 +39,7 @@ it('takes texts, expressions and answers to the other side, which has read them'
 
 it('lets the user write on after the buttons around the text', async () => {
   await li.does('回复', '周五的评审改到三点')
-  await li.page.click('[aria-label=取消回复]')
+  await li.page.locator('[aria-label=取消回复]').click()
   await li.write('还有')
   await li.does('回复', '周五的评审改到三点')
   await li.page.waitForSelector('.reply-bar')
@@ -48,7 +48,7 @@ it('lets the user write on after the buttons around the text', async () => {
   const row = (await (await li.row('周五的评审改到三点')).boundingBox())!
   await li.page.mouse.click(row.x + row.width - 40, row.y + row.height - 8)
   await li.write('一件事')
-  await li.page.click('.composer button.send')
+  await li.page.locator('.composer button.send').click()
   await li.send('下午再说')
   await zhang.hears('下午再说')
   expect((await zhang.rows()).slice(-2)).toEqual(['李四\n还有一件事', '李四\n下午再说'])
@@ -126,7 +126,7 @@ async function pickFile(path: string) {
   // two clicks within a second open one dialog
   await sleep(1000)
   await zhang.stage.answer([path])
-  await zhang.page.click('.tools [aria-label="文件"]')
+  await zhang.page.locator('.tools [aria-label="文件"]').click()
 }
 
 it('takes a file to the other side, where it is saved and opened', async () => {
@@ -191,9 +191,12 @@ it('tells a member of a group that he is meant', async () => {
   await zhang.open(group)
   await zhang.write('@')
   await zhang.page.waitForSelector('.at-box .member')
-  await zhang.write('李')
-  await zhang.page.waitForFunction(() => document.querySelectorAll('.at-box .member').length === 1)
-  await zhang.send('')
+  // on a busy machine the keys come before the list has followed
+  const isBusy = zhang.page.evaluate(() => {
+    for (const end = performance.now() + 500; performance.now() < end;);
+  })
+  const { keyboard } = zhang.page
+  await Promise.all([isBusy, keyboard.sendCharacter('李'), keyboard.press('Enter')])
   await zhang.send('请看一下发布说明')
   await li.page.waitForSelector('.KW_IM-digest-item ::-p-text([有人@我])')
   await li.open(group)
@@ -215,9 +218,17 @@ it('keeps what is written in a conversation until it is open again', async () =>
 })
 
 it('sends a link that nobody knows once the phone has confirmed it', async () => {
+  const path = '/sorrel-ec-link/group/pc/sendConfirmationCard'
+  service.control.addRule({ path, body: { code: 0, data: {} } })
   await zhang.send('看看 http://unknown.example/plan')
+  const card = await until('the card on the phone', () =>
+    service.control.requests().findLast(request => request.path === path),
+  )
   await zhang.page.waitForSelector('[role=alertdialog] ::-p-text(需要在手机)')
   expect((await li.rows()).join()).not.toContain('unknown.example')
+  const { businessId: reqId } = JSON.parse(card.body) as { businessId: string }
+  const attributes = { action: 'CONFIRMED', reqId }
+  service.control.push({ member: 1001, from: 1001, category: 'two-factor-auth', attributes })
   await li.hears('unknown.example/plan')
   await zhang.page.waitForFunction(() => !document.querySelector('[role=alertdialog]'))
 })

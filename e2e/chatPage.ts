@@ -32,8 +32,7 @@ export function chatPage(page: Page) {
 
     /** The conversation is open when one can write in it. */
     async open(name: string) {
-      const entry = await page.waitForSelector(`.KW_IM-digest-item .name ::-p-text(${name})`)
-      await entry!.click()
+      await page.locator(`.KW_IM-digest-item .name ::-p-text(${name})`).click()
       await page.waitForSelector(`.chat-pane header ::-p-text(${name})`)
       await page.waitForFunction(() => document.activeElement?.classList.contains('ql-editor'))
     },
@@ -56,7 +55,7 @@ export function chatPage(page: Page) {
       const button = await (await row(name)).waitForSelector(`.actions [title="${action}"]`)
       await button!.click()
     },
-    press: async (text: string) => (await page.waitForSelector(`button ::-p-text(${text})`))!.click(),
+    press: (text: string) => page.locator(`button ::-p-text(${text})`).click(),
 
     /** Drops a file of the disk onto the conversation, as a file manager does. */
     async dropFile(path: string) {

@@ -2,7 +2,7 @@ import { afterAll, beforeAll, expect, it } from 'vitest'
 import { until } from '#common/testing/until'
 import { type Service, startService } from '#service'
 import { type ChatMember, startMember } from './chatPage'
-import { findPicker, pick } from './memberPickerPage'
+import { confirmPicked, findPicker, pick } from './memberPickerPage'
 
 let service: Service
 let zhang: ChatMember
@@ -11,7 +11,7 @@ let li: ChatMember
 beforeAll(async () => {
   service = await startService()
   ;[zhang, li] = await Promise.all([startMember(service.url, 1001), startMember(service.url, 2001)])
-}, 120_000)
+})
 afterAll(async () => {
   await Promise.all([zhang?.stop(), li?.stop()])
   await service?.stop()
@@ -27,7 +27,7 @@ it('folds what several members repeat into one text, which others join with a cl
   const to = await li.page.evaluate(() => location.hash.split('/')[3]!)
   for (const from of [2002, 2003])
     service.control.message({ from, to, type: 'groupchat', content: '同意方案二' })
-  await (await zhang.page.waitForSelector('.aggregate .add-one'))!.click()
+  await zhang.page.locator('.aggregate .add-one').click()
   await until('everybody in one line', async () => (await textOf(li, '.aggregate .who')).startsWith('x4'))
   expect(await textOf(zhang, '.aggregate .who')).toMatch(/^x4 三 张三/)
 })
@@ -48,10 +48,7 @@ it('sends ticked messages on, one by one and as a record', async () => {
     const picker = await findPicker(zhang.page)
     await picker.type('.search', '王五')
     await pick(picker, '王五')
-    await zhang.page.evaluate(() => {
-      const buttons = [...document.querySelectorAll('button')]
-      buttons.find(button => button.checkVisibility() && button.innerText.trim() === '确定')!.click()
-    })
+    await confirmPicked(zhang.page)
     await zhang.page.waitForSelector('::-p-text(已转发给 王五)')
     await zhang.page.waitForFunction(() => !document.querySelector('.more-opr'))
   }
@@ -64,21 +61,21 @@ it('sends ticked messages on, one by one and as a record', async () => {
 it('adds a robot behind a slash, and asks one that answers', async () => {
   service.control.message({ from: 2001, to: 'group_810001_5006', type: 'groupchat', content: '早' })
   await zhang.open('消息样例')
-  await zhang.page.click('[aria-label=快捷指令]')
+  await zhang.page.locator('[aria-label=快捷指令]').click()
   await zhang.press('机器人')
-  await (await zhang.page.waitForSelector('.shortcut-box ::-p-text(添加 AI 机器人)'))!.click()
+  await zhang.page.locator('.shortcut-box ::-p-text(添加 AI 机器人)').click()
   await zhang.press('添加 AI 机器人')
   await zhang.press('会议纪要')
   await zhang.press('添加机器人')
   await zhang.page.waitForSelector('::-p-text(会议纪要 添加成功)')
-  await zhang.page.click('.settingStopPropagation[role=dialog] [aria-label=关闭]')
-  await zhang.page.click('[aria-label=快捷指令]')
+  await zhang.page.locator('.settingStopPropagation[role=dialog] [aria-label=关闭]').click()
+  await zhang.page.locator('[aria-label=快捷指令]').click()
   await zhang.press('机器人')
   await zhang.page.waitForSelector('.shortcut-box ::-p-text(会议纪要)')
   await zhang.page.keyboard.press('Escape')
 
   await zhang.write('@小星')
-  await zhang.page.waitForSelector('.at-box')
+  await zhang.page.waitForSelector('.at-box .member:first-child ::-p-text(小星)')
   await zhang.page.keyboard.press('Enter')
   await zhang.send('为什么重发？')
   await zhang.hears('重连后没有去重')

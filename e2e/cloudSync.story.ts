@@ -60,7 +60,7 @@ beforeAll(async () => {
   await login.signIn(mobileOf(1001))
   await login.agree()
   await login.opens('/main/im')
-}, 60_000)
+})
 afterAll(async () => {
   await client?.stop()
   await service?.stop()
@@ -118,4 +118,4 @@ it('keeps the library like a folder in which people work, over lost connections 
   await page.waitForSelector('.sync-page ::-p-text(同步完成)')
   // what has not changed does not go up again
   expect(service.control.requests().filter(({ path }) => path.endsWith('/file/bind'))).toHaveLength(2)
-}, 150_000)
+})

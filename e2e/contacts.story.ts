@@ -47,10 +47,11 @@ it('finds a colleague through departments, friends and groups, and comes back to
 
 it('says when the service does not answer, and shows people as soon as it does', async () => {
   const recent = '/sorrel-ec-contacts/contacts/user/pc/getRecentUser'
-  service.control.addRule({ path: recent, times: 2, status: 503 })
+  service.control.addRule({ path: recent, times: 99, status: 503 })
   await click('.main-menu', '通讯录')
   await entry('最近聊天')
   await zhang.page.waitForSelector('#rouv ::-p-text(加载失败)')
+  service.control.clearRules()
   await zhang.page.waitForSelector('#rouv .member-module ::-p-text(李四)')
-  expect(service.control.requests().filter(request => request.path === recent).length).toBeGreaterThan(2)
+  expect(service.control.requests().filter(request => request.path === recent).length).toBeGreaterThan(1)
 })

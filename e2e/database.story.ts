@@ -31,16 +31,15 @@ it('keeps what was reported as stored when it is killed, and starts anew from a 
   for (const delay of [50, 120]) {
     const { client, page, count } = await signIn()
     expect(await count()).toBeGreaterThanOrEqual(confirmed)
-    await page.evaluate(
-      first => {
-        const write = async () => {
-          for (let id = first; ; document.title = String(++id))
-            await korvane.invoke('db.insert', 'INSERT INTO friend (id) VALUES (?)', `${first}-${id}`)
-        }
-        void write()
-      },
-      await count(),
-    )
+    const stored = await count()
+    await page.evaluate(first => {
+      const write = async () => {
+        for (let id = first; ; document.title = String(++id))
+          await korvane.invoke('db.insert', 'INSERT INTO friend (id) VALUES (?)', `${first}-${id}`)
+      }
+      void write()
+    }, stored)
+    await page.waitForFunction(first => Number(document.title) > first, {}, stored)
     await sleep(delay)
     confirmed = Number(await page.title())
     client.process.kill('SIGKILL')

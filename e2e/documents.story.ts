@@ -57,13 +57,13 @@ it('a member takes the right to download away, and another one is refused', asyn
   await useFile(li, '会议', '下载')
   await li.page.waitForSelector('::-p-text(您暂无此文件下载权限)')
   await press(li.page, '.confirm-wrapper ::-p-text(确定)')
-}, 120_000)
+})
 
 it('a new folder is there for everybody, and a file comes down from it', async () => {
   const { page } = zhang
   await press(page, '[aria-label="新建/上传"]')
   await press(page, '.menu ::-p-text(新建文件夹)')
-  await page.type('[role=dialog] input', '验收 <1> & 2')
+  await page.locator('[role=dialog] input').fill('验收 <1> & 2')
   await page.keyboard.press('Enter')
   await page.waitForSelector('.file ::-p-text(验收 <1> & 2)')
   await press(page, '.file ::-p-text(发布资料)')
@@ -71,7 +71,7 @@ it('a new folder is there for everybody, and a file comes down from it', async (
   await useFile(zhang, '发布检查表', '下载')
   await page.waitForSelector('.file [aria-label="打开"]')
 
-  await li.page.click('.file-record [aria-label="清空"]')
+  await li.page.locator('.file-record [aria-label="清空"]').click()
   await li.page.waitForFunction(() => document.querySelectorAll('.file-record .file').length > 1)
   expect(await names(li)).toContain('验收 <1> & 2')
-}, 120_000)
+})

@@ -34,7 +34,7 @@ async function openBrowser() {
 }
 /** The panel lies over the tabs in a page of its own. */
 async function openPanel(strip: Page) {
-  await strip.click('.download-button')
+  await strip.locator('.download-button').click()
   return until('the panel', async () => {
     const overlays = strip.frames().filter(frame => frame.url().includes('browserview'))
     for (const frame of overlays) if (await frame.$('.card').catch(() => null)) return frame
@@ -74,13 +74,13 @@ it('keeps what tabs downloaded: to open, to find, to load again', async () => {
   ])
   await press('季度报告', '复制下载链接')
   await until('the address', async () => (await zhang.stage.look()).copied.includes('/static/apps/file'))
-  await (await panel.$('button ::-p-text(季度报告.pdf)'))!.click()
+  await panel.locator('button ::-p-text(季度报告.pdf)').click()
   await until('the file', async () => (await zhang.stage.look()).opened.includes(file))
 
   rmSync(file)
   await strip.keyboard.press('Escape')
   await strip.waitForSelector('.download-button:not(.open)')
-  await strip.click('.tab .close')
+  await strip.locator('.tab .close').click()
   await until('the window to close', () => strip.isClosed())
   const { strip: again } = await openBrowser()
   panel = await openPanel(again)
@@ -88,7 +88,7 @@ it('keeps what tabs downloaded: to open, to find, to load again', async () => {
   await press('季度报告', '重新下载')
   await panel.waitForSelector('button ::-p-text(季度报告.pdf)')
   expect(await rows()).toHaveLength(3)
-  await panel.click('[title="清空下载记录"]')
+  await panel.locator('[title="清空下载记录"]').click()
   await panel.waitForSelector('::-p-text(暂无下载记录)')
   await again.keyboard.press('Escape')
   await again.waitForSelector('.download-button:not(.open)')

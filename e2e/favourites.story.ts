@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type Service, startService } from '#service'
 import { type ChatMember, startMember } from './chatPage'
-import { findPicker, pick } from './memberPickerPage'
+import { confirmPicked, findPicker, pick } from './memberPickerPage'
 
 let service: Service
 let zhang: ChatMember
@@ -23,7 +23,7 @@ const shows = (count: number) =>
     count,
   )
 const choose = async (text: string, place = 'nav') =>
-  (await zhang.page.waitForSelector(`${place} ::-p-text(${text})`))!.click()
+  zhang.page.locator(`${place} ::-p-text(${text})`).click()
 
 /** An entry of the menu of the favourite that says this. */
 async function act(entry: string, text: string) {
@@ -67,7 +67,7 @@ test('what was kept out of a chat is found, read, sent on and let go', async () 
   await page.type('nav .field input', '备忘 26')
   await page.keyboard.press('Enter')
   await shows(1)
-  await page.click('nav .clear')
+  await page.locator('nav .clear').click()
   await choose('聊天记录', boxes)
   await page.waitForSelector('.chat-record ::-p-text(发布计划.md)')
   // waits until the record has slid in
@@ -75,10 +75,7 @@ test('what was kept out of a chat is found, read, sent on and let go', async () 
 
   await act('转发', '的聊天记录')
   await pick(await findPicker(page), '李四')
-  await page.evaluate(() => {
-    const buttons = [...document.querySelectorAll('button')]
-    buttons.find(button => button.checkVisibility() && button.innerText.trim() === '确定')!.click()
-  })
+  await confirmPicked(page)
   await page.waitForSelector('::-p-text(已转发给 李四)')
   await choose('去查看', 'body')
   await zhang.hears('张三和李四的聊天记录')

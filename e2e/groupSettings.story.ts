@@ -12,7 +12,7 @@ let li: ChatMember
 beforeAll(async () => {
   service = await startService()
   ;[zhang, li] = await Promise.all([startMember(service.url, 1001), startMember(service.url, 2001)])
-}, 120_000)
+})
 afterAll(async () => {
   await Promise.all([zhang?.stop(), li?.stop()])
   await service?.stop()
@@ -29,8 +29,7 @@ const members = ({ page }: ChatMember) =>
       [...cell.querySelectorAll<HTMLElement>('.tag, .name')].map(({ innerText }) => innerText).join(' '),
     ),
   )
-const grid = (member: ChatMember) =>
-  expect.poll(async () => (await members(member)).join(', '), { timeout: 20_000 })
+const grid = (member: ChatMember) => expect.poll(async () => (await members(member)).join(', '))
 
 async function openSettings(member: ChatMember, group: string) {
   await member.open(group)
@@ -89,7 +88,7 @@ it('runs a group, and shows every change to the others at once', async () => {
   await click(zhang, '.panel-page [aria-label="关闭"]')
 
   await click(zhang, `${panel} .ends button`)
-  await (await zhang.page.waitForSelector('[role="dialog"] [role="radio"] ::-p-text(李四)'))!.click()
+  await zhang.page.locator('[role="dialog"] [role="radio"] ::-p-text(李四)').click()
   await click(zhang, '[role="dialog"] .panel-footer .theme-btn')
   await sees(zhang, '退出群组')
   await sees(li, '解散群组')
@@ -99,7 +98,7 @@ it('runs a group, and shows every change to the others at once', async () => {
   await click(zhang, '.confirm-wrapper .theme-btn')
   await grid(li).not.toContain('张三')
   await zhang.page.waitForSelector(panel, { hidden: true })
-}, 120_000)
+})
 
 it('tells a group about itself: who has come, what it is for, and what everybody should know', async () => {
   const to = 'group_810001_5008'
@@ -111,7 +110,7 @@ it('tells a group about itself: who has come, what it is for, and what everybody
   const picker = await findPicker(li.page)
   await picker.type('.search', '冯晓晨')
   await pick(picker, '冯晓晨')
-  await picker.click('button ::-p-text(确定)')
+  await picker.locator('button ::-p-text(确定)').click()
   await grid(zhang).toContain('冯晓晨')
 
   await click(li, '[aria-label="编辑 群简介"]')
@@ -126,7 +125,7 @@ it('tells a group about itself: who has come, what it is for, and what everybody
   await zhang.page.keyboard.type('三哥')
   await zhang.page.keyboard.press('Enter')
   await click(zhang, `${panel} .close`)
-  await zhang.page.click('.ql-editor')
+  await zhang.page.locator('.ql-editor').click()
   await zhang.send('我来看看')
   await (await li.row('我来看看')).waitForSelector('::-p-text(三哥)')
 })
@@ -136,8 +135,7 @@ it('shows an announcement to everybody at once, until it is taken down', async (
   const shown = (text: string) => zhang.page.waitForSelector(`${card} ::-p-text(${text})`)
   const gone = () => zhang.page.waitForSelector(card, { hidden: true })
   const open = () => click(li, '.chat-pane header [aria-label="群公告"]')
-  const press = async (text: string) =>
-    (await li.page.waitForSelector(`${editor} button ::-p-text(${text})`))!.click()
+  const press = async (text: string) => li.page.locator(`${editor} button ::-p-text(${text})`).click()
   /** What is pinned closes the panel. */
   async function publish(button: string, text: string, confirm: string) {
     await press(button)
@@ -149,7 +147,7 @@ it('shows an announcement to everybody at once, until it is taken down', async (
   }
   async function choose(text: string) {
     await click(li, `${editor} [aria-label="更多"]`)
-    await (await li.page.waitForSelector(`#contextMenuId ::-p-text(${text})`))!.click()
+    await li.page.locator(`#contextMenuId ::-p-text(${text})`).click()
   }
 
   await click(li, `${panel} .close`)

@@ -114,7 +114,7 @@ it('keeps the place while the user is elsewhere, and nothing passes for read mea
   await zhang.page.locator('.app-summary ::-p-text(消息)').click()
   await zhang.page.waitForSelector('.message-scroll')
   await unread(waiting)
-  expect(await topOf('第85条')).toBe(top)
+  await expect.poll(() => topOf('第85条')).toBe(top)
 })
 
 it('shows no bar beside a message that has lost the pointer with its section', async () => {

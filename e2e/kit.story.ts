@@ -65,8 +65,8 @@ it('leaves the dialog open when Escape closes a drop-down in it', async () => {
   await kit.show({ section: 'Dialogs' })
   const isOpen = (selector: string) =>
     kit.page.$eval(selector, element => element.checkVisibility()).catch(() => false)
-  await kit.page.click('[data-show=dialog]')
-  await kit.page.click('[role=dialog] .el-select')
+  await kit.page.locator('[data-show=dialog]').click()
+  await kit.page.locator('[role=dialog] .el-select').click()
   await kit.page.waitForSelector('.el-select-dropdown', { visible: true })
   await kit.page.keyboard.press('Escape')
   await kit.page.waitForSelector('.el-select-dropdown', { hidden: true })
@@ -110,8 +110,8 @@ it('opens menus at the pointer, whole dialogs and drop-downs in an enlarged page
   expect(await page.evaluate(() => document.activeElement?.closest('[role=menu]')?.id)).toBeTruthy()
   await page.keyboard.press('Escape')
 
-  await page.click('[data-show=dialog]')
-  await page.click('[role=dialog] .el-select')
+  await page.locator('[data-show=dialog]').click()
+  await page.locator('[role=dialog] .el-select').click()
   const select = await placeOf('[role=dialog] .el-select')
   const options = await page.waitForSelector('.el-select-dropdown', { visible: true })
   await page.waitForFunction(box => box!.getAnimations({ subtree: true }).length === 0, {}, options)
@@ -127,7 +127,7 @@ it('hands a right click beside an open menu to what lies there', async () => {
   const { page } = kit
   await kit.show({ section: 'Dialogs' })
   const heard = () => page.evaluate(() => document.title)
-  await page.click('[data-show=menu]')
+  await page.locator('[data-show=menu]').click()
   await page.$eval('[data-show=clean]', button =>
     button.addEventListener('contextmenu', event => {
       document.title = `asked at ${(event as MouseEvent).clientX}`

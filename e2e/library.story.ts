@@ -36,7 +36,7 @@ beforeAll(async () => {
   await login.signIn(mobileOf(1001))
   await login.agree()
   await login.opens('/main/im')
-}, 60_000)
+})
 afterAll(async () => {
   await client?.stop()
   await service?.stop()
@@ -100,7 +100,7 @@ function contentOf(root: string) {
 }
 
 it('takes a folder up, over a pause and a restart, and down again as it was', async () => {
-  service.control.addRule({ method: 'PUT', path: '/storage/*', delay: 1000, times: 99 })
+  service.control.addRule({ method: 'PUT', path: '/storage/*', delay: 10_000, times: 99 })
   await client.stage.answer([sent])
   const library = await openLibrary('产品研发部')
   await library.press('上传文件夹')
@@ -132,4 +132,4 @@ it('takes a folder up, over a pause and a restart, and down again as it was', as
     return received
   })
   expect(contentOf(received)).toEqual(contentOf(sent))
-}, 120_000)
+})

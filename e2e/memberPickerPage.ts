@@ -11,5 +11,15 @@ export const findPicker = (client: Page, below?: Page) =>
     return (await page?.$('.row').catch(() => null)) && page
   })
 
+/** The client asks once more before it sends something to those who were picked. */
+export const confirmPicked = (client: Page) =>
+  client.waitForFunction(() => {
+    const isAsked = (button: HTMLButtonElement) =>
+      button.checkVisibility() && !button.disabled && button.innerText.trim() === '确定'
+    const button = [...document.querySelectorAll('button')].find(isAsked)
+    button?.click()
+    return Boolean(button)
+  })
+
 /** Once the rows stand still: a search moves them. */
 export const pick = (picker: Page, name: string) => picker.locator(`.rows .name ::-p-text(${name})`).click()

@@ -6,11 +6,15 @@ export default defineConfig({
     root: import.meta.dirname,
     include: ['**/*.story.ts'],
     globalSetup: './usedProfile.ts',
+    setupFiles: './steadyPointer.ts',
     environment: 'node',
     fileParallelism: false,
     // The service serves style sheets as they stand.
     css: { include: [/\?raw$/] },
-    testTimeout: 60_000,
-    hookTimeout: 60_000,
+    // As patient as the driver is with its pages: the usual second is short on a busy machine.
+    expect: { poll: { interval: 20, timeout: 30_000 } },
+    // Whatever a story waits for has its own end. These are for one that hangs.
+    testTimeout: 300_000,
+    hookTimeout: 300_000,
   },
 })

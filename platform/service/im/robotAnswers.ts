@@ -11,6 +11,8 @@ interface Answer {
   messageId: string
   titleZone: object
   member: number
+  /** Milliseconds between two pieces. */
+  pause: number
   isStopped: boolean
 }
 
@@ -37,8 +39,8 @@ const cardBody = (card: object) =>
     supply: { version: 2 },
   })
 
-/** Milliseconds between two pieces. */
-const pause = 60
+/** Whoever asks for it gets the answer slowly, with time to stop it. */
+const pauseFor = (question: unknown) => (String(question).includes('慢慢说') ? 400 : 60)
 
 const event = (record: object) => `data: ${JSON.stringify(record)}\n\n`
 
@@ -91,7 +93,15 @@ export class RobotAnswers {
       closeChatId: answerId,
     }
     const messageId = randomUUID()
-    this.answers.set(answerId, { chat, messageId, titleZone, member: Number(sender), isStopped: false })
+    const pause = pauseFor(question.content)
+    this.answers.set(answerId, {
+      chat,
+      messageId,
+      titleZone,
+      member: Number(sender),
+      pause,
+      isStopped: false,
+    })
     this.messenger.post({
       id: messageId,
       from: robot.robotUserId,
@@ -119,7 +129,7 @@ export class RobotAnswers {
       if (answer.isStopped) break
       yield part
       said += (JSON.parse(part.slice('data: '.length)) as { result?: string }).result ?? ''
-      await new Promise(done => setTimeout(done, pause))
+      await new Promise(done => setTimeout(done, answer.pause))
     }
     this.finish(id, said)
   }
