@@ -29,12 +29,16 @@ async function becomePressable(
   }
 }
 
+const patience = 10_000
 const { clickablePoint } = ElementHandle.prototype
 
 /** Every click and every hovering asks for this place. */
 ElementHandle.prototype.clickablePoint = async function (offset) {
-  const limit = this.frame.page().getDefaultTimeout()
-  const obstacle = await (this as ElementHandle<Element>).evaluate(becomePressable, offset, limit)
-  if (obstacle) throw new Error(`cannot be pressed: ${obstacle}`)
+  const obstacle = await (this as ElementHandle<Element>).evaluate(becomePressable, offset, patience)
+  if (obstacle) {
+    // a locator tries again, and does not say why it gave up
+    console.error(`cannot be pressed: ${obstacle}`)
+    throw new Error(`cannot be pressed: ${obstacle}`)
+  }
   return clickablePoint.call(this, offset)
 }
