@@ -27,6 +27,8 @@ interface Request {
 const loadPatience = 10_000
 const widgetPartition = 'persist:widget'
 const closeKey = isMac ? 'Cmd+W' : 'Ctrl+W'
+/** Opens the settings of any program there. */
+const macSettingsKey = 'Cmd+,'
 
 /** Makes a window of a kind: out of the pool, in its place, with its page loaded. */
 export function createWindowMaker(
@@ -74,8 +76,11 @@ export function createWindowMaker(
       void window.hide()
     })
     if (!part.hasOwnKeys) {
-      page.claimKeys([closeKey])
-      page.on('key', key => key === closeKey && window.close())
+      page.claimKeys(isMac ? [closeKey, macSettingsKey] : [closeKey])
+      page.on('key', key => {
+        if (key === closeKey) window.close()
+        if (key === macSettingsKey) shell.bus.emitToWin('app-system-settings', undefined, mainWindow())
+      })
     }
     const closeLoading = `browser(${page.id}).closeLoading` as const
     const unhear = shell.router.on(closeLoading, () => page.send(closeLoading))

@@ -133,6 +133,20 @@ it('tells pages what happens to their windows', async () => {
   ])
 })
 
+it('takes the keys that close a window and that open the settings, wherever they are pressed', async () => {
+  const { windowManager } = start()
+  await windowManager.create(MessagerWindow)
+  const image = await windowManager.create(ImageWindow)
+  const { sent } = played.made[0]!.played
+  image.webContents.emit('key', 'Cmd+,')
+  expect(sent.at(-1)).toEqual([
+    'asynchronous-reply',
+    { action: 'emit', data: { event: 'app-system-settings', data: undefined } },
+  ])
+  image.webContents.emit('key', 'Ctrl+W')
+  await vi.waitFor(() => expect(image.isDestroyed()).toBe(true))
+})
+
 it('reloads a page that crashed or did not load, but not again and again', async () => {
   vi.useFakeTimers()
   const { windowManager } = start()
