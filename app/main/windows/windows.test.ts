@@ -138,12 +138,13 @@ it('takes the keys that close a window and that open the settings, wherever they
   await windowManager.create(MessagerWindow)
   const image = await windowManager.create(ImageWindow)
   const { sent } = played.made[0]!.played
-  image.webContents.emit('key', 'Cmd+,')
+  const { played: page } = played.made.find(({ id }) => id === image.id)!
+  page.emit('key', 'Cmd+,')
   expect(sent.at(-1)).toEqual([
     'asynchronous-reply',
     { action: 'emit', data: { event: 'app-system-settings', data: undefined } },
   ])
-  image.webContents.emit('key', 'Ctrl+W')
+  page.emit('key', 'Ctrl+W')
   await vi.waitFor(() => expect(image.isDestroyed()).toBe(true))
 })
 

@@ -53,7 +53,6 @@ export interface ChatEvents {
   addFavEmoji: [sticker: unknown]
   scrollAtBox: [keyCode: number]
   enterAtBox: [fallback?: () => void]
-  fileDownloading: [messageIds: string[]]
   openSolitaireDialog: [messageOrGroupId: Message | string]
   openRobotDetailFun: [robotUserId: string]
 }

@@ -47,5 +47,4 @@ export interface ChatPanelsEvents {
   onCloseGroupAnnouncement: [closed: boolean, groupId: string]
   onGetCount: [request: { cb: (count: number) => void }]
   onStickCardCountChange: [count: number]
-  closeChatRecord: []
 }

@@ -10,7 +10,4 @@ export interface SearchEvents {
   onSelectedTab: [tab: string | number, mode?: 'getMore']
   onSaveSearchRecord: [keyword: string]
   onViewAggregateMsg: [search: { text: string }]
-  setgroupIntro: [name: string, id: string, type: string]
-  setprojectIntro: [name: string, id: string, type: string]
-  setteamIntro: [team: { id: string; name: string; num: number; type: string }]
 }
