@@ -28,6 +28,7 @@ function start(closeAll = async () => void steps.push('files')) {
     throw new Error('step')
   })
   ending.before('shortcuts', () => void steps.push('shortcuts'))
+  ending.after('update', () => void steps.push('update'))
   return ending
 }
 
@@ -43,7 +44,7 @@ afterEach(() => vi.useRealTimers())
 it('ends once, with every step', async () => {
   const ending = start()
   await Promise.all([ending.quit(), ending.quit()])
-  expect(steps).toEqual(['shortcuts', 'windows', 'files', 'exit 0'])
+  expect(steps).toEqual(['shortcuts', 'windows', 'files', 'update', 'exit 0'])
 })
 
 it('lets the main page sign out and close the windows, and waits five seconds at most', async () => {
@@ -53,13 +54,13 @@ it('lets the main page sign out and close the windows, and waits five seconds at
   expect(steps).toEqual(['shortcuts', 'app-before-quit'])
   closeWindows()
   await quitting
-  expect(steps.slice(2)).toEqual(['windows', 'files', 'exit 0'])
+  expect(steps.slice(2)).toEqual(['windows', 'files', 'update', 'exit 0'])
 
   open = 1
   const silent = start().quit()
   await vi.advanceTimersByTimeAsync(4000)
   await silent
-  expect(steps.slice(-3)).toEqual(['app-before-quit', 'files', 'exit 0'])
+  expect(steps.slice(-4)).toEqual(['app-before-quit', 'files', 'update', 'exit 0'])
 
   steps = []
   const hanging = start(() => new Promise(() => {})).quit()

@@ -25,7 +25,9 @@ interface Parts {
 /** The client's end, by whatever way it comes: each step is tried, whatever the ones before it came to. */
 export function createEnding(parts: Parts) {
   const { logger, windows, windowManager, bus } = parts
-  const steps: { name: string; run: () => unknown }[] = []
+  type Step = { name: string; run: () => unknown }
+  const steps: Step[] = []
+  const lastSteps: Step[] = []
   let hasBegun = false
   let isRelaunching = false
   let comesBack = false
@@ -65,6 +67,8 @@ export function createEnding(parts: Parts) {
     },
     /** Added steps run first, in the order of adding. */
     before: (name: string, run: () => unknown) => void steps.push({ name, run }),
+    /** When all is closed, unless the client begins anew. */
+    after: (name: string, run: () => unknown) => void lastSteps.push({ name, run }),
     get hasBegun() {
       return hasBegun
     },
@@ -75,6 +79,7 @@ export function createEnding(parts: Parts) {
       await Promise.race([end(true), sleep(patience)])
       await attempt('last word', async () => (comesBack = (await lastWord?.()) || comesBack))
       if (comesBack) parts.relaunch(links)
+      else for (const { name, run } of lastSteps) await attempt(name, run)
       parts.exit(code)
     },
     async quitAndRelaunch() {

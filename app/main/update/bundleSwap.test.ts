@@ -79,6 +79,16 @@ it.each([
   await vi.waitFor(() => expect(quit).toHaveBeenCalled())
 })
 
+it('installs at the end of the client what was readied before, and opens nothing', async () => {
+  write(at('new.zip/Korvane.app/Contents/MacOS/new'), '')
+  const install = await swapWith().prepareZipUpdate(at('new.zip'))
+  expect(readdirSync(at('Applications/Korvane.app/Contents/MacOS'))).toEqual(['old'])
+  install()
+  expect(readdirSync(at('Applications/Korvane.app/Contents/MacOS'))).toEqual(['new'])
+  expect(readFileSync(at('calls'), 'utf8')).toBe('killall Dock\n')
+  expect(existsSync(at('new.zip.unpacked'))).toBe(false)
+})
+
 it('copies the new bundle over the old one where nothing may be written beside it', async () => {
   vi.stubEnv('READ_ONLY', 'yes')
   write(at('new.zip/Korvane.app/Contents/MacOS/new'), '')

@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process'
 import { randomBytes } from 'node:crypto'
-import { existsSync, readdirSync } from 'node:fs'
-import { mkdir, rm, writeFile } from 'node:fs/promises'
+import { readdirSync, writeFileSync } from 'node:fs'
+import { mkdir, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { basename, dirname, join, relative, resolve } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
@@ -104,39 +104,52 @@ export function createBundleSwap(parts: SwapParts) {
     }
   }
 
-  async function apply(kind: 'ZIP' | 'DMG', path: string) {
-    if (!parts.isPackaged) return log.info(`开发环境，跳过 ${kind} 覆盖安装`)
-    if (!parts.isMac) throw new Error(`${kind} 升级仅支持 macOS`)
-    log.info(`开始处理 ${kind} 升级`, { path })
-    const staging = newPath('app-gray-extract-')
+  /** Unpacks and checks the new bundle. The answer puts it in its place once the client has ended. */
+  async function stage(kind: 'ZIP' | 'DMG', path: string, staging: string) {
     await mkdir(staging)
     try {
       const staged = await (kind === 'ZIP' ? stageZip : stageImage)(path, staging)
       const installed = installedBundle(parts.execPath)
       checkPlaces(staged, installed)
       await checkPublisher(staged, installed)
-      const newName = basename(staged) === basename(installed) ? '' : basename(staged)
-      const script = newPath('app-apply-', '.sh')
-      await writeFile(script, swapScript(process.pid), { mode: 0o755 })
-      log.info('启动 apply.sh', { script, staged, installed, newName })
-      start(script, {
-        ...process.env,
-        SOURCE_APP: staged,
-        DEST_APP: installed,
-        NEW_APP_NAME: newName,
-        REMOVE_STAGING: staging,
-        SCRIPT_SELF: script,
-      })
+      return ({ opens }: { opens: boolean }) => {
+        const newName = basename(staged) === basename(installed) ? '' : basename(staged)
+        const script = newPath('app-apply-', '.sh')
+        writeFileSync(script, swapScript(process.pid), { mode: 0o755 })
+        log.info('启动 apply.sh', { script, staged, installed, newName })
+        start(script, {
+          ...process.env,
+          SOURCE_APP: staged,
+          DEST_APP: installed,
+          NEW_APP_NAME: newName,
+          REMOVE_STAGING: staging,
+          SCRIPT_SELF: script,
+          OPENS: opens ? 'yes' : '',
+        })
+      }
     } catch (error) {
-      if (existsSync(staging)) await rm(staging, { recursive: true, force: true })
+      await rm(staging, { recursive: true, force: true })
       throw error
     }
+  }
+
+  async function apply(kind: 'ZIP' | 'DMG', path: string) {
+    if (!parts.isPackaged) return log.info(`开发环境，跳过 ${kind} 覆盖安装`)
+    if (!parts.isMac) throw new Error(`${kind} 升级仅支持 macOS`)
+    log.info(`开始处理 ${kind} 升级`, { path })
+    const swap = await stage(kind, path, newPath('app-gray-extract-'))
+    swap({ opens: true })
     void sleep(quitPause).then(parts.quit)
   }
 
   return {
     applyZipUpdate: (path: string) => apply('ZIP', path),
     applyDmgUpdate: (path: string) => apply('DMG', path),
+    /** Readies an archive for the client's end, which has no time to unpack it. The answer installs it. */
+    async prepareZipUpdate(path: string) {
+      const swap = await stage('ZIP', path, `${path}.unpacked`)
+      return () => swap({ opens: false })
+    },
   }
 }
 export type BundleSwap = ReturnType<typeof createBundleSwap>

@@ -32,6 +32,8 @@ export interface FeedParts {
   isOwn: (path: string) => Promise<boolean>
   /** Hands a package over to what installs it, and ends the client. */
   install: (path: string) => Promise<void>
+  /** Readies a package to be installed at the client's end, by what it answers. Only some systems can. */
+  prepare?: (path: string) => Promise<() => void>
 }
 
 type FeedEvents = {
@@ -44,10 +46,13 @@ type FeedEvents = {
   cancelled: [FeedRelease]
 }
 
-/** Follows a feed of whole packages: finds the newest, fetches it, and installs it when the client ends. */
+/** Follows a feed of whole packages: finds the newest, fetches it, and installs it. */
 export class FeedUpdater extends Emitter<FeedEvents> {
   feedUrl = 'http://127.0.0.1:8080'
+  /** Without being told to, where the system can. */
+  installsAtEnd = true
   #ready: string | undefined
+  #install: (() => void) | undefined
   /** Packages of earlier runs are of no use. */
   #cleared: Promise<void> | undefined
 
@@ -73,7 +78,7 @@ export class FeedUpdater extends Emitter<FeedEvents> {
 
   /** What fails on the way is told by its event. */
   async download(release: FeedRelease, { signal }: AbortController): Promise<void> {
-    this.#ready = undefined
+    this.#ready = this.#install = undefined
     this.#cleared ??= rm(this.parts.folder, { recursive: true, force: true })
     // one that was cancelled may still be clearing up
     const path = join(this.parts.folder, randomUUID(), basename(release.path))
@@ -95,8 +100,10 @@ export class FeedUpdater extends Emitter<FeedEvents> {
       if ((await digestOf(path, 'sha512', 'base64')) !== release.sha512)
         throw new Error('sha512 checksum mismatch')
       if (!(await this.parts.isOwn(path))) throw new Error('the package is not signed by its publisher')
+      const install = await this.parts.prepare?.(path)
       signal.throwIfAborted()
       this.#ready = path
+      this.#install = install
       this.emit('downloaded', release)
     } catch (error) {
       await rm(dirname(path), { recursive: true, force: true })
@@ -105,8 +112,14 @@ export class FeedUpdater extends Emitter<FeedEvents> {
     }
   }
 
+  /** The client has ended, and nobody asked for the package. */
+  installAtEnd(): void {
+    if (this.installsAtEnd) this.#install?.()
+  }
+
   async quitAndInstall(): Promise<void> {
     const path = this.#ready
+    this.#install = undefined
     try {
       if (!path) throw new Error('no package is ready')
       // it has lain on the disk since

@@ -13,6 +13,7 @@ import { type Service, startService } from '#service'
 let service: Service
 let said: UpdateMessage[]
 let signal: (signal: UpdateSignal) => unknown
+let updater: FeedUpdater
 const installed: string[] = []
 
 beforeEach(async () => {
@@ -21,12 +22,13 @@ beforeEach(async () => {
   installed.length = 0
   const folder = mkdtempSync(join(tmpdir(), 'feed-'))
   const agent = new Agent()
-  const updater = new FeedUpdater({
+  updater = new FeedUpdater({
     running: { version: '8.5.2', build: 11 },
     folder: join(folder, 'packages'),
     netProxy: { fetch, dispatcherFor: async () => agent },
     isOwn: async path => Boolean(await packagePublisher(path, service.settings.publisherKey)),
     install: async path => void installed.push(path),
+    prepare: async () => () => void installed.push('at the end'),
   })
   signal = createPackageUpdater({
     updater,
@@ -55,6 +57,19 @@ it('fetches the newest package once, and installs it when it is told to', async 
   await hears('Checking', 'Available', 'Downloaded')
   void signal({ type: 'quitAndInstall' })
   await vi.waitFor(() => expect(installed).toHaveLength(1))
+})
+
+it.each<[string, UpdateSignal['type'] | undefined, unknown[]]>([
+  ['by itself', undefined, ['at the end']],
+  ['not again when it was told to before', 'quitAndInstall', [expect.stringContaining('zeq.deb')]],
+  ['not after a download was called off', 'cancelDownload', []],
+])('installs a ready package at the end of the client %s', async (_name, type, expected) => {
+  service.control.publish({ version: '9.0.0' })
+  void follow()
+  await hears('Checking', 'Available', 'Downloaded')
+  if (type) await signal({ type })
+  updater.installAtEnd()
+  expect(installed).toEqual(expected)
 })
 
 it('drops a download for a newer release', async () => {

@@ -79,6 +79,7 @@ export function createPackageUpdater({ updater, log, send, isPackaged, tellDevel
         send({ type: 'update.eleCancelled' })
         return tellDeveloper()
       case 'cancelDownload':
+        updater.installsAtEnd = false
         return known?.cancellation.abort()
       default:
         log.error('type 参数错误', { type: (signal as UpdateSignal).type })

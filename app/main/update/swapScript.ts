@@ -48,7 +48,7 @@ LSREGISTER=/System/Library/Frameworks/CoreServices.framework/Frameworks/LaunchSe
 # a pinned tile keeps the old icon
 [ "$ICONS_BEFORE" = "$(icons "$DEST_APP")" ] || killall Dock || true
 
-open -n "$DEST_APP"
+[ -z "$OPENS" ] || open -n "$DEST_APP"
 [ -z "$REMOVE_STAGING" ] || rm -rf "$REMOVE_STAGING"
 rm -f "$SCRIPT_SELF"
 `
