@@ -4,12 +4,11 @@ import { defineConfig } from 'vite'
 
 const root = import.meta.dirname
 
-/** What runs in Node processes of its own: name in `dist/node` → source. */
+/** What runs in Node processes of its own: name in `dist/main` → source. */
 const programs = {
-  main: 'app/main/index.ts',
+  index: 'app/main/index.ts',
   launch: 'app/main/launch.ts',
   database: 'app/main/database/worker.ts',
-  update: 'app/update/index.ts',
   plugin: 'app/main/plugins/program.ts',
   tencentMeeting: 'platform/sdk/tencentMeeting.ts',
   zhumuMeeting: 'platform/sdk/zhumuMeeting.ts',
@@ -23,7 +22,7 @@ export default defineConfig({
   publicDir: false,
   build: {
     ssr: true,
-    outDir: join(root, 'dist/node'),
+    outDir: join(root, 'dist/main'),
     emptyOutDir: true,
     target: 'node20',
     minify: false,

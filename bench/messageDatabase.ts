@@ -24,7 +24,7 @@ export async function openMessageDatabase() {
   const service = createDBService(1001, {
     folder: join(profile, 'sqlite'),
     stage: 'production',
-    scriptFile: join(process.cwd(), 'dist/node/database.js'),
+    scriptFile: join(process.cwd(), 'dist/main/database.js'),
     dbLogger,
     isLogOpen: () => false,
   })

@@ -7,7 +7,7 @@ import { until } from '#common/testing/until'
 import type { TestSession } from '#runtime/testing/session'
 import { stageOf } from './stage'
 
-const program = join(import.meta.dirname, '../dist/node/main.js')
+const builtProgram = join(import.meta.dirname, '../dist/main/index.js')
 
 /** In which a client has run before: that makes the start quick. */
 export function newProfile(): string {
@@ -33,6 +33,8 @@ interface Options {
   profile?: string
   service?: string
   args?: string[]
+  /** Of an installed client; the tree's own build when missing. */
+  program?: string
   /** A program in the browser's place. */
   chromium?: string
   /** A desktop to show itself on; without one there is no screen. */
@@ -41,7 +43,8 @@ interface Options {
   networkEnabled?: boolean
 }
 
-function readPort(profile: string) {
+/** Where the last browser of the profile is driven; it stays in its file after a kill. */
+export function readPort(profile: string) {
   try {
     return readFileSync(join(profile, 'DevToolsActivePort'), 'utf8')
   } catch {
@@ -83,6 +86,7 @@ export function runClient({
   profile: given,
   service,
   args = [],
+  program = builtProgram,
   chromium,
   screen,
   networkEnabled,

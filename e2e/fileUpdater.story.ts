@@ -1,73 +1,145 @@
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { createHash } from 'node:crypto'
+import {
+  cpSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  readdirSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
+import { type Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import { type UpdateMessage } from '#constant/channels/update'
 import { until } from '#common/testing/until'
-import { createLauncher } from '#main/update/launcher'
-import { createUpdateLog } from '#main/update/updateLog'
 import { type Service, startService } from '#service'
+import { type NewRelease } from '#service/releases/releases'
+import { attachTo, newProfile, readPort, removeProfile, runClient } from './client'
+
+const root = join(import.meta.dirname, '..')
+const resources = mkdtempSync(join(tmpdir(), 'installed-'))
+const app = join(resources, 'app')
+const program = join(app, 'main/index.js')
+const profile = newProfile()
+const left = join(profile, 'update/update.json')
+
+/** A packaged client, as an installer lays it down. */
+function install() {
+  const copy = (from: string, name: string) =>
+    cpSync(join(root, from, name), join(app, name), {
+      recursive: true,
+      filter: path => !path.endsWith('.map') && !path.endsWith('vpa'),
+    })
+  for (const name of ['main', 'update', 'preload', 'renderer']) copy('dist', name)
+  for (const name of ['assets', 'package.json']) copy('.', name)
+  symlinkSync(join(root, 'node_modules'), join(app, 'node_modules'))
+}
+
+const installedFiles = () =>
+  Object.fromEntries(
+    (readdirSync(app, { recursive: true }) as string[])
+      .filter(name => !name.startsWith('node_modules') && statSync(join(app, name)).isFile())
+      .map(name => [`/app/${name}`, readFileSync(join(app, name))]),
+  )
+
+function installedState() {
+  const digest = createHash('sha256')
+  for (const [name, content] of Object.entries(installedFiles())) digest.update(name).update(content)
+  return digest.digest('hex')
+}
+
+/** The installed client with another version, shell and main page. */
+function nextRelease(version: string): NewRelease {
+  const files = installedFiles()
+  const change = (name: string, edit: (text: string) => string) =>
+    (files[name] = Buffer.from(edit(String(files[name]))))
+  change('/app/package.json', text => text.replace(/"version": ".*?"/, `"version": "${version}"`))
+  change('/app/main/index.js', text => {
+    const [, rest = text] = text.split('// of the release\n')
+    return `process.env.KORVANE_SHELL = "${version}" // of the release\n${rest}`
+  })
+  change('/app/renderer/index.html', text => text.replace(/<html[^>]*/, `<html data-release="${version}"`))
+  return { version, files }
+}
 
 let service: Service
-const folder = mkdtempSync(join(tmpdir(), 'installed-'))
-const shell = join(folder, 'app/main/index.js')
-
 beforeAll(async () => {
   service = await startService({ conversations: false })
-  mkdirSync(join(folder, 'app/main'), { recursive: true })
-  writeFileSync(shell, 'old')
+  install()
 })
 afterAll(async () => {
   await service.stop()
-  rmSync(folder, { recursive: true, force: true })
+  await removeProfile(profile)
+  rmSync(resources, { recursive: true, force: true })
 })
 
-const heard: string[] = []
-const launcher = createLauncher({
-  installation: { isPackaged: true, resources: folder, version: '8.5.2', buildVersion: 11 },
-  script: join(import.meta.dirname, '../dist/node/update.js'),
-  userData: join(folder, 'data'),
-  logPath: join(folder, 'log'),
-  log: createUpdateLog(join(folder, 'log')),
-  publisherKey: () => service.settings.publisherKey,
-  getNetProxy: async () => undefined,
-  relaunch: () => void heard.push('relaunch'),
-})
-const hear = ({ type, des }: UpdateMessage) =>
-  void heard.push([type.slice(7), (des as { type?: string } | undefined)?.type].filter(Boolean).join(' '))
-const manifest = async () => {
-  const reply = await fetch(`${service.url}/fe/pc-resource/9.0.0/1/${process.platform}/manifest.json`)
-  return (await reply.json()) as { supportRange: string }
+async function manifest(version: string) {
+  const reply = await fetch(`${service.url}/fe/pc-resource/${version}/1/${process.platform}/manifest.json`)
+  return (await reply.json()) as object
 }
 
-it('replaces the files of an installed client from outside, when its publisher has signed them', async () => {
-  service.control.publish({ version: '9.0.0', files: { '/app/main/index.js': 'new' } })
-  const signed = await manifest()
-  await launcher.startUp({ manifest: { ...signed, supportRange: '1.0.0-1' }, sendRendererMessage: hear })
-  expect(heard).toEqual(['incClosed 全量更新'])
-  await launcher.startUp({ manifest: signed, sendRendererMessage: hear })
-  await until('the files', () => heard.includes('incReady'))
-  launcher.upgrade()
-  await until('the end', () => heard.at(-1) === 'incClosed 增量更新')
-  expect([readFileSync(shell, 'utf8'), heard.at(-2)]).toEqual(['new', 'relaunch'])
-})
+/** What the updater says of a manifest in the end. */
+const offer = (page: Page, given: object) =>
+  page.evaluate(
+    manifest =>
+      new Promise(done => {
+        korvane.updater.receiveMainMesssage((_event, { type }) => type !== 'update.incProcess' && done(type))
+        korvane.updater.useIncUpdater({ manifest })
+      }),
+    given,
+  )
 
-it('finishes what was left at the last end, and does not try for ever', async () => {
-  const left = join(folder, 'data/update/update.json')
-  const resume = async (content: object) => {
-    heard.length = 0
-    mkdirSync(join(left, '..'), { recursive: true })
-    writeFileSync(left, JSON.stringify(content))
-    return launcher.resumeIncrementalUpdate()
-  }
-  service.control.publish({ version: '9.0.0', files: { '/app/main/index.js': 'newest' } })
-  await until('the updater to be gone', () => !launcher.upgrade())
-  expect(await resume(await manifest())).toBe(true)
-  await until('the new start', () => heard.includes('relaunch'))
-  expect(readFileSync(shell, 'utf8')).toBe('newest')
-  await until('the updater to be gone', () => !launcher.upgrade())
-  expect([await resume({ version: '9.0.0' }), await launcher.resumeIncrementalUpdate()]).toEqual([
-    false,
-    false,
+/** The release that runs, by its description, its shell and its page. */
+const running = (page: Page) =>
+  page.evaluate(() => [
+    globalThis.processEnv?.KORVANE_VERSION,
+    globalThis.processEnv?.KORVANE_SHELL ?? '',
+    document.documentElement.dataset.release ?? '',
   ])
-})
+
+/** The client that the ended one has started; `port` is where that one was driven. */
+async function startedAgain(port: string) {
+  const page = await (await attachTo(profile, port)).page('index.html')
+  const release = await running(page)
+  const gone = new Promise(done => page.browser().once('disconnected', done))
+  await page.evaluate(() => void korvane.invoke('app-quit'))
+  await gone
+  return release
+}
+
+it('runs the new files after a restart, and the old ones while something is wrong with those', async () => {
+  const client = runClient({ profile, program, service: service.url })
+  const page = await (await client.attach()).page('index.html')
+  const before = installedState()
+  const next = nextRelease('9.0.0')
+  // two that do not come whole, and one that nobody has signed
+  for (const delivery of ['damaged', 'broken'] as const) {
+    service.control.publish({ ...next, delivery })
+    expect(await offer(page, await manifest('9.0.0'))).toBe('update.incClosed')
+  }
+  service.control.publish(next)
+  const signed = await manifest('9.0.0')
+  expect(await offer(page, { ...signed, supportRange: '1.0.0-1' })).toBe('update.incClosed')
+  expect(installedState()).toBe(before)
+  expect(await offer(page, signed)).toBe('update.incReady')
+  const port = readPort(profile)
+  await page.evaluate(() => korvane.updater.startIncUpgrade())
+  await client.ended
+  expect(await startedAgain(port)).toEqual(['9.0.0', '9.0.0', '9.0.0'])
+}, 120_000)
+
+it('finishes at its start what was left for it', async () => {
+  service.control.publish(nextRelease('9.1.0'))
+  mkdirSync(dirname(left), { recursive: true })
+  writeFileSync(left, JSON.stringify(await manifest('9.1.0')))
+  const last = readPort(profile)
+  const client = runClient({ profile, program, service: service.url })
+  const port = await until('its browser', () => [readPort(profile)].find(now => now && now !== last))
+  await client.ended
+  expect(await startedAgain(port)).toEqual(['9.1.0', '9.1.0', '9.1.0'])
+  expect(existsSync(left)).toBe(false)
+}, 120_000)

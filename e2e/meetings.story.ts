@@ -58,7 +58,7 @@ it('brings two members together, and tells why one does not come', async () => {
 }, 90_000)
 
 it('meets at the second provider, too, where its program exists', async () => {
-  const built = (name: string) => join(import.meta.dirname, '../dist/node', `${name}.js`)
+  const built = (name: string) => join(import.meta.dirname, '../dist/main', `${name}.js`)
   const heard: unknown[] = []
   const plugin = startPlugin({
     program: built('plugin'),

@@ -18,7 +18,7 @@ export default async function prepare() {
     .update(`${chromium.size} ${chromium.mtimeMs}`)
   const folder = join(root, '.cache', `profile-${digest.digest('hex').slice(0, 12)}`)
   process.env.KORVANE_USED_PROFILE = folder
-  if (existsSync(folder) || !existsSync(join(root, 'dist/node/main.js'))) return
+  if (existsSync(folder) || !existsSync(join(root, 'dist/main/index.js'))) return
   const profile = mkdtempSync(join(tmpdir(), 'client-'))
   const client = runClient({ profile })
   await (await client.attach()).page('index.html')

@@ -115,6 +115,18 @@ async function compile() {
       .build({ logLevel: 'warn', configFile: join(root, 'vite.config.ts') })
       .then(() => vite.build({ logLevel: 'warn', configFile: join(root, 'vite.vpa.config.ts') })),
     vite.build({ logLevel: 'warn', configFile: join(root, 'vite.node.config.ts') }),
+    // It replaces the shell's files, so it shares none with it.
+    vite.build({
+      ...common,
+      configFile: false,
+      build: {
+        ssr: 'app/update/index.ts',
+        outDir: 'dist/update',
+        target: 'node20',
+        minify: false,
+        rollupOptions: { output: { codeSplitting: false } },
+      },
+    }),
     ...preloads.map(entry =>
       vite.build({
         ...common,

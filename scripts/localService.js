@@ -123,7 +123,7 @@ async function startService() {
   truncateSync(logFile)
   const port = await choosePort()
   const url = `http://127.0.0.1:${port}`
-  const program = join(root, 'dist/node/service.js')
+  const program = join(root, 'dist/main/service.js')
   process.argv = [process.execPath, program, '--port', String(port), '--data', join(folder, 'service.sqlite')]
   await import(program)
   while (!(await isUp(url))) await sleep(10)

@@ -5,6 +5,6 @@ import { setup } from './setup.js'
 
 await setup({ client: false })
 await build()
-const program = join(import.meta.dirname, '../dist/node/service.js')
+const program = join(import.meta.dirname, '../dist/main/service.js')
 process.argv[1] = program
 await import(program)

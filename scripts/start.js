@@ -44,7 +44,7 @@ async function main() {
     process.env.KORVANE_PAGES = await servePages()
   }
   console.log(`· opening the client${options.headless ? ', without a window on the screen' : ''}`)
-  const { launch } = await import('../dist/node/launch.js')
+  const { launch } = await import('../dist/main/launch.js')
   await launch(options.service ? undefined : localService())
 }
 

@@ -1,26 +1,35 @@
 import { existsSync, readFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 
+/**
+ * Where the client's files lie. The build makes the folders main (the shell), update (what replaces its files),
+ * preload and renderer: under development in `dist` of the source tree. A packaged client has them in "app" of its
+ * resources folder, beside package.json, assets and node_modules.
+ */
 export interface Installation {
   /** The application folder: the source tree, or "app" of the resources folder. */
   root: string
+  /** Holds the four built folders. */
+  built: string
   resources: string
   isPackaged: boolean
   version: string
   buildVersion: number
 }
 
-/** Sources and the built shell lie equally deep below the application folder. */
-const here = join(import.meta.dirname, '../..')
+/** Of the running code, built or not. */
+const above = join(import.meta.dirname, '..')
 
-export function findInstallation(root = here): Installation {
+export function findInstallation(): Installation {
+  const isPackaged = existsSync(join(above, 'package.json'))
+  const root = isPackaged ? above : dirname(above)
   const description = JSON.parse(readFileSync(join(root, 'package.json'), 'utf8')) as {
     version?: string
     build?: number
   }
-  const isPackaged = !existsSync(join(root, 'app/main'))
   return {
     root,
+    built: isPackaged ? root : join(root, 'dist'),
     resources: isPackaged ? dirname(root) : (process.env.RESOURCES_PATH ?? root),
     isPackaged,
     version: description.version ?? '7.5.0',

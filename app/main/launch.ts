@@ -18,7 +18,7 @@ import { takeProfile } from '#runtime/desktop/singleInstance'
 export async function launch(localService?: Promise<string>) {
   const installation = findInstallation()
   const { root, version, buildVersion } = installation
-  const { profile, headless, debugPort, service, pages, useWebrtc } = readStartOptions(root)
+  const { profile, headless, debugPort, service, pages, useWebrtc } = readStartOptions(installation)
   // Messages and log-ins lie there: they are nobody else's.
   mkdirSync(profile, { recursive: true, mode: 0o700 })
   const logPath = join(profile, 'log')

@@ -80,7 +80,7 @@ export function createShell(parts: ShellParts): Shell {
       createDBService(memberId, {
         folder: join(userData, 'sqlite'),
         stage: ctx.pcStage,
-        scriptFile: join(installation.root, 'dist/node/database.js'),
+        scriptFile: join(installation.built, 'main/database.js'),
         dbLogger: loggers.dbLogger,
         isLogOpen: () => ctx.isOpened(LogType.DataBaseLog),
       }),
@@ -114,6 +114,7 @@ export function createShell(parts: ShellParts): Shell {
     configuration: configurations.open,
     updateDotEnv: entries => updateDotEnv(environmentFiles(installation, userData), entries),
     getAppPath: (...names) => join(installation.root, ...names),
+    getBuiltPath: (...names) => join(installation.built, ...names),
     loadNativeModule: path => loadNativeModule(shell.getAppPath(path), logger),
     getURL: (entry, location) => pageAddress(runtime.origin, entry, location),
     getErrorURL: (route, query) => shell.getURL('browser.html', { query, hash: route }),
@@ -149,6 +150,7 @@ export function createShell(parts: ShellParts): Shell {
   shell.quitAndRelaunch = () => void ending.quitAndRelaunch()
   shell.comeBack = ending.comeBack
   shell.beforeQuit = ending.before
+  shell.afterQuit = ending.after
   shell.beforeQuit('badge', () => runtime.desktop.application.setBadge(0))
   shell.beforeQuit('cast', () =>
     shell.bus.emitToWin('win-stopAndDestroy', undefined, shell.windowManager.get(BrowserType.CastWindow)),

@@ -28,9 +28,9 @@ export async function startShell(
   parts: Pick<ShellParts, 'installation' | 'logPath' | 'loggers' | 'freeProfile'>,
 ): Promise<Shell> {
   const { profile, headless, pages } = browser.options
-  const { root, version } = parts.installation
+  const { built, version } = parts.installation
   const { logger } = parts.loggers
-  const preload = (name: string) => join(root, 'dist/preload', `${name}.js`)
+  const preload = (name: string) => join(built, 'preload', `${name}.js`)
   const [runtime, deployment] = await Promise.all([
     openDesktop({ profile, headless }).then(desktop =>
       takeBrowser(browser, {

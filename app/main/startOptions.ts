@@ -1,5 +1,6 @@
 import { join, resolve } from 'node:path'
 import { parseArgs } from 'node:util'
+import { type Installation } from '#main/installation'
 
 /** How this client was started: by its command line, and by what `npm start` found out before. */
 export interface StartOptions {
@@ -16,7 +17,7 @@ export interface StartOptions {
 }
 
 export function readStartOptions(
-  root: string,
+  { root, built }: Pick<Installation, 'root' | 'built'>,
   args: readonly string[] = process.argv.slice(2),
   env: NodeJS.ProcessEnv = process.env,
 ): StartOptions {
@@ -39,6 +40,6 @@ export function readStartOptions(
     useWebrtc: values.useWebrtc === true,
     debugPort: port === undefined ? undefined : Number(port),
     service: text(values.service) ?? '',
-    pages: env.KORVANE_PAGES ?? join(root, 'dist/renderer'),
+    pages: env.KORVANE_PAGES ?? join(built, 'renderer'),
   }
 }

@@ -56,6 +56,8 @@ export interface Shell {
   readonly mainStore: Map<string, unknown>
   /** The application folder, joined with the parts. */
   getAppPath(...parts: string[]): string
+  /** Programs, preloads and pages as they were built. */
+  getBuiltPath(...parts: string[]): string
   /** The exports of a plug-in in the application folder; none when it is missing or does not load. */
   loadNativeModule(path: string): Record<string, unknown>
   getURL(entry: string, location?: PageLocation): string
@@ -75,6 +77,8 @@ export interface Shell {
   resumeUpdate(): Promise<boolean>
   /** Done before the windows close, in the order of adding. A step that fails is logged, and the next one runs. */
   beforeQuit(name: string, step: () => unknown): void
+  /** Done when all is closed, unless the client begins anew. */
+  afterQuit(name: string, step: () => unknown): void
 }
 
 export interface QorContext extends ContextData {

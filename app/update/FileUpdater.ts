@@ -98,7 +98,7 @@ export class FileUpdater {
   upgradeNext() {
     this.parts.log.info('下次启动时更新')
     this.parts.fs.writeJsonSync(tempUpdateFile(this.parts.userData), this.manifest)
-    if (!this.#replace('main')) this.#giveUp('替换 main 出错，降级为全量更新')
+    if (!this.#replace('main', 'keepOld')) this.#giveUp('替换 main 出错，降级为全量更新')
   }
 
   destroyAndClean() {
@@ -242,12 +242,12 @@ export class FileUpdater {
     return true
   }
 
-  /** A file that should go and is gone already is no failure. */
-  #replace(name: GroupName) {
+  /** A file that should go and is gone already is no failure. The running client may still load old ones. */
+  #replace(name: GroupName, old: 'keepOld' | 'dropOld' = 'dropOld') {
     const { fs } = this.parts
     let isDone = true
     for (const [key, file] of Object.entries(this.#record[name])) {
-      if (has(file, UPDATED)) continue
+      if (has(file, UPDATED) || (old === 'keepOld' && !isFetched(file))) continue
       const installed = this.#installed(key)
       const isKept =
         !existsSync(installed) ||
@@ -265,6 +265,8 @@ export class FileUpdater {
   /** Old and new files side by side may not start. */
   #restore() {
     const { fs } = this.parts
+    // what came back from a full disk needs the room
+    rmSync(join(this.#folder, 'resources'), { recursive: true, force: true })
     for (const [key, file] of this.#entries()) {
       if (!has(file, UPDATED)) continue
       if (file.action === UPDATE_ACTIONS.ADD) fs.unlinkSync(this.#installed(key))

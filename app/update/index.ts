@@ -15,7 +15,7 @@ process.on('uncaughtException', error => log.error('未捕获异常', error))
 process.on('unhandledRejection', error => log.error('未处理的 Promise 拒绝', { error }))
 process.on('disconnect', () => log.info('与主进程断开连接'))
 
-/** Comes with the first message: the environment can be read by others. */
+/** Comes with the first message, as the manifest does: others can read the environment, and it has no room for long values. */
 let netProxy: NetProxySetting | undefined
 const dispatcherFor = dispatchers(async () => netProxy)
 
@@ -28,39 +28,42 @@ function send(message: ProcessMessage, sent = () => {}) {
   })
 }
 
-const updater = new FileUpdater(
-  {
-    userData: env.userDataPath!,
-    resources: env.resourcesPath!,
-    quiet: Boolean(env.quiet),
-    log,
-    fs: createUpdateFs(log),
-    send,
-    exit(type) {
-      if (type) send({ type: MESSAGE_TYPES.CLOSED, data: { type } }, () => process.exit(0))
-      else process.exit(0)
+const updaterFor = (manifest: UpdateManifest) =>
+  new FileUpdater(
+    {
+      userData: env.userDataPath!,
+      resources: env.resourcesPath!,
+      quiet: Boolean(env.quiet),
+      log,
+      fs: createUpdateFs(log),
+      send,
+      exit(type) {
+        if (type) send({ type: MESSAGE_TYPES.CLOSED, data: { type } }, () => process.exit(0))
+        else process.exit(0)
+      },
+      async downloadFile(url, path, onProgress) {
+        log.info('开始下载文件', { path, url })
+        let size = 0
+        const order = { id: path, url, headers: {}, path, resume: false, keep: false }
+        const outcome = await download(order, {
+          dispatcher: await dispatcherFor(url),
+          signal: new AbortController().signal,
+          onProgress: loaded => onProgress((size = loaded)),
+        })
+        if (outcome.state === 'done') return size
+        log.error('资源下载出错', { url, outcome })
+        return 0
+      },
     },
-    async downloadFile(url, path, onProgress) {
-      log.info('开始下载文件', { path, url })
-      let size = 0
-      const order = { id: path, url, headers: {}, path, resume: false, keep: false }
-      const outcome = await download(order, {
-        dispatcher: await dispatcherFor(url),
-        signal: new AbortController().signal,
-        onProgress: loaded => onProgress((size = loaded)),
-      })
-      if (outcome.state === 'done') return size
-      log.error('资源下载出错', { url, outcome })
-      return 0
-    },
-  },
-  JSON.parse(env.manifest!) as UpdateManifest,
-)
+    manifest,
+  )
 
-const handle = createFlow(updater, log)
+let handle: ReturnType<typeof createFlow> | undefined
 process.on('message', (message: ProcessMessage) => {
   if (message.type === MESSAGE_TYPES.START) {
-    netProxy = (message.data as { netProxy?: NetProxySetting } | undefined)?.netProxy
+    const start = message.data as { manifest: UpdateManifest; netProxy?: NetProxySetting }
+    netProxy = start.netProxy
+    handle = createFlow(updaterFor(start.manifest), log)
   }
-  void handle(message)
+  void handle?.(message)
 })

@@ -1,5 +1,13 @@
 import { createHash } from 'node:crypto'
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  readdirSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { beforeEach, expect, it } from 'vitest'
@@ -17,6 +25,13 @@ let fetched: string[]
 let said: unknown[]
 /** Installed files that nothing can be written over. */
 let locked: Set<string>
+/** Bytes that the disk holds. */
+let room: number
+const used = () =>
+  (readdirSync(folder, { recursive: true }) as string[])
+    .filter(name => /^(update\/)?(resources|backup)\//.test(name))
+    .map(name => statSync(join(folder, name)))
+    .reduce((sum, entry) => sum + (entry.isFile() ? entry.size : 0), 0)
 
 const at = (key: string) => join(folder, 'resources', key)
 function install(files: Files) {
@@ -57,7 +72,8 @@ function updaterFor(manifest: UpdateManifest, quiet = false) {
       log,
       fs: {
         ...fs,
-        copyFileSync: (from, to) => !locked.has(to) && fs.copyFileSync(from, to),
+        copyFileSync: (from, to) =>
+          !locked.has(to) && used() + statSync(from).size <= room && fs.copyFileSync(from, to),
       },
       send: ({ type }) => void (type === 'progress' || said.push(type)),
       exit: type => void said.push(type ?? 'gone'),
@@ -94,6 +110,7 @@ beforeEach(() => {
   fetched = []
   said = []
   locked = new Set()
+  room = Infinity
   install(old)
 })
 
@@ -128,6 +145,7 @@ it.each<[string, () => void]>([
   ['is damaged on its way', () => (remote['/app/main/added.js'] = 'ADDED')],
   ['does not come', () => delete remote['/app/main/added.js']],
   ['cannot be replaced', () => locked.add(at('/app/renderer/index.html'))],
+  ['finds no room on the disk', () => (room = 66)],
 ])('leaves the old client whole when a file %s', async (_name, spoil) => {
   spoil()
   await updaterFor(manifestOf(next), true).start()

@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto'
-import { readFileSync } from 'node:fs'
+import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { PageStart } from '#runtime/messageForm'
 import type { PageKind } from '#runtime/types'
@@ -8,8 +8,10 @@ import type { PageKind } from '#runtime/types'
 const suffix = randomBytes(8).toString('hex')
 export const lineNames = { send: `__send_${suffix}`, receive: `__receive_${suffix}` }
 
-/** Built beside the other preloads. Sources and built shell lie equally deep below the project's root. */
-const runtimeFile = join(import.meta.dirname, '../../dist/preload/runtime.js')
+/** Built beside the other preloads; found from the built shell, else from the sources. */
+const runtimeFile = ['../preload', '../../dist/preload']
+  .map(folder => join(import.meta.dirname, folder, 'runtime.js'))
+  .find(existsSync)!
 
 export class Preloads {
   readonly #texts = new Map<string, string>()

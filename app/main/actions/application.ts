@@ -38,7 +38,7 @@ export function applicationActions(shell: Shell) {
     'get-url': (_window, { entryName }: { entryName: string }) =>
       URL.canParse(entryName)
         ? entryName
-        : pathToFileURL(getAppPath('dist/renderer', join('/', entryName))).href,
+        : pathToFileURL(shell.getBuiltPath('renderer', join('/', entryName))).href,
     'app-quit': () => shell.quit(),
     'app-quitAndRelaunch': () => shell.quitAndRelaunch(),
 

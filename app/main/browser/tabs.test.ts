@@ -26,7 +26,14 @@ beforeEach(() => {
   played.stage.setDisplays([display(1, 0), display(2, 1920)])
   shell = createShell({
     runtime: played.runtime,
-    installation: { root: '/app', resources: '/', isPackaged: false, version: '8.5.2', buildVersion: 11 },
+    installation: {
+      root: '/app',
+      built: '/app/dist',
+      resources: '/',
+      isPackaged: false,
+      version: '8.5.2',
+      buildVersion: 11,
+    },
     userData,
     logPath: userData,
     loggers: createLoggers(join(userData, 'log'), () => 1),

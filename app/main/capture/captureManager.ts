@@ -28,7 +28,7 @@ const bytesOf = (address: string) => Buffer.from(address.slice(address.indexOf('
 /** Takes pictures of the screen: one capture at a time, over all displays. */
 export function createCaptureManager(
   shell: Shell,
-  { useWebrtc }: { useWebrtc: boolean } = readStartOptions(''),
+  { useWebrtc }: { useWebrtc: boolean } = readStartOptions({ root: '', built: '' }),
 ) {
   const { runtime, router, windowManager, getLang } = shell
   const { logger } = shell.loggers

@@ -29,14 +29,14 @@ export function createCastHost(shell: Shell) {
       if (!isWin || existsSync(companion)) return file
       logger.error('BJCastModule Korvane根目录没有找到 bjsdk 文件夹，投屏不可使用', { companion })
     }
-    return standIns ? shell.getAppPath('dist/node/bijieCast.js') : undefined
+    return standIns ? shell.getBuiltPath('main/bijieCast.js') : undefined
   }
 
   const tell = (event: CastEvent) =>
     shell.windowManager.get(BrowserType.CastWindow)?.webContents.send('bjcast-event', event)
 
   function launch(file: string) {
-    const child = fork(shell.getAppPath('dist/node/cast.js'), [file], {
+    const child = fork(shell.getBuiltPath('main/cast.js'), [file], {
       env: { ...process.env, KORVANE_STAND_INS: shell.deployment.standIns },
       stdio: 'ignore',
       execArgv: [],

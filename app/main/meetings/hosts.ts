@@ -16,7 +16,7 @@ const zhumuFolders = () => (isMac ? ['plugins/zhumuSDK/mac'] : isWin ? ['plugins
 /** The programs of both providers of meetings, each in a process of its own. */
 export function createMeetingHosts(shell: Shell) {
   const { logger } = shell.loggers
-  const program = shell.getAppPath('dist/node/plugin.js')
+  const program = shell.getBuiltPath('main/plugin.js')
   const installed = (folders: string[]) => findPlugin(folders.map(folder => shell.getAppPath(folder)))
   const missing = () => new Error(shell.getLang('未安装视频会议组件'))
 
@@ -31,7 +31,7 @@ export function createMeetingHosts(shell: Shell) {
     if (!standIns) throw missing()
     return startPlugin({
       program,
-      file: shell.getAppPath(`dist/node/${name}.js`),
+      file: shell.getBuiltPath(`main/${name}.js`),
       env: { ...process.env, KORVANE_STAND_INS: standIns },
       onHeard,
       onPage: address => void showRoom(address),

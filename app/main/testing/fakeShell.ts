@@ -97,7 +97,9 @@ export function fakeShell() {
     netProxy: { fetch },
     getLang: (text: string) => text,
     getAppPath: (...parts: string[]) => join(import.meta.dirname, '../../..', ...parts),
+    getBuiltPath: (...parts: string[]) => join(import.meta.dirname, '../../../dist', ...parts),
     beforeQuit() {},
+    afterQuit() {},
   } as unknown as { -readonly [Name in keyof Shell]: Shell[Name] }
   Object.assign(shell, createMessages(shell))
   shell.sessions = createSessions(shell)

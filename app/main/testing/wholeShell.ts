@@ -14,7 +14,14 @@ export function wholeShell(userData: string, workArea: Bounds) {
   const exits: number[] = []
   const shell = createShell({
     runtime: played.runtime,
-    installation: { root: '/app', resources: '/', isPackaged: false, version: '8.5.2', buildVersion: 11 },
+    installation: {
+      root: '/app',
+      built: '/app/dist',
+      resources: '/',
+      isPackaged: false,
+      version: '8.5.2',
+      buildVersion: 11,
+    },
     userData,
     logPath: userData,
     loggers: createLoggers(join(userData, 'log'), () => 1),

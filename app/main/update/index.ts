@@ -1,4 +1,3 @@
-import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { type UpdateMessage } from '#constant/channels/update'
 import { type Installation } from '#main/installation'
@@ -12,12 +11,6 @@ import { createPackageUpdater } from '#main/update/packageUpdater'
 import { createUpdateLog } from '#main/update/updateLog'
 import { runTool } from '#runtime/desktop/runTool'
 import { type Page } from '#runtime/types'
-
-/** It lies beside the shell: as a folder of the application, or as one more of the built programs. */
-const updaterScript = () =>
-  [join(import.meta.dirname, '../update/index.js'), join(import.meta.dirname, 'update.js')].find(
-    existsSync,
-  ) ?? ''
 
 function registerIncrementalChannels({ router }: Shell, launcher: Launcher, log: Logger) {
   const sendTo = (page: Page) => (message: UpdateMessage) => page.send('update.sendRendererMessage', message)
@@ -82,7 +75,9 @@ export function registerUpdates(shell: Shell, installation: Installation): Launc
       await desktop.files.open(path)
       shell.quit()
     },
+    ...(isMac && installation.isPackaged && { prepare: swap.prepareZipUpdate }),
   })
+  shell.afterQuit('update', () => updater.installAtEnd())
   const onSignal = createPackageUpdater({
     updater,
     log,
@@ -100,7 +95,7 @@ export function registerUpdates(shell: Shell, installation: Installation): Launc
 
   const launcher = createLauncher({
     installation,
-    script: updaterScript(),
+    script: shell.getBuiltPath('update/index.js'),
     userData,
     logPath: shell.ctx.logPath,
     log,

@@ -108,19 +108,26 @@ export function createLauncher(parts: LauncherParts) {
       development: String(!installation.isPackaged),
       resourcesPath: resources,
       ...(quiet && { quiet: 'true' }),
-      manifest: JSON.stringify(manifest),
       userDataPath: userData,
     }
     const started = fork(parts.script, [], { env, execArgv: [], stdio: 'ignore' })
     child = started
-    started.on('message', (message: ProcessMessage) => hear(message, sendRendererMessage))
+    const forgetChild = () => {
+      if (child === started) child = undefined
+    }
+    started.on('message', (message: ProcessMessage) => {
+      // it hears nothing more
+      if (message.type === MESSAGE_TYPES.CLOSED) forgetChild()
+      hear(message, sendRendererMessage)
+    })
     started.on('error', error => log.error('升级子进程出错', error))
     started.on('exit', code => {
-      if (child === started) child = undefined
+      forgetChild()
       if (quiet && code) forget()
       log.info('升级子进程退出', { code })
     })
-    tell(MESSAGE_TYPES.START, { netProxy })
+    // neither has room or is safe in the environment
+    tell(MESSAGE_TYPES.START, { manifest, netProxy })
     log.info('升级进程启动成功', { pid: started.pid })
     return true
   }

@@ -18,7 +18,7 @@ export interface NewRelease {
   /** How its packages come: in about five seconds, only by half, or with a changed byte. */
   delivery?: 'slow' | 'broken' | 'damaged'
   /** What file updaters put into the application: path below the resources folder → content. */
-  files?: Record<string, string>
+  files?: Record<string, string | Buffer>
   /** The oldest client that may take the files alone: "8.5.2-11". */
   supportRange?: string
 }
