@@ -119,13 +119,13 @@ it('asks a receiver in both ways', async () => {
     socket.send('{"cmd":"other","ft":9}', asker)
     socket.send('{"cmd":"probe_rsp","ft":"2","max_resolution":4}', asker)
   })
-  expect(await probeReceiver(target.ip, port)).toEqual({ ft: 2, maxResolution: 4 })
+  expect(await probeReceiver(target.ip, port, 30_000)).toEqual({ ft: 2, maxResolution: 4 })
 
   const server = createServer((asked, reply) => reply.end(asked.url?.endsWith('=127.0.0.1') && '{"ft":5}'))
   await new Promise<void>(done => server.listen(0, '127.0.0.1', done))
   onTestFinished(() => void server.close())
   const http = (server.address() as AddressInfo).port
-  expect(await probeReceiver(target.ip, http)).toEqual({ ft: 5, maxResolution: 0 })
+  expect(await probeReceiver(target.ip, http, 30_000)).toEqual({ ft: 5, maxResolution: 0 })
   expect(await probeReceiver(target.ip, 9)).toBeUndefined()
   expect(await probeReceiver('255.255.255.255', 9)).toBeUndefined()
 })

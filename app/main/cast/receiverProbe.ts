@@ -7,7 +7,7 @@ export interface ReceiverAbilities {
 }
 
 const probePort = 8185
-const patience = 1000
+const usualPatience = 1000
 
 /** Numbers may come as text. */
 interface Answer {
@@ -63,7 +63,11 @@ async function askByRequest({ ip, port, signal, answered }: Probe) {
 }
 
 /** Asks a receiver in two ways at once what it can show; the first answer counts. Nothing when it keeps silent. */
-export async function probeReceiver(ip: string, port = probePort): Promise<ReceiverAbilities | undefined> {
+export async function probeReceiver(
+  ip: string,
+  port = probePort,
+  patience = usualPatience,
+): Promise<ReceiverAbilities | undefined> {
   const over = new AbortController()
   const silence = setTimeout(() => over.abort(), patience)
   try {
