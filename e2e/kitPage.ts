@@ -32,7 +32,8 @@ export async function openKitPage({ scale = 1, production = false } = {}) {
     /** `query` chooses the theme and the section that are shown. */
     async show(query: Record<string, string> = {}) {
       const address = `${server.resolvedUrls?.local[0]}kit.html?${new URLSearchParams(query).toString()}`
-      await page.goto(address, { waitUntil: 'networkidle0' })
+      // at first the server compiles all that the page asks for: the story has a limit, this wait needs none
+      await page.goto(address, { waitUntil: 'networkidle0', timeout: 0 })
       await page.waitForSelector('main section')
     },
     async close() {
