@@ -1,27 +1,19 @@
 import { readdirSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { type Page } from 'puppeteer-core'
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { beforeAll, expect, it } from 'vitest'
 import { BrowserType } from '#constant/browserKinds'
-import { type Service, startService } from '#service'
 import { until } from '#common/testing/until'
-import { type ChatMember, startMember } from './chatPage'
+import { startCompany } from './company'
 
-let service: Service
-let zhang: ChatMember
+const [, zhang] = await startCompany([1001])
 let monitor: Page
 beforeAll(async () => {
-  service = await startService()
-  zhang = await startMember(service.url, 1001)
   await zhang.page.evaluate(
     kind => globalThis.korvane.invoke('browser.createWindow', kind),
     BrowserType.TaskMangerWindow,
   )
   monitor = await zhang.window('task-manager')
-})
-afterAll(async () => {
-  await zhang?.stop()
-  await service?.stop()
 })
 
 const row = (title: string) => monitor.waitForSelector(`tbody tr:has([title^="${title}"])`)

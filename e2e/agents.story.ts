@@ -1,19 +1,9 @@
-import { afterAll, beforeAll, it } from 'vitest'
+import { it } from 'vitest'
 import { until } from '#common/testing/until'
-import { type Service, startService } from '#service'
-import { type ChatMember, startMember } from './chatPage'
+import { startCompany } from './company'
 import { loginPage } from './loginPage'
 
-let service: Service
-let zhang: ChatMember
-beforeAll(async () => {
-  service = await startService()
-  zhang = await startMember(service.url, 1001)
-})
-afterAll(async () => {
-  await zhang?.stop()
-  await service?.stop()
-})
+const [, zhang] = await startCompany([1001])
 
 it('lets a member talk with his AI agents and put them in order', async () => {
   const { page } = zhang

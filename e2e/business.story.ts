@@ -1,27 +1,17 @@
-import { afterAll, beforeAll, expect, it } from 'vitest'
-import { type Service, startService } from '#service'
-import { type ChatMember, startMember } from './chatPage'
+import { beforeAll, expect, it } from 'vitest'
+import { type ChatMember } from './chatPage'
+import { startCompany } from './company'
 
 /** What members do in the chat with what stands in it: a list that all fill, an approval. */
 
-let service: Service
-let zhang: ChatMember
-let li: ChatMember
 const group = 'group_810001_5006'
 
-beforeAll(async () => {
-  service = await startService()
+const [, zhang, li] = await startCompany([1001, 2001], ({ control }) => {
   const extend = JSON.stringify({ extend_type: 'liveCardMessages', customData: { id: 'approval-2' } })
   const content = { content: '出差申请', extend, supply: { version: 2 } }
-  service.control.message({ from: 2002, to: group, type: 'groupchat', content })
-  ;[zhang, li] = await Promise.all([startMember(service.url, 1001), startMember(service.url, 2001)])
-  await Promise.all([zhang.open('消息样例'), li.open('消息样例')])
+  control.message({ from: 2002, to: group, type: 'groupchat', content })
 })
-
-afterAll(async () => {
-  await Promise.all([zhang?.stop(), li?.stop()])
-  await service?.stop()
-})
+beforeAll(() => Promise.all([zhang.open('消息样例'), li.open('消息样例')]))
 
 it('finishes an approval everywhere once somebody has answered it', async () => {
   await li.hears('待审批')

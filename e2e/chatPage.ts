@@ -88,14 +88,19 @@ export function chatPage(page: Page) {
 /** A client of its own with the member signed in. */
 export async function startMember(service: string, member: number, screen?: TestSession) {
   const client = await startClient({ service, screen })
-  const page = await client.page('index.html')
-  const login = loginPage(page)
-  await login.signIn(mobileOf(member))
-  await login.agree()
-  await login.opens('/main/im')
   const { stop, stage } = client as RunningClient
-  /** `window`: the page of another one, by a piece of its address. */
-  return { ...chatPage(page), stop, stage, window: client.page }
+  try {
+    const page = await client.page('index.html')
+    const login = loginPage(page)
+    await login.signIn(mobileOf(member))
+    await login.agree()
+    await login.opens('/main/im')
+    /** `window`: the page of another one, by a piece of its address. */
+    return { ...chatPage(page), stop, stage, window: client.page }
+  } catch (error) {
+    await stop()
+    throw error
+  }
 }
 
 export type ChatMember = Awaited<ReturnType<typeof startMember>>

@@ -1,20 +1,10 @@
-import { afterAll, beforeAll, expect, it } from 'vitest'
-import { type Service, startService } from '#service'
-import { type ChatMember, startMember } from './chatPage'
+import { expect, it } from 'vitest'
+import { startCompany } from './company'
 
-let service: Service
-let zhang: ChatMember
-
-beforeAll(async () => {
-  service = await startService()
+const [, zhang] = await startCompany([1001], ({ control }) => {
   // more than a client that signs in loads of a chat
   for (const content of ['最早的约定', ...Array.from({ length: 300 }, (_, count) => `第${count}条`)])
-    service.control.message({ from: 2001, to: 1001, content })
-  zhang = await startMember(service.url, 1001)
-})
-afterAll(async () => {
-  await zhang?.stop()
-  await service?.stop()
+    control.message({ from: 2001, to: 1001, content })
 })
 
 it('finds what was said in a chat, and leads to its place', async () => {

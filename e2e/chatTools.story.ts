@@ -1,21 +1,10 @@
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { expect, it } from 'vitest'
 import { until } from '#common/testing/until'
-import { type Service, startService } from '#service'
-import { type ChatMember, startMember } from './chatPage'
+import { type ChatMember } from './chatPage'
+import { startCompany } from './company'
 import { confirmPicked, findPicker, pick } from './memberPickerPage'
 
-let service: Service
-let zhang: ChatMember
-let li: ChatMember
-
-beforeAll(async () => {
-  service = await startService()
-  ;[zhang, li] = await Promise.all([startMember(service.url, 1001), startMember(service.url, 2001)])
-})
-afterAll(async () => {
-  await Promise.all([zhang?.stop(), li?.stop()])
-  await service?.stop()
-})
+const [service, zhang, li] = await startCompany([1001, 2001])
 
 const textOf = (member: ChatMember, selector: string) =>
   member.page.$eval(selector, found => (found as HTMLElement).innerText.replace(/\s+/g, ' '))

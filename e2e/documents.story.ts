@@ -1,35 +1,23 @@
 import { type Page } from 'puppeteer-core'
-import { afterAll, beforeAll, expect, it } from 'vitest'
-import { type Service, startService } from '#service'
-import { startMember } from './chatPage'
+import { expect, it } from 'vitest'
+import { type ChatMember } from './chatPage'
+import { startCompany } from './company'
 
-type Member = Awaited<ReturnType<typeof startMember>>
-let service: Service
-let zhang: Member
-let li: Member
-
-beforeAll(async () => {
-  service = await startService()
-  ;[zhang, li] = await Promise.all([startMember(service.url, 1001), startMember(service.url, 2001)])
-})
-afterAll(async () => {
-  await Promise.all([zhang.stop(), li.stop()])
-  await service.stop()
-})
+const [, zhang, li] = await startCompany([1001, 2001])
 
 /** Waits until it stands still: menus and dialogs move while they open. */
 const press = (page: Page, selector: string) => page.locator(selector).click()
 
 /** The panel beside the developers' group, which has documents. */
-async function openDocuments({ page, open }: Member) {
+async function openDocuments({ page, open }: ChatMember) {
   await open('产品研发部')
   await press(page, '[aria-label="文件记录"]')
   await page.waitForSelector('.file-record .file')
 }
-const names = ({ page }: Member) =>
+const names = ({ page }: ChatMember) =>
   page.$$eval('.file-record .file .name', found => found.map(name => (name as HTMLElement).innerText.trim()))
 /** A button of a file's row; it shows under the pointer. */
-async function useFile({ page }: Member, name: string, button: string) {
+async function useFile({ page }: ChatMember, name: string, button: string) {
   const file = await page.waitForSelector(`.file-record .file ::-p-text(${name})`)
   await file!.hover()
   const found = await file!.evaluateHandle(

@@ -2,24 +2,14 @@ import { rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { type Page } from 'puppeteer-core'
-import { afterAll, beforeAll, expect, it } from 'vitest'
-import { type Service, startService } from '#service'
+import { afterAll, expect, it } from 'vitest'
 import { until } from '#common/testing/until'
-import { type ChatMember, startMember } from './chatPage'
+import { startCompany } from './company'
 
-let service: Service
-let zhang: ChatMember
 const file = join(tmpdir(), `downloads-story-${process.pid}.pdf`)
 
-beforeAll(async () => {
-  service = await startService()
-  zhang = await startMember(service.url, 1001)
-})
-afterAll(async () => {
-  await zhang?.stop()
-  await service?.stop()
-  rmSync(file, { force: true })
-})
+const [service, zhang] = await startCompany([1001])
+afterAll(() => rmSync(file, { force: true }))
 
 /** A browser window with the page that has things to download. */
 async function openBrowser() {

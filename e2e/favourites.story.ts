@@ -1,18 +1,8 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import { type Service, startService } from '#service'
-import { type ChatMember, startMember } from './chatPage'
+import { expect, test } from 'vitest'
+import { startCompany } from './company'
 import { confirmPicked, findPicker, pick } from './memberPickerPage'
 
-let service: Service
-let zhang: ChatMember
-beforeAll(async () => {
-  service = await startService()
-  zhang = await startMember(service.url, 1001)
-})
-afterAll(async () => {
-  await zhang?.stop()
-  await service?.stop()
-})
+const [service, zhang] = await startCompany([1001])
 
 const boxes = 'article.box'
 const shows = (count: number) =>

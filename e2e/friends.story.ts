@@ -1,19 +1,9 @@
-import { afterAll, beforeAll, it } from 'vitest'
-import { type Service, startService } from '#service'
-import { type ChatMember, startMember } from './chatPage'
+import { it } from 'vitest'
+import { type ChatMember } from './chatPage'
+import { startCompany } from './company'
 import { loginPage } from './loginPage'
 
-let service: Service
-let zhang: ChatMember
-let li: ChatMember
-beforeAll(async () => {
-  service = await startService()
-  ;[zhang, li] = await Promise.all([startMember(service.url, 1001), startMember(service.url, 2001)])
-})
-afterAll(async () => {
-  await Promise.all([zhang.stop(), li.stop()])
-  await service.stop()
-})
+const [, zhang, li] = await startCompany([1001, 2001])
 
 const contacts = async ({ page }: ChatMember, entry: string) => {
   await page.locator('.app-summary ::-p-text(通讯录)').click()

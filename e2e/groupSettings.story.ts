@@ -1,22 +1,11 @@
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { expect, it } from 'vitest'
 import { join } from 'node:path'
 import { type ElementHandle } from 'puppeteer-core'
-import { type Service, startService } from '#service'
-import { type ChatMember, startMember } from './chatPage'
+import { type ChatMember } from './chatPage'
+import { startCompany } from './company'
 import { findPicker, pick } from './memberPickerPage'
 
-let service: Service
-let zhang: ChatMember
-let li: ChatMember
-
-beforeAll(async () => {
-  service = await startService()
-  ;[zhang, li] = await Promise.all([startMember(service.url, 1001), startMember(service.url, 2001)])
-})
-afterAll(async () => {
-  await Promise.all([zhang?.stop(), li?.stop()])
-  await service?.stop()
-})
+const [service, zhang, li] = await startCompany([1001, 2001])
 
 const panel = '.settings'
 const sees = ({ page }: ChatMember, text: string) => page.waitForSelector(`${panel} ::-p-text(${text})`)
