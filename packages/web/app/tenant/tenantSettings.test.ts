@@ -73,6 +73,12 @@ it('keeps what else belongs to the tenant: the time for recalls, the login page,
   expect([storedValues.loginBanner(), useUserStore().userInfo.groupCode]).toEqual([{}, ''])
 })
 
+it('asks again for settings that did not come', async () => {
+  askSettings.mockResolvedValueOnce(failure).mockResolvedValue({ funcSetting: { aiEnhance: true } })
+  await loadTenantSettings()
+  await vi.waitFor(() => expect(useUserStore().userSetting.aiEnhance).toBe(true))
+})
+
 it('drops the answer for a tenant that the user has left', async () => {
   let answer = (_reply: TenantSetting) => {}
   askSettings.mockReturnValueOnce(new Promise(done => (answer = done)))

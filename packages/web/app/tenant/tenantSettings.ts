@@ -1,6 +1,7 @@
 import { envFlags } from '#common/appConfig'
 import { logger } from '#common/logger'
 import { storedValues } from '#common/storage'
+import { untilAnswered } from '#common/untilAnswered'
 import { type UserSetting } from '#common/userSetting'
 import { saveUserSettings } from '#common/userSettings'
 import { isError, serviceApi } from '#http'
@@ -47,15 +48,8 @@ async function updateGroupCode(tenantId?: string) {
   store.update_userinfo({ userInfo: { ...store.userInfo, groupCode } })
 }
 
-/**
- * Loads what the tenant allows its members; resolves when the page goes by it. Without an answer the defaults hold. An
- * answer for a tenant that the user has left meanwhile is dropped.
- */
-export async function loadTenantSettings(isPrivate = envFlags.privateStage): Promise<void> {
+function goBy(settings: TenantSetting, isPrivate: boolean) {
   const tenantId = currentTenant()
-  const reply = await serviceApi.todoCenter.getTenantSetting()
-  if (tenantId !== currentTenant()) return
-  const settings = isError(reply) ? {} : (reply ?? {})
   const { funcSetting, msgRecallTime, contactSetting } = settings
   const features = featuresOf(settings, isPrivate)
   KWIMCache.getTodoManager().todoStyle = features.todoModule
@@ -65,6 +59,27 @@ export async function loadTenantSettings(isPrivate = envFlags.privateStage): Pro
   }
   saveUserSettings(features)
   useCommonStore().update_theme_avatar(contactSetting?.avatarColorMode ?? 0)
+}
+
+/**
+ * Loads what the tenant allows its members; resolves when the page goes by it. The defaults hold until there is an
+ * answer. One for a tenant that the user has left meanwhile is dropped.
+ */
+export async function loadTenantSettings(isPrivate = envFlags.privateStage): Promise<void> {
+  const tenantId = currentTenant()
+  const isWanted = () => tenantId === currentTenant()
+  const ask = () => serviceApi.todoCenter.getTenantSetting()
+  const reply = await ask()
+  if (!isWanted()) return
+  goBy(isError(reply) ? {} : (reply ?? {}), isPrivate)
+  if (isError(reply)) {
+    untilAnswered(
+      ({ success, error }: { success: (settings?: TenantSetting) => void; error: () => void }) =>
+        void ask().then(again => (isError(again) ? error() : success(again))),
+      { success: settings => isWanted() && goBy(settings ?? {}, isPrivate), error() {} },
+      { event: '加载租户配置', isWanted, clock: KWIMCache.clock },
+    )
+  }
 
   void attempt('更新登录页横幅', updateLoginBanner)
   void attempt('更新租户组编码', () => updateGroupCode(tenantId))
