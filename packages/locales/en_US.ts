@@ -2076,6 +2076,9 @@ const table: LanguageTable = {
   测试: 'Test',
   小工具: 'Widgets',
   '待办加载失败，正在重试': 'Failed to load to-dos. Retrying',
+  '：': ': ',
+  '，': ', ',
+  '（<%=text%>）': ' (<%=text%>)',
 }
 
 export default table

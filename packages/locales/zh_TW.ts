@@ -2003,6 +2003,9 @@ const table: LanguageTable = {
   测试: '測試',
   小工具: '小工具',
   '待办加载失败，正在重试': '待辦加載失敗，正在重試',
+  '：': '：',
+  '，': '，',
+  '（<%=text%>）': '（<%=text%>）',
 }
 
 export default table

@@ -29,9 +29,9 @@ function cardOf(message: IMMessage, urgentTs?: number): StrongDialogCard | undef
   const detail = action(data)
   const sent = line(
     'icon-talk_later_normal',
-    `${lang('发送于')}：${formatTimestamp(dateline, 'yyyy-MM-dd HH:mm')}`,
+    `${lang('发送于')}${lang('：')}${formatTimestamp(dateline, 'yyyy-MM-dd HH:mm')}`,
   )
-  const group = line('icon-users', `${lang('来自')}：${opposite?.name ?? ''}`)
+  const group = line('icon-users', `${lang('来自').trim()}${lang('：')}${opposite?.name ?? ''}`)
   return {
     dialogId: `urgent_message_${id}`,
     businessType,

@@ -111,7 +111,7 @@ export function readBusinessCard({ data, i18n }: IMMessage): BusinessCard {
       ? `${textOf(custom.senderName)}${lang('邀请您参加视频会议')}`
       : lang(texts?.title || textOf(fields.title)),
     content: author
-      ? `${lang('创建人')}： ${author}`
+      ? `${lang('创建人')}${lang('：').trim()} ${author}`
       : String(escapeHtml(lang(texts?.content || textOf(fields.content)))),
     isMeeting,
     isSchedule,

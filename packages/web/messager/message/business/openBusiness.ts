@@ -97,8 +97,8 @@ export function openGuestPage({ fields, custom }: BusinessCard, message: IMMessa
 export async function copyBusiness({ kind, isMeeting, title, address, custom }: BusinessCard): Promise<void> {
   const invitation = () => [
     lang('<%=name%>邀请您加入视频会议', { name: vuexBridge.getLogonUser()?.name ?? '' }),
-    `${lang(kind === 'tencentMeeting' ? '腾讯' : '瞩目')}${lang('会议号')}：${textOf(custom.meetingId)}`,
-    `${lang('会议地址')}：${textOf(custom.joinUrl)}`,
+    `${lang(kind === 'tencentMeeting' ? '腾讯' : '瞩目')}${lang('会议号')}${lang('：')}${textOf(custom.meetingId)}`,
+    `${lang('会议地址')}${lang('：')}${textOf(custom.joinUrl)}`,
   ]
   const lines = isMeeting ? invitation() : [title, address]
   await askShell('clipboard-writeText', { text: lines.filter(Boolean).join('\n') })
