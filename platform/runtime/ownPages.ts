@@ -47,13 +47,20 @@ export class WindowPage extends ShownPage {
     if (this.#documents++) void this.window.restoreViews()
   }
 
+  /** The shell takes the page elsewhere. On a busy machine the browser asks late whether it may be left. */
+  #isDeparting = false
   protected override mayLeave() {
-    return this.window.mayClose()
+    return this.#isDeparting || this.window.mayClose()
   }
   /** Otherwise the page would take it for the closing of its window. */
   async #depart() {
     await this.undisturbed
+    this.#isDeparting = true
     await this.askPage('depart').catch(() => {})
+  }
+  override stoppedLoading() {
+    this.#isDeparting = false
+    super.stoppedLoading()
   }
 
   override async load(url: string, options?: LoadOptions) {
