@@ -1,12 +1,12 @@
 import { flushPromises } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
-import { effectScope, ref } from 'vue'
+import { computed, effectScope, ref } from 'vue'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { $eventbus } from '#common/eventbus'
 import { ServiceError, serviceApi } from '#http'
 import { createTestCache } from '#im/cache/testing/testCache'
-import { useUserStore } from '#web/base'
-import { type Agent, byConversation, reorder } from './agents'
+import { recordChanged, useUserStore } from '#web/base'
+import { type Agent, byConversation, conversationOf, reorder } from './agents'
 import { useAgentList } from './useAgentList'
 
 const { pile } = serviceApi
@@ -68,6 +68,16 @@ it('lists agents as conversations: pinned ones, the newest, then those nobody ha
     isFirst: false,
   }))
   expect(idsOf(byConversation(agents))).toBe('1,3,2,5,4')
+})
+
+it('shows what an agent says to somebody who has never talked to it', () => {
+  const page = { changed: recordChanged, changedList: recordChanged }
+  const { cache } = createTestCache({ surroundings: { page } })
+  const conversation = computed(() => conversationOf({ staffId: 'ipa_5', digitalCode: '', isFirst: false }))
+  expect(conversation.value).toBeUndefined()
+  cache.getDigestManager().updateCache({ id: 'ipa_5', type: 'pubaccount', dateline: 1 })
+  cache.tellChanges()
+  expect(conversation.value?.id).toBe('ipa_5')
 })
 
 it('sends the whole order when some are shown, nothing when it is the same, and takes a refused one back', async () => {

@@ -1,7 +1,7 @@
 import { assistantIdOf, staffIdOf } from '#common/ids'
 import { type CommonAgent } from '#http/commonAgents'
 import { KWIMCache } from '#im/cache'
-import { IMDigest } from '#im/cache/digests/digest'
+import { type IMDigest } from '#im/cache/digests/digest'
 import { follow } from '#web/base'
 
 /** An AI agent in a list. */
@@ -25,8 +25,10 @@ export const agentOf = ({ staffId, digitalCode, name, avatar, isFirst }: CommonA
 
 /** What was said last, as long as somebody has said something. */
 export function conversationOf({ staffId }: Agent): IMDigest | undefined {
-  const entry = KWIMCache.getDigestManager().getConversation(staffId)
-  return entry instanceof IMDigest ? follow(entry) : undefined
+  const digests = KWIMCache.getDigestManager()
+  // one that is not there yet comes into the list
+  const entry = digests.getConversation(staffId) ?? follow(digests).getConversation(staffId)
+  return entry && follow(entry)
 }
 
 export const peerOf = (agent: Agent) =>
