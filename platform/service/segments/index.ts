@@ -27,7 +27,7 @@ import { staticFiles } from './static'
 import { minor } from './stickers'
 import { tracker } from './tracker'
 import { identity, tenantLogin } from './visits'
-import { announcements, approvals, schedule, tasks, workCircle, workbench } from './webPages'
+import { announcements, approvals, helpCentre, schedule, tasks, workCircle, workbench } from './webPages'
 
 /** Every segment of the service; a new one is a file of its own and a line here. */
 
@@ -63,6 +63,7 @@ export const segments: Segment[] = [
   tasks,
   announcements,
   approvals,
+  helpCentre,
   logs,
   schedule,
   busyHours,

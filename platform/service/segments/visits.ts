@@ -39,16 +39,17 @@ function signIn(call: Call, token: string): Reply {
   return goTo(targetOf(call), accessToken)
 }
 
+const issue = (call: Call, tenant: string) =>
+  call.backend.tickets.issue('visit', { member: call.member, tenant }, minute)
+
 /** How web pages of the service know the client's user. */
 export const visitRoutes: Routes = {
   'POST /user/pc/getVltTmpToken': call => ({
-    vltTmpToken: call.backend.tickets.issue(
-      'visit',
-      { member: call.member, tenant: call.text('targetTenantId') },
-      minute,
-    ),
+    vltTmpToken: issue(call, call.text('targetTenantId')),
     userExistVlt: true,
   }),
+  /** The same in the address of a page that asks for it. */
+  'GET /user/pc/tmpCode/tenant/getUserTmpCode': call => issue(call, call.text('tenantId')),
   'GET /login/pc/forward': open(call => signIn(call, call.text('vltTempToken'))),
 }
 

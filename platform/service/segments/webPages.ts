@@ -77,6 +77,9 @@ export const tasks = portal('/sorrel-ec-logger', {
 export const announcements = portal('/sorrel-ec-announce', {
   'GET /zul-wh/announcement/index.html': plainPage('企业公告'),
 })
+export const helpCentre = portal('/ombra-hc-client', {
+  'GET /zul-wh/client/index.html': plainPage('帮助中心'),
+})
 export const approvals = portal('/sorrel-ec-iform', {
   'GET /sso/caslogin/BpmCenter/BpmCenter': plainPage('审批中心'),
 })

@@ -1,5 +1,6 @@
 import { type Routes } from '../../http/routes'
 import { plainPage } from '../webPages'
+import { linkWarning } from './linkWarning'
 
 const address = `
   <button onclick="korvane.sendToWindow({ type: 'openByMultiTabs', url: location.origin })">在外面打开</button>
@@ -27,4 +28,6 @@ const sidePage = (title: string) =>
 export const pageRoutes: Routes = {
   'GET /zul-wh/groupapp/index.html': sidePage('群应用'),
   'GET /zul-wh/robot/index.html': sidePage('群机器人'),
+  'GET /zul-wh/robotMarket/pc/index.html': plainPage('机器人市场'),
+  'GET /zul-wh/setting/index.html': linkWarning,
 }

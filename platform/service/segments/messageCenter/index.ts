@@ -8,6 +8,7 @@ const cards: Routes = {
     data: [],
     nextTs: call.backend.now(),
   }),
+  'POST /client/template/lists': () => ({ flag: 0, result: [] }),
   'GET /message-template/rest/v1/tab/incremental/:ts': call => ({ data: [], nextTs: call.backend.now() }),
   'POST /message-center-web/client/cardmessage/query': call => ({
     flag: 0,
