@@ -1,6 +1,5 @@
 export interface ApplicationEvents {
   switchWebviewEvents: [on: boolean]
-  specialListener: [record: unknown]
   refreshNavWebview: [page: { serviceCode: string }]
   refreshCommonAppData: []
   addAccountAppSucessRefreshData: []

@@ -14,7 +14,6 @@ export interface ChatEvents {
   switchMsgWin: [target: { id: string; type: string; status?: string; query?: Record<string, unknown> }]
   'win-focus': []
   messageCurrentUpdated: [change: { type?: 'onMessage' | 'onMessageReceived' | 'focus' }]
-  messageScrollToBtm: [reason?: { type?: 'onMessage'; message?: Message }]
   /** A message came: whether from somebody else, and whether the service has delivered it before. */
   setUnReadNumBtm: [id: string, received: boolean, repeated?: boolean]
   /** In this conversation; without one, in whichever is open. */

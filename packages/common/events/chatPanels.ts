@@ -35,9 +35,6 @@ export interface ChatPanelsEvents {
   /** The page beside the chat has changed the group's applications, or the services that it has booked. */
   refreshGroupApps: []
   refreshServiceCodeList: []
-  groupMembersChange: []
-  refreshSettings: []
-  addClose: []
   addGroupMember: []
   removeGroupMember: [event: Event, member: unknown]
   assignmentAdministrator: [memberIds: string[]]

@@ -34,7 +34,6 @@ export interface ConversationsEvents {
   ]
   digestScroll: []
   getGroupInfoList: []
-  updateUnreadArr: []
   unreadNumChanged: [totals: { unreadTotalNum: number; unreadAiTotalNum: number }]
   unreadListChange: []
   onSortResult: [result: { outArr: ConversationCategory[]; force?: boolean }]

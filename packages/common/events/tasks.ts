@@ -5,13 +5,10 @@ export interface TasksEvents {
   onTodoUpdate: [attributes: Attributes]
   onTodoDone: [todo: unknown, push?: Push]
   onTodoCancel: [detail: unknown]
-  onListSort: []
   todoCountChange: [todo: unknown, change?: string]
   onTodoCategoryCommit: [commit: { resultArr: unknown[] }]
   todoResult: [done: boolean]
-  switchNotify: [id: string, type: string]
   onConnect: [increment: { data: unknown[]; room: string }]
-  onNotifySort: [id: string]
   onNotifyUpdate: [id: string]
   /** Notices were read, here or on another device. */
   notifyStateChange: [attributes: Attributes]
@@ -21,5 +18,4 @@ export interface TasksEvents {
   onScheduleStateChange: [record: unknown]
   refreshCalendar: []
   reloadSchedule: [attributes: Attributes]
-  buildSchedule: []
 }

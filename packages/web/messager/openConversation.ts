@@ -26,7 +26,6 @@ export function useOpenConversation(loadPane: (to: ConversationPlace) => Promise
     await nextTick()
     if (place.value !== to) return
     $eventbus.$emit('switchMsgWin', { id, type, status, query: { ...query } })
-    $eventbus.$emit('switchNotify', id, type)
     const { position } = query
     if (position) $eventbus.$emit('updateDigestList', { ...position, stick: true, cache: true })
   }

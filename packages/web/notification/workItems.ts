@@ -32,17 +32,13 @@ export const workItemEvents = ({
       void sendMsgToWidge({ type: TODO_COUNT_REPLY, data: { todoCount } })
     },
     onAllTodosIgnored: () => void sendMsgToWidge({ type: TODO_REFRESH }),
-    onTodoRead(_todo, { attributes: data }) {
-      $eventbus.$emit('onListSort')
-      return sendMsgToWidge({ type: TODO_READ, data })
-    },
+    onTodoRead: (_todo, { attributes: data }) => sendMsgToWidge({ type: TODO_READ, data }),
     onTodoDone(todo, push) {
       $eventbus.$emit('onTodoDone', todo, push)
       const { detailData, todoCount } = push.attributes
       const id = todo?.id ?? fieldsOf(detailData).primaryId
       return sendMsgToWidge({ type: TODO_DONE, data: { id, todoCount } })
     },
-    onTodoLastRead: () => $eventbus.$emit('onListSort'),
 
     notifyStateChange: attributes => $eventbus.$emit('notifyStateChange', attributes),
     alarmStateChange: attributes => $eventbus.$emit('notifyStateChange', attributes),

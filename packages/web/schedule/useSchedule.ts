@@ -165,7 +165,6 @@ export function useSchedule(host: Ref<InstanceType<typeof WebContainer> | null>)
     reloadSchedule: () => void reload(),
     reloadWebContent: () => void reload(),
     refreshCalendar: () => post({ type: 'refreshCalendar' }),
-    buildSchedule: () => void buildSchedule(route.query.groupId),
   })
 
   return {

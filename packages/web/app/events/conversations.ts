@@ -29,7 +29,6 @@ function tellSetting(type: 'mute' | 'stick', entity?: Peer) {
 
 function onMute(peer?: Peer) {
   blink()
-  $eventbus.$emit('updateUnreadArr')
   tellSetting('mute', peer)
 }
 
@@ -93,18 +92,12 @@ export const conversationEvents = ({ isMac, openConversation }: Surroundings) =>
     onLaterMesaage: (type, obj) => $eventbus.$emit('onLaterListChange', { type, obj }),
 
     // groups
-    onAssignAdmin: () => $eventbus.$emit('groupMembersChange'),
-    onCancelAdmin: () => $eventbus.$emit('groupMembersChange'),
     onGroupUpdate(_group, { id, type }) {
       if (type !== 'modify') $eventbus.$emit('onGroupRealMemberChange', [id])
     },
     onGroupBannedChanged(group, _change, isBanned) {
       if (group.id && isBanned) dropDraft(group)
       $eventbus.$emit('onGroupBannedChanged', group)
-    },
-    onTransferGroupOwner() {
-      $eventbus.$emit('refreshSettings')
-      $eventbus.$emit('groupMembersChange')
     },
     onKickedOutByGroup() {
       return initMsgCagegoryGroup()

@@ -53,7 +53,6 @@ it.each<[string, Push['attributes'], unknown[]]>([
   ['NOTIFY', shared('calendar_share'), [['reloadSchedule', shared('calendar_share')]]],
   ['NOTIFY', shared('other'), []],
   ['NOTIFY', { message: { content: '{' } }, []],
-  ['setMute', { bareJID: { id: '1002', type: 'chat' } }, [['updateUnreadArr']]],
   ['TODO_DELETE', { detailData: { id: '5' } }, [['todoCountChange', { id: '5' }, 'TODO_DELETE']]],
 ])('turns the push %s into what the screens listen to', async (category, attributes, expected) => {
   await world.push(category, attributes)
@@ -62,10 +61,7 @@ it.each<[string, Push['attributes'], unknown[]]>([
 
 it('tells the screens of a message in order, and that one comes again', async () => {
   await world.arrive()
-  expect(world.heard()).toMatchObject([
-    ['messageScrollToBtm', { type: 'onMessage', message: { id: 'm1' } }],
-    ['setUnReadNumBtm', '1002', true, undefined],
-  ])
+  expect(world.heard()).toMatchObject([['setUnReadNumBtm', '1002', true, undefined]])
   world.page.isFocused = true
   await world.arrive({ sessionVersion: 2, repeated: true })
   const [first, ...others] = world.heard()

@@ -31,12 +31,8 @@ export function messageEvents(
       if (isNew && conversationId !== KWIMCache.getConfig().AI.id) void initNotification(message)
     }
     updateFormateTime()
-    $eventbus.$emit('messageScrollToBtm', { type: 'onMessage', message })
     $eventbus.$emit('setUnReadNumBtm', conversationId, message.received, repeated)
-    if (isNotification(message.from?.id)) {
-      $eventbus.$emit('onNotifySort', message.id)
-      $eventbus.$emit('onNotifyUpdate', message.id)
-    }
+    if (isNotification(message.from?.id)) $eventbus.$emit('onNotifyUpdate', message.id)
     if (message.data.extend?.extend_type !== 'liveCardMessages') return
     await nextTick()
     $eventbus.$emit('onReceiveLiveCardMessage', message)

@@ -104,7 +104,6 @@ async function arrives(chat: string, sessionVersion: number, from = chat) {
       receipt: { id, to: chat, type: 'chat', sessionVersion },
     },
   })!
-  $eventbus.$emit('messageScrollToBtm', { type: 'onMessage', message })
   $eventbus.$emit('setUnReadNumBtm', chat, message.received, false)
   await settle()
 }

@@ -1,5 +1,4 @@
 import { onScopeDispose, ref, watch } from 'vue'
-import { $eventbus } from '#common/eventbus'
 import { whenIdle } from '#common/idle'
 import { isRobot } from '#common/ids'
 import { logger } from '#common/logger'
@@ -31,7 +30,6 @@ export function useGroupMembers(openChat: () => OpenChat | undefined) {
     group.nickName = group.get(KWIMCache.chat.getUserID())?.nickname ?? ''
     memberNum.value = members.filter(({ id }) => !isRobot(id)).length
     counted.set(id, memberNum.value)
-    $eventbus.$emit('groupMembersChange')
   }
 
   /** The messages come first. */

@@ -1,5 +1,5 @@
 import { runCommand } from '#common/shell'
-import { computed, nextTick } from 'vue'
+import { computed } from 'vue'
 import { $eventbus } from '#common/eventbus'
 import { isProgram } from '#common/fileName'
 import { textOf } from '#common/json'
@@ -50,10 +50,7 @@ export function useFileOpen(key: () => string) {
       const id = key()
       const state = textOf(transfer.value?.state)
       $eventbus.$emit('removeTransferFile', { fid: id, state })
-      if (state === TransferState.UPLOADING) {
-        KWIMCache.getMessageManager().removeCache(id)
-        void nextTick(() => $eventbus.$emit('messageScrollToBtm'))
-      }
+      if (state === TransferState.UPLOADING) KWIMCache.getMessageManager().removeCache(id)
       store.update_file_transfer({ id })
     },
   }

@@ -1,7 +1,6 @@
 import { type Ref, computed, onBeforeUnmount, onMounted, ref, watch } from 'vue'
 import { type GuestEvents, type GuestView } from '#constant/pageRuntime'
 import { appConfig, envFlags } from '#common/appConfig'
-import { $eventbus } from '#common/eventbus'
 import { type HostedPage, isHostedRequest } from '#common/hostedPages'
 import { type Fields, isRecord } from '#common/json'
 import { logger } from '#common/logger'
@@ -242,7 +241,6 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
       pageActions.handleHostedPageRequest({ request: record, page: hostedPage }).catch(() => {})
       return
     }
-    $eventbus.$emit('specialListener', record)
     emit('message', record)
   }
 

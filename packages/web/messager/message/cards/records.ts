@@ -7,7 +7,7 @@ export type CardKind = 'universal' | 'robot'
 /** What stands above a view: runs of buttons are set apart from the rest. */
 export type Neighbour = 'none' | 'isBtn' | 'notBtn'
 
-/** A view as it is drawn. It emits `loadFinish` when it has grown after it was placed. */
+/** A view as it is drawn. */
 export interface CardViewProps {
   content: CardView & { top: Neighbour }
   message: IMMessage
@@ -18,8 +18,4 @@ export interface CardViewProps {
   hasTitleZone?: boolean
   /** "details" in the panel that shows a card whole. */
   viewType?: string
-}
-
-export interface CardViewEvents {
-  loadFinish: []
 }

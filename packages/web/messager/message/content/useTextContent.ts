@@ -1,4 +1,3 @@
-import { onMounted } from 'vue'
 import { textOf } from '#common/json'
 import { pageActions } from '#common/pageActions'
 import { vuexBridge } from '#common/vuexBridge'
@@ -9,7 +8,6 @@ import { URL_PATTERN } from '#web/base'
 import { type ContentEmit, useMessageMenu } from '../menu/useMessageMenu'
 import { openMessageLink } from '../openMessageLink'
 import type { MessageContentProps } from '../records'
-import { contentGrew } from './contentGrew'
 import { copyText } from './copyText'
 
 /** Whose meetings the numbers in a message belong to. */
@@ -27,7 +25,6 @@ export function useTextContent(props: MessageContentProps, emit: ContentEmit) {
       void pageActions.openLink({ url, use: 'systemBrowser', safeCheck: true }).catch(() => {}),
     cardPermissions: () => getRobotMessagePermissions(props.message),
   })
-  onMounted(contentGrew)
 
   return {
     menu,

@@ -4,7 +4,6 @@ import { logger } from '#common/logger'
 import { vuexBridge } from '#common/vuexBridge'
 import type { IMMessage } from '#im/cache/messages/message'
 import { Toast, recordChanged } from '#web/base'
-import { contentGrew } from '../content/contentGrew'
 import { originalOf } from '#web/shared/pictures/address'
 import { recognizeVoice } from './recognizeVoice'
 
@@ -20,7 +19,6 @@ export function transcriptOf({ data }: IMMessage) {
 function change(message: IMMessage, fields: Fields) {
   Object.assign(fieldsOf(message.data.content), fields)
   recordChanged(message)
-  contentGrew()
 }
 
 /** Writes below a voice message what it says. */

@@ -66,7 +66,6 @@ async function invite(group: IMGroup, { members, assistants }: Invited, security
     securityKey,
     success(reply) {
       Toast(reasonOf(reply))
-      $eventbus.$emit('groupMembersChange')
       if (assistants.length) $eventbus.$emit('assistantListUpdate', { groupId: group.id })
     },
     error(err) {

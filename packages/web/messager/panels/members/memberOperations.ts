@@ -12,7 +12,6 @@ import { tellReason } from '../parts/reasonOf'
 type Send = (options: object) => void
 
 const groups = () => KWIMCache.getGroupManager()
-const membersChanged = () => $eventbus.$emit('groupMembersChange')
 const through = (send: unknown) => send as Send
 
 export const removeMember = (group: IMGroup, member: string): void =>
@@ -20,7 +19,6 @@ export const removeMember = (group: IMGroup, member: string): void =>
     ...groupRequest(group),
     handleFun: through(deleteGroupMember),
     member,
-    success: membersChanged,
     error: tellReason,
   })
 
@@ -29,10 +27,7 @@ export const addAdministrators = (group: IMGroup, adminIds: string[]): void =>
     ...groupRequest(group),
     handleFun: through(addGroupAdmins),
     adminIds,
-    success() {
-      groups().setAdmins({ id: group.id, adminIds, assignAdminTime: KWIMCache.clock.now() })
-      membersChanged()
-    },
+    success: () => groups().setAdmins({ id: group.id, adminIds, assignAdminTime: KWIMCache.clock.now() }),
     error: tellReason,
   })
 
@@ -45,7 +40,6 @@ export const withdrawAdministrators = (group: IMGroup, adminIds: string[], done 
     success() {
       groups().cancelAdmins({ id: group.id, adminIds })
       done()
-      membersChanged()
     },
     error: tellReason,
   })
@@ -56,7 +50,6 @@ export const transferGroup = (group: IMGroup, newOwner: string): void =>
     handleFun: through(transferGroupOwner),
     newOwner,
     isGeneralGroup: isGeneralGroup(group),
-    success: membersChanged,
     error: tellReason,
   })
 

@@ -10,7 +10,6 @@ import type { IMMessage } from '#im/cache/messages/message'
 import { IMDigitalAiAssistant } from '#im/cache/profiles/assistants'
 import type { CardView } from '#im/client'
 import { placeOf } from '#web/shared/cards/addressValues'
-import { contentGrew } from '../../content/contentGrew'
 import { type ThoughtStep, withPieces } from './thoughtSteps'
 
 /** An answer on its way to the card that shows it. */
@@ -71,7 +70,6 @@ export function useAnswerStream(message: IMMessage, views: () => readonly CardVi
       answer.steps = withPieces(answer.steps, pieces)
       if (pieces.some(({ endState }) => endState === 'failure')) answer.chain = 'error'
     }
-    contentGrew()
   }
 
   function start(data: Fields) {

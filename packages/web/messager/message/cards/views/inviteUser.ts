@@ -1,4 +1,3 @@
-import { $eventbus } from '#common/eventbus'
 import type { Fields } from '#common/json'
 import { lang } from '#common/language'
 import { reportUsage } from '#common/shell'
@@ -32,10 +31,7 @@ export async function inviteUser(vltUserId: string, button: Fields, { id, from, 
     qz_id: from.getSpaceId(),
     messageId: id,
     messageContent: stored?.content ?? '',
-    success({ message }) {
-      say(message)
-      $eventbus.$emit('groupMembersChange')
-    },
+    success: ({ message }) => say(message),
     error: refusal => say(refusal?.message),
   })
 }
