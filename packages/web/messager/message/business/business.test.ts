@@ -5,6 +5,8 @@ import { vuexBridge } from '#common/vuexBridge'
 import { copyOf } from '#common/json'
 import { messageStage } from '../testing/messageStage'
 import { readBusinessCard } from './businessCard'
+// loaded before the tests: a busy machine may need longer than they wait
+import './BusinessContent.vue'
 
 type Extend = Record<string, unknown>
 

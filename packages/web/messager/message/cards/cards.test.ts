@@ -4,6 +4,9 @@ import { $eventbus } from '#common/eventbus'
 import { pageActions } from '#common/pageActions'
 import { serviceApi } from '#http'
 import { messageStage } from '../testing/messageStage'
+// loaded before the tests: a busy machine may need longer than they wait
+import './UniversalContent.vue'
+import './RobotContent.vue'
 
 let stage: ReturnType<typeof messageStage>
 const opened = vi.fn()

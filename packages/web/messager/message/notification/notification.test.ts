@@ -5,6 +5,8 @@ import type { acceptScheduleInvite, rejectScheduleInvite } from '#http/callbacks
 import { openScheduleConflictDialog } from '#web/shared/notifications/openScheduleConflictDialog'
 import { messageStage } from '../testing/messageStage'
 import { notificationMarkup } from './notificationText'
+// loaded before the tests: a busy machine may need longer than they wait
+import './NotificationContent.vue'
 
 const refuse = vi.hoisted(() => vi.fn<typeof rejectScheduleInvite>())
 const accept = vi.hoisted(() => vi.fn<typeof acceptScheduleInvite>())
