@@ -1,3 +1,6 @@
+import { mkdtempSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { until } from '#common/testing/until'
 import { type Service, startService } from '#service'
@@ -62,4 +65,19 @@ test('a text becomes a task on the page of the task service', async () => {
   await taskPage.waitForSelector('li ::-p-text(早上好)')
   await (await taskPage.waitForSelector('button ::-p-text(创建)'))!.click()
   await page.waitForSelector('.common-dialog', { hidden: true })
+})
+
+test('in a super group a text file comes with its summary, which the assistant knows', async () => {
+  const { page } = zhang
+  await zhang.open('消息样例')
+  await page.click('.chat-header [aria-label=设置]')
+  await (await page.waitForSelector('[role=switch][aria-label=超级群]'))!.click()
+  await page.waitForSelector('.chat-header ::-p-text(超级群)')
+  await page.keyboard.press('Escape')
+  const path = join(mkdtempSync(join(tmpdir(), 'summary-')), '上线清单.md')
+  writeFileSync(path, '# 上线清单\n\n周五 18:00 冻结代码。')
+  await zhang.dropFile(path)
+  const file = await zhang.row('上线清单 周五 18:00 冻结代码。')
+  await (await file.waitForSelector('::-p-text(查看摘要)'))!.click()
+  await page.waitForSelector('.light-app')
 })
