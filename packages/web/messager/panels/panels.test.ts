@@ -82,6 +82,7 @@ it('closes with Escape, unless something is being written in it', async () => {
   $eventbus.$emit('showAtReplyRecord', 'm1')
   await shown()
   const field = document.createElement('input')
+  field.value = '回'
   pane.get('p').element.append(field)
   const escape = () => new KeyboardEvent('keydown', { key: 'Escape', bubbles: true })
   field.dispatchEvent(escape())
