@@ -10,9 +10,9 @@ async function device() {
   return { deviceId: mac, deviceName: hostname }
 }
 
-/** The name without its extension; folders have none, whatever their name looks like. */
+/** The name without its extension; folders have none, whatever their name looks like, nor has "dot.". */
 const titleOf = ({ name, extension }: Pick<UploadRecord, 'name' | 'extension'>) =>
-  extension === 'folder' || !name.includes('.') ? name : name.slice(0, name.lastIndexOf('.'))
+  extension === 'folder' || !extension ? name : name.slice(0, name.lastIndexOf('.'))
 
 /** A file that the cloud has already becomes a new version of it. */
 function versionOf({ fid, bindInfo }: UploadRecord) {

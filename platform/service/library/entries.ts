@@ -30,7 +30,7 @@ export const nameOf = ({ title, fileExt }: Pick<Entry, 'title' | 'fileExt'>) =>
 
 export function splitName(name: string) {
   const point = name.lastIndexOf('.')
-  return point > 0
+  return point > 0 && point < name.length - 1
     ? { title: name.slice(0, point), fileExt: name.slice(point + 1) }
     : { title: name, fileExt: '' }
 }
