@@ -2,7 +2,7 @@ import { lang } from '#common/language'
 import { TransferState } from '#common/transfer'
 import { serviceApi } from '#http'
 import { type CloudPlace } from '../transfer/transferQueue'
-import { type SyncFailure, failureOf } from './failure'
+import { SyncAction, type SyncFailure, failureOf } from './failure'
 import { type FileSyncRecord, isFolder, placeBelow } from './records'
 import { type SyncStore } from './store'
 
@@ -49,6 +49,8 @@ export class CloudFolders {
     }
     const parent = this.store.parentOf(record)
     if (!parent?.fid) return { transferMessage: parent?.transferMessage }
+    const holder = record.fid ? undefined : this.holderOf(record)
+    if (holder && !(await this.rename(holder))) return { transferMessage: holder.transferMessage }
     const place = placeBelow(parent)
     const isMoved = record.bid !== place.bid || record.parentPath !== place.parentPath
     Object.assign(record, place)
@@ -64,23 +66,35 @@ export class CloudFolders {
     return made
   }
 
+  /** The cloud still knows another item by this name: it has to take its new one first. */
+  holderOf = (record: FileSyncRecord) =>
+    this.store.besides(record, ({ bindInfo }) => bindInfo.oldName === record.name)
+
   private async ask(folder: FileSyncRecord) {
     const parent = this.store.parentOf(folder)
+    const holder = parent?.fid && !folder.fid ? this.holderOf(folder) : undefined
     if (!parent?.fid) {
       // its own failure was the one before
       const { state = EXCEPTION, transferMessage = '' } = parent ?? {}
       Object.assign(folder, { state, transferMessage })
+    } else if (holder && !(await this.rename(holder))) {
+      this.fail(folder, { message: holder.transferMessage, actions: [SyncAction.RETRY], isPassing: true })
     } else {
       Object.assign(folder, placeBelow(parent))
+      const { name } = folder
       const reply = await serviceApi.file.syncCreateFolder(folder, folder.bindInfo.rootFid ?? '')
       const failure = failureOf(reply)
       if (failure) this.fail(folder, failure)
-      else
-        Object.assign(folder, {
-          fid: (reply as { fid?: string }).fid ?? '',
-          state: COMPLETE,
-          transferMessage: '',
-        })
+      else {
+        const { fid = '' } = reply as { fid?: string }
+        Object.assign(folder, { fid, state: COMPLETE, transferMessage: '' })
+        this.store.reclaim(folder)
+        // it was renamed meanwhile
+        if (folder.name !== name) {
+          Object.assign(folder.bindInfo, { action: 'rename', oldName: name })
+          await this.rename(folder)
+        }
+      }
     }
     await this.store.write(placeColumns, [folder])
     this.store.listener.onRecord(folder)
@@ -115,6 +129,7 @@ export class CloudFolders {
     const isEmptyFolder = isFolder(record) && this.store.within(record).length === 1
     if (failure && !failure.isPassing && isEmptyFolder) {
       delete record.bindInfo.action
+      delete record.bindInfo.oldName
       await this.makeEmpty([record])
       return record.state === COMPLETE
     }
@@ -123,6 +138,7 @@ export class CloudFolders {
       record.bindInfo.action = 'rename'
     } else {
       delete record.bindInfo.action
+      delete record.bindInfo.oldName
       delete record.bindInfo.availableActions
       record.transferMessage = ''
       if (record.state === EXCEPTION) record.state = COMPLETE

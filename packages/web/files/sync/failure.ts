@@ -5,6 +5,9 @@ import { type SyncReply } from '#http/uploadRecords'
 
 export const SyncAction = { RETRY: 1, OVERWRITE: 2, CREATE: 3, CONTINUE: 4 } as const
 
+/** The policy of a folder whose files take the places of those with the same names. */
+export const overwrites = 3
+
 /** What the user makes of a file whose name is taken; it stands in the place of the folder's policy. */
 export const decisions = { newVersion: 1, newFile: 2 } as const
 export type SyncDecision = (typeof decisions)[keyof typeof decisions]

@@ -110,6 +110,7 @@ export class FolderSync {
   async end() {
     this.store.isOver = true
     await Promise.all([this.watchers.stopAllWatching(), this.uploads.end()])
+    await this.store.writeLeft()
   }
 
   async setOnline(isOnline: boolean) {
@@ -141,7 +142,6 @@ export class FolderSync {
     const record = this.store.get(fileId)
     if (!record) return
     await this.uploads.pause([record])
-    await this.store.settle(this.store.rootOf(record))
   }
 
   /** Answers with the reason when the folder cannot be synchronised. */
@@ -257,7 +257,10 @@ export class FolderSync {
     if (!record) return
     record.bindInfo.conflictPolicy = choice
     record.bindInfo.uploadNewVersion = choice === decisions.newVersion
-    if (choice === decisions.newFile) record.fid = ''
+    if (choice === decisions.newFile) {
+      record.fid = ''
+      this.store.reclaim(record)
+    }
     await this.send(record)
   }
 

@@ -12,7 +12,7 @@ import {
   placeBelow,
   recordBelow,
 } from './records'
-import { type FolderScan, type FoundItem, scanFolder, scanPaths } from './scanFolder'
+import { type FolderScan, type FoundItem, isGone, scanFolder, scanPaths } from './scanFolder'
 import { type SyncStore, folderOf, isWithin } from './store'
 import { type Uploads } from './uploads'
 import { type FolderEvent } from './watch/folderWatcher'
@@ -50,7 +50,10 @@ export class LocalChanges {
   /** One change after the other: a folder has its record before what lies in it. */
   inTurn<Result>(step: () => Promise<Result>): Promise<Result> {
     const result = this.last.then(step)
-    this.last = result.catch(error => logger.error({ message: '处理文件变化失败', extra: { error } }))
+    const last: Promise<unknown> = result
+      .catch(error => logger.error({ message: '处理文件变化失败', extra: { error } }))
+      .then(() => (this.last === last ? this.store.writeLeft() : undefined))
+    this.last = last
     return result
   }
 
@@ -118,6 +121,12 @@ export class LocalChanges {
 
   private async giveUp(records: readonly FileSyncRecord[]) {
     this.uploads.drop(records)
+    const sent = records.filter(({ pid, fid }) => pid && fid)
+    if (sent[0])
+      this.store.leave(
+        this.store.rootOf(sent[0]),
+        sent.map(({ path }) => path),
+      )
     await this.store.remove(records)
   }
 
@@ -126,8 +135,12 @@ export class LocalChanges {
     const [top, item] = await scanPaths([root.path, path])
     if (this.isAway(root, top!)) return this.loseRoot(root, lang('本地文件不存在'))
     const record = this.store.at(root, path)
-    if (!record?.pid || !top!.names || item!.kind !== 'none' || item!.isUnreadable) return
-    await this.giveUp(this.store.within(record))
+    if (!record?.pid || !top!.names || item!.isUnreadable) return
+    const known = this.store.within(record)
+    // a folder that came back may have less in it
+    const found = item!.kind === 'none' ? [] : await scanPaths(known.map(each => each.path))
+    await this.giveUp(known.filter((_, at) => !found[at] || isGone(found[at])))
+    await this.uploads.startEmptied(this.store.parentOf(record))
     await this.store.settle(root)
   }
 
@@ -150,17 +163,22 @@ export class LocalChanges {
       isSameAge(record, item!)
     for (const record of this.store.within(root).filter(isIt)) {
       const [old] = await scanPaths([record.path])
-      if (old!.kind === 'none' && !old!.isUnreadable) return record.path
+      if (isGone(old!)) return record.path
     }
   }
 
   private async rename(root: FileSyncRecord, oldPath: string, path: string) {
     const record = this.store.at(root, oldPath)
     if (!record?.pid || this.store.at(root, path)) return
+    // the cloud has one of that name from here: it goes on, and the old name stays behind
+    if (this.store.isLeft(root, path)) return this.giveUp(this.store.within(record))
     const running = await this.uploads.pause([record])
     // on their way they would arrive under their old names
     this.uploads.drop(running)
     const name = baseName(path)
+    // known before the cloud is asked: the client may end in between
+    if (record.fid)
+      Object.assign(record.bindInfo, { action: 'rename', oldName: record.bindInfo.oldName ?? record.name })
     await this.store.move(record, path, moved => {
       if (moved === record) Object.assign(moved, { name, extension: extensionOf(name, moved.fileType) })
       const above = this.store.parentOf(moved)
@@ -204,7 +222,8 @@ export class LocalChanges {
     const { fresh, changed } = await this.compare(root, scan)
     await this.uploads.renew(changed)
     await this.store.settle(root)
-    if (!back.length && !fresh.length && !changed.length) return
+    const isPending = this.store.within(root).some(({ bindInfo }) => bindInfo.action === 'rename')
+    if (!back.length && !fresh.length && !changed.length && !isPending) return
     // also for a folder without files
     root.state = SUSPENDING
     await this.store.write(['state'], [root])

@@ -14,6 +14,9 @@ export interface FolderScan {
   closed: string[]
 }
 
+/** The system itself says that there is nothing. */
+export const isGone = ({ kind, isUnreadable }: FoundItem) => kind === 'none' && !isUnreadable
+
 /** Paths in one question, so that the shell has time for others. */
 const portion = 500
 
@@ -23,8 +26,13 @@ const belongs = ({ name, kind }: FoundItem) =>
 
 /** What lies at these paths; links to folders count as other things. */
 export async function scanPaths(paths: readonly string[]): Promise<FoundItem[]> {
-  const found = await askShell('fs-scan', [...paths], { entersLinks: false })
-  return paths.map((path, at) => ({ ...found[at]!, path, name: baseName(path) }))
+  const items: FoundItem[] = []
+  for (let start = 0; start < paths.length; start += portion) {
+    const asked = paths.slice(start, start + portion)
+    const found = await askShell('fs-scan', asked, { entersLinks: false })
+    items.push(...asked.map((path, at) => ({ ...found[at]!, path, name: baseName(path) })))
+  }
+  return items
 }
 
 /** A path of the disk with all that lies below it. */
@@ -33,14 +41,12 @@ export async function scanFolder(top: string): Promise<FolderScan> {
   const closed: string[] = []
   for (let level = [top]; level.length;) {
     const next: string[] = []
-    for (let start = 0; start < level.length; start += portion) {
-      for (const item of await scanPaths(level.slice(start, start + portion))) {
-        const { path, kind, names } = item
-        if (item.isUnreadable || (kind === 'folder' && !names)) closed.push(path)
-        if (path === top ? kind !== 'folder' && kind !== 'file' : !belongs(item)) continue
-        items.set(path, item)
-        for (const name of names ?? []) if (!isPassing(name)) next.push(inFolder(path, name))
-      }
+    for (const item of await scanPaths(level)) {
+      const { path, kind, names } = item
+      if (item.isUnreadable || (kind === 'folder' && !names)) closed.push(path)
+      if (path === top ? kind !== 'folder' && kind !== 'file' : !belongs(item)) continue
+      items.set(path, item)
+      for (const name of names ?? []) if (!isPassing(name)) next.push(inFolder(path, name))
     }
     level = next
   }

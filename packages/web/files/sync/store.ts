@@ -6,6 +6,9 @@ import { type FileSyncRecord, isFolder, recordOf, rowOf } from './records'
 
 const { SUSPENDING, WAITING, UPLOADING, EXCEPTION, COMPLETE } = TransferState
 
+/** Of what has gone from the disk, so many paths are kept in mind. */
+const mostLeft = 5000
+
 type Column = Exclude<keyof FileSyncRecord, 'bindInfo'> | 'bind'
 
 /** What the screen hears of the synchronisation. */
@@ -29,6 +32,7 @@ export class SyncStore {
   /** The user has moved on to another tenant: what is under way ends. */
   isOver = false
   private readonly byId = new Map<string, FileSyncRecord>()
+  private readonly changedLeft = new Set<FileSyncRecord>()
   private readonly byPath = new Map<string, Map<string, FileSyncRecord>>()
 
   constructor(readonly listener: SyncListener) {}
@@ -59,10 +63,46 @@ export class SyncStore {
     return record.pid ? all.filter(({ path }) => isWithin(record.path, path)) : all
   }
 
+  /** Another item of the same folder. */
+  besides(record: FileSyncRecord, isIt: (other: FileSyncRecord) => boolean) {
+    for (const each of this.byPath.get(record.rootId)?.values() ?? [])
+      if (each.pid === record.pid && each !== record && isIt(each)) return each
+  }
+
   /** Writes records that are kept already. */
   async insert(records: readonly FileSyncRecord[]) {
     if (!records.length) return
     await attempt('同步记录写入', () => DBManager.file.insertFileTransfer(records.map(rowOf), 'fileSync'))
+  }
+
+  /** Whether the cloud has something from this very path that the disk had lost. */
+  isLeft = (root: FileSyncRecord | undefined, path: string) => Boolean(root?.bindInfo.left?.includes(path))
+
+  /** The cloud keeps them under their names: what takes their paths again continues them. */
+  leave(root: FileSyncRecord | undefined, paths: readonly string[]) {
+    if (root && paths.length) this.setLeft(root, [...new Set([...(root.bindInfo.left ?? []), ...paths])])
+  }
+
+  /** The disk has it again, and the cloud knows. */
+  reclaim(record: FileSyncRecord) {
+    const root = this.rootOf(record)
+    if (root && this.isLeft(root, record.path))
+      this.setLeft(
+        root,
+        root.bindInfo.left!.filter(each => each !== record.path),
+      )
+  }
+
+  private setLeft(root: FileSyncRecord, paths: readonly string[]) {
+    root.bindInfo.left = paths.slice(-mostLeft)
+    this.changedLeft.add(root)
+  }
+
+  /** A long list, which is not written for each file that goes. */
+  async writeLeft() {
+    const roots = [...this.changedLeft].filter(({ fileId }) => this.byId.has(fileId))
+    this.changedLeft.clear()
+    await this.write(['bind'], roots)
   }
 
   async remove(records: readonly FileSyncRecord[]) {
@@ -73,6 +113,8 @@ export class SyncStore {
       if (paths?.get(path)?.fileId === fileId) paths.delete(path)
       if (fileId === rootId) this.byPath.delete(rootId)
     }
+    // lists that show them drop them
+    for (const record of records) this.listener.onRecord({ ...record, state: '' })
     await attempt('同步记录删除', () =>
       DBManager.file.batchDeleteFileTransfer(records, { tableName: 'fileSync' }),
     )
@@ -89,6 +131,11 @@ export class SyncStore {
     const moved = this.within(record)
     const from = record.path
     const paths = this.byPath.get(record.rootId)
+    const root = this.rootOf(record)
+    const movedPath = (each: string) =>
+      each !== from && isWithin(from, each) ? `${path}${each.slice(from.length)}` : each
+    // what the cloud's folder keeps moves with it
+    if (root?.bindInfo.left) this.setLeft(root, root.bindInfo.left.map(movedPath))
     for (const each of moved) paths?.delete(each.path)
     for (const each of moved) {
       each.path = `${path}${each.path.slice(from.length)}`
@@ -96,7 +143,7 @@ export class SyncStore {
     }
     // those above first: the others take their names from them
     for (const each of moved.toSorted((one, other) => one.path.length - other.path.length)) change(each)
-    await this.write(['path', 'name', 'extension', 'parentNamePath', 'state'], moved)
+    await this.write(['path', 'name', 'extension', 'parentNamePath', 'state', 'bind'], moved)
   }
 
   /** How a chosen folder stands, by its files. */

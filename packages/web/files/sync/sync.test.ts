@@ -160,6 +160,42 @@ test('what has another content, another name or another place is that in the lib
   expect(inCloud()).toEqual(after)
 })
 
+test('what takes a name again, or the place of something else, is found under that name', async () => {
+  write({ 'a.txt': 'a', '没有后缀.': 'b', 'c.txt': 'c', 'dist/x.txt': 'x' })
+  await open()
+  await choose()
+  const first = { 'a.txt': 'a', '没有后缀.': 'b', 'c.txt': 'c', 'dist/': '', 'dist/x.txt': 'x' }
+  await arrives(first)
+  await until('the end', () => sync.roots()[0]?.state === 'complete')
+
+  // a build: the new folder is there before anybody has missed the old one
+  renameSync(join(folder, 'dist'), join(folder, 'old'))
+  write({ 'dist/x.txt': 'x2' })
+  // the library still has the old name when the new file wants it
+  service.control.addRule({ path: '/sorrel-ec-file/rest/v3/pc/local/sync/up/rename', status: 503, times: 2 })
+  renameSync(join(folder, 'c.txt'), join(folder, 'd.txt'))
+  write({ 'c.txt': 'c2' })
+  rmSync(join(folder, 'a.txt'))
+  await until('the removal', () => !recordOf('a.txt'))
+  write({ 'a.txt': 'again', 'dist/x.txt': 'x3' })
+  // what a program keeps for a moment only is no failure
+  write({ 'b.tmp': 'tmp' })
+  await until('the temporary file', () => recordOf('b.tmp'))
+  rmSync(join(folder, 'b.tmp'))
+  await arrives({
+    ...first,
+    'a.txt': 'again',
+    'c.txt': 'c2',
+    'd.txt': 'c',
+    'dist/x.txt': 'x3',
+    'old/': '',
+    'old/x.txt': 'x',
+    ...('b.tmp' in inCloud() && { 'b.tmp': 'tmp' }),
+  })
+  await until('the end', () => sync.roots()[0]?.state === 'complete')
+  expect(sync.errorCount()).toBe(0)
+})
+
 test('what happened while the client was closed is caught up, and nothing goes up twice', async () => {
   write({ 'a.txt': 'aa', 'b.txt': 'b', 'old.txt': 'o', '图/c.txt': 'c' })
   await open()

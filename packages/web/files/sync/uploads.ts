@@ -2,13 +2,15 @@ import { type Clock } from '#common/clock'
 import { textOf } from '#common/json'
 import { logger } from '#common/logger'
 import { TransferState, TransferType } from '#common/transfer'
+import { inFolder } from '#web/shared/local-files/scanLocalPaths'
 import { type TransferTools } from '../transfer/tools'
 import { type CloudPlace, type QueuedTransfer } from '../transfer/transferQueue'
-import { UploadQueue } from '../transfer/uploadQueue'
+import { UnreadableError, UploadQueue } from '../transfer/uploadQueue'
 import { CloudFolders } from './cloudFolders'
-import { SyncAction, failureOf } from './failure'
+import { SyncAction, failureOf, overwrites } from './failure'
 import { type FileSyncRecord, isFolder } from './records'
-import { type SyncStore } from './store'
+import { isGone, scanPaths } from './scanFolder'
+import { type SyncStore, folderOf } from './store'
 
 const { SUSPENDING, WAITING, UPLOADING, EXCEPTION, COMPLETE, IGNORE } = TransferState
 
@@ -75,12 +77,16 @@ export class Uploads {
 
     const inside = this.store.within(item)
     for (const record of inside) {
-      if (record.bindInfo.action !== 'rename' || !this.isTaken(record, options)) continue
+      const { action } = record.bindInfo
+      if (action !== 'rename' || !(record.state === COMPLETE || this.isTaken(record, options))) continue
       this.healing.delete(record.fileId)
       if (!(await this.folders.rename(record))) {
         if (isFolder(record) || this.healing.has(record.fileId)) continue
         // the old one cannot take the name: it goes up as a new file, as the folder's policy wants it
+        const { oldName = record.name } = record.bindInfo
+        this.store.leave(root, [inFolder(folderOf(record.path), oldName)])
         delete record.bindInfo.action
+        delete record.bindInfo.oldName
         Object.assign(record, { fid: '', state: SUSPENDING })
         await this.store.write(['fid', 'bind', 'state'], [record])
         continue
@@ -119,12 +125,22 @@ export class Uploads {
   private launch(records: readonly FileSyncRecord[]) {
     if (this.store.isOver) return
     this.queue.launch({
-      fileList: records.map(record => ({ ...record, transferType: TransferType.UPLOAD })),
+      fileList: records.map(record => ({
+        ...record,
+        bindInfo: this.bindInfoFor(record),
+        transferType: TransferType.UPLOAD,
+      })),
       start: task => void this.begun(task),
       success: task => void this.finished(task),
       error: task => void this.failed(task),
       checkParentFolder: (task, done) => void this.placeOf(task, done),
     })
+  }
+
+  /** A name that is taken by what the same path once sent is no clash. */
+  private bindInfoFor(record: FileSyncRecord) {
+    const continues = !record.fid && this.store.isLeft(this.store.rootOf(record), record.path)
+    return continues ? { ...record.bindInfo, conflictPolicy: overwrites } : record.bindInfo
   }
 
   private async placeOf({ fileId }: QueuedTransfer, done: (place: CloudPlace) => void) {
@@ -160,26 +176,39 @@ export class Uploads {
     if (!isOld) record.size = size
     this.healing.delete(task.fileId)
     this.pauseBeforeHealing = firstPause
+    // it was renamed while the service gave it its place
+    const isRenamed = name !== record.name
+    if (isRenamed) Object.assign(record.bindInfo, { action: 'rename', oldName: name })
     await this.store.write(['state', 'transferMessage', 'finishTime', 'fid', 'bind', 'size'], [record])
     this.store.listener.onRecord(record)
-    // it was renamed while the service gave it its place
-    if (name !== record.name) await this.folders.rename(record)
+    this.store.reclaim(record)
+    if (isRenamed) await this.folders.rename(record)
     await this.store.settle(this.store.rootOf(record), record.finishTime)
     if (isOld) await this.start([record])
   }
 
-  private async failed({ fileId, e }: QueuedTransfer & { e: Error }) {
+  private async failed({ fileId, e, sourceVersion }: QueuedTransfer & { e: Error }) {
     const record = this.store.get(fileId)
     if (!record || this.store.isOver || record.state === IGNORE) return
     if (this.again.delete(fileId)) {
       record.state = SUSPENDING
       return this.start([record])
     }
+    const isBehind = this.isBehindHealing(record)
+    const source = await this.sourceOf(record, sourceVersion)
+    if (this.store.get(fileId) !== record || !isRunning(record)) return
+    if (source === 'gone') return this.letGo(record)
+    if (source === 'changed') {
+      record.state = WAITING
+      this.heal(record)
+      this.store.listener.onRecord(record)
+      return this.store.write(['state'], [record])
+    }
     const failure = failureOf(e.cause ?? e)
     this.folders.fail(record, {
       actions: [SyncAction.RETRY],
       ...failure,
-      isPassing: failure?.isPassing || this.isBelowHealing(record),
+      isPassing: failure?.isPassing || e instanceof UnreadableError || isBehind,
       message: e.message || failure?.message || '',
     })
     await this.store.write(['state', 'transferMessage', 'bind'], [record])
@@ -187,8 +216,42 @@ export class Uploads {
     await this.store.settle(this.store.rootOf(record))
   }
 
-  /** The folder for it could not be made just now. */
-  private isBelowHealing(record: FileSyncRecord) {
+  /** People go on working with a file while it is on its way. */
+  private async sourceOf(record: FileSyncRecord, sourceVersion = '') {
+    const root = this.store.rootOf(record)
+    const [top, item] = await scanPaths([root?.path ?? '', record.path])
+    // a disk that is away comes back, or the folder is reported as lost
+    if (!top!.names) return 'changed'
+    if (isGone(item!)) return 'gone'
+    const [size, time] = sourceVersion.split(' ').map(Number)
+    const isOther = size !== item!.size || Math.abs(time! - (item!.modified ?? 0)) > 1
+    return sourceVersion && isOther ? 'changed' : 'same'
+  }
+
+  /** Its removal is about to be reported. Should it come back instead, what was sent of it tells what is new. */
+  private async letGo(record: FileSyncRecord) {
+    const root = this.store.rootOf(record)
+    if (record.fid) {
+      record.state = COMPLETE
+      await this.store.write(['state'], [record])
+      this.store.listener.onRecord(record)
+    } else {
+      await this.store.remove([record])
+      await this.startEmptied(this.store.parentOf(record))
+    }
+    await this.store.settle(root)
+  }
+
+  /** A folder that has lost its last file before that was sent goes up by itself. */
+  async startEmptied(folder: FileSyncRecord | undefined) {
+    if (!folder?.pid || folder.fid || this.store.within(folder).length > 1) return
+    const [item] = await scanPaths([folder.path])
+    if (item!.kind === 'folder') await this.start([folder])
+  }
+
+  /** The folder for it could not be made just now, or its name is not free yet. */
+  private isBehindHealing(record: FileSyncRecord) {
+    if (!record.fid && this.folders.holderOf(record)) return true
     for (let above = this.store.parentOf(record); above; above = this.store.parentOf(above))
       if (above.state === EXCEPTION && this.healing.has(above.fileId)) return true
     return false
@@ -204,36 +267,40 @@ export class Uploads {
       if (!this.surroundings.isOnline()) return
       const records = [...this.healing].flatMap(fileId => this.store.get(fileId) ?? [])
       logger.info({ message: '重新同步未送达的文件', extra: { count: records.length } })
-      void this.start(records.filter(({ state }) => state === EXCEPTION))
+      for (const record of records) if (record.state === WAITING) record.state = SUSPENDING
+      void this.start(records.filter(({ state }) => state === EXCEPTION || state === SUSPENDING))
     })
     this.pauseBeforeHealing = Math.min(this.pauseBeforeHealing * 2, longestPause)
   }
 
   /** Also what would be tried again by itself. */
-  private isUnderWay = (record: FileSyncRecord) =>
-    isRunning(record) || (record.state === EXCEPTION && this.healing.delete(record.fileId))
+  private isUnderWay = (record: FileSyncRecord) => {
+    const isHealing = this.healing.delete(record.fileId)
+    return isRunning(record) || (isHealing && record.state === EXCEPTION)
+  }
 
   /** They keep how far they have come. Answers with those that were on their way. */
   async pause(items: readonly FileSyncRecord[]): Promise<FileSyncRecord[]> {
     const records = items.flatMap(item => this.store.within(item))
     const running = records.filter(record => record.pid && this.isUnderWay(record))
-    await this.suspend([...running, ...items.filter(({ pid }) => !pid).filter(isRunning)])
     this.queue.partStopTask(running)
+    await this.suspend(running, new Set(items.flatMap(item => this.store.rootOf(item) ?? [])))
     return running
   }
 
   /** They begin anew when they are started again. */
   async stopAll() {
-    const records = this.store.roots().flatMap(root => this.store.within(root))
+    const roots = this.store.roots()
+    const records = roots.flatMap(root => this.store.within(root)).filter(({ pid }) => pid)
     this.drop(records)
-    await this.suspend(records.filter(this.isUnderWay))
+    await this.suspend(records.filter(this.isUnderWay), roots)
   }
 
-  private async suspend(records: readonly FileSyncRecord[]) {
+  private async suspend(records: readonly FileSyncRecord[], roots: Iterable<FileSyncRecord>) {
     for (const record of records) record.state = SUSPENDING
-    for (const record of records) if (record.pid) this.store.listener.onRecord(record)
+    for (const record of records) this.store.listener.onRecord(record)
     await this.store.write(['state'], records)
-    this.store.listener.onRoots()
+    for (const root of roots) await this.store.settle(root)
   }
 
   /** One that is about to get its place in the cloud gets it: else nobody would know that it is there. */

@@ -27,6 +27,9 @@ function demandSuccess<Reply extends SyncReply>(reply: Reply): Reply {
   throw new Error(reply.errorMessage || reply.message, { cause: reply })
 }
 
+/** The computer did not hand out the file. */
+export class UnreadableError extends Error {}
+
 export class UploadQueue extends TransferQueue {
   /** Files find their places one after another. */
   private binding: Promise<unknown> = Promise.resolve()
@@ -64,7 +67,7 @@ export class UploadQueue extends TransferQueue {
   private async openSource(task: QueuedTransfer): Promise<Blob> {
     const source = await this.tools.fileOf(task.bindInfo.tempZip || task.path).catch((error: unknown) => {
       logger.error({ message: '文件信息获取失败', extra: { path: task.path, error } })
-      throw new Error(lang('文件不存在或无法读取'))
+      throw new UnreadableError(lang('文件不存在或无法读取'))
     })
     const { size, lastModified = 0 } = source as Blob & Partial<File>
     const version = `${size} ${lastModified}`

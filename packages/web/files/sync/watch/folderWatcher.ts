@@ -30,6 +30,8 @@ const additionSettles = 1000
 const changeSettles = 2000
 const removalIsHeld = 30_000
 const rootIsChecked = 5000
+/** The system watches only so many files, and none that are closed to the user: then the disk itself is asked. */
+const blindLook = 600_000
 
 interface HeldRemoval {
   type: 'unlink' | 'unlinkDir'
@@ -44,6 +46,7 @@ export class FolderWatcher {
   /** Waits of additions and changes, each file's own. */
   private readonly waits = new Map<string, () => void>()
   private endCheck = () => {}
+  private endLook: (() => void) | undefined
 
   constructor(
     readonly targetPath: string,
@@ -63,6 +66,7 @@ export class FolderWatcher {
     if (this.isStopped) return logger.info({ message: '监控已停止或未启动' })
     this.isStopped = true
     this.endCheck()
+    this.endLook?.()
     for (const cancel of this.waits.values()) cancel()
     for (const { cancel } of this.deletedPaths.values()) cancel()
     this.deletedPaths.clear()
@@ -76,6 +80,9 @@ export class FolderWatcher {
     if (this.isStopped) return
     if (kind === 'error') {
       logger.error({ message: '监控出错', extra: { path, message } })
+      this.endLook ??= repeat(this.tools.clock, blindLook, () =>
+        this.onEvent({ type: 'addDir', path: this.targetPath }),
+      )
       return this.onEvent({ type: 'error', path, message })
     }
     const isFolder = kind.endsWith('Dir')
@@ -107,6 +114,17 @@ export class FolderWatcher {
     this.deletedPaths.set(path, { type, cancel })
   }
 
+  /** The removal of a folder covers those in it, also when the folder comes back or has another name now. */
+  private checkLater(path: string) {
+    const key = `check ${path}`
+    this.waits.get(key)?.()
+    const check = () => {
+      this.waits.delete(key)
+      this.onEvent({ type: 'unlinkDir', path })
+    }
+    this.waits.set(key, this.tools.clock.after(removalIsHeld, check))
+  }
+
   private release(path: string) {
     const held = this.deletedPaths.get(path)
     held?.cancel()
@@ -115,12 +133,17 @@ export class FolderWatcher {
   }
 
   private async add(type: 'add' | 'addDir', path: string) {
-    if (this.release(path)) return this.onEvent({ type, path })
+    const held = this.release(path)
+    if (held) {
+      if (held.type === 'unlinkDir') this.checkLater(path)
+      return this.onEvent({ type, path })
+    }
     const oldPath = await this.tools.oldPathOf(this.targetPath, path)
     if (this.isStopped) return
     if (oldPath) {
       // on a busy machine its removal may still be on the way
       this.release(oldPath)
+      if (type === 'addDir') this.checkLater(path)
       return this.onEvent({ type: 'rename', fileType: type === 'add' ? 'file' : 'folder', oldPath, path })
     }
     this.onEvent({ type, path })
