@@ -81,6 +81,26 @@ it('puts a notice in the place of the one with its tag, shown or waiting', async
   expect(told().map(([, id]) => id)).toEqual(['b', 'a', 'a2', 'b2', 'c'])
 })
 
+it('gives a notice that comes while the window is being made to its page once that is there', async () => {
+  let load = () => {}
+  const loaded = new Promise<void>(done => (load = done))
+  const { create } = client.shell.windowManager
+  const createSlowly: typeof create = async (...args) => {
+    const window = await create(...args)
+    await loaded
+    return window
+  }
+  Object.assign(client.shell.windowManager, { create: createSlowly })
+  await growl('a', { tag: 'x' })
+  await settle()
+  await growl('b', { tag: 'x' })
+  await vi.advanceTimersByTimeAsync(5000)
+  expect([cards(), client.stage.notices]).toEqual([[], []])
+  load()
+  await ready()
+  expect(cards().map(({ title }) => title)).toEqual(['b'])
+})
+
 it('leaves a notice that never shows to the desktop, and goes on with the next', async () => {
   await growl('lost')
   await growl('next')

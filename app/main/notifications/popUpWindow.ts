@@ -18,6 +18,7 @@ export function createPopUpWindow(
   const { logger } = loggers
   const { screens } = runtime.desktop
   let isWatching = false
+  let opening: Promise<BrelWindow> | undefined
 
   windowManager.extend('NotificationWindow', { showsWithoutFocus: true, hasOwnKeys: true })
 
@@ -54,17 +55,21 @@ export function createPopUpWindow(
     }
   }
 
+  async function make() {
+    const known = find()
+    if (known && !known.webContents.crashed) return known
+    logger.info('创建通知窗口')
+    const size = { width: WINDOW_WIDTH, height: WINDOW_MIN_HEIGHT }
+    return windowManager.create(BrowserType.NotificationWindow, size, { show: false })
+  }
+
   return {
     find,
     place,
-    /** With its page, still hidden when it is new. */
-    async open() {
+    /** With its page, still hidden when it is new. It can be found before its page hears anything. */
+    open() {
       followDisplays()
-      const known = find()
-      if (known && !known.webContents.crashed) return known
-      logger.info('创建通知窗口')
-      const size = { width: WINDOW_WIDTH, height: WINDOW_MIN_HEIGHT }
-      return windowManager.create(BrowserType.NotificationWindow, size, { show: false })
+      return (opening ??= make().finally(() => (opening = undefined)))
     },
   }
 }
