@@ -61,6 +61,9 @@ it('loads page after page, and lists what comes where it belongs', async () => {
   tell('todo_add', todo('t3', 997))
   tell('todo_add', todo('old', 1))
   expect([count.value, rows.value.length, ids()[0]]).toEqual([47, 21, 'new'])
+  // a page held it before the count was told
+  tell('todo_add', { ...todo('new', 2000), todoCount: 48 })
+  expect([count.value, rows.value.length]).toEqual([48, 21])
 
   loadMore()
   await expect.poll(() => rows.value.length).toBe(41)

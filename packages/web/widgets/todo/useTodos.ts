@@ -83,12 +83,15 @@ export function useTodos(readStoredOrder: () => Promise<unknown>) {
     return order === 'desc' ? timeOf(item) >= timeOf(last) : timeOf(item) <= timeOf(last)
   }
 
-  function add(item: ToDoRecord) {
+  function add(item: ToDoRecord, todoCount?: unknown) {
     const id = idOf(item)
-    if (!id || known.has(id)) return
+    const isKnown = !id || known.has(id)
+    // A page may have brought it after the count was told.
+    const next = count.value === undefined || isKnown ? count.value : count.value + 1
+    count.value = numberIn(todoCount) ?? next
+    if (isKnown) return
     known.add(id)
     gone.delete(id)
-    if (count.value !== undefined) count.value++
     if (!isWithin(item)) return
     const direction = order === 'desc' ? -1 : 1
     rows.value = [...rows.value, item].sort((one, other) => direction * (timeOf(one) - timeOf(other)))
@@ -109,7 +112,10 @@ export function useTodos(readStoredOrder: () => Promise<unknown>) {
 
   const changes: Record<string, (data: unknown) => void> = {
     [TODO_COUNT_REPLY]: data => (count.value = numberIn(fieldsOf(data).todoCount) ?? count.value),
-    [TODO_ADD]: data => add(fieldsOf(data).detailData as ToDoRecord),
+    [TODO_ADD](data) {
+      const { detailData, todoCount } = fieldsOf(data)
+      add(detailData as ToDoRecord, todoCount)
+    },
     [TODO_IGNORE_CANCEL]: data => add(data as ToDoRecord),
     [TODO_DONE]: data => remove(idOf(data), fieldsOf(data).todoCount),
     [TODO_DELETE]: data => remove(idOf(fieldsOf(data).detailData), fieldsOf(data).todoCount),
