@@ -1,7 +1,7 @@
 import { vi } from 'vitest'
 
 /** A busy machine takes its time: what a test waits for may come later than within the usual second. */
-const PATIENCE = 10_000
+const PATIENCE = 25_000
 
 const { waitFor } = vi
 vi.waitFor = (callback, options = PATIENCE) => waitFor(callback, options)

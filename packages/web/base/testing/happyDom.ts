@@ -1,4 +1,6 @@
 import { disableAutoUnmount } from '@vue/test-utils'
+import { afterAll } from 'vitest'
+
 /**
  * The sanitiser reads the names of nodes with the getter of their common prototype, where happy-dom says nothing. It
  * would then take every element for a forbidden one. Tests that ask for plain Node have no nodes at all.
@@ -16,3 +18,25 @@ if ('Node' in globalThis) {
 
 // A file may ask for it again: the files of a worker share their modules.
 disableAutoUnmount()
+
+/**
+ * A toast ends by itself, perhaps later than the tests of its file: by then there is no document any more. What still
+ * has a timer is dropped with the last test.
+ */
+const { clearTimeout: end } = globalThis
+const timers = new Set<NodeJS.Timeout>()
+let hasEnded = false
+for (const name of ['setTimeout', 'setInterval'] as const) {
+  const begin = globalThis[name] as (...args: unknown[]) => NodeJS.Timeout
+  const beginUntilEnd = (...args: unknown[]) => {
+    const timer = begin(...args)
+    if (hasEnded) end(timer)
+    else timers.add(timer)
+    return timer
+  }
+  Object.assign(globalThis, { [name]: Object.assign(beginUntilEnd, begin) })
+}
+afterAll(() => {
+  hasEnded = true
+  for (const timer of timers) end(timer)
+})
