@@ -96,7 +96,7 @@ export async function startMember(service: string, member: number, screen?: Test
     await login.agree()
     await login.opens('/main/im')
     /** `window`: the page of another one, by a piece of its address. */
-    return { ...chatPage(page), stop, stage, window: client.page }
+    return { ...chatPage(page), stop, stage, window: client.page, hasWindow: client.hasPage }
   } catch (error) {
     await stop()
     throw error

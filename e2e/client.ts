@@ -61,15 +61,15 @@ export async function attachTo(profile: string, stale = '', check = () => {}, ne
     const browserURL = `http://127.0.0.1:${port.split('\n')[0]}`
     return puppeteer.connect({ browserURL, defaultViewport: null, networkEnabled }).catch(() => undefined)
   })
+  const findTarget = (address: string) => browser.targets().find(target => target.url().includes(address))
   return {
     detach: () => browser.disconnect(),
+    /** One that closes is found for a moment longer. */
+    hasPage: (address: string) => findTarget(address) !== undefined,
     /** The page of a window, by a piece of its address, once it has its bridge. */
     page: (address: string): Promise<Page> =>
       until(`a page at ${address}`, async () => {
-        const page = await browser
-          .targets()
-          .find(target => target.url().includes(address))
-          ?.asPage()
+        const page = await findTarget(address)?.asPage()
         const isReady = await page?.evaluate(() => 'korvane' in globalThis).catch(() => false)
         return isReady && page
       }),

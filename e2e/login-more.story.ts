@@ -20,8 +20,6 @@ afterAll(async () => {
   await service?.stop()
 })
 
-const newestCode = () => service.control.codes().at(-1)!.code
-
 async function beginSecondFactor() {
   await user.signIn(mobileOf(guarded))
   await user.agree()
@@ -49,12 +47,11 @@ it('lets a new device in with a code, and repeats the way in that it held up', a
   await client.page('index.html').then(page => page.waitForSelector('img[alt="二维码"]'))
   service.control.confirmQr(fromNewDevice)
   await user.says('138****4007')
-  await user.press('获取验证码')
-  await user.says('59s')
+  const code = await user.receiveCode(service)
   await user.field('请输入验证码').fill('000000x')
   await user.press('确定')
   await user.says('验证码错误或已失效')
-  await user.field('请输入验证码').fill(newestCode())
+  await user.field('请输入验证码').fill(code)
   await user.press('确定')
   await user.opens('/main')
   expect(await user.member()).toBe(String(fromNewDevice))
@@ -64,9 +61,7 @@ it('asks for a second factor, which each of its ways gives', async () => {
   await user.signOut()
   await user.press('账户登录')
   await beginSecondFactor()
-  await user.press('获取验证码')
-  await user.says('59s')
-  await user.field('请输入验证码').fill(newestCode())
+  await user.field('请输入验证码').fill(await user.receiveCode(service))
   await user.press('登录')
   await user.opens('/main')
 

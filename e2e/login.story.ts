@@ -124,9 +124,7 @@ it('signs in on the company’s own page', async () => {
 it('signs in with a code, and by itself after a restart', async () => {
   await user.signOut()
   await user.press('验证码登录')
-  await user.press('获取验证码')
-  await user.says('59s')
-  const code = service.control.codes().at(-1)!.code
+  const code = await user.receiveCode(service)
   secrets.add(code)
   await user.field('请输入验证码').fill(code)
   await page.locator('::-p-text(15天内自动登录)').click()
@@ -144,7 +142,10 @@ it('signs in with a code, and by itself after a restart', async () => {
 it('begins with what is stored while the service cannot be reached, and goes on when it can', async () => {
   service.control.message({ from: 2001, to: Number(await user.member()), content: '明天见' })
   await until('the stored conversation', () =>
-    page.evaluate(async () => (await korvane.invoke('db.all', 'SELECT id FROM digest'))?.length),
+    page.evaluate(async () => {
+      const sql = "SELECT id FROM digest WHERE lastMessage LIKE '%明天见%'"
+      return (await korvane.invoke('db.all', sql))?.length
+    }),
   )
   await client.stop()
   service.control.addRule({ path: '/*', status: 502, times: 1000 })
@@ -152,7 +153,8 @@ it('begins with what is stored while the service cannot be reached, and goes on 
   await user.says('明天见')
   await user.says('连接已断开')
   service.control.clearRules()
-  await user.press('连接已断开, 请点击重新连接')
+  // it may have come back by itself
+  await page.evaluate(() => document.querySelector<HTMLElement>('.break-line')?.click())
   await noteSecrets()
   await page.waitForFunction(() => !document.body.innerText.includes('连接已断开'))
 })
@@ -174,8 +176,11 @@ function filesWith(texts: Iterable<string>) {
     .filter(path => existsSync(path) && statSync(path).isFile())
     .flatMap(path => {
       const content = readFileSync(path).toString('latin1')
-      // some stores write two bytes for each sign
-      const isThere = (text: string) => content.includes(text) || content.includes([...text].join('\0'))
+      // some stores write two bytes for each sign, and a code's six digits are part of many a longer number
+      const isThere = (text: string) =>
+        [text, [...text].join('\0')].some(form =>
+          text.length === 6 ? RegExp(`(?<!\\d\\0?)${form}(?!\\0?\\d)`).test(content) : content.includes(form),
+        )
       return wanted.filter(isThere).map(text => `${path.slice(profile.length)}: ${text}`)
     })
 }

@@ -1,4 +1,6 @@
 import { type ElementHandle, type Page } from 'puppeteer-core'
+import { until } from '#common/testing/until'
+import { type Service } from '#service'
 import { samplePassword } from '#service/company/seed'
 
 /** The button that says so. Nothing covers it any more, as boxes do while they fade out. */
@@ -38,6 +40,14 @@ export function loginPage(page: Page) {
       await field('请输入手机号').fill(name)
       await field('请输入密码').fill(password)
       await page.keyboard.press('Enter')
+    },
+
+    /** Has a code sent, and reads it as its receiver does. */
+    async receiveCode({ control }: Service) {
+      const newest = () => control.codes().at(-1)?.code
+      const last = newest()
+      await press('获取验证码')
+      return until('the code', () => newest() !== last && newest())
     },
 
     /** To the terms, which are asked for before the first sign-in. It goes out again with the Enter key. */

@@ -7,7 +7,8 @@ import { mobileOf } from '#service/company/seed'
 import { TestDevice } from '#service/testing/imClient'
 import { startClient } from './client'
 import { loginPage } from './loginPage'
-import { family } from './processes'
+import { openNotice } from './noticePage'
+import { family, tellProcess } from './processes'
 
 let service: Service
 let client: Awaited<ReturnType<typeof startClient>>
@@ -69,29 +70,17 @@ it('tells of a message that comes in the background, and opens its conversation'
   await shows(waiting + 1)
 
   const popUp = await client.page('notification.html')
-  /** As soon as it is there: it stays for a few seconds. */
-  const open = (message: string) =>
-    until(`the notice of “${message}”`, () =>
-      popUp.evaluate(text => {
-        const card = document.querySelector<HTMLElement>('.card')
-        if (!card?.innerText.includes(text)) return false
-        card.click()
-        return true
-      }, message),
-    )
   service.control.message({ from: 2001, to: 1001, content: '七点见' })
-  await open('七点见')
+  await openNotice(popUp, '七点见')
   await login.opens('/main/im/2001/chat/0')
   await until('the window', () => page.evaluate(() => korvane.invoke('win-isFocused')))
 
   // The conversation that is open already is read by whoever comes back to it.
-  const left = await until('the messages to be read', async () => {
-    const total = await unreadTotal()
-    return total < waiting + 2 && total
-  })
+  const left = waiting - 2
+  await shows(left)
   await page.evaluate(() => korvane.invoke('win-minimize'))
   service.control.message({ from: 2001, to: 1001, content: '我先占座' })
-  await open('我先占座')
+  await openNotice(popUp, '我先占座')
   await shows(left)
 })
 
@@ -139,7 +128,7 @@ it('gets a new token when the message service refuses the old one', async () => 
 
 /** As a sleeping computer does with all of them. */
 const tellClient = (signal: 'SIGSTOP' | 'SIGCONT') =>
-  family(client.process.pid!).forEach(pid => process.kill(pid, signal))
+  family(client.process.pid!).forEach(pid => tellProcess(pid, signal))
 
 it.each([
   ['the network comes back', () => page.setOfflineMode(true), () => page.setOfflineMode(false)],

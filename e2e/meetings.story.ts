@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { join } from 'node:path'
+import { until } from '#common/testing/until'
 import { startPlugin } from '#main/plugins/pluginProcess'
 import { type Service, startService } from '#service'
 import { type ChatMember, startMember } from './chatPage'
@@ -10,7 +11,7 @@ let li: ChatMember
 beforeAll(async () => {
   service = await startService()
   ;[zhang, li] = await Promise.all([startMember(service.url, 1001), startMember(service.url, 2001)])
-}, 90_000)
+})
 afterAll(async () => {
   await Promise.all([zhang?.stop(), li?.stop()])
   await service?.stop()
@@ -23,7 +24,7 @@ const press = async ({ page }: Pick<ChatMember, 'page'>, selector: string) =>
 async function roomOf(member: ChatMember, ...people: string[]) {
   const page = await member.window('meeting-sdk/seats')
   const names = () => page.$$eval('li', found => found.map(entry => entry.textContent))
-  await expect.poll(names, { timeout: 10_000 }).toEqual(people)
+  await expect.poll(names).toEqual(people)
   return { page }
 }
 
@@ -46,8 +47,9 @@ it('brings two members together, and tells why one does not come', async () => {
   const room = await roomOf(li, '张三', '李四')
   await roomOf(zhang, '张三', '李四')
   await press(room, '.leave')
-  await expect.poll(() => isMeeting(zhang), { timeout: 10_000 }).toBe(false)
-  expect(await isMeeting(li)).toBe(false)
+  await expect.poll(() => isMeeting(zhang)).toBe(false)
+  await expect.poll(() => isMeeting(li)).toBe(false)
+  await until('the window of the meeting to go', () => !zhang.hasWindow('meeting-sdk/seats'))
 
   await call()
   await press(li, '.meeting-call [aria-label="拒绝"]')
@@ -55,7 +57,7 @@ it('brings two members together, and tells why one does not come', async () => {
   await press(li, '.meeting-call ::-p-text(正在开会，稍后联系你。)')
   await zhang.hears('正在开会，稍后联系你。')
   await press(await roomOf(zhang, '张三'), '.leave')
-}, 90_000)
+})
 
 it('meets at the second provider, too, where its program exists', async () => {
   const built = (name: string) => join(import.meta.dirname, '../dist/main', `${name}.js`)

@@ -17,7 +17,7 @@ afterAll(async () => {
   await service.stop()
 })
 
-const picker = (below?: Page) => findPicker(zhang.page, below)
+const picker = () => findPicker(zhang.page)
 const press = async (page: Page, text: string) =>
   (await page.waitForSelector(`button ::-p-text(${text})`))!.click()
 const chosen = (page: Page) =>
@@ -35,7 +35,7 @@ it('sends the cards of the people who were picked, by search and by department',
   })
   await pick(page, '产品研发部')
   await pick(page, '赵六')
-  expect(await chosen(page)).toEqual(['王五', '赵六'])
+  await expect.poll(() => chosen(page)).toEqual(['王五', '赵六'])
   await press(page, '确定')
   await zhang.hears('王五')
   await zhang.hears('赵六')
@@ -48,7 +48,7 @@ it('stands again without the service, with what it knew', async () => {
   const page = await picker()
   await pick(page, '产品研发部')
   await pick(page, '钱思远')
-  expect(await chosen(page)).toEqual(['钱思远'])
+  await expect.poll(() => chosen(page)).toEqual(['钱思远'])
   await press(page, '取消')
   await until('the dialog to close', () =>
     zhang.page.$eval('.common-dialog', dialog => !dialog.checkVisibility()),
@@ -69,7 +69,7 @@ it('lets a hosted page ask for people and groups, and gives it the user’s line
       ),
     )
   })
-  const page = await picker(asking)
+  const page = await picker()
   await pick(page, '产品研发部')
   await pick(page, '王五')
   await press(page, '内部群')

@@ -1,14 +1,21 @@
 import { type Page } from 'puppeteer-core'
 import { until } from '#common/testing/until'
 
-/** The member picker's page in its web view, once it shows rows. A second one lies over the first. */
-export const findPicker = (client: Page, below?: Page) =>
+/** In the page: once for each document, which has to show rows. */
+function take() {
+  if ('isTaken' in globalThis || !document.querySelector('.row')) return false
+  return Boolean(Object.assign(globalThis, { isTaken: true }))
+}
+
+/** The member picker's page in its web view. The one before it may still be there: beneath it, or about to leave. */
+export const findPicker = (client: Page) =>
   until('the member picker', async () => {
-    const targets = client.browser().targets()
-    const found = targets.filter(target => /select-member|localhost:9/.test(target.url()))
-    const pages = await Promise.all(found.map(target => target.asPage()))
-    const page = pages.find(one => one !== below)
-    return (await page?.$('.row').catch(() => null)) && page
+    for (const target of client.browser().targets()) {
+      if (!/select-member|localhost:9/.test(target.url())) continue
+      const page = await target.asPage()
+      if (await page.evaluate(take).catch(() => false)) return page
+    }
+    return undefined
   })
 
 /** The client asks once more before it sends something to those who were picked. */

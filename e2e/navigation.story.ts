@@ -66,7 +66,7 @@ it('keeps the entries that do not fit behind "more", and marks it while one of t
   await click('.overflow-popover', '应用')
   await login.opens('/main/application')
   await page.waitForSelector('.main-menu .active[aria-label="更多"]')
-  expect(await page.$('.overflow-popover')).toBeNull()
+  await page.waitForSelector('.overflow-popover', { hidden: true })
 })
 
 it('takes one of the user’s own entries out of the navigation', async () => {
@@ -96,9 +96,9 @@ it('lists what was used last and has no place in the navigation, until the user 
     uses,
   )
   await login.reload()
-  const used = await page.waitForSelector('.recent-menu .menu-item')
-  expect(await used?.evaluate(item => item.getAttribute('aria-label'))).toMatch(/^(考勤打卡|Attendance)$/)
-  expect(await page.$$('.recent-menu .menu-item')).toHaveLength(1)
+  const used = () =>
+    page.$$eval('.recent-menu .menu-item', found => found.map(item => item.getAttribute('aria-label')))
+  await expect.poll(used).toEqual(['考勤打卡'])
 
   await click('.recent-menu', '更多')
   await click('.menu-wrap', '关闭最近使用')
@@ -112,7 +112,8 @@ it('lists what was used last and has no place in the navigation, until the user 
   await click('.menu-wrap', '清空最近使用数据')
   await click('.confirm-wrapper', '确定')
   await page.waitForSelector('.recent-menu', { hidden: true })
-  expect(await page.evaluate(() => korvane.invoke('db.all', 'SELECT id FROM recentUse'))).toEqual([])
+  const kept = () => page.evaluate(() => korvane.invoke('db.all', 'SELECT id FROM recentUse'))
+  await expect.poll(kept).toEqual([])
 })
 
 it('keeps the drawing of an entry that is chosen', async () => {

@@ -9,7 +9,7 @@ let zhang: ChatMember
 beforeAll(async () => {
   service = await startService()
   zhang = await startMember(service.url, 1001)
-}, 120_000)
+})
 afterAll(async () => {
   await zhang?.stop()
   await service?.stop()
@@ -38,8 +38,7 @@ it('makes a group of colleagues, whose name outlives a failure', async () => {
   await begin('李四', '王五')
   await zhang.page.type(`${form} [aria-label="群名称"]`, '发布 <会> & 筹备')
   service.control.addRule({ path: '/sorrel-ec-link/group/pc/create', status: 503 })
-  await confirm()
-  await sees('服务不可用(503)')
+  await Promise.all([sees('服务不可用(503)'), confirm()])
   await confirm()
   await zhang.page.waitForSelector(form, { hidden: true })
   await zhang.page.waitForSelector('.chat-pane header ::-p-text(发布 <会> & 筹备)')
@@ -51,8 +50,8 @@ it('makes one with a partner from outside, once the phone has confirmed it', asy
   service.control.addRule({ path: '/sorrel-ec-link/group/pc/checkSecurityPopup', body: needPopup })
   await begin('李四', '杨诗涵')
   await sees('协作群支持跨企业成员')
-  await confirm()
-  await sees('此操作需要在手机')
+  // the phone answers soon
+  await Promise.all([sees('此操作需要在手机'), confirm()])
   await zhang.page.waitForSelector('.chat-pane header ::-p-text(李四、杨诗涵)')
   await zhang.page.waitForSelector('.chat-pane header ::-p-text(协作)')
 })

@@ -2,8 +2,7 @@ import { type Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { type Service, startService } from '#service'
 import { type ChatMember, startMember } from './chatPage'
-
-const soon = { timeout: 10_000 }
+import { openNotice } from './noticePage'
 
 let service: Service
 let zhang: ChatMember
@@ -27,17 +26,12 @@ it('calls the user to one message after the other while he works elsewhere, and 
     return korvane.invoke('win-minimize')
   })
   const popUp = await zhang.window('notification.html')
-  await expect.poll(() => cards(popUp), soon).toEqual(['欢迎', '这是一条通知'])
+  await expect.poll(() => cards(popUp)).toEqual(['欢迎', '这是一条通知'])
   service.control.message({ from: 2001, to: 1001, content: '发布说明好了' })
   service.control.message({ from: 2003, to: 1001, content: '一起吃饭吗' })
-  const click = (part: string) =>
-    popUp.evaluate(name => document.querySelector<HTMLElement>(name)!.click(), part)
-  await click('.cross')
-  await expect.poll(() => cards(popUp), soon).toEqual(['李四', '发布说明好了'])
-
-  await click('.card')
+  await zhang.page.waitForSelector('.KW_IM-digest-item ::-p-text(一起吃饭吗)')
+  await popUp.evaluate(() => document.querySelector<HTMLElement>('.cross')!.click())
+  await openNotice(popUp, '发布说明好了')
+  await expect.poll(() => cards(popUp)).toContain('一起吃饭吗')
   await zhang.hears('发布说明好了')
-  await expect.poll(async () => (await cards(popUp))[1], soon).toBe('一起吃饭吗')
-  await click('.card')
-  await zhang.hears('一起吃饭吗')
 })

@@ -1,5 +1,6 @@
 import { type Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
+import { until } from '#common/testing/until'
 import { type Service, startService } from '#service'
 import { type ChatMember, startMember } from './chatPage'
 
@@ -8,7 +9,7 @@ let zhang: ChatMember
 beforeAll(async () => {
   service = await startService()
   zhang = await startMember(service.url, 1001)
-}, 60_000)
+})
 afterAll(async () => {
   await zhang?.stop()
   await service?.stop()
@@ -25,7 +26,10 @@ async function openPicture(width: number): Promise<Page> {
     width,
   )
   await (picture as unknown as { click(): Promise<void> }).click()
-  return zhang.window('preview-image.html')
+  const page = await zhang.window('preview-image.html')
+  // it takes its size, then it comes up
+  await until('the window', () => page.evaluate(() => korvane.invoke('win-isFocused')))
+  return page
 }
 
 const press = async (page: Page, name: string) =>
@@ -88,4 +92,4 @@ it('leads through the pictures of a chat, reads their text and gives a drawn one
 
   await (await page.waitForSelector('::-p-text(完成并复制)'))!.click()
   await zhang.page.waitForSelector('::-p-text(已复制到粘贴板)')
-}, 40_000)
+})

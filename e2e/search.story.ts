@@ -11,7 +11,7 @@ beforeAll(async () => {
   service = await startService()
   zhang = await startMember(service.url, 1001)
   await zhang.open('李四')
-}, 120_000)
+})
 afterAll(async () => {
   await zhang?.stop()
   await service?.stop()
@@ -82,10 +82,10 @@ it('finds what somebody said in a chat, on certain days', async () => {
   const chats = await findPicker(page)
   await pick(chats, '产品研发部')
   await chats.locator('button ::-p-text(确定)').click()
-  await until('the messages of one chat', async () => (await rows()).length < byPerson.length)
-  expect((await rows())[0]).toContain('产品研发部')
-
-  const [onAllDays] = await rows()
+  const [onAllDays] = await until('the messages of one chat', async () => {
+    const found = await rows()
+    return found.length < byPerson.length && found[0]?.includes('产品研发部') && found
+  })
   await page.click('.fs-search-bar .el-date-editor')
   await page.waitForSelector('.el-date-table td.available')
   const newest = (await page.$$('.el-date-table td.available')).at(-1)!

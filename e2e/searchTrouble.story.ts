@@ -11,7 +11,7 @@ beforeAll(async () => {
   await zhang.open('李四')
   service.control.message({ from: 2001, to: 1001, content: '李四和赵六都来' })
   await zhang.hears('李四和赵六都来')
-}, 120_000)
+})
 afterAll(async () => {
   await zhang?.stop()
   await service?.stop()
@@ -39,7 +39,8 @@ it('finds what lies on this computer without a network, and the rest once there 
 
 it('shows what is there while a service is slow, and nothing of an earlier keyword', async () => {
   const { page } = zhang
-  service.control.addRule({ path: people, delay: 4000 })
+  let answer = () => {}
+  service.control.addRule({ path: people, held: new Promise<void>(done => (answer = done)) })
   const late = page.waitForResponse(response => {
     const { pathname, searchParams } = new URL(response.url())
     const isAnswer = response.request().method() === 'GET'
@@ -52,6 +53,7 @@ it('shows what is there while a service is slow, and nothing of an earlier keywo
   await shows('联系人', '赵六')
   const found = () => page.$$eval('.search-result [aria-label="联系人"] .result-item', ({ length }) => length)
   expect(await found()).toBe(1)
+  answer()
   await late
   expect(await found()).toBe(1)
 })

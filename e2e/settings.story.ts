@@ -23,7 +23,7 @@ beforeAll(async () => {
   await login.signIn(mobileOf(1001))
   await login.agree()
   await login.opens('/main/im')
-}, 60_000)
+})
 afterAll(async () => {
   await client?.stop()
   await service?.stop()
@@ -51,6 +51,7 @@ it('makes the client the user’s own at once, and it stays so', async () => {
   await choose('语言', 'English')
   await zhang.page.waitForSelector('.main-menu ::-p-text(Messages)')
   await zhang.page.keyboard.press('Escape')
+  await zhang.page.waitForFunction(() => localStorage.SYSTEM_SETTINGS?.includes('en_US'))
   await client.stop()
 
   await start()

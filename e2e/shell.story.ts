@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { afterEach, beforeEach, expect, it } from 'vitest'
 import { until } from '#common/testing/until'
 import { isAccelerationOff } from '#main/settings/acceleration'
-import { family } from './processes'
+import { commandOf, family } from './processes'
 import { attachTo, newProfile, removeProfile, runClient, type RunningClient } from './client'
 
 const clients: RunningClient[] = []
@@ -53,7 +53,7 @@ it('says why it ends when its browser dies soon after the start', async () => {
   const client = run({ profile })
   await mainPage(client)
   const isBrowser = (pid: number) => {
-    const command = readFileSync(`/proc/${pid}/cmdline`, 'utf8')
+    const command = commandOf(pid)
     return command.includes('--remote-debugging-pipe') && !command.includes('--type=')
   }
   process.kill(family(client.process.pid!).find(isBrowser)!, 'SIGKILL')
@@ -77,12 +77,10 @@ it('takes a busy browser along when it is ended amid its start', async () => {
   const client = runWithBrowser('echo $$ > pid.new; mv pid.new pid; exec sleep 60')
   const file = join(profile, 'pid')
   await until('the browser to start', () => existsSync(file))
-  const state = `/proc/${Number(readFileSync(file, 'utf8'))}/status`
+  const pid = Number(readFileSync(file, 'utf8'))
   await client.stop()
-  await until(
-    'the browser to end',
-    () => !existsSync(state) || readFileSync(state, 'utf8').includes('zombie'),
-  )
+  // one that has ended says no command
+  await until('the browser to end', () => !commandOf(pid))
 })
 
 it('keeps preferences and logs whole, whenever it is killed', async () => {

@@ -19,6 +19,8 @@ const give = (title: string, more: object = {}) =>
 
 const count = () => li.page.$eval('.todo_digest .count', found => found.textContent)
 const click = async (selector: string) => (await li.page.waitForSelector(selector))!.click()
+/** To be asked before it says so: a toast soon leaves. */
+const tells = (text: string) => li.page.waitForSelector(`.toast ::-p-text(${text})`)
 const gone = (title: string) =>
   li.page.waitForFunction(text => !document.querySelector('.area')!.textContent!.includes(text), {}, title)
 
@@ -26,16 +28,15 @@ it('shows at once what somebody waits for, and lets its user sign and approve it
   const { page } = li
   await click('.cards .todo_digest')
   await page.waitForSelector('article.row')
-  const before = Number(await count())
+  await expect.poll(count).toBe('1')
 
   give('年度框架合同', { buttonConfig: { common: { usecloudsignature: true, cloudsignature: true } } })
   await page.waitForSelector('article.row ::-p-text(年度框架合同)')
-  expect(Number(await count())).toBe(before + 1)
+  await expect.poll(count).toBe('2')
 
   // the newest stands first
   await click('article.row .theme-btn')
-  await click('.todo-approve-dialog [type="submit"]')
-  await page.waitForSelector('.toast ::-p-text(云签名必签)')
+  await Promise.all([tells('云签名必签'), click('.todo-approve-dialog [type="submit"]')])
   await click('.approve-signature .fs-icon-btn')
   await click('.approve-signature .menu button')
   const { x, y } = (await (await page.waitForSelector('.sign-name canvas'))!.boundingBox())!
@@ -45,10 +46,9 @@ it('shows at once what somebody waits for, and lets its user sign and approve it
   await page.mouse.up()
   await click('.sign-name .theme-btn')
   await page.waitForSelector('.approve-signature img')
-  await click('.todo-approve-dialog [type="submit"]')
+  await Promise.all([tells('审批成功'), click('.todo-approve-dialog [type="submit"]')])
   await gone('年度框架合同')
-  await page.waitForSelector('.toast ::-p-text(审批成功)')
-  expect(Number(await count())).toBe(before)
+  await expect.poll(count).toBe('1')
 
   await click('[role="tab"] ::-p-text(已办)')
   await page.waitForSelector('article.row ::-p-text(年度框架合同)')

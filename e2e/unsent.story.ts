@@ -1,4 +1,3 @@
-import { setTimeout as sleep } from 'node:timers/promises'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { until } from '#common/testing/until'
 import { type Service, startService } from '#service'
@@ -25,12 +24,24 @@ beforeAll(async () => {
   await login.signIn(mobileOf(1001))
   await login.agree()
   await login.opens('/main/im')
-}, 60_000)
+})
 afterAll(async () => {
   await client?.stop()
   await service?.stop()
   await removeProfile(profile)
 })
+
+/** In the page: whether that is among the texts which wait for their sending. */
+const isKept = (text: string) =>
+  new Promise<boolean>(done => {
+    indexedDB.open('unsent').onsuccess = ({ target }) => {
+      const { result: database } = target as IDBOpenDBRequest
+      database.transaction('records').objectStore('records').getAll().onsuccess = event => {
+        done(JSON.stringify((event.target as IDBRequest).result).includes(text))
+        database.close()
+      }
+    }
+  })
 
 it('keeps what did not leave, and what was not finished, over a restart', async () => {
   await zhang.open('李四')
@@ -44,7 +55,7 @@ it('keeps what did not leave, and what was not finished, over a restart', async 
   await zhang.send('隧道里写的')
   await zhang.page.waitForSelector('[aria-label=发送中]')
   await zhang.write('下一句还没')
-  await sleep(600)
+  await until('the draft on the disk', () => zhang.page.evaluate(isKept, '下一句还没'))
   await client.stop()
   service.control.clearRules()
 
@@ -64,4 +75,4 @@ it('keeps what did not leave, and what was not finished, over a restart', async 
     () => !document.querySelector('[aria-label=重新发送], [aria-label=发送中]'),
   )
   expect((await zhang.rows()).filter(row => row.includes('隧道里写的'))).toHaveLength(1)
-}, 90_000)
+})

@@ -29,7 +29,7 @@ afterAll(async () => {
 })
 
 const go = (route: string) => zhang.page.evaluate(place => void (location.hash = place), route)
-const press = (name: string) => zhang.page.click(`.main-menu [aria-label="${name}"]`)
+const press = (name: string) => zhang.page.locator(`.main-menu [aria-label="${name}"]`).click()
 const hosted = (address: string, says = '张三，您好') =>
   until(`the page at ${address}`, async () => {
     const target = zhang.page
@@ -89,7 +89,7 @@ it('shows the service’s pages signed on, and keeps them while the user is else
   expect(await workbench.evaluate(() => document.title)).toBe('mine')
 
   // Its token was good for one sign-on; each load asks for its own.
-  await zhang.page.click('[aria-label=重新加载]')
+  await zhang.page.locator('[aria-label=重新加载]').click()
   await until('the workbench to load anew', async () => {
     const page = await hosted('/?from=PCClient')
     return (await page.evaluate(() => document.title).catch(() => 'mine')) === '工作台'

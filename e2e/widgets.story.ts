@@ -6,8 +6,6 @@ import { TestClient } from '#service/testing/client'
 import { type ChatMember, startMember } from './chatPage'
 import { loginPage } from './loginPage'
 
-const soon = { timeout: 10_000 }
-
 let service: Service
 let zhang: ChatMember
 beforeAll(async () => {
@@ -29,11 +27,12 @@ it('keeps the to-dos on the desktop current, and opens them in the client', asyn
   const titles = () => widget.$$eval('.item .title', found => found.map(title => title.textContent))
   const header = () => widget.$eval('h1', title => title.textContent?.trim())
   const first = () => widget.$eval('.item', row => row.textContent ?? '')
-  await expect.poll(header, soon).toBe('待办任务 (4)')
+  await expect.poll(header).toBe('待办任务 (4)')
 
   const trip = { starter: '2001', handler: '1001', category: 'travel', title: '杭州出差', content: '两天' }
   const { id } = service.control.workItem(trip)
-  await expect.poll(titles, soon).toHaveLength(5)
+  await expect.poll(titles).toHaveLength(5)
+  await expect.poll(header).toBe('待办任务 (5)')
   expect(await first()).toContain('杭州出差')
   await widget.evaluate(() => document.querySelector<HTMLElement>('.item')!.click())
   await until('the to-do to be read', () => widget.$eval('.item', row => !row.querySelector('.unread')))
@@ -42,7 +41,7 @@ it('keeps the to-dos on the desktop current, and opens them in the client', asyn
   phone.cookie = `a00=${service.control.tokens(1001).accessToken}`
   const items = '/ombra-apcom-messagecenter/client/mobile/todo/items'
   await phone.request('POST', `${items}/ignored`, { primaryIds: [id] })
-  await expect.poll(header, soon).toBe('待办任务 (4)')
+  await expect.poll(header).toBe('待办任务 (4)')
   expect(await titles()).not.toContain('杭州出差')
 
   await widget.evaluate(() => document.querySelector<HTMLElement>('header button')!.click())
@@ -53,18 +52,18 @@ it('leaves nothing on the desktop of somebody who is signed out, and brings it b
   const { page } = zhang
   const keys = async () => (await zhang.stage.look()).keys.length
   // three for diagnosis, which stay, and the user's two
-  await expect.poll(keys, soon).toBe(5)
+  await expect.poll(keys).toBe(5)
   service.control.kick(1001)
   await page.waitForFunction(() => location.hash.includes('login'))
   const widget = () =>
     page.evaluate(() => korvane.invoke('browser.getWidgetWebContentsId', 32768, 'widget.todo.list'))
-  await expect.poll(widget, soon).toBe(0)
-  expect(await keys()).toBe(3)
+  await expect.poll(widget).toBe(0)
+  await expect.poll(keys).toBe(3)
 
   const login = loginPage(page)
   await login.says('登录')
   await login.signIn(mobileOf(1001))
   await login.agree()
   await login.opens('/main/im')
-  await expect.poll(widget, soon).toBeGreaterThan(0)
+  await expect.poll(widget).toBeGreaterThan(0)
 })

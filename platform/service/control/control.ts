@@ -26,6 +26,8 @@ export interface Rule {
   times?: number
   /** Milliseconds before the answer. */
   delay?: number
+  /** The answer waits for this. */
+  held?: Promise<void>
   /** With a status or a body the request never reaches its handler. */
   status?: number
   body?: unknown
@@ -243,6 +245,7 @@ export class Control {
     rule.times = (rule.times ?? 1) - 1
     if (rule.times <= 0) this.rules.splice(this.rules.indexOf(rule), 1)
     if (rule.delay) await new Promise(done => setTimeout(done, rule.delay))
+    await rule.held
     if (rule.status === undefined && rule.body === undefined) return
     return new Reply(
       rule.status ?? 200,
