@@ -40,6 +40,8 @@ export function useCast() {
   const castRouteType = ref<CastRoute | ''>('')
   /** The program that waits for an answer to the newest request. */
   let requestId: string | undefined
+  /** The window has been told what it is for. */
+  let isKnown = false
   let isAutoStart = false
   let autoStartTimer: ReturnType<typeof setTimeout> | undefined
   let autoFloatTimer: ReturnType<typeof setTimeout> | undefined
@@ -162,11 +164,12 @@ export function useCast() {
     return isCasting.value ? floatBox.setFloatIcon() : bjStopAndDestroy()
   }
 
-  /** A start that is under way keeps its code unless another comes. */
+  /** A start that is under way keeps its code unless another comes, and a new window what was typed before it knew. */
   function takeRequest({ code = '', isAuto, isTip, requestId: asked }: CastRequest) {
     const isBusy = disabled.value && castRouteType.value === CastRoute.BIJIE
     if (isCasting.value || (isBusy && !code)) return
-    enterCode(code)
+    if (code || isKnown) enterCode(code)
+    isKnown = true
     isAutoStart = Number(isAuto) === 1
     showTip.value = Number(isTip) === 1
     requestId = asked
