@@ -52,6 +52,9 @@ export function readPort(profile: string) {
   }
 }
 
+/** The first page after a sign-in takes half a minute where a dozen clients share the computer. */
+const patience = 60_000
+
 /** A test driver at the windows of the client that runs with the profile. `stale`: what an earlier one left there. */
 export async function attachTo(profile: string, stale = '', check = () => {}, networkEnabled = true) {
   const browser = await until('the debugging port', () => {
@@ -71,6 +74,7 @@ export async function attachTo(profile: string, stale = '', check = () => {}, ne
       until(`a page at ${address}`, async () => {
         const page = await findTarget(address)?.asPage()
         const isReady = await page?.evaluate(() => 'korvane' in globalThis).catch(() => false)
+        page?.setDefaultTimeout(patience)
         return isReady && page
       }),
   }

@@ -13,8 +13,8 @@ beforeAll(async () => {
   zhang = await startMember(service.url, 1001)
 })
 afterAll(async () => {
-  await zhang.stop()
-  await service.stop()
+  await zhang?.stop()
+  await service?.stop()
 })
 
 const picker = () => findPicker(zhang.page)

@@ -16,7 +16,7 @@ beforeAll(async () => {
 afterAll(async () => {
   rmSync(opened, { force: true })
   await zhang?.stop()
-  await service.stop()
+  await service?.stop()
 })
 
 it('brings a newer client, and installs it only when it is whole', async () => {
