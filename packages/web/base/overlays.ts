@@ -87,6 +87,20 @@ function ignoreOpeningKeyPress() {
   document.addEventListener('keyup', () => over.abort(), options)
 }
 
+function ancestorsOf(element: Element | null): Element[] {
+  const parent = element?.parentElement
+  return parent ? [parent, ...ancestorsOf(parent)] : []
+}
+
+/** What was done in an overlay may have taken away where the user was: Tab goes on from there all the same. */
+function goOnFrom(place: HTMLElement) {
+  if (place.hasAttribute('tabindex')) return place.focus({ preventScroll: true })
+  place.tabIndex = -1
+  place.focus({ preventScroll: true })
+  place.blur()
+  place.removeAttribute('tabindex')
+}
+
 export interface OverlayOptions {
   layer: number
   /** The element that takes the focus; a child with the attribute "data-autofocus" takes it instead. */
@@ -102,16 +116,21 @@ export interface OverlayOptions {
  */
 export function useOverlay({ layer, box, escape, shown = () => true }: OverlayOptions) {
   const overlay: Overlay = { layer, escape, before: null }
+  let around: Element[] = []
 
   function giveFocusBack() {
     const stays = document.activeElement && document.activeElement !== document.body
     if (stays && !box.value?.contains(document.activeElement)) return
     const { before } = overlay
-    if (before instanceof HTMLElement && before.isConnected) before.focus({ preventScroll: true })
+    if (!(before instanceof HTMLElement)) return
+    if (before.isConnected) return before.focus({ preventScroll: true })
+    const place = around.find(element => element.isConnected)
+    if (place instanceof HTMLElement && place !== document.body) goOnFrom(place)
   }
 
   async function enter() {
     overlay.before = document.activeElement
+    around = ancestorsOf(overlay.before)
     add(overlay)
     await nextTick()
     if (!box.value || box.value.contains(document.activeElement)) return

@@ -122,10 +122,12 @@ export class AppOpener {
     const address = isCentre ? pcUrl : given || pcUrl
     if (!address) return void Toast(lang('未找到应用地址'))
     const isApplication = this.#isOfService || address === pcUrl
+    // the user has read it in his own language
+    const shownName = isCentre && textOf(fieldsOf(this.#options.appParams?.app).name)
     const app = {
       appType: Number(detail.appType) || undefined,
       openType: Number(detail.pcOpenType) || undefined,
-      appName: textOf(detail.name),
+      appName: shownName || textOf(detail.name),
       appLogo: textOf(detail.logo) || (isCentre ? textOf(detail.pcIcon) : ''),
     }
     if (isCentre) return this.#getFromCentre(detail, address, app)

@@ -22,6 +22,9 @@ export function offerViews(port: Port, webViews: WebViews) {
       width:${right === undefined ? `${width}px` : `calc(100% - ${x + right}px)`};
       height:${bottom === undefined ? `${height}px` : `calc(100% - ${y + bottom}px)`};
       z-index:${level};${visible ? '' : 'visibility:hidden;pointer-events:none'}`
+    // those that wait without a size for their use are no stop of the Tab key
+    if (right === undefined && !width) view.tabIndex = -1
+    else view.removeAttribute('tabindex')
   }
 
   const add = async (token: string, view: HTMLElement, where: ViewPlace) => {

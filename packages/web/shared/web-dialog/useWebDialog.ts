@@ -126,8 +126,8 @@ export function useWebDialog(props: WebDialogProps, host: Ref<InstanceType<typeo
     const { resourceType, meta = {} } = props.options
     const view = host.value?.getWebview()
     if (resourceType === 'selectMembers') {
-      // who has begun a message meanwhile goes on writing
-      if (!messageText.value) view?.focus()
+      // who has begun a message meanwhile goes on writing, and who has closed the dialog where he was
+      if (props.visible && !messageText.value) view?.focus()
       // the page may be closed by now
       view?.insertStyle('body { margin: 0 }').catch(() => {})
     }

@@ -317,6 +317,9 @@
         placeholder: t('搜索'),
         'aria-label': t('搜索'),
         input: () => this.search(this.field.value.trim()),
+        keydown: ({ key, isComposing }) => {
+          if (key === 'Enter' && !isComposing) this.takeFirstHit()
+        },
       })
       this.tabBar = h('div', { class: 'tabs', role: 'tablist' })
       this.trail = h('div', { class: 'path' })
@@ -348,7 +351,9 @@
         this.confirm,
       )
       document.body.replaceChildren(...(isWhole ? [head, panes, foot] : [panes]))
-      document.onkeydown = ({ key, isComposing }) => key === 'Escape' && !isComposing && cancel()
+      document.onkeydown = ({ key, isComposing }) => {
+        if (key === 'Escape' && !isComposing) cancel()
+      }
       this.field.focus()
     }
 
@@ -390,6 +395,13 @@
       tab.people = folders.flatMap(({ value }) => value ?? [])
       if (folders.some(({ status }) => status === 'rejected')) setTimeout(() => delete tab.people, 1000)
       this.draw()
+    }
+
+    /** The next word takes the place of this one. */
+    takeFirstHit() {
+      const [first] = this.keyword ? this.hits() : []
+      if (first) this.toggle(first)
+      this.field.select()
     }
 
     /** Among everything that the tabs offer. */

@@ -122,11 +122,12 @@
   const toEnd = () => (list.scrollTop = list.scrollHeight)
 
   const timeOf = date => {
+    const language = korvane.locale?.replace('_', '-') || 'zh-CN'
     const time = new Intl.DateTimeFormat('zh-CN', { hour: '2-digit', minute: '2-digit' }).format(date)
     const isToday = new Date(date).toDateString() === new Date().toDateString()
     return isToday
       ? time
-      : `${new Intl.DateTimeFormat('zh-CN', { month: 'long', day: 'numeric' }).format(date)} ${time}`
+      : `${new Intl.DateTimeFormat(language, { month: 'long', day: 'numeric' }).format(date)} ${time}`
   }
 
   /** In the order of time, with the time above whatever follows a longer pause. */
@@ -241,7 +242,9 @@
     // beside a chat it can go; on the page of the agents it is the page
     if (param.scene !== 'secretary') {
       document.querySelector('header').append(closeButton)
-      document.onkeydown = ({ key, isComposing }) => key === 'Escape' && !isComposing && close()
+      document.onkeydown = ({ key, isComposing }) => {
+        if (key === 'Escape' && !isComposing) close()
+      }
     }
     agent = await call('getSecretaryIMSetting').catch(() => ({}))
     title.textContent = agent.name || t('智能体')

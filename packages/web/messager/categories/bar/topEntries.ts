@@ -42,8 +42,9 @@ function newestText(entry: IMTodoDigest | IMNotifyDigest): string | undefined {
 
 function lineOf(entry: IMTodoDigest | IMNotifyDigest, none: string): string {
   const text = newestText(entry)
-  const line = text === undefined ? lang(none) : text
   const isCounted = entry instanceof IMTodoDigest && entry.unreadNum > 0
+  // the newest one is fetched when the last is done
+  const line = text ?? (isCounted ? '' : lang(none))
   const unread = isCounted ? `[${shortCount(entry.unreadNum, 999)}${lang('条未读')}] ` : ''
   return messageTextToHtml(unread + line, true)
 }
@@ -73,8 +74,12 @@ function topEntry(id: keyof typeof kinds): TopEntry {
   }
 }
 
-/** Alerts have an entry only for those who get any. */
+/** Alerts have an entry only for those who get any. Nothing is called empty before the conversations are there. */
 export function topEntries(): TopEntry[] {
-  const hasAlarms = follow(KWIMCache.getDigestManager()).get('notify_alarm')
-  return [topEntry('todo_digest'), topEntry('notify_app'), ...(hasAlarms ? [topEntry('notify_alarm')] : [])]
+  const manager = follow(KWIMCache.getDigestManager())
+  const ids = ['todo_digest', 'notify_app', 'notify_alarm'] as const
+  return ids
+    .filter(id => id !== 'notify_alarm' || manager.get(id))
+    .map(topEntry)
+    .map(entry => (entry.count !== '0' || manager.isComplete ? entry : { ...entry, count: '-', markup: '' }))
 }

@@ -1,5 +1,5 @@
 import { effectScope, nextTick, ref, shallowRef } from 'vue'
-import { afterEach, expect, it } from 'vitest'
+import { afterEach, expect, it, vi } from 'vitest'
 import { useRowFocus } from './rowFocus'
 
 const scope = effectScope()
@@ -13,7 +13,8 @@ it('leads to the newest message, and with the arrows to the others', async () =>
   </ul>`
   const list = document.querySelector('ul')!
   const items = shallowRef([1])
-  const focus = scope.run(() => useRowFocus({ body: ref(list) }, items))!
+  const writeOn = vi.fn()
+  const focus = scope.run(() => useRowFocus({ body: ref(list) }, items, writeOn))!
   list.addEventListener('keydown', focus.onKeydown)
   items.value = [1, 2]
   await nextTick()
@@ -36,11 +37,20 @@ it('leads to the newest message, and with the arrows to the others', async () =>
   expect([press('ArrowUp'), stops(), document.activeElement?.textContent]).toEqual([true, ['2'], '2'])
   expect([press('ArrowDown'), press('ArrowDown'), stops()]).toEqual([true, false, ['3']])
 
-  const button = list.querySelector('button')!
-  button.focus()
-  focus.onFocusin({ target: Object.assign(button, { matches: () => true }) } as unknown as FocusEvent)
-  button.remove()
+  async function loseButton(isVisible: boolean) {
+    const button = document.createElement('button')
+    list.querySelector('[tabindex="0"]')!.append(button)
+    button.focus()
+    const event = { target: Object.assign(button, { matches: () => isVisible }) } as unknown as FocusEvent
+    focus.onFocusin(event)
+    focus.onFocusout(event)
+    button.remove()
+    await nextTick()
+  }
+  await loseButton(true)
   items.value = [1, 2]
   await nextTick()
-  expect(document.activeElement?.textContent).toBe('3')
+  expect([document.activeElement?.textContent, writeOn.mock.calls.length]).toEqual(['3回复', 0])
+  await loseButton(false)
+  expect(writeOn).toHaveBeenCalledOnce()
 })

@@ -4,8 +4,15 @@ import type { ListElements } from './listScroll'
 const steps: Partial<Record<string, number>> = { ArrowUp: -1, ArrowDown: 1 }
 const rowsIn = (list: Element) => [...list.querySelectorAll<HTMLElement>('[role=article]')]
 
-/** Tab leads from the composer to the newest message and on to what can be done with it; the arrows lead to the others. */
-export function useRowFocus({ body }: Pick<ListElements, 'body'>, items: Ref<readonly unknown[]>) {
+/**
+ * Tab leads from the composer to the newest message and on to what can be done with it; the arrows lead to the others.
+ * `writeOn`: a button has gone with what a click on it began.
+ */
+export function useRowFocus(
+  { body }: Pick<ListElements, 'body'>,
+  items: Ref<readonly unknown[]>,
+  writeOn: () => void,
+) {
   let stop: HTMLElement | undefined
   let isWalking = false
   /** Within a message. A button may go with what it did. */
@@ -45,7 +52,9 @@ export function useRowFocus({ body }: Pick<ListElements, 'body'>, items: Ref<rea
     /** An element that leaves the page is still there when it tells so. */
     onFocusout({ target }: FocusEvent): void {
       void nextTick(() => {
-        if (target === focused && focused?.isConnected) focused = undefined
+        if (target !== focused) return
+        if (focused?.isConnected) focused = undefined
+        else if (!isWalking && document.activeElement === document.body) writeOn()
       })
     },
 
