@@ -72,6 +72,7 @@ export function createMeetingHosts(shell: Shell) {
     },
     tell: (window, result) =>
       shell.bus.emitToWin('zhumu-callback', { action: 'zhumu-callback', data: result }, window),
+    endText: () => shell.getLang('视频会议组件意外退出，请重试'),
     logger,
   })
 

@@ -30,6 +30,10 @@ function start() {
     calls.push([name, ...values])
     const code = answers[name] ?? '0'
     delete answers[name]
+    if (code === 'end') {
+      events!.onEnd()
+      throw new Error('ended')
+    }
     if (func[name] && code !== 'none') say({ func: func[name], code, msg: 'reason' })
     return results[name]
   }
@@ -102,6 +106,16 @@ it('begins anew after every way to fail', async () => {
   answers.InitWemeetSDK = '-1001'
   await host.launchMeeting(request())
   expect(states().at(-1)).toBe('init_failed')
+  await host.launchMeeting(request())
+  expect(host.isSDKLogin()).toBe(true)
+
+  end()
+  answers.InitWemeetSDK = 'end'
+  told.length = 0
+  await host.launchMeeting(request())
+  expect(told.filter(({ result }) => result === 'fail')).toMatchObject([
+    { reason: '视频会议组件意外退出，请重试' },
+  ])
   await host.launchMeeting(request())
   expect(host.isSDKLogin()).toBe(true)
 

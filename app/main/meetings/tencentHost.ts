@@ -113,6 +113,8 @@ export function createTencentHost({ startPlugin, tell, isLinux, logger }: Parts)
       await loaded.call('InitWemeetSDK', ...initArr)
       logger.info('腾讯会议初始化完成')
     } catch (error) {
+      // its end has been told
+      if (plugin !== loaded) return
       // what does not even start is loaded anew the next time
       loaded.stop()
       plugin = undefined

@@ -9,13 +9,15 @@ interface Parts {
   /** Rejects, saying why, when there is no plug-in. */
   startPlugin(events: PluginEvents): Promise<{ plugin: Plugin }>
   tell(window: BrelWindow, result: Record<string, unknown>): void
+  /** What users read when the program has ended by itself. */
+  endText(): string
   logger: Logger
 }
 
 const running = 3
 
 /** Drives the second provider's program, which does all in one call. */
-export function createZhumuHost({ startPlugin, tell, logger }: Parts) {
+export function createZhumuHost({ startPlugin, tell, endText, logger }: Parts) {
   let plugin: Plugin | undefined
   let last: { window: BrelWindow; extend: object } | undefined
 
@@ -36,7 +38,9 @@ export function createZhumuHost({ startPlugin, tell, logger }: Parts) {
       plugin ??= (await startPlugin(events)).plugin
       logger.info('瞩目会议初始化启动')
       last = { window, extend: request.extend ?? {} }
-      await plugin.callWithListener('initAndStart', request)
+      await plugin.callWithListener('initAndStart', request).catch((error: unknown) => {
+        throw plugin ? error : new Error(endText())
+      })
     },
     closeMeeting: async () =>
       void (await plugin

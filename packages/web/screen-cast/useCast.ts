@@ -1,4 +1,4 @@
-import { computed, onScopeDispose, ref, watch } from 'vue'
+import { computed, nextTick, onScopeDispose, ref, watch } from 'vue'
 import { envFlags } from '#common/appConfig'
 import { logger } from '#common/logger'
 import { lang } from '#common/language'
@@ -119,6 +119,17 @@ export function useCast() {
     }, autoFloatPause)
   }
 
+  /** The code of a room waits until it is known that there are rooms: its letters would be missing. */
+  async function autoStart() {
+    const [timer, turn] = [autoStartTimer, newestStart]
+    if (getCastRoute(formatCastCode(given)) === CastRoute.TENCENT) {
+      await rooms.rightsKnown()
+      await nextTick()
+      if (timer !== autoStartTimer || turn !== newestStart) return
+    }
+    await startCast()
+  }
+
   function stopCast() {
     newestStart++
     clearTimers()
@@ -174,7 +185,7 @@ export function useCast() {
     showTip.value = Number(isTip) === 1
     requestId = asked
     clearTimeout(autoStartTimer)
-    if (isAutoStart) autoStartTimer = setTimeout(() => void startCast(), autoStartPause)
+    if (isAutoStart) autoStartTimer = setTimeout(() => void autoStart(), autoStartPause)
   }
 
   async function onReceive(data: unknown) {

@@ -49,11 +49,14 @@ export function useRooms({ tenantId, onStarted, onFailed, onLeft }: Surroundings
     attempt('读取近场发现配置失败', () => askShell('tencent-getUserConfiguration', { config_key: configKey }))
 
   let newest = 0
+  let rights: Promise<unknown> = Promise.resolve()
   /** With each request: another member may have signed in, or the company's rights have changed. */
   async function handleRooms() {
     const turn = ++newest
     const tenant = tenantId()
-    const isSupported = await pageActions.isTencentCastSupported(tenant).catch(() => false)
+    const asked = pageActions.isTencentCastSupported(tenant).catch(() => false)
+    rights = asked
+    const isSupported = await asked
     if (turn !== newest) return
     hasTencentMeeting.value = isSupported
     nearDiscoverEnabled.value = false
@@ -122,6 +125,8 @@ export function useRooms({ tenantId, onStarted, onFailed, onLeft }: Surroundings
     nearDiscovering,
     roomsList,
     handleRooms,
+    /** Ends when it is known whether there are rooms. */
+    rightsKnown: () => rights,
     toggleNearDiscover,
     startRoomsCast,
     async shareToRooms({ rooms_code }: Room) {

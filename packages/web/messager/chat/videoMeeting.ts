@@ -1,11 +1,10 @@
 import { computed, ref, watch } from 'vue'
-import { MeetingInviteType, MeetingSource } from '#common/constants'
 import { isAgent } from '#common/ids'
 import { newestRequest } from '#common/newestRequest'
 import { pageActions } from '#common/pageActions'
 import { KWIMCache } from '#im/cache'
-import { IMRoster } from '#im/cache/rosters/roster'
 import { follow } from '#web/base'
+import { meetingIn } from '../meetingPlace'
 import { tenantOf } from './conversationInfo'
 import { type OpenChat } from './openChat'
 import { canSendMsg } from './otherSide'
@@ -34,12 +33,8 @@ export function useVideoMeeting(openChat: () => OpenChat) {
     }),
     /** With the chat that was open at the click. */
     startVideoMeeting(chatName: string) {
-      const { id: chatId, type: chatType, entity } = openChat()
-      const source = chatType === 'groupchat' ? MeetingSource.GROUP : MeetingSource.CHAT
-      const vltUserId = entity instanceof IMRoster ? entity.vltUserId : undefined
-      const inviteType = MeetingInviteType.START_MEETING
-      const place = { chatId, chatType, chatName, vltUserId, source }
-      void pageActions.openMeetingChooser({ inviteType, tenantId: tenant(), ...place }).catch(() => {})
+      const request = { tenantId: tenant(), ...meetingIn(openChat(), chatName) }
+      void pageActions.openMeetingChooser(request).catch(() => {})
     },
   }
 }

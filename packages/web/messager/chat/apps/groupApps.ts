@@ -1,5 +1,4 @@
 import { computed, onScopeDispose, ref, watch } from 'vue'
-import { MeetingInviteType, MeetingSource } from '#common/constants'
 import { $eventbus } from '#common/eventbus'
 import { fieldsOf, textOf } from '#common/json'
 import { lang } from '#common/language'
@@ -13,6 +12,7 @@ import { type Peer } from '#im/cache'
 import { IMGroup } from '#im/cache/groups/group'
 import { Toast, follow, useBusEvents, useCooperStore, useUserStore } from '#web/base'
 import { parseLightAppLink } from '#web/shared/light-app/resources'
+import { meetingIn } from '../../meetingPlace'
 import { fillServices } from './appAddress'
 
 export interface GroupAppEntry extends GroupApp {
@@ -131,14 +131,14 @@ export function useGroupApps(
   }
 
   async function open(entry: GroupAppEntry): Promise<void> {
+    const here = place()
     const asked = group()
     const lightApp = parseLightAppLink(entry, { entity: asked })
     if (lightApp) return void $eventbus.$emit('openLightApp', lightApp)
     const code = entry.serviceCode || entry.tqeId || ''
     reportUsage({ servicecode: code, servicename: nameOf(entry), dtxt: `open_group_app_${code}` })
     if (entry.serviceCode === 'XTSHIPINHY00000000') {
-      const source = MeetingSource.GROUP
-      return pageActions.startVideoMeeting({ inviteType: MeetingInviteType.START_MEETING, source })
+      return pageActions.startVideoMeeting(meetingIn({ ...here, type: 'groupchat' }))
     }
     if (entry.serviceCode === 'XTTOUPING001') return pageActions.startBjCast({})
     if (asked) await launch(entry, asked)

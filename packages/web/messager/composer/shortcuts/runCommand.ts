@@ -1,5 +1,4 @@
 import { appConfig } from '#common/appConfig'
-import { MeetingInviteType, MeetingSource } from '#common/constants'
 import { $eventbus } from '#common/eventbus'
 import { logger } from '#common/logger'
 import { pageActions } from '#common/pageActions'
@@ -9,6 +8,7 @@ import { getSsoUrl } from '#http/ssoUrl'
 import { IMGroup } from '#im/cache/groups/group'
 import { useMainStore } from '#web/base'
 import { invitedFrom } from '#web/shared/invitedFrom'
+import { meetingIn } from '../../meetingPlace'
 import type { OpenConversation } from '../records'
 import { type ShortcutCommand, nameOf } from './commands'
 
@@ -32,11 +32,8 @@ const withPending =
     open(host)
   }
 
-function startMeeting({ type }: OpenConversation) {
-  const source = type === 'groupchat' ? MeetingSource.GROUP : MeetingSource.CHAT
-  const tenantId = vuexBridge.getTenantId()
-  return pageActions.startVideoMeeting({ inviteType: MeetingInviteType.START_MEETING, source, tenantId })
-}
+const startMeeting = (place: OpenConversation) =>
+  pageActions.startVideoMeeting({ tenantId: vuexBridge.getTenantId(), ...meetingIn(place) })
 
 /** With everybody in the group. */
 async function createSchedule({ entity }: OpenConversation) {
