@@ -70,14 +70,14 @@ test('a text becomes a task on the page of the task service', async () => {
 test('in a super group a text file comes with its summary, which the assistant knows', async () => {
   const { page } = zhang
   await zhang.open('消息样例')
-  await page.click('.chat-header [aria-label=设置]')
-  await (await page.waitForSelector('[role=switch][aria-label=超级群]'))!.click()
+  await page.locator('.chat-header [aria-label=设置]').click()
+  await page.locator('[role=switch][aria-label=超级群]').click()
   await page.waitForSelector('.chat-header ::-p-text(超级群)')
   await page.keyboard.press('Escape')
   const path = join(mkdtempSync(join(tmpdir(), 'summary-')), '上线清单.md')
   writeFileSync(path, '# 上线清单\n\n周五 18:00 冻结代码。')
   await zhang.dropFile(path)
-  const file = await zhang.row('上线清单 周五 18:00 冻结代码。')
-  await (await file.waitForSelector('::-p-text(查看摘要)'))!.click()
+  await zhang.hears('上线清单 周五 18:00 冻结代码。')
+  await page.locator('.KW_IM-message-item ::-p-text(查看摘要)').click()
   await page.waitForSelector('.light-app')
 })
