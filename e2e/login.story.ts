@@ -92,9 +92,7 @@ it('tells what is wrong: the password, the account, the service, the network', a
 it('signs in with a password by keyboard alone, and goes on after a reload of the page', async () => {
   await page.focus('input[placeholder="请输入手机号"]')
   await page.keyboard.press('Tab')
-  while (!(await page.evaluate(() => (document.activeElement as HTMLInputElement).type === 'password'))) {
-    await page.keyboard.press('Tab')
-  }
+  await page.waitForSelector('input[type=password]:focus')
   await page.keyboard.press('Enter')
   await user.opens('/main/im')
   await noteSecrets()
