@@ -2079,6 +2079,12 @@ const table: LanguageTable = {
   '：': ': ',
   '，': ', ',
   '（<%=text%>）': ' (<%=text%>)',
+  矩形: 'Rectangle',
+  椭圆: 'Ellipse',
+  箭头: 'Arrow',
+  画笔: 'Pen',
+  马赛克: 'Mosaic',
+  文字: 'Text',
 }
 
 export default table

@@ -1953,6 +1953,12 @@ const langResourceUidMap: Readonly<Record<string, string>> = {
   '：': 'UID:P_XTPC-FE_37E491E79EE009E4',
   '，': 'UID:P_XTPC-FE_C1D884EE104689F2',
   '（<%=text%>）': 'UID:P_XTPC-FE_AD597CE094FE221F',
+  矩形: 'UID:P_XTPC-FE_C7655AE70E05C223',
+  椭圆: 'UID:P_XTPC-FE_029FADFAE518462E',
+  箭头: 'UID:P_XTPC-FE_FB96B3D25DBBF865',
+  画笔: 'UID:P_XTPC-FE_B5436E5D15B0F394',
+  马赛克: 'UID:P_XTPC-FE_25A84D84AE828BF7',
+  文字: 'UID:P_XTPC-FE_0E875C3DCCF67CFE',
 }
 
 export default langResourceUidMap

@@ -1,4 +1,5 @@
-import { isAbsolute, join } from 'node:path'
+import { statSync } from 'node:fs'
+import { resolve } from 'node:path'
 import { runTool } from '#runtime/desktop/runTool'
 import { RuntimeError } from '#runtime/errors'
 import type { Dialogs, FileFilter } from '#runtime/types'
@@ -27,11 +28,16 @@ const filterArguments = (filters: FileFilter[] = []) =>
       `--file-filter=${name.replaceAll('|', '/')} | ${extensions.map(pattern).join(' ')}`,
   )
 
-/** A folder to begin in ends with a slash; a bare name lies in the home folder. */
-const startArguments = (path: string | undefined, home: string) =>
-  path ? [`--filename=${isAbsolute(path) ? path : join(home, path)}`] : []
+/** A bare name lies in the home folder. Without a slash at its end, a folder would be shown from outside. */
+function startArguments(path: string | undefined, home: string) {
+  if (!path) return []
+  const start = resolve(home, path)
+  const isFolder = path.endsWith('/') || statSync(start, { throwIfNoEntry: false })?.isDirectory()
+  return [`--filename=${start}${isFolder ? '/' : ''}`]
+}
 
-const titleArguments = (title: string | undefined) => (title ? [`--title=${title}`] : [])
+/** Else the program's own name stands there. */
+const titleArguments = (title = 'Korvane') => [`--title=${title}`]
 
 export function createDialogs(home: string): Dialogs {
   const choose = async (args: string[]) => {

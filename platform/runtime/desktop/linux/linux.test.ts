@@ -271,4 +271,10 @@ describe('dialogs', () => {
     await whenShown('open-one', 'Escape')
     expect(await opened).toEqual([])
   })
+
+  test('begin within the given folder', async () => {
+    const chosen = dialogs.open({ title: 'open-two', defaultPath: folder, folders: true })
+    await whenShown('open-two', 'Return')
+    expect(await chosen).toEqual([folder])
+  })
 })

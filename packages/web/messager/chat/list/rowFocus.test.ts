@@ -21,8 +21,11 @@ it('leads to the newest message, and with the arrows to the others', async () =>
   const stops = () => [...list.querySelectorAll('[tabindex="0"]')].map(row => row.firstChild?.textContent)
   const press = (key: string) => {
     const event = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true })
+    const leadsAway = vi.fn()
+    document.addEventListener('keydown', leadsAway, { once: true })
     document.activeElement!.dispatchEvent(event)
-    return event.defaultPrevented
+    document.removeEventListener('keydown', leadsAway)
+    return [event.defaultPrevented && 'moves', leadsAway.mock.calls.length && 'leads away'].find(Boolean)
   }
   /** By the keyboard, or with a click. */
   const enter = (isVisible: boolean) => {
@@ -32,10 +35,10 @@ it('leads to the newest message, and with the arrows to the others', async () =>
   }
   expect(stops()).toEqual(['3'])
   enter(false)
-  expect([press('ArrowUp'), stops()]).toEqual([false, ['3']])
+  expect([press('ArrowUp'), stops()]).toEqual(['leads away', ['3']])
   enter(true)
-  expect([press('ArrowUp'), stops(), document.activeElement?.textContent]).toEqual([true, ['2'], '2'])
-  expect([press('ArrowDown'), press('ArrowDown'), stops()]).toEqual([true, false, ['3']])
+  expect([press('ArrowUp'), stops(), document.activeElement?.textContent]).toEqual(['moves', ['2'], '2'])
+  expect([press('ArrowDown'), press('ArrowDown'), stops()]).toEqual(['moves', undefined, ['3']])
 
   async function loseButton(isVisible: boolean) {
     const button = document.createElement('button')

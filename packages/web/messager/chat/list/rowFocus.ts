@@ -60,7 +60,10 @@ export function useRowFocus(
 
     onKeydown(event: KeyboardEvent): void {
       const step = steps[event.key]
-      if (!step || !isWalking || !stop?.contains(event.target as Node)) return
+      if (!step || !isWalking) return
+      // nor do they lead to another conversation where they scroll
+      event.stopPropagation()
+      if (!stop?.contains(event.target as Node)) return
       const rows = rowsIn(body.value!)
       const next = rows[rows.indexOf(stop) + step]
       // at its ends the list scrolls, and fetches what follows

@@ -1,4 +1,5 @@
 import { enableAutoUnmount } from '@vue/test-utils'
+import { ElTooltip } from 'element-plus'
 import { afterEach, beforeEach, describe, expect, it, test, vi } from 'vitest'
 import { $eventbus } from '#common/eventbus'
 import { pageActions } from '#common/pageActions'
@@ -97,7 +98,7 @@ it('uploads a failed picture again, with the spinner at once', async () => {
     { sessionVersion: 0, temped: true, sendState: 'uploadError', errorMessage: '太大' },
   )
   const row = stage.draw({ message })
-  expect(row.get('[data-tip]').attributes('data-tip')).toBe('太大')
+  expect(row.getComponent(ElTooltip).props('content')).toBe('太大')
   await row.get('[aria-label=重新发送]').trigger('click')
   expect(message.sendState).toBe('uploadStart')
   await vi.waitFor(() => expect(retry).toHaveBeenCalledWith(message.id))
