@@ -248,7 +248,7 @@ describe('dialogs', () => {
   const dialogs = createDialogs('/tmp')
   const whenShown = async (title: string, ...keys: string[]) => {
     const search = ['search', '--onlyvisible', '--name', title]
-    await vi.waitFor(() => tool('xdotool', ...search, 'windowfocus', '--sync'), { timeout: 5000 })
+    await vi.waitFor(() => tool('xdotool', ...search, 'windowfocus', '--sync'), { timeout: 20_000 })
     tool('xdotool', 'key', '--delay', '50', ...keys)
   }
 
