@@ -1,21 +1,11 @@
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { expect, it } from 'vitest'
 import { join } from 'node:path'
 import { until } from '#common/testing/until'
 import { startPlugin } from '#main/plugins/pluginProcess'
-import { type Service, startService } from '#service'
-import { type ChatMember, startMember } from './chatPage'
+import { type ChatMember } from './chatPage'
+import { startCompany } from './company'
 
-let service: Service
-let zhang: ChatMember
-let li: ChatMember
-beforeAll(async () => {
-  service = await startService()
-  ;[zhang, li] = await Promise.all([startMember(service.url, 1001), startMember(service.url, 2001)])
-})
-afterAll(async () => {
-  await Promise.all([zhang?.stop(), li?.stop()])
-  await service?.stop()
-})
+const [service, zhang, li] = await startCompany([1001, 2001])
 
 const press = async ({ page }: Pick<ChatMember, 'page'>, selector: string) =>
   (await page.waitForSelector(selector))!.click()

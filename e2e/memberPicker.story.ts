@@ -1,21 +1,10 @@
 import { type Page } from 'puppeteer-core'
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { expect, it } from 'vitest'
 import { until } from '#common/testing/until'
-import { type Service, startService } from '#service'
-import { startMember } from './chatPage'
+import { startCompany } from './company'
 import { findPicker, pick } from './memberPickerPage'
 
-let service: Service
-let zhang: Awaited<ReturnType<typeof startMember>>
-
-beforeAll(async () => {
-  service = await startService()
-  zhang = await startMember(service.url, 1001)
-})
-afterAll(async () => {
-  await zhang?.stop()
-  await service?.stop()
-})
+const [service, zhang] = await startCompany([1001])
 
 const picker = () => findPicker(zhang.page)
 const press = async (page: Page, text: string) =>

@@ -1,25 +1,17 @@
 import { mkdtempSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import { until } from '#common/testing/until'
-import { type Service, startService } from '#service'
-import { type ChatMember, startMember } from './chatPage'
+import { startCompany } from './company'
 
-let service: Service
-let zhang: ChatMember
 const group = { to: 'group_810001_5002', type: 'groupchat' } as const
 
+const [service, zhang] = await startCompany([1001])
 beforeAll(async () => {
-  service = await startService()
-  zhang = await startMember(service.url, 1001)
   // the samples stand far down in the list
   await zhang.page.setViewport({ width: 1050, height: 1400 })
   await zhang.open('消息样例')
-})
-afterAll(async () => {
-  await zhang?.stop()
-  await service?.stop()
 })
 
 test('a chat record opens beside the chat, and closes with a click elsewhere', async () => {

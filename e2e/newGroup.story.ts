@@ -1,19 +1,8 @@
-import { afterAll, beforeAll, it } from 'vitest'
-import { type Service, startService } from '#service'
-import { type ChatMember, startMember } from './chatPage'
+import { it } from 'vitest'
+import { startCompany } from './company'
 import { findPicker, pick } from './memberPickerPage'
 
-let service: Service
-let zhang: ChatMember
-
-beforeAll(async () => {
-  service = await startService()
-  zhang = await startMember(service.url, 1001)
-})
-afterAll(async () => {
-  await zhang?.stop()
-  await service?.stop()
-})
+const [service, zhang] = await startCompany([1001])
 
 const form = '.new-group'
 const sees = (text: string) => zhang.page.waitForSelector(`::-p-text(${text})`)

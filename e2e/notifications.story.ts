@@ -1,19 +1,9 @@
 import { type Page } from 'puppeteer-core'
-import { afterAll, beforeAll, expect, it } from 'vitest'
-import { type Service, startService } from '#service'
-import { type ChatMember, startMember } from './chatPage'
+import { expect, it } from 'vitest'
+import { startCompany } from './company'
 import { openNotice } from './noticePage'
 
-let service: Service
-let zhang: ChatMember
-beforeAll(async () => {
-  service = await startService()
-  zhang = await startMember(service.url, 1001)
-})
-afterAll(async () => {
-  await zhang?.stop()
-  await service?.stop()
-})
+const [service, zhang] = await startCompany([1001])
 
 const cards = (page: Page) => page.evaluate(() => document.body.innerText.trim().split(/\n+/))
 

@@ -1,19 +1,8 @@
-import { afterAll, beforeAll, expect, it } from 'vitest'
-import { type Service, startService } from '#service'
+import { expect, it } from 'vitest'
 import { TestDevice } from '#service/testing/imClient'
-import { type ChatMember, startMember } from './chatPage'
+import { startCompany } from './company'
 
-let service: Service
-let zhang: ChatMember
-
-beforeAll(async () => {
-  service = await startService()
-  zhang = await startMember(service.url, 1001)
-})
-afterAll(async () => {
-  await zhang?.stop()
-  await service?.stop()
-})
+const [service, zhang] = await startCompany([1001])
 
 const card = (text: string) => zhang.page.waitForSelector(`.reminder ::-p-text(${text})`)
 /** A card that is still on its way in cannot be clicked. */

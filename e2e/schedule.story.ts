@@ -1,19 +1,8 @@
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { expect, it } from 'vitest'
 import { until } from '#common/testing/until'
-import { type Service, startService } from '#service'
-import { type ChatMember, startMember } from './chatPage'
+import { startCompany } from './company'
 
-let service: Service
-let zhang: ChatMember
-
-beforeAll(async () => {
-  service = await startService()
-  zhang = await startMember(service.url, 1001)
-})
-afterAll(async () => {
-  await zhang?.stop()
-  await service?.stop()
-})
+const [service, zhang] = await startCompany([1001])
 
 const calendar = () =>
   until('the calendar', async () => {

@@ -1,17 +1,7 @@
-import { afterAll, beforeAll, expect, it } from 'vitest'
-import { type Service, startService } from '#service'
-import { type ChatMember, startMember } from './chatPage'
+import { expect, it } from 'vitest'
+import { startCompany } from './company'
 
-let service: Service
-let zhang: ChatMember
-beforeAll(async () => {
-  service = await startService()
-  zhang = await startMember(service.url, 1001)
-})
-afterAll(async () => {
-  await zhang?.stop()
-  await service?.stop()
-})
+const [, zhang] = await startCompany([1001])
 
 it('casts the screen to the receiver whose code is typed, until its window closes', async () => {
   // as an assistant's command does; this system has no entry for it

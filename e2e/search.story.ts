@@ -1,21 +1,10 @@
-import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
+import { beforeAll, beforeEach, expect, it } from 'vitest'
 import { until } from '#common/testing/until'
-import { type Service, startService } from '#service'
-import { type ChatMember, startMember } from './chatPage'
+import { startCompany } from './company'
 import { findPicker, pick } from './memberPickerPage'
 
-let service: Service
-let zhang: ChatMember
-
-beforeAll(async () => {
-  service = await startService()
-  zhang = await startMember(service.url, 1001)
-  await zhang.open('李四')
-})
-afterAll(async () => {
-  await zhang?.stop()
-  await service?.stop()
-})
+const [, zhang] = await startCompany([1001])
+beforeAll(() => zhang.open('李四'))
 
 /** The search opens with its key, and is empty. */
 beforeEach(async () => {

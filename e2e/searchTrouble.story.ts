@@ -1,20 +1,11 @@
-import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
-import { type Service, startService } from '#service'
-import { type ChatMember, startMember } from './chatPage'
+import { beforeAll, beforeEach, expect, it } from 'vitest'
+import { startCompany } from './company'
 
-let service: Service
-let zhang: ChatMember
-
+const [service, zhang] = await startCompany([1001])
 beforeAll(async () => {
-  service = await startService()
-  zhang = await startMember(service.url, 1001)
   await zhang.open('李四')
   service.control.message({ from: 2001, to: 1001, content: '李四和赵六都来' })
   await zhang.hears('李四和赵六都来')
-})
-afterAll(async () => {
-  await zhang?.stop()
-  await service?.stop()
 })
 beforeEach(async () => {
   await zhang.page.click('.fs-search-bar input', { count: 3 })

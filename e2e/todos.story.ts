@@ -1,18 +1,7 @@
-import { afterAll, beforeAll, expect, it } from 'vitest'
-import { type Service, startService } from '#service'
-import { type ChatMember, startMember } from './chatPage'
+import { expect, it } from 'vitest'
+import { startCompany } from './company'
 
-let service: Service
-let li: ChatMember
-
-beforeAll(async () => {
-  service = await startService()
-  li = await startMember(service.url, 2001)
-})
-afterAll(async () => {
-  await li?.stop()
-  await service?.stop()
-})
+const [service, li] = await startCompany([2001])
 
 const give = (title: string, more: object = {}) =>
   service.control.workItem({ starter: '1001', handler: '2001', category: 'sales', title, content: '', more })

@@ -1,21 +1,11 @@
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { expect, it } from 'vitest'
 import { until } from '#common/testing/until'
-import { type Service, startService } from '#service'
 import { mobileOf } from '#service/company/seed'
 import { TestClient } from '#service/testing/client'
-import { type ChatMember, startMember } from './chatPage'
+import { startCompany } from './company'
 import { loginPage } from './loginPage'
 
-let service: Service
-let zhang: ChatMember
-beforeAll(async () => {
-  service = await startService()
-  zhang = await startMember(service.url, 1001)
-})
-afterAll(async () => {
-  await zhang?.stop()
-  await service?.stop()
-})
+const [service, zhang] = await startCompany([1001])
 
 it('keeps the to-dos on the desktop current, and opens them in the client', async () => {
   const { page } = zhang
