@@ -1,4 +1,4 @@
-import { type Clock } from '#common/clock'
+import { type Clock, repeat } from '#common/clock'
 import { lang } from '#common/language'
 import { logger } from '#common/logger'
 import { TransferState } from '#common/transfer'
@@ -17,6 +17,8 @@ import { FolderWatcherManager } from './watch/folderWatcherManager'
 const { SUSPENDING, WAITING, UPLOADING, IGNORE } = TransferState
 
 export const mostRoots = 10
+/** So often a folder that is away is looked for. */
+const awayLook = 10_000
 
 /** What the user has chosen for a folder. */
 export interface SyncChoice {
@@ -45,8 +47,12 @@ export class FolderSync {
   /** Folders for which the service has not answered yet. */
   private readonly creating = new Set<string>()
   private readonly isOnline: () => boolean
+  private readonly endLook: () => void
+  /** Not before the first comparison with the disk. */
+  private isLooking = true
 
   constructor(listener: SyncListener, { clock, watch, transfer, isOnline }: SyncTools) {
+    this.endLook = repeat(clock, awayLook, () => void this.findAgain())
     this.isOnline = isOnline
     this.store = new SyncStore(listener)
     this.uploads = new Uploads(this.store, {
@@ -86,6 +92,7 @@ export class FolderSync {
     await this.store.write(['state'], running)
     this.store.listener.onRoots()
     await this.follow(roots)
+    this.isLooking = false
     if (starts) await this.startRoots()
     else this.hasStarted = true
   }
@@ -100,6 +107,22 @@ export class FolderSync {
     await this.changes.checkOfflineChange(back)
   }
 
+  /** A disk is plugged in again, a share answers. Without its folder in the cloud a root stays as it is. */
+  private async findAgain() {
+    const away = this.roots().filter(({ deleted, fid }) => deleted && fid)
+    if (!away.length || this.isLooking) return
+    this.isLooking = true
+    try {
+      const found = await scanPaths(away.map(({ path }) => path))
+      const back = away.filter((_, at) => found[at]!.names?.length)
+      if (!back.length || this.store.isOver) return
+      await this.follow(back)
+      await this.uploads.start(back)
+    } finally {
+      this.isLooking = false
+    }
+  }
+
   private async startRoots(options: StartOptions = {}) {
     const chosen = this.hasStarted ? options : {}
     this.hasStarted ||= this.isOnline()
@@ -109,6 +132,7 @@ export class FolderSync {
   /** Ends when nothing of it is under way any more. */
   async end() {
     this.store.isOver = true
+    this.endLook()
     await Promise.all([this.watchers.stopAllWatching(), this.uploads.end()])
     await this.store.writeLeft()
   }

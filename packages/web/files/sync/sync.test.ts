@@ -349,11 +349,17 @@ test('a folder that is away keeps its records, and one that is back goes on', as
   renameSync(folder, `${folder}-away`)
   await until('the loss', () => sync.roots()[0]?.deleted)
   expect(sync.roots()[0]).toMatchObject({ state: 'exception', transferMessage: '本地文件不存在' })
+  renameSync(`${folder}-away`, folder)
+  write({ 'c.txt': 'c' })
+  await arrives({ 'a.txt': 'a', 'b.txt': 'b', 'c.txt': 'c' })
+  await until('the end', () => sync.roots()[0]?.state === 'complete')
+  renameSync(folder, `${folder}-away`)
+  await until('the loss', () => sync.roots()[0]?.deleted)
   await sync.end()
   // only the place of the disk is there
   mkdirSync(folder)
   await open()
-  expect(records()).toHaveLength(3)
+  expect(records()).toHaveLength(4)
   await sync.end()
 
   rmSync(folder, { recursive: true })
@@ -361,7 +367,7 @@ test('a folder that is away keeps its records, and one that is back goes on', as
   write({ 'b.txt': 'b2' })
   service.control.forgetRequests()
   await open()
-  await arrives({ 'a.txt': 'a', 'b.txt': 'b2' })
+  await arrives({ 'a.txt': 'a', 'b.txt': 'b2', 'c.txt': 'c' })
   expect(service.control.requests().filter(({ path }) => path.endsWith('/bind'))).toHaveLength(1)
 })
 

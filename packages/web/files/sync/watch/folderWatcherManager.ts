@@ -32,6 +32,7 @@ export class FolderWatcherManager {
     if (!tell) return logger.error({ message: '请先设置事件回调函数，再启动监控', extra })
     if (deleted) return logger.info({ message: '文件已被删除', extra })
     const [root] = await scanPaths([path])
+    if (this.watchers.has(path)) return
     if (root!.kind === 'none') return logger.info({ message: '文件路径不存在，无法启动监控', extra })
 
     const relay = (event: Omit<FolderEvent, 'sourcePath' | 'parentPath'>) =>
