@@ -62,6 +62,8 @@ async function change(member: ChatMember, setting: string, key: 'ArrowDown' | 'A
   await press(member, 'Enter')
   await member.page.waitForSelector('.el-select__popper[aria-hidden="false"]')
   await press(member, ...Array<KeyInput>(times).fill(key), 'Enter')
+  // the next Escape is for the dialog
+  await member.page.waitForSelector('.el-select__popper[aria-hidden="false"]', { hidden: true })
 }
 
 it('begins with the own language, and with what came overnight', async () => {
@@ -71,6 +73,7 @@ it('begins with the own language, and with what came overnight', async () => {
   await change(li, 'Open Links With', 'ArrowUp', 1)
   await sees(li, 'Built-in Browser')
   await press(li, 'Escape')
+  await li.page.waitForSelector('.settings', { hidden: true })
 
   await zhang.open('李四')
   await zhang.press('22条新消息')
