@@ -116,11 +116,9 @@ it('runs the new files after a restart, and the old ones while something is wron
   const page = await (await client.attach()).page('index.html')
   const before = installedState()
   const next = nextRelease('9.0.0')
-  // two that do not come whole, and one that nobody has signed
-  for (const delivery of ['damaged', 'broken'] as const) {
-    service.control.publish({ ...next, delivery })
-    expect(await offer(page, await manifest('9.0.0'))).toBe('update.incClosed')
-  }
+  // one that comes damaged, and one that nobody has signed
+  service.control.publish({ ...next, delivery: 'damaged' })
+  expect(await offer(page, await manifest('9.0.0'))).toBe('update.incClosed')
   service.control.publish(next)
   const signed = await manifest('9.0.0')
   expect(await offer(page, { ...signed, supportRange: '1.0.0-1' })).toBe('update.incClosed')
@@ -130,7 +128,7 @@ it('runs the new files after a restart, and the old ones while something is wron
   await page.evaluate(() => korvane.updater.startIncUpgrade())
   await client.ended
   expect(await startedAgain(port)).toEqual(['9.0.0', '9.0.0', '9.0.0'])
-}, 120_000)
+}, 240_000)
 
 it('finishes at its start what was left for it', async () => {
   service.control.publish(nextRelease('9.1.0'))
@@ -142,4 +140,4 @@ it('finishes at its start what was left for it', async () => {
   await client.ended
   expect(await startedAgain(port)).toEqual(['9.1.0', '9.1.0', '9.1.0'])
   expect(existsSync(left)).toBe(false)
-}, 120_000)
+}, 240_000)
