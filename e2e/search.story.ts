@@ -44,6 +44,8 @@ it('shows the messages of one chat, and leads back to all chats', async () => {
     page.waitForSelector(`.result-item[aria-selected=true] ::-p-text(${text})`)
   await page.keyboard.type('产品')
   await press('消息')
+  // the hits of all kinds stay until those of this one come
+  await page.waitForSelector('.search-result [aria-label="联系人"]', { hidden: true })
   await selected('赵六')
   await page.keyboard.press('ArrowDown')
   await selected('2条相关记录')
