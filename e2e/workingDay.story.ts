@@ -63,7 +63,7 @@ async function change(member: ChatMember, setting: string, key: 'ArrowDown' | 'A
   await member.page.waitForSelector('.el-select__popper[aria-hidden="false"]')
   await press(member, ...Array<KeyInput>(times).fill(key), 'Enter')
   // the next Escape is for the dialog
-  await member.page.waitForSelector('.el-select__popper[aria-hidden="false"]', { hidden: true })
+  await member.page.waitForFunction(() => !document.querySelector('.el-select__popper[aria-hidden="false"]'))
 }
 
 it('begins with the own language, and with what came overnight', async () => {

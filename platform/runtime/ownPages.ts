@@ -2,6 +2,7 @@ import type { Channel } from '#runtime/browser/connection'
 import type { Core } from '#runtime/core'
 import { EmbeddedPage } from '#runtime/embeddedPage'
 import { ShownPage } from '#runtime/page'
+import type { Frame } from '#runtime/frames'
 import type { LoadOptions } from '#runtime/types'
 import type { ShownWindow } from '#runtime/window'
 
@@ -45,6 +46,13 @@ export class WindowPage extends ShownPage {
     // A page that nobody has touched is closed without asking it, and so without asking the shell.
     this.channel.tellBrowser('Runtime.evaluate', { expression: '0', userGesture: true })
     if (this.#documents++) void this.window.restoreViews()
+  }
+
+  /** The keyboard was with the process that has ended, and would wait for a click. */
+  override navigated(frame: Frame) {
+    const isBack = this.crashed
+    super.navigated(frame)
+    if (isBack && this.window.focused) this.channel.tellBrowser('Page.bringToFront')
   }
 
   /** The shell takes the page elsewhere. On a busy machine the browser asks late whether it may be left. */

@@ -232,5 +232,7 @@ it('shows texts and pictures in their order', () => {
     piece => piece.querySelector('.image')?.getAttribute('src') ?? piece.innerHTML,
   )
   expect(pieces).toEqual([expect.stringContaining('看<img'), 'http://a.com/1.thumb.jpg', '如何'])
-  expect(card.get('.picture').attributes('style')).toContain('width: 165px; height: 220px')
+  expect(card.get('.picture').attributes('style')).toContain(
+    'width: 165px; max-width: 100%; aspect-ratio: 165 / 220',
+  )
 })
