@@ -455,6 +455,8 @@ onEverySurface(stage => {
     expect(await web.evaluate('bridge.id')).toBe(web.id)
 
     // With its process go the views that share it, and the elements that hold the others.
+    await window.focus()
+    await until(() => window.focused)
     process.kill(await window.page.processId(), 'SIGKILL')
     await next(window.page, 'crashed')
     const all = [window.page, web, own].map(page => next(page, 'loaded'))
@@ -463,5 +465,7 @@ onEverySurface(stage => {
     expect(await window.page.evaluate('[early, bridge.id]')).toEqual(['object', window.page.id])
     expect(await web.evaluate('location.pathname')).toBe('/stays')
     expect(await own.evaluate('bridge.data')).toBe('kept')
+    // nobody has to click before he goes on typing
+    await until(() => window.page.evaluate('document.hasFocus()'))
   })
 })
