@@ -54,10 +54,13 @@ test('what was kept out of a chat is found, read, sent on and let go', async () 
   }
   expect(await page.$$eval(boxes, rows => rows.length)).toBe(50)
 
-  await page.type('nav .field input', '备忘 26')
-  await page.keyboard.press('Enter')
-  await shows(1)
-  await page.locator('nav .clear').click()
+  for (const end of ['[aria-label="收藏"]', 'nav .clear']) {
+    await page.type('nav .field input', '备忘 26')
+    await page.keyboard.press('Enter')
+    await shows(1)
+    await page.locator(end).click()
+    await page.waitForSelector(`${boxes} + ${boxes}`)
+  }
   await choose('聊天记录', boxes)
   await page.waitForSelector('.chat-record ::-p-text(发布计划.md)')
   // waits until the record has slid in
