@@ -43,11 +43,14 @@ const shows = (part: string, expected: string) =>
     return names.join(' ') === expected
   })
 
+/** Not of a dialog or menu that is about to leave: the next one may have the same button. */
 async function click(part: string, name: string, button: 'left' | 'right' = 'left') {
   const found = await page.waitForFunction(
     (selector, text) =>
       [...document.querySelectorAll(`${selector} button`)].find(
-        item => (item.getAttribute('aria-label') ?? item.textContent.trim()) === text,
+        item =>
+          (item.getAttribute('aria-label') ?? item.textContent.trim()) === text &&
+          !item.closest('[class*="-leave-active"]'),
       ),
     {},
     part,
