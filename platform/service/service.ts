@@ -90,7 +90,7 @@ export async function startService(options: ServiceOptions = {}): Promise<Servic
   const server = createHttpServer(async received => {
     if (!isFromHere(received, host)) return json({ code: 403, message: '拒绝访问' }, 403)
     if (received.path.startsWith('/control/')) return answer(backend, route, received)
-    return (await control.meet(received)) ?? answer(backend, route, received)
+    return control.meet(received, () => answer(backend, route, received))
   })
   await new Promise<void>((done, fail) =>
     server.once('error', fail).listen(options.port ?? 0, '127.0.0.1', done),

@@ -28,9 +28,11 @@ export interface Rule {
   delay?: number
   /** The answer waits for this. */
   held?: Promise<void>
-  /** With a status or a body the request never reaches its handler. */
+  /** With a status or a body the request never reaches its handler, unless it works first. */
   status?: number
   body?: unknown
+  /** What was asked for happens at once; the answer comes late, or another one comes in its place. */
+  worksFirst?: boolean
 }
 
 /** `content` is a text, or the whole body of the message. */
@@ -230,8 +232,8 @@ export class Control {
   /** Signs a member out everywhere, as an expired session would. */
   expire = (id: number): void => this.backend.sessions.closeAll(id)
 
-  /** Records a request and applies the rule that it meets; an answer here is the final one. */
-  async meet(received: Received): Promise<Reply | undefined> {
+  /** Records a request and answers it as the rule that it meets wants it. */
+  async meet(received: Received, handle: () => Promise<Reply>): Promise<Reply> {
     const { body, ...rest } = received
     this.recorded.push({
       ...rest,
@@ -241,12 +243,13 @@ export class Control {
     if (this.recorded.length > recordLimit) this.recorded.shift()
 
     const rule = this.rules.find(candidate => matches(candidate, received))
-    if (!rule) return
+    if (!rule) return handle()
     rule.times = (rule.times ?? 1) - 1
     if (rule.times <= 0) this.rules.splice(this.rules.indexOf(rule), 1)
+    const done = rule.worksFirst ? await handle() : undefined
     if (rule.delay) await new Promise(done => setTimeout(done, rule.delay))
     await rule.held
-    if (rule.status === undefined && rule.body === undefined) return
+    if (rule.status === undefined && rule.body === undefined) return done ?? handle()
     return new Reply(
       rule.status ?? 200,
       typeof rule.body === 'string' ? rule.body : JSON.stringify(rule.body ?? {}),

@@ -9,6 +9,7 @@ import {
   isFolder,
   isSameItem,
   isWatchedName,
+  mayBeInCloud,
   placeBelow,
   recordBelow,
 } from './records'
@@ -121,7 +122,7 @@ export class LocalChanges {
 
   private async giveUp(records: readonly FileSyncRecord[]) {
     this.uploads.drop(records)
-    const sent = records.filter(({ pid, fid }) => pid && fid)
+    const sent = records.filter(record => record.pid && mayBeInCloud(record))
     if (sent[0])
       this.store.leave(
         this.store.rootOf(sent[0]),

@@ -10,6 +10,8 @@ import { type FoundItem } from './scanFolder'
 export interface SyncBindInfo extends TransferBindInfo {
   /** Size and time of the file as the cloud has it. */
   sentVersion?: string
+  /** The cloud was asked to take it in, and has not answered yet: it may have it. */
+  isBinding?: boolean
   /** The disk has a newer one than the cloud. */
   isNewer?: boolean
   /** The cloud still has the old name. */
@@ -76,6 +78,9 @@ export const placeBelow = (above: FileSyncRecord) => ({
   parentPath: joined(above.parentPath, above.fid, ',') ?? '',
   parentNamePath: joined(above.parentNamePath, above.name, '/') ?? '',
 })
+
+/** Whether the cloud has the item, as far as anybody can know. */
+export const mayBeInCloud = ({ fid, bindInfo }: FileSyncRecord) => Boolean(fid || bindInfo.isBinding)
 
 export const extensionOf = (name: string, kind: string) =>
   kind === TransferFileType.FOLDER ? 'folder' : endingOf(name)

@@ -320,6 +320,26 @@ test.each(['check', 'bind'])(
   },
 )
 
+test('a file that the service took in without our hearing of it is no other one', async () => {
+  write({ 'a.txt': 'a', 'b.txt': 'b' })
+  const bind = { path: '/sorrel-ec-file/rest/v3/pc/local/sync/up/upload/file/bind', worksFirst: true }
+  // one answer is lost; the other comes when the user has signed out
+  let release = () => {}
+  const held = new Promise<void>(done => (release = done))
+  service.control.addRule({ ...bind, status: 503 })
+  service.control.addRule({ ...bind, held })
+  await open()
+  await choose()
+  await arrives({ 'a.txt': 'a', 'b.txt': 'b' })
+  const ending = sync.end()
+  await open()
+  await sync.startAll()
+  await until('the end', () => sync.roots()[0]?.state === 'complete')
+  expect(inCloud()).toEqual({ 'a.txt': 'a', 'b.txt': 'b' })
+  release()
+  await ending
+})
+
 test('a file that changes and gets another name while the service takes it in ends as it is on the disk', async () => {
   write({ 'a.txt': 'a', 'b.txt': 'b' })
   await open()

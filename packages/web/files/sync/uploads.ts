@@ -8,7 +8,7 @@ import { type CloudPlace, type QueuedTransfer } from '../transfer/transferQueue'
 import { UnreadableError, UploadQueue } from '../transfer/uploadQueue'
 import { CloudFolders } from './cloudFolders'
 import { SyncAction, failureOf, overwrites } from './failure'
-import { type FileSyncRecord, isFolder } from './records'
+import { type FileSyncRecord, isFolder, mayBeInCloud } from './records'
 import { isGone, scanPaths } from './scanFolder'
 import { type SyncStore, folderOf } from './store'
 
@@ -134,12 +134,14 @@ export class Uploads {
       success: task => void this.finished(task),
       error: task => void this.failed(task),
       checkParentFolder: (task, done) => void this.placeOf(task, done),
+      binding: task => this.binding(task),
     })
   }
 
-  /** A name that is taken by what the same path once sent is no clash. */
+  /** A name that is taken by what the same path once sent, or may have sent, is no clash. */
   private bindInfoFor(record: FileSyncRecord) {
-    const continues = !record.fid && this.store.isLeft(this.store.rootOf(record), record.path)
+    const mayBeThere = record.bindInfo.isBinding || this.store.isLeft(this.store.rootOf(record), record.path)
+    const continues = !record.fid && mayBeThere
     return continues ? { ...record.bindInfo, conflictPolicy: overwrites } : record.bindInfo
   }
 
@@ -147,6 +149,13 @@ export class Uploads {
     const record = this.store.get(fileId)
     if (!record || this.store.isOver) return done({})
     done(await this.folders.placeOf(record).catch((cause: unknown) => ({ cause })))
+  }
+
+  private async binding({ fileId }: QueuedTransfer) {
+    const record = this.store.get(fileId)
+    if (!record || record.fid) return
+    record.bindInfo.isBinding = true
+    await this.store.write(['bind'], [record])
   }
 
   private async begun({ fileId }: QueuedTransfer) {
@@ -162,7 +171,7 @@ export class Uploads {
     if (!record) return
     const { bindResult, sourceVersion, size, name } = task
     const isOld = this.again.delete(task.fileId)
-    const { availableActions: _, isNewer: __, ...bindInfo } = record.bindInfo
+    const { availableActions: _, isNewer: __, isBinding: ___, ...bindInfo } = record.bindInfo
     record.fid = bindResult?.fid || record.fid
     record.bindInfo = {
       ...bindInfo,
@@ -205,6 +214,7 @@ export class Uploads {
       return this.store.write(['state'], [record])
     }
     const failure = failureOf(e.cause ?? e)
+    if (failure && !failure.isPassing) delete record.bindInfo.isBinding
     this.folders.fail(record, {
       actions: [SyncAction.RETRY],
       ...failure,
@@ -236,6 +246,7 @@ export class Uploads {
       await this.store.write(['state'], [record])
       this.store.listener.onRecord(record)
     } else {
+      if (root && mayBeInCloud(record)) this.store.leave(root, [record.path])
       await this.store.remove([record])
       await this.startEmptied(this.store.parentOf(record))
     }

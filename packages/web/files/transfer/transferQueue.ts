@@ -52,6 +52,8 @@ export interface TransferCallbacks {
   error?: (task: QueuedTransfer & { e: Error }) => void
   /** Synced folders alone: makes sure that the folder is there, and says which it is. */
   checkParentFolder?: (task: QueuedTransfer, done: (place: CloudPlace) => void) => void
+  /** The service is about to give the file its place; its answer may never come. */
+  binding?: (task: QueuedTransfer) => Promise<void>
 }
 
 /** Files of chats never wait for others. */

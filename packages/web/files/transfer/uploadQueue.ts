@@ -166,6 +166,7 @@ export class UploadQueue extends TransferQueue {
       // taken back while others found theirs
       if (signal.aborted) return
       task.isBinding = true
+      await this.callbacks.binding?.(task)
       const reply = demand(await file.bindFile({ ...task, ...stored }), 'bind file failed')
       if (task.bindInfo.sourceType === SourceType.SYNC) demandSuccess(reply)
       return { ...reply }
