@@ -3,11 +3,8 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { beforeEach, expect, it } from 'vitest'
 import { BrowserType } from '#constant/browserKinds'
-import { defaultSettings } from '#constant/settings'
-import { createLoggers } from '#main/logs/loggers'
-import { createConfigurations } from '#main/settings/configuration'
-import { createShell } from '#main/shell'
-import { type FakePage, fakeRuntime, type MadeWindow } from '#main/testing/fakeRuntime'
+import { type FakePage, type MadeWindow } from '#main/testing/fakeRuntime'
+import { wholeShell } from '#main/testing/wholeShell'
 import { type Shell } from '#main/types'
 
 const { TabBrowserWindow, TabView, TabNodeView, AutoScaleView } = BrowserType
@@ -17,34 +14,14 @@ const display = (id: number, x: number) => {
   return { id, bounds, workArea: bounds, scale: 1, primary: id === 1 }
 }
 
-let played: ReturnType<typeof fakeRuntime>
+let played: ReturnType<typeof wholeShell>['played']
 let shell: Shell
 beforeEach(() => {
   const userData = mkdtempSync(join(tmpdir(), 'korvane-tabs-'))
-  played = fakeRuntime(userData)
+  const displays = [display(1, 0), display(2, 1920)]
+  ;({ shell, played } = wholeShell(userData, displays[0]!.workArea))
+  played.stage.setDisplays(displays)
   Object.assign(played.runtime, { userAgent: 'Mozilla/5.0 (WOW64) korvane/8.5.2 WOW64' })
-  played.stage.setDisplays([display(1, 0), display(2, 1920)])
-  shell = createShell({
-    runtime: played.runtime,
-    installation: {
-      root: '/app',
-      built: '/app/dist',
-      resources: '/',
-      isPackaged: false,
-      version: '8.5.2',
-      buildVersion: 11,
-    },
-    userData,
-    logPath: userData,
-    loggers: createLoggers(join(userData, 'log'), () => 1),
-    configurations: createConfigurations(userData),
-    deployment: defaultSettings(),
-    askDeployment: async () => defaultSettings(),
-    development: false,
-    startCommand: ['korvane'],
-    freeProfile: async () => {},
-    exit: () => {},
-  })
 })
 
 async function openWindow() {
