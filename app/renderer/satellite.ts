@@ -1,6 +1,6 @@
 import { createPinia } from 'pinia'
-import { type Component, type Plugin, createApp } from 'vue'
-import { type LanguageTable } from '#common/language'
+import { type Component, type Plugin, createApp, watch } from 'vue'
+import { type LanguageTable, lang } from '#common/language'
 import { logger } from '#common/logger'
 import { askShell, bridge, hearShell } from '#common/shell'
 import { storageKeys } from '#common/storage'
@@ -52,6 +52,20 @@ async function followClient() {
   if (language) useCommonStore().update_language(language as LanguageTable)
 }
 
+/** The window is called as its document, in the user's language. Pages that name themselves keep their names. */
+function followTitle() {
+  const source = document.title
+  let given = source
+  const common = useCommonStore()
+  watch(
+    () => common.language,
+    () => {
+      if (document.title === given) document.title = given = lang(source)
+    },
+    { immediate: true },
+  )
+}
+
 /** Starts the page of a window beside the main one. */
 export async function startSatellite(
   root: Component,
@@ -63,6 +77,7 @@ export async function startSatellite(
   await followClient().catch((error: unknown) =>
     logger.error({ message: '读取客户端状态失败', extra: { error } }),
   )
+  followTitle()
   followUserSettings()
   followSavedTheme()
   if (zoom) void initZoomFactor(zoom)
