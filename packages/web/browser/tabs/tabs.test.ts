@@ -129,9 +129,10 @@ it('opens what other windows send, a page with a name once', async () => {
   expect(order.indexOf('told')).toBeLessThan(order.indexOf('browser.loadURL'))
 })
 
-it('finds its tabs again when its own page comes back, each once', async () => {
+it('finds its tabs again when its own page comes back, each once and in its place', async () => {
   await strip.addTab({ url: 'https://a.example/', uuid: 'one', fixedTitle: '工作台' })
   await strip.addTab({ url: 'https://b.example/' })
+  await strip.addTab({ url: 'https://between.example/' }, false, 1)
   open = asked('browser.createView').map(([, , options], at) => ({
     webContentsId: 101 + at,
     title: `标题${at}`,
@@ -139,20 +140,21 @@ it('finds its tabs again when its own page comes back, each once', async () => {
     isShown: at === 1,
     request: (options as CreateViewOptions).metaData!.request as WebPageInfo,
   }))
-  const moved = { ...strip.tabItems.value[1]! }
+  const moved = { ...strip.tabItems.value[2]! }
   scope.run(() => {
     strip = useTabs()
     useTabEvents(strip)
   })
   await settled()
-  expect(shown()).toEqual(['https://a.example/', '*https://b.example/'])
+  expect(shown()).toEqual(['https://a.example/', 'https://between.example/', '*https://b.example/'])
   expect(strip.tabItems.value).toMatchObject([
     { uuid: 'one', title: '工作台', finalURL: 'https://now.example/0', customArgs: { tenantId: 't1' } },
+    { title: '标题2' },
     { title: '标题1' },
   ])
   // A window that was made for a tab hears of it twice.
   await strip.pushTabItem(moved)
-  expect(strip.tabItems.value).toHaveLength(2)
+  expect(strip.tabItems.value).toHaveLength(3)
 })
 
 it('makes the page of a tab once more that could not be had the first time', async () => {

@@ -1,4 +1,4 @@
-import { computed, ref } from 'vue'
+import { computed, ref, watch } from 'vue'
 import { BrowserType } from '#constant/browserKinds'
 import { copyOf } from '#common/json'
 import { logger } from '#common/logger'
@@ -12,6 +12,10 @@ export const offset = { x: 0, y: 68, width: 0, height: -68 }
 
 /** Hears the tab's page id before the page loads. */
 type BeforeLoad = (webContentsId: number) => void
+
+/** Page ids in the order of the strip, which the shell does not know. They outlive a crash of the strip's page. */
+const orderKey = 'tabOrder'
+const keptOrder = () => (sessionStorage.getItem(orderKey) ?? '').split(',').map(Number)
 
 /** The tabs of this window. Their pages are views of the shell, which shows one of them at a time. */
 export function useTabs() {
@@ -86,10 +90,19 @@ export function useTabs() {
     await showTab(known >= 0 ? known : tabItems.value.push(tab) - 1)
   }
 
+  const order = keptOrder()
+  watch(
+    () => tabItems.value.map(({ webContentsId }) => webContentsId).join(),
+    ids => sessionStorage.setItem(orderKey, ids),
+  )
+
   /** The strip's own page may have crashed and come back. Its tabs have stayed. */
   async function takeBackTabs() {
     const open = (await quietly(askShell('browser.getTabs'), '获取标签页失败')) ?? []
-    const lost = open.filter(({ webContentsId }) => !tabOf(webContentsId))
+    const placeOf = ({ webContentsId }: { webContentsId: number }) => order.indexOf(webContentsId)
+    const lost = open
+      .filter(({ webContentsId }) => !tabOf(webContentsId))
+      .toSorted((one, other) => placeOf(one) - placeOf(other))
     if (!lost.length) return
     const tabs = lost.map(({ webContentsId, title, url, request }): TabItem => {
       const tab = newTab(request, '')
