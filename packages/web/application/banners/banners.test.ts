@@ -4,9 +4,17 @@ import { connectService, startRecorder } from '#http/testing/recorder'
 import { hasBannerSize, refusalOf } from './bannerPicture'
 import { useBannerForm } from './useBannerForm'
 
-const service = await startRecorder(({ path }) => ({
-  body: { code: 0, data: path.endsWith('upload') ? { bucketUrl: 'https://f.example/new.jpg' } : {} },
-}))
+const picture = new File(['x'], 'a.png', { type: 'image/png' })
+const address = 'https://f.example/new.jpg'
+
+/** Changes are made, and their answers lost. */
+let isLost = false
+let isListed = true
+const service = await startRecorder(({ path }) => {
+  if (path.endsWith('/type/banner') && isLost) return { status: 503 }
+  if (!path.endsWith('/apply/banner')) return { body: { code: 0, data: { bucketUrl: address } } }
+  return isListed ? { body: { code: 0, data: [{ id: 7, filePath: address }] } } : { status: 503 }
+})
 afterAll(() => service.stop())
 const sent = () =>
   service.requests.filter(({ path }) => path.endsWith('/type/banner')).map(({ body }) => body)
@@ -16,6 +24,7 @@ beforeEach(() => {
   setActivePinia(createPinia())
   connectService(service.url)
   service.requests.length = 0
+  isLost = false
   document.body.innerHTML = ''
   vi.stubGlobal('createImageBitmap', async () => ({ ...size, close() {} }))
   vi.stubGlobal(
@@ -41,8 +50,6 @@ it('takes pictures of its size within 5 px, and files up to 1000 KB', () => {
   expect(refusalOf({ type: 'image/svg+xml', size: 9 })).toBe('格式仅支持png和jpg')
 })
 
-const picture = new File(['x'], 'a.png', { type: 'image/png' })
-
 it('needs a picture, and waits for one that is on its way', async () => {
   const { fault, upload, submit, adsPicture } = useBannerForm({ bannerlist: [] })
   expect(fault.value).toBe('')
@@ -57,7 +64,7 @@ it('needs a picture, and waits for one that is on its way', async () => {
   await uploading
   expect([fault.value, sent()]).toEqual(['', []])
   expect(await submit()).toBe(true)
-  expect(sent()).toEqual([{ type: 'add', id: '', url: '', filePath: 'https://f.example/new.jpg', title: '' }])
+  expect(sent()).toEqual([{ type: 'add', id: '', url: '', filePath: address, title: '' }])
 })
 
 it('adds no eleventh banner, but still changes the tenth', async () => {
@@ -67,4 +74,19 @@ it('adds no eleventh banner, but still changes the tenth', async () => {
   expect(document.body.textContent).toContain('最多只能添加10张广告图')
   expect(await useBannerForm({ ...given, adsId: '9' }).submit()).toBe(true)
   expect(sent()).toMatchObject([{ type: 'update', id: '9', url: 'a.example' }])
+})
+
+it('adds a banner once, though the answer is lost', async () => {
+  const form = useBannerForm({ bannerlist: [{ id: '6', filePath: address }] })
+  await form.upload(picture)
+  isLost = true
+  isListed = false
+  expect(await form.submit()).toBe(false)
+  isListed = true
+  isLost = false
+  expect(await form.submit()).toBe(true)
+  isLost = true
+  const other = useBannerForm({ adsFilePath: address, bannerlist: [] })
+  expect(await other.submit()).toBe(true)
+  expect(sent()).toMatchObject([{ type: 'add' }, { type: 'update', id: 7 }, { type: 'add' }])
 })

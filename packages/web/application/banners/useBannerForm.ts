@@ -3,7 +3,7 @@ import { getLang } from '#common/language'
 import { logger } from '#common/logger'
 import { vuexBridge } from '#common/vuexBridge'
 import { isError } from '#http'
-import { type AppBanner, picUpload, setBannerType } from '#http/callbacks/index'
+import { type AppBanner, getAppCenterBanners, picUpload, setBannerType } from '#http/callbacks/index'
 import { Toast } from '#web/base'
 import { redrawn, refusalOf } from './bannerPicture'
 
@@ -53,6 +53,33 @@ export function useBannerForm({ adsId = '', adsFilePath = '', adsUrl = '', banne
     }
   }
 
+  const token = () => vuexBridge.getLogonUser()?.token
+
+  /** The service may have taken in a new banner though its answer was lost. */
+  let isUnclear = false
+  async function findAdded() {
+    const reply = await getAppCenterBanners({ token: token() })
+    const isNew = ({ id, filePath }: AppBanner) =>
+      filePath === adsPicture.value && !bannerlist.some(known => known.id === id)
+    return isError(reply) ? undefined : reply.find(isNew)
+  }
+
+  async function save() {
+    const id = adsId || (isUnclear && (await findAdded())?.id) || ''
+    const reply = await setBannerType({
+      token: token(),
+      type: id ? 'update' : 'add',
+      id,
+      url: adsLink.value,
+      filePath: adsPicture.value,
+      title: '',
+    })
+    isUnclear = isError(reply)
+    if (!isError(reply) || (!id && (await findAdded()))) return true
+    Toast({ message: reply.response.message, type: 'fail' })
+    return false
+  }
+
   /** Says whether the banner is saved. */
   async function submit(): Promise<boolean> {
     if (uploadAdsing.value || isSending.value) return false
@@ -63,17 +90,7 @@ export function useBannerForm({ adsId = '', adsFilePath = '', adsUrl = '', banne
     }
     if (fault.value) return false
     isSending.value = true
-    const reply = await setBannerType({
-      token: vuexBridge.getLogonUser()?.token,
-      type: adsId ? 'update' : 'add',
-      id: adsId,
-      url: adsLink.value,
-      filePath: adsPicture.value,
-      title: '',
-    })
-    isSending.value = false
-    if (isError(reply)) Toast({ message: reply.response.message, type: 'fail' })
-    return !isError(reply)
+    return save().finally(() => (isSending.value = false))
   }
 
   return { adsPicture, adsLink, uploadAdsing, isSending, fault, upload, submit }

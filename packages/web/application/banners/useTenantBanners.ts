@@ -33,8 +33,10 @@ export function useTenantBanners(placeholder: string) {
   function remove({ id, url, filePath }: AppBanner) {
     const send = async () => {
       const reply = await setBannerType({ token: token(), type: 'remove', id, url, filePath, title: '' })
-      if (!isError(reply)) return load(true)
-      Toast({ message: reply.response.message, type: 'fail', position: 'top' })
+      await load(true)
+      // its answer alone may have been lost
+      const isLeft = state.value === 'failed' || banners.value.some(banner => banner.id === id)
+      if (isError(reply) && isLeft) Toast({ message: reply.response.message, type: 'fail', position: 'top' })
     }
     confirm({ message: getLang('是否删除该广告图？'), success: () => void send() })
   }
