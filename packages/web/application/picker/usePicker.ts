@@ -5,12 +5,10 @@ import { $eventbus } from '#common/eventbus'
 import { getLang } from '#common/language'
 import { newestRequest } from '#common/newestRequest'
 import { reportUsage } from '#common/shell'
-import { vuexBridge } from '#common/vuexBridge'
-import { isError } from '#http'
-import { setCommonServiceType } from '#http/callbacks/applications'
 import { Toast, useTenantStore } from '#web/base'
 import { type ListedApp, type ListedCategory } from '#web/shared/applications/appCache'
 import { allOf, filterUnsupportedApps } from '#web/shared/applications/appList'
+import { changeCommonApps } from '#web/shared/applications/listChanges'
 import { findStoredApps, updateLocalApp } from '#web/shared/applications/storedApps'
 
 /** A copy of an application for the picker. */
@@ -98,10 +96,10 @@ export function usePicker(props: PickerProps, clock: Clock = systemClock) {
 
   async function changeAtService({ serviceCode, name, isRemoveStatus }: PickerRow) {
     const type = isRemoveStatus ? 'add' : 'remove'
-    const reply = await setCommonServiceType({ token: vuexBridge.getLogonUser()?.token, type, serviceCode })
-    if (!isError(reply)) updateLocalApp({ serviceCode, isCommon: isRemoveStatus ? 1 : 0, name })
+    const failure = await changeCommonApps(serviceCode, type)
+    if (!failure) updateLocalApp({ serviceCode, isCommon: isRemoveStatus ? 1 : 0, name })
     $eventbus.$emit('refreshCommonAppData')
-    if (isError(reply)) return tell(reply.response.message, 'fail')
+    if (failure) return tell(failure.response.message, 'fail')
     tell(getLang(isRemoveStatus ? '添加成功' : '移除成功'), 'success')
     reportUsage({ dtxt: `common_app_${type}` })
   }

@@ -3,10 +3,9 @@ import { $eventbus } from '#common/eventbus'
 import { getLang } from '#common/language'
 import { pageActions } from '#common/pageActions'
 import { reportUsage } from '#common/shell'
-import { vuexBridge } from '#common/vuexBridge'
-import { isError, serviceApi } from '#http'
-import { recordPersonalUse, setCommonServiceType } from '#http/callbacks/applications'
+import { recordPersonalUse } from '#http/callbacks/applications'
 import { type IconName, Toast, useTenantStore } from '#web/base'
+import { type ListChange, changeCommonApps, changeNavigationApps } from './listChanges'
 import { updateLocalApp } from './storedApps'
 
 type MenuCode = 'addNavigation' | 'removeNav' | 'addCommon' | 'removeCommon'
@@ -47,10 +46,10 @@ interface Application {
 }
 const keyOf = ({ serviceCode, id }: Application) => serviceCode || id || ''
 
-async function changeCommon(item: Application, type: 'add' | 'remove') {
+async function changeCommon(item: Application, type: ListChange) {
   const serviceCode = keyOf(item)
-  const reply = await setCommonServiceType({ token: vuexBridge.getLogonUser()?.token, type, serviceCode })
-  if (isError(reply)) return tell(reply.response.message, 'fail')
+  const failure = await changeCommonApps(serviceCode, type)
+  if (failure) return tell(failure.response.message, 'fail')
   $eventbus.$emit('refreshCommonAppData')
   tell(getLang(type === 'add' ? '添加成功' : '移除成功'), 'success')
   reportUsage({ dtxt: `appCenter_${type}Common` })
@@ -75,7 +74,7 @@ function tellLimit() {
   })
 }
 
-async function changeNavigation(item: Application, type: 'add' | 'remove') {
+async function changeNavigation(item: Application, type: ListChange) {
   const tenant = useTenantStore()
   const { tenantMenuList, personalMenuList } = tenant.navMenu
   if (type === 'add') {
@@ -83,9 +82,8 @@ async function changeNavigation(item: Application, type: 'add' | 'remove') {
       return tell(getLang('该应用已被添加至导航栏'), 'warn')
     if (personalMenuList.length >= appLimits.navigationApps) return tellLimit()
   }
-  const { addAppNavigation, deleteAppNavigation } = serviceApi.navigation
-  const reply = await (type === 'add' ? addAppNavigation : deleteAppNavigation)(keyOf(item))
-  if (isError(reply)) return tell(reply.response.message, 'fail')
+  const failure = await changeNavigationApps(keyOf(item), type)
+  if (failure) return tell(failure.response.message, 'fail')
   void tenant.redirectNavRoute()
   tell(getLang(type === 'add' ? '添加成功' : '移除成功'), 'success')
   reportUsage({ dtxt: `appCenter_${type}Navigation` })

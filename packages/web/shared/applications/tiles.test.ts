@@ -17,9 +17,13 @@ import { tileOf } from './tiles'
 enableAutoUnmount(afterEach)
 
 let refuses = false
-const service = await startRecorder(() => ({
-  body: refuses ? { code: 500, message: '服务繁忙' } : { code: 0, data: {} },
-}))
+/** What the lists hold, where they are there though changes are refused. */
+let listed: object[] | undefined
+const service = await startRecorder(({ method, path }) => {
+  if (listed && method === 'GET')
+    return { body: { code: 0, data: path.endsWith('menuitems') ? { personal: listed } : listed } }
+  return { body: refuses ? { code: 500, message: '服务繁忙' } : { code: 0, data: {} } }
+})
 afterAll(() => service.stop())
 const asked = () => service.requests.map(({ path }) => path.split('/').slice(-2).join('/'))
 
@@ -39,6 +43,7 @@ beforeEach(() => {
   launched.mockClear()
   service.requests.length = 0
   refuses = false
+  listed = undefined
   AppCache.clearCache()
   document.body.innerHTML = ''
 })
@@ -119,3 +124,19 @@ it.each([
   await flushPromises()
   expect(says()).toBe('服务繁忙')
 })
+
+it.each(['addNavigation', 'addCommon', 'removeNav', 'removeCommon'])(
+  'believes the list where the answer to %s was lost',
+  async code => {
+    refuses = true
+    const results = []
+    for (const list of [[], [survey]]) {
+      listed = list
+      document.body.innerHTML = ''
+      await handleAppMenuAction({ code, item: { serviceCode: 'survey' } })
+      results.push(says())
+    }
+    const [made, missed] = [code.startsWith('add') ? '添加成功' : '移除成功', '服务繁忙']
+    expect(results).toEqual(code.startsWith('add') ? [missed, made] : [made, missed])
+  },
+)
