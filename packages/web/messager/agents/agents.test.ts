@@ -111,12 +111,20 @@ it('loads once for several who ask, anew for another tenant, and wants no answer
   expect([getCommon.mock.calls.length, idsOf(list.shown.value)]).toEqual([3, '7'])
 })
 
-it('says when the list could not be had, and heals by itself', async () => {
+it('says when the list could not be had, heals by itself, and keeps it when a later load fails', async () => {
   getCommon.mockResolvedValueOnce(failure)
   const list = await open()
   expect([list.isFailed.value, report.mock.lastCall]).toEqual([true, [[], undefined]])
   await vi.advanceTimersByTimeAsync(2000)
   expect([list.isFailed.value, idsOf(list.shown.value)]).toEqual([false, '1,2,3,4'])
+
+  getCommon.mockResolvedValue(failure)
+  vi.advanceTimersByTime(1500)
+  await list.getAgentList()
+  expect([idsOf(list.shown.value), report.mock.calls.length]).toEqual(['1,2,3,4', 2])
+  enter('other')
+  await list.getAgentList()
+  expect([idsOf(list.shown.value), report.mock.lastCall]).toEqual(['', [[], undefined]])
 })
 
 it('follows changes on other devices, and takes out what the user removes', async () => {

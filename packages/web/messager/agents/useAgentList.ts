@@ -38,6 +38,8 @@ export function useAgentList({ isCommon, keyword, isOnScreen, report }: Options)
   const isFailed = ref(false)
   const loads = newestRequest(tenantId)
   let last = { at: -Infinity, tenantId: '' }
+  /** Whose agents are shown. */
+  let shownFor: string | undefined
 
   let retryIn = firstRetry
   let cancelRetry = () => {}
@@ -76,8 +78,10 @@ export function useAgentList({ isCommon, keyword, isOnScreen, report }: Options)
       cancelRetry = systemClock.after(retryIn, () => void getAgentList())
       retryIn = Math.min(retryIn * 2, longestRetry)
     }
+    // The open agent would close with what is being written to it.
+    if (!found && shownFor === tenantId()) return
+    shownFor = found && tenantId()
     if (isCommon) digests.updateCommonSecretaryList(found ?? [])
-    else if (!found) return
     const agents = (found ?? []).map(agentOf)
     fixed.value = agents.filter(({ isFirst }) => isCommon && isFirst)
     ordinary.value = agents.filter(({ isFirst }) => !isCommon || !isFirst)
