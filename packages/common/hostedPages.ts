@@ -141,6 +141,8 @@ export interface LightAppHost {
   readonly id: string
   readonly param: Attributes
   sendDataBySubscribeEvent(message: { type: string; data?: unknown }): void
+  /** Runs it as soon as the user looks at the app: now, or when he comes back to it. Of several the last one. */
+  whenSeen(run: () => void): void
 }
 
 /** A message as the secretary's web app reads it. */

@@ -1,11 +1,13 @@
 import { enableAutoUnmount, flushPromises, mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { type ShallowRef, shallowRef } from 'vue'
 import { type GuestEvents, type GuestView } from '#constant/pageRuntime'
 import { deploymentSettings } from '#common/deployment'
 import { $eventbus } from '#common/eventbus'
 import { setPendingSearchContext } from '#common/pendingSearch'
 import { fakeShell } from '#common/testing/fakeShell'
+import { IMMessage } from '#im/cache/messages/message'
 import { createTestCache } from '#im/cache/testing/testCache'
 import LightApp from './LightApp.vue'
 
@@ -13,13 +15,16 @@ enableAutoUnmount(afterEach)
 
 const boot = vi.hoisted(() => ({ bootLightApp: vi.fn(), checkLightAppUpdate: vi.fn() }))
 vi.mock('./resources', async original => ({ ...(await original()), ...boot }))
-vi.mock('vue-router', () => ({ useRouter: () => ({}) }))
+const router = vi.hoisted(() => ({ currentRoute: {} as ShallowRef<object> }))
+vi.mock('vue-router', () => ({ useRouter: () => router }))
 
 const app = 'http://0af3.localhost:9/index.html'
 let listeners: Partial<Record<keyof GuestEvents, (...values: never[]) => void>>
 let loaded: string[]
 let scripts: string[]
 let guest: { url: string; focus: () => void }
+let shell: ReturnType<typeof fakeShell>
+let isFocused: boolean
 
 beforeEach(() => {
   vi.useFakeTimers()
@@ -39,11 +44,14 @@ beforeEach(() => {
     focus() {},
   }
   guest = view
-  const { korvane, renderer } = fakeShell({
+  router.currentRoute = shallowRef({})
+  isFocused = true
+  shell = fakeShell({
     'sync-cookies-to-partition': async () => {},
     'listen-window-open': () => {},
-    'win-isFocused': () => true,
+    'win-isFocused': () => isFocused,
   })
+  const { korvane, renderer } = shell
   Object.assign(korvane, {
     createGuest: () => view as unknown as GuestView,
     context: { getContextData: async () => ({ token: 'secret' }) },
@@ -108,6 +116,37 @@ it('hears the answers of an assistant that only its own record names', async () 
   await vi.dynamicImportSettled()
   await vi.waitFor(() => expect(scripts.join()).toContain('onSecretaryMessageReceived'))
   panel.unmount()
+})
+
+it('leaves unread what comes while nobody looks at the app, until somebody does', async () => {
+  const panel = await open({ id: 'ipa_7' })
+  const { askedFor, cache } = createTestCache()
+  const from = { room: 'ipa_7', roster: 'ipa_7' }
+  const come = async (sessionVersion: number) => {
+    const message = { id: `m${sessionVersion}`, type: 'pubaccount', from, sessionVersion, data: {} } as const
+    cache.getDigestManager().updateCache({ ...message, id: 'ipa_7', message: new IMMessage(message) })
+    $eventbus.$emit('onSecretaryMessages', { event: 'onSecretaryMessage', data: message })
+    await vi.dynamicImportSettled()
+    await flushPromises()
+  }
+  const read = () => askedFor('sendReadedReceiptsPacket').map(({ sessionVersion }) => sessionVersion)
+
+  isFocused = false
+  await come(1)
+  expect(read()).toEqual([])
+  isFocused = true
+  shell.message('win-focus')
+  await flushPromises()
+  expect(read()).toEqual([1])
+
+  const page = panel.element.parentElement!
+  page.style.visibility = 'hidden'
+  await come(2)
+  expect(read()).toEqual([1])
+  page.style.visibility = ''
+  router.currentRoute.value = {}
+  await flushPromises()
+  expect(read()).toEqual([1, 2])
 })
 
 it('says why an app does not start, and tries again', async () => {

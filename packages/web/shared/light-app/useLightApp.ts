@@ -14,6 +14,7 @@ import { runAppCommand } from './appCommands'
 import { appInfoOf, startScript } from './appInfo'
 import { type Answer, runBaseCommand, trustedCommands } from './baseCommands'
 import { type LightAppBootInfo, bootLightApp, checkLightAppUpdate, lightAppLog } from './resources'
+import { useWhenSeen } from './whenSeen'
 
 export interface LightAppProps {
   /** The assistant's conversation that it shows. */
@@ -85,6 +86,7 @@ export function useLightApp(
       return props.param
     },
     sendDataBySubscribeEvent: message => void view.value?.postMessage(message),
+    whenSeen: useWhenSeen(panel),
   }
 
   async function boot() {

@@ -1,7 +1,6 @@
 import { type LightAppHost } from '#common/hostedPages'
 import { fieldsOf, textOf } from '#common/json'
 import { logger } from '#common/logger'
-import { askShell } from '#common/shell'
 import { KWIMCache } from '#im/cache'
 import { type ParsedMessage } from '#im/client'
 import { toSecretaryMessages } from './messages'
@@ -28,7 +27,7 @@ export function markSecretaryMessageRead(roomId: string): void {
 }
 
 /** A message of the conversation that the app shows. Only who looks at it has read it. */
-async function onSecretaryMessage(host: LightAppHost, data: unknown) {
+function onSecretaryMessage(host: LightAppHost, data: unknown) {
   const message = data as ParsedMessage
   const roomId = roomOf(message)
   if (roomId !== host.id) return
@@ -49,7 +48,7 @@ async function onSecretaryMessage(host: LightAppHost, data: unknown) {
       largeTextUrl: message.largeTextUrl,
     },
   })
-  if (await askShell('win-isFocused')) markSecretaryMessageRead(roomId)
+  host.whenSeen(() => markSecretaryMessageRead(roomId))
 }
 
 /** What the secretary's app hears, by the name of the event. */

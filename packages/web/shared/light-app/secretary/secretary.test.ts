@@ -13,7 +13,7 @@ const roomId = 'ipa_7'
 let world: ReturnType<typeof createTestCache>
 let local: ReturnType<typeof openDatabase>
 const pushed = vi.fn()
-const host: LightAppHost = { id: roomId, param: {}, sendDataBySubscribeEvent: pushed }
+const host: LightAppHost = { id: roomId, param: {}, sendDataBySubscribeEvent: pushed, whenSeen: run => run() }
 const run = (name: string, data: object = {}) => operations[name]!({ roomId, ...data }, host)
 
 beforeEach(() => {
@@ -21,7 +21,7 @@ beforeEach(() => {
   pushed.mockReset()
   local = openDatabase()
   world = createTestCache({ DBManager: local.DBManager })
-  Object.assign(globalThis, fakeShell({ 'win-isFocused': () => true }))
+  Object.assign(globalThis, fakeShell())
 })
 afterEach(() => local.close())
 
