@@ -5,7 +5,7 @@ import type { IMNotifyMessage } from '#im/cache/notifications/notifyMessage'
 
 /** What carries a notification: a notification, or a message that it was sent on with. */
 export type NotificationMessage = IMMessage &
-  Partial<Pick<IMNotifyMessage, 'status' | 'notifyId' | 'httpUrl'>>
+  Partial<Pick<IMNotifyMessage, 'status' | 'notifyId' | 'httpUrl' | 'appId'>>
 
 export const notificationIdOf = ({ id, notifyId = '' }: NotificationMessage) => id || notifyId
 

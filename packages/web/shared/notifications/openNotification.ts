@@ -17,20 +17,24 @@ const fromNotification = 2
 const digestPage = '/main/im/EC/digitalAiAssistantDigest/0'
 
 async function openGroup(groupNo: string) {
-  const group = await KWIMCache.getGroupManager().getGroupByGid(groupNo)
+  const groups = KWIMCache.getGroupManager()
+  const group = await groups.getGroupByGid(groupNo)
   const user = vuexBridge.getLogonUser()
   void getGroupInfoById({
     token: user?.token,
     sign: user?.sign,
     gid: group?.gid || groupNo,
-    success() {
-      if (group?.id)
-        return void $eventbus.$emit('goToMessage', { id: group.id, type: 'groupchat', stick: true })
-      logger.error({
-        message: '通过gid获取group数据失败，原因可能是群数据更新时间是最新的，所以后台没有返回群的gid信息',
-        extra: { from_id: groupNo },
-      })
-      Toast(lang('群组信息尚未同步，请稍后再试'))
+    success(info) {
+      const id = group?.id || textOf(info?.imGroupId)
+      if (!group?.id) {
+        logger.error({
+          message: '通过gid获取group数据失败，原因可能是群数据更新时间是最新的，所以后台没有返回群的gid信息',
+          extra: { from_id: groupNo },
+        })
+        if (!id) return void Toast(lang('群组信息尚未同步，请稍后再试'))
+        groups.updateCache({ id })
+      }
+      void $eventbus.$emit('goToMessage', { id, type: 'groupchat', stick: true })
     },
     error: (failure: unknown) => {
       const { message, msg } = readFields(failure)
@@ -82,13 +86,14 @@ function openByApp(message: NotificationMessage) {
 
 /** Opens what a notification is about: a group, the schedule, the assistant's digest, or the application that sent it. */
 export function openNotification(message: NotificationMessage, router?: Router): void {
-  const { type, type_detail, from_id, srcData } = givenNotification(message)
-  const kind = textOf(type_detail)
+  const { type, appId, type_detail, typeDetail, from_id, fromId, srcData } = givenNotification(message)
+  const kind = textOf(type_detail) || textOf(typeDetail)
   const source = readFields(srcData)
-  const isKnown = groupKinds.includes(kind) || textOf(type) === schedules || kind === 'copilot'
+  const isOfSchedule = [type, appId, message.appId].map(textOf).includes(schedules)
+  const isKnown = groupKinds.includes(kind) || isOfSchedule || kind === 'copilot'
   if (!isKnown) return openByApp(message)
   markNotificationRead(message)
-  if (groupKinds.includes(kind)) return void openGroup(textOf(from_id))
-  if (textOf(type) === schedules) return openSchedule(kind, source)
+  if (groupKinds.includes(kind)) return void openGroup(textOf(from_id) || textOf(fromId))
+  if (isOfSchedule) return openSchedule(kind, source)
   openDigest(source, router)
 }
