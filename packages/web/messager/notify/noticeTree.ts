@@ -56,6 +56,13 @@ async function withChildren(row: Row, room: Account, isCounted: boolean): Promis
   return { ...parent, count, allCids, ...(shown.length && { children: shown }) }
 }
 
+/** Counts a notification that was read, or is unread again. Some are counted below the category that they name. */
+export async function countNotice(catid: string, type: 'plus' | 'minus'): Promise<void> {
+  const counted = (await DBManager.notify.getCateByCid(catid)).filter(({ totalCount }) => totalCount)
+  const cid = counted.some(row => row.cid === catid) ? catid : counted.at(-1)?.cid
+  await DBManager.notify.updateCateCount({ cid: cid ?? catid, type })
+}
+
 /** The categories of an account, headed by all of them. What is unread shows only where there is something. */
 export async function noticeTree(room: Account, readType: ReadType): Promise<CategoryNode[]> {
   const isCounted = readType === 'unread'

@@ -10,7 +10,7 @@ import { DBManager, connectDatabase } from '#im/database'
 import { openDatabase } from '#im/database/testing/openDatabase'
 import { connectStore, recordChanged } from '#web/base'
 import type { CategoryNode } from '../centre/types'
-import { chosenIn, noticeTree } from './noticeTree'
+import { chosenIn, countNotice, noticeTree } from './noticeTree'
 import { notifyIncrease } from './notifyIncrease'
 import { useNotices } from './useNotices'
 
@@ -149,4 +149,12 @@ test('a category shows what is unread below it, and none where there is nothing'
     'schedule',
     'news',
   ])
+
+  // some notifications name the category above the one in which they are counted
+  const counts: number[] = []
+  for (let read = 0; read < 3; read++) {
+    await countNotice('schedule', 'minus')
+    counts.push((await noticeTree('notify_app', 'unread'))[1]?.count ?? 0)
+  }
+  expect(counts).toEqual([2, 1, 0])
 })
