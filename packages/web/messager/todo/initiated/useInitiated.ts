@@ -21,6 +21,8 @@ export function useInitiated(keywords: () => string) {
   const newest = newestRequest()
   onScopeDispose(newest.drop)
   let filter = noFilter
+  /** Those that have come. The list may have grown at its head since. */
+  let pages = 0
 
   function request(pageNo: number) {
     const { time, catid1st, catid2nd } = filter
@@ -39,7 +41,7 @@ export function useInitiated(keywords: () => string) {
   async function load() {
     const isWanted = newest.begin()
     isLoading.value = true
-    const query = request(Math.floor(items.value.length / pageSize) + 1)
+    const query = request(pages + 1)
     const ask = async () => {
       const reply = await serviceApi.todoCenter.getInitiateList(query)
       if (isWanted()) hasFailed.value = isError(reply)
@@ -50,10 +52,12 @@ export function useInitiated(keywords: () => string) {
     isLoading.value = false
     if (isError(reply)) return
     if (!reply.result) logger.warn({ message: '我发起的待办结果为空', extra: { query } })
+    pages++
     const page = reply.result ?? []
     const known = new Set(items.value.map(({ id }) => id))
-    items.value = [...items.value, ...page.filter(({ id }) => !known.has(id))]
-    isEnd.value = page.length < pageSize
+    const fresh = page.filter(({ id }) => !known.has(id))
+    items.value = [...items.value, ...fresh]
+    isEnd.value = page.length < pageSize || !fresh.length
   }
   /** Quick changes of the filter ask once. */
   const loadSoon = debounceCall(() => void load(), 100)
@@ -65,13 +69,15 @@ export function useInitiated(keywords: () => string) {
     isEnd,
     retry: () => void load(),
     loadMore() {
-      if (!isLoading.value && !isEnd.value) void load()
+      // what the service has refused waits for the user
+      if (!isLoading.value && !isEnd.value && !hasFailed.value) void load()
     },
     /** Begins anew; without a filter with all of it. */
     change(changes: Partial<typeof noFilter> = noFilter) {
       newest.drop()
       filter = { ...filter, ...changes }
       items.value = []
+      pages = 0
       isEnd.value = hasFailed.value = false
       isLoading.value = true
       loadSoon()
