@@ -48,3 +48,7 @@ export function isRefused(reason: unknown): boolean {
   const status = Number(isError(reason) && reason.response.status)
   return status >= 400 && status < 500 && !passing.includes(status)
 }
+
+/** Nobody has said what became of the request: the service may have done what it was asked for. */
+export const isUnanswered = ({ response: { status } }: ServiceError): boolean =>
+  status === undefined || status >= 500

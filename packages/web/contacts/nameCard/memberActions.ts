@@ -7,6 +7,7 @@ import { type RosterType } from '#im/cache/types'
 import { KWIMCache } from '#im/cache'
 import type { ChatType } from '#im/client'
 import { isError, serviceApi } from '#http'
+import { isUnanswered } from '#http/serviceError'
 import { Toast, cleanCacheConfirm, confirm } from '#web/base'
 import { contactCard } from '#web/shared/contactCard'
 import { refreshFollowedMembers } from '#web/shared/followedMembers'
@@ -39,9 +40,14 @@ const oneAtATime =
 
 export const interestOrCancel = oneAtATime(async member => {
   const reply = await serviceApi.contacts.interestOrCancel({ memberId: member.id })
-  if (isError(reply)) return Toast(reply.response.message)
-  member.isEspecialFollow = !member.isEspecialFollow
-  await refreshFollowedMembers()
+  if (!isError(reply)) {
+    member.isEspecialFollow = !member.isEspecialFollow
+    return refreshFollowedMembers()
+  }
+  Toast(reply.response.message)
+  // it may have been done nevertheless, and the next click would turn it back
+  const followed = isUnanswered(reply) ? await refreshFollowedMembers() : undefined
+  if (followed) member.isEspecialFollow = followed.includes(member.id)
 })
 
 async function viewFullMobile(member: Member) {

@@ -10,6 +10,8 @@ import { pageActions } from '#common/pageActions'
 import { ServiceError, serviceApi } from '#http'
 import { type MemberInfo, type MemberQuery } from '#http/contactRecords'
 import { createTestCache } from '#im/cache/testing/testCache'
+import { connectDatabase } from '#im/database'
+import { openDatabase } from '#im/database/testing/openDatabase'
 import { connectStore, recordChanged, useUserStore } from '#web/base'
 import { setLaunchApp } from '#web/base/launch'
 import { linesOf } from './informationLines'
@@ -264,6 +266,24 @@ it('turns a special follow over once, however often it is clicked', async () => 
     [[{ memberId: '2001' }]],
     ['分享名片', '取消特别关注'],
   ])
+})
+
+it('says whom the user follows when nobody has answered the request', async () => {
+  const database = openDatabase()
+  connectDatabase(database.host)
+  answerWith(infoOf)
+  vi.spyOn(contacts, 'interestOrCancel').mockResolvedValue(busy)
+  const followed = vi.spyOn(serviceApi.pile, 'getMyfollowMembers')
+  await open({ id: '2001' })
+  for (const [dataList, next] of [
+    [[{ memberId: 2001 }], '取消特别关注'],
+    [[], '设为特别关注'],
+  ] as const) {
+    followed.mockResolvedValue({ dataList: [...dataList] })
+    await press('特别关注')
+    await vi.waitFor(() => expect(buttons('.actions')[1]).toBe(next))
+  }
+  database.close()
 })
 
 it('lists the sub-agents for the name typed last, and goes on with a page that failed', async () => {

@@ -2,8 +2,9 @@ import { shallowRef } from 'vue'
 import { type MemberPickerResult } from '#common/hostedPages'
 import { lang } from '#common/language'
 import { pageActions } from '#common/pageActions'
-import { isError, serviceApi } from '#http'
+import { type ServiceError, isError, serviceApi } from '#http'
 import { type Id, type PersonEntry } from '#http/requestParts'
+import { isUnanswered } from '#http/serviceError'
 import { Toast } from '#web/base'
 import { refreshFollowedMembers } from '#web/shared/followedMembers'
 import { normalizeSelectedMembers } from '#web/shared/forwarding/targets'
@@ -47,6 +48,12 @@ export function useSpecialFollows() {
     void refreshFollowedMembers()
   }
 
+  function fail(reply: ServiceError) {
+    Toast(reply.response.message)
+    // it may have been done nevertheless
+    if (isUnanswered(reply)) refresh()
+  }
+
   /** The service turns a follow on and off with one request: a second one would bring it back. */
   const asked = new Set<string>()
   async function cancel(id: Id) {
@@ -55,14 +62,14 @@ export function useSpecialFollows() {
     asked.add(memberId)
     const reply = await contacts.interestOrCancel({ memberId })
     asked.delete(memberId)
-    if (isError(reply)) return void Toast(reply.response.message)
+    if (isError(reply)) return fail(reply)
     focusList.value = focusList.value.filter(person => String(person.memberId) !== memberId)
     refresh()
   }
 
   async function follow(result: MemberPickerResult) {
     const reply = await contacts.batchAddSpecialFocus({ memberIds: newlyPicked(result).join(',') })
-    if (isError(reply)) return void Toast(reply.response.message)
+    if (isError(reply)) return fail(reply)
     refresh()
   }
 
