@@ -2,6 +2,7 @@ import { $eventbus } from '#common/eventbus'
 import { logger } from '#common/logger'
 import { isError } from '#http'
 import { type CreatedGroup, createGroup } from '#http/callbacks/groups'
+import { isUnanswered } from '#http/serviceError'
 import { KWIMCache } from '#im/cache'
 import { Toast, useUserStore } from '#web/base'
 import { type LaunchGroupMember, splitMembers } from './members'
@@ -31,10 +32,12 @@ const ownFields = ({ kind, photo, introduction, isPub }: GroupPlan) =>
         public: Number(isPub),
       }
 
+const groups = () => KWIMCache.getGroupManager()
+
 /** Everybody else hears of the group by a message; for its creator it is there at once. */
 function keep(group: CreatedGroup) {
   const { imGroupId, gid = '', groupType, qzId = '', ytenantId, name, superFlag } = group
-  KWIMCache.getGroupManager().updateCache({
+  groups().updateCache({
     id: imGroupId,
     gid: String(gid),
     groupType,
@@ -47,33 +50,73 @@ function keep(group: CreatedGroup) {
   void KWIMCache.database.groupDBManager.updateGroupCate([group])
 }
 
-/** Answers whether the group is there now. Without, the user has been told why. */
-export async function createSceneGroup(
-  plan: GroupPlan,
-  { securityKey, autoEnter }: { securityKey: string; autoEnter: boolean },
-): Promise<boolean> {
-  const { token, sign, member_id } = useUserStore().userInfo
-  const group = await createGroup({
-    token,
-    sign,
-    memberId: Number(member_id),
-    name: plan.name,
-    qz_id: Number(plan.spaceId),
-    grade: plan.isCheckNewMember ? 0 : 1,
-    superFlag: Number(plan.isSuperGroup),
-    securityKey,
-    ...ownFields(plan),
-    ...splitMembers(plan.members),
-  })
-  if (isError(group)) {
+/** The groups that the user has founded, as the local table has them. */
+async function ownGroups() {
+  const me = KWIMCache.chat.getUserID()
+  const all = await groups()
+    .getAll()
+    .catch(() => undefined)
+  return all?.filter(({ creater }) => creater === me)
+}
+
+/** Finds a group of that name which the user has founded since. */
+async function newGroupFinder() {
+  const before = await ownGroups()
+  const known = new Set(before?.map(({ id }) => id))
+  return async (name: string) => {
+    const now = before && (await ownGroups())
+    return now?.find(group => !known.has(group.id) && group.name?.trim() === name.trim())?.id
+  }
+}
+
+/** So long the news of a new group may take, in ms. */
+const newsTime = 1000
+
+/**
+ * Makes the group of one form. When nobody answers, the service may have made it all the same: then it is taken as it
+ * is, for another request would make a second one.
+ */
+export function groupMaker({ autoEnter }: { autoEnter: boolean }) {
+  /** Since the first request that nobody has answered. */
+  let findMade: Awaited<ReturnType<typeof newGroupFinder>> | undefined
+
+  function enter(id: string): true {
+    if (autoEnter) void $eventbus.$emit('goToMessage', { id, type: 'groupchat', stick: true })
+    return true
+  }
+
+  /** Answers whether the group is there now. Without, the user has been told why. */
+  return async function createSceneGroup(plan: GroupPlan, securityKey: string): Promise<boolean> {
+    const late = await findMade?.(plan.name)
+    if (late) return enter(late)
+    findMade ??= await newGroupFinder()
+    const { token, sign, member_id } = useUserStore().userInfo
+    const group = await createGroup({
+      token,
+      sign,
+      memberId: Number(member_id),
+      name: plan.name,
+      qz_id: Number(plan.spaceId),
+      grade: plan.isCheckNewMember ? 0 : 1,
+      superFlag: Number(plan.isSuperGroup),
+      securityKey,
+      ...ownFields(plan),
+      ...splitMembers(plan.members),
+    })
+    if (!isError(group)) {
+      const { imGroupId: id, gid, superFlag } = group
+      logger.info({ message: '创建群成功', extra: { id, gid, superFlag } })
+      keep(group)
+      return enter(id)
+    }
     const { code, message } = group
     logger.error({ message: '创建群失败', extra: { code, message } })
+    if (isUnanswered(group)) {
+      await new Promise<void>(resolve => KWIMCache.clock.after(newsTime, resolve))
+      const made = await findMade(plan.name)
+      if (made) return enter(made)
+    } else findMade = undefined
     Toast({ message, duration: 3500 })
     return false
   }
-  const { imGroupId: id, gid, superFlag } = group
-  logger.info({ message: '创建群成功', extra: { id, gid, superFlag } })
-  keep(group)
-  if (autoEnter) void $eventbus.$emit('goToMessage', { id, type: 'groupchat', stick: true })
-  return true
 }

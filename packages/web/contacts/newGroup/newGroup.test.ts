@@ -9,6 +9,7 @@ import { pageActions } from '#common/pageActions'
 import { ServiceError, serviceApi } from '#http'
 import { createGroup } from '#http/callbacks/groups'
 import { createTestCache } from '#im/cache/testing/testCache'
+import { type StoredGroup } from '#im/database'
 import { connectStore, useUserStore } from '#web/base'
 import { openLaunchGroupChatDialog } from './openLaunchGroupChatDialog'
 
@@ -17,7 +18,7 @@ vi.mock(import('#http/callbacks/groups'), async original => ({
   createGroup: vi.fn(),
 }))
 
-const refused = new ServiceError({ code: 5, message: '服务忙' })
+const refused = new ServiceError({ code: 5, message: '服务忙', response: { status: 200 } })
 const isInSameSpace = vi.spyOn(serviceApi.contacts, 'isInSameSpace')
 const checkSecurityPopup = vi.spyOn(serviceApi.group, 'checkSecurityPopup')
 const getConfigInfo = vi.spyOn(serviceApi.group, 'getConfigInfo')
@@ -47,7 +48,8 @@ pageActions.openSafeGuardDialog.ownedBy(async () => config => {
 })
 
 const goToMessage = vi.fn()
-let cache: ReturnType<typeof createTestCache>['cache']
+let world: ReturnType<typeof createTestCache>
+let cache: (typeof world)['cache']
 let dialog: ReturnType<typeof openLaunchGroupChatDialog>
 
 beforeEach(() => {
@@ -56,7 +58,8 @@ beforeEach(() => {
   connectStore()
   const userInfo = { member_id: '1001', name: '张三', qz_id: '8', tenant_id: 't7', token: 't' }
   useUserStore().update_userinfo({ userInfo })
-  cache = createTestCache().cache
+  world = createTestCache()
+  cache = world.cache
   cache.getDigestManager().updateSpaceCache([
     { id: '7', name: '星河科技', tenantId: 't7' },
     { id: '8', name: '蓝海创新', tenantId: 't8' },
@@ -150,6 +153,27 @@ it('creates one inner group, enters it, and keeps the form when the service refu
   expect(cache.getGroupManager().get('group_7_51')).toMatchObject({ gid: '51', spaceId: '7', name: '筹备' })
   expect(goToMessage).toHaveBeenCalledWith({ id: 'group_7_51', type: 'groupchat', stick: true })
   expect(dialog.element.isConnected).toBe(false)
+})
+
+it.each(['at once', 'late'])('makes a group once when nobody answers, and hears of it %s', async time => {
+  const founded = (id: string) => ({ id, name: '筹备', creater: '1001' }) as StoredGroup
+  const stored = vi.spyOn(cache.getGroupManager(), 'getAll').mockResolvedValue([founded('group_7_1')])
+  const hear = () => void stored.mockResolvedValue([founded('group_7_1'), founded('group_7_52')])
+  const silence = new ServiceError({ code: 'ERR_NETWORK', message: '网络异常，请检查网络' })
+  vi.mocked(createGroup).mockResolvedValue(silence)
+  await open(['李四', '王五'])
+  await write('群名称', '筹备')
+  await confirm()
+  if (time === 'at once') hear()
+  await world.pass(1000)
+  expect(dialog.element.isConnected).toBe(time === 'late')
+  if (time === 'late') {
+    hear()
+    await confirm()
+  }
+  expect(dialog.element.isConnected).toBe(false)
+  expect(createGroup).toHaveBeenCalledOnce()
+  expect(goToMessage).toHaveBeenCalledWith({ id: 'group_7_52', type: 'groupchat', stick: true })
 })
 
 it('makes no inner group with people from outside while the service still looks at them', async () => {

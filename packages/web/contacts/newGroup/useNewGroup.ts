@@ -6,7 +6,7 @@ import { logger } from '#common/logger'
 import { pageActions } from '#common/pageActions'
 import { isError, serviceApi } from '#http'
 import { Toast, useUserStore } from '#web/base'
-import { type GroupPlan, createSceneGroup } from './createSceneGroup'
+import { type GroupPlan, groupMaker } from './createSceneGroup'
 import { type LaunchGroupMember, getNormalGroupName, membersOf, splitMembers } from './members'
 import { pickMembers } from './pickMembers'
 import { useGroupPhoto } from './useGroupPhoto'
@@ -79,9 +79,10 @@ export function useNewGroup(
   }
 
   const isSubmitting = ref(false)
+  const createSceneGroup = groupMaker({ autoEnter })
 
   async function create(plan: GroupPlan, securityKey = '') {
-    const isDone = await createSceneGroup(plan, { securityKey, autoEnter })
+    const isDone = await createSceneGroup(plan, securityKey)
     isSubmitting.value = false
     if (isDone) close()
   }
