@@ -1,10 +1,15 @@
 import { readFields } from '#common/json'
 import { isError, serviceApi } from '#http'
+import { answered } from '../todo/answered'
 import type { CentreSettings } from './types'
 
-/** The user's own settings of to-dos and notices; nothing when the service could not say them. */
-export async function readCentreSettings(): Promise<CentreSettings | undefined> {
-  const reply = await serviceApi.todoCenter.getSettingInfo()
+/**
+ * The user's own settings of to-dos and notices; nothing when the service could not say them. As long as they are
+ * wanted, a service that is away is asked again.
+ */
+export async function readCentreSettings(isWanted?: () => boolean): Promise<CentreSettings | undefined> {
+  const ask = () => serviceApi.todoCenter.getSettingInfo()
+  const reply = await (isWanted ? answered('读取消息中心设置', ask, isWanted) : ask())
   if (isError(reply) || reply.flag !== 0) return
   return readFields(reply.result?.content)
 }

@@ -1,7 +1,8 @@
-import { computed } from 'vue'
+import { computed, onScopeDispose } from 'vue'
 import { lang } from '#common/language'
 import { logger } from '#common/logger'
 import { sendMsgToWidge } from '#common/mainWindow'
+import { newestRequest } from '#common/newestRequest'
 import { Toast } from '#web/base'
 import { changeCentreSettings } from '../centre/settings'
 import type { CategoryNode, CentreSettings } from '../centre/types'
@@ -19,7 +20,12 @@ interface Asked {
 
 /** What the user chooses in the bar above the list. */
 export function useTodoFilters({ filters, change }: TodoList, risk: RiskChoice, asked: Asked) {
+  /** Ends with the user's own choice. */
+  const orders = newestRequest()
+  onScopeDispose(orders.drop)
+
   async function keepOrder(settings: CentreSettings) {
+    orders.drop()
     if (await changeCentreSettings(settings)) return
     logger.warn({ message: '设置排序失败', extra: { settings } })
     Toast(lang('设置排序失败'))
@@ -71,8 +77,9 @@ export function useTodoFilters({ filters, change }: TodoList, risk: RiskChoice, 
     async takeOrders() {
       const isOther = (known: SortChoice) =>
         known.sortMode !== filters.value.sortMode || known.timeMode !== filters.value.timeMode
-      const known = await firstSortChoice(late => isOther(late) && change(late))
-      filters.value = { ...filters.value, ...known }
+      const isWanted = orders.begin()
+      const known = await firstSortChoice(isWanted, late => isOther(late) && change(late))
+      if (isWanted()) filters.value = { ...filters.value, ...known }
     },
   }
 }

@@ -10,6 +10,8 @@ import { createTestCache } from '#im/cache/testing/testCache'
 import { connectDatabase } from '#im/database'
 import { openDatabase } from '#im/database/testing/openDatabase'
 import { connectStore, recordChanged } from '#web/base'
+import { useRiskCategories } from '../risk/useRiskCategories'
+import { useTodoFilters } from '../useTodoFilters'
 import { type TodoFilters, noFilters, noRisk, todoRequest } from './filters'
 import { readPlan } from './queryPlan'
 import { useLiveTodos } from './useLiveTodos'
@@ -189,6 +191,33 @@ describe('the list', () => {
     await push('onTodoDone', todo(70, { doneStatus: 1 }))
     expect([ids()[0], ids().at(-1)]).toEqual(['t70', 't41'])
   })
+})
+
+test('the order that the service keeps comes late, unless the user has chosen another one', async () => {
+  stored = range(1, 2).map(n => todo(n))
+  vi.spyOn(serviceApi.todoCenter, 'configSettingInfo').mockResolvedValue({ flag: 0 })
+  const read = vi.spyOn(serviceApi.todoCenter, 'getSettingInfo')
+  const kept = { flag: 0, result: { content: JSON.stringify({ todoSort: { sortType: 'asc' } }) } }
+  const begin = () =>
+    scope.run(() => {
+      list.change({ sortMode: 'desc' })
+      const chosen = useTodoFilters(list, useRiskCategories(), { multiSelect() {}, ignoreAll() {} })
+      void chosen.takeOrders()
+      return chosen
+    })!
+  read.mockResolvedValueOnce(new ServiceError({ code: 503, message: '服务繁忙' })).mockResolvedValue(kept)
+  begin()
+  await vi.waitFor(() => expect(list.filters.value.sortMode).toBe('asc'))
+
+  let answer = (_reply: typeof kept) => {}
+  read.mockReturnValueOnce(new Promise(done => (answer = done)))
+  const { onMenuAction } = begin()
+  await settle(400)
+  onMenuAction('todo_sort', 'asc')
+  onMenuAction('todo_sort', 'desc')
+  answer(kept)
+  await settle(400)
+  expect(list.filters.value.sortMode).toBe('desc')
 })
 
 const filters: TodoFilters = {

@@ -27,9 +27,9 @@ export const doneSortOf = (timeMode: DoneSortField): CentreSettings => ({
 })
 
 /** The user's orders; nothing while the service does not say them. A choice of an older client moves to the service. */
-export async function readSortChoice(): Promise<SortChoice | undefined> {
+export async function readSortChoice(isWanted?: () => boolean): Promise<SortChoice | undefined> {
   const [settings, oldTodo, oldDone] = await Promise.all([
-    readCentreSettings(),
+    readCentreSettings(isWanted),
     readTodoSortCache(0),
     readTodoSortCache(1),
   ])
@@ -50,10 +50,13 @@ export async function readSortChoice(): Promise<SortChoice | undefined> {
 const patience = 300
 
 /** The order in which the list begins. One that comes too late is told of, for the list to begin anew. */
-export async function firstSortChoice(late: (choice: SortChoice) => void): Promise<SortChoice | undefined> {
+export async function firstSortChoice(
+  isWanted: () => boolean,
+  late: (choice: SortChoice) => void,
+): Promise<SortChoice | undefined> {
   let isLate = false
-  const asked = readSortChoice().then(choice => {
-    if (choice && isLate) late(choice)
+  const asked = readSortChoice(isWanted).then(choice => {
+    if (choice && isLate && isWanted()) late(choice)
     return choice
   })
   const choice = await Promise.race([
