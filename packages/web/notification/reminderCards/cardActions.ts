@@ -30,24 +30,32 @@ const isServicePath = (url: string) => /^\/(?![/\\])/.test(url)
 export function cardActions(stack: Stack, askReason: (refusal: Refusal) => void) {
   const failed = (error: unknown) => logger.warn({ message: '强提醒卡片打开失败', extra: { error } })
 
+  /** Invitations whose answer is on its way: a second click asks for nothing again. */
+  const accepting = new Set<string>()
+
   function accept(action: Fields, card: StackedCard) {
     const data = fieldsOf(action.data)
+    if (accepting.has(card.dialogId)) return
+    accepting.add(card.dialogId)
+    const end = () => void accepting.delete(card.dialogId)
     void pageActions
       .checkScheduleConflict({
         schedule: data,
         callback({ type }) {
           stack.dismiss(action, card)
-          if (type !== 'confirm') return
+          if (type !== 'confirm') return end()
           void acceptScheduleInvite({
             token: vuexBridge.getLogonUser()?.token,
             scheduleId: textOf(data.sid),
             businessIds: [data.businessIds].flat().map(textOf),
             success() {
+              end()
               Toast(lang('已接受'))
               $eventbus.$emit('onScheduleStateChange', {})
               bridge()?.messaging.send('widget.refresh', WidgetId.SCHEDULE_DAY)
             },
             error(failure?: { msg?: string }) {
+              end()
               // the invitation is still open: its card comes back
               Toast(failure?.msg || lang('网络环境差，请稍后再试。'))
               stack.show({ dialogVersion: card.dialogVersion, dialogs: [card] })
@@ -55,7 +63,10 @@ export function cardActions(stack: Stack, askReason: (refusal: Refusal) => void)
           })
         },
       })
-      .catch(failed)
+      .catch(error => {
+        end()
+        failed(error)
+      })
   }
 
   function openGroupApp(data: Fields) {

@@ -64,7 +64,7 @@ test('an address keeps the names that its card does not have', () => {
 describe('a click', () => {
   const stack = createStack()
   const refusals: Refusal[] = []
-  const click = cardActions(stack, refusal => refusals.push(refusal))
+  let click: ReturnType<typeof cardActions>
   const request = vi.spyOn(serviceApi.common, 'requestCommonAPI').mockResolvedValue({} as never)
   const custom = (operationType: string, data: object = {}) => ({
     type: 'custom',
@@ -75,6 +75,7 @@ describe('a click', () => {
 
   beforeEach(() => {
     vi.clearAllMocks()
+    click = cardActions(stack, refusal => refusals.push(refusal))
     stack.close(stack.totalList.value)
     stack.show({ dialogs: [card('old', 1), card('new', 2)] })
   })
@@ -115,9 +116,18 @@ describe('a click', () => {
       expect(left()).toEqual(['old'])
       error?.({ msg: '日程已取消' } as never)
     })
-    click([custom('allowSchedule', { sid: 's', businessIds: ['b'] })], front())
+    const invitation = [custom('allowSchedule', { sid: 's', businessIds: ['b'] })]
+    click(invitation, front())
     await vi.waitFor(() => expect(accept).toHaveBeenCalled())
     expect([accept.mock.calls[0]![0], left()]).toMatchObject([{ scheduleId: 's' }, ['old', 'new']])
+
+    // an impatient user accepts it once
+    let answer = (_given: { type: string }) => {}
+    const check = vi.spyOn(pageActions, 'checkScheduleConflict')
+    check.mockReset().mockImplementation(async ({ callback }) => void (answer = callback))
+    for (let times = 0; times < 2; times++) click(invitation, front())
+    answer({ type: 'cancel' })
+    expect([check.mock.calls.length, left()]).toEqual([1, ['old']])
   })
 
   test('tells others of what it does not know itself', () => {

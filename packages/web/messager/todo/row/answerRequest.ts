@@ -65,11 +65,15 @@ const answers: Record<RequestKind, Answer> = {
 const sharedStart = (key: string) =>
   new RegExp(`^${escapePattern(key.split('_').slice(0, 4).join('_'))}(_|$)`, 'i')
 
+/** Requests whose answer is on its way: the first click counts. */
+const asked = new Set<string>()
+
 /** Accepts or refuses a request to join a group or a space, or to enlarge a group. */
 export function answerRequest(todo: IMTodo, accept: boolean): void {
   const kind = requestKindOf(todo)
   const { businessKey = '', businessData = {} } = todo
-  if (!kind) return
+  if (!kind || asked.has(todo.id)) return
+  asked.add(todo.id)
   void serviceApi.todoCenter.sendTodoRead({ primaryId: todo.id })
   const { states, send } = answers[kind]
   const { token, sign } = vuexBridge.getLogonUser() ?? {}
@@ -77,7 +81,13 @@ export function answerRequest(todo: IMTodo, accept: boolean): void {
   void send(businessData, accept, {
     token,
     sign,
-    success: () => KWIMCache.getTodoManager().sysPending(which, states[accept ? 0 : 1]),
-    error: failure => Toast(failure?.message || failure?.msg || lang('操作失败，请稍后再试')),
+    success() {
+      asked.delete(todo.id)
+      KWIMCache.getTodoManager().sysPending(which, states[accept ? 0 : 1])
+    },
+    error(failure) {
+      asked.delete(todo.id)
+      Toast(failure?.message || failure?.msg || lang('操作失败，请稍后再试'))
+    },
   })
 }

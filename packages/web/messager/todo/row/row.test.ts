@@ -134,8 +134,10 @@ describe('a request', () => {
     expect(todo.pending).toBeUndefined()
     isRefused = false
     answerRequest(todo, accept)
+    answerRequest(todo, !accept)
     await vi.waitFor(() => expect(todo.pending).toBe(pending))
-    expect(service.requests.filter(request => request.path.endsWith(path))).toHaveLength(2)
+    const answers = service.requests.filter(request => !request.path.endsWith('items/read'))
+    expect(answers.map(request => request.path.endsWith(path))).toEqual([true, true])
     document.body.innerHTML = ''
   })
 
