@@ -76,7 +76,7 @@ export function useJumps(
     if (sessionVersion && isThere) {
       state.sessionBox = sessionVersion
       await anchor(place)
-    } else if (!messages.hasPage()) await messages.requestPreData()
+    } else if (!messages.hasPage()) messages.fillUp()
   }
 
   /** The top button. */

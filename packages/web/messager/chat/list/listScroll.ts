@@ -94,7 +94,7 @@ export function useListScroll({ viewport, body }: ListElements, messages: Messag
     const { length } = list.value
     if (length === filledWith || loading.value || !(isShort || isTopFoldGrowing())) return
     filledWith = length
-    void requestPreData()
+    messages.fillUp()
   }
 
   /** Sizes are known now, and nothing is painted yet. */

@@ -124,6 +124,22 @@ it('asks again after a failure, and shows meanwhile what lies on this computer',
   ])
 })
 
+it('fills a list that nobody can scroll, as soon as the service is there', async () => {
+  await groupWith(100, 98)
+  world.answers.chat.getHistoryMessage = ({ error }) => error?.('busy')
+  const messages = open()
+  messages.fillUp()
+  expect(await shown(messages)).toBe('98-100')
+  messages.fillUp()
+  await world.pass(600)
+  expect([await shown(messages), askedRanges().length]).toEqual(['98-100', 2])
+  await local.DBManager.message.insertMessage(conversation('g1', 97))
+  await world.pass(2000)
+  expect(await shown(messages)).toBe('78-100')
+  await world.pass(120_000)
+  expect([await shown(messages), askedRanges().length]).toEqual(['78-100', 2])
+})
+
 it('shows a part in the middle without what comes after it, until that joins', async () => {
   await groupWith(100)
   const messages = open()

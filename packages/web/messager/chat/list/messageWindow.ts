@@ -2,6 +2,7 @@ import { computed, onScopeDispose, ref, watch } from 'vue'
 import { systemClock } from '#common/clock'
 import { logger } from '#common/logger'
 import { newestRequest } from '#common/newestRequest'
+import { untilAnswered } from '#common/untilAnswered'
 import { KWIMCache } from '#im/cache'
 import { type IMMessage } from '#im/cache/messages/message'
 import { ask, isCard } from '#im/client'
@@ -79,7 +80,11 @@ export function useMessageWindow(
 
   /** Of overlapping loads the last one holds, and none once the conversation is closed. */
   const load = newestRequest()
-  onScopeDispose(load.drop)
+  let isClosed = false
+  onScopeDispose(() => {
+    isClosed = true
+    load.drop()
+  })
 
   /** As long as nothing else is there, what lies on this computer of the end of the conversation will do. */
   function showStored(): void {
@@ -141,8 +146,10 @@ export function useMessageWindow(
 
   const joins = (range: VersionRange) => range.end >= (start.value ?? Infinity) && range.start <= knownEnd()
 
+  const shownPages = ref(0)
   /** What joins the range makes it longer. Anything else takes its place. */
   function show(range: VersionRange, newest = 0): void {
+    shownPages.value++
     beforeShown()
     const from = start.value ?? Infinity
     const to = knownEnd()
@@ -229,8 +236,22 @@ export function useMessageWindow(
     }
   }
 
+  /** The page before the first message. After a failure the same one is asked for again. */
+  async function requestPreData(pace?: Pace): Promise<boolean> {
+    if (loading.value || topEnd.value) return false
+    const to = start.value
+    if (to === undefined) return getHistoryMessage()
+    return getHistoryMessage({ start: Math.max(to - paging.size, 0), end: to }, pace)
+  }
+
+  /** How many pages were there when one was last asked for that nobody had scrolled to. */
+  const filledAt = ref(-1)
+  const isFilling = computed(() => filledAt.value === shownPages.value && !topEnd.value)
+
   return {
     loading,
+    /** Messages are missing where the user looks, and will come. */
+    isMissing: computed(() => loading.value || isFilling.value),
     list,
     agList,
     topEnd,
@@ -241,12 +262,22 @@ export function useMessageWindow(
     /** Whether the range reaches the version, which need not have a message any more. */
     reaches: (version: number) => version > (start.value ?? Infinity) && version <= (end.value ?? Infinity),
 
-    /** The page before the first message. After a failure the same one is asked for again. */
-    async requestPreData(pace?: Pace): Promise<boolean> {
-      if (loading.value || topEnd.value) return false
-      const to = start.value
-      if (to === undefined) return getHistoryMessage()
-      return getHistoryMessage({ start: Math.max(to - paging.size, 0), end: to }, pace)
+    requestPreData,
+
+    /** The same for a list that is too short to scroll in: the page comes, however long the service is away. */
+    fillUp(): void {
+      if (isFilling.value) return
+      const before = (filledAt.value = shownPages.value)
+      untilAnswered(
+        ({ success, error }: { success?: () => void; error?: () => void }) =>
+          void requestPreData().then(isThere => (isThere || topEnd.value ? success?.() : error?.())),
+        {},
+        {
+          event: `page${id}`,
+          isWanted: () => !isClosed && shownPages.value === before,
+          clock: KWIMCache.clock,
+        },
+      )
     },
 
     /** The page after the last message. */
