@@ -104,6 +104,35 @@ describe('mentions', () => {
     expect(await composer.sent()).toMatchObject([{ atuser: ['1003', '1004'] }])
   })
 
+  const join = (id: string, name: string) => {
+    composer.cache.getRosterManager().updateCache({ id, name })
+    const members = [{ id, joinDate: 9 }]
+    composer.cache.getGroupManager().updateCache({ id: 'g1', strong: true, members })
+  }
+
+  test('reach who is marked, also when somebody joins the group meanwhile', async () => {
+    await composer.type('@')
+    await composer.press(down)
+    join('1005', 'An')
+    await composer.pass(20)
+    await flushPromises()
+    expect(names()).toEqual(['An', 'Li Na', '李四', '王五'])
+    await composer.press(enter)
+    expect(text()).toBe(' @李四 ')
+  })
+
+  test('reach one of two members with the same name', async () => {
+    join('1005', '李四')
+    await composer.type('请')
+    for (const place of [0, 1]) {
+      await composer.press(backspace)
+      await composer.type('@李')
+      await composer.view.findAll('.member')[place]!.trigger('click')
+    }
+    await composer.press(enter)
+    expect(await composer.sent()).toMatchObject([{ atuser: ['1005'] }])
+  })
+
   test('do not reach a robot that is switched off', async () => {
     const id = 'a-robot-1'
     composer.cache.getGroupManager().updateCache({ id: 'g1', strong: true, members: [{ id, name: '值班' }] })
@@ -157,6 +186,17 @@ describe('drafts', () => {
     await composer.view.setProps({ canSendMsg: true })
     expect(text()).toBe('稍后说')
   })
+})
+
+test('a relay is offered for what looks like a list of people', async () => {
+  await composer.open('g1')
+  for (const [more, isOffered] of [
+    ['聚餐\n10', false],
+    ['、张三', true],
+  ] as const) {
+    await composer.type(more)
+    expect(composer.view.find('.relay-hint').exists()).toBe(isOffered)
+  }
 })
 
 test('a group that is muted while it is open takes no text until that ends', async () => {

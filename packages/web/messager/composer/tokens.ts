@@ -21,7 +21,7 @@ export function tokenAfter(text: string, names: readonly string[]) {
 }
 
 /** Looks like a list that others are to add themselves to: it says so, or has a numbered line below another one. */
-export const looksLikeRelay = (text: string) => /接龙|.\n+\d[.、，。,]/.test(text)
+export const looksLikeRelay = (text: string) => /接龙|.\n+\d+[.、，。,]/.test(text)
 
 /** What was typed after the "@" that stands before the cursor; nothing when there is none. */
 export const keywordBefore = (text: string) => /@([^\s@]*)$/.exec(text)?.[1]

@@ -17,7 +17,14 @@ export function useMentions(editor: () => ComposerEditor, conversation: () => Op
     return member?.roster && mentionName(member)
   }
 
+  /** Somebody else of that name may have been picked before, and deleted again. */
+  function dropDeleted(name: string) {
+    if (editor().text().includes(`@${name} `)) return
+    for (const id of Object.keys(atUser)) if (atUser[id] === name) delete atUser[id]
+  }
+
   function insert(id: string, name: string, start = '') {
+    dropDeleted(name)
     editor().insert([{ insert: `${start}@${name} ` }])
     // not before: an empty text mentions nobody
     atUser[id] = name
