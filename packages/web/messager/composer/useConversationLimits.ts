@@ -22,10 +22,14 @@ async function askDirectBucket(conversation: OpenConversation): Promise<boolean 
   return isError(reply) ? undefined : reply.directBucket === 'true'
 }
 
+/** A tenant whose answer did not come is asked about again with the next conversation. */
 async function askLargestFile(tenant: string): Promise<number> {
   const { token, sign } = vuexBridge.getLogonUser() ?? {}
   const reply = await getFileSizeLimit({ token, sign, ytenantId: tenant })
-  return (!isError(reply) && reply?.maxSize) || defaultLimit
+  if (isError(reply)) return defaultLimit
+  const size = reply?.maxSize || defaultLimit
+  largestFiles.set(tenant, size)
+  return size
 }
 
 /** Learns what may be sent to the open conversation, while nothing waits for it. */
@@ -43,7 +47,6 @@ export function useConversationLimits(conversation: () => OpenConversation) {
     if (!largestFiles.has(tenant)) {
       asked.push(
         askLargestFile(tenant).then(size => {
-          largestFiles.set(tenant, size)
           if (isStillOpen()) setUploadLimits({ fileMaxSizeLimit: size })
         }),
       )
