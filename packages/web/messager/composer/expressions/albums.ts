@@ -32,18 +32,26 @@ export function stickersOf(content: ExpressionContent, tab: string): StickerReco
   return (Array.isArray(held) ? held : held?.emoticonList) ?? []
 }
 
-async function loadAlbum(albumId: string): Promise<[string, AlbumInfo][]> {
+type Held = [tab: string, stickers: ExpressionContent[string]]
+
+/** What could not be had now stays as it was. */
+function former(tab: string): Held[] {
+  const held = storedContent()[tab]
+  return held ? [[tab, held]] : []
+}
+
+async function loadAlbum(albumId: string): Promise<Held[]> {
   const album = await serviceApi.sticker.getAlbumInfo(albumId)
   if (!isError(album)) return [[album.albumId, album]]
   logger.warn({ message: '查询表情专辑失败', extra: { albumId, err: album } })
-  return []
+  return former(albumId)
 }
 
-async function loadFavorites(): Promise<[string, StickerRecord[]][]> {
+async function loadFavorites(): Promise<Held[]> {
   const stickers = await serviceApi.sticker.getFavoriteStickers()
   if (!isError(stickers)) return [['favorite', Array.isArray(stickers) ? stickers : []]]
   logger.warn({ message: '查询收藏表情失败', extra: { err: stickers } })
-  return []
+  return former('favorite')
 }
 
 /** Fetches the stickers once a day. The panel reads them from the page's storage. */

@@ -50,8 +50,12 @@ test('albums are fetched once a day; after a failure with the next chance', asyn
   expect(storedAlbums()).toHaveLength(2)
   expect(Object.keys(loader.expressionContent.value!)).toEqual(['cats', 'favorite'])
   clock.advance(3600_000)
+  askAlbum.mockResolvedValue(failure)
+  askFavorites.mockResolvedValue(failure)
   await loader.refresh()
   expect(askAlbums).toHaveBeenCalledTimes(3)
+  // what could not be had again stays
+  expect(Object.keys(loader.expressionContent.value!)).toEqual(['cats', 'favorite'])
 })
 
 test('a sticker is offered for its whole name or description alone', async () => {
