@@ -11,6 +11,8 @@ const service = vi.hoisted(() => ({
   resetGroupRobot: vi.fn(),
 }))
 vi.mock('#http/callbacks/groupRobots', () => service)
+const getGroupDigital = vi.hoisted(() => vi.fn())
+vi.mock(import('#http/callbacks/groupTools'), async original => ({ ...(await original()), getGroupDigital }))
 
 enableAutoUnmount(afterEach)
 beforeEach(() => void messageStage())
@@ -66,4 +68,18 @@ it('gives a robot a new address, and takes it out of the group', async () => {
     'reset',
     'delete',
   ])
+})
+
+it('asks whether a robot is gone when the answer to its removal was lost', async () => {
+  service.detailGroupRobot.mockResolvedValue(robot)
+  service.removeGroupRobot.mockResolvedValue(refusal)
+  const robots = (...ids: number[]) => ({ robotInfoVO: { addedRobotInfoList: ids.map(id => ({ id })) } })
+  getGroupDigital.mockResolvedValueOnce(refusal).mockResolvedValueOnce(robots(3, 4))
+  const { view, press } = await open('admin')
+  await press('移除机器人')
+  await press('移除机器人')
+  expect(view.emitted('changeView')).toBeUndefined()
+  getGroupDigital.mockResolvedValue(robots(4))
+  await press('移除机器人')
+  expect(view.emitted('changeView')).toMatchObject([[{ changed: 'delete' }]])
 })

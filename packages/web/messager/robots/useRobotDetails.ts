@@ -11,6 +11,7 @@ import {
   removeGroupRobot,
   resetGroupRobot,
 } from '#http/callbacks/groupRobots'
+import { getGroupDigital } from '#http/callbacks/groupTools'
 import { KWIMCache } from '#im/cache'
 import type { IMGroup } from '#im/cache/groups/group'
 import { Toast, confirm, follow } from '#web/base'
@@ -63,9 +64,18 @@ export function useRobotDetails({ groupId, iD = '', robotInfo }: RobotDetailsPro
       Toast(lang('Webhook重置成功'))
     })
 
+  /** The answer may have been lost once the robot was out of the group. */
+  async function isGone() {
+    const { accessToken, sign, id } = asker()
+    const reply = await getGroupDigital({ accessToken, sign, gid: group.value?.getGid() ?? '' })
+    const robots = isError(reply) ? undefined : reply.robotInfoVO?.addedRobotInfoList
+    return Boolean(robots && !robots.some(one => String(one.id) === String(id)))
+  }
+
   const remove = () =>
     once(async () => {
-      if (isError(await removeGroupRobot(asker()))) return void Toast(lang('移除机器人失败'))
+      const isFailed = isError(await removeGroupRobot(asker())) && !(await isGone())
+      if (isFailed) return void Toast(lang('移除机器人失败'))
       Toast(lang('移除机器人成功'))
       removed()
     })

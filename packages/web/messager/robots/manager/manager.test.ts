@@ -85,13 +85,32 @@ it('adds a robot that is found by its name, and knows of it at once', async () =
   await press('Meeting notes')
   vi.mocked(robots.addGroupRobot).mockImplementation(async ({ success }) => {
     answer([robot('Meeting notes')])
-    success?.({ id: '1', name: 'Meeting notes', accessToken: 'https://hook' })
-    return failure
+    const groupDetail = { id: '1', name: 'Meeting notes', accessToken: 'https://hook' }
+    success?.(groupDetail)
+    return { groupDetail }
   })
   await press('添加机器人')
   expect(shown()).toContain('https://hook')
   await press('关闭')
   expect(reported.mock.calls).toMatchObject([[{ list: [{ name: 'Meeting notes' }] }]])
+})
+
+it('finds a robot that was added although the answer was lost, and no older one of its name', async () => {
+  const notes = robot('Meeting notes')
+  answer([notes], [notes])
+  await open()
+  await press('添加机器人')
+  await press('Meeting notes')
+  vi.mocked(robots.addGroupRobot).mockImplementation(async ({ error }) => {
+    error?.('网络异常')
+    return failure
+  })
+  await press('添加机器人')
+  expect(shown()).toContain('网络异常')
+  expect(shown()).not.toContain('添加成功')
+  answer([notes, { ...notes, id: '2' }], [notes])
+  await press('添加机器人')
+  expect(shown()).toContain('添加成功')
 })
 
 it('has room for ten robots, whichever kind is shown', async () => {

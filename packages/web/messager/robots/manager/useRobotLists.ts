@@ -29,6 +29,9 @@ export interface ManagedRobot {
   documentationUrl?: string
 }
 
+/** What comes of a robot that could not be added, as far as we heard. Its name, and the text that says so. */
+export type SettleFailure = (name: string, text: string) => Promise<void>
+
 const AI_ROBOT = 3
 export const isAiRobot = ({ robotType }: ManagedRobot) => Number(robotType) === AI_ROBOT
 
