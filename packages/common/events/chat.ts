@@ -12,6 +12,8 @@ export interface MessageRange {
 
 export interface ChatEvents {
   switchMsgWin: [target: { id: string; type: string; status?: string; query?: Record<string, unknown> }]
+  /** The user has chosen what is open already. */
+  writeOn: []
   'win-focus': []
   messageCurrentUpdated: [change: { type?: 'onMessage' | 'onMessageReceived' | 'focus' }]
   /** A message came: whether from somebody else, and whether the service has delivered it before. */

@@ -33,7 +33,13 @@ const Main = () =>
   })
 
 const heard: unknown[] = []
-const events = ['switchMsgWin', 'updateDigestList', 'saveScrollPosition', 'unreadListChange'] as const
+const events = [
+  'switchMsgWin',
+  'writeOn',
+  'updateDigestList',
+  'saveScrollPosition',
+  'unreadListChange',
+] as const
 const listeners = events.map(
   name => [name, (value: unknown) => void heard.push(value ? [name, value] : name)] as const,
 )
@@ -66,6 +72,7 @@ it('opens what the address names, and brings it back after a visit elsewhere', a
   expect(await go('/main/im/1002/chat/0')).toEqual([opened('1002', 'chat')])
   expect([world.cache.getDigestManager().currentId, (entry as IMDigest).urgentVersion]).toEqual(['1002', 0])
   expect(await go('/main/im/g1/groupchat/0')).toEqual([opened('g1', 'groupchat')])
+  expect(await go('/main/im/g1/groupchat/0')).toEqual(['writeOn'])
 
   expect([await go('/main/contacts'), place.value.id]).toEqual([['saveScrollPosition'], 'g1'])
   const position = { id: 'g1', type: 'groupchat' }

@@ -1,5 +1,11 @@
-import { nextTick, onMounted, shallowRef, watch } from 'vue'
-import { type RouteLocationNormalized, onBeforeRouteLeave, useRouter } from 'vue-router'
+import { nextTick, onMounted, onScopeDispose, shallowRef, watch } from 'vue'
+import {
+  NavigationFailureType,
+  type RouteLocationNormalized,
+  isNavigationFailure,
+  onBeforeRouteLeave,
+  useRouter,
+} from 'vue-router'
 import { $eventbus } from '#common/eventbus'
 import { KWIMCache } from '#im/cache'
 import { CHAT_TYPE } from '#im/client'
@@ -48,6 +54,12 @@ export function useOpenConversation(loadPane: (to: ConversationPlace) => Promise
 
   onMounted(() => follow(router.currentRoute.value))
   watch(router.currentRoute, follow)
+  onScopeDispose(
+    router.afterEach((to, _from, failure) => {
+      const isSame = isNavigationFailure(failure, NavigationFailureType.duplicated)
+      if (isSame && isInMessages(to)) $eventbus.$emit('writeOn')
+    }),
+  )
   onBeforeRouteLeave((_, from) => {
     $eventbus.$emit('saveScrollPosition')
     left = placeOf(from)
