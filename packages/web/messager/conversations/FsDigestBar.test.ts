@@ -70,9 +70,12 @@ it('follows the cache, and brings a changed row to its top when asked to', async
   await settle(200)
   expect(scrolled).toEqual([2])
 
-  $eventbus.$emit('updateDigestList', { id: 'new', type: 'chat' })
+  // one that has just been made and opened shows in the first place, too
+  await world.router.replace('/main/im/new/chat/0')
+  $eventbus.$emit('updateDigestList', { id: 'new', type: 'chat', stick: true })
   await settle(20)
-  expect(rows()[0]).toBe('new')
+  await settle(80)
+  expect([rows()[0], scrolled]).toEqual(['new', [2, 0]])
 })
 
 it('stays as it is for a row that only has to be seen, and is', async () => {

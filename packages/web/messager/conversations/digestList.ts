@@ -92,13 +92,8 @@ export function useDigestList({ openId, entries, fold, lists }: Surroundings) {
   let positioning: ReturnType<typeof setTimeout> | undefined
   onScopeDispose(() => clearTimeout(positioning))
 
-  /** Brings the row to the top of its list, when the list has settled. */
-  function scrollToDis(
-    id: string,
-    stick?: boolean,
-    delay: number | boolean = 100,
-    when: Moves = moves.unlessFirst,
-  ) {
+  /** Brings the row to the top of its list, when the list has settled. What is open shows in the first place, too. */
+  function scrollToDis(id: string, stick?: boolean, delay: number | boolean = 100, given?: Moves) {
     if (!stick) return
     const parent = digests().get(id)?.parent
     if (parent) fold?.show(parent.id)
@@ -109,6 +104,7 @@ export function useDigestList({ openId, entries, fold, lists }: Surroundings) {
           ? [lists().fold, fold.foldList.value]
           : [lists().main, digestList.value]
         const index = rows.findIndex(entry => entry.id === id)
+        const when = given ?? (id === openId() ? moves.always : moves.unlessFirst)
         if (list && index >= 0 && when(index, list)) list.scrollToIndex(index)
       },
       Math.max(0, Number(delay)) || 100,
