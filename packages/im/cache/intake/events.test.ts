@@ -106,8 +106,9 @@ describe('receipts', () => {
     receive({ state: 1, from: '1001', to: '1002' })
     await world.pass()
     const text = (path: string) => `lastMessage ->> '${path}' AS '${path}'`
-    const sql = `SELECT sessionVersion, ${text('$.id')}, ${text('$.data.content')} FROM digest`
-    expect(file.rows(sql)).toEqual([{ sessionVersion: 2, '$.id': 'own2', '$.data.content': '好' }])
+    const sql = `SELECT sessionVersion, readedVersion, ${text('$.id')}, ${text('$.data.content')} FROM digest`
+    const read = { sessionVersion: 2, readedVersion: 2 }
+    expect(file.rows(sql)).toEqual([{ ...read, '$.id': 'own2', '$.data.content': '好' }])
   })
 
   test('of a message that somebody follows are his', () => {

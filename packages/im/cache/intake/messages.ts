@@ -50,6 +50,10 @@ function storeConversation(
     }),
     ...summary,
   })
+  // a row that is stored already would count his own message as unread at the next start
+  if (entry && entry.readedVersion >= sessionVersion) {
+    void KWIMCache.database.digest.updateReadVersion({ room: id, readedVersion: sessionVersion })
+  }
 }
 
 /** A row of the list shows one line. */
