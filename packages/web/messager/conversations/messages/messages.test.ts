@@ -60,7 +60,8 @@ it('keeps the messages of an opened conversation among the new ones until the li
   mount({ render: () => h(KeepAlive, () => (isShown.value ? h(Page) : undefined)) })
   await flushPromises()
 
-  list.choose(second)
+  // the list was read anew between the click and its answer
+  list.choose(one('g1', 2))
   answer = { unread: [other], read: [one('g1', 2), one('g1', 1)] }
   list.changed()
   await flushPromises()

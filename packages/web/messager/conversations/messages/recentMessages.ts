@@ -44,7 +44,7 @@ export function useRecentMessages(load: () => Promise<Sorted>) {
 
   function choose(message: IMMessage) {
     current.value = message.id
-    held = unread.value.includes(message)
+    held = unread.value.some(({ id }) => id === message.id)
       ? unread.value.filter(({ from }) => from?.id === message.from?.id)
       : []
   }
