@@ -65,6 +65,8 @@ const show = async (view: object, props: object) => {
 it('gives the token to the assistant’s own page alone, and answers no other', async () => {
   const entry = { id: 'copilot', type: 'digitalAiAssistantDigest', unreadNum: 3 }
   KWIMCache.getDigestManager().updateCache(entry)
+  KWIMCache.getDigestManager().updateCache({ type: 'todo', todoCount: 4 })
+  KWIMCache.getDigestManager().updateCache({ id: 'notify_app', type: 'pubaccount', unreadNum: 2 })
   await show(FsCopilot, { id: 'copilot' })
   page.address = 'https://elsewhere.example/'
   say('domReady')
@@ -82,7 +84,7 @@ it('gives the token to the assistant’s own page alone, and answers no other', 
   say('cmd', { event: 'constructor', messageId: '4' })
   await flushPromises()
   expect(page.answers).toEqual([
-    ['2', { todo: { todoCount: 0 }, notify: { notifyUnreadNum: 0 }, alert: { alertUnreadNum: 0 } }],
+    ['2', { todo: { todoCount: 4 }, notify: { notifyUnreadNum: 2 }, alert: { alertUnreadNum: 0 } }],
     ['3', {}],
   ])
 })

@@ -13,6 +13,7 @@ import { withQuery } from '#http/address'
 import { getServiceInfo } from '#http/callbacks/applications'
 import { getSsoUrl } from '#http/ssoUrl'
 import { KWIMCache } from '#im/cache'
+import { IMTodoDigest } from '#im/cache/digests/todoDigest'
 import { Toast } from '#web/base'
 import { openBesideChat } from '#web/shared/openBesideChat'
 import {
@@ -120,7 +121,7 @@ async function openSchedule({ pcOpenType, sid, date }: Fields, router: Router) {
 
 async function switchTab({ tab }: Fields, router: Router) {
   if (Number(tab) === 4) return void $eventbus.$emit('switchBtmTab', DigestFilter.UNREAD, undefined, true)
-  const entry = digests().getConversation(centres[Number(tab) as keyof typeof centres] ?? '')
+  const entry = digests().get(centres[Number(tab) as keyof typeof centres] ?? '')
   if (entry) await router.push(`/main/im/${entry.id}/${entry.type}/0`)
 }
 
@@ -128,12 +129,12 @@ async function switchTab({ tab }: Fields, router: Router) {
 export const copilotCommands: Partial<Record<string, (data: Fields, router: Router) => unknown>> = {
   getUnreadNum: () => ({ unreadNum: digests().getUnreadListNum() || 0 }),
   getMsgCenterInfo() {
-    const entry = (id: string) => digests().getConversation(id)
-    const todoCount = numberIn((entry('todo_digest') as Fields | undefined)?.todoCount) ?? 0
+    const todos = digests().getTodoDigest()
+    const unreadNum = (id: string) => digests().get(id)?.unreadNum ?? 0
     return {
-      todo: { todoCount },
-      notify: { notifyUnreadNum: entry('notify_app')?.unreadNum ?? 0 },
-      alert: { alertUnreadNum: entry('notify_alarm')?.unreadNum ?? 0 },
+      todo: { todoCount: todos instanceof IMTodoDigest ? todos.todoCount : 0 },
+      notify: { notifyUnreadNum: unreadNum('notify_app') },
+      alert: { alertUnreadNum: unreadNum('notify_alarm') },
     }
   },
   accessChat({ businessId, businessType }) {
