@@ -6,9 +6,11 @@ import { newestRequest } from '#common/newestRequest'
 import { type ConversationCategory } from '#common/records'
 import { untilAnswered } from '#common/untilAnswered'
 import { isError, serviceApi } from '#http'
+import { type CategoryChat } from '#http/msgGroupCategory'
 import { KWIMCache } from '#im/cache'
 import {
   codeOf,
+  isCustom,
   knownCategories,
   presetNames,
   readCategories,
@@ -98,6 +100,17 @@ export const inOrder = (shown: ConversationCategory[], hidden: ConversationCateg
 export function saveOrder(ordered: ConversationCategory[]) {
   writeCategories(ordered)
   $eventbus.$emit('onSortResult', { outArr: ordered.filter(({ show }) => show) })
+}
+
+/** The service may have made the group though its answer was lost. Then that one counts, rather than a second. */
+export async function createGroup(group: { name: string; chatList: CategoryChat[] }) {
+  const known = readCategories()?.data.map(({ id }) => id)
+  const reply = await serviceApi.msgGroupCategory.addCustomGroup(group)
+  if (!isError(reply) || !known) return reply
+  const now = await serviceApi.msgGroupCategory.getCategoryGroup()
+  const isMade = (category: ConversationCategory) =>
+    isCustom(category) && !known.includes(category.id) && category.name === group.name.trim()
+  return (Array.isArray(now) && now.find(isMade)) || reply
 }
 
 /** A new group stands last in the bar. */

@@ -95,6 +95,18 @@ it('saves a group with all that was not removed, known by name or not', async ()
   expect(editor.emitted('onGoBack')).toEqual([[{ type: 'update', data: mine }]])
 })
 
+it('takes a group for made when only the answer was lost, and makes no second one', async () => {
+  const made = { ...mine, id: 'made', name: '同事', chatList: [] }
+  vi.spyOn(api, 'addCustomGroup').mockResolvedValue(refused as never)
+  const list = vi.spyOn(api, 'getCategoryGroup').mockResolvedValueOnce([{ ...mine, name: '同事' }] as never)
+  const editor = mount(FsCustomGroup, { props: { tag: 2, itemInfo: { id: '', name: '同事 ' } } })
+  await press(editor, '保存')
+  expect(editor.emitted('onGoBack')).toBeUndefined()
+  list.mockResolvedValueOnce([mine, made] as never)
+  await press(editor, '保存')
+  expect(editor.emitted('onGoBack')).toEqual([[{ type: 'save', data: made }]])
+})
+
 it('adds a conversation to a group from its menu, once and in front', async () => {
   const digest = { type: 'chat', from: { id: 'gone' } }
   const menu = mount(GroupQuickEntry, { props: { isShowCustomGroup: true, digest } })
