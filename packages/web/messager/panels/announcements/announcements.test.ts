@@ -93,6 +93,19 @@ it('keeps what was written until the service has taken it', async () => {
   expect(open().find('textarea').exists()).toBe(false)
 })
 
+it('takes an announcement for published when only the answer was lost', async () => {
+  const panel = open()
+  await press('新建')
+  await write(panel, '改到周四')
+  await press('完成')
+  await press('发布')
+  const announcement = { content: '改到周四', ts: 2, showTop: true }
+  stage.cache.getGroupManager().updateCache({ id: 'g1', strong: true, announcement })
+  asked.at(-1)!.error()
+  await flushPromises()
+  expect([panel.emitted('close')?.length, page()]).toEqual([1, expect.stringContaining('发布并置顶成功')])
+})
+
 it('changes the current announcement only when its text is another one', async () => {
   const panel = open()
   await press('编辑')
