@@ -218,8 +218,12 @@ test('a group that was left does not come back while its chat is still open', ()
   const from = { room: 'g1', roster: '2' }
   messages.updateCache({ id: 'm1', type: 'groupchat', from, to: me, sessionVersion: 1, data })
   expect(digests.get('g1')).toBeDefined()
+  const onRemoveDigest = vi.fn()
+  KWIMCache.callbacks.onRemoveDigest = onRemoveDigest
   groups.exitChatGroup({ to: 'g1' })
   expect([messages.renderMessageList('g1'), digests.get('g1')]).toEqual([[], undefined])
+  // the page closes it, unless the user has opened another one meanwhile
+  expect(onRemoveDigest.mock.calls).toEqual([[{ id: 'g1', type: 'groupchat' }]])
 })
 
 test('a refused change leaves the group as it is', () => {

@@ -1,4 +1,3 @@
-import { $eventbus } from '#common/eventbus'
 import { lang } from '#common/language'
 import { addGroupAdmins, deleteGroupAdmins, deleteGroupMember } from '#http/callbacks/groupMembers'
 import { dissolveGroup, exitGroup, transferGroupOwner } from '#http/callbacks/groups'
@@ -53,12 +52,6 @@ export const transferGroup = (group: IMGroup, newOwner: string): void =>
     error: tellReason,
   })
 
-/** The chat of a group that is gone closes, and so does everything beside it. */
-function closeChat() {
-  $eventbus.$emit('goToMessage', { id: '', type: '' })
-  $eventbus.$emit('updateDigestList', {})
-}
-
 export const leaveGroup = (group: IMGroup) =>
   confirm({
     message: lang('退出后，将不在接收此群的消息'),
@@ -67,7 +60,6 @@ export const leaveGroup = (group: IMGroup) =>
         ...groupRequest(group),
         handleFun: through(exitGroup),
         isGeneralGroup: isGeneralGroup(group),
-        success: closeChat,
         error: tellReason,
       }),
   })
@@ -79,10 +71,7 @@ export const dismissGroup = (group: IMGroup) =>
       groups().dismissChatGroup({
         ...groupRequest(group),
         handleFun: through(dissolveGroup),
-        success() {
-          closeChat()
-          void saveRecentUseItem({ isRemove: true, item: { id: group.id } })
-        },
+        success: () => void saveRecentUseItem({ isRemove: true, item: { id: group.id } }),
         error: tellReason,
       }),
   })
