@@ -121,6 +121,11 @@ it('closes the conversation with another tab, and with a group that no longer ho
     { type: 'filterGroups', id: 'l1', name: '工作', code: 'work' },
     '0/0/0',
   ])
+  await go('/main/im/1002/chat/0')
+  $eventbus.$emit('onSortResult', { outArr: [{ id: 'l1', name: '工作' }], force: true })
+  await flushPromises()
+  expect(world.address()).toBe('1002/chat/0')
+
   const custom = { type: 'custom', id: 'c', name: '我的', chatIdMap: { 1002: 'chat' } }
   expect(await choose('c', custom.chatIdMap, '我的')).toEqual([custom, '0/0/0'])
 
@@ -137,6 +142,15 @@ it('closes the conversation with another tab, and with a group that no longer ho
   }
   expect(await change('1002', '1003')).toEqual([['1002', '1003'], '1002/chat/0'])
   expect(await change('1003')).toEqual([['1003'], '0/0/0'])
+
+  // another device may do so while the user is in another section
+  const section = () => world.router.currentRoute.value.path
+  await go('/main/contacts')
+  await change('1002')
+  expect(section()).toBe('/main/contacts')
+  $eventbus.$emit('switchBtmTab', 'c')
+  await flushPromises()
+  expect(section()).toBe('/main/im/0/0/0')
 
   takeHeard()
   tab.onSwitchDigest('3')

@@ -5,7 +5,7 @@ import { $eventbus } from '#common/eventbus'
 import { type ConversationCategory } from '#common/records'
 import { KWIMCache } from '#im/cache'
 import { useBusEvents } from '#web/base'
-import { closedRoute } from '../place'
+import { closedRoute, isInMessages } from '../place'
 import { type ChosenTab, chatIdMapOf } from '../categories/bar/useTabs'
 import FsChat from './FsChat.vue'
 import FsDigestBar from './FsDigestBar.vue'
@@ -53,7 +53,10 @@ export function useCategoryTab(openId: () => string) {
   const router = useRouter()
   const digestType = shallowRef<string>(DigestFilter.ALL)
   const conditions = shallowRef<ListConditions>()
-  const close = () => void router.replace(closedRoute())
+  const isHere = () => isInMessages(router.currentRoute.value)
+  const showList = () => void router.replace(closedRoute())
+  /** Tabs also change by what another device does, which must not call the user back from elsewhere. */
+  const close = () => void (isHere() && showList())
 
   function onSwitchDigest(...tab: ChosenTab) {
     const [id] = tab
@@ -68,9 +71,9 @@ export function useCategoryTab(openId: () => string) {
     if (conditions.value) conditions.value = { ...conditions.value, chatIdMap }
   }
 
-  /** The open conversation closes when it no longer belongs to the list. */
+  /** The open conversation closes when the user's group no longer holds it. Those with a label are not listed there. */
   function onMayUpdate(category: ConversationCategory) {
-    if (!conditions.value?.id || category.id !== conditions.value.id) return
+    if (conditions.value?.type !== 'custom' || category.id !== conditions.value.id) return
     const chatIdMap = chatIdMapOf(category)
     if (!Object.hasOwn(chatIdMap, openId())) close()
     changeMembers(chatIdMap)
@@ -81,6 +84,7 @@ export function useCategoryTab(openId: () => string) {
       if (!id || id === conditions.value?.id) changeMembers(chatIdMap)
     },
     onMayUpdate,
+    switchBtmTab: () => isHere() || showList(),
     onSortResult({ outArr, force }) {
       const category = force && outArr.find(({ id }) => id === conditions.value?.id)
       if (category) onMayUpdate(category)
