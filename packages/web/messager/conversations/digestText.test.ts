@@ -109,10 +109,11 @@ it.each([
   ['g1', { id: '1002', sender: '1002' }, '[有人@我] 李四 撤回了一条消息'],
   ['g1', { id: '1003', sender: '1002' }, '[有人@我] 群主 撤回了一条消息'],
 ])('says in %s who took a message back: %j', (id, revoker, expected) => {
-  const entry = world.update(id, { message: world.message(id, 5), readedVersion: 3 })
+  const message = Object.assign(world.message(id, 5), { i18n: { data: { en_US: { digest: 'Secret' } } } })
+  const entry = world.update(id, { message, readedVersion: 3 })
   world.update(id, { revoker: { ...revoker, sessionVersion: 5 } })
   if (id === 'g1') entry.atVersion = 4
-  expect(shown(id)[0]).toBe(expected)
+  expect(shown(id)).toEqual([expected, expected.replace('[有人@我] ', '')])
 })
 
 it('counts the groups with news in the group assistant, else shows the newest', async () => {

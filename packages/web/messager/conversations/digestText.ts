@@ -129,6 +129,8 @@ export function digestTitle(entry: Digest): string {
   const message = messageOf(entry)
   const hidden = message && onlySomeToRead(message)
   if (hidden) return hidden
+  // its translation is still there
+  if (entry instanceof IMDigest && entry.revoker) return `${revokerOf(entry)} ${revoked()}`
   const { extend } = message?.data ?? {}
   const title = extend && extendKindOf(extend).rowTitle?.(extend, entry)
   return title || revokedInFold(entry) || plainDigest(entry, message)
