@@ -93,17 +93,22 @@ it('keeps what was written until the service has taken it', async () => {
   expect(open().find('textarea').exists()).toBe(false)
 })
 
-it('takes an announcement for published when only the answer was lost', async () => {
+it.each([
+  ['改到周四', 1],
+  ['改到周四下午', undefined],
+])('takes what was published for done when only the answer was lost, and keeps %s', async (text, closed) => {
   const panel = open()
   await press('新建')
   await write(panel, '改到周四')
   await press('完成')
   await press('发布')
-  const announcement = { content: '改到周四', ts: 2, showTop: true }
-  stage.cache.getGroupManager().updateCache({ id: 'g1', strong: true, announcement })
   asked.at(-1)!.error()
   await flushPromises()
-  expect([panel.emitted('close')?.length, page()]).toEqual([1, expect.stringContaining('发布并置顶成功')])
+  await write(panel, text)
+  const announcement = { content: '改到周四', ts: 2, showTop: true }
+  stage.cache.getGroupManager().updateCache({ id: 'g1', strong: true, announcement })
+  await stage.settle()
+  expect([panel.emitted('close')?.length, panel.find('textarea').exists()]).toEqual([closed, !closed])
 })
 
 it('changes the current announcement only when its text is another one', async () => {
