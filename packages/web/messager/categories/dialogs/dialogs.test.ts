@@ -107,6 +107,19 @@ it('takes a group for made when only the answer was lost, and makes no second on
   expect(editor.emitted('onGoBack')).toEqual([[{ type: 'save', data: made }]])
 })
 
+it('shows a new group also to whoever has left its dialog before the answer came', async () => {
+  const made = { ...mine, id: 'made', name: '同事' }
+  let answer = (_made: ConversationCategory) => {}
+  vi.spyOn(api, 'addCustomGroup').mockReturnValue(new Promise(done => (answer = done)) as never)
+  vi.spyOn(api, 'getCategoryGroup').mockResolvedValue([mine, made] as never)
+  const editor = mount(FsCustomGroup, { props: { tag: 2, itemInfo: { id: '', name: '同事' } } })
+  await press(editor, '保存')
+  editor.unmount()
+  answer(made)
+  await flushPromises()
+  expect(readCategories()?.data.map(({ id }) => id)).toEqual(['mine', 'made'])
+})
+
 it('adds a conversation to a group from its menu, once and in front', async () => {
   const digest = { type: 'chat', from: { id: 'gone' } }
   const menu = mount(GroupQuickEntry, { props: { isShowCustomGroup: true, digest } })
