@@ -73,6 +73,8 @@ it('opens what the address names, and brings it back after a visit elsewhere', a
   expect([world.cache.getDigestManager().currentId, (entry as IMDigest).urgentVersion]).toEqual(['1002', 0])
   expect(await go('/main/im/g1/groupchat/0')).toEqual([opened('g1', 'groupchat')])
   expect(await go('/main/im/g1/groupchat/0')).toEqual(['writeOn'])
+  const toMessage = () => go('/main/im/g1/groupchat/0?messageId=m')
+  for (const _ of [1, 2]) expect(await toMessage()).toEqual([opened('g1', 'groupchat', { messageId: 'm' })])
 
   expect([await go('/main/contacts'), place.value.id]).toEqual([['saveScrollPosition'], 'g1'])
   const position = { id: 'g1', type: 'groupchat' }

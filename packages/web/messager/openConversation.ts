@@ -54,10 +54,15 @@ export function useOpenConversation(loadPane: (to: ConversationPlace) => Promise
 
   onMounted(() => follow(router.currentRoute.value))
   watch(router.currentRoute, follow)
+  /** Chosen once more, a message comes into view again. */
+  function chooseAgain(to: ConversationPlace) {
+    if (to.query.messageId) void switchTo(to)
+    else $eventbus.$emit('writeOn')
+  }
   onScopeDispose(
     router.afterEach((to, _from, failure) => {
       const isSame = isNavigationFailure(failure, NavigationFailureType.duplicated)
-      if (isSame && isInMessages(to)) $eventbus.$emit('writeOn')
+      if (isSame && isInMessages(to)) chooseAgain(placeOf(to))
     }),
   )
   onBeforeRouteLeave((_, from) => {
