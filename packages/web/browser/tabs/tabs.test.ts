@@ -129,6 +129,13 @@ it('opens what other windows send, a page with a name once', async () => {
   expect(order.indexOf('told')).toBeLessThan(order.indexOf('browser.loadURL'))
 })
 
+it('opens one tab for two clicks on the same button', async () => {
+  for (let click = 0; click < 3; click++)
+    receivers.get('dataSync.webPageInfo')!({ url: 'browser.html', uuid: 'perf-report' })
+  await settled()
+  expect(shown()).toEqual(['*browser.html'])
+})
+
 it('finds its tabs again when its own page comes back, each once and in its place', async () => {
   await strip.addTab({ url: 'https://a.example/', uuid: 'one', fixedTitle: '工作台' })
   await strip.addTab({ url: 'https://b.example/' })

@@ -41,6 +41,17 @@ export function useTabEvents(strip: TabStrip) {
     await askShell('win-focus')
   }
 
+  /** One after the other for each name: a double click asks twice before there is a tab. */
+  const lastOpened = new Map<string, Promise<void>>()
+  function openNamedOnce(info: WebPageInfo) {
+    const { uuid } = info
+    if (!uuid) return openPage(info)
+    const open = () => openPage(info)
+    const opened = (lastOpened.get(uuid) ?? Promise.resolve()).then(open, open)
+    lastOpened.set(uuid, opened)
+    return opened
+  }
+
   async function updateWebTheme(webContentsId: number) {
     const { themeLink } = user.userSetting
     if (themeLink)
@@ -116,7 +127,7 @@ export function useTabEvents(strip: TabStrip) {
   const tellDownloaded = debounceCall(() => void showNotice(lang('下载文件完成！')), 1000, true)
 
   const handlers: Parameters<typeof hearShell>[0] = {
-    'dataSync.webPageInfo': info => openPage((info ?? {}) as WebPageInfo),
+    'dataSync.webPageInfo': info => openNamedOnce((info ?? {}) as WebPageInfo),
     'dataSync.ZoomFactor': ({ zoomFactor }) =>
       tabItems.value.forEach(({ webContentsId }) => webContentsId && void zoom(webContentsId, zoomFactor)),
     'did-finish-load': onLoaded,
