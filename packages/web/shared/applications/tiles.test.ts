@@ -2,6 +2,7 @@ import { enableAutoUnmount, flushPromises, mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterAll, afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { nextTick } from 'vue'
+import { type LaunchOptions } from '#common/actions/webApps'
 import { $eventbus } from '#common/eventbus'
 import { pageActions } from '#common/pageActions'
 import { fakeShell } from '#common/testing/fakeShell'
@@ -27,7 +28,7 @@ const service = await startRecorder(({ method, path }) => {
 afterAll(() => service.stop())
 const asked = () => service.requests.map(({ path }) => path.split('/').slice(-2).join('/'))
 
-const launched = vi.fn(async () => {})
+const launched = vi.fn(async (_options: LaunchOptions) => {})
 let database: ReturnType<typeof openDatabase>
 beforeEach(() => {
   connectService(service.url)
@@ -83,6 +84,21 @@ it('opens once for a double click, and remembers the use whatever fails', async 
   expect(launched).toHaveBeenCalledWith(expect.objectContaining({ serviceCode: 'survey', moduleType: 4 }))
   expect(used).toEqual(['survey', 'survey'])
   end()
+  vi.restoreAllMocks()
+})
+
+it('opens once for several clicks while the service takes its time', async () => {
+  let now = 5000
+  vi.spyOn(performance, 'now').mockImplementation(() => (now += 1000))
+  normalizeAppList([{ ...survey }])
+  launched.mockImplementation(() => new Promise(() => {}))
+  const tile = open()
+  for (let click = 0; click < 3; click++) await tile.find('.open').trigger('click')
+  await vi.waitFor(() => expect(launched).toHaveBeenCalledTimes(1))
+  launched.mock.lastCall![0].onBeforeOpen!()
+  await tile.find('.open').trigger('click')
+  await vi.waitFor(() => expect(launched).toHaveBeenCalledTimes(2))
+  launched.mockImplementation(async () => {})
   vi.restoreAllMocks()
 })
 
