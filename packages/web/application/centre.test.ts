@@ -53,16 +53,32 @@ beforeEach(() => {
 })
 afterEach(() => database.close())
 
-async function open() {
+async function enterCentre() {
   const routes = [{ path: '/:any(.*)', component: {} }]
   const router = createRouter({ history: createMemoryHistory(), routes })
   await router.push('/main/application')
   const view = mount(ApplicationView, { global: { plugins: [router] }, attachTo: document.body })
   const tiles = (part: string) => view.findAll(`.${part} .app-tile .name`).map(name => name.text())
-  await vi.waitFor(() => expect(tiles('common-applications')).toHaveLength(1))
-  await vi.waitFor(() => expect(tiles('all-applications')).toHaveLength(2))
   return { view, router, tiles }
 }
+
+async function open() {
+  const centre = await enterCentre()
+  const { tiles } = centre
+  await vi.waitFor(() => expect(tiles('common-applications')).toHaveLength(1))
+  await vi.waitFor(() => expect(tiles('all-applications')).toHaveLength(2))
+  return centre
+}
+
+it('says that it could not get the applications, and shows them when it can', async () => {
+  isDown = true
+  const { view, tiles } = await enterCentre()
+  await vi.waitFor(() => expect(view.text()).toContain('应用列表加载失败'))
+  expect(view.text()).not.toContain('常用应用')
+  isDown = false
+  await vi.waitFor(() => expect(tiles('common-applications')).toHaveLength(1), 5000)
+  expect(view.text()).not.toContain('应用列表加载失败')
+})
 
 it('says truly whether a refresh has worked', async () => {
   const { view, tiles } = await open()

@@ -1,4 +1,4 @@
-import { onBeforeUnmount } from 'vue'
+import { onBeforeUnmount, ref } from 'vue'
 import { $eventbus } from '#common/eventbus'
 import { getLang } from '#common/language'
 import { newestRequest } from '#common/newestRequest'
@@ -22,6 +22,8 @@ export function useCentre() {
   const banners = useBanners()
 
   const loading = newestRequest(() => vuexBridge.getLogonUser()?.qz_id)
+  /** How it stands with the lists, for as long as there are none to show. */
+  const state = ref<'loading' | 'failed' | 'ready'>('loading')
   const language = () => vuexBridge.getLanguage().alias
   let askedIn = language()
 
@@ -31,6 +33,7 @@ export function useCentre() {
     askedIn = language()
     let tellOnce = told
     const hear = (isDone: boolean) => () => {
+      if (isWanted()) state.value = isDone ? 'ready' : 'failed'
       tellOnce?.(isDone)
       tellOnce = undefined
     }
@@ -79,6 +82,7 @@ export function useCentre() {
     onSpaceChanged() {
       $eventbus.$emit('refreshIsSuperManageRightOnQzChanged')
       void lists.showStored()
+      state.value = 'loading'
       banners.begin()
       load()
     },
@@ -101,5 +105,5 @@ export function useCentre() {
     loadingCommon.drop()
   })
 
-  return { lists, ...banners }
+  return { lists, state, ...banners, refresh: () => refresh(tell) }
 }
