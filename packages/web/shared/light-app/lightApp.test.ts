@@ -149,14 +149,19 @@ it('leaves unread what comes while nobody looks at the app, until somebody does'
   expect(read()).toEqual([1, 2])
 })
 
-it('says why an app does not start, and tries again', async () => {
-  boot.bootLightApp.mockRejectedValueOnce(new Error('下载失败'))
-  const panel = await open({})
-  await panel.get('.details').trigger('click')
-  expect([panel.get('.message').text(), panel.emitted('close')]).toEqual(['下载失败', undefined])
-  await panel.get('.link').trigger('click')
-  await vi.advanceTimersByTimeAsync(600)
-  expect([panel.find('.error').exists(), loaded]).toEqual([false, ['file:///old']])
+it('says why an app does not start, and tries again, at once when asked to', async () => {
+  for (const isAsked of [true, false]) {
+    loaded = []
+    boot.bootLightApp.mockRejectedValue(new Error('下载失败'))
+    const panel = await open({})
+    boot.bootLightApp.mockResolvedValue({ url: 'file:///old', type: 'local' })
+    await panel.get('.details').trigger('click')
+    expect([panel.get('.message').text(), panel.emitted('close')]).toEqual(['下载失败', undefined])
+    if (isAsked) await panel.get('.link').trigger('click')
+    await vi.advanceTimersByTimeAsync(isAsked ? 400 : 2000)
+    expect([panel.find('.error').exists(), loaded]).toEqual([false, ['file:///old']])
+    panel.unmount()
+  }
 })
 
 it('hands the user’s tokens and storage to pages of the service, and to no others', async () => {

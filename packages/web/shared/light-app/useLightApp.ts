@@ -4,8 +4,10 @@ import { type LightAppHost } from '#common/hostedPages'
 import { assistantIdOf } from '#common/ids'
 import { fieldsOf, textOf } from '#common/json'
 import { logger } from '#common/logger'
+import { newestRequest } from '#common/newestRequest'
 import { type Attributes } from '#common/records'
 import { bridge } from '#common/shell'
+import { untilAnswered } from '#common/untilAnswered'
 import { isTrustedPage } from '#http'
 import { useBusEvents, useUserStore } from '#web/base'
 import { type HostCommand } from '../web-container/useWebContainer'
@@ -89,17 +91,31 @@ export function useLightApp(
     whenSeen: useWhenSeen(panel),
   }
 
-  async function boot() {
+  const booting = newestRequest()
+
+  /** An app that cannot be had yet comes when it can. */
+  function boot() {
     errorInfo.value = ''
     if (props.webUrl) return void (bootInfo.value = { url: props.webUrl, type: 'remote' })
     loading.value = true
-    try {
-      bootInfo.value = await newestOf(props.sourceId)
-    } catch (error) {
-      logger.error({ message: '轻应用启动失败', extra: { sourceId: props.sourceId, error } })
-      errorInfo.value = error instanceof Error ? error.message : String(error)
-      loading.value = false
+    const isWanted = booting.begin()
+    const hear = {
+      success(info: LightAppBootInfo) {
+        if (!isWanted()) return
+        errorInfo.value = ''
+        loading.value = true
+        bootInfo.value = info
+      },
+      error(error: unknown) {
+        logger.error({ message: '轻应用启动失败', extra: { sourceId: props.sourceId, error } })
+        errorInfo.value = error instanceof Error ? error.message : String(error)
+        loading.value = false
+      },
     }
+    untilAnswered(({ success, error }) => void newestOf(props.sourceId).then(success, error), hear, {
+      event: '轻应用',
+      isWanted,
+    })
   }
 
   async function onDomReady() {
@@ -201,12 +217,13 @@ export function useLightApp(
   onMounted(() => {
     document.addEventListener('click', onPageClick, true)
     document.addEventListener('input', onInput, true)
-    void boot()
+    boot()
   })
   onBeforeUnmount(() => {
     document.removeEventListener('click', onPageClick, true)
     document.removeEventListener('input', onInput, true)
     timers.forEach(clearTimeout)
+    booting.drop()
     close()
   })
 
