@@ -32,6 +32,15 @@ it.each([
   expect(await buildSsoUrl({ url })).toBe(path ? service.url + path : url)
 })
 
+it('asks a busy service for the token again', async () => {
+  const { answer } = service
+  service.answer = () => {
+    service.answer = answer
+    return { status: 503 }
+  }
+  expect(await getSsoUrl({ url: 'https://apps.example/' })).toContain('vltTempToken=T-home')
+})
+
 it('fills the token into an address that has a place for it', async () => {
   const url = 'https://apps.example/?t=${vltTmpToken}&m=${memberid}&x=${gone}'
   expect(await buildSsoUrl({ url })).toBe('https://apps.example/?t=T-home&m=1&x=${gone}')

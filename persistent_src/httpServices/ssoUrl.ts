@@ -28,6 +28,21 @@ const percent = (text: string) =>
 const safeForPortal = (address: string) =>
   address.replace(/[^A-Za-z\d_\-.?&=#%:/@]/gu, sign => (/\p{Surrogate}/u.test(sign) ? '_' : percent(sign)))
 
+/** Whoever has clicked on a link waits so long for a service that is busy. Without a token he would have to sign in. */
+const pauses = [300, 900]
+const isBusy = (reply: unknown) =>
+  isError(reply) && (reply.code === 'ERR_NETWORK' || Number(reply.response.status) >= 429)
+
+async function temporaryToken(token: string | undefined, tenant_id: string) {
+  let reply = await common.getVltTempToken({ token, tenant_id })
+  for (const pause of pauses) {
+    if (!isBusy(reply)) break
+    await new Promise(done => setTimeout(done, pause))
+    reply = await common.getVltTempToken({ token, tenant_id })
+  }
+  return reply
+}
+
 export interface SsoOptions {
   url: string
   tenant_id?: string
@@ -51,7 +66,7 @@ export async function buildSsoUrl({
   const user = vuexBridge.getLogonUser() ?? {}
   const named = url.includes('useUrlTenant=true') ? parseUrlQuery(url).tenantId : ''
   const tenant = String(named || tenant_id || user.tenant_id || '')
-  const reply = await common.getVltTempToken({ token: user.token, tenant_id: tenant })
+  const reply = await temporaryToken(user.token, tenant)
   if (isError(reply)) refused?.()
   if (isError(reply) || !reply?.vltTmpToken || reply.userExistVlt === false) return url
 
