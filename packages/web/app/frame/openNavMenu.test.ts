@@ -68,6 +68,34 @@ it('shows an application beside the navigation, at the address that the launcher
   expect(launchApp.mock.calls[0]?.[0]).toMatchObject({ moduleType: 4, spaceId: 'q1', tenantId: 't1' })
 })
 
+it('stays where the user has gone while the service looked for an application', async () => {
+  const answers: Record<string, () => void> = {}
+  launchApp.mockImplementation(
+    ({ serviceCode = '', onBeforeOpen }) =>
+      new Promise(done => {
+        answers[serviceCode] = () => {
+          onBeforeOpen?.(`http://${serviceCode}/`)
+          done()
+        }
+      }),
+  )
+  const router = createPageRouter(createMemoryHistory())
+  await router.push('/main/im/0/0/0')
+  const click = (serviceCode: string) => openNavMenu({ name: '', serviceCode }, router)
+  const opened = [click('slow'), click('quick')]
+  await vi.waitFor(() => expect(Object.keys(answers)).toHaveLength(2))
+  for (const code of ['slow', 'quick']) answers[code]!()
+  await Promise.all(opened)
+  expect(router.currentRoute.value.path).toBe('/main/commonNav/quick')
+
+  const late = click('slow')
+  await click('-1')
+  answers.slow!()
+  await late
+  expect(router.currentRoute.value.path).toBe('/main/application')
+  launchApp.mockImplementation(async () => {})
+})
+
 it('asks once where the tasks are, and again after a failure or in another space', async () => {
   const ask = vi.spyOn(serviceApi.task, 'getTaskUrl').mockResolvedValue('')
   const task = { serviceCode: 'XTRENWU00000000000' }

@@ -11,9 +11,21 @@ import { getTaskListUrl } from '#web/shared/taskListUrl'
 import { firstPage } from '../firstPage'
 import { attempt } from '#common/attempt'
 
+const sectionOf = (router: Router) => router.currentRoute.value.path.split('/')[2]
+const newest = new WeakMap<Router, symbol>()
+
+/** Some addresses the service has to tell. By then the user may want another entry, or be in another section. */
+function startWaiting(router: Router): () => boolean {
+  const own = Symbol('click')
+  const from = sectionOf(router)
+  newest.set(router, own)
+  return () => newest.get(router) === own && sectionOf(router) === from
+}
+
 /** The launcher finds the application's address; a page of the service shows beside the navigation. */
 async function launchApplication(serviceCode: string, router: Router) {
   const { qz_id: spaceId, tenant_id: tenantId } = useUserStore().userInfo
+  const isWanted = startWaiting(router)
   let shown: Promise<unknown> | undefined
   await pageActions.launchApp({
     moduleType: APP_MODULE_TYPE.APPLICATION_CENTER,
@@ -22,6 +34,7 @@ async function launchApplication(serviceCode: string, router: Router) {
     tenantId,
     appParams: { isObtainedAppDetail: false, isNavigationApp: true },
     onBeforeOpen(url, originUrl) {
+      if (!isWanted()) return
       shown = router.replace({
         path: `${RoutePath.COMMON_NAV}/${encodeURIComponent(serviceCode)}`,
         query: { url, serviceCode, tenantId, originUrl },
@@ -43,8 +56,9 @@ function openAssistants({ serviceCode, link }: MenuEntry, router: Router) {
 }
 
 async function openTasks({ serviceCode }: MenuEntry, router: Router) {
+  const isWanted = startWaiting(router)
   const url = await getTaskListUrl()
-  if (url) await router.replace({ path: '/main/custom', query: { serviceCode, url } })
+  if (url && isWanted()) await router.replace({ path: '/main/custom', query: { serviceCode, url } })
 }
 
 function openMessages({ serviceCode }: MenuEntry, router: Router) {
