@@ -68,6 +68,10 @@ it('opens an application beside the chat with what the group has booked, and for
   await flushPromises()
   const url = 'https://a.example/?s=A,B&p=${productId}&x=${x}'
   expect(bar.emitted('openRightWebview')).toEqual([[{ url, width: 500 }]])
+  await bar.setProps(place('64'))
+  // the address has taken its time
+  launch.mock.lastCall![0].onSideBarOpen(url)
+  expect(bar.emitted('openRightWebview')).toHaveLength(1)
 
   await bar.setProps({ appMeta: { isAutoOpen: true, openUrl: '#la@report?day=1' } })
   expect(light.mock.calls).toMatchObject([[{ openType: 'slide', sourceId: 'report', param: { day: '1' } }]])

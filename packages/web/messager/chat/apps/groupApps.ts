@@ -112,7 +112,10 @@ export function useGroupApps(
         ...common,
         url: fillServices(address, services),
         appParams: ofGroup,
-        onSideBarOpen: url => openBeside({ url, width: entry.width }),
+        onSideBarOpen(url) {
+          // beside another chat it would still be this group's
+          if (place().id === asked.id) openBeside({ url, width: entry.width })
+        },
       })
     }
     const appId = serviceCode || tqeId
