@@ -11,6 +11,8 @@ export interface KeptRecords {
   /** By id. */
   all: <Value>(kind: KeptKind, member: string) => Promise<Map<string, Value>>
   get: <Value>(kind: KeptKind, member: string, id: string) => Promise<Value | undefined>
+  /** Of every kind and member. Nothing when it cannot be read. */
+  everything: () => Promise<unknown[] | undefined>
   put: (kind: KeptKind, member: string, id: string, value: unknown) => Promise<void>
   remove: (kind: KeptKind, member: string, id: string) => Promise<void>
   /** Drops everything of a member who leaves. What this page still keeps for him is dropped, too. */
@@ -63,6 +65,7 @@ function diskRecords(factory: IDBFactory): KeptRecords {
     },
     get: <Value>(kind: KeptKind, member: string, id: string) =>
       use('readonly', store => store.get([member, kind, id]) as IDBRequest<Value | undefined>),
+    everything: () => use('readonly', store => store.getAll()),
     async put(kind, member, id, value) {
       if (!left.has(member)) await use('readwrite', store => store.put(value, [member, kind, id]))
     },
@@ -87,6 +90,7 @@ export function memoryRecords(): KeptRecords {
     },
     get: async <Value>(kind: KeptKind, member: string, id: string) =>
       values.get(keyOf(member, kind, id)) as Value | undefined,
+    everything: async () => [...values.values()],
     put: async (kind, member, id, value) => void values.set(keyOf(member, kind, id), structuredClone(value)),
     remove: async (kind, member, id) => void values.delete(keyOf(member, kind, id)),
     async forget(member) {

@@ -10,6 +10,7 @@ import { KWIMCache } from '#im/cache'
 import { languageService, useCommonStore, useTenantStore, useUserStore } from '#web/base'
 import { attempt } from '#common/attempt'
 import { useSessionStore } from '#web/base/store/session'
+import { clearCacheFolder } from './clearCacheFolder'
 import { goToMessage } from './goToMessage'
 import { followKeys } from './keys'
 import { checkProtocolUrl, onSchemeUrl } from './links'
@@ -29,12 +30,6 @@ async function initLanguage() {
       logger.error({ message: '同步多语资源失败', extra: { error: result.reason } })
     }
   }
-}
-
-/** What chats wrote for the moment: long texts that went as files, folders that were packed. */
-async function clearCacheFolder() {
-  const folder = await askShell('app-getPath', { name: 'userData' })
-  await askShell('fs-rm', [`${folder}/FilesCache/`])
 }
 
 const quitCurrentApp = (router: Router) => async () => {

@@ -1,0 +1,21 @@
+import { fieldsOf, textOf } from '#common/json'
+import { keptRecords } from '#common/keptRecords'
+import { askShell } from '#common/shell'
+import { temporaryFolder } from '#common/temporaryPath'
+
+/**
+ * Drops what chats wrote for the moment: long texts that went as files, folders that were packed. A message that did not
+ * leave still needs its own.
+ */
+export async function clearCacheFolder() {
+  const kept = await keptRecords.everything()
+  if (!kept) return
+  const needed = new Set(kept.map(upload => textOf(fieldsOf(fieldsOf(upload).file).tempZip)))
+  const folder = await temporaryFolder()
+  const [found] = await askShell('fs-scan', [folder])
+  const paths = (found?.names ?? []).map(name => `${folder}/${name}`)
+  await askShell(
+    'fs-rm',
+    paths.filter(path => !needed.has(path)),
+  )
+}
