@@ -227,6 +227,26 @@ test('a paused upload goes on with the part that it had come to', async () => {
   expect(sent).toEqual([1, 2, 2, 3])
 })
 
+test('where an upload goes is told by the answer to its own attempt, also when an earlier one comes late', async () => {
+  const { getUploadURL } = serviceApi.file
+  let letGo = () => {}
+  const held = new Promise<void>(done => (letGo = done))
+  const ask = vi.spyOn(serviceApi.file, 'getUploadURL').mockImplementationOnce(async record => {
+    const reply = await getUploadURL(record)
+    await held
+    return reply
+  })
+  const queue = new UploadQueue()
+  const file = task({ ...write('a.txt', 'x'), bind: bindOf({ directBucket: true }) })
+  queue.launch({ fileList: [file] })
+  await vi.waitFor(() => expect(ask).toHaveBeenCalled())
+  queue.partStopTask([file])
+  onPart = letGo
+  const done = await new Promise(success => queue.launch({ fileList: [file], success, error: success }))
+  expect(done).toMatchObject({ bindResult: { size: 1 } })
+  ask.mockRestore()
+})
+
 test('an address is good for as long as the service says, whatever the clock here shows', () => {
   const date = 'Thu, 01 Jan 2026 00:00:00 GMT'
   const expires = Date.parse(date) / 1000 + 600

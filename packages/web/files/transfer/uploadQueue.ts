@@ -50,7 +50,7 @@ export class UploadQueue extends TransferQueue {
     if (!task.chunkIndex) {
       await this.checkFileAvailable(task)
       if (signal.aborted) return
-      await this.initFileField(task)
+      await this.initFileField(task, signal)
     }
     if (signal.aborted) return
     task.state = TransferState.UPLOADING
@@ -92,12 +92,14 @@ export class UploadQueue extends TransferQueue {
     demandSuccess(demand(await file.checkFileValidate(task), ''))
   }
 
-  /** Asks the service where the bytes are to go. */
-  private async initFileField(task: QueuedTransfer) {
+  /** Asks the service where the bytes are to go. An answer for an attempt that was stopped is not for the next one. */
+  private async initFileField(task: QueuedTransfer, signal: AbortSignal) {
     task.businessId = `sorrel-ec-file-${crypto.randomUUID()}`
     if (task.bindInfo.directBucket) {
       const parts = task.size > chunkSize ? Math.ceil(task.size / chunkSize) : undefined
-      const reply = demand(await file.getUploadURL({ ...task, chunks: parts }), 'Init uploadId failed')
+      const answer = await file.getUploadURL({ ...task, chunks: parts })
+      if (signal.aborted) return
+      const reply = demand(answer, 'Init uploadId failed')
       const { code, message } = reply.data
       if (code !== 200) throw new Error(message || 'Init uploadId failed')
       mergeDirectConfig(task, reply, this.tools.clock.now())
@@ -116,7 +118,7 @@ export class UploadQueue extends TransferQueue {
       task.chunkIndex = part
       const start = (part - 1) * chunkSize
       const bytes = source.slice(start, parts > 1 ? start + chunkSize : undefined, 'application/octet-stream')
-      const address = await this.addressFor(task, part)
+      const address = await this.addressFor(task, part, signal)
       if (signal.aborted) return {}
       logger.info({ message: '开始上传文件片', extra: { fileId: task.fileId, part, parts } })
       await new FileUploader().uploadFile(address, bytes, {
@@ -133,13 +135,13 @@ export class UploadQueue extends TransferQueue {
   }
 
   /** A fresh address when the one at hand has run out. */
-  private async addressFor(task: QueuedTransfer, part: number): Promise<UploadAddress> {
+  private async addressFor(task: QueuedTransfer, part: number, signal: AbortSignal): Promise<UploadAddress> {
     const current = () => (Array.isArray(task.chunks) ? task.chunks[part - 1]! : (task as UploadAddress))
     if ((current().urlValidTime ?? Infinity) > this.tools.clock.now()) return current()
     logger.info({ message: '上传URL已过期，重新获取URL', extra: { fileId: task.fileId, part } })
     if (!Array.isArray(task.chunks)) {
       // the service renews addresses of parts alone
-      await this.initFileField(task)
+      await this.initFileField(task, signal)
       return current()
     }
     const reply = demand(await file.getMultipleChunkURL(task), '')
