@@ -1,5 +1,6 @@
 import { call } from './call'
 import { type Id, type SpaceScope } from './requestParts'
+import { isError, isRefused } from './serviceError'
 
 /** Kinds: 1 dynamics, 2 picture, 3 voice, 4 video, 5 link, 6 text, 7 file, 8 merged record, 9 name card, 10 place. */
 type CollectionKind = number | string
@@ -26,8 +27,10 @@ const picture = '2'
 const voice = '3'
 const hasNoText = (kind: CollectionKind) => [picture, voice].includes(String(kind))
 
+const newest = { pageSize: 15, pageNum: 1 }
+
 export const collection = {
-  addCollections: ({
+  async addCollections({
     favMid,
     favType,
     content,
@@ -38,8 +41,8 @@ export const collection = {
     favName,
     favAvatar,
     qzId,
-  }: SpaceScope & Omit<CollectionRecord, 'id' | 'created'>) =>
-    call.post(
+  }: SpaceScope & Omit<CollectionRecord, 'id' | 'created'>) {
+    const reply = await call.post(
       '/sorrel-ec-link/favorite/pc/add',
       {
         favMid,
@@ -53,7 +56,12 @@ export const collection = {
         favAvatar,
       },
       { qzId },
-    ),
+    )
+    if (!isError(reply) || isRefused(reply)) return reply
+    // the answer alone may have been lost: saved again, it would be there twice
+    const list = await collection.getCollections({ qzId, favType, ...newest })
+    return !isError(list) && list?.some(saved => saved.objId === objId) ? {} : reply
+  },
 
   getCollections: ({
     qzId,
