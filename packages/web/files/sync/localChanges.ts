@@ -122,12 +122,7 @@ export class LocalChanges {
 
   private async giveUp(records: readonly FileSyncRecord[]) {
     this.uploads.drop(records)
-    const sent = records.filter(record => record.pid && mayBeInCloud(record))
-    if (sent[0])
-      this.store.leave(
-        this.store.rootOf(sent[0]),
-        sent.map(({ path }) => path),
-      )
+    this.store.leave(records.filter(record => record.pid && mayBeInCloud(record)))
     await this.store.remove(records)
   }
 
@@ -172,7 +167,7 @@ export class LocalChanges {
     const record = this.store.at(root, oldPath)
     if (!record?.pid || this.store.at(root, path)) return
     // the cloud has one of that name from here: it goes on, and the old name stays behind
-    if (this.store.isLeft(root, path)) return this.giveUp(this.store.within(record))
+    if (this.store.leftAt(root, path) !== undefined) return this.giveUp(this.store.within(record))
     const running = await this.uploads.pause([record])
     // on their way they would arrive under their old names
     this.uploads.drop(running)
@@ -186,7 +181,9 @@ export class LocalChanges {
       if (above) moved.parentNamePath = placeBelow(above).parentNamePath
     })
     if (record.fid) await this.uploads.folders.rename(record)
-    await this.uploads.start(running)
+    // its old name may have been what kept it back
+    const isRefused = !record.fid && record.state === EXCEPTION
+    await this.uploads.start(isRefused ? [record] : running)
   }
 
   /** What is not finished waits until the folder is found again. */

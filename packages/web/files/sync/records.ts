@@ -17,8 +17,8 @@ export interface SyncBindInfo extends TransferBindInfo {
   /** The cloud still has the old name. */
   action?: 'rename'
   oldName?: string
-  /** Of the chosen folder: paths that have gone from the disk while the cloud keeps what was there. */
-  left?: string[]
+  /** Of the chosen folder: paths that have gone from the disk, and the cloud's ids of the files that it keeps of them. */
+  left?: Record<string, string>
   /** What the user can do about a failure: 1 retry, 2 replace, 3 keep both, 4 go on. */
   availableActions?: number[]
 }

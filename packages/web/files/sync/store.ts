@@ -75,26 +75,29 @@ export class SyncStore {
     await attempt('同步记录写入', () => DBManager.file.insertFileTransfer(records.map(rowOf), 'fileSync'))
   }
 
-  /** Whether the cloud has something from this very path that the disk had lost. */
-  isLeft = (root: FileSyncRecord | undefined, path: string) => Boolean(root?.bindInfo.left?.includes(path))
+  /** What the cloud has from this very path, and the disk had lost: its id, or an empty text where none is known. */
+  leftAt = (root: FileSyncRecord | undefined, path: string) => root?.bindInfo.left?.[path]
 
   /** The cloud keeps them under their names: what takes their paths again continues them. */
-  leave(root: FileSyncRecord | undefined, paths: readonly string[]) {
-    if (root && paths.length) this.setLeft(root, [...new Set([...(root.bindInfo.left ?? []), ...paths])])
+  leave(records: readonly FileSyncRecord[], pathOf = ({ path }: FileSyncRecord) => path) {
+    const root = records[0] && this.rootOf(records[0])
+    if (!root) return
+    const left = records.map(record => [pathOf(record), isFolder(record) ? '' : record.fid] as const)
+    this.setLeft(root, [...Object.entries(root.bindInfo.left ?? {}), ...left])
   }
 
   /** The disk has it again, and the cloud knows. */
   reclaim(record: FileSyncRecord) {
     const root = this.rootOf(record)
-    if (root && this.isLeft(root, record.path))
-      this.setLeft(
-        root,
-        root.bindInfo.left!.filter(each => each !== record.path),
-      )
+    if (!root || this.leftAt(root, record.path) === undefined) return
+    this.setLeft(
+      root,
+      Object.entries(root.bindInfo.left!).filter(([path]) => path !== record.path),
+    )
   }
 
-  private setLeft(root: FileSyncRecord, paths: readonly string[]) {
-    root.bindInfo.left = paths.slice(-mostLeft)
+  private setLeft(root: FileSyncRecord, items: readonly (readonly [path: string, fid: string])[]) {
+    root.bindInfo.left = Object.fromEntries(items.slice(-mostLeft))
     this.changedLeft.add(root)
   }
 
@@ -135,7 +138,12 @@ export class SyncStore {
     const movedPath = (each: string) =>
       each !== from && isWithin(from, each) ? `${path}${each.slice(from.length)}` : each
     // what the cloud's folder keeps moves with it
-    if (root?.bindInfo.left) this.setLeft(root, root.bindInfo.left.map(movedPath))
+    const left = Object.entries(root?.bindInfo.left ?? {})
+    if (root && left.length)
+      this.setLeft(
+        root,
+        left.map(([each, fid]) => [movedPath(each), fid]),
+      )
     for (const each of moved) paths?.delete(each.path)
     for (const each of moved) {
       each.path = `${path}${each.path.slice(from.length)}`

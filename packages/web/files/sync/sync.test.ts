@@ -269,6 +269,41 @@ test('each refusal stands with its reason, and each choice works', async () => {
   await arrives({ 'a.txt': 'own', 'b.txt': 'cloud', 'b(1).txt': 'own', '合同/': '', '合同/d.txt': 'd' })
 })
 
+test('a file of somebody else keeps its name and its content, whatever becomes of ours', async () => {
+  const names = ['a.txt', 'b.txt', 'c.txt', 'd.txt', 'e.txt']
+  const theirs = Object.fromEntries(names.map(name => [name, 'theirs']))
+  write(theirs)
+  await open()
+  await choose()
+  await arrives(theirs)
+  await sync.remove(sync.roots()[0]!)
+  rmSync(join(folder, 'd.txt'))
+  write({ 'a.txt': 'own', 'b.txt': 'own', 'c.txt': 'own', 'e.txt': 'own' })
+  await choose(folder, { conflictPolicy: '' })
+  await until('the conflicts', () => sync.errorCount() === 4)
+  service.control.addRule({
+    path: '/sorrel-ec-file/rest/v3/pc/local/sync/up/upload/file/bind',
+    worksFirst: true,
+    status: 503,
+  })
+  for (const name of ['a.txt', 'b.txt']) await sync.decide(recordOf(name)!.fileId, 2)
+  await sync.decide(recordOf('c.txt')!.fileId, 1)
+  // a free name is an answer, too
+  renameSync(join(folder, 'e.txt'), join(folder, 'free.txt'))
+  await until('the end', () => sync.roots()[0]?.state === 'complete')
+  const after = { ...theirs, 'b(1).txt': 'own', 'c.txt': 'own', 'free.txt': 'own' }
+  expect(inCloud()).toMatchObject(after)
+
+  rmSync(join(folder, 'b.txt'))
+  renameSync(join(folder, 'c.txt'), join(folder, 'd.txt'))
+  await until('the removal', () => !recordOf('b.txt'))
+  write({ 'b.txt': 'again' })
+  await until('the conflicts', () => sync.errorCount() === 2)
+  await sync.startAll()
+  await until('the conflicts', () => sync.errorCount() === 2)
+  expect(inCloud()).toMatchObject(after)
+})
+
 test('without an answer it tries again by itself, and without a connection it waits', async () => {
   write({ 'a.txt': 'a', 'b.txt': 'b' })
   await open()

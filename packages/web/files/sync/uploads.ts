@@ -2,12 +2,13 @@ import { type Clock } from '#common/clock'
 import { textOf } from '#common/json'
 import { logger } from '#common/logger'
 import { TransferState, TransferType } from '#common/transfer'
+import { isError, serviceApi } from '#http'
 import { inFolder } from '#web/shared/local-files/scanLocalPaths'
 import { type TransferTools } from '../transfer/tools'
 import { type CloudPlace, type QueuedTransfer } from '../transfer/transferQueue'
 import { UnreadableError, UploadQueue } from '../transfer/uploadQueue'
 import { CloudFolders } from './cloudFolders'
-import { SyncAction, failureOf, overwrites } from './failure'
+import { SyncAction, decisions, failureOf, overwrites } from './failure'
 import { type FileSyncRecord, isFolder, mayBeInCloud } from './records'
 import { isGone, scanPaths } from './scanFolder'
 import { type SyncStore, folderOf } from './store'
@@ -84,7 +85,7 @@ export class Uploads {
         if (isFolder(record) || this.healing.has(record.fileId)) continue
         // the old one cannot take the name: it goes up as a new file, as the folder's policy wants it
         const { oldName = record.name } = record.bindInfo
-        this.store.leave(root, [inFolder(folderOf(record.path), oldName)])
+        this.store.leave([record], ({ path }) => inFolder(folderOf(path), oldName))
         delete record.bindInfo.action
         delete record.bindInfo.oldName
         Object.assign(record, { fid: '', state: SUSPENDING })
@@ -140,20 +141,39 @@ export class Uploads {
 
   /** A name that is taken by what the same path once sent, or may have sent, is no clash. */
   private bindInfoFor(record: FileSyncRecord) {
-    const mayBeThere = record.bindInfo.isBinding || this.store.isLeft(this.store.rootOf(record), record.path)
+    const mayBeThere = record.bindInfo.isBinding || this.leftBy(record) !== undefined
     const continues = !record.fid && mayBeThere
     return continues ? { ...record.bindInfo, conflictPolicy: overwrites } : record.bindInfo
   }
 
-  private async placeOf({ fileId }: QueuedTransfer, done: (place: CloudPlace) => void) {
-    const record = this.store.get(fileId)
+  private leftBy = (record: FileSyncRecord) => this.store.leftAt(this.store.rootOf(record), record.path)
+
+  private async placeOf(task: QueuedTransfer, done: (place: CloudPlace) => void) {
+    const record = this.store.get(task.fileId)
     if (!record || this.store.isOver) return done({})
-    done(await this.folders.placeOf(record).catch((cause: unknown) => ({ cause })))
+    const cause = await this.checkName(task, record)
+    done(cause ? { cause } : await this.folders.placeOf(record).catch((cause: unknown) => ({ cause })))
+  }
+
+  /**
+   * What the path once sent may have another name in the cloud, because somebody else's file had this one, or since it
+   * was renamed there: then it is not what goes on. Answers with what kept us from knowing.
+   */
+  private async checkName(task: QueuedTransfer, record: FileSyncRecord) {
+    const fid = !record.fid && this.leftBy(record)
+    if (!fid) return
+    const reply = await serviceApi.file.getFileInfoByFids(fid)
+    if (isError(reply) && failureOf(reply)?.isPassing) return reply
+    const { fileName = '', fileExt } = isError(reply) ? {} : (reply[fid] ?? {})
+    if ([fileName, `${fileName}.${fileExt}`].includes(record.name)) return
+    this.store.reclaim(record)
+    task.bindInfo = { ...record.bindInfo }
   }
 
   private async binding({ fileId }: QueuedTransfer) {
     const record = this.store.get(fileId)
-    if (!record || record.fid) return
+    // beside a file that has its name it gets another one
+    if (!record || record.fid || record.bindInfo.conflictPolicy === decisions.newFile) return
     record.bindInfo.isBinding = true
     await this.store.write(['bind'], [record])
   }
@@ -171,10 +191,15 @@ export class Uploads {
     if (!record) return
     const { bindResult, sourceVersion, size, name } = task
     const isOld = this.again.delete(task.fileId)
-    const { availableActions: _, isNewer: __, isBinding: ___, ...bindInfo } = record.bindInfo
+    const root = this.store.rootOf(record)
+    const { bindInfo } = record
     record.fid = bindResult?.fid || record.fid
+    for (const key of ['availableActions', 'isNewer', 'isBinding', 'uploadNewVersion'] as const)
+      delete bindInfo[key]
     record.bindInfo = {
       ...bindInfo,
+      // what the user has decided was for this clash alone
+      conflictPolicy: root?.bindInfo.conflictPolicy,
       cloudVersionId: textOf(bindResult?.cloudVersionId) || bindInfo.cloudVersionId,
       sentVersion: sourceVersion,
       ...(isOld && { isNewer: true }),
@@ -192,7 +217,7 @@ export class Uploads {
     this.store.listener.onRecord(record)
     this.store.reclaim(record)
     if (isRenamed) await this.folders.rename(record)
-    await this.store.settle(this.store.rootOf(record), record.finishTime)
+    await this.store.settle(root, record.finishTime)
     if (isOld) await this.start([record])
   }
 
@@ -246,7 +271,7 @@ export class Uploads {
       await this.store.write(['state'], [record])
       this.store.listener.onRecord(record)
     } else {
-      if (root && mayBeInCloud(record)) this.store.leave(root, [record.path])
+      if (mayBeInCloud(record)) this.store.leave([record])
       await this.store.remove([record])
       await this.startEmptied(this.store.parentOf(record))
     }
