@@ -30,14 +30,17 @@ export function openPage({
   withkey?: number
 }) {
   const address = withkey && !url.includes('?') ? `${url}?withQ=0` : url
+  // by itself the assistant has no panel that would open it
+  if (!jxEnv.scene && url) window.open(address)
   notify({ action: 'robot_open_web_app', data: { url: address, hideNavBar, withkey } })
 }
 
-/** For links inside an answer. */
+/** For links inside an answer: followed in place they would end the conversation. */
 export function _linkTo(event: Event) {
-  event.preventDefault()
   const link = event.target instanceof Element ? event.target.closest('a') : null
-  if (link) openPage({ url: link.href })
+  if (!link?.href) return
+  event.preventDefault()
+  openPage({ url: link.href })
 }
 
 /** What a click on a part of a card is to do, as the service says it. */
