@@ -142,7 +142,7 @@ export function streamPromptTemplate({
     onRefused: ({ status, statusText }) => onError({ code: '-1', data: { status, statusText } }),
     onLost() {
       if (clock.now() - since < patience) return pause
-      onError({ code: '', data: { statusText: failureText } })
+      onError({ code: '', data: failureText })
     },
     onEnd: () => onEnd?.(),
   })

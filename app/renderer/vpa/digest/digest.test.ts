@@ -1,9 +1,12 @@
+import { mount } from '@vue/test-utils'
 import { expect, it } from 'vitest'
 import { type DigestMessage } from '#common/hostedPages'
 import { endRow, pageOf, reloadRow, schedule, stopAll } from '../cards/MultiAICard/rows'
+import { failureText, type streamPromptTemplate } from '../chat/streams'
 import { encodeDigestMembers, memberCode } from './codeMembers'
 import { buildDigestPrompt } from './prompt'
 import { readAnswer } from './readAnswer'
+import { useSummary } from './useSummary'
 
 const message = (content: string, senderId = '11'): DigestMessage => ({
   msgId: content,
@@ -64,6 +67,31 @@ it('waits for the rest of a name that the stream has cut, and for nothing else',
     '1. [李四]和',
     '1. [李四]',
   ])
+})
+
+it('takes an answer without a word for a failure', () => {
+  const told: string[] = []
+  let frames: Parameters<typeof streamPromptTemplate>[0]
+  mount({
+    setup() {
+      const { write } = useSummary({
+        rosters: () => ({}),
+        onEnd: () => told.push('end'),
+        onError: text => told.push(text),
+        stream: options => {
+          frames = options
+          return { abort() {} }
+        },
+      })
+      write('问')
+      frames.onEnd?.()
+      write('问')
+      frames.onMsg({ result: '1. 好', finish: '', isFirst: true })
+      frames.onEnd?.()
+      return () => ''
+    },
+  })
+  expect(told).toEqual([failureText, 'end'])
 })
 
 it('runs one row after another', () => {

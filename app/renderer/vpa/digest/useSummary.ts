@@ -1,6 +1,6 @@
 import { computed, onBeforeUnmount, ref } from 'vue'
 import { textOf } from '#common/json'
-import { type StreamError, type StreamHandle, streamPromptTemplate } from '../chat/streams'
+import { type StreamError, type StreamHandle, failureText, streamPromptTemplate } from '../chat/streams'
 import { type CodedMember } from './codeMembers'
 import { readAnswer } from './readAnswer'
 
@@ -69,7 +69,9 @@ export function useSummary({
     function finished() {
       if (request !== own) return
       stop()
-      onEnd()
+      // an end without a word is none
+      if (text.value) onEnd()
+      else onError(failureText)
     }
   }
 
