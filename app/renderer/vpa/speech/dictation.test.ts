@@ -54,6 +54,11 @@ it('tells once that it has failed, and closes the microphone', async () => {
   })
   await vi.waitFor(() => expect(told.mock.calls).toEqual([[{ eventType: 'recognizerFailure' }]]))
   expect(end?.aborted).toBe(true)
+
+  startDictation(told, { microphone: () => Promise.reject(new Error('refused')) })
+  await vi.waitFor(() =>
+    expect(told.mock.lastCall).toEqual([{ eventType: 'recognizerFailure', isDeaf: true }]),
+  )
 })
 
 it('turns samples into 16 bits, without running over', () => {

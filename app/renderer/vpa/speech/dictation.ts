@@ -9,7 +9,8 @@ import { openSpeechSocket, speechAccount } from './signedSocket'
 export type DictationEvent =
   | { eventType: 'recognizerProgress' | 'recognizerSuccess'; resultText: string }
   | { eventType: 'recognizerVolume'; volume: number }
-  | { eventType: 'recognizerFailure' }
+  /** Without a microphone the user can help himself. */
+  | { eventType: 'recognizerFailure'; isDeaf?: boolean }
 
 /** 40 ms of sound, at the pace at which it is spoken. */
 const [frameSize, pace] = [1280, 40]
@@ -32,6 +33,7 @@ export function startDictation(
   let waiting = new Uint8Array()
   let isStopped = false
   let isOver = false
+  let isDeaf = true
 
   function finish(event: DictationEvent) {
     if (isOver) return
@@ -84,6 +86,7 @@ export function startDictation(
       volume: volume => tell({ eventType: 'recognizerVolume', volume }),
     }
     await microphone(listener, microphoneEnd.signal)
+    isDeaf = false
     const socket = await connect('iat', end.signal)
     socket.addEventListener('message', ({ data }) => hear(socket, String(data)))
     socket.addEventListener('close', () =>
@@ -93,7 +96,7 @@ export function startDictation(
   }
   begin().catch((error: unknown) => {
     if (!isOver) logger.warn('语音识别失败', { error })
-    finish({ eventType: 'recognizerFailure' })
+    finish({ eventType: 'recognizerFailure', ...(isDeaf && { isDeaf }) })
   })
 
   return {

@@ -14,9 +14,12 @@ export function useRecording(begin = startDictation) {
   const { sendMessage } = useVpa()
   const input = useInput()
   const say = textsOf({
-    zhs: { failed: '获取录音权限失败，请检查设置' },
-    zht: { failed: '獲取錄音權限失敗，請檢查設置' },
-    en: { failed: 'No access to the microphone. Please check the settings' },
+    zhs: { deaf: '获取录音权限失败，请检查设置', failed: '语音识别失败，请稍后重试' },
+    zht: { deaf: '獲取錄音權限失敗，請檢查設置', failed: '語音識別失敗，請稍後重試' },
+    en: {
+      deaf: 'No access to the microphone. Please check the settings',
+      failed: 'The speech was not understood. Please try again later',
+    },
   })
   const isRecording = ref(false)
   const text = ref('')
@@ -48,7 +51,7 @@ export function useRecording(begin = startDictation) {
       if (event.eventType === 'recognizerProgress') return void (isCurrent && (text.value = event.resultText))
       if (own.fate === 'send' && event.eventType === 'recognizerSuccess') ask(event.resultText)
       if (own.fate === 'send' && event.eventType === 'recognizerFailure') {
-        Toast({ message: say('failed'), position: 'middle' })
+        Toast({ message: say(event.isDeaf ? 'deaf' : 'failed'), position: 'middle' })
       }
       if (isCurrent) end()
     }
