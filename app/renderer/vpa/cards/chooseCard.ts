@@ -66,7 +66,7 @@ const graphPackages = {
   test: '1781157477850021897',
 }
 const stages = ['daily', 'test', 'pre'] as const
-const getEvn = () => stages.find(stage => initParam.host.includes(stage)) ?? 'prod'
+export const getEvn = () => stages.find(stage => initParam.host.includes(stage)) ?? 'prod'
 
 function remoteCardOf({ data }: AnswerItem): string {
   const isGraph = data.modelID === 114 && fieldsOf(data.data).componentType === 'EPM'
