@@ -39,6 +39,8 @@ export function useGroupRobots() {
   const robots = useRobots()
   const isAnswered = ref(false)
   const settling = newestRequest(() => jxEnv.digitalId)
+  /** Its list may come late, after an empty one. */
+  const wanted = jxEnv.digitalId
   let isGreeted = false
 
   /** Questions go to the robot's tenant. Without an answer they go to the user's own. */
@@ -70,7 +72,7 @@ export function useGroupRobots() {
     robots.setRobotList(list)
     const [first] = list
     if (!first) return robots.setRobot()
-    const match = list.find(({ aiRobotId }) => aiRobotId === jxEnv.digitalId)
+    const match = list.find(({ aiRobotId }) => aiRobotId === (jxEnv.digitalId ?? wanted))
     // the same robot, as it is now
     if (match && jxEnv.aiRobotInfo) return robots.setRobot(match)
     if (!jxEnv.aiRobotInfo) greet()
