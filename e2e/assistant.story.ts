@@ -51,19 +51,34 @@ it('asks a robot of the group, takes up what it suggests, and asks another one',
   expect(await robot.$eval('#ipt', field => (field as HTMLTextAreaElement).value)).toBe('')
 })
 
-it('opens the assistant’s own conversation from a package of the service', async () => {
+/** The assistant by itself, in the place of a chat. */
+async function homeOf({ page }: ChatMember) {
+  await page.locator('.KW_IM-digest-item ::-p-text(日程小助手)').click()
+  const target = await page.browser().waitForTarget(found => /app-resource.*index\.html/.test(found.url()))
+  return (await target.asPage())!
+}
+
+it('opens the assistant’s own conversation from a package of the service, and goes on with it after a chat', async () => {
   const li = await signIn(2001)
-  await li.page.locator('.KW_IM-digest-item ::-p-text(日程小助手)').click()
-  const target = await li.page.browser().waitForTarget(found => /app-resource.*index\.html/.test(found.url()))
-  const home = (await target.asPage())!
+  const home = await homeOf(li)
   await home.waitForSelector('::-p-text(我是Nimbo)')
+  const isDark = (page: typeof home) => page.$eval('body', ({ classList }) => classList.contains('dark'))
+  expect(await isDark(home)).toBe(false)
   await home.locator('button ::-p-text(今天有哪些会议？)').click()
   await home.waitForSelector('::-p-text(以上由Nimbo整理)')
   await home.locator('[aria-label=设置]').click()
-  await home.locator('::-p-text(浅色)').click()
+  await home.locator('::-p-text(深色)').click()
   await home.locator('[aria-label=返回]').click()
   await home.waitForSelector('::-p-text(以上由Nimbo整理)', { visible: true })
-  expect(await home.$eval('body', ({ classList }) => classList.contains('light'))).toBe(true)
+  await home.locator('[aria-label=键盘输入]').click()
+  await home.locator('#ipt').fill('还没问完')
+
+  await li.open('产品研发部')
+  await until('the end of the page', () => home.isClosed())
+  const again = await homeOf(li)
+  await again.waitForSelector('::-p-text(以上由Nimbo整理)', { visible: true })
+  expect(await again.$eval('#ipt', field => (field as HTMLInputElement).value)).toBe('还没问完')
+  expect(await isDark(again)).toBe(true)
 })
 
 it('answers with cards: a row asks on, a button opens its page', async () => {

@@ -14,9 +14,13 @@ export interface HostMessage {
 
 /** What the client knows and a page of the assistant needs. */
 export interface AssistantSettings {
+  /** Whose conversation it is. */
+  userId?: string
   /** Hosts that answer the user's token, beside the one that the page starts with. */
   serviceHosts?: string[]
   resourceAccessToken?: string
+  /** How the client around the page looks. */
+  theme?: 'light' | 'dark'
   speechAppId?: string
   /** Where speech becomes text, and text speech. */
   speechHosts?: { iat: string; tts: string }

@@ -26,7 +26,7 @@ export function start(record: StartRecord) {
   const app = createApp(App)
   app.config.errorHandler = error => logger.error('智能助手页面异常', { error })
   app.use(createPinia())
-  useSettings().showFirstTheme(Boolean(jxEnv.scene))
+  useSettings().showFirstTheme(Boolean(jxEnv.scene), jxEnv.settings?.theme)
   app.mount(`#${rootId}`)
   void updateVPA()
 }

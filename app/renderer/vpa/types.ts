@@ -34,6 +34,8 @@ export interface EntryMeta {
   noStream?: boolean
   sent?: boolean
   opened?: boolean
+  /** A streamed answer, once it has ended. */
+  answer?: { text: string; feedbackId: string; similar: string[] }
 }
 
 /** "0": open; "1": the user has chosen by saying its name; "2": that was answered. */

@@ -24,6 +24,8 @@ export function useStreamedAnswer(id: string, question: string, param: Fields) {
   const error = shallowRef<StreamError>()
   const feedbackId = ref('')
   const similar = shallowRef<string[]>([])
+  /** What stands in the bubble. */
+  const shown = computed(() => text.value || textOf(fieldsOf(error.value?.data).statusText) || brokenText)
   let responses: Fields[] = []
   let stream: StreamHandle | undefined
   const follow = throttleCall(() => scrollToBottom(), 300)
@@ -32,7 +34,8 @@ export function useStreamedAnswer(id: string, question: string, param: Fields) {
     if (phase.value !== 'sending') return
     phase.value = result
     state.isLoading = false
-    messages.setMeta(id, { status: 'generated' })
+    const answer = { text: shown.value, feedbackId: feedbackId.value, similar: similar.value }
+    messages.setMeta(id, { status: 'generated', answer })
     const button = textOf(param.needConfirm)
     if (button) messages.setBtnStatus({ id: button, status: result === 'error' ? '0' : '2' })
     scrollToBottom(50)
@@ -106,15 +109,14 @@ export function useStreamedAnswer(id: string, question: string, param: Fields) {
     })
   }
 
-  if (messages.meta[id]?.status) phase.value = 'generated'
-  else begin()
+  const { status, answer: known } = messages.meta[id] ?? {}
+  if (status) {
+    phase.value = 'generated'
+    text.value = known?.text ?? ''
+    feedbackId.value = known?.feedbackId ?? ''
+    similar.value = known?.similar ?? []
+  } else begin()
   onBeforeUnmount(() => stream?.abort())
 
-  return {
-    phase,
-    feedbackId,
-    similar,
-    /** What stands in the bubble. */
-    shown: computed(() => text.value || textOf(fieldsOf(error.value?.data).statusText) || brokenText),
-  }
+  return { phase, feedbackId, similar, shown }
 }

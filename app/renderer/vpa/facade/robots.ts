@@ -13,13 +13,17 @@ export const getRobot = () => __shared.robot
 
 /** Another assistant takes over, and begins a conversation of its own. */
 export async function setRobot({ digitalCode = '', id = '' }: { digitalCode?: string; id?: string }) {
+  const messages = useMsgList()
+  const before = messages.list
   const body = { appcode: initParam.appcode ?? 'plovik', id, deviceType: 'android', digitalCode }
   const url = '/ombra-aip-vpa/apiregister/digital/getDigitalById'
   const { data, msg } = fieldsOf(await request({ url, method: 'POST', data: { body } }))
   if (!isRecord(data)) throw new Error(textOf(msg))
+  const isOther = data.digitalCode !== __shared.robot.digitalCode
   __shared.robot = data as DigitalRobot
   useInput().robot = __shared.robot
-  forget()
+  // what was asked meanwhile is being answered
+  if (isOther && messages.list === before) forget()
   return __shared.robot
 }
 

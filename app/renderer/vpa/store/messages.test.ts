@@ -32,6 +32,14 @@ it('takes one question at a time, and puts the answer where the robot thought', 
   expect(models()).toEqual(['ISay', 'StreamText', 'DividerCard', 'ISay', 0])
 })
 
+it('takes an answer for one that has not acted yet, whatever stood in its place', () => {
+  messages.addISay({ msg: '报销' })
+  messages.setAllLoaded()
+  messages.addMsg({ data: { modelID: 106 } })
+  const [question, answer] = messages.list.map(({ id }) => messages.meta[id]?.opened)
+  expect([question, answer]).toEqual([true, false])
+})
+
 it('marks the button of the last card that a question names', () => {
   messages.addMsg({ id: 'choice', data: { modelID: 104 } })
   messages.setBtnStatus({ id: 'choice', status: '0', btnList: [{ name: '确定' }] })

@@ -11,6 +11,16 @@ import { disableOldButtons } from '../util/answerList'
 type NewItem = Omit<AnswerItem, 'id'> & { id?: string }
 
 const ofGreeting = ['hello-hi', 'hello-tips']
+const isOfGreeting = ({ id }: AnswerItem) => ofGreeting.includes(id)
+
+/** What the next start of the page goes on with. */
+export interface KeptMessages {
+  list: AnswerItem[]
+  meta: Record<string, EntryMeta>
+  btnStatus: Record<string, ButtonStatus>
+}
+/** So many entries of a long talk. */
+const mostKept = 100
 
 /** The conversation: questions, answers and what became of them. */
 export const useMsgList = defineStore('msgList', () => {
@@ -48,6 +58,8 @@ export const useMsgList = defineStore('msgList', () => {
     const last = list.value.at(-1)
     if (last && (isThinking(last) || (last.data.modelID === 'StreamText' && metaOf(last.id).noStream))) {
       list.value = [...list.value.slice(0, -1), { ...item, id: last.id }]
+      // the question has marked all that stood there by then, also the thinking robot
+      setMeta(last.id, { opened: false })
     } else append(item)
   }
 
@@ -103,7 +115,25 @@ export const useMsgList = defineStore('msgList', () => {
       meta.value = Object.fromEntries(Object.entries(meta.value).map(opened))
     },
     /** The conversation begins anew; its greeting stays. */
-    forget: () => void (list.value = list.value.filter(({ id }) => ofGreeting.includes(id))),
+    forget: () => void (list.value = list.value.filter(isOfGreeting)),
+    /** A greeting alone is no talk. */
+    kept(): KeptMessages | undefined {
+      const talk = list.value.filter(item => !isOfGreeting(item)).slice(-mostKept)
+      if (!talk.length) return undefined
+      const entries = [...list.value.filter(isOfGreeting), ...talk]
+      const ofEntries = <T>(records: Readonly<Record<string, T>>) =>
+        Object.fromEntries(entries.flatMap(({ id }) => (records[id] ? [[id, records[id]]] : [])))
+      return { list: entries, meta: ofEntries(meta.value), btnStatus: ofEntries(btnStatus.value) }
+    },
+    /** A question that nobody has begun to answer is asked again. */
+    restore(kept: KeptMessages) {
+      list.value = kept.list
+      meta.value = kept.meta
+      btnStatus.value = kept.btnStatus
+      this.setAllLoaded()
+      const unanswered = isThinking(kept.list.at(-1)) && kept.list.at(-2)
+      if (unanswered) setMeta(unanswered.id, { sent: false })
+    },
     setRobotList: (robots: readonly Fields[]) => void (robotList.value = robots),
   }
 })

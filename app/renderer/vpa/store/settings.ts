@@ -46,11 +46,11 @@ export const useSettings = defineStore('setting', () => {
       setData('appTheme', appTheme.value)
       showTheme(appTheme.value)
     },
-    /** Panels of the client are light; by itself the assistant is dark until the user says otherwise. */
-    showFirstTheme(isInPanel: boolean) {
+    /** Panels of the client are light. By itself the assistant looks like what is around it until the user says otherwise. */
+    showFirstTheme(isInPanel: boolean, around: ThemeChoice = 'dark') {
       if (isInPanel) return showTheme('light')
       const stored = getData('appCurrentTheme')
-      const choice = isChoice(stored) ? stored : stored === undefined ? 'dark' : systemTheme()
+      const choice = isChoice(stored) ? stored : stored === undefined ? around : systemTheme()
       this.setAppCurrentTheme(choice)
     },
   }

@@ -20,6 +20,7 @@ export function keptValues(prefix: string) {
 const own = keptValues('vpa__')
 export const getData = own.get
 export const setData = own.set
+export const removeData = own.remove
 
 /** What pages kept in the container's preferences. */
 export const preferences = keptValues('api_prefs__')

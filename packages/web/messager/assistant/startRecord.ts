@@ -11,7 +11,10 @@ export const isAssistantsPage = (address: string): boolean =>
 const hostOf = (address: string) => (URL.canParse(address) ? new URL(address).host : address)
 
 const settings = (): AssistantSettings => ({
+  userId: vuexBridge.getLogonUser()?.member_id,
   serviceHosts: Object.values(apiDomains.multidata?.multidataUrl ?? {}),
+  // the client's panes are light in each of its themes
+  theme: 'light',
   resourceAccessToken: deploymentSettings.resourceAccessToken,
   speechAppId: deploymentSettings.speechAppId,
   speechHosts: {

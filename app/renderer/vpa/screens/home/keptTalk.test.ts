@@ -1,0 +1,84 @@
+import { enableAutoUnmount, mount } from '@vue/test-utils'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { nextTick, toRef } from 'vue'
+import TravelOrder from '../../cards/FK/TravelOrder/TravelOrder.vue'
+import StreamText from '../../cards/StreamText.vue'
+import { enterEnvironment } from '../../environment'
+import { setChatId } from '../../facade/conversation'
+import { __shared } from '../../shared'
+import { useInput } from '../../store/input'
+import { useMsgList } from '../../store/messages'
+import { cardSurroundings } from '../../testing/fakeVpa'
+import { useKeptText } from '../../util/keptHere'
+import { useKeptTalk } from './keptTalk'
+
+enableAutoUnmount(afterEach)
+beforeEach(() => localStorage.clear())
+
+/** The page is loaded, and the user looks at it. */
+function open(userId = '1001') {
+  enterEnvironment({ sysid: 'daily', settings: { userId } })
+  const sendMessage = vi.fn(() => true)
+  const { global } = cardSurroundings({ sendMessage })
+  let isKept = false
+  const setup = () => {
+    isKept = useKeptTalk()
+    useKeptText(toRef(useInput(), 'value'))
+    return () => ''
+  }
+  mount({ setup }, { global })
+  return { isKept, global, sendMessage, messages: useMsgList(), input: useInput() }
+}
+
+it('goes on with the talk after another chat, with the answers as they came', async () => {
+  const { messages, input } = open()
+  messages.addMsg({ id: 'hello-hi', data: { modelID: 'Hello/v2/Hi' } })
+  messages.addMsg({ id: 'a', data: { modelID: 'StreamText', question: '几点？' } })
+  messages.setMeta('a', {
+    status: 'generated',
+    answer: { text: '十点', feedbackId: '', similar: ['为什么？'] },
+  })
+  input.robot = { id: 'r', digitalCode: 'travel', name: '出行助手' }
+  input.value = '还没问'
+  setChatId('c7')
+  await nextTick()
+
+  const again = open()
+  expect([again.isKept, again.input.value, __shared.robot.digitalCode, __shared.chatId]).toEqual([
+    true,
+    '还没问',
+    'travel',
+    'c7',
+  ])
+  const fetching = vi.spyOn(globalThis, 'fetch')
+  const { id, data } = again.messages.list[1]!
+  const card = mount(StreamText, { props: { id, data }, global: again.global })
+  expect(card.text()).toMatch(/十点.*为什么？/s)
+  expect(fetching).not.toHaveBeenCalled()
+
+  const other = open('1002')
+  expect([other.isKept, other.messages.list, other.input.value]).toEqual([false, [], ''])
+})
+
+it('asks again what nobody has begun to answer', async () => {
+  const { messages } = open()
+  messages.addISay({ msg: '几点？' })
+  const question = messages.list[0]!.id
+  messages.setMeta(question, { sent: true })
+  await nextTick()
+  expect(open().messages.meta[question]).toMatchObject({ sent: false })
+})
+
+it('lets a card of earlier answer nothing by itself', async () => {
+  const card = { modelID: 111, extendParams: { type: 'apply' }, showData: { content: [{ id: 'only' }] } }
+  const draw = ({ messages, global, sendMessage }: ReturnType<typeof open>) => {
+    const { id, data } = messages.list[0]!
+    mount(TravelOrder, { props: { id, modelID: 111, data: { data } }, global })
+    return sendMessage.mock.calls.length
+  }
+  const first = open()
+  first.messages.addMsg({ data: card })
+  expect(draw(first)).toBe(1)
+  await nextTick()
+  expect(draw(open())).toBe(0)
+})

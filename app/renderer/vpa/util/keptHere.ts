@@ -1,0 +1,21 @@
+import { type Ref, watch } from 'vue'
+import { textOf } from '#common/json'
+import { jxEnv } from '../environment'
+import { getData, removeData, setData } from './values'
+
+/** What a user leaves behind in this conversation; other users of the computer have their own. */
+export function keptHere(name: string) {
+  const key = [name, jxEnv.settings?.userId, jxEnv.groupId ?? jxEnv.sysid].join('_')
+  return {
+    get: () => getData(key),
+    set: (value: unknown) => setData(key, value),
+    remove: () => removeData(key),
+  }
+}
+
+/** What was typed and not asked yet outlives the page, which goes with a click beside its panel or into another chat. */
+export function useKeptText(text: Ref<string>): void {
+  const kept = keptHere('typedText')
+  text.value ||= textOf(kept.get())
+  watch(text, typed => (typed ? kept.set(typed) : kept.remove()))
+}
