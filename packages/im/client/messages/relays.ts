@@ -1,5 +1,5 @@
 import { imService } from '../requests/imService'
-import { operation } from '../requests/operation'
+import { operation, tellWholeError } from '../requests/operation'
 import type { KWIMChat } from '../types'
 
 /** A line of a list that the members of a group fill in turn. */
@@ -33,13 +33,11 @@ export interface RelayChanges extends RelayAddress {
 export function relays(chat: KWIMChat) {
   const { http, own, withToken } = imService(chat)
   return {
-    loadSolitaire: operation(async ({ groupId, solitaireId }: RelayAddress) => {
-      const { data } = await http.get<{ data?: unknown }>(
-        own`group/solitaire`,
-        withToken({ groupId, solitaireId }),
-      )
-      return data
-    }),
+    loadSolitaire: operation(({ groupId, solitaireId }: RelayAddress) =>
+      http
+        .get<{ data?: unknown } | undefined>(own`group/solitaire`, withToken({ groupId, solitaireId }))
+        .then(answer => answer?.data, tellWholeError),
+    ),
     createSolitaire: operation((relay: NewRelay) => http.post<unknown>(own`group/solitaire`, relay)),
     submitSolitaireRows: operation((changes: RelayChanges) =>
       http.post<unknown>(own`group/solitaire/rows`, changes),

@@ -62,6 +62,10 @@ it('gives a robot a new address, and takes it out of the group', async () => {
   expect(view.get('.address').text()).toBe('https://a.com/hook')
   await press('重置')
   expect(view.get('.address').text()).toBe('https://a.com/new')
+  service.resetGroupRobot.mockResolvedValueOnce(refusal)
+  service.detailGroupRobot.mockResolvedValueOnce({ ...robot, accessToken: 'https://a.com/newest' })
+  await press('重置')
+  expect(view.get('.address').text()).toBe('https://a.com/newest')
   await view.get('[aria-label="返回"]').trigger('click')
   await press('移除机器人')
   expect(view.emitted('changeView')?.map(([change]) => (change as { changed: unknown }).changed)).toEqual([

@@ -55,10 +55,17 @@ export function useRobotDetails({ groupId, iD = '', robotInfo }: RobotDetailsPro
     await act().finally(() => void (isBusy.value = false))
   }
 
+  /** The old address may be dead although no answer said so. */
+  async function addressNow() {
+    const reply = await detailGroupRobot(asker())
+    return isError(reply) ? undefined : reply.accessToken
+  }
+
   const reset = () =>
     once(async () => {
-      const address = await resetGroupRobot(asker())
-      if (isError(address)) return void Toast(lang('Webhook重置失败'))
+      const reply = await resetGroupRobot(asker())
+      const address = isError(reply) ? await addressNow() : reply
+      if (!address || address === robot.value?.accessToken) return void Toast(lang('Webhook重置失败'))
       if (robot.value) robot.value.accessToken = address
       isReset.value = true
       Toast(lang('Webhook重置成功'))

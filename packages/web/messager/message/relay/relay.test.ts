@@ -2,7 +2,8 @@
 import { effectScope } from 'vue'
 import { expect, test, vi } from 'vitest'
 import { KWIMCache } from '#im/cache'
-import type { Callbacks, KWIMChat } from '#im/client'
+import { ServiceError } from '#http'
+import type { KWIMChat } from '#im/client'
 import { messageStage } from '../testing/messageStage'
 import { type Relay, blankRelay, relayOfText } from './relayRecords'
 import { useRelay } from './useRelay'
@@ -23,12 +24,16 @@ test('makes rows of numbered lines, and of the rest a title and a description', 
   expect(made('共\n12 人')).toEqual(['#接龙共\n12 人', ['张三 '], ''])
 })
 
-function stage(given: Relay, answer?: unknown) {
+function stage(
+  given: Relay,
+  answer?: unknown,
+  load: KWIMChat['loadSolitaire'] = ({ success }) => success?.(answer),
+) {
   const { answers } = messageStage()
   const create = vi.fn<KWIMChat['createSolitaire']>()
   const submitRows = vi.fn<KWIMChat['submitSolitaireRows']>()
   Object.assign(answers.chat, {
-    loadSolitaire: ({ success }: Callbacks) => success?.(answer),
+    loadSolitaire: load,
     createSolitaire: create,
     submitSolitaireRows: submitRows,
   })
@@ -82,4 +87,16 @@ test('makes one list however often it has to be sent', () => {
   expect(first).toBe(second)
   form.create.mock.lastCall![0].success?.(undefined)
   expect(form.closed).toHaveBeenCalledOnce()
+})
+
+test('begins a list anew only when the service no longer has it', () => {
+  const load = vi.fn<KWIMChat['loadSolitaire']>()
+  const form = stage({ ...blankRelay('g1'), solitaireId: 's1' }, undefined, load)
+  const fail = (status?: number) =>
+    load.mock.lastCall![0].error?.(new ServiceError({ code: 'x', message: '忙', response: { status } }))
+  fail()
+  form.addRow()
+  expect([form.isLoading.value, form.isCreated.value, form.canSend.value]).toEqual([true, false, false])
+  fail(404)
+  expect([form.isLoading.value, form.isCreated.value]).toEqual([false, true])
 })

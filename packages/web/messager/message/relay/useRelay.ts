@@ -1,8 +1,10 @@
-import { computed, reactive, ref } from 'vue'
+import { computed, onScopeDispose, reactive, ref } from 'vue'
 import { $eventbus } from '#common/eventbus'
 import { copyOf, isRecord, textOf } from '#common/json'
 import { lang } from '#common/language'
 import { logger } from '#common/logger'
+import { untilAnswered } from '#common/untilAnswered'
+import { isRefused } from '#http/serviceError'
 import { KWIMCache } from '#im/cache'
 import type { RelayRow } from '#im/client'
 import { Toast } from '#web/base'
@@ -34,22 +36,28 @@ export function useRelay(given: Relay, closed: () => void) {
       known.value = copyOf(relay.solitaireList)
       isLoading.value = false
     }
-    KWIMCache.chat.loadSolitaire({
+    const request = {
       groupId,
       solitaireId,
-      success(answer) {
+      success(answer: unknown) {
         // without an answer the message's own copy stands
         if (isRecord(answer)) Object.assign(relay, readRelay(answer))
         end()
       },
-      /** What the service no longer knows can begin anew. */
-      error() {
+      /** What the service no longer knows can begin anew. One that cannot be asked may know it still. */
+      error(reason?: unknown) {
+        if (!isRefused(reason)) return
         isCreated.value = true
         end()
       },
+    }
+    untilAnswered(KWIMCache.chat.loadSolitaire, request, {
+      event: `relay${solitaireId}`,
+      isWanted: () => isLoading.value,
     })
   }
   if (isLoading.value) load()
+  onScopeDispose(() => (isLoading.value = false))
 
   /** A row without text is no row, unless somebody may still write in it. */
   function onInput(row: RelayRow) {
