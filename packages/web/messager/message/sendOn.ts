@@ -2,7 +2,7 @@ import { type ForwardTarget } from '#common/actions/forwarding'
 import { textOf } from '#common/json'
 import { KWIMCache } from '#im/cache'
 import type { IMMessage } from '#im/cache/messages/message'
-import { type ChatType, MESSAGE_CONTENT_TYPE } from '#im/client'
+import { type ChatType, MESSAGE_CONTENT_TYPE, isText } from '#im/client'
 import { copyFile } from '#web/shared/forwarding/copyFile'
 import { relayOf, relayText } from './content/relay'
 
@@ -24,7 +24,7 @@ export async function sendOn(message: IMMessage, target: ForwardTarget): Promise
 
 /** A relay belongs to its group: elsewhere it is the text that it shows. One without a text stays. */
 export function sendOnAsText(message: IMMessage, target: ForwardTarget): Promise<boolean> {
-  const relay = relayOf(message)
+  const relay = isText(message.data.contentType) ? relayOf(message) : undefined
   if (!relay) return sendOn(message, target)
   const content = relayText(relay).trim() || textOf(message.data.content).trim()
   if (!content) return Promise.resolve(false)

@@ -12,17 +12,18 @@ type Forwarding = Pick<
 export const forwarding = (): Forwarding => ({
   buildBody,
 
-  /** The message keeps its time until the service has taken it. */
+  /** The message keeps its time until the service has taken it. One that was taken back meanwhile goes nowhere. */
   forwardMessage({ id, message: given, newId, to, type, retry, success, error }, file) {
     const messages = KWIMCache.getMessageManager()
     const message = (id && messages.get(id)) || given
-    if (!to || !message) return error?.()
+    const contentType = message && forwardedType(message)
+    if (!to || !message || contentType === MESSAGE_CONTENT_TYPE.REVOCATION) return error?.()
     void messages.sendMessage({
       id: newId,
       to,
       type,
       dateline: message.dateline,
-      contentType: forwardedType(message),
+      contentType,
       body: buildBody(message, retry, file),
       success,
       error,

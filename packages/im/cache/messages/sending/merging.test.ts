@@ -139,4 +139,12 @@ describe('sending several messages as one', () => {
     messages.sendMergeFowardMessage({ to: 'ipa_1', type: 'pubaccount', ids: ['m1'], error }, option)
     expect([await sent(), error.mock.calls.length]).toEqual([[], 3])
   })
+
+  test('leaves out what was taken back since it was chosen', async () => {
+    inGroup(1, text('别外传'))
+    inGroup(2, text('好'))
+    messages.updateRevokeMessage('m1', '1002')
+    messages.sendMergeFowardMessage({ to: '1003', type: 'chat', ids: ['m1', 'm2'] })
+    expect((await sent())[0]).toMatchObject({ fields: { content: '李四:好' }, parts: [{ content: '好' }] })
+  })
 })

@@ -65,11 +65,20 @@ function titleOf({ type, opposite }: IMMessage): string {
   return type === CHAT_TYPE.PUB_ACCOUNT ? `${me}的聊天记录` : `${me}和${opposite?.name ?? ''}的聊天记录`
 }
 
-/** The messages of a record in the order of time: those of a record that is sent on, or those that were chosen. */
+const isThere = ({ data }: IMMessage) => data.contentType !== MESSAGE_CONTENT_TYPE.REVOCATION
+
+/**
+ * The messages of a record in the order of time: those of a record that is sent on, or those that were chosen. What was
+ * taken back meanwhile stays out.
+ */
 function chosen(ids: readonly string[], option?: ForwardOption): IMMessage[] {
   const messages = KWIMCache.getMessageManager()
   const merged = option?.id ? messages.get(option.id) : undefined
-  return (merged ? (merged.messages ?? []) : ids.flatMap(id => messages.get(id) ?? [])).toSorted(compare)
+  if (merged) return isThere(merged) ? (merged.messages ?? []).toSorted(compare) : []
+  return ids
+    .flatMap(id => messages.get(id) ?? [])
+    .filter(isThere)
+    .toSorted(compare)
 }
 
 function merge({ ids = [], title }: { ids?: string[]; title?: string }, option?: ForwardOption) {

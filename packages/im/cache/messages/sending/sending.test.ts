@@ -268,7 +268,9 @@ describe('forwarding', () => {
     messages.forwardFileMessage({ to: '1004', error })
     messages.forwardFileMessage({ fid: 'f1', to: 'g1', type: 'groupchat', error })
     messages.sendShareFileMessage({ fid: '', to: '1004', error })
-    expect([(await sent()).length, error.mock.calls.length]).toEqual([0, 5])
+    messages.updateRevokeMessage('m1', '1002')
+    messages.forwardMessage({ id: 'm1', to: '1004', error })
+    expect([(await sent()).length, error.mock.calls.length]).toEqual([0, 6])
   })
 })
 

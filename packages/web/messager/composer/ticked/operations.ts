@@ -87,6 +87,7 @@ const savedMessage = 170
 /** Keeps them as one favourite. */
 export async function collectTicked({ ids, entity, close }: Ticked): Promise<void> {
   const { title, content, messages } = KWIMCache.getMessageManager().mergeMessages({ ids: [...ids] })
+  if (!messages.length) return close()
   const addresses = KWIMCache.chat.getJIDUtil()
   const addressOf = (from: (typeof messages)[number]['from']) =>
     typeof from === 'string'

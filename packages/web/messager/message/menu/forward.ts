@@ -26,6 +26,7 @@ async function forwardMessage(message: IMMessage) {
   await Promise.all(
     targets.map(target => sendTo(target).catch((error: unknown) => Toast(textOf(fieldsOf(error).message)))),
   )
+  if (targets.length && !sent.length) Toast(lang('转发失败'))
 }
 
 async function forwardRecord(message: IMMessage) {
@@ -35,6 +36,7 @@ async function forwardRecord(message: IMMessage) {
   const request = { members, messages, entity, title: textOf(data.title), id }
   const reached = await pageActions.mergeForwardWithFiles(request)
   if (reached.length) showForwardToast(buildForwardSummary(reached, reached[0]))
+  else Toast(lang('转发失败'))
 }
 
 /** Files are sent on only when the file service allows it; of a record none may be refused. */

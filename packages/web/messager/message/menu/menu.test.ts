@@ -190,6 +190,10 @@ it('tells who got what was sent on, and only those', async () => {
   await choose(message, '转发')
   await vi.waitFor(() => expect(toast()).toContain('已转发给 李四、项目组共2个会话'))
   expect(note).toHaveBeenCalledTimes(2)
+
+  pageActions.pickForwardTargets.ownedBy(async () => () => targets.slice(1, 2))
+  await choose(message, '转发')
+  await vi.waitFor(() => expect(toast()).toContain('转发失败'))
 })
 
 it('sends on no file that the service refuses', async () => {
