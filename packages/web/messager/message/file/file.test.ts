@@ -3,7 +3,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { $eventbus } from '#common/eventbus'
 import { pageActions } from '#common/pageActions'
 import { KWIMCache } from '#im/cache'
-import { serviceApi } from '#http'
+import { ServiceError, serviceApi } from '#http'
 import { useCommonStore } from '#web/base'
 import { messageStage } from '../testing/messageStage'
 
@@ -144,6 +144,17 @@ describe('dragged out of the window', () => {
       'DownloadURL',
       `application/octet-stream:a.pdf_https___other.test_a:${address}`,
     ])
+  })
+
+  test('the next press asks again when the service was away', async () => {
+    vi.mocked(serviceApi.file.getListFileInfo).mockResolvedValueOnce(
+      new ServiceError({ code: 'ERR_NETWORK', message: '网络异常' }),
+    )
+    const box = draw()
+    await hold(box)
+    expect(await drag(box)).toBeUndefined()
+    await hold(box)
+    expect(await drag(box)).toBeDefined()
   })
 
   test('it stays when the user may not have it', async () => {

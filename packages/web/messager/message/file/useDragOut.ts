@@ -12,7 +12,8 @@ const endDrag = () => void (pageFlags.isDomDragging = false)
 
 /**
  * Lets a file be dragged out of the window, once the service has been asked with a long press. `askAddress` resolves
- * with where the file can be fetched, or with nothing when the user may not have it.
+ * with where the file can be fetched, with nothing when the user may not have it, and with an empty text when the next
+ * press may find out.
  */
 export function useDragOut(name: () => string, askAddress: () => Promise<string | undefined>) {
   const isAuthLoading = ref(false)
@@ -30,7 +31,7 @@ export function useDragOut(name: () => string, askAddress: () => Promise<string 
     const address = await askAddress().catch(() => undefined)
     if (!address) {
       isAuthLoading.value = false
-      isRefused.value = true
+      isRefused.value = address === undefined
       return
     }
     grant = { address, until: KWIMCache.clock.now() + grantTime }
