@@ -1,8 +1,10 @@
 import { $eventbus } from '#common/eventbus'
 import { EVERYBODY } from '#common/ids'
+import { lang } from '#common/language'
 import { KWIMCache } from '#im/cache'
 import type { IMMessage } from '#im/cache/messages/message'
 import { IMGroup } from '#im/cache/groups/group'
+import { Toast, useCommonStore } from '#web/base'
 
 /** Those whom a message mentions can say that they have got it. */
 
@@ -21,8 +23,9 @@ export function canAcknowledge(message: IMMessage): boolean {
   return Boolean(data.atuser?.some(id => id === EVERYBODY || id === me))
 }
 
-/** Says so, or takes it back. */
+/** Says so, or takes it back. Nobody answers to that, so it would be lost without a connection. */
 export function acknowledge({ id, replyInfo, data, opposite }: IMMessage) {
+  if (!useCommonStore().onLine) return void Toast(lang('网络环境差，请稍后再试。'))
   const me = KWIMCache.chat.getUserID()
   const group = opposite instanceof IMGroup ? opposite : undefined
   const answer = { id, from: me, to: opposite?.id ?? '' }

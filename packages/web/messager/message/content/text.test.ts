@@ -4,6 +4,7 @@ import { deploymentSettings } from '#common/deployment'
 import { $eventbus } from '#common/eventbus'
 import { pageActions } from '#common/pageActions'
 import type { GivenMessageData, IMMessage } from '#im/cache/messages/message'
+import { useCommonStore } from '#web/base'
 import { messageStage } from '../testing/messageStage'
 
 enableAutoUnmount(afterEach)
@@ -208,7 +209,12 @@ it('lets those who are mentioned say that they have got it', async () => {
   expect(offers({ atuser: ['1001'] }).exists()).toBe(false)
   expect(offers({ atuser: ['1003'], supply }).exists()).toBe(false)
   expect(offers({ atuser: ['im_atall'], supply }, { dateline: now - 15 * day }).exists()).toBe(false)
-  await offers({ atuser: ['im_atall'], supply }).trigger('click')
+  const button = offers({ atuser: ['im_atall'], supply })
+  useCommonStore().update_on_line(false)
+  await button.trigger('click')
+  expect(document.body.textContent).toContain('网络环境差')
+  useCommonStore().update_on_line(true)
+  await button.trigger('click')
   expect(stage.askedFor('sendAtReplyPacket')).toMatchObject([{ reply: 'on', atType: 1, from: '1001' }])
 
   const own = stage.message('mineInGroup', { atuser: ['1002'] })
