@@ -1,13 +1,18 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest'
 import { pageActions } from '#common/pageActions'
-import type { getFileUserAuth } from '#http/callbacks/cloudFiles'
+import { ServiceError } from '#http'
+import type { getFileUserAuth, getShareInfo } from '#http/callbacks/cloudFiles'
 import { messageStage } from '../testing/messageStage'
 
-const rights = vi.hoisted(() => vi.fn<typeof getFileUserAuth>(async () => ({})))
+const { rights, findShare } = vi.hoisted(() => ({
+  rights: vi.fn<typeof getFileUserAuth>(async () => ({})),
+  findShare: vi.fn<typeof getShareInfo>(async () => ({})),
+}))
 vi.mock(import('#http/callbacks/cloudFiles'), async original => ({
   ...(await original()),
   getFileUserAuth: rights,
+  getShareInfo: findShare,
 }))
 
 const file = { fid: 'f1', name: '需求', type: 'DOCX', path: 'https://files.example/f1', fileEdit: true }
@@ -68,4 +73,24 @@ test('says who is asked for the right to edit, and opens the file without the pl
   await row.get('.request').trigger('click')
   await vi.waitFor(() => expect(previewed).toHaveBeenCalledOnce())
   expect(previewed.mock.calls[0]![0]).toMatchObject({ fid: 'f1', location: '', received: true })
+})
+
+test('finds the company that shared a file once the service is back', async () => {
+  const { message, draw, previewed } = stage()
+  const failures = [{ status: 503 }, undefined].map(
+    response => new ServiceError({ code: 'x', message: '忙', response }),
+  )
+  findShare.mockImplementation(async ({ success, error }) => {
+    const failure = failures.shift()
+    if (failure) error?.(failure)
+    else success?.({ domainUrl: 'https://partner.example', ytenantId: 'p' })
+    return {}
+  })
+  const row = draw({
+    message: message('theirs', { contentType: 17, content: { ...file, fileShareCode: 's' } }),
+  })
+  await vi.waitFor(() => expect(findShare).toHaveBeenCalledTimes(3), 3000)
+  await row.get('.actions button').trigger('click')
+  await vi.waitFor(() => expect(previewed).toHaveBeenCalledOnce())
+  expect(previewed.mock.calls[0]![0]).toMatchObject({ shareDomainUrl: 'https://partner.example' })
 })
