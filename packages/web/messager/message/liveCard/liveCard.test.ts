@@ -43,6 +43,15 @@ test('offers the first three buttons, asks the service once, and shows the new s
   expect(process).toHaveBeenCalledOnce()
   process.mock.calls[0]![0].error?.('审批服务繁忙')
   expect(document.body.textContent).toContain('审批服务繁忙')
+  for (const [flag, msg] of [
+    [2, '内部状态'],
+    [0, '已同意'],
+  ]) {
+    await row.get('.buttons button').trigger('click')
+    process.mock.lastCall![0].success?.({ flag, msg })
+  }
+  expect(document.body.textContent).toContain('已同意')
+  expect(document.body.textContent).not.toContain('内部状态')
 
   update({ id: 'c1', source: '1082', stateDefault: 'COMPLETE', title: '出差' })
   await settle()

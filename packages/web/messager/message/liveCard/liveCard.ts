@@ -1,5 +1,5 @@
 import { appConfig } from '#common/appConfig'
-import { type Fields, own, readFields, recordsOf, textOf } from '#common/json'
+import { type Fields, numberIn, own, readFields, recordsOf, textOf } from '#common/json'
 import { lang } from '#common/language'
 import { logger } from '#common/logger'
 import { escapeHtml } from '#common/text'
@@ -81,6 +81,9 @@ export function readLiveCard({
   }
 }
 
+/** Done, or refused: other answers have no words for the user. */
+const said = [0, 1] as (number | undefined)[]
+
 /** Answers that are on their way, by card and button: a double click asks once. */
 const asked = new Set<string>()
 
@@ -89,15 +92,18 @@ function process(id: string, buttonId: string) {
   const request = `${id} ${buttonId}`
   if (asked.has(request)) return
   asked.add(request)
-  const say = (answer: unknown) => {
-    asked.delete(request)
-    return textOf(answer) || textOf(readFields(answer).msg)
-  }
   KWIMCache.getMessageManager().processLiveCard({
     id,
     buttonId,
-    success: answer => void Toast({ message: say(answer), duration: 3000 }),
-    error: failure => void Toast(say(failure) || lang('网络环境差，请稍后再试。')),
+    success(answer) {
+      asked.delete(request)
+      const { flag, msg } = readFields(answer)
+      if (said.includes(numberIn(flag))) Toast({ message: textOf(msg), duration: 3000 })
+    },
+    error(failure) {
+      asked.delete(request)
+      Toast(textOf(failure) || lang('网络环境差，请稍后再试。'))
+    },
   })
 }
 
