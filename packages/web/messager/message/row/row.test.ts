@@ -181,6 +181,7 @@ describe('in a group', () => {
   it('opens a robot once, however many rows there are', async () => {
     const opened = vi.fn()
     pageActions.openRobotDetail.ownedBy(async () => opened)
+    stage.draw({ message: stage.message('theirs'), narrow: true })
     const rows = Array.from({ length: 50 }, () => stage.draw({ message: stage.message('theirsInGroup') }))
     $eventbus.$emit('openRobotDetailFun', 'robot7')
     await vi.waitFor(() => expect(opened.mock.calls).toEqual([[{ robotUserId: 'robot7', groupId: 'g1' }]]))
