@@ -201,6 +201,18 @@ describe('in a group', () => {
   })
 })
 
+it('tells the time above it from today, also when the day has changed', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 4, 14, 23) })
+  const message = stage.message('theirs', {}, { showInterval: true, dateline: Date.now() })
+  const row = stage.draw({ message })
+  expect(row.get('time').text()).toBe('23:00')
+  vi.setSystemTime(new Date(2026, 4, 15, 9))
+  $eventbus.$emit('onUpdateFormateTime')
+  await stage.settle()
+  expect(row.get('time').text()).toBe('昨天 23:00')
+  vi.useRealTimers()
+})
+
 it('is ticked with a click anywhere, if it can be sent on', async () => {
   const text = stage.message('theirs')
   const record = stage.message('theirs', { contentType: 15, content: '张三:你好' })
