@@ -43,6 +43,28 @@ test('a robot that wrote in a group shows what it is', async () => {
   await page.waitForSelector('.robot', { hidden: true })
 })
 
+test('a picture that could not be had comes with the connection', async () => {
+  const { page } = zhang
+  service.control.addRule({ method: 'GET', path: '/static/map', status: 503 })
+  const content = { address: '北山公园', longitude: 116.2, latitude: 39.9 }
+  service.control.message({ ...group, from: 2001, contentType: 128, content: { content } })
+  const isThere = (isWanted: boolean) =>
+    page.waitForFunction(
+      wanted => {
+        const map = document.querySelector<HTMLImageElement>('.location [alt=北山公园]')
+        return map?.complete && map.naturalWidth > 0 === wanted
+      },
+      {},
+      isWanted,
+    )
+  await isThere(false)
+  await page.setOfflineMode(true)
+  service.control.drop(1001)
+  await page.waitForSelector('.break-line')
+  await page.setOfflineMode(false)
+  await isThere(true)
+})
+
 test('a text becomes a task on the page of the task service', async () => {
   const { page } = zhang
   await (await (await zhang.row('早上好')).waitForSelector('pre'))!.click({ button: 'right' })

@@ -15,6 +15,7 @@ import { CONNECT_STATUS, KWIMChat } from '#im/client'
 import { useCommonStore, useTenantStore, useUserStore } from '#web/base'
 import { dataCallbacks } from '../events/dataCallbacks'
 import { forgetAnsweredRequests } from '#web/shared/friendRequests'
+import { reloadPictures } from '#web/shared/pictures/reloadPictures'
 import { surroundingsOf } from '#web/notification/surroundings'
 import { stopTenantChecks } from '#web/assistants/secretaries'
 import { showKnownAssistants } from '#web/assistants/copilot'
@@ -159,6 +160,11 @@ export function startSession(router: Router): () => void {
     watch(
       () => useCommonStore().language,
       texts => KWIMCache.updateLanguage(texts),
+    ),
+    watch(
+      () => useCommonStore().onLine,
+      isOnline => isOnline && reloadPictures(),
+      { flush: 'post' },
     ),
   ]
   let isEnded = false
