@@ -1,5 +1,5 @@
 import { enableAutoUnmount, mount } from '@vue/test-utils'
-import { afterEach, beforeEach, expect, it } from 'vitest'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { MessageUpdate } from '#im/cache'
 import { messageStage } from '../testing/messageStage'
 import { chatRecordOf } from './chatRecord'
@@ -48,4 +48,19 @@ it('gives each record the context of its own files', () => {
     creatorName: '李四',
   })
   expect(chatRecordOf(without.id, 2).fileContext).toEqual({})
+})
+
+it('draws of a long record what is near the user', async () => {
+  const rowsIn = (list: Element) => list.querySelectorAll('.KW_IM-message-item').length
+  vi.spyOn(HTMLElement.prototype, 'clientHeight', 'get').mockReturnValue(100)
+  vi.spyOn(HTMLElement.prototype, 'scrollHeight', 'get').mockImplementation(function (this: Element) {
+    return rowsIn(this) * 20
+  })
+  const message = record('', ...Array.from({ length: 90 }, (_, n) => part(`p${n}`, { content: `${n}` })))
+  const list = mount(ChatRecordPanel, { props: { record: chatRecordOf(message.id, 1) } }).get('.messages')
+  await vi.waitFor(() => expect(rowsIn(list.element)).toBe(20))
+  list.element.scrollTop = 300
+  await list.trigger('scroll')
+  await vi.waitFor(() => expect(rowsIn(list.element)).toBe(40))
+  vi.restoreAllMocks()
 })
