@@ -223,6 +223,12 @@ it('lets those who are mentioned say that they have got it', async () => {
   own.build({ replyInfo: { ts: 5, replyMem: ['1002'], total: 1 } })
   await stage.settle()
   expect(row.get('.answers').text()).toMatch(/收到 x1.*李四/)
+
+  const replyMem = Array.from({ length: 500 }, (_, n) => `${3000 + n}`)
+  own.build({ replyInfo: { ts: 6, replyMem, total: 500 } })
+  await stage.settle()
+  expect(row.get('.count').text()).toBe('收到 x500')
+  expect(row.findAll('.member').length).toBeLessThan(100)
 })
 
 it('shows texts and pictures in their order', () => {
