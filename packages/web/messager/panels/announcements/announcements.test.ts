@@ -76,8 +76,7 @@ it('keeps what was written until the service has taken it', async () => {
   await press('完成')
   await press('发布')
   asked.at(-1)!.error({ msg: '内容不合规' })
-  await flushPromises()
-  expect(page()).toContain('内容不合规')
+  await vi.waitFor(() => expect(page()).toContain('内容不合规'))
   expect(panel.get('textarea').element.value).toBe('改到周四')
 
   panel.unmount()
@@ -102,8 +101,8 @@ it.each([
   await write(panel, '改到周四')
   await press('完成')
   await press('发布')
-  asked.at(-1)!.error()
-  await flushPromises()
+  asked.at(-1)!.error({ msg: `超时 ${text}` })
+  await vi.waitFor(() => expect(page()).toContain(`超时 ${text}`))
   await write(panel, text)
   const announcement = { content: '改到周四', ts: 2, showTop: true }
   stage.cache.getGroupManager().updateCache({ id: 'g1', strong: true, announcement })

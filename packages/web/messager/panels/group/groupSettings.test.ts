@@ -14,7 +14,13 @@ import FsGroupSettings from './FsGroupSettings.vue'
 const me = '1001'
 /** The service takes no new name. */
 let refused = false
+/** What it does before it loses its answer. */
+let lost: (() => void) | undefined
 const service = await startRecorder(({ path, body }) => {
+  if (lost && path.endsWith('deleteMembers')) {
+    lost()
+    return { status: 503 }
+  }
   if (path.endsWith('addAdmins')) return { body: { code: 7, message: '管理员已满' } }
   if (path.endsWith('/update')) {
     return {
@@ -29,6 +35,7 @@ let shown: ReturnType<typeof mount> | undefined
 afterEach(() => shown?.unmount())
 
 beforeEach(() => {
+  lost = undefined
   service.requests.length = 0
   setActivePinia(createPinia())
   connectStore()
@@ -153,6 +160,20 @@ it('changes members through the service, and says why it refuses', async () => {
   expect(group.filter(({ affiliation }) => affiliation === 'owner')).toHaveLength(1)
   await pass(20)
   expect(panel.find('.ends').text()).toBe('退出群组')
+})
+
+it('tells of no failure when the group shows that only the answer was lost', async () => {
+  const { group } = open(inner, 'owner')
+  const remove = (id: string) => $eventbus.$emit('removeGroupMember', new Event('click'), group.get(id)!)
+  const page = () => document.body.textContent
+  lost = () => void group.removeMember('7')
+  remove('7')
+  await vi.waitFor(() => expect(group.get('7')).toBeUndefined())
+  await new Promise(done => setTimeout(done, 400))
+  expect(page()).not.toContain('503')
+  lost = () => {}
+  remove('6')
+  await vi.waitFor(() => expect(page()).toContain('503'))
 })
 
 it('invites those who are new, unless the panel is gone', async () => {

@@ -2,7 +2,7 @@ import { $eventbus } from '#common/eventbus'
 import { reportUsage } from '#common/shell'
 import { KWIMCache } from '#im/cache'
 import { type DigestType } from '#im/cache/types'
-import { tellReason } from '../parts/reasonOf'
+import { tellUnless } from '../parts/reasonOf'
 
 const profiles = () => KWIMCache.getProfileManager()
 
@@ -20,14 +20,17 @@ export function switchStick(target: Target, isOn: boolean, event: string): void 
   reportUsage({ dtxt: event })
   profiles()[isOn ? 'cancelStick' : 'stick']({
     ...target,
-    error: tellReason,
+    error: tellUnless(() => profiles().isStick(target.to) !== isOn),
     success: (peer, { to, type }) => showRow(peer?.id ?? to, type),
   })
 }
 
 export function switchMute(target: Target, isOn: boolean, event: string): void {
   reportUsage({ dtxt: event })
-  profiles()[isOn ? 'cancelMute' : 'mute']({ ...target, error: tellReason })
+  profiles()[isOn ? 'cancelMute' : 'mute']({
+    ...target,
+    error: tellUnless(() => profiles().isMute(target.to) !== isOn),
+  })
 }
 
 /** The list folds its rows a moment later. */
@@ -36,7 +39,7 @@ const untilFolded = 300
 export function switchGroupAssistant(target: Target, isOn: boolean): void {
   profiles()[isOn ? 'cancelGroupAssistant' : 'setGroupAssistant']({
     ...target,
-    error: tellReason,
+    error: tellUnless(() => profiles().isGroupAssistant(target.to) !== isOn),
     success: (peer, { to, type }) => void setTimeout(() => showRow(peer?.id ?? to, type), untilFolded),
   })
 }

@@ -9,7 +9,6 @@ import { follow } from '#web/base'
 import { takeOverDetails } from '../group/groupDetails'
 import { groupRequest } from '../group/groupRequest'
 import { useGroupSettings } from '../group/useGroupSettings'
-import { tellReason } from '../parts/reasonOf'
 
 /** A rule of a group: a switch, or the way to a page of its own. */
 export interface GroupSettingRow {
@@ -29,7 +28,7 @@ async function update(group: IMGroup, change: Pick<GroupChange, 'grade' | 'publi
   const reply = await serviceApi.group.updateGroupInfo({ ...request, token })
   if (isError(reply)) {
     logger.error({ message: '更新群设置信息失败', extra: { reply } })
-    return tellReason(reply)
+    throw reply
   }
   logger.info({ message: '更新后从服务器获取的数据', extra: { reply } })
   takeOverDetails(group, reply ?? {})

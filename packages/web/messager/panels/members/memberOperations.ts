@@ -6,19 +6,22 @@ import { type IMGroup } from '#im/cache/groups/group'
 import { confirm } from '#web/base'
 import { saveRecentUseItem } from '#web/shared/recentUse'
 import { groupRequest, isGeneralGroup } from '../group/groupRequest'
-import { tellReason } from '../parts/reasonOf'
+import { hasFailed, tellReason, tellUnless } from '../parts/reasonOf'
 
 type Send = (options: object) => void
 
 const groups = () => KWIMCache.getGroupManager()
 const through = (send: unknown) => send as Send
+const haveRole = (group: IMGroup, ids: string[], affiliation: string) =>
+  ids.every(id => group.getAffiliation(id) === affiliation)
+const isGone = ({ id }: IMGroup) => !groups().get(id)
 
 export const removeMember = (group: IMGroup, member: string): void =>
   groups().kickGroupMember({
     ...groupRequest(group),
     handleFun: through(deleteGroupMember),
     member,
-    error: tellReason,
+    error: tellUnless(() => !group.get(member)),
   })
 
 export const addAdministrators = (group: IMGroup, adminIds: string[]): void =>
@@ -27,7 +30,7 @@ export const addAdministrators = (group: IMGroup, adminIds: string[]): void =>
     handleFun: through(addGroupAdmins),
     adminIds,
     success: () => groups().setAdmins({ id: group.id, adminIds, assignAdminTime: KWIMCache.clock.now() }),
-    error: tellReason,
+    error: tellUnless(() => haveRole(group, adminIds, 'admin')),
   })
 
 /** `done` is called when they are ordinary members again. */
@@ -40,7 +43,10 @@ export const withdrawAdministrators = (group: IMGroup, adminIds: string[], done 
       groups().cancelAdmins({ id: group.id, adminIds })
       done()
     },
-    error: tellReason,
+    async error(reason?: unknown) {
+      if (await hasFailed(() => haveRole(group, adminIds, 'member'))) tellReason(reason)
+      else done()
+    },
   })
 
 export const transferGroup = (group: IMGroup, newOwner: string): void =>
@@ -49,7 +55,7 @@ export const transferGroup = (group: IMGroup, newOwner: string): void =>
     handleFun: through(transferGroupOwner),
     newOwner,
     isGeneralGroup: isGeneralGroup(group),
-    error: tellReason,
+    error: tellUnless(() => group.owner?.id === newOwner),
   })
 
 export const leaveGroup = (group: IMGroup) =>
@@ -60,7 +66,7 @@ export const leaveGroup = (group: IMGroup) =>
         ...groupRequest(group),
         handleFun: through(exitGroup),
         isGeneralGroup: isGeneralGroup(group),
-        error: tellReason,
+        error: tellUnless(() => isGone(group)),
       }),
   })
 
@@ -72,6 +78,6 @@ export const dismissGroup = (group: IMGroup) =>
         ...groupRequest(group),
         handleFun: through(dissolveGroup),
         success: () => void saveRecentUseItem({ isRemove: true, item: { id: group.id } }),
-        error: tellReason,
+        error: tellUnless(() => isGone(group)),
       }),
   })

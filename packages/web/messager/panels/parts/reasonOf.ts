@@ -11,3 +11,17 @@ export const reasonOf = (error: unknown): string => {
 /** Tells the user that something failed: why, or at least that. */
 export const tellReason = (error?: unknown, otherwise = '操作失败，请稍后重试'): void =>
   void Toast(reasonOf(error) || lang(otherwise))
+
+/** So soon a push tells what the service has done. */
+const untilTold = 300
+
+/** Whether it was not done. Of what was, only the answer may have been lost. */
+export async function hasFailed(isDone: () => boolean): Promise<boolean> {
+  if (!isDone()) await new Promise(told => setTimeout(told, untilTold))
+  return !isDone()
+}
+
+/** Tells the user that something failed, if it has. */
+export const tellUnless = (isDone: () => boolean) => async (error?: unknown) => {
+  if (await hasFailed(isDone)) tellReason(error)
+}
