@@ -175,13 +175,16 @@ it.each([
   ['leaves what the user reads after a long time', 400, true, '81-100'],
 ])('%s', async (_, newest, isReading, versions) => {
   await groupWith(100)
-  const messages = open()
+  const messages = open(isReading)
   await messages.requestPreData()
-  await local.DBManager.message.insertMessage(conversation('g1', newest).slice(100))
+  world.answers.chat.getHistoryMessage = ({ error }) => error?.('busy')
   world.cache.getMessageManager().updateCache(arrived(newest))
-  expect(await shown(messages)).toBe(`81-100 ${newest}`)
-  await messages.catchUp(isReading)
-  expect([await shown(messages), await messages.catchUp(isReading)]).toEqual([versions, false])
+  messages.catchUp()
+  expect(await shown(messages)).toBe(newest > 200 && isReading ? versions : `81-100 ${newest}`)
+  // once the service is there
+  await local.DBManager.message.insertMessage(conversation('g1', newest).slice(100))
+  await world.pass(600)
+  expect(await shown(messages)).toBe(versions)
 })
 
 it.each([
@@ -211,6 +214,23 @@ it('scrolls back from the end of a flood, also when a message before it never ca
   expect([await shown(messages), messages.bottomEnd.value]).toEqual(['171-200', true])
 })
 
+it('asks for a message that does not come, unless a later one has only overtaken it', async () => {
+  await groupWith(100)
+  const messages = open()
+  await messages.requestPreData()
+  const send = (version: number) => world.cache.getMessageManager().updateCache(arrived(version))
+  send(102)
+  await shown(messages)
+  send(101)
+  await world.pass(4000)
+  expect([await shown(messages), askedRanges()]).toEqual(['81-102', []])
+  send(104)
+  expect(await shown(messages)).toBe('81-102 104')
+  await local.DBManager.message.insertMessage(conversation('g1', 104).slice(100))
+  await world.pass(4000)
+  expect(await shown(messages)).toBe('81-104')
+})
+
 it('fills in what it has missed once the page is whole that it was drawing', async () => {
   await groupWith(100)
   const messages = open()
@@ -219,9 +239,8 @@ it('fills in what it has missed once the page is whole that it was drawing', asy
   void messages.requestPreData(async () => frame ?? new Promise<void>(done => (frame = done)))
   await groupWith(105, 101)
   expect(await shown(messages)).toBe('80-100')
-  const caughtUp = messages.catchUp(true)
+  messages.catchUp()
   frame!()
-  await caughtUp
   expect(await shown(messages)).toBe('61-105')
 })
 

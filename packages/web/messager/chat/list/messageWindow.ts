@@ -21,6 +21,9 @@ const USUAL_PAGE = 20
 /** After a page of which the service had nothing left. */
 const LONG_PAGE = 100
 
+/** So long a message may be on its way when a later one is there. Then it is lost, and asked for. */
+const OVERTAKING = 3000
+
 /** So many messages are drawn at most. Those far from the user are let go of, and come again as pages. */
 export const MOST_SHOWN = 160
 
@@ -244,9 +247,52 @@ export function useMessageWindow(
     return getHistoryMessage({ start: Math.max(to - paging.size, 0), end: to }, pace)
   }
 
+  const hasGap = () => end.value === undefined && (newestVersion() ?? 0) > knownEnd()
+
+  /** After a long time only the newest page, and for somebody who reads further up nothing before he comes there. */
+  async function closeGap(): Promise<void> {
+    while (loading.value) await new Promise(done => watch(loading, done, { once: true }))
+    if (!hasGap()) return
+    const newest = newestVersion() ?? 0
+    if (newest - known <= LONG_PAGE) await getHistoryMessage({ start: known, end: newest })
+    else if (isAway()) end.value = known
+    else await getHistoryMessage()
+  }
+
+  /** For what nobody scrolls to: it comes, however long the service is away. */
+  function loadUntil(isThere: () => boolean, begin: () => Promise<unknown>): void {
+    untilAnswered(
+      ({ success, error }: { success?: () => void; error?: () => void }) =>
+        void begin().then(() => (isThere() ? success?.() : error?.())),
+      {},
+      { event: `messages${id}`, isWanted: () => !isClosed && !isThere(), clock: KWIMCache.clock },
+    )
+  }
+
+  /** What came while there was no connection, or else the list would stay without it. */
+  const catchUp = () => loadUntil(() => !hasGap(), closeGap)
+
+  /** Each message has the version after the one before it. */
+  let isDoubting = false
+  watch(list, () => {
+    if (isDoubting || !hasGap()) return
+    isDoubting = true
+    KWIMCache.clock.after(OVERTAKING, () => {
+      isDoubting = false
+      catchUp()
+    })
+  })
+
   /** How many pages were there when one was last asked for that nobody had scrolled to. */
   const filledAt = ref(-1)
   const isFilling = computed(() => filledAt.value === shownPages.value && !topEnd.value)
+
+  /** The page before the first message, for a list that is too short to scroll in. */
+  function fillUp(): void {
+    if (isFilling.value) return
+    const before = (filledAt.value = shownPages.value)
+    loadUntil(() => shownPages.value !== before || topEnd.value, requestPreData)
+  }
 
   return {
     loading,
@@ -264,21 +310,7 @@ export function useMessageWindow(
 
     requestPreData,
 
-    /** The same for a list that is too short to scroll in: the page comes, however long the service is away. */
-    fillUp(): void {
-      if (isFilling.value) return
-      const before = (filledAt.value = shownPages.value)
-      untilAnswered(
-        ({ success, error }: { success?: () => void; error?: () => void }) =>
-          void requestPreData().then(isThere => (isThere || topEnd.value ? success?.() : error?.())),
-        {},
-        {
-          event: `page${id}`,
-          isWanted: () => !isClosed && shownPages.value === before,
-          clock: KWIMCache.clock,
-        },
-      )
-    },
+    fillUp,
 
     /** The page after the last message. */
     async requestNextData(pace?: Pace): Promise<boolean> {
@@ -300,22 +332,12 @@ export function useMessageWindow(
       const stopWaiting = systemClock.after(100, leave)
       const isThere = await getHistoryMessage()
       stopWaiting()
-      if (!isThere) leave()
+      if (isThere) return
+      leave()
+      fillUp()
     },
 
-    /**
-     * What came while there was no connection. After a long time only the newest page of it, and for somebody who reads
-     * further up nothing before he comes there.
-     */
-    async catchUp(isReading: boolean): Promise<boolean> {
-      while (loading.value) await new Promise(done => watch(loading, done, { once: true }))
-      const newest = newestVersion() ?? 0
-      if (end.value !== undefined || newest <= knownEnd()) return false
-      if (newest - known <= LONG_PAGE) return getHistoryMessage({ start: known, end: newest })
-      if (!isReading) return getHistoryMessage()
-      end.value = known
-      return false
-    },
+    catchUp,
   }
 }
 
