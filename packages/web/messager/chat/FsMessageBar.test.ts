@@ -296,6 +296,16 @@ it('learns once for each tenant how long messages can be taken back', async () =
   expect([INTERVAL, ask.mock.calls.length]).toEqual([{ t1: 120_000 }, 2])
 })
 
+it('offers meetings as soon as the user comes back after the service was out of reach', async () => {
+  const ask = vi.fn(async () => true).mockResolvedValueOnce(false)
+  pageActions.hasMeetingAuth.ownedBy(async () => ask)
+  await open('1002')
+  expect(pane.find('[aria-label=视频会议]').exists()).toBe(false)
+  $eventbus.$emit('win-focus')
+  await settle()
+  expect(pane.find('[aria-label=视频会议]').exists()).toBe(true)
+})
+
 it('takes dropped files only where the user may write', async () => {
   const over = async () => {
     const event = new Event('dragover', { bubbles: true, cancelable: true }) as DragEvent

@@ -3,7 +3,7 @@ import { isAgent } from '#common/ids'
 import { newestRequest } from '#common/newestRequest'
 import { pageActions } from '#common/pageActions'
 import { KWIMCache } from '#im/cache'
-import { follow } from '#web/base'
+import { follow, useBusEvents } from '#web/base'
 import { meetingIn } from '../meetingPlace'
 import { tenantOf } from './conversationInfo'
 import { type OpenChat } from './openChat'
@@ -14,16 +14,14 @@ export function useVideoMeeting(openChat: () => OpenChat) {
   const hasMeeting = ref(false)
   const tenant = () => tenantOf(follow(openChat().entity))
   const newest = newestRequest()
-  // with each opening, since the service may have been out of reach at the last one
-  watch(
-    [openChat, tenant],
-    async ([, tenantId]) => {
-      const isWanted = newest.begin()
-      const answer = await pageActions.hasMeetingAuth(tenantId).catch(() => false)
-      if (isWanted()) hasMeeting.value = Boolean(answer)
-    },
-    { immediate: true },
-  )
+  async function ask() {
+    const isWanted = newest.begin()
+    const answer = await pageActions.hasMeetingAuth(tenant()).catch(() => false)
+    if (isWanted()) hasMeeting.value = Boolean(answer)
+  }
+  // with each opening, and when the user comes back: the service may have been out of reach the last time
+  watch([openChat, tenant], ask, { immediate: true })
+  useBusEvents({ 'win-focus': () => void ask() })
 
   return {
     canMeet: computed(() => {

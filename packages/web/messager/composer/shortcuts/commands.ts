@@ -89,7 +89,7 @@ const known = new Map<string, TenantCommands>()
 async function load(tenantId: string): Promise<ShortcutCommand[] | undefined> {
   const now = KWIMCache.clock.now()
   const found = known.get(tenantId)
-  if (found && now - found.updateTime < HOUR) {
+  if (found && Math.abs(now - found.updateTime) < HOUR) {
     known.delete(tenantId)
     known.set(tenantId, found)
     return found.commands

@@ -2,8 +2,8 @@ import { flushPromises } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { $eventbus } from '#common/eventbus'
 import { pageActions } from '#common/pageActions'
-import { serviceApi } from '#http'
-import { useMainStore } from '#web/base'
+import { ServiceError, serviceApi } from '#http'
+import { useMainStore, useUserStore } from '#web/base'
 import { mountComposer } from '../testing/mountComposer'
 
 const part = (name: string, pcLink: string, more = {}) => ({
@@ -60,6 +60,20 @@ it('offers what a conversation has, by a slash, a word or a command, and lets al
   expect(shown()).toEqual([])
   await composer.press(enter)
   expect(await composer.sent()).toMatchObject([{ content: '/成员/usr/bin' }])
+})
+
+it('offers commands that were out of reach as soon as the user comes back', async () => {
+  useUserStore().update_userinfo({ userInfo: { member_id: '1001', tenant_id: 'other' } })
+  const busy = new ServiceError({ code: 'ERR_NETWORK', message: '网络异常' })
+  vi.mocked(serviceApi.pile.getShortcut).mockResolvedValueOnce(busy)
+  await composer.view.setProps({ aiRobotList: [] })
+  await composer.open('1003')
+  await flushPromises()
+  const button = () => composer.view.find('[aria-label="快捷指令"]').exists()
+  expect(button()).toBe(false)
+  $eventbus.$emit('win-focus')
+  await flushPromises()
+  expect(button()).toBe(true)
 })
 
 it('runs the chosen command in its conversation, a little later, and leaves the text', async () => {

@@ -1,6 +1,7 @@
 import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
 import { systemClock } from '#common/clock'
 import { newestRequest } from '#common/newestRequest'
+import { useBusEvents } from '#web/base'
 import type { GroupRobot, OpenConversation } from '../records'
 import { type ShortcutCommand, getShortcutCommands } from './commands'
 import { matchShortcut } from './matching'
@@ -36,6 +37,10 @@ export function useShortcuts(
     { immediate: true },
   )
 
+  /** They may have been out of reach when the conversation was opened. */
+  const loadMissing = () => void (commands.value.length || load())
+  useBusEvents({ 'win-focus': loadMissing })
+
   let stop = () => {}
   onScopeDispose(() => stop())
 
@@ -43,8 +48,7 @@ export function useShortcuts(
     view,
     hasShortcuts: computed(() => commands.value.length > 0 || robots().length > 0),
     match(text: string) {
-      // they may have been out of reach when the conversation was opened
-      if (text === '/' && !commands.value.length) void load()
+      if (text === '/') loadMissing()
       sought.value = text.startsWith('/') ? text : ''
     },
     close: () => void (sought.value = ''),
