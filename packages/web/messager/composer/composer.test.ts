@@ -318,10 +318,15 @@ describe('links', () => {
 })
 
 describe('other ways to send', () => {
-  test('a text of others is repeated without what the user is writing', async () => {
+  test('a text of others is repeated without what the user is writing, and what that answers', async () => {
+    const cancelled = vi.fn()
+    const stop = $eventbus.hear({ cancelReplyMessageContent: cancelled })
     await composer.type('我在写')
     $eventbus.$emit('sendMessageByAdd', '+1')
-    expect([await contents(), text()]).toEqual([['+1'], '我在写'])
+    expect([await contents(), text(), cancelled.mock.calls]).toEqual([['+1'], '我在写', []])
+    await composer.press(enter)
+    expect([await contents(), cancelled.mock.calls]).toEqual([['我在写'], [['1002']]])
+    stop()
   })
 
   test('a sticker takes the place of the word that it was offered for, not of a longer text', async () => {

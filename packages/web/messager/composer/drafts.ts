@@ -69,9 +69,17 @@ export function restoreDrafts(): Promise<void> {
 }
 
 /** What comes for a conversation after the user has left it. */
-export function addToDraft(place: Place, added: readonly EditorOperation[], mentioned?: Unsent['atUser']) {
-  const { editorDelta = [], atUser, reply } = draftOf(place.id) ?? {}
-  saveToDraft(place, { editorDelta: [...editorDelta, ...added], atUser: { ...mentioned, ...atUser }, reply })
+export function addToDraft(
+  place: Place,
+  added: readonly EditorOperation[],
+  late: Pick<Unsent, 'atUser' | 'reply'> = {},
+) {
+  const { editorDelta = [], atUser, reply = late.reply } = draftOf(place.id) ?? {}
+  saveToDraft(place, {
+    editorDelta: [...editorDelta, ...added],
+    atUser: { ...late.atUser, ...atUser },
+    reply,
+  })
 }
 
 /** Gives back what was not sent, and forgets it. */

@@ -130,9 +130,13 @@ export function useComposer(
   })
 
   /** It stands before what was written since. */
-  function giveBack({ conversation: place, content, atUser }: Outgoing) {
+  function giveBack({ conversation: place, content, atUser, reply: answered }: Outgoing) {
     Toast(lang('图片无法读取，消息未发送'))
-    if (place.id !== props.id) return addToDraft(place, content, atUser)
+    if (place.id !== props.id) return addToDraft(place, content, { atUser, reply: answered })
+    if (answered && !reply.get()) {
+      reply.set(answered)
+      $eventbus.$emit('replyMessageContent', answered)
+    }
     const names = { ...atUser, ...mentions.all() }
     const since = editor().content()
     editor().setContent(isEmpty(since) ? content : [...content, { insert: '\n' }, ...since])
@@ -143,6 +147,8 @@ export function useComposer(
   function take() {
     const taken = { content: editor().content(), late: intake.takeArriving(props.id), giveBack }
     editor().clear()
+    // however long this one takes, the next text answers nothing
+    $eventbus.$emit('cancelReplyMessageContent', props.id)
     return taken
   }
 

@@ -67,6 +67,13 @@ test('a picture that takes its time goes with the text, and waits where the user
 })
 
 test('what stood there at Enter leaves with its picture, in order; the user writes on, here and elsewhere', async () => {
+  // as the pane does
+  const stop = $eventbus.hear({
+    cancelReplyMessageContent: () => void $eventbus.$emit('cancelReplyMessage', null),
+  })
+  const data = { content: '几点？', contentType: 2 }
+  composer.cache.getMessageManager().updateCache({ id: 'm1', type: 'chat', from: '1002', to: '1001', data })
+  $eventbus.$emit('replyMessage', { id: 'm1' })
   let finish = () => {}
   const ready = new Promise<void>(done => (finish = done))
   vi.stubGlobal('createImageBitmap', () => ready.then(() => ({ width: 8, height: 6, close() {} })))
@@ -83,8 +90,12 @@ test('what stood there at Enter leaves with its picture, in order; the user writ
 
   finish()
   await dropped
-  await vi.waitFor(() => expect(together.mock.calls).toMatchObject([[{ to: '1002', content: '看[图片]' }]]))
-  expect(await composer.sent()).toMatchObject([{ to: '1002', content: '第二句' }])
+  const answer = { to: '1002', content: '看[图片]', replyId: 'm1' }
+  await vi.waitFor(() => expect(together.mock.calls).toMatchObject([[answer]]))
+  const second = await composer.sent()
+  expect(second).toMatchObject([{ to: '1002', content: '第二句' }])
+  expect(JSON.stringify(second)).not.toContain('几点？')
+  stop()
   await composer.open('1002')
   expect([composer.root.text(), shown()]).toEqual(['还没写完', 0])
 })

@@ -51,8 +51,9 @@ async function readPictures({ conversation, ...outgoing }: Outgoing, record: obj
     return () => pageActions.sendImageMessage({ image, target })
   }
   const msgId = crypto.randomUUID()
-  const views = await imageTextViews(content, msgId)
+  // old ones are let go of while the views are made
   const images = imageMap.of(content)
+  const views = await imageTextViews(content, msgId)
   const message = { ...record, ...target, msgId, content: digestOf(content), views, imageMap: images }
   return () => pageActions.sendImageTextMessage(message)
 }
@@ -90,8 +91,6 @@ export function deliver(outgoing: Outgoing, giveBack: (outgoing: Outgoing) => vo
       spaceId: spaceOf(conversation),
       success: () => onSent(id),
     })
-    // at once: a long text takes a while, and the next one answers nothing
-    $eventbus.$emit('cancelReplyMessageContent', id)
   }
   imageMap.prune()
 }
