@@ -40,6 +40,8 @@ test('emphasises the first place of the phrase, and never cuts a tag', () => {
   expect(markup('去<b>2.0</b> 评审', '<b>2.0</b> 评审')).toBe(`去<b>${mark('2.0')}</b>${mark(' 评审')}`)
   expect(markup('<b title="b">b</b>', 'b')).toBe(`<b title="b">${mark('b')}</b>`)
   expect(markup('@12_34@你好 @1@', '')).toBe('你好 @1@')
+  const long = '@1'.padEnd(150_000, '1')
+  expect(markup(long, '<'.repeat(100_000))).toBe(long)
   expect(markup('<img src="x" onerror="alert(1)">图', '图')).not.toContain('onerror')
   const refused = notification(invitation)
   refused.notify!.pending = 2

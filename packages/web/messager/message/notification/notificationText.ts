@@ -3,10 +3,11 @@ import { vuexBridge } from '#common/vuexBridge'
 import { xssFilter } from '#common/xssFilter'
 import { type NotificationMessage, givenNotification } from '#web/shared/notifications/notification'
 
+// The patterns look at each sign but once or twice: a long text must not keep the page busy.
 /** Members are named by their numbers as well: "@12_34@". */
-const withoutNumbers = (text: string) => text.replace(/@\d+_?\d+@/g, '')
+const withoutNumbers = (text: string) => text.replace(/@\d(?:\d+|\d*_\d+)@/g, '')
 
-const withoutTags = (markup: string) => markup.replace(/<[^>]*>/g, '')
+const withoutTags = (markup: string) => markup.replace(/<[^<>]*>/g, '')
 
 /** What a notification says in the reader's language, else as it came. */
 export function notificationTexts({ notify, i18n }: NotificationMessage) {

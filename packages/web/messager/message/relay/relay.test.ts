@@ -22,6 +22,8 @@ test('makes rows of numbered lines, and of the rest a title and a description', 
   expect(made('1. 赵六\n2、一\n二\n3，三')).toEqual(['#接龙1. 赵六', ['一\n二', '三'], ''])
   for (const bare of ['接龙', ' #接龙 ']) expect(made(bare)).toEqual(['#接龙', ['张三 '], ''])
   expect(made('共\n12 人')).toEqual(['#接龙共\n12 人', ['张三 '], ''])
+  expect(made(`共${'\n'.repeat(150_000)}1. 李四`)).toEqual(['#接龙共', ['李四'], ''])
+  expect(made(`共${'\n'.repeat(150_000)}李四`)[1]).toEqual(['张三 '])
 })
 
 function stage(

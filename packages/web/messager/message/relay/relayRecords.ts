@@ -51,8 +51,8 @@ export const blankRelay = (groupId: string): Relay => ({
   solitaireList: [ownRow()],
 })
 
-/** A number and a mark at the beginning of a line make a row of it. */
-const rowStart = /[\r\n]+\d+[.,|、，。][ \t]*/
+/** A number and a mark at the beginning of a line make a row of it. Of many empty lines only the first is tried. */
+const rowStart = /(?<![\r\n])[\r\n]+\d+[.,|、，。][ \t]*/
 
 /** The first line is the title, numbered or not; what follows the last row's line describes the whole. */
 export function relayOfText(text: string, groupId: string): Relay {
