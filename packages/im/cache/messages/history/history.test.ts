@@ -264,3 +264,19 @@ test('a live card that the service does not know can be loaded again', () => {
     { liveCardLoadState: 'error' },
   ])
 })
+
+test('a live card keeps its newest state when an earlier answer comes late', () => {
+  messages.updateCache(remote(1))
+  const answers: ((state: string) => void)[] = []
+  world.answers.chat.getMessageLiveCardInfo = ({ success }) =>
+    void answers.push(state => success?.([{ id: 'c1', state }]))
+  for (let asked = 0; asked < 2; asked++) {
+    messages.updateMessageLiveInfo({ liveCardRequestIdRecord: { c1: 'g1-1' } })
+  }
+  answers[1]!('已完成')
+  answers[0]!('审批中')
+  expect(messages.get('g1-1')).toMatchObject({
+    liveCardLoadState: 'loaded',
+    liveCardInfo: { state: '已完成' },
+  })
+})

@@ -2,7 +2,11 @@ import { logger } from '#common/logger'
 import { textOf } from '#common/json'
 import { KWIMCache } from '../../cache'
 import type { MessageUpdate } from '../../types'
+import type { IMMessage } from '../message'
 import type { MessageHistory } from '../records'
+
+/** What was asked last for a message. An earlier answer may come later, and knows an old state of the card. */
+const newest = new WeakMap<IMMessage, object>()
 
 /** Fetches what live cards show now. */
 export const updateMessageLiveInfo: MessageHistory['updateMessageLiveInfo'] = ({
@@ -11,11 +15,16 @@ export const updateMessageLiveInfo: MessageHistory['updateMessageLiveInfo'] = ({
   const ids = Object.keys(cards)
   if (!ids.length) return
   const messages = KWIMCache.getMessageManager()
+  const messageOf = (card: string) => messages.get(cards[card] ?? '')
   function update(card: string, given: MessageUpdate): void {
-    const id = cards[card]
-    if (id && messages.get(id)) messages.updateCache({ ...given, id })
+    const message = messageOf(card)
+    if (message && newest.get(message) === cards) messages.updateCache({ ...given, id: message.id })
   }
-  for (const id of ids) update(id, { liveCardLoadState: 'loading' })
+  for (const id of ids) {
+    const message = messageOf(id)
+    if (message) newest.set(message, cards)
+    update(id, { liveCardLoadState: 'loading' })
+  }
   KWIMCache.chat.getMessageLiveCardInfo({
     ids,
     success(answers) {
