@@ -4,7 +4,7 @@ import { type Announcement, KWIMCache } from '#im/cache'
 import { type IMGroup } from '#im/cache/groups/group'
 import { type Callbacks, ask } from '#im/client'
 import { Toast } from '#web/base'
-import { hasFailed, tellReason } from '../parts/reasonOf'
+import { isUndone, tellReason } from '../parts/reasonOf'
 
 export const currentOf = ({ announcement }: IMGroup): Announcement | undefined =>
   announcement?.content ? announcement : undefined
@@ -24,7 +24,7 @@ async function changed<Given extends object>(
     await ask(operation as Operation<object>, { ...given, id: group.id })
     return true
   } catch (error) {
-    if (!(await hasFailed(isDone))) return true
+    if (!(await isUndone(isDone))) return true
     tellReason(error)
     return false
   }

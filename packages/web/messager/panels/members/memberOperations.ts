@@ -6,7 +6,7 @@ import { type IMGroup } from '#im/cache/groups/group'
 import { confirm } from '#web/base'
 import { saveRecentUseItem } from '#web/shared/recentUse'
 import { groupRequest, isGeneralGroup } from '../group/groupRequest'
-import { hasFailed, tellReason, tellUnless } from '../parts/reasonOf'
+import { isUndone, tellReason, tellUnless } from '../parts/reasonOf'
 
 type Send = (options: object) => void
 
@@ -44,7 +44,7 @@ export const withdrawAdministrators = (group: IMGroup, adminIds: string[], done 
       done()
     },
     async error(reason?: unknown) {
-      if (await hasFailed(() => haveRole(group, adminIds, 'member'))) tellReason(reason)
+      if (await isUndone(() => haveRole(group, adminIds, 'member'))) tellReason(reason)
       else done()
     },
   })

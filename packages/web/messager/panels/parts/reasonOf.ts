@@ -16,12 +16,12 @@ export const tellReason = (error?: unknown, otherwise = '操作失败，请稍�
 const untilTold = 300
 
 /** Whether it was not done. Of what was, only the answer may have been lost. */
-export async function hasFailed(isDone: () => boolean): Promise<boolean> {
+export async function isUndone(isDone: () => boolean): Promise<boolean> {
   if (!isDone()) await new Promise(told => setTimeout(told, untilTold))
   return !isDone()
 }
 
 /** Tells the user that something failed, if it has. */
 export const tellUnless = (isDone: () => boolean) => async (error?: unknown) => {
-  if (await hasFailed(isDone)) tellReason(error)
+  if (await isUndone(isDone)) tellReason(error)
 }

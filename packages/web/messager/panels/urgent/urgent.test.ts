@@ -1,13 +1,22 @@
 // @vitest-environment happy-dom
 import { flushPromises } from '@vue/test-utils'
 import { effectScope } from 'vue'
-import { expect, it, vi } from 'vitest'
+import { afterEach, expect, it, vi } from 'vitest'
 import { ServiceError, serviceApi } from '#http'
 import { KWIMCache } from '#im/cache'
 import { messageStage } from '../../message/testing/messageStage'
 import { useUrging } from './useUrging'
 
-it('urges whom it can reach, once, and says what was refused', async () => {
+afterEach(() => void vi.restoreAllMocks())
+
+type Options = Parameters<ReturnType<typeof KWIMCache.getMessageManager>['urgentMessage']>[0]
+const answers = ({ success }: Options) => success?.(undefined)
+function losesAnswer({ reqParams, error }: Options) {
+  KWIMCache.getMessageManager().updateCache({ id: reqParams.packetId, urgentInfo: { dingTs: 5 } })
+  error?.()
+}
+
+it.each([answers, losesAnswer])('urges whom it can reach, once, and says what was refused', async service => {
   const { message } = messageStage()
   const { ding } = serviceApi
   vi.spyOn(ding, 'getSMSCount').mockResolvedValue({ SMSCount: 1 })
@@ -16,7 +25,7 @@ it('urges whom it can reach, once, and says what was refused', async () => {
   texts.mockResolvedValue(new ServiceError({ code: 'x', message: '号码无效' }))
   const urge = vi.spyOn(KWIMCache.getMessageManager(), 'urgentMessage')
   urge.mockImplementationOnce(({ error }) => error?.({ message: '繁忙' }))
-  urge.mockImplementation(({ success }) => success?.(undefined))
+  urge.mockImplementation(service)
   const target = { messageId: message('mineInGroup').id, sessionVersion: 3, entityId: 'g1' }
   const urgentPermissOpt = { hasUrgentSMSPermiss: true }
   const closed = vi.fn()

@@ -14,7 +14,7 @@ import type { IMMessage } from '#im/cache/messages/message'
 import { ask } from '#im/client'
 import { Toast } from '#web/base'
 import { wholeGroup } from '../members/wholeGroup'
-import { reasonOf, tellReason } from '../parts/reasonOf'
+import { isUndone, reasonOf, tellReason } from '../parts/reasonOf'
 
 export const mostReceivers = 100
 const mostCalls = 20
@@ -110,7 +110,7 @@ export function useUrging(target: UrgentTarget, closed: () => void) {
   })
   const canSend = computed(() => !alert.value && receivers.value.length > 0 && !isSending.value)
 
-  const urge = (ids: string[]) =>
+  const request = (ids: string[]) =>
     ask(KWIMCache.getMessageManager().urgentMessage, {
       reqParams: {
         type,
@@ -120,6 +120,19 @@ export function useUrging(target: UrgentTarget, closed: () => void) {
         ...(type === 'groupchat' ? { dingUserIds: ids } : {}),
       },
     })
+
+  /** When the message was urged last. */
+  const urgedAt = () => KWIMCache.getMessageManager().get(packetId)?.urgentInfo?.dingTs
+
+  async function urge(ids: string[]) {
+    const before = urgedAt()
+    try {
+      await request(ids)
+    } catch (error) {
+      // a second time would ring once more for everybody
+      if (await isUndone(() => urgedAt() !== before)) throw error
+    }
+  }
 
   /** Why the company's text messages or calls did not go out. */
   async function refusalOf(chosen: Way, ids: string[]): Promise<string> {
