@@ -10,7 +10,7 @@ import { type IMGroup } from '#im/cache/groups/group'
 import { Toast, useUserStore } from '#web/base'
 import { normalizeSelectedMembers } from '#web/shared/forwarding/targets'
 import { groupRequest } from '../group/groupRequest'
-import { reasonOf, tellReason } from '../parts/reasonOf'
+import { isUndone, reasonOf, tellReason } from '../parts/reasonOf'
 import { wholeGroup } from './wholeGroup'
 
 const usualMaximum = 500
@@ -59,6 +59,10 @@ async function offered(group: IMGroup, isOutMember: boolean) {
 }
 
 async function invite(group: IMGroup, { members, assistants }: Invited, securityKey: string) {
+  const before = group.length
+  const tellAssistants = () => {
+    if (assistants.length) $eventbus.$emit('assistantListUpdate', { groupId: group.id })
+  }
   await addGroupMembers({
     ...groupRequest(group),
     vltUserIdList: members,
@@ -66,11 +70,12 @@ async function invite(group: IMGroup, { members, assistants }: Invited, security
     securityKey,
     success(reply) {
       Toast(reasonOf(reply))
-      if (assistants.length) $eventbus.$emit('assistantListUpdate', { groupId: group.id })
+      tellAssistants()
     },
-    error(err) {
+    async error(err) {
       logger.error({ message: '邀请群成员失败', extra: { err } })
-      tellReason(err, '邀请群成员失败')
+      if (await isUndone(() => group.length > before)) tellReason(err, '邀请群成员失败')
+      else tellAssistants()
     },
   })
 }
