@@ -137,6 +137,12 @@ it('asks before a click elsewhere ends what is being written, and keeps the clic
   expect(clicked).toHaveBeenCalledOnce()
   await press('退出')
   expect(panel.text()).toContain('周三走查')
+  // the button that has opened the panel closes it itself
+  const header = document.body.appendChild(document.createElement('header'))
+  header.className = 'chat-header'
+  header.innerHTML = '<button aria-pressed="true"></button>'
+  header.querySelector('button')!.click()
+  expect(panel.emitted('close')).toBeUndefined()
   elsewhere.click()
   expect(clicked).toHaveBeenCalledTimes(2)
   expect(panel.emitted('close')).toHaveLength(1)
