@@ -8,7 +8,7 @@ import { type IMDigest } from '#im/cache/digests/digest'
 import { useCategoryTab } from './conversations/categoryTab'
 import { createTestList } from './conversations/testing/createTestList'
 import { useOpenConversation } from './openConversation'
-import { secretaryParams } from './openPane'
+import { paneOf, secretaryParams } from './openPane'
 import { type ConversationPlace, placeOf } from './place'
 
 enableAutoUnmount(afterEach)
@@ -171,4 +171,10 @@ it('starts an AI secretary at its first unread message, or where a link says', (
     messageId: 'm',
     minUnreadSessionVersion: 25,
   })
+})
+
+it('gives each assistant a page of its own', () => {
+  const keyOf = (id: string) =>
+    paneOf(placeOf({ params: { id, type: 'digitalAiAssistantDigest' }, query: {} })).key
+  expect(keyOf('daily')).not.toBe(keyOf('travel'))
 })

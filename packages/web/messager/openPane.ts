@@ -60,6 +60,6 @@ export function paneOf(place: ConversationPlace): Pane {
   if (id === 'notify_app' || id === 'notify_alarm')
     return { view: FsNotifyBar, key: id, props: { account: id } }
   if (type === 'todo') return { view: FsTodoBar }
-  if (type === 'digitalAiAssistantDigest') return { view: FsCopilot, props: { id } }
+  if (type === 'digitalAiAssistantDigest') return { view: FsCopilot, key: id, props: { id } }
   return { view: chatPane.value ?? FsGuide }
 }
