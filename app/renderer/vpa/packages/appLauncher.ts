@@ -33,14 +33,16 @@ async function newest(rid: string) {
 
 const indexOf = ({ path, zipPath }: LaunchedApp) => [path, zipPath, 'index.html'].filter(Boolean).join('/')
 
-/** The address of an app of the service, at its newest version. Without a network the last one has to do. */
+/** In ms: so long the user waits to hear of a newer version. */
+const patience = 3000
+
+/** The address of an app of the service, at its newest version. Without a quick answer the last one has to do. */
 export async function launchApp(rid: string): Promise<string> {
   const known = storedApp(rid)
   const isHere = known && (await exists(indexOf(known)))
-  const offered = await newest(rid).catch((reason: unknown) => {
-    if (isHere) return undefined
-    throw reason
-  })
+  const asked = newest(rid)
+  const late = new Promise<undefined>(done => setTimeout(done, patience))
+  const offered = await (isHere ? Promise.race([asked.catch(() => undefined), late]) : asked)
   if (isHere && (!offered || textOf(offered.createtime) === known.ct)) return pageAddress(indexOf(known))
 
   const ct = textOf(offered?.createtime)

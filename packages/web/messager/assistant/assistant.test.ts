@@ -23,10 +23,10 @@ const page = {
   answers: [] as unknown[],
   loaded: 0,
 }
-let say: (event: 'domReady' | 'message' | 'cmd', value?: unknown) => void
+let say: (event: 'domReady' | 'didFinishLoad' | 'message' | 'cmd', value?: unknown) => void
 
 const WebContainer = defineComponent({
-  emits: ['domReady', 'message', 'cmd'],
+  emits: ['domReady', 'didFinishLoad', 'message', 'cmd'],
   setup(_props, { emit, expose }) {
     say = emit
     expose({
@@ -87,6 +87,18 @@ it('gives the token to the assistant’s own page alone, and answers no other', 
     ['2', { todo: { todoCount: 4 }, notify: { notifyUnreadNum: 2 }, alert: { alertUnreadNum: 0 } }],
     ['3', {}],
   ])
+})
+
+it('shows that it loads until the launcher has found the page', async () => {
+  await show(FsCopilot, { id: 'copilot' })
+  const isLoading = async () => {
+    say('didFinishLoad')
+    await flushPromises()
+    return panel.find('.bars').exists()
+  }
+  expect(await isLoading()).toBe(true)
+  page.address = own.replace('launcher', 'index')
+  expect(await isLoading()).toBe(false)
 })
 
 it('hands the conversations of the open list to the summary, and closes with a click beside it', async () => {
