@@ -2,12 +2,14 @@ import { type Server, createServer } from 'node:http'
 import { type AddressInfo } from 'node:net'
 import { flushPromises, mount } from '@vue/test-utils'
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { FakeClock } from '#common/testing/fakeClock'
 import StreamText from '../cards/StreamText.vue'
 import { initParam, resetInitParam } from '../container/initParam'
 import { enterEnvironment } from '../environment'
 import { __shared } from '../shared'
 import { useMsgList } from '../store/messages'
 import { cardSurroundings } from '../testing/fakeVpa'
+import { openStream } from './eventStream'
 import { sendQuestion } from './sendQuestion'
 
 /** What the robot answers, and what it was asked. */
@@ -136,4 +138,20 @@ it('sends a question once it is known where its robot lives', async () => {
   settle()
   await sent
   expect(messages.list.at(-1)!.data.modelID).toBe('StreamText')
+})
+
+it('takes an answer for lost when nothing more comes, and asks again where that was wanted', () => {
+  const clock = new FakeClock()
+  const fetching = vi.spyOn(globalThis, 'fetch').mockReturnValue(new Promise(() => {}))
+  const onLost = vi.fn(() => 1000)
+  const nothing = () => {}
+  const told = { onStart: nothing, onEvent: nothing, onRefused: nothing, onEnd: nothing, onLost }
+  const stream = openStream({ url: '/', headers: {}, body: '', clock, ...told })
+  clock.advance(119_000)
+  expect(onLost).not.toHaveBeenCalled()
+  clock.advance(2000)
+  expect([onLost.mock.calls.length, fetching.mock.calls.length]).toEqual([1, 2])
+  stream.abort()
+  clock.advance(200_000)
+  expect(onLost).toHaveBeenCalledOnce()
 })

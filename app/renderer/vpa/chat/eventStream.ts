@@ -27,6 +27,9 @@ interface StreamOptions {
   clock?: Clock
 }
 
+/** In ms. A connection that the network has forgotten never ends: so long without a word, and the answer counts as lost. */
+const silence = 120_000
+
 /**
  * Asks for an answer that comes piece by piece. A hidden page drops it, and asks for the whole of it again when somebody
  * looks.
@@ -35,6 +38,7 @@ export function openStream(options: StreamOptions): StreamHandle {
   const { url, headers, body, clock = systemClock } = options
   let request: AbortController | undefined
   let cancelRepeat = () => {}
+  let cancelSilence = () => {}
   let isOver = false
 
   function end() {
@@ -47,18 +51,21 @@ export function openStream(options: StreamOptions): StreamHandle {
 
   function drop() {
     cancelRepeat()
+    cancelSilence()
     request?.abort()
     request = undefined
   }
 
-  async function listen(signal: AbortSignal) {
+  async function listen(signal: AbortSignal, heard: () => void) {
     const response = await fetch(url, { method: 'POST', headers, body, redirect: 'error', signal })
     if (signal.aborted) return
     const isStream = response.headers.get('Content-Type')?.includes('event-stream')
     if (response.status !== 200 || !isStream || !response.body) return options.onRefused(response)
     options.onStart()
     await eventsOf(response.body, event => {
-      if (!signal.aborted) options.onEvent(event)
+      if (signal.aborted) return
+      heard()
+      options.onEvent(event)
     })
     if (!signal.aborted) end()
   }
@@ -66,12 +73,18 @@ export function openStream(options: StreamOptions): StreamHandle {
   function begin() {
     if (isOver || request) return
     const { signal } = (request = new AbortController())
-    listen(signal).catch((reason: unknown) => {
+    function lose(reason: unknown) {
       if (signal.aborted) return
-      request = undefined
+      drop()
       const pause = options.onLost(reason)
       if (pause !== undefined) cancelRepeat = clock.after(pause, begin)
-    })
+    }
+    function heard() {
+      cancelSilence()
+      cancelSilence = clock.after(silence, () => lose(new Error('no answer')))
+    }
+    heard()
+    listen(signal, heard).then(() => signal.aborted || cancelSilence(), lose)
   }
 
   const follow = () => (document.hidden ? drop() : begin())
