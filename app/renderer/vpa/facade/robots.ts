@@ -1,4 +1,5 @@
 import { fieldsOf, isRecord, textOf } from '#common/json'
+import { newestRequest } from '#common/newestRequest'
 import { initParam } from '../container/initParam'
 import { type GroupRobot, jxEnv } from '../environment'
 import { __shared } from '../shared'
@@ -11,14 +12,18 @@ import { request } from './requests'
 
 export const getRobot = () => __shared.robot
 
-/** Another assistant takes over, and begins a conversation of its own. */
+const choosing = newestRequest(() => __shared.robot)
+
+/** Another assistant takes over, and begins a conversation of its own, unless the user has chosen again meanwhile. */
 export async function setRobot({ digitalCode = '', id = '' }: { digitalCode?: string; id?: string }) {
   const messages = useMsgList()
   const before = messages.list
+  const isWanted = choosing.begin()
   const body = { appcode: initParam.appcode ?? 'plovik', id, deviceType: 'android', digitalCode }
   const url = '/ombra-aip-vpa/apiregister/digital/getDigitalById'
   const { data, msg } = fieldsOf(await request({ url, method: 'POST', data: { body } }))
   if (!isRecord(data)) throw new Error(textOf(msg))
+  if (!isWanted()) return data as DigitalRobot
   const isOther = data.digitalCode !== __shared.robot.digitalCode
   __shared.robot = data as DigitalRobot
   useInput().robot = __shared.robot

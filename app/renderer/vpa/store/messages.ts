@@ -38,6 +38,9 @@ export const useMsgList = defineStore('msgList', () => {
   /** An answer is on its way: nothing new is asked meanwhile. */
   const isBusy = computed(() => isAnswering(list.value.at(-1)))
 
+  /** A greeting alone is no talk. */
+  const hasTalk = computed(() => !list.value.every(isOfGreeting))
+
   function mayGoOn() {
     if (isBusy.value) Toast({ message: '请稍等，正在思考中...', position: 'middle' })
     return !isBusy.value
@@ -106,6 +109,7 @@ export const useMsgList = defineStore('msgList', () => {
     btnStatus,
     robotList,
     isBusy,
+    hasTalk,
     addMsg,
     addISay,
     setMeta,
@@ -116,10 +120,8 @@ export const useMsgList = defineStore('msgList', () => {
     },
     /** The conversation begins anew; its greeting stays. */
     forget: () => void (list.value = list.value.filter(isOfGreeting)),
-    /** A greeting alone is no talk. */
-    kept(): KeptMessages | undefined {
+    kept(): KeptMessages {
       const talk = list.value.filter(item => !isOfGreeting(item)).slice(-mostKept)
-      if (!talk.length) return undefined
       const entries = [...list.value.filter(isOfGreeting), ...talk]
       const ofEntries = <T>(records: Readonly<Record<string, T>>) =>
         Object.fromEntries(entries.flatMap(({ id }) => (records[id] ? [[id, records[id]]] : [])))

@@ -5,6 +5,7 @@ import TravelOrder from '../../cards/FK/TravelOrder/TravelOrder.vue'
 import StreamText from '../../cards/StreamText.vue'
 import { enterEnvironment } from '../../environment'
 import { setChatId } from '../../facade/conversation'
+import { setRobot } from '../../facade/robots'
 import { __shared } from '../../shared'
 import { useInput } from '../../store/input'
 import { useMsgList } from '../../store/messages'
@@ -81,4 +82,20 @@ it('lets a card of earlier answer nothing by itself', async () => {
   expect(draw(first)).toBe(1)
   await nextTick()
   expect(draw(open())).toBe(0)
+})
+
+it('stays with the assistant that was chosen last, whichever answer comes first', async () => {
+  const { input, messages } = open()
+  const answers: (() => void)[] = []
+  vi.spyOn(globalThis, 'fetch').mockImplementation((_url, options) => {
+    const { digitalCode } = JSON.parse(String(options?.body)) as { digitalCode: string }
+    return new Promise(done => answers.push(() => done(Response.json({ data: { digitalCode } }))))
+  })
+  const first = setRobot({ digitalCode: 'travel' })
+  const second = setRobot({ digitalCode: 'office' })
+  messages.addISay({ msg: '几点？' })
+  for (const answer of answers.toReversed()) answer()
+  await Promise.all([first, second])
+  expect([input.robot.digitalCode, __shared.robot.digitalCode]).toEqual(['office', 'office'])
+  expect(messages.list).toHaveLength(2)
 })

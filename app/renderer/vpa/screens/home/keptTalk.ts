@@ -28,7 +28,7 @@ export function useKeptTalk(): boolean {
     () => [messages.list, messages.meta, messages.btnStatus, input.robot, input.mode],
     () => {
       const talk = messages.kept()
-      if (talk) place.set({ talk, chatId: getChatId(), robot: input.robot, mode: input.mode })
+      if (messages.hasTalk) place.set({ talk, chatId: getChatId(), robot: input.robot, mode: input.mode })
       else place.remove()
     },
   )
