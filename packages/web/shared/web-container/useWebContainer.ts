@@ -1,4 +1,4 @@
-import { type Ref, computed, onBeforeUnmount, onMounted, ref, watch } from 'vue'
+import { type Ref, computed, onActivated, onBeforeUnmount, onDeactivated, onMounted, ref, watch } from 'vue'
 import { type GuestEvents, type GuestView } from '#constant/pageRuntime'
 import { appConfig, envFlags } from '#common/appConfig'
 import { type HostedPage, isHostedRequest } from '#common/hostedPages'
@@ -269,32 +269,45 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
     })
   }
 
-  onMounted(() => {
+  function open() {
     hideCoverAfter(firstCoverLasts)
     const guests = bridge()
-    if (guests && place.value) {
-      guest = guests.createGuest({ partition: webPartition, userAgent: userAgent() })
-      guest.on('domReady', onDomReady)
-      guest.on('loaded', onLoaded)
-      guest.on('failed', onFailed)
-      guest.on('crashed', onCrashed)
-      guest.on('stopped', () => {
-        if (isAsked) afterStop = hideCoverAfter(coverStaysAfterStop)
-      })
-      guest.on('message', onMessage)
-      guest.on('contextMenu', onContextMenu)
-      guest.on('close', () => props.close?.())
-      place.value.append(guest.element)
-      void loadURL()
-    }
-    emit('mounted', { url: props.src })
-  })
+    if (!guests || !place.value) return
+    guest = guests.createGuest({ partition: webPartition, userAgent: userAgent() })
+    guest.on('domReady', onDomReady)
+    guest.on('loaded', onLoaded)
+    guest.on('failed', onFailed)
+    guest.on('crashed', onCrashed)
+    guest.on('stopped', () => {
+      if (isAsked) afterStop = hideCoverAfter(coverStaysAfterStop)
+    })
+    guest.on('message', onMessage)
+    guest.on('contextMenu', onContextMenu)
+    guest.on('close', () => props.close?.())
+    place.value.append(guest.element)
+  }
 
-  onBeforeUnmount(() => {
+  function end() {
     timers.forEach(clearTimeout)
     endOwnMenu()
     guest?.element.remove()
     guest = undefined
+    isReady = isAsked = false
+  }
+
+  onMounted(() => {
+    open()
+    if (guest) void loadURL()
+    emit('mounted', { url: props.src })
+  })
+  onBeforeUnmount(end)
+
+  // a web view ends when it leaves the document with a screen that is kept
+  onDeactivated(end)
+  onActivated(() => {
+    if (guest) return
+    open()
+    void reload()
   })
 
   watch(

@@ -1,5 +1,6 @@
 import { enableAutoUnmount, flushPromises, mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
+import { KeepAlive, h, ref } from 'vue'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { type GuestEvents, type GuestView } from '#constant/pageRuntime'
 import { fakeShell } from '#common/testing/fakeShell'
@@ -111,6 +112,25 @@ it('brings a page back whose process ended, and leaves that to the user when it 
   guest.emit('crashed')
   await flushPromises()
   expect([host.text(), guest.loaded.length]).toEqual(['网络异常 重新加载', 2])
+})
+
+it('loads its page again when the screen around it comes back', async () => {
+  const isShown = ref(true)
+  const screen = () => (isShown.value ? h(WebContainer, { src: 'https://a.example/x' }) : undefined)
+  mount({ render: () => h(KeepAlive, screen) }, { attachTo: document.body })
+  const show = async (shown: boolean) => {
+    isShown.value = shown
+    await flushPromises()
+    return guests.map(({ loaded, view }) => [loaded.length, view.element.isConnected])
+  }
+  expect([await show(true), await show(false), await show(true)]).toEqual([
+    [[1, true]],
+    [[1, false]],
+    [
+      [1, false],
+      [1, true],
+    ],
+  ])
 })
 
 it('stays covered until the page is there that it is to show', async () => {
