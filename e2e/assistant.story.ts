@@ -79,6 +79,12 @@ it('opens the assistant’s own conversation from a package of the service, and 
   await again.waitForSelector('::-p-text(以上由Nimbo整理)', { visible: true })
   expect(await again.$eval('#ipt', field => (field as HTMLInputElement).value)).toBe('还没问完')
   expect(await isDark(again)).toBe(true)
+
+  await li.page.locator('.app-summary ::-p-text(通讯录)').click()
+  await until('the end of the page', () => again.isClosed())
+  await li.page.locator('.app-summary ::-p-text(消息)').click()
+  const last = await homeOf(li)
+  await last.waitForSelector('::-p-text(以上由Nimbo整理)', { visible: true })
 })
 
 it('answers with cards: a row asks on, a button opens its page', async () => {
