@@ -2,6 +2,7 @@ import type { Callbacks } from '#im/client'
 import type { FriendRecord } from '#im/database'
 import { KWIMCache } from '../cache'
 import { ROSTER_SUBSCRIPTION_TYPE, ROSTER_TYPE } from '../config/vocabulary'
+import { persist } from '../persist'
 import { inSession } from '../session'
 import type { RosterUpdate } from '../types'
 import type { IMRoster } from './roster'
@@ -26,15 +27,16 @@ export const friendship = () => ({
   /** The friends, from the service. */
   getRosters({ success }: { success?: (rosters: IMRoster[]) => void }): void {
     const { chat, database } = KWIMCache
-    chat.getRosterItems({
-      success: inSession(entries => {
+    persist('getRosterItems', chat.getRosterItems, {
+      success(entries) {
         const rosters = KWIMCache.getRosterManager()
         const friends = entries.flatMap(
           entry => rosters.updateCache({ ...(entry as RosterUpdate), strong: true }) ?? [],
         )
         if (entries.length) void database.roster.insertFriends(entries as FriendRecord[])
+        rosters.friendsLoaded()
         success?.(friends)
-      }),
+      },
     })
   },
 

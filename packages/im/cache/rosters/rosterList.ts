@@ -25,6 +25,8 @@ export class RosterStore extends BaseList<IMRoster> {
   readonly relations = new Map<RosterType, BaseList<IMRoster>>(
     Object.values(ROSTER_TYPE).map(type => [type, new BaseList()]),
   )
+  /** The service has said what the contacts are to the user. */
+  areFriendsKnown = false
   readonly follows = new BaseList<IMRoster>()
   aiAssist?: TenantAssistant[]
   /** Who shares no tenant with the user, and is no friend. */
@@ -77,6 +79,11 @@ export class RosterStore extends BaseList<IMRoster> {
       else continue
       KWIMCache.changedList(list)
     }
+  }
+
+  friendsLoaded(): void {
+    this.areFriendsKnown = true
+    for (const list of this.relations.values()) KWIMCache.changedList(list)
   }
 
   /** Takes over whom the user follows. */
@@ -144,6 +151,7 @@ export class RosterStore extends BaseList<IMRoster> {
     this.clear()
     this.follows.clear()
     for (const list of this.relations.values()) list.clear()
+    this.areFriendsKnown = false
     this.storaged = this.aiAssist = undefined
     this.noCommonTenantRosterId = noIds()
   }

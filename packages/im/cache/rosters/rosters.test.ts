@@ -197,3 +197,16 @@ test('follows whom the user follows, and who is online', () => {
   request.error()
   expect(rosters.getOnlineRosterList()).toEqual([])
 })
+
+test('who the friends are is asked for until the service says it', async () => {
+  const { cache, askedFor, pass } = createTestCache()
+  const rosters = cache.getRosterManager()
+  const loaded = vi.fn()
+  rosters.getRosters({ success: loaded })
+  askedFor('getRosterItems')[0]!.error!()
+  expect([rosters.areFriendsKnown, loaded.mock.calls.length]).toEqual([false, 0])
+  await pass(10_000)
+  askedFor('getRosterItems')[1]!.success!([{ id: '2', subscription: 'both' }] as never)
+  expect([rosters.areFriendsKnown, rosters.getRostersList('friend').length]).toEqual([true, 1])
+  expect(loaded).toHaveBeenCalledOnce()
+})

@@ -126,6 +126,16 @@ test('reads the roster page by page, and leaves out a page that cannot be had', 
   )
 })
 
+test('takes nobody for a user without contacts while the service is away', async () => {
+  client.service.answer = ({ query }) => (Number(query.page) < 3 ? { status: 503 } : { body: [] })
+  const clock = vi.spyOn(client.clock, 'after').mockImplementation((_pause, run) => (run(), () => {}))
+  expect(await client.call('getRosterItems')).toEqual(['error', 'no contacts could be had'])
+  client.service.answer = () => ({ body: [] })
+  expect(await client.call('getRosterItems')).toEqual(['success', []])
+  clock.mockRestore()
+  client.takeRequests()
+})
+
 test('fetches profiles together', async () => {
   client.service.answer = ({ body }) => {
     const { userids } = body as { userids: string[] }

@@ -9,7 +9,7 @@ const MOST_TRIES = 3
 /** Grows with every try. */
 const PAUSE = 1000
 
-/** The user's contacts. A page that cannot be had is left out. */
+/** The user's contacts. A page that cannot be had is left out, as long as another one comes. */
 export function rosterList(chat: KWIMChat) {
   const { http, own } = imService(chat)
   const { clock, logger } = chat.surroundings
@@ -35,15 +35,18 @@ export function rosterList(chat: KWIMChat) {
   return {
     getRosterItems: operation(async () => {
       const all: RosterEntry[] = []
+      let isMissing = false
       for (let page = 1; page <= MOST_PAGES; page++) {
         const entries = await fetchRosterPageWithRetry(page)
         if (!entries) {
+          isMissing = true
           logger.warn({ message: '分页请求失败，跳过继续下一页', extra: { page } })
           continue
         }
         all.push(...entries)
         if (entries.length < PAGE_SIZE) break
       }
+      if (isMissing && !all.length) throw new Error('no contacts could be had')
       const jidUtil = chat.getJIDUtil()
       return all.map(entry => ({ ...entry, id: jidUtil.getID(entry.jid) ?? '' }))
     }),

@@ -81,10 +81,14 @@ it('counts requests that nobody has looked at, also after a seen one was answere
 })
 
 it('lists requests with the newest first, marks them as seen, and lets agreed ones go', async () => {
-  for (const id of ['1', '2']) asks(id)
   const { requests, isLoading, agree } = scope.run(useFriendRequestList)!
   const ids = () => requests.value.map(({ id }) => id)
-  expect([ids(), isLoading.value]).toEqual([[], true])
+  saveUserSettings({ readedFriendRecv: 2 })
+  await world.pass(200)
+  expect([ids(), isLoading.value, seen()]).toEqual([[], true, 2])
+  for (const id of ['1', '2']) asks(id)
+  world.cache.getRosterManager().friendsLoaded()
+  await world.pass(16)
   await world.pass(200)
   expect([ids(), isLoading.value, seen()]).toEqual([['2', '1'], false, 2])
   agree('2')

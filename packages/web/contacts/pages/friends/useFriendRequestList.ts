@@ -18,8 +18,10 @@ export function useFriendRequestList() {
 
   function read() {
     requests.value = rosters().getRostersList('recv').toReversed()
-    saveUserSettings({ readedFriendRecv: requests.value.length })
-    isLoading.value = false
+    const { areFriendsKnown } = rosters()
+    // until then nobody has seen that there are none
+    if (areFriendsKnown) saveUserSettings({ readedFriendRecv: requests.value.length })
+    isLoading.value = !areFriendsKnown && !requests.value.length
   }
 
   function getList() {
@@ -35,7 +37,7 @@ export function useFriendRequestList() {
   }
 
   getList()
-  watch(() => follow(rosters().relations.get('recv'))?.length, getList)
+  watch(() => `${follow(rosters().relations.get('recv'))?.length} ${rosters().areFriendsKnown}`, getList)
   onScopeDispose(() => cancel())
 
   return { requests, isLoading, agree }

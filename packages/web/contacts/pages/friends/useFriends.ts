@@ -10,12 +10,11 @@ export interface Friend {
   photo: string
 }
 
-/** The user's friends. Without a connection since the start they are those of the last time. */
+/** The user's friends. Until the service has said who they are, those of the last time. */
 export function useFriends() {
+  const rosters = KWIMCache.getRosterManager()
   const common = useCommonStore()
   const stored = shallowRef<Friend[]>([])
-  const isConnected = () => common.onLine && KWIMCache.isOnline()
-
   async function readStored() {
     try {
       const rows = await DBManager.roster.getFriends()
@@ -28,10 +27,14 @@ export function useFriends() {
       logger.warn({ message: '读取本地好友失败', extra: { error } })
     }
   }
-  if (!isConnected()) void readStored()
+  if (!rosters.areFriendsKnown) void readStored()
 
-  return computed((): Friend[] => {
-    const known = follow(KWIMCache.getRosterManager().relations.get('friend'))?.getAll() ?? []
-    return known.length || isConnected() ? [...known] : stored.value
+  const friends = computed((): Friend[] => {
+    const known = follow(rosters.relations.get('friend'))?.getAll() ?? []
+    return known.length || rosters.areFriendsKnown ? [...known] : stored.value
   })
+  return {
+    friends,
+    isLoading: computed(() => !friends.value.length && !rosters.areFriendsKnown && common.onLine),
+  }
 }
