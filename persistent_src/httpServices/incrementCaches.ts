@@ -2,6 +2,12 @@ import { action, named } from '#common/actions/action'
 import { type CenterReply, type NotifyRecord, type ToDoRecord } from './messageCenterRecords'
 import { type ServiceError } from './serviceError'
 
+export interface Pull {
+  userId?: string
+  /** As long as this says so, a service that is away is asked again. */
+  isWanted?: () => boolean
+}
+
 /**
  * Pulls that remember in the local database how far they came. They live with the feature that shows their
  * records, behind this room: the page's composition file names their owner (`ownedBy`), and the first call
@@ -9,7 +15,7 @@ import { type ServiceError } from './serviceError'
  */
 export const todoCenterCache = named({
   getTodoIncrease: action<
-    { userId?: string },
+    Pull,
     CenterReply<{ clearAll?: boolean; data?: ToDoRecord[]; nextTs?: number }> | ServiceError
   >(),
   categoryInitiate: action<{ userId?: string }>(),
@@ -18,7 +24,7 @@ export const todoCenterCache = named({
 export const notifyCenterCache = named({
   /** Nothing after a failed request. */
   notifyIncrease: action<
-    { userId?: string; notifyType: 'NOTIFY' | 'ALARM'; room: 'notify_app' | 'notify_alarm' },
+    Pull & { notifyType: 'NOTIFY' | 'ALARM'; room: 'notify_app' | 'notify_alarm' },
     { data?: NotifyRecord[]; nextTs?: number } | undefined
   >(),
 })

@@ -1,5 +1,6 @@
 import { $eventbus } from '#common/eventbus'
 import { logger } from '#common/logger'
+import { newestRequest } from '#common/newestRequest'
 import { pageActions } from '#common/pageActions'
 import { askShell, bridge } from '#common/shell'
 import { vuexBridge } from '#common/vuexBridge'
@@ -15,23 +16,33 @@ import { updateGlobalData } from './theme'
 
 const memberId = () => vuexBridge.getLogonUser()?.member_id
 
-async function pullTodos() {
-  const reply = await serviceApi.todoCenterCache.getTodoIncrease({ userId: memberId() })
+/** Each connection asks anew for what it has missed, and each user for himself. */
+const pulls = newestRequest(memberId)
+type IsWanted = ReturnType<typeof pulls.begin>
+
+async function pullTodos(isWanted: IsWanted) {
+  const reply = await serviceApi.todoCenterCache.getTodoIncrease({ userId: memberId(), isWanted })
   if (!isError(reply) && reply.result?.data) $eventbus.$emit('onTodoConnect', { data: reply.result.data })
 }
 
-async function pullNotices(room: 'notify_app' | 'notify_alarm', notifyType: 'NOTIFY' | 'ALARM') {
+async function pullNotices(
+  room: 'notify_app' | 'notify_alarm',
+  notifyType: 'NOTIFY' | 'ALARM',
+  isWanted: IsWanted,
+) {
   if (!KWIMCache.getDigestManager().get(room)) return
-  const reply = await serviceApi.notifyCenterCache.notifyIncrease({ userId: memberId(), notifyType, room })
+  const request = { userId: memberId(), notifyType, room, isWanted }
+  const reply = await serviceApi.notifyCenterCache.notifyIncrease(request)
   if (reply?.data) $eventbus.$emit('onConnect', { data: reply.data, room })
 }
 
 /** To-dos and notices that came while there was no connection. */
 function cacheMessage() {
-  void attempt('同步待办增量', pullTodos)
+  const isWanted = pulls.begin()
+  void attempt('同步待办增量', () => pullTodos(isWanted))
   void sendMsgToWidge({ type: 'todo_refresh' })
-  void attempt('同步工作通知增量', () => pullNotices('notify_app', 'NOTIFY'))
-  void attempt('同步告警通知增量', () => pullNotices('notify_alarm', 'ALARM'))
+  void attempt('同步工作通知增量', () => pullNotices('notify_app', 'NOTIFY', isWanted))
+  void attempt('同步告警通知增量', () => pullNotices('notify_alarm', 'ALARM', isWanted))
 }
 
 /** Why the assistants are looked for, as the log tells it. */

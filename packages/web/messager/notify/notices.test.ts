@@ -114,6 +114,14 @@ test('what has changed is stored, and asked for from there the next time', async
   const ask = () => notifyIncrease({ userId: '1001', notifyType: 'NOTIFY', room: 'notify_app' })
   expect([(await ask())?.data?.length, await ask(), (await ask())?.nextTs]).toEqual([1, undefined, 9500])
   expect(pull.mock.calls.map(([{ ts }]) => ts)).toEqual([0, 9000, 9000])
+
+  // after a lost connection nothing else would tell of them
+  pull.mockResolvedValueOnce(new ServiceError({ code: 503, message: '服务繁忙' }))
+  pull.mockResolvedValueOnce({ flag: 0, result: { data: [notice(10)], nextTs: 9900 } })
+  const request = { userId: '1001', notifyType: 'NOTIFY', room: 'notify_app', isWanted: () => true } as const
+  const missed = notifyIncrease(request)
+  await vi.waitFor(() => expect(pull).toHaveBeenCalledTimes(5))
+  expect((await missed)?.data?.length).toBe(1)
 })
 
 test('a category shows what is unread below it, and none where there is nothing', async () => {

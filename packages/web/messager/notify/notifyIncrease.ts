@@ -1,21 +1,21 @@
 import { numberIn } from '#common/json'
 import { isError, serviceApi } from '#http'
+import type { Pull } from '#http/incrementCaches'
 import type { NotificationRoom } from '#im/database'
 import { DBManager } from '#im/database'
+import { answered } from '../todo/answered'
 
 /** Stores which notifications of an account have changed since the last time. Nothing comes of a failed request. */
 export async function notifyIncrease({
   userId,
   notifyType,
   room,
-}: {
-  userId?: string
-  notifyType: 'NOTIFY' | 'ALARM'
-  room: NotificationRoom
-}) {
+  isWanted,
+}: Pull & { notifyType: 'NOTIFY' | 'ALARM'; room: NotificationRoom }) {
   const keyword = `${room}_UpdateTs`
   const ts = numberIn(await DBManager.manager.readCache({ keyword })) ?? 0
-  const reply = await serviceApi.notifyCenter.notifyIncrease({ userId, notifyType, ts })
+  const ask = () => serviceApi.notifyCenter.notifyIncrease({ userId, notifyType, ts })
+  const reply = await (isWanted ? answered(`同步通知增量${room}`, ask, isWanted) : ask())
   if (isError(reply) || !reply.result) return
   const { data = [], nextTs } = reply.result
   const isStored =

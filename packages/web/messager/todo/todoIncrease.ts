@@ -1,14 +1,17 @@
 import { numberIn } from '#common/json'
 import { isError, serviceApi } from '#http'
+import type { Pull } from '#http/incrementCaches'
 import { DBManager } from '#im/database'
+import { answered } from './answered'
 
 const limit = 1000
 
 const readTime = async (keyword: string) => numberIn(await DBManager.manager.readCache({ keyword })) ?? 0
 
-async function pull(userId: string | undefined, isAgain = false) {
+async function pull({ userId, isWanted }: Pull, isAgain = false) {
   const [clearTs, ts] = [await readTime('todoClearTs'), await readTime('todoListNextTs')]
-  const reply = await serviceApi.todoCenter.getTodoIncrease({ userId, limit, clearTs, ts })
+  const ask = () => serviceApi.todoCenter.getTodoIncrease({ userId, limit, clearTs, ts })
+  const reply = await (isWanted ? answered('同步待办增量', ask, isWanted) : ask())
   if (isError(reply) || !reply.result) return reply
   const { clearAll, data, nextTs } = reply.result
   if (clearAll) {
@@ -16,7 +19,7 @@ async function pull(userId: string | undefined, isAgain = false) {
     if (isAgain) return reply
     await DBManager.todoMessage.deleteAll()
     await DBManager.manager.saveCache({ keyword: 'todoClearTs', value: Date.now() })
-    void pull(userId, true)
+    void pull({ userId, isWanted }, true)
   } else if (data) {
     const isStored = !data.length || (await DBManager.todoMessage.insertTodo(data))
     const time = numberIn(nextTs) ?? 0
@@ -27,7 +30,7 @@ async function pull(userId: string | undefined, isAgain = false) {
 }
 
 /** Stores which to-dos have changed since the last time. */
-export const getTodoIncrease = ({ userId }: { userId?: string }) => pull(userId)
+export const getTodoIncrease = (request: Pull) => pull(request)
 
 /** Stores the categories of what the user started. */
 export async function categoryInitiate({ userId }: { userId?: string }): Promise<void> {
