@@ -178,6 +178,17 @@ onEverySurface(stage => {
     await until(() => guest.closed)
   })
 
+  it('loads what a web view is given, also when that lies within its page', async () => {
+    const guest = await addGuest('/parts#a')
+    for (const part of ['#a', '#b']) {
+      await guest.evaluate('globalThis.isOld = true')
+      const again = next(guest, 'loaded')
+      void window.page.evaluate(`guest.load('${stage().site.url}/parts${part}')`)
+      await again
+      expect(await guest.evaluate('[location.hash, typeof isOld]')).toEqual([part, 'undefined'])
+    }
+  })
+
   it('shows a package of local files, which calls the services, and nothing else of the disk', async () => {
     const { site, folder } = stage()
     const calls: unknown[] = []

@@ -246,6 +246,7 @@ export abstract class ShownPage extends Emitter<PageEvents> implements Page {
     if (options.post) this.core.requests.postInstead(this.channel, { url: address, ...options.post })
     // Of two preloads the older one would run.
     await Promise.all([this.#preloadChange, this.undisturbed])
+    const moved = address.includes('#') && this.whenMoved()
     const { errorText, loaderId } = await this.channel.send('Page.navigate', {
       url: address,
       frameId: this.frameId,
@@ -255,8 +256,22 @@ export abstract class ShownPage extends Emitter<PageEvents> implements Page {
       const reason = { code: netErrorCode(errorText), description: errorText, url: address, mainFrame: true }
       throw Object.assign(new Error(errorText), reason satisfies LoadFailure)
     }
-    // A step within the document loads nothing, and a quick page has loaded before this goes on.
-    if (loaderId && loaderId !== this.#loadedId) await this.whenLoaded()
+    if (!loaderId) {
+      await moved
+      await this.stepped()
+    }
+    // A quick page has loaded before this goes on.
+    else if (loaderId !== this.#loadedId) await this.whenLoaded()
+  }
+
+  /** The address lies within the present document: the browser loads nothing. */
+  protected async stepped() {}
+
+  protected whenMoved() {
+    return new Promise<void>(done => {
+      this.once('navigated', () => done())
+      this.once('closed', done)
+    })
   }
 
   /** Also when it was stopped, or the page closed. */

@@ -45,6 +45,14 @@ export class WebPage extends EmbeddedPage {
     void gone.then(() => this.kind === 'guest' && this.ended())
   }
 
+  /** Whoever gives a web view an address waits for its page. */
+  protected override async stepped() {
+    if (this.kind !== 'guest') return
+    const loaded = this.whenLoaded()
+    this.reload()
+    await loaded
+  }
+
   #tellElement(task: string, ...args: unknown[]) {
     this.holder.tellPage(`element:${task}`, this.token, ...args)
   }
