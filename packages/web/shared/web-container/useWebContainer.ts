@@ -1,6 +1,7 @@
 import { type Ref, computed, onActivated, onBeforeUnmount, onDeactivated, onMounted, ref, watch } from 'vue'
 import { type GuestEvents, type GuestView } from '#constant/pageRuntime'
 import { appConfig, envFlags } from '#common/appConfig'
+import { systemClock } from '#common/clock'
 import { type HostedPage, isHostedRequest } from '#common/hostedPages'
 import { type Fields, isRecord } from '#common/json'
 import { logger } from '#common/logger'
@@ -69,6 +70,13 @@ const replacedLoad = -3
 /** A page whose process ended comes back by itself, unless that happens again so soon. */
 const betweenCrashes = 60_000
 
+/** A page that cannot be had is asked for again, later and later. */
+const firstRetry = 5000
+const longestRetry = 60_000
+/** Says for the service that it is away. The page is its own: it may tell for how long. */
+const awayStatuses = [502, 503, 504]
+const statusScript = `performance.getEntriesByType('navigation')[0]?.responseStatus`
+
 /** Whose menu was opened last, of all views. */
 const lastMenu = { end: () => {} }
 
@@ -98,9 +106,21 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
 
   watch(loading, shown => shown || emit('loadingHide'))
 
+  /** The one that was asked for, and none to which the user has gone on from there. */
+  let isFirstPage = true
+  let retryIn = firstRetry
+  let cancelRetry = () => {}
+  function retryLater() {
+    cancelRetry()
+    cancelRetry = systemClock.after(retryIn, () => void reload())
+    retryIn = Math.min(retryIn * 2, longestRetry)
+  }
+
   async function loadURL(address = props.src) {
     loading.value = true
+    isFirstPage = true
     clearTimeout(afterStop)
+    cancelRetry()
     if (!address) return
     const isWanted = opening.begin()
     const targetUrl = withoutQuery(address)
@@ -195,6 +215,16 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
     if (isErrorPage.value) return
     logger.info({ message: 'webview加载完成：onDidFinishLoad' })
     emit('didFinishLoad')
+    void lookForService()
+  }
+
+  async function lookForService() {
+    if (!isFirstPage) return
+    const status = Number(await guest?.evaluate(statusScript).catch(() => 0))
+    if (!status) return
+    isFirstPage = false
+    if (awayStatuses.includes(status)) retryLater()
+    else retryIn = firstRetry
   }
 
   function onFailed({ code, description, url, mainFrame }: GuestEvents['failed'][0]) {
@@ -210,6 +240,7 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
     if (code === replacedLoad || !mainFrame) return
     isErrorPage.value = true
     emit('didFailedLoad')
+    retryLater()
   }
 
   let lastCrash = -Infinity
@@ -289,6 +320,7 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
 
   function end() {
     timers.forEach(clearTimeout)
+    cancelRetry()
     endOwnMenu()
     guest?.element.remove()
     guest = undefined

@@ -95,6 +95,31 @@ it('loads the page with the client’s cookies, and covers it when it fails, unt
   expect([host.text(), host.emitted('didFinishLoad')]).toEqual(['', [[]]])
 })
 
+it('asks again for a page that could not be had, also where the service lets another say so', async () => {
+  vi.useFakeTimers()
+  const { guest } = await open()
+  let status = 503
+  guest.view.evaluate = async () => status
+  const asksAfter = async (time: number) => {
+    const before = guest.loaded.length
+    await vi.advanceTimersByTimeAsync(time)
+    return guest.loaded.length - before
+  }
+  guest.emit('loaded')
+  expect([await asksAfter(4900), await asksAfter(200)]).toEqual([0, 1])
+  guest.emit('failed', failure)
+  guest.emit('loaded')
+  expect([await asksAfter(9900), await asksAfter(200)]).toEqual([0, 1])
+  status = 200
+  guest.emit('loaded')
+  await flushPromises()
+  // where the user goes from there is his
+  status = 503
+  guest.emit('loaded')
+  expect(await asksAfter(100_000)).toBe(0)
+  vi.useRealTimers()
+})
+
 it('asks for the address when it loads again, where the screen around signs on', async () => {
   const { host, guest } = await open({ renew: async () => 'https://a.example/signed' })
   guest.emit('failed', failure)
