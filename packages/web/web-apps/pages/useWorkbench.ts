@@ -9,7 +9,7 @@ import { askShell, reportUsage } from '#common/shell'
 import { vuexBridge } from '#common/vuexBridge'
 import { isTrustedPage, tenantDataCenterUrl } from '#http'
 import { withoutQuery } from '#http/address'
-import { buildSsoUrl } from '#http/ssoUrl'
+import { buildSsoUrl, needsSsoLogin } from '#http/ssoUrl'
 import { KWIMCache } from '#im/cache'
 import { Toast, applyPortalTheme } from '#web/base'
 import type WebContainer from '#web/shared/web-container/WebContainer.vue'
@@ -30,13 +30,18 @@ export function useWorkbench(host: Ref<InstanceType<typeof WebContainer> | null>
   const signOn = (address: string, useCasLogin = false) =>
     buildSsoUrl({ url: address, tenant_id: vuexBridge.getTenantId(), useCasLogin })
 
+  /** The page asks its visitor to sign in himself. */
+  let isUnsigned = false
+
   async function addressOfNow() {
     const plain = withParameters(home(), { from: 'PCClient' })
     const signed = await signOn(plain, true)
     if (signed === plain) {
       logger.error({ message: '工作台单点登录失败', extra: { url: withoutQuery(plain) } })
-      Toast({ message: lang('单点登录失败，请检查网络'), type: 'warn', duration: 3000 })
+      // the view asks again and again for a page that does not come
+      if (!isUnsigned) Toast({ message: lang('单点登录失败，请检查网络'), type: 'warn', duration: 3000 })
     }
+    isUnsigned = signed === plain
     logger.info({ message: '初始化工作台', extra: { url: withoutQuery(signed) } })
     return signed
   }
@@ -46,6 +51,7 @@ export function useWorkbench(host: Ref<InstanceType<typeof WebContainer> | null>
   let newest = 0
   async function reload() {
     const own = ++newest
+    isUnsigned = false
     const address = await addressOfNow()
     const id = await host.value?.getWebview()?.id
     await askShell('clear-webview-cache', { partition, id }).catch(() => {})
@@ -87,6 +93,8 @@ export function useWorkbench(host: Ref<InstanceType<typeof WebContainer> | null>
     userAgent,
     addressOfNow,
     reload,
+    /** What could not be signed on the last time may be by now. */
+    comeBack: () => void (isUnsigned && needsSsoLogin(home()) && reload()),
     /** Only the workbench itself may sign the user out or switch his space. */
     onMessage(record: unknown) {
       const message = fieldsOf(record)
