@@ -145,7 +145,7 @@ export interface BrelWindow {
   readonly webContents: Page
   readonly metaData: Record<string, unknown>
   readonly bzid: string | undefined
-  /** Epoch milliseconds; the time of creation until the first focus. */
+  /** By the process's own clock, which nobody sets back. Until the first focus the time of creation. */
   readonly lastFocusedTime: number
   readonly options: CreateOptions & { fromWebContentsId?: number }
   show(): Promise<void>

@@ -42,7 +42,7 @@ export function registerViews(shell: Shell) {
       height: Math.floor(ownHeight + height),
     }
     view.lastFocusedBounds = bounds
-    view.lastFocusedTime = Date.now()
+    view.lastFocusedTime = performance.now()
     await attach(shell, window, view, bounds)
     if (focus) {
       await window.focus()

@@ -23,7 +23,7 @@ export class ShellView implements BrelView {
   readonly nativeView: View
   readonly metaData: Record<string, unknown>
   entry: string
-  lastFocusedTime = Date.now()
+  lastFocusedTime = performance.now()
   lastFocusedBounds: Bounds | undefined
 
   constructor(

@@ -11,7 +11,7 @@ export class ShellWindow implements BrelWindow {
   readonly metaData: Record<string, unknown> = {}
   /** The page that it shows: its own, or a web page that fills it. */
   webContents: Page
-  lastFocusedTime = Date.now()
+  lastFocusedTime = performance.now()
   onWillDownload: BrelWindow['onWillDownload']
 
   constructor(
@@ -25,7 +25,7 @@ export class ShellWindow implements BrelWindow {
     this.browserType = BrowserType[kind] | BrowserType.BrelWindow
     this.webContents = nativeWindow.page
     this.browserMode = kindRecord(this.browserType)?.modes ?? 0
-    nativeWindow.on('focus', () => (this.lastFocusedTime = Date.now()))
+    nativeWindow.on('focus', () => (this.lastFocusedTime = performance.now()))
   }
 
   get id() {

@@ -164,6 +164,8 @@ it('tells the panel when its page has loaded, and gives up one that does not', a
   window.maybeCloseDownloadPanel({ target: document.body })
   window.toggleDownloadPanel()
   expect([window.downloadPanelOpen.value, asked('browser.closeView')]).toEqual([false, [[panelId]]])
+  // whatever becomes of the computer's clock
+  vi.setSystemTime(Date.now() - 3_600_000)
   await vi.advanceTimersByTimeAsync(250)
   window.toggleDownloadPanel()
   await vi.advanceTimersByTimeAsync(10_000)

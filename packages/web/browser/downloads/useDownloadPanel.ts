@@ -20,7 +20,7 @@ export function useDownloadPanel(downloads: Ref<DownloadRecord[]>, { beforeOpen,
   const downloadPanelWcId = ref(0)
   const downloadPanelOpen = computed(() => downloadPanelWcId.value > 0)
   const isOpening = ref(false)
-  let lastPanelCloseAt = 0
+  let lastPanelCloseAt = -Infinity
 
   const props = () => ({
     // The shell takes plain records alone.
@@ -48,7 +48,7 @@ export function useDownloadPanel(downloads: Ref<DownloadRecord[]>, { beforeOpen,
 
   function onPanelClosed() {
     downloadPanelWcId.value = 0
-    lastPanelCloseAt = Date.now()
+    lastPanelCloseAt = performance.now()
     afterClose()
   }
   function closeView() {
@@ -65,7 +65,7 @@ export function useDownloadPanel(downloads: Ref<DownloadRecord[]>, { beforeOpen,
   function toggleDownloadPanel() {
     if (isOpening.value) return
     if (downloadPanelOpen.value) closeDownloadPanel()
-    else if (Date.now() - lastPanelCloseAt >= reopenPause) void openDownloadPanel()
+    else if (performance.now() - lastPanelCloseAt >= reopenPause) void openDownloadPanel()
   }
 
   return {

@@ -34,7 +34,7 @@ export const proxyIdOf = ({ features = '', url }: OpenWindowRequest) =>
   (URL.canParse(url) ? (new URL(url).searchParams.get('__proxyId') ?? undefined) : undefined)
 
 /** Some pages ask twice for one click. */
-export function createRepetitions(now: () => number = Date.now) {
+export function createRepetitions(now = () => performance.now()) {
   const seen = new Map<string, number>()
   return (request: OpenWindowRequest) => {
     const { disposition = '', partition = '', referrer = '', sourceWebContentsId = '' } = request

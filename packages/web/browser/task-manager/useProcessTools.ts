@@ -70,8 +70,8 @@ export function useProcessTools(rows: Ref<ProcessRow[]>) {
   const doubleClicks = new Map<number, number>()
   /** Twice in a short time: once is easily done by mistake. */
   function toggleTools({ pid, webContentsId }: ProcessRow) {
-    const isSecond = Date.now() - (doubleClicks.get(pid) ?? 0) < doubleClickPause
-    if (!isSecond) doubleClicks.set(pid, Date.now())
+    const isSecond = performance.now() - (doubleClicks.get(pid) ?? -Infinity) < doubleClickPause
+    if (!isSecond) doubleClicks.set(pid, performance.now())
     else if (webContentsId) bridge()?.send('browser.toggleDevTools', webContentsId)
   }
 
