@@ -63,6 +63,12 @@ test('a late answer for the folder before changes nothing, and a failure can be 
   ask.mockResolvedValueOnce({ list: files(0, 2), total: 2 })
   await list.retry()
   expect([list.hasFailed.value, names()]).toEqual([false, ['file0', 'file1']])
+  // a file has come in
+  ask.mockResolvedValueOnce(new ServiceError({ code: 1, message: '忙' }))
+  await list.refresh()
+  ask.mockResolvedValueOnce({ list: files(0, 3), total: 3 })
+  await list.retry()
+  expect(names()).toEqual(['file0', 'file1', 'file2'])
 })
 
 test('of 25 hits ten are shown at a time, and the short ones are filled before they show', async () => {

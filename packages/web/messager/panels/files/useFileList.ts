@@ -39,6 +39,8 @@ export function useFileList(chat: FileChat) {
   const newest = newestRequest()
   let page = 1
   let isEnd = false
+  /** What has failed was the next page. */
+  let isMoreMissing = false
 
   const place = () => ({
     ...filterQuery(filter.value),
@@ -113,6 +115,7 @@ export function useFileList(chat: FileChat) {
     } catch (error) {
       if (!isWanted()) return
       hasFailed.value = true
+      isMoreMissing = isLoadingMore.value
       const message = isError(error) ? error.response.message : ''
       if (message) Toast(message)
     } finally {
@@ -191,7 +194,10 @@ export function useFileList(chat: FileChat) {
     begin,
     refresh,
     loadMore,
-    retry: () => (records.value.length ? loadMore() : begin()),
+    retry() {
+      if (isMoreMissing) return loadMore()
+      return records.value.length ? refresh() : begin()
+    },
     search(text: string) {
       keyword.value = text.trim()
       return begin()
