@@ -8,7 +8,7 @@ import { type FoundItem } from './scanFolder'
 
 /** What is known of a synchronised file or folder besides its row's own columns. */
 export interface SyncBindInfo extends TransferBindInfo {
-  /** Size and time of the file as the cloud has it. */
+  /** Size and time of the file as the cloud has it, or was last asked to take it in. */
   sentVersion?: string
   /** The cloud was asked to take it in, and has not answered yet: it may have it. */
   isBinding?: boolean

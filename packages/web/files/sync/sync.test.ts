@@ -304,6 +304,23 @@ test('a file of somebody else keeps its name and its content, whatever becomes o
   expect(inCloud()).toMatchObject(after)
 })
 
+test('a lost answer lets nobody write over the file that had the name before', async () => {
+  write({ 'a.txt': 'theirs' })
+  await open()
+  await choose()
+  await arrives({ 'a.txt': 'theirs' })
+  await sync.remove(sync.roots()[0]!)
+  write({ 'a.txt': 'own' })
+  service.control.addRule({
+    path: '/sorrel-ec-file/rest/v3/pc/local/sync/up/upload/file/bind',
+    worksFirst: true,
+    status: 503,
+  })
+  await choose()
+  await until('the end', () => recordOf('a.txt')?.state === 'complete')
+  expect(inCloud()).toMatchObject({ 'a.txt': 'theirs', 'a(1).txt': 'own' })
+})
+
 test('without an answer it tries again by itself, and without a connection it waits', async () => {
   write({ 'a.txt': 'a', 'b.txt': 'b' })
   await open()

@@ -3,7 +3,9 @@ import { textOf } from '#common/json'
 import { logger } from '#common/logger'
 import { TransferState, TransferType } from '#common/transfer'
 import { isError, serviceApi } from '#http'
+import { type LibraryFile } from '#http/file'
 import { inFolder } from '#web/shared/local-files/scanLocalPaths'
+import { libraryFileName } from '../library/expandLibraryFolders'
 import { type TransferTools } from '../transfer/tools'
 import { type CloudPlace, type QueuedTransfer } from '../transfer/transferQueue'
 import { UnreadableError, UploadQueue } from '../transfer/uploadQueue'
@@ -151,30 +153,41 @@ export class Uploads {
   private async placeOf(task: QueuedTransfer, done: (place: CloudPlace) => void) {
     const record = this.store.get(task.fileId)
     if (!record || this.store.isOver) return done({})
-    const cause = await this.checkName(task, record)
-    done(cause ? { cause } : await this.folders.placeOf(record).catch((cause: unknown) => ({ cause })))
+    const place = await this.folders.placeOf(record).catch((cause: unknown) => ({ cause }))
+    if ('bid' in place && !record.fid) {
+      const holder = await this.holderIn(place.bid, record)
+      if (isError(holder)) return done({ cause: holder })
+      if (holder === 'other') {
+        this.store.reclaim(record)
+        delete record.bindInfo.isBinding
+        task.bindInfo = { ...record.bindInfo }
+      }
+    }
+    done(place)
   }
 
   /**
-   * What the path once sent may have another name in the cloud, because somebody else's file had this one, or since it
-   * was renamed there: then it is not what goes on. Answers with what kept us from knowing.
+   * Who has the file's name in the cloud, where that may be the file itself. What the path has sent got another name if
+   * somebody else's file had this one, or may have been renamed there since.
    */
-  private async checkName(task: QueuedTransfer, record: FileSyncRecord) {
-    const fid = !record.fid && this.leftBy(record)
-    if (!fid) return
-    const reply = await serviceApi.file.getFileInfoByFids(fid)
-    if (isError(reply) && failureOf(reply)?.isPassing) return reply
-    const { fileName = '', fileExt } = isError(reply) ? {} : (reply[fid] ?? {})
-    if ([fileName, `${fileName}.${fileExt}`].includes(record.name)) return
-    this.store.reclaim(record)
-    task.bindInfo = { ...record.bindInfo }
+  private async holderIn(bid = '', record: FileSyncRecord) {
+    const { isBinding, sentVersion = '' } = record.bindInfo
+    const fid = this.leftBy(record)
+    if (!fid && !isBinding) return
+    const reply = await (fid
+      ? serviceApi.file.getFileInfoByFids(fid)
+      : serviceApi.file.getFileInfoByBids({ bids: bid }))
+    if (isError(reply)) return failureOf(reply)?.isPassing ? reply : 'other'
+    const files = Object.values(reply).flat() as LibraryFile[]
+    const found = files.find(file => libraryFileName({ ...file }) === record.name)
+    return found && (fid || Number(found.fileSize) === Number(sentVersion.split(' ')[0])) ? 'own' : 'other'
   }
 
-  private async binding({ fileId }: QueuedTransfer) {
+  private async binding({ fileId, sourceVersion }: QueuedTransfer) {
     const record = this.store.get(fileId)
     // beside a file that has its name it gets another one
     if (!record || record.fid || record.bindInfo.conflictPolicy === decisions.newFile) return
-    record.bindInfo.isBinding = true
+    Object.assign(record.bindInfo, { isBinding: true, sentVersion: sourceVersion })
     await this.store.write(['bind'], [record])
   }
 
