@@ -64,6 +64,8 @@ export interface TransferBindInfo {
   versionId?: string
   /** Of the file whose bytes a download has so far, as its server names it. */
   partVersion?: string
+  /** Size of an upload that the library was asked to take in, and has not answered yet. */
+  askedSize?: number
   /** The library file of which an upload is a new version. */
   fid?: string
   /** Synced folders alone. */

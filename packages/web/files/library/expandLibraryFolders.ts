@@ -2,20 +2,12 @@ import { type Fields, numberIn, recordsOf, textOf } from '#common/json'
 import { TransferFileType } from '#common/transfer'
 import { ServiceError, isError, serviceApi } from '#http'
 import { ownNames } from './freeNames'
+import { isLibraryFolder, libraryFileName } from './libraryFileName'
 import { separator } from '#web/shared/local-files/scanLocalPaths'
 import { type TransferItem } from './transferRecords'
 
 /** Folders in one question. */
 const portion = 200
-
-export const isLibraryFolder = ({ dataType }: Fields) => textOf(dataType) === '2'
-
-/** With its extension; folders have none. */
-export function libraryFileName(item: Fields) {
-  const name = textOf(item.fileName) || textOf(item.title)
-  const extension = isLibraryFolder(item) ? '' : textOf(item.fileExt)
-  return extension ? `${name}.${extension}` : name
-}
 
 /** What a download knows of a file or folder of the library. */
 export const itemOf = (

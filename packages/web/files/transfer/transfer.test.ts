@@ -20,6 +20,7 @@ import { freePath } from '#main/files/freePath'
 import { type Service, startService } from '#service'
 import { useCommonStore } from '#web/base'
 import { UploadQueue, getLocationByFid, startTransferHost } from '.'
+import { currentTransfers } from './transferHost'
 import { getUrlValidTime } from './uploadAddresses'
 
 let service: Service
@@ -245,6 +246,22 @@ test('where an upload goes is told by the answer to its own attempt, also when a
   const done = await new Promise(success => queue.launch({ fileList: [file], success, error: success }))
   expect(done).toMatchObject({ bindResult: { size: 1 } })
   ask.mockRestore()
+})
+
+test('a file that the library took in without our hearing of it is there once when it is sent again', async () => {
+  const file = task({
+    ...write('a.txt', 'x'),
+    relativePath: '资料/a.txt',
+    bind: bindOf({ sourceType: 'library', directBucket: true, dirId: '0' }),
+  })
+  const state = () => currentTransfers()?.tree.taskMap.get(file.fileId)?.state
+  const rule = { path: '/sorrel-ec-file/rest/pc/doc/bind', worksFirst: true, status: 503 }
+  service.control.addRule(rule)
+  $eventbus.$emit('addTransferFile', { allFiles: [file], rootFiles: [file], transferType: 1 })
+  await vi.waitFor(() => expect(state()).toBe('exception'))
+  $eventbus.$emit('retryTransferFile', file.fileId)
+  await vi.waitFor(() => expect(state()).toBe('complete'))
+  expect(Object.keys(service.control.library())).toEqual(['资料/', '资料/a.txt'])
 })
 
 test('an address is good for as long as the service says, whatever the clock here shows', () => {

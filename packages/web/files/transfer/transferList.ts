@@ -227,7 +227,8 @@ export class TransferList {
     if (downloads.length) {
       this.parts.downloads.launch({ fileList: downloads, start: this.takeNewPlace, ...callbacks })
     }
-    if (uploads.length) this.parts.uploads.launch({ fileList: uploads, ...callbacks })
+    if (uploads.length)
+      this.parts.uploads.launch({ fileList: uploads, binding: this.noteBinding, ...callbacks })
     const folders = started.filter(task => this.tree.isEmptyFolder(task))
     void this.makeLocalFolders(folders.filter(isDownload))
     this.makeLibraryFolders(folders.filter(task => !isDownload(task)))
@@ -418,7 +419,7 @@ export class TransferList {
   }
 
   private update(change: Partial<FileTransferTask>, tasks: readonly LiveTransfer[]) {
-    this.parts
+    return this.parts
       .database()
       .batchUpdateTransfer(change, tasks)
       .catch((error: unknown) => logger.error({ message: '批量更新传输记录失败', extra: { error } }))
@@ -454,6 +455,15 @@ export class TransferList {
     this.listChanged()
     if (isOfLibrary(task)) this.saveNowAndThen(task)
     else if (!task.pid) this.parts.onProgress(task)
+  }
+
+  /** The client may end, or the answer be lost, when the library has the file already. */
+  private readonly noteBinding = async ({ fileId, size }: QueuedTransfer) => {
+    const task = this.tree.taskMap.get(fileId)
+    if (!task || !isOfLibrary(task)) return
+    task.bindInfo.askedSize = size
+    task.bind = JSON.stringify(task.bindInfo)
+    await this.update({ bind: task.bind }, [task])
   }
 
   /** A later start, also one after a restart, goes on with the same version alone. */

@@ -6,6 +6,7 @@ import { type ServiceError, isError, serviceApi } from '#http'
 import { attachTenantSession } from '#http/tenantSession'
 import { type StoredFile, type SyncReply } from '#http/uploadRecords'
 import { FileUploader } from './fileUploader'
+import { findArrived } from './findArrived'
 import { type TransferTools, pageTools } from './tools'
 import { type CloudPlace, type QueuedTransfer, TransferQueue, type UploadAddress } from './transferQueue'
 import { chunkSize, mergeDirectConfig } from './uploadAddresses'
@@ -78,6 +79,11 @@ export class UploadQueue extends TransferQueue {
   }
 
   private async checkFileAvailable(task: QueuedTransfer) {
+    const { askedSize, ...bindInfo } = task.bindInfo
+    if (askedSize !== undefined) {
+      task.bindInfo = bindInfo
+      task.fid ||= await findArrived(task, askedSize)
+    }
     if (task.bindInfo.sourceType === SourceType.SYNC) return this.checkSyncedFile(task)
     const fault = uploadFault(task)
     if (fault) throw new Error(fault)
