@@ -2,6 +2,7 @@ import { $eventbus } from '#common/eventbus'
 import { lang } from '#common/language'
 import { KWIMCache } from '#im/cache'
 import { Toast } from '#web/base/components/toast/toast'
+import { useCommonStore } from '#web/base/store/common'
 import { type SelectedTarget } from './targets'
 
 export interface ForwardSummary {
@@ -39,16 +40,21 @@ export const buildForwardSummary = (
   type: last.type,
 })
 
-/** Tells the user who got what was forwarded. A single conversation can be opened from there. */
+/**
+ * Tells the user who got what was forwarded. A single conversation can be opened from there. Without a connection nobody
+ * has got it yet, and it may never leave.
+ */
 export function showForwardToast({ forwardCount, totalName, name, id, type }: ForwardSummary) {
-  const look = { type: 'success', position: 'top', duration: 5000 } as const
+  const { onLine } = useCommonStore()
+  const look = { type: onLine ? 'success' : 'warn', position: 'top', duration: 5000 } as const
+  const tell = (text: string) => (onLine ? text : lang('网络异常，请检查网络'))
   if (forwardCount > 1) {
     const message = lang('已转发给 <%=name%>共<%=count%>个会话', { name: totalName, count: forwardCount })
-    return Toast({ ...look, message })
+    return Toast({ ...look, message: tell(message) })
   }
   return Toast({
     ...look,
-    message: lang('已转发给 <%=name%>', { name }),
+    message: tell(lang('已转发给 <%=name%>', { name })),
     isGoCheck: true,
     onGoCheck() {
       $eventbus.$emit('goToMessage', { id, type: type || 'chat', stick: true })

@@ -2,8 +2,9 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import { createPinia, setActivePinia } from 'pinia'
 import { clientSession } from '#common/clientSession'
 import { createTestCache } from '#im/cache/testing/testCache'
+import { useCommonStore } from '#web/base/store/common'
 import { filterExecutiveMembers } from './executiveMode'
-import { buildForwardSummary } from './forwardToast'
+import { buildForwardSummary, showForwardToast } from './forwardToast'
 import { normalizeSelectedMembers, splitNoCommonTenantMembers } from './targets'
 
 let cache: ReturnType<typeof createTestCache>['cache']
@@ -41,6 +42,14 @@ it('names as many targets as fit into a line', () => {
   const targets = ['一二三四五六七八九十', '一二三', '一二三四五六七八', '一'].map(name => ({ name }))
   const { totalName, forwardCount } = buildForwardSummary(targets, targets[1])
   expect([totalName, forwardCount]).toEqual(['一二三四五六...、一二三、一', 4])
+})
+
+it('claims nothing without a connection', () => {
+  for (const onLine of [false, true]) {
+    useCommonStore().update_on_line(onLine)
+    showForwardToast(buildForwardSummary([{ name: '李四' }], { name: '李四' }))
+    expect(document.body.textContent?.includes('已转发给 李四')).toBe(onLine)
+  }
 })
 
 it('asks before it leaves out leaders who take no new chats', () => {
