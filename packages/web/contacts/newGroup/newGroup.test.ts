@@ -111,7 +111,10 @@ it('counts everybody once, and says what is missing', async () => {
   expect(says()).toContain('请填写群名称，不能为空哦')
   expect(document.body.textContent).toContain('请选择至少3人')
 
+  const opener = find('[aria-label="选择成员"]')
+  opener.focus()
   await press('[aria-label="选择成员"]')
+  expect(document.activeElement).toBe(opener)
   expect(picker).toMatchObject({
     maxSelectCount: 5,
     haveSelected: { members: [{ member_id: '1001', isRequired: true }, { member_id: '李四' }] },
