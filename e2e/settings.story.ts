@@ -48,6 +48,11 @@ it('makes the client the user’s own at once, and it stays so', async () => {
   await click('.folder')
   await zhang.page.waitForSelector('.folder ::-p-text(/srv/资料 <1>)')
   await choose('发送消息快捷键', 'Ctrl + Enter')
+  await choose('窗口缩放', '150%')
+  await zhang.page.waitForFunction(
+    () => document.querySelector('.setting-menu')!.getBoundingClientRect().bottom <= innerHeight,
+  )
+  await choose('窗口缩放', '100%')
   await choose('语言', 'English')
   await zhang.page.waitForSelector('.main-menu ::-p-text(Messages)')
   await zhang.page.keyboard.press('Escape')
