@@ -41,11 +41,16 @@ it('brings two members together, and tells why one does not come', async () => {
   await expect.poll(() => isMeeting(li)).toBe(false)
   await until('the window of the meeting to go', () => !zhang.hasWindow('meeting-sdk/seats'))
 
+  await li.open('张三')
+  await li.write('我先')
   await call()
   await press(li, '.meeting-call [aria-label="拒绝"]')
   await press(li, '.meeting-call .reply')
   await press(li, '.meeting-call ::-p-text(正在开会，稍后联系你。)')
   await zhang.hears('正在开会，稍后联系你。')
+  // the buttons took him out of no sentence
+  await li.send('写完')
+  await zhang.hears('我先写完')
   await press(await roomOf(zhang, '张三'), '.leave')
 })
 
