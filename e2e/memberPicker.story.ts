@@ -64,7 +64,7 @@ it('lets a hosted page ask for people and groups, and gives it the user’s line
   await press(page, '内部群')
   await pick(page, '星河科技全员群')
   await zhang.page.type('.message', '请看')
-  await zhang.page.click('.common-dialog .foot .theme-btn')
+  await zhang.page.keyboard.press('Enter')
   expect(await answer).toMatchObject({
     members: [{ memberId: '2002', memberName: '王五' }],
     groups: [{ groupName: '星河科技全员群' }],
