@@ -140,7 +140,7 @@ const table: LanguageTable = {
   免打扰: 'Do Not Disturb',
   '连接已断开, 请点击重新连接': 'Disconnected. Click to reconnect',
   培训: 'Training',
-  '<%=num%>个群有新消息': '<%=num%> groups have new messages',
+  '<%=num%>个群有新消息': 'Groups with new messages: <%=num%>',
   以下为移入群助手且不提醒的群消息: 'Messages below are from muted groups in Groups Assistant',
   编辑分组: 'Edit Groups',
   '暂无消息，可在消息上右键选择“稍后处理”': 'No messages yet.',
@@ -220,7 +220,7 @@ const table: LanguageTable = {
   '当前群组已接入人工客服，请注意沟通的信息安全!':
     'Human customer service has joined the group. Please mind information security in communication',
   排队中: 'In Queue',
-  '<%=num%>条新消息': '<%=num%> new messages',
+  '<%=num%>条新消息': 'New messages: <%=num%>',
   今日消息生成摘要: "Summarize Today's Messages",
   未读消息生成摘要: 'Summarize Unread Messages',
   '群内机器人数上限为10个，已达到上限':
