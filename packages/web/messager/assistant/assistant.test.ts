@@ -101,6 +101,20 @@ it('shows that it loads until the launcher has found the page', async () => {
   expect(await isLoading()).toBe(false)
 })
 
+it('moves an assistant up only when it had something to say', async () => {
+  const digests = KWIMCache.getDigestManager()
+  const timeAfter = async (unreadNum: number) => {
+    digests.updateCache({ id: 'copilot', type: 'digitalAiAssistantDigest', unreadNum, dateline: 5 })
+    say('domReady')
+    await flushPromises()
+    const entry = digests.get('copilot')
+    return [entry?.unreadNum, entry?.dateline]
+  }
+  await show(FsCopilot, { id: 'copilot' })
+  expect(await timeAfter(0)).toEqual([0, 5])
+  expect(await timeAfter(3)).toEqual([0, KWIMCache.clock.now()])
+})
+
 it('hands the conversations of the open list to the summary, and closes with a click beside it', async () => {
   const session = { chatId: '1002', type: 'chat', startVersion: 0, endVersion: 2 }
   const sessions = { 1002: session }
