@@ -38,9 +38,9 @@ test('a robot that wrote in a group shows what it is', async () => {
   await zhang.open('产品研发部')
   service.control.message({ ...group, from: 'xinghe-robot-9001', content: '早上好' })
   await (await (await zhang.row('早上好')).waitForSelector('.face'))!.click()
-  await page.waitForSelector('.robot ::-p-text(熟悉项目资料)')
-  await page.click('.robot [aria-label=关闭]')
-  await page.waitForSelector('.robot', { hidden: true })
+  await page.waitForSelector('section.page ::-p-text(熟悉项目资料)')
+  await page.click('section.page [aria-label=关闭]')
+  await page.waitForSelector('section.page', { hidden: true })
 })
 
 test('a picture that could not be had comes with the connection', async () => {
