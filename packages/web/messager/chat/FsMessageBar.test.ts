@@ -288,6 +288,17 @@ it.each([
   expect(pane.get('.name').text()).toBe(title)
 })
 
+it('counts everybody in a group also when the service has only told of some', async () => {
+  const groups = world.cache.getGroupManager()
+  const members = ['1002', '1001'].map((id, joinDate) => ({ id, joinDate }))
+  const group = groups.updateCache({ id: 'g1', name: '全员群', members, numberOfMembers: 24 })!
+  const load = vi.spyOn(groups, 'getGroupMembers').mockImplementation(async ({ success }) => success?.(group))
+  await open('g1', 'groupchat')
+  await vi.waitFor(() => expect(load).toHaveBeenCalled())
+  await settle()
+  expect(pane.get('.count').text()).toBe('(24)')
+})
+
 it('learns once for each tenant how long messages can be taken back', async () => {
   const { INTERVAL } = world.cache.getConfig().REVOKE
   const ask = vi.mocked(serviceApi.pile.getTenantRevokeInterval)

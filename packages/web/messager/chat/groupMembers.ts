@@ -1,6 +1,5 @@
 import { onScopeDispose, ref, watch } from 'vue'
 import { whenIdle } from '#common/idle'
-import { isRobot } from '#common/ids'
 import { logger } from '#common/logger'
 import { KWIMCache } from '#im/cache'
 import { IMGroup } from '#im/cache/groups/group'
@@ -28,7 +27,8 @@ export function useGroupMembers(openChat: () => OpenChat | undefined) {
     if (!(group instanceof IMGroup) || group.id !== id) return
     if (members !== group.array) group.updateMemberList({ members, loadDB: true })
     group.nickName = group.get(KWIMCache.chat.getUserID())?.nickname ?? ''
-    memberNum.value = members.filter(({ id }) => !isRobot(id)).length
+    // after a failure, only some of them may have come
+    memberNum.value = countPeople(group)
     counted.set(id, memberNum.value)
   }
 
