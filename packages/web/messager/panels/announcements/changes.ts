@@ -49,8 +49,11 @@ export const editAnnouncement = (group: IMGroup, content: string, atAllUser: boo
     showsNew(group, content),
   )
 
-export const deleteAnnouncement = (group: IMGroup, { announceId = '' }: Announcement) =>
-  changed(group, groups().delAnnounce, { announceId })
+export function deleteAnnouncement(group: IMGroup, { announceId = '' }: Announcement) {
+  const isCurrent = () => currentOf(group)?.announceId === announceId
+  const wasCurrent = isCurrent()
+  return changed(group, groups().delAnnounce, { announceId }, () => wasCurrent && !isCurrent())
+}
 
 export async function switchPinned(group: IMGroup) {
   const isPinned = Boolean(group.announcement?.showTop)
