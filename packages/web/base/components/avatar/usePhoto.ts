@@ -1,4 +1,5 @@
-import { getCurrentScope, shallowRef, watch } from 'vue'
+import { getCurrentScope, onScopeDispose, shallowRef, watch } from 'vue'
+import { awaitPicture } from '../../awaitPicture'
 import { useCommonStore } from '../../store/common'
 
 /** Photos that have been seen need no second wait: rows of lists come and go with every turn of the wheel. */
@@ -6,13 +7,14 @@ const seen = new Set<string>()
 
 /**
  * A picture stays invisible until it has loaded. One that fails, or turns out not to be wanted, is given up, and the
- * avatar shows something else until there is another address, or the network is back.
+ * avatar shows something else until there is another address, the network is back, or the picture can be had.
  */
 export function usePhoto(address: () => string | undefined, isWanted = (_loaded: string) => true) {
   const outcome = shallowRef<{ of?: string; loaded?: boolean }>({})
 
   const scope = getCurrentScope()
   let stopWaiting = () => {}
+  if (scope) onScopeDispose(() => stopWaiting())
 
   function settle(of: string, loaded: boolean) {
     stopWaiting()
@@ -22,11 +24,23 @@ export function usePhoto(address: () => string | undefined, isWanted = (_loaded:
 
   function fail(of: string) {
     settle(of, false)
+    if (!scope?.active) return
     const common = useCommonStore()
-    const tryAgain = (isOnline: boolean) => {
-      if (isOnline) outcome.value = {}
+    const tryAgain = () => {
+      stopWaiting()
+      outcome.value = {}
     }
-    scope?.run(() => (stopWaiting = watch(() => common.onLine, tryAgain)))
+    const stopLooking = awaitPicture(of, tryAgain)
+    const stopWatching = scope.run(() =>
+      watch(
+        () => common.onLine,
+        isOnline => isOnline && tryAgain(),
+      ),
+    )
+    stopWaiting = () => {
+      stopLooking()
+      stopWatching?.()
+    }
   }
 
   return {
