@@ -114,14 +114,15 @@ it('loads once for several who ask, anew for another tenant, and wants no answer
 it('says when the list could not be had, heals by itself, and keeps it when a later load fails', async () => {
   getCommon.mockResolvedValueOnce(failure)
   const list = await open()
-  expect([list.isFailed.value, report.mock.lastCall]).toEqual([true, [[], undefined]])
+  // the agent for which the page was opened stays
+  expect([list.isFailed.value, report.mock.calls]).toEqual([true, []])
   await vi.advanceTimersByTimeAsync(2000)
   expect([list.isFailed.value, idsOf(list.shown.value)]).toEqual([false, '1,2,3,4'])
 
   getCommon.mockResolvedValue(failure)
   vi.advanceTimersByTime(1500)
   await list.getAgentList()
-  expect([idsOf(list.shown.value), report.mock.calls.length]).toEqual(['1,2,3,4', 2])
+  expect([idsOf(list.shown.value), report.mock.calls.length]).toEqual(['1,2,3,4', 1])
   enter('other')
   await list.getAgentList()
   expect([idsOf(list.shown.value), report.mock.lastCall]).toEqual(['', [[], undefined]])

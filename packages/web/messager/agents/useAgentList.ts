@@ -38,7 +38,7 @@ export function useAgentList({ isCommon, keyword, isOnScreen, report }: Options)
   const isFailed = ref(false)
   const loads = newestRequest(tenantId)
   let last = { at: -Infinity, tenantId: '' }
-  /** Whose agents are shown. */
+  /** Whose agents are shown; nothing as long as none have come. */
   let shownFor: string | undefined
 
   let retryIn = firstRetry
@@ -79,7 +79,7 @@ export function useAgentList({ isCommon, keyword, isOnScreen, report }: Options)
       retryIn = Math.min(retryIn * 2, longestRetry)
     }
     // The open agent would close with what is being written to it.
-    if (!found && shownFor === tenantId()) return
+    if (!found && (shownFor ?? tenantId()) === tenantId()) return
     shownFor = found && tenantId()
     if (isCommon) digests.updateCommonSecretaryList(found ?? [])
     const agents = (found ?? []).map(agentOf)
