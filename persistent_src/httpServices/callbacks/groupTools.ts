@@ -22,9 +22,9 @@ export interface GroupApp {
 export const getGroupAppList = ({
   groupId,
   ...options
-}: { groupId: Id } & Callbacks<{ groupAppList?: GroupApp[] }>) =>
+}: { groupId: Id } & Callbacks<{ groupAppList?: GroupApp[] | null }>) =>
   answer(
-    call.get<{ groupAppList?: GroupApp[] }>('/sorrel-ec-link/group/pc/appList', {
+    call.get<{ groupAppList?: GroupApp[] | null }>('/sorrel-ec-link/group/pc/appList', {
       groupId,
       vercode: getVersions().version || appConfig.version,
       access_token: vuexBridge.getLogonUser()?.token,
@@ -34,12 +34,14 @@ export const getGroupAppList = ({
   )
 
 export interface GroupRobots {
-  digitalUserInfoList?: {
-    memberId: Id
-    digitalId: string
-    assistantType?: number | string
-    deactivate?: boolean | number
-  }[]
+  digitalUserInfoList?:
+    | {
+        memberId: Id
+        digitalId: string
+        assistantType?: number | string
+        deactivate?: boolean | number
+      }[]
+    | null
   callbackUrl?: string
   robotInfoVO?: {
     addedRobotInfoList?: Record<string, unknown>[]

@@ -27,7 +27,8 @@ const answer = async (gid: string, names: string[]) => {
     robotUserId: `a-robot-${name}`,
     ...fieldsOf(fieldsOf(kinds)[name]),
   }))
-  asked.findLast(options => options.gid === gid)?.success?.({ robotInfoVO: { addedRobotInfoList } })
+  const reply = { digitalUserInfoList: null, robotInfoVO: { addedRobotInfoList } }
+  asked.findLast(options => options.gid === gid)?.success?.(reply)
   await flushPromises()
 }
 

@@ -40,8 +40,8 @@ function toRobot(given: object, groupId: string): GroupRobot {
 }
 
 /** Contacts learn who of them is an assistant, and where it is asked. */
-function keepAssistants({ digitalUserInfoList = [], callbackUrl }: GroupRobots): void {
-  for (const { memberId, digitalId, assistantType, deactivate } of digitalUserInfoList) {
+function keepAssistants({ digitalUserInfoList, callbackUrl }: GroupRobots): void {
+  for (const { memberId, digitalId, assistantType, deactivate } of digitalUserInfoList ?? []) {
     KWIMCache.getRosterManager().updateCache({
       id: String(memberId),
       isAiAssistant: true,

@@ -75,8 +75,9 @@ export function useGroupApps(
     const { id } = asked
     const request = {
       groupId,
-      success({ groupAppList = [] }: { groupAppList?: GroupApp[] }) {
-        const list = (groupAppList as GroupAppEntry[]).filter(({ site }) => Number(site) === 1).map(readEntry)
+      success({ groupAppList }: { groupAppList?: GroupApp[] | null }) {
+        const entries = (groupAppList ?? []) as GroupAppEntry[]
+        const list = entries.filter(({ site }) => Number(site) === 1).map(readEntry)
         known.set(id, list)
         lists.value.set(id, list)
       },

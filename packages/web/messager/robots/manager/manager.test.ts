@@ -109,8 +109,18 @@ it('finds a robot that was added although the answer was lost, and no older one 
   expect(shown()).toContain('网络异常')
   expect(shown()).not.toContain('添加成功')
   answer([notes, { ...notes, id: '2' }], [notes])
+  const ask = vi.mocked(tools.getGroupDigital)
+  const list = await ask({ gid: '' })
+  ask.mockImplementation(() => new Promise(done => setTimeout(done, 5, list)))
+  // the group tells of it as well, and the lists are asked for again
+  ask.mockImplementationOnce(async () => {
+    KWIMCache.getGroupManager().updateCache({ id: groupId, robotNum: 2, strong: true })
+    KWIMCache.tellChanges()
+    await flushPromises()
+    return list
+  })
   await press('添加机器人')
-  expect(shown()).toContain('添加成功')
+  await vi.waitFor(() => expect(shown()).toContain('添加成功'))
 })
 
 it('has room for ten robots, whichever kind is shown', async () => {

@@ -56,7 +56,7 @@ export function useRobotLists(groupId: string) {
   const request = newestRequest()
   onScopeDispose(request.drop)
 
-  async function load(): Promise<void> {
+  async function ask(): Promise<void> {
     const isWanted = request.begin()
     state.value = 'loading'
     group.value ??= await KWIMCache.getGroupManager().getById(groupId)
@@ -69,6 +69,14 @@ export function useRobotLists(groupId: string) {
     poolList.value = toRobots(canAddedRobotInfoList)
     state.value = 'ready'
     isKnown.value = true
+  }
+
+  let newest: Promise<void> | undefined
+  /** Resolves once the lists are there, also when they were asked for again meanwhile. */
+  function load(): Promise<void> {
+    const own: Promise<void> = ask().then(() => (newest === own ? undefined : newest))
+    newest = own
+    return own
   }
 
   // others add and remove robots as well
