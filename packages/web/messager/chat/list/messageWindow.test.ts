@@ -1,5 +1,6 @@
 import { effectScope } from 'vue'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { ServiceError } from '#http'
 import { createTestCache } from '#im/cache/testing/testCache'
 import { type ParsedMessage } from '#im/client'
 import { conversation } from '#im/database/testing/messages'
@@ -212,6 +213,20 @@ it('scrolls back from the end of a flood, also when a message before it never ca
   expect(await shown(messages)).toBe('191-200')
   await messages.requestPreData(async () => {})
   expect([await shown(messages), messages.bottomEnd.value]).toEqual(['171-200', true])
+})
+
+it('does not wait for messages that the service refuses', async () => {
+  await groupWith(100, 98)
+  const refusal = new ServiceError({ code: 403, message: '无权限', response: { status: 403 } })
+  world.answers.chat.getHistoryMessage = ({ error }) => error?.(refusal)
+  const messages = open()
+  messages.fillUp()
+  await world.pass(120_000)
+  expect([await shown(messages), messages.isMissing.value, askedRanges().length]).toEqual([
+    '98-100',
+    false,
+    1,
+  ])
 })
 
 it('asks for a message that does not come, unless a later one has only overtaken it', async () => {

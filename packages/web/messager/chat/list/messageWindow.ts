@@ -3,6 +3,7 @@ import { systemClock } from '#common/clock'
 import { logger } from '#common/logger'
 import { newestRequest } from '#common/newestRequest'
 import { untilAnswered } from '#common/untilAnswered'
+import { isRefused } from '#http/serviceError'
 import { KWIMCache } from '#im/cache'
 import { type IMMessage } from '#im/cache/messages/message'
 import { ask, isCard } from '#im/client'
@@ -80,6 +81,9 @@ export function useMessageWindow(
   const itemsOf = (messages: IMMessage[]): ShownItem[] =>
     foldingTypes.includes(type) ? foldMessages(messages) : messages.filter(one => !one.deleteMsg)
   const agList = computed(() => itemsOf(list.value.map(message => follow(message))))
+
+  /** The service has said no to the last load: the user may have left the group. */
+  let isDenied = false
 
   /** Of overlapping loads the last one holds, and none once the conversation is closed. */
   const load = newestRequest()
@@ -214,6 +218,7 @@ export function useMessageWindow(
     const page = pageOf(range, newest)
     const isWanted = load.begin()
     loading.value = true
+    isDenied = false
     try {
       const { remoteList } = await askFor(page)
       if (!isWanted()) return false
@@ -230,6 +235,7 @@ export function useMessageWindow(
       return true
     } catch (reason) {
       if (!isWanted()) return false
+      isDenied = isRefused(reason)
       const isEmpty = newest === 0 || (reason as { isEnd?: boolean } | undefined)?.isEnd
       if (isEmpty) start.value = 0
       else logger.warn({ message: '加载历史消息失败', extra: { id, page, reason } })
@@ -259,12 +265,12 @@ export function useMessageWindow(
     else await getHistoryMessage()
   }
 
-  /** For what nobody scrolls to: it comes, however long the service is away. */
-  function loadUntil(isThere: () => boolean, begin: () => Promise<unknown>): void {
+  /** For what nobody scrolls to: it comes, however long the service is away, unless that refuses it. */
+  function loadUntil(isThere: () => boolean, begin: () => Promise<unknown>, ended = () => {}): void {
     untilAnswered(
-      ({ success, error }: { success?: () => void; error?: () => void }) =>
-        void begin().then(() => (isThere() ? success?.() : error?.())),
-      {},
+      ({ success, error }: { success: () => void; error?: () => void }) =>
+        void begin().then(() => (isThere() || isDenied ? success() : error?.())),
+      { success: ended },
       { event: `messages${id}`, isWanted: () => !isClosed && !isThere(), clock: KWIMCache.clock },
     )
   }
@@ -291,7 +297,8 @@ export function useMessageWindow(
   function fillUp(): void {
     if (isFilling.value) return
     const before = (filledAt.value = shownPages.value)
-    loadUntil(() => shownPages.value !== before || topEnd.value, requestPreData)
+    const isThere = () => shownPages.value !== before || topEnd.value
+    loadUntil(isThere, requestPreData, () => (filledAt.value = -1))
   }
 
   return {
