@@ -89,6 +89,19 @@ it('follows what the user reads, does, and brings back', async () => {
   await expect.poll(ids).toEqual(['t2', 't1', 't0'])
 })
 
+it('keeps the order that the user has just chosen when the stored one comes late', async () => {
+  open = items(3)
+  const kept = { flag: 0, result: { content: '{"todoSort":{"sortType":"desc"}}' } }
+  let answer = (_reply: typeof kept) => {}
+  vi.mocked(serviceApi.todoCenter.getSettingInfo).mockReturnValue(new Promise(done => (answer = done)))
+  const { rows } = scope.run(() => useTodos(async () => undefined))!
+  tell('todo_sort_change', 'asc')
+  answer(kept)
+  await expect.poll(() => sent).toEqual(['request_todoCount'])
+  await expect.poll(() => rows.value.map(({ primaryId }) => primaryId)).toEqual(['t2', 't1', 't0'])
+  expect(asked.mock.lastCall![0]).toMatchObject({ sortType: 'asc' })
+})
+
 it('keeps its rows when the service refuses, says so, and tries again', async () => {
   open = items(2)
   const { rows, hasFailed, ids } = await start()

@@ -38,6 +38,8 @@ export function useTodos(readStoredOrder: () => Promise<unknown>) {
   /** Of all that are open, listed or not. Nothing until the main page has said it. */
   const count = ref<number>()
   let order: Order = 'desc'
+  /** The user has chosen it since the start. */
+  let isChosen = false
   const known = new Set<string>()
   /** Those that left while a page was on its way, which may still hold them. */
   const gone = new Set<string>()
@@ -126,6 +128,7 @@ export function useTodos(readStoredOrder: () => Promise<unknown>) {
     },
     [TODO_SORT_CHANGE](data) {
       order = orderOf(data)
+      isChosen = true
       restart()
     },
     [TODO_REFRESH]: begin,
@@ -145,7 +148,7 @@ export function useTodos(readStoredOrder: () => Promise<unknown>) {
     return fieldsOf(todoSort).sortType ?? (await readStoredOrder())
   }
   void readOrder()
-    .then(chosen => (order = orderOf(chosen)))
+    .then(kept => void (isChosen || (order = orderOf(kept))))
     .catch((error: unknown) => logger.warn({ message: '读取待办排序失败', extra: { error } }))
     .finally(begin)
 
