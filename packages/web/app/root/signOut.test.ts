@@ -81,3 +81,10 @@ it('neither asks a service that has ended the session nor drops what was written
   for (const step of ['service access', 'unsent']) expect(steps).not.toContain(step)
   expect(steps.slice(-4)).toEqual(['win-setFullScreen', 'wait 300', 'win-logout', 'login page'])
 })
+
+it('keeps what was written for a member who has just read why he is signed out', async () => {
+  const { signOut, steps } = setUp()
+  await signOut({ reason: undefined })
+  expect(steps).toContain('service access')
+  expect(steps).not.toContain('unsent')
+})

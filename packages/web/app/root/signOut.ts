@@ -32,7 +32,7 @@ interface SignOut {
 export interface SignOutParts {
   ask: typeof askShell
   tellService: (session: { accessToken?: string }) => Promise<unknown>
-  /** Of messages and drafts. They wait for a member whose session the service has ended. */
+  /** Of messages and drafts. They wait for a member who was signed out without having asked for it. */
   forgetUnsent: () => Promise<void>
   logOutOfChat: () => void
   /** Takes the page out of use: what is typed now must not go out in the user's name. */
@@ -102,7 +102,9 @@ export function createSignOut(parts: SignOutParts) {
     await parts.wait(leavingFullScreen)
   }
 
-  return async function onLogout({ unAvailableToken = false, staysKnown = false, reason }: SignOut = {}) {
+  /** Only who asks for it himself gives no `end`. */
+  return async function onLogout(end?: SignOut) {
+    const { unAvailableToken = false, staysKnown = false, reason } = end ?? {}
     const store = useSessionStore()
     if (store.isLeaving) return
     store.isLeaving = true
@@ -117,7 +119,7 @@ export function createSignOut(parts: SignOutParts) {
     if (!unAvailableToken) await step('service', tellService)
     await clearKeys()
     await clearUnreadNum()
-    if (!unAvailableToken && !staysKnown && !reason) await step('unsent', parts.forgetUnsent)
+    if (!end) await step('unsent', parts.forgetUnsent)
     await step('IM', parts.logOutOfChat)
     if (!staysKnown) await clearTokens()
     await closeOthers()

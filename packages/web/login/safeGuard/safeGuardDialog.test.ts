@@ -51,7 +51,7 @@ it('goes on once the phone confirms, whatever becomes of the action, and hears n
   expect(callback.mock.calls).toEqual([[{ securityKey: dialog.id }]])
   expect([closed.mock.calls.length, dialog.isOpen(), other.isOpen()]).toEqual([1, false, true])
   other.answer('KICKOUT')
-  expect(logout).toHaveBeenCalledTimes(1)
+  expect(logout.mock.calls).toEqual([[{ reason: '您已在其他设备上退出本机的登录' }]])
   other.close()
 })
 
