@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { $eventbus } from '#common/eventbus'
 import { fakeShell } from '#common/testing/fakeShell'
 import { useCommonStore, useUserStore } from '#web/base'
+import { useSessionStore } from '#web/base/store/session'
 import { checkProtocolUrl, parseProtocolUrl } from './links'
 
 const signIn = 'zeq://x/start/T1'
@@ -55,4 +56,16 @@ it('keeps what any other link asks for', async () => {
     time: expect.any(Number),
   })
   expect([onLoginByToken.mock.calls, left()]).toEqual([[], undefined])
+})
+
+it('leaves it in its place until the service has let a returning member in, who may be sent to a new page', async () => {
+  const session = useSessionStore()
+  session.isReturning = true
+  const { ask, left } = setUp()
+  const parsed = parseProtocolUrl(chat, ask)
+  await vi.waitFor(() => expect(left()).toBe(chat))
+  expect(useCommonStore().callParams).toBeNull()
+  session.isReturning = false
+  await parsed
+  expect([useCommonStore().callParams, left()]).toEqual([expect.objectContaining({ id: '12' }), undefined])
 })

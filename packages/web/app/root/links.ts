@@ -4,6 +4,7 @@ import { askShell } from '#common/shell'
 import { signInTokenOf } from '#common/signInLink'
 import { parseUrlQuery } from '#common/text'
 import { useCommonStore, useUserStore } from '#web/base'
+import { admitted, useSessionStore } from '#web/base/store/session'
 
 const stored = { key: 'app-scheme-url' }
 
@@ -18,7 +19,14 @@ export async function parseProtocolUrl(link: string | undefined, ask = askShell)
     await ask('store-set', { ...stored, value: link })
     return void $eventbus.$emit('onLoginByToken', token)
   }
-  if (!token) useCommonStore().update_call_params({ ...parseUrlQuery(link), time: Date.now() })
+  if (!token) {
+    if (useSessionStore().isReturning) {
+      // refused, the member goes on with a new page, which finds the link there
+      await ask('store-set', { ...stored, value: link })
+      await admitted()
+    }
+    useCommonStore().update_call_params({ ...parseUrlQuery(link), time: Date.now() })
+  }
   await ask('store-remove', stored)
 }
 
