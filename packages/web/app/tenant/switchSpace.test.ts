@@ -88,6 +88,12 @@ it('lets the page hear of a new space once all of it is in place, one switch aft
   expect(clientSession.getUnLoginUser()).toMatchObject({ qz_id: '2', token: 'T' })
 })
 
+it('goes on to another identity in the space to which it is on its way', async () => {
+  const identities = ['a', 'b'].map(identity => ({ ...space('1'), identity }))
+  await Promise.all(identities.map(each => switchSpace(each, openDialog)))
+  expect([log.length, useUserStore().userInfo.identityId]).toEqual([12, 'b'])
+})
+
 it('stays where it is when the service refuses, and says why', async () => {
   await switchSpace(space('8'), openDialog)
   expect([log, useUserStore().userInfo.qz_id]).toEqual([['switch to 8'], '7'])

@@ -4,6 +4,7 @@ import { $eventbus } from '#common/eventbus'
 import { copyOf, textIn } from '#common/json'
 import { lang } from '#common/language'
 import { logger } from '#common/logger'
+import { newestRequest } from '#common/newestRequest'
 import { type SpaceRecord } from '#common/records'
 import { askShell, reportUsage } from '#common/shell'
 import { isError, serviceApi } from '#http'
@@ -48,8 +49,13 @@ async function reopenWidget() {
   if (template && widget) await askShell('widget.create', { ...widget, url: template.url })
 }
 
+const arrivals = newestRequest()
+
+/** The look of a space that the user has left again must not follow him. */
 async function showInNewTenant(locale?: string) {
+  const isWanted = arrivals.begin()
   await attempt('请求租户主题', requestStyleConfig)
+  if (!isWanted()) return
   await attempt('切换语言', () => languageService.changeLanguage(locale))
   await attempt('更新桌面组件', reopenWidget)
 }
@@ -97,18 +103,19 @@ function handleMultipleVerify(
   })
 }
 
-let newest: { id: SpaceRecord['id']; end: Promise<void> } | undefined
+let newest: (Pick<SpaceRecord, 'id' | 'identity'> & { end: Promise<void> }) | undefined
 
 /**
  * Makes the whole client work for another space of the user's. A refusal is shown and changes nothing. Asked again
- * for the space to which it is on its way, as by a double click, it goes there once.
+ * for the space and identity to which it is on its way, as by a double click, it goes there once.
  */
 export function switchSpace(space: SpaceRecord, openDialog: OpenDialog): Promise<void> {
-  if (newest?.id === space.id) return newest.end
+  const { id, identity } = space
+  if (newest?.id === id && newest.identity === identity) return newest.end
   const end = inTurn(() => askForSpace(space, openDialog)).finally(() => {
     if (newest?.end === end) newest = undefined
   })
-  newest = { id: space.id, end }
+  newest = { id, identity, end }
   return end
 }
 
