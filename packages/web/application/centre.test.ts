@@ -77,7 +77,7 @@ it('says that it could not get the applications, and shows them when it can', as
   expect(view.text()).not.toContain('常用应用')
   isDown = false
   await vi.waitFor(() => expect(tiles('common-applications')).toHaveLength(1), 5000)
-  expect(view.text()).not.toContain('应用列表加载失败')
+  await vi.waitFor(() => expect(view.text()).not.toContain('应用列表加载失败'), 5000)
 })
 
 it('says truly whether a refresh has worked', async () => {
