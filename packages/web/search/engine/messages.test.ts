@@ -71,6 +71,28 @@ it('keeps hits reachable that could not be counted', async () => {
   await vi.waitFor(() => expect(record().totalData).toHaveLength(3))
 })
 
+it('opens no hit that was still being counted when the user went on', async () => {
+  await store([...conversation('g1', 1, { ts: 9e6 }), ...conversation('g2', 1)])
+  const answers: (() => void)[] = []
+  vi.spyOn(DBManager.message, 'globalSearchMessageTotals').mockImplementation(async ({ success }) => {
+    answers.push(() => success?.({ g1: 1, g2: 1 }))
+  })
+  const opened = () => emitted.flatMap(([name, place]) => (name === 'goToMessage' ? [place] : []))
+  await search.look('第')
+  await open(0)
+  await open(1)
+  for (const answer of answers.splice(0)) answer()
+  await flushPromises()
+  expect(opened()).toMatchObject([{ id: 'g2' }])
+
+  await search.look('第')
+  await open(0)
+  search.engine.reset()
+  for (const answer of answers) answer()
+  await flushPromises()
+  expect(opened()).toHaveLength(1)
+})
+
 it('searches a changed condition at once, and drops what comes late for the one before', async () => {
   await store([...conversation('g1', 2), ...conversation('g2', 2, { sender: '1003', contentType: 8 })])
   let answer = () => {}

@@ -1,6 +1,7 @@
 import { watch } from 'vue'
 import { $eventbus } from '#common/eventbus'
 import { logger } from '#common/logger'
+import { newestRequest } from '#common/newestRequest'
 import type { MessageHit, MessageHitGroup, SearchCategory, SearchHost, Trigger } from '../types'
 import { pageSize } from './categories'
 import { goToMessage } from './hitActions'
@@ -35,6 +36,8 @@ interface Search {
 export function messageSearch({ host, runs, category }: Parts) {
   let current: Search | undefined
   let isCounting = false
+  /** Of several hits that were clicked, the last one opens. */
+  const opening = newestRequest(() => current)
 
   function show({ groups, chat }: Search) {
     const record = category()
@@ -137,10 +140,14 @@ export function messageSearch({ host, runs, category }: Parts) {
     }
   }
 
-  async function openGlobalMessageAggregate(search: Search, { key, total }: MessageHitGroup) {
+  async function openGlobalMessageAggregate(
+    search: Search,
+    { key, total }: MessageHitGroup,
+    isWanted: () => boolean,
+  ) {
     const chat = readConversation(search.query, key)
     await chat.read()
-    if (!search.isWanted()) return
+    if (!isWanted()) return
     search.chat = chat
     category().allCount = pageSize
     show(search)
@@ -160,15 +167,19 @@ export function messageSearch({ host, runs, category }: Parts) {
 
     /** A conversation with several hits shows them first. */
     async open(hit: MessageHit | MessageHitGroup, trigger?: Trigger) {
+      const isNewest = opening.begin()
       if (!('items' in hit)) return openMessage(hit, hit)
       if (trigger instanceof Event) trigger.stopPropagation()
       const search = current
       if (!search) return
+      const isWanted = () => isNewest() && search.isWanted()
       if (!hit.isCounted) await count(search, [hit.key])
+      // the user may look for something else by now, or have left
+      if (!isWanted()) return
       const group = search.groups.hits.find(({ key }) => key === hit.key) ?? hit
       if (group.total <= 1) return openMessage(group, group.items[0]!)
       try {
-        await openGlobalMessageAggregate(search, group)
+        await openGlobalMessageAggregate(search, group, isWanted)
       } catch (error) {
         logger.error({ message: '搜索本地消息失败', extra: { error } })
       }
