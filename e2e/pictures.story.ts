@@ -76,6 +76,9 @@ it('leads through the pictures of a chat, reads their text and gives a drawn one
   // the arrow moves the caret, and Escape ends the text alone
   await page.keyboard.press('ArrowRight')
   await page.keyboard.press('Escape')
+  // nobody chooses a place for it: all of it can still be changed
+  await (await page.waitForSelector('.ways ::-p-text(下载)'))!.click()
+  expect(await page.$eval('.input-area', text => text.textContent)).toBe('第三条')
   for (let step = 0; step < 6; step++) await press(page, '撤销')
   expect([await pixels(), await page.$('.input-area')]).toEqual([clean, null])
   await page.waitForSelector('[aria-label="撤销"]:disabled')

@@ -59,9 +59,12 @@ function linesOf(element: Element): Line[] {
   return lines
 }
 
-/** Draws the texts into the picture, exactly where they stand over it. */
-export function paintTexts(canvas: HTMLCanvasElement, elements: Iterable<HTMLElement>) {
-  const pen = canvas.getContext('2d')!
+/** Draws the texts into a copy of the canvas, exactly where they stand over it. */
+export function paintTexts(
+  pen: CanvasRenderingContext2D,
+  canvas: HTMLCanvasElement,
+  elements: Iterable<HTMLElement>,
+) {
   const place = canvas.getBoundingClientRect()
   const [scale, ofWindow] = [canvas.width / canvas.offsetWidth, canvas.width / place.width]
   for (const element of elements) {

@@ -157,12 +157,13 @@ export function useAnnotation(canvas: Readonly<Ref<HTMLCanvasElement | null>>, o
       else canvas.value?.getContext('2d')?.putImageData(step.pixels, step.at.x, step.at.y)
     },
 
-    /** The picture with all that was drawn and written. */
+    /** The picture with all that was drawn and written. Here both can still be changed: it may not get anywhere. */
     genCanvasUrl(format: 'png' | 'jpeg' = 'png') {
       const element = canvas.value!
-      paintTexts(element, element.parentElement!.querySelectorAll<HTMLElement>('.input-area'))
-      texts.value = []
-      return element.toDataURL(`image/${format}`, 0.95)
+      const whole = copyOf(element)
+      const written = element.parentElement!.querySelectorAll<HTMLElement>('.input-area')
+      paintTexts(whole.getContext('2d')!, element, written)
+      return whole.toDataURL(`image/${format}`, 0.95)
     },
 
     /** For another picture. Settings that are not kept begin anew. */
