@@ -66,6 +66,15 @@ it('covers every display, gives the picture to who asked, and then waits hidden'
   expect(Buffer.from(copied!).toString()).toBe('picture')
 })
 
+it('says so when the picture did not get into the clipboard', async () => {
+  await ask('cut-screen', {})
+  await expect.poll(() => shown().length).toBe(2)
+  Object.assign(client.shell.runtime, { images: { convert: async () => Promise.reject(new Error('no')) } })
+  await tell(covers()[0]!, { action: 'write-image', data: { dataURL: 'data:image/jpeg;base64,' } })
+  await expect.poll(() => client.stage.dialogs).toMatchObject([{ kind: 'ask', options: { type: 'error' } }])
+  expect(shown()).toEqual([])
+})
+
 it('lets the page take the picture of the one display there is, where the client was started so', async () => {
   client.stage.setDisplays(displays.slice(0, 1))
   const manager = createCaptureManager(client.shell, { useWebrtc: true })

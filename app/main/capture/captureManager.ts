@@ -132,7 +132,12 @@ export function createCaptureManager(
       await caller.focus()
       if (dataURL) caller.webContents.send('shortCutCaptureFinished', dataURL)
     }
-    await clipboard.write({ image: await runtime.images.convert(bytesOf(dataURL), { type: 'png' }) })
+    try {
+      await clipboard.write({ image: await runtime.images.convert(bytesOf(dataURL), { type: 'png' }) })
+    } catch (error) {
+      // else the user would paste what he had copied before
+      await tellFailure(error, caller)
+    }
   }
 
   router.on('capture-event', (from, event) => {
