@@ -39,6 +39,7 @@ export function savePicture(address: string, saved: () => void) {
     'browser.download.done'({ state }) {
       endDownload()
       if (state === 'completed') saved()
+      else if (state === 'interrupted') Toast({ message: lang('下载失败'), type: 'fail', position: 'top' })
     },
   })
   Object.assign(document.createElement('a'), { href: address, download: `photo${Date.now()}.png` }).click()
