@@ -18,7 +18,8 @@ const lifetime = 7_200_000 - 10_000
 
 async function storedToken(now: number) {
   const left = Number(storage.get(keys.expiry, 0)) - now
-  const sealed = left > 0 && storage.get<string>(keys.token)
+  // more than there ever was: the clock was set back, and nobody knows how old the token is
+  const sealed = left > 0 && left <= lifetime && storage.get<string>(keys.token)
   const token = sealed && (await askShell('unseal-text', { text: sealed }))
   if (token) jiraLog('getAccessToken from storage 💾', left / 1000)
   return token

@@ -72,9 +72,12 @@ it('asks for issues with a token that it keeps sealed for two hours', async () =
   ])
   expect(storage.get('JIRA_APP_2024_accessToken')).toBe('nekot')
   expect([await getJiraAccessToken(), post.mock.calls.length]).toEqual(['token', 2])
-  storage.set('JIRA_APP_2024_expireAt', Date.now() - 1)
-  await getJiraAccessToken()
-  expect(post).toHaveBeenCalledTimes(4)
+  // it has expired, or the clock was set back since
+  for (const expiry of [Date.now() - 1, Date.now() + 86_400_000]) {
+    storage.set('JIRA_APP_2024_expireAt', expiry)
+    await getJiraAccessToken()
+  }
+  expect(post).toHaveBeenCalledTimes(6)
 })
 
 const message = (id: string, contentType: number, content: unknown, dateline: number) => ({
