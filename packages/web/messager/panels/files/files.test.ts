@@ -7,6 +7,7 @@ import { type FileChat, fileChatOf } from './fileChat'
 import { allKinds, emptyFilter, fileKinds, filterQuery, isFiltering, toggleKind } from './fileFilter'
 import { toFileRow } from './fileRow'
 import { type FileList, useFileList } from './useFileList'
+import { useNewItems } from './useNewItems'
 
 const { contacts } = serviceApi
 let chat: FileChat
@@ -87,4 +88,18 @@ test('of 25 hits ten are shown at a time, and the short ones are filled before t
     [{ fidList: ['f21', 'f22', 'f23', 'f24', 'f25'], tenantIdOfGroup: undefined }],
   ])
   expect(list.rows.value.at(-1)).toMatchObject({ name: 'file25', uploader: '李四' })
+})
+
+test('a late answer closes no question but its own', async () => {
+  let answer = (_reply: { fid: string }) => {}
+  vi.spyOn(serviceApi.file, 'createNewFile').mockReturnValue(new Promise(resolve => (answer = resolve)))
+  vi.spyOn(contacts, 'getGroupFileList').mockResolvedValue({ list: [], total: 0 })
+  const { naming, choose, create } = useNewItems(chat, list)
+  const [document, sheet] = ['docx', 'xlsx'].map(fileExt => ({ name: '新建', fileExt }))
+  choose(document!)
+  const created = create('周报')
+  choose(sheet!)
+  answer({ fid: 'f' })
+  await created
+  expect(naming.value).toBe(sheet)
 })

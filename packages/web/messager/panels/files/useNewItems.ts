@@ -62,7 +62,7 @@ export function useNewItems(chat: FileChat, list: FileList) {
     isBusy.value = false
     if (isError(reply)) return void Toast(reply.message)
     Toast({ message: lang('创建成功'), type: 'success' })
-    naming.value = undefined
+    if (naming.value === item) naming.value = undefined
     void list.refresh()
     if (isFolder) return
     const document = { fid: reply.fid, title: name, fileExt: item.fileExt, type: item.fileExt }
