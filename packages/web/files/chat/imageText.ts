@@ -1,5 +1,6 @@
 import { type ImageTextDraft, type ImageTextView, type KeptImage } from '#common/chatUploads'
 import { $eventbus } from '#common/eventbus'
+import { lang } from '#common/language'
 import { logger } from '#common/logger'
 import { KWIMCache } from '#im/cache'
 import { type IMMessage } from '#im/cache/messages/message'
@@ -52,7 +53,7 @@ async function storeView(view: ImageTextView, { to, imageMap }: ImageTextDraft) 
 async function upload(draft: ImageTextDraft) {
   const { msgId, to, spaceId, content, atuser, robotBusiness } = draft
   const stored = await Promise.allSettled(draft.views.filter(isLocal).map(view => storeView(view, draft)))
-  if (stored.some(({ status }) => status === 'rejected')) Toast('网络异常')
+  if (stored.some(({ status }) => status === 'rejected')) Toast(lang('网络异常'))
   if (draft.views.some(isLocal)) return markFailed(msgId)
   KWIMCache.getMessageManager().sendTextMessage({
     msgId,
