@@ -221,6 +221,20 @@ it('leads from a quote to the quoted message and back, and tells what has come m
   expect(texts()).toContain('1002 第99条')
 })
 
+it('asks again for a page that failed when the user scrolls on at the end of the last one', async () => {
+  await chatWith('1002', 100)
+  await open('1002', 'chat', { sessionVersion: 10 })
+  const ask = vi.spyOn(world.cache.getMessageManager(), 'getHistoryMessage')
+  ask.mockImplementationOnce(async ({ error }) => error?.())
+  for (const last of [29, 49]) {
+    await pane.get('.message-scroll').trigger('wheel', { deltaY: 9 })
+    await vi.waitFor(async () => {
+      await settle()
+      expect(texts().at(-1)).toBe(`1002 第${last}条`)
+    })
+  }
+})
+
 it('loads the whole of what people repeat at the top of the list', async () => {
   const repeated = { content: '{"content":"收到"}', type: 'chat', sender: '1002', oppositeId: '1002' }
   await local.DBManager.message.insertMessage(conversation('1002', 100, repeated).slice(40))

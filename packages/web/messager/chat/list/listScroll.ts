@@ -9,6 +9,7 @@ const WHOLE_FOLD = 150
 const ENOUGH_FOLDS = 5
 
 const upwards = ['ArrowUp', 'PageUp', 'Home']
+const downwards = ['ArrowDown', 'PageDown', 'End']
 
 export interface ListElements {
   /** What scrolls. */
@@ -74,9 +75,11 @@ export function useListScroll({ viewport, body }: ListElements, messages: Messag
     })
   }
 
-  /** At the top there is nothing left to scroll, and the user wants more. */
-  function pageUpFromTop(isUpwards: boolean): void {
-    if (isUpwards && viewport.value?.scrollTop === 0) void requestPreData(nextFrame)
+  /** At its ends there is nothing left to scroll, and the user wants more. */
+  function pageFromEnd(isUpwards: boolean, isDownwards: boolean): void {
+    const element = viewport.value
+    if (isUpwards && element?.scrollTop === 0) void requestPreData(nextFrame)
+    if (isDownwards && element && !bottomEnd.value && isAtEnd(element)) void onMessageScrollBottom()
   }
 
   const isTopFoldGrowing = () => {
@@ -123,8 +126,8 @@ export function useListScroll({ viewport, body }: ListElements, messages: Messag
     scrollTo,
     saveScrollPosition: () => void (savedOffset = viewport.value?.scrollTop ?? 0),
     onScroll,
-    onWheel: ({ deltaY }: WheelEvent) => pageUpFromTop(deltaY < 0),
-    onKeydown: ({ key }: KeyboardEvent) => pageUpFromTop(upwards.includes(key)),
+    onWheel: ({ deltaY }: WheelEvent) => pageFromEnd(deltaY < 0, deltaY > 0),
+    onKeydown: ({ key }: KeyboardEvent) => pageFromEnd(upwards.includes(key), downwards.includes(key)),
   }
 }
 
