@@ -22,6 +22,18 @@ it('finds what was said in a chat, and leads to its place', async () => {
   await page.keyboard.type('需求说明')
   await page.locator('.chat-search [role=tab] ::-p-text(文件)').click()
   await page.waitForSelector('.chat-search .hit .name ::-p-text(需求说明)')
+
+  // panels that the pointer has opened do not have the focus
+  await page.locator('.chat-header [aria-label="文件记录"]').click()
+  await page.waitForSelector('.chat-pane .panel ::-p-text(文件记录)')
+  for (const left of [1, 0]) {
+    await page.keyboard.press('Escape')
+    await page.waitForFunction(
+      count => document.querySelectorAll('.chat-pane .panel').length === count,
+      {},
+      left,
+    )
+  }
 })
 
 it('lists the pictures and links of a chat', async () => {

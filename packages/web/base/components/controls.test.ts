@@ -21,6 +21,14 @@ it('FsInput tells each change, and commits on Enter but not on the Enter that ta
   await field.get('button').trigger('click')
   expect(field.emitted('input')).toEqual([['a'], ['ab'], ['abc'], ['']])
   expect(text.element.value).toBe('')
+
+  const escapes = vi.fn()
+  field.element.addEventListener('keydown', escapes)
+  await text.setValue('d')
+  await text.trigger('keydown', { key: 'Escape' })
+  expect([text.element.value, escapes.mock.calls.length]).toEqual(['', 0])
+  await text.trigger('keydown', { key: 'Escape' })
+  expect(escapes).toHaveBeenCalledOnce()
 })
 
 it('FsRadio moves its mark with a choice and with its owner, and can forbid the first one', async () => {

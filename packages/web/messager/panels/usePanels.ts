@@ -51,6 +51,11 @@ export function usePanels(chat: () => PanelChat | undefined, panels: readonly Pa
     request,
     isOpen: (name: PanelRequest) => [...openings.keys()].some(panel => panel.request === name),
     close: (panel: Panel) => void openings.delete(panel),
+    /** The one that lies over the others. */
+    closeTop() {
+      const top = [...openings.keys()].at(-1)
+      if (top) openings.delete(top)
+    },
     /** Another chat is opened. */
     leaveChat() {
       for (const panel of openings.keys()) if (!panel.outlivesChat) openings.delete(panel)
