@@ -32,8 +32,6 @@ test('signs in, and comes back after a cut and from a silent link', async () => 
   const content = { id: 'm1', to, type: 'chat', contentType: 2, content: '{"content":"你好"}' }
   chat.getConnection().send(new JumpPacket(content, OPCODE.USER_MESSAGE.SEND), reply)
   clock.advance(500)
-  await status('connected')
-  clock.advance(3000)
   await vi.waitFor(() => expect(reply).toHaveBeenCalledOnce())
   expect(reply.mock.calls[0]?.[0]).toMatchObject({ id: 'm1', state: 1, sessionVersion: expect.any(Number) })
   chat.logout()

@@ -129,7 +129,19 @@ describe('sending', () => {
     expect(watch(1000)).toEqual([])
     chat.onVltValid()
     server.link.accept()
-    expect(watch(3000).map(([, opcode]) => opcode)).toEqual([1, OPCODE.PRESENCE.SEND, 4112])
+    expect(watch(3000).map(([, opcode]) => opcode)).toEqual([1, 4112, OPCODE.PRESENCE.SEND, 4112])
+  })
+
+  test('keeps the order of messages that were tried while the link was down', () => {
+    const { chat, connection, server, watch } = connectedClient()
+    server.link.cut()
+    const ids = ['a', 'b', 'c']
+    for (const id of ids) connection.send(message(id))
+    watch(2300)
+    chat.onVltValid()
+    server.link.accept()
+    const left = watch(1000).flatMap(([, opcode, content]) => (opcode === 4112 ? content : []))
+    expect(left).toEqual(ids.map(id => ({ id, content: '{}' })))
   })
 })
 

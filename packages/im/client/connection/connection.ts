@@ -50,6 +50,7 @@ export class KWIMConnection implements Connection {
       send: packet => this.send(packet),
       onConnectError: error => owner.onConnectError(error),
     })
+    this.registerHandler('onConnect', () => this.queue.startAgain())
     watchConnection({ connection: this, daemon: this.daemon, listener: owner, socketLogger })
     this.registerHandler(OPCODE.AUTH.KEY, ({ jid }: { jid: string }) => owner.onBound(new JSJaCJID(jid)))
   }

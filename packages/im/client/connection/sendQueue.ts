@@ -9,6 +9,8 @@ export interface QueueEntry {
   data?: unknown
   /** In whose name it leaves. */
   user?: string
+  /** Its place among all that was ever added. */
+  place?: number
   /** Messages: how often it was sent again, and when it was sent last. */
   retryTimes?: number
   lastSendTime?: number
@@ -38,6 +40,7 @@ function receiptKey(entry: QueueEntry): string | undefined {
 export class SendQueue {
   private readonly entries: QueueEntry[] = []
   private lastSendTime = 0
+  private added = 0
   private cancelStep = () => {}
 
   constructor(
@@ -54,8 +57,15 @@ export class SendQueue {
     const receipt = receiptKey(entry)
     if (receipt && this.entries.some(other => other.receipt === receipt)) return
     entry.receipt = receipt
+    entry.place = this.added++
     this.entries.push(entry)
     this.step()
+  }
+
+  /** Over a new link everything leaves in the order in which it was written, whatever was tried over the old one. */
+  startAgain(): void {
+    this.entries.sort((one, other) => one.place! - other.place!)
+    for (const entry of this.entries) entry.lastSendTime = undefined
   }
 
   /** Takes out what carries the id of an acknowledged message. */
