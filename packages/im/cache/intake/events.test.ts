@@ -100,6 +100,16 @@ describe('receipts', () => {
     expect(page.takeNames()).toEqual(['onMessageReceived', 'onMessageReaded'])
   })
 
+  test('of another device say nothing of what the other side has read', () => {
+    const own = send(1)
+    receive({ id: 'own1', state: 1, from: '1001', to: '1002', sessionVersion: 1 })
+    const data = { content: '代答', contentType: 2, digiAgent: 1 }
+    arrive(2, { from: '1001', to: '1002', data })
+    receive({ id: 'm2', state: 6, from: '1001', to: '1002' })
+    expect([own.sendState, messages().get('m2')?.sendState]).toEqual(['unreaded', 'unreaded'])
+    expect(digests().getConversation('1002')).toMatchObject({ readedVersion: 2, contactReadedVersion: 0 })
+  })
+
   test('put what was sent into the stored list, which the next start shows', async () => {
     arrive(1)
     send(2)

@@ -39,7 +39,9 @@ function markRead(receipt: Receipt): void {
     })
   }
   if (messages.get(id)) {
-    const read = messages.updateCache({ id, sendState: 'readed', sessionVersion })
+    // what the user has read elsewhere, such as the words of his own assistant, says nothing of the other side
+    const sendState = to === me || from !== me ? 'readed' : undefined
+    const read = messages.updateCache({ id, sendState, sessionVersion })
     if (read) KWIMCache.callbacks.onMessageReaded?.(read, receipt)
   }
   const { message, digest } = KWIMCache.database
