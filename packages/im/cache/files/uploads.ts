@@ -5,6 +5,7 @@ import { KWIMCache } from '../cache'
 import { SEND_STATE } from '../config/vocabulary'
 import { IMGroup } from '../groups/group'
 import type { IMMessage } from '../messages/message'
+import { timeBelow } from '../messages/sending/shown'
 import { mayEditOnline } from './fileRecord'
 
 const PICTURE = 1
@@ -58,7 +59,11 @@ export function addUploadFile(file: LocalFile, upload: Upload): IMMessage | unde
     ...parties,
     sendState: SEND_STATE.UPLOADSTART,
     temped: true,
-    data: { contentType: contentTypeOf(mediaType), dateline: KWIMCache.clock.now(), content },
+    data: {
+      contentType: contentTypeOf(mediaType),
+      dateline: timeBelow(to, KWIMCache.clock.now()),
+      content,
+    },
   })
   return isPicture ? undefined : message
 }

@@ -12,7 +12,7 @@ type Forwarding = Pick<
 export const forwarding = (): Forwarding => ({
   buildBody,
 
-  /** The message keeps its time until the service has taken it. One that was taken back meanwhile goes nowhere. */
+  /** The message travels with its time until the service has taken it. One that was taken back meanwhile goes nowhere. */
   forwardMessage({ id, message: given, newId, to, type, retry, success, error }, file) {
     const messages = KWIMCache.getMessageManager()
     const message = (id && messages.get(id)) || given

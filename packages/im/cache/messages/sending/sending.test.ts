@@ -57,6 +57,14 @@ describe('a text', () => {
     expect(message).toMatchObject({ sendState: 'sendStart', temped: true, data: { content: '你好' } })
   })
 
+  test('stands below what it answers while the clock of the computer is late', async () => {
+    received({ dateline: world.clock.now() + 60_000, data: { content: '几点开会？', contentType: 2 } })
+    for (const content of ['三点', '还是四点吧']) messages.sendTextMessage({ to: '1002', content })
+    await sent()
+    const texts = () => messages.getMessageList('1002').map(({ data }) => data.content)
+    expect(texts()).toEqual(['几点开会？', '三点', '还是四点吧'])
+  })
+
   test('quotes the message that it answers', async () => {
     received({ data: { content: '几点开会？', contentType: 2 } })
     messages.sendTextMessage({ to: '1002', content: '三点', replyId: 'm1' })

@@ -4,10 +4,19 @@ import { SEND_STATE } from '../../config/vocabulary'
 import { inSession } from '../../session'
 import type { IMMessage } from '../message'
 
+/** A new message stands below those that the user has before him, also when the clock of his computer is late. */
+export function timeBelow(conversationId: string, time: number): number {
+  const list = KWIMCache.getMessageManager().listOf(conversationId).getAll()
+  const newest = list.findLast(({ sessionVersion }) => sessionVersion)
+  return newest && newest.dateline >= time ? newest.dateline + 1 : time
+}
+
 /** Shows a message that is on its way, and then tells the sender. The service's receipt moves it on. */
 export const shown = (tell?: (message: IMMessage) => void) =>
   inSession((sent: SentMessage) => {
-    const state = { sendState: SEND_STATE.SENDSTART, temped: true }
+    const conversationId = typeof sent.from === 'string' ? sent.to : sent.from.room
+    const dateline = timeBelow(conversationId, sent.dateline)
+    const state = { dateline, sendState: SEND_STATE.SENDSTART, temped: true }
     const message = KWIMCache.getMessageManager().updateCache({ ...sent, ...state })
     if (message) tell?.(message)
   })
