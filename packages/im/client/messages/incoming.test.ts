@@ -74,7 +74,11 @@ test('a message comes once, but for cards that have changed', () => {
   for (const contentType of [2, 2, 18, 18]) deliver({ id: `m${contentType}`, contentType })
   deliver({ id: 'empty', content: '' })
   expect(client.rows.map(({ id }) => id)).toEqual(['m2', 'm18', 'm18'])
-  expect(hooks.onMessage).toHaveBeenCalledTimes(3)
+  expect(hooks.onMessage.mock.calls.map(([{ id, repeated }]) => [id, Boolean(repeated)])).toEqual([
+    ['m2', false],
+    ['m18', false],
+    ['m18', true],
+  ])
 })
 
 test('the summary of a message to a robot holds no access token', () => {

@@ -76,12 +76,14 @@ export function receiveMessages(chat: KWIMChat, parseMessageBody: ParseMessageBo
   }
 
   function onMessage(received: WireMessage, type?: ChatType): void {
-    // A card comes again under its id when it has changed.
-    if (!note(received.id) && received.contentType !== MESSAGE_CONTENT_TYPE.UNIVERSAL) return
+    // A card comes again under its id when it has changed. That makes it no new message.
+    const isNew = note(received.id)
+    if (!isNew && received.contentType !== MESSAGE_CONTENT_TYPE.UNIVERSAL) return
     const { from, content } = received
     const packet = from ? { ...received, senderId: senderOf(from, type) } : received
     const message = parseMessageBody(packet, type)
     if (!message) return
+    if (!isNew) message.repeated = true
     message.originContent = typeof content === 'string' ? content : JSON.stringify(content)
 
     const isStored = type === CHAT_TYPE.PUB_ACCOUNT ? isStoredAccount(from) : Boolean(type)
