@@ -24,7 +24,7 @@ afterEach(() => {
 async function connect() {
   const clock = new FakeClock()
   const { port } = server.address() as AddressInfo
-  const connection = new JSJaCWebSocketConnection(`ws://127.0.0.1:${port}`, {
+  const connection = new JSJaCWebSocketConnection(() => `ws://127.0.0.1:${port}`, {
     openSocket: socketOpener(WebSocket),
     clock,
     socketLogger: logger,

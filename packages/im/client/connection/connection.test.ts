@@ -145,6 +145,19 @@ describe('sending', () => {
   })
 })
 
+test('what a user writes before the login leaves with it, whoever was here before', () => {
+  const { chat, connection, server, watch } = connectedClient()
+  chat.logout()
+  chat.setUser('1002')
+  connection.send(message('m'))
+  watch(1000)
+  chat.initSDK({ app: 'zeq', etp: 'drumlet', wsurl: 'moved.test', wsport: 5225 })
+  chat.login({ username: '1002', token: 'im-token' })
+  expect(server.link.url).toBe('ws://moved.test:5225')
+  server.link.accept()
+  expect(watch(1000).map(([, opcode]) => opcode)).toEqual([1, 4112, OPCODE.PRESENCE.SEND])
+})
+
 test('what a user has not sent does not leave in the name of the next one', () => {
   const { chat, connection, server, watch } = connectedClient()
   server.link.cut()

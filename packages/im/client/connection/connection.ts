@@ -13,6 +13,8 @@ import { JSJaCWebSocketConnection, type LoginParameters } from './webSocketConne
 /** The client object, as far as the connection knows it. */
 export interface ConnectionOwner extends ConnectionListener {
   getConfig(): KWIMConfiguration
+  /** Whose client it is, also before the login. */
+  getUserNode(): string
   /** The user as the login names them, and again as the server has bound them. */
   onUser(address: JSJaCJID): void
   onBound(address: JSJaCJID): void
@@ -38,9 +40,9 @@ export class KWIMConnection implements Connection {
   ) {
     const { clock, socketLogger } = outside
     const config = owner.getConfig()
-    const socketUrl = config.getWebSocketUrl()
-    socketLogger.info({ message: 'IM建立长连接地址', extra: { socketUrl } })
-    this.socket = new JSJaCWebSocketConnection(socketUrl, outside)
+    socketLogger.info({ message: 'IM建立长连接地址', extra: { socketUrl: config.getWebSocketUrl() } })
+    // a message may be written before the service has named its hosts
+    this.socket = new JSJaCWebSocketConnection(() => owner.getConfig().getWebSocketUrl(), outside)
     this.queue = new SendQueue(clock, config, entry => this.handOver(entry))
     this.daemon = new KWIMConnectDaemon({
       clock,
@@ -87,7 +89,7 @@ export class KWIMConnection implements Connection {
   }
 
   send<Reply>(packet: JumpPacket, callback?: ReplyCallback<Reply>, data?: unknown): void {
-    const user = this.login?.username
+    const user = this.connected() ? this.login?.username : this.owner.getUserNode()
     this.queue.add({ packet, callback: callback as ReplyCallback | undefined, data, user })
   }
 

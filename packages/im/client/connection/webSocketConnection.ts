@@ -53,7 +53,7 @@ export class JSJaCWebSocketConnection {
   private received = { second: 0, count: 0 }
 
   constructor(
-    private readonly url: string,
+    private readonly url: () => string,
     private readonly outside: Outside,
   ) {
     this.replies = new ReplyTable(outside.clock)
@@ -88,7 +88,7 @@ export class JSJaCWebSocketConnection {
         (...values: Values) => {
           if (this.socket === socket) run(...values)
         }
-      const socket = this.outside.openSocket(this.url, 'xmpp', {
+      const socket = this.outside.openSocket(this.url(), 'xmpp', {
         opened: whileOpen(() => this.sendLogin()),
         received: whileOpen(data => this.read(data)),
         failed: whileOpen(() => this.fail('503')),
