@@ -12,6 +12,8 @@ const uploading: unknown[] = [UPLOADSTART, UPLOADDONE, UPLOADERROR]
 /** Own messages lie on the disk from their handing over until the service has accepted them. */
 export function unsentMessages() {
   const kept = new Set<string>()
+  /** Long texts that are being uploaded, by whoever is signed in. They show when they leave. */
+  const written = new Map<string, () => boolean>()
   const owner = () => KWIMCache.chat.getUserNode()
 
   function forgetUnsent(id: string): void {
@@ -29,10 +31,14 @@ export function unsentMessages() {
     forgetUnsent,
 
     /** A long text is on its way for a while before it is shown. */
-    keepWritten: (message: SentMessage): void => keep(message.id, message),
+    keepWritten(message: SentMessage): void {
+      written.set(message.id, currentSession())
+      keep(message.id, message)
+    },
 
     keepUnsent({ id, received, temped }: IMMessage, update: MessageUpdate): void {
       if (received) return
+      written.delete(id)
       if (!temped) return forgetUnsent(id)
       // what tells of a step on its way is no whole message
       if (update.data && update.from) keep(id, update)
@@ -46,7 +52,7 @@ export function unsentMessages() {
       const messages = KWIMCache.getMessageManager()
       for (const [id, text] of stored) {
         const update = fromJson(text)
-        if (!isRecord(update) || messages.get(id)) continue
+        if (!isRecord(update) || messages.get(id) || written.get(id)?.()) continue
         kept.add(id)
         const sendState = uploading.includes(update.sendState) ? UPLOADERROR : SENDERROR
         messages.updateCache({ ...update, id, sendState, temped: true })

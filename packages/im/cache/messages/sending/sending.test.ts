@@ -373,6 +373,8 @@ describe('a message that did not leave before the client ended', () => {
   test('is there whole when it was so long that it was still being uploaded', async () => {
     const content = '长'.repeat(5000)
     messages.sendTextMessage({ to: '1002', content })
+    // a new connection loads everything again
+    await messages.showUnsent()
     expect(states()).toEqual([])
     await restart()
     expect(states()).toEqual([[content, 'sendError']])
