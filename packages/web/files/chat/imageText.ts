@@ -4,6 +4,7 @@ import { lang } from '#common/language'
 import { logger } from '#common/logger'
 import { KWIMCache } from '#im/cache'
 import { type IMMessage } from '#im/cache/messages/message'
+import { timeBelow } from '#im/cache/messages/sending/shown'
 import { CHAT_TYPE, type ChatType, MESSAGE_CONTENT_TYPE } from '#im/client'
 import { Toast, base64toFile } from '#web/base'
 import { keepUpload, keptUpload, picturesFromKept, picturesToKept } from './keptUploads'
@@ -37,7 +38,7 @@ function show(draft: ImageTextDraft) {
       content,
       contentType: MESSAGE_CONTENT_TYPE.TEXT,
       extend: extendOf(draft),
-      dateline: KWIMCache.clock.now(),
+      dateline: timeBelow(to, KWIMCache.clock.now()),
     },
   })
 }
@@ -53,6 +54,8 @@ async function storeView(view: ImageTextView, { to, imageMap }: ImageTextDraft) 
 async function upload(draft: ImageTextDraft) {
   const { msgId, to, spaceId, content, atuser, robotBusiness } = draft
   const stored = await Promise.allSettled(draft.views.filter(isLocal).map(view => storeView(view, draft)))
+  // who wrote it may have signed out: it must not leave in the name of the next user
+  if (!KWIMCache.getMessageManager().get(msgId)) return
   if (stored.some(({ status }) => status === 'rejected')) Toast(lang('网络异常'))
   if (draft.views.some(isLocal)) return markFailed(msgId)
   KWIMCache.getMessageManager().sendTextMessage({

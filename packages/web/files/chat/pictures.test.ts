@@ -111,6 +111,12 @@ test('texts and pictures wait for every picture; one that arrived is not uploade
   ])
   expect(forms).toHaveLength(3)
   expect(messages()).toMatchObject([{ id: 'm1', sendState: 'sendStart' }])
+
+  attachIds = ['a1', 'a2']
+  const uploaded = sendImageTextMessage({ ...draft, msgId: 'm2' })
+  world.cache.destory()
+  await uploaded
+  expect(await sent()).toEqual([])
 })
 
 test('one picture goes to several conversations', async () => {
