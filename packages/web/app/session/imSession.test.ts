@@ -6,8 +6,9 @@ import { type Tokens } from './tokens'
 function setUp() {
   const clock = new FakeClock()
   let isOnline = true
+  let logins = 0
   const session = createImSession({
-    tokens: { validateToken: async () => {} } as Partial<Tokens> as Tokens,
+    tokens: { validateToken: async () => void logins++ } as Partial<Tokens> as Tokens,
     chat: { login() {} },
     clock,
     user: () => undefined,
@@ -19,7 +20,7 @@ function setUp() {
     clock.advance(time)
     return isOnline
   }
-  return { ...session, isOnlineIn }
+  return { ...session, clock, isOnlineIn, logins: () => logins }
 }
 
 it('is offline at once after a failure, and after a closed socket when it does not open again soon', () => {
@@ -46,4 +47,16 @@ it('is offline when the first connection does not come, whatever holds it up', (
   // a refused token leads to new requests, which may stay without an answer
   callbacks.onAuthError()
   expect([isOnlineIn(1500), isOnlineIn(500)]).toEqual([true, false])
+})
+
+it.each(['onAuthError', 'onServerError'] as const)('logs in again after %s, less and less often', refusal => {
+  const { callbacks, clock, logins } = setUp()
+  for (const pause of [0, 1000, 2000]) {
+    const before = logins()
+    callbacks[refusal]()
+    clock.advance(pause - 1)
+    expect(logins()).toBe(before)
+    clock.advance(1)
+    expect(logins()).toBe(before + 1)
+  }
 })

@@ -51,6 +51,14 @@ export function createImSession(parts: SessionParts) {
     })
   }
 
+  /** A service that refuses every login is asked less and less often. */
+  function logInAgain() {
+    const pause = refusals && Math.min(500 * 2 ** refusals, 60_000)
+    refusals += 1
+    awaitConnection()
+    clock.after(pause, logIn)
+  }
+
   const callbacks = {
     onLine(_event, proceed) {
       logger.info({ message: '监听断网重连' })
@@ -66,13 +74,15 @@ export function createImSession(parts: SessionParts) {
       })
     },
 
-    /** A service that refuses every token is asked less and less often. */
     onAuthError() {
       logger.error({ message: '监听认证异常' })
-      const pause = refusals && Math.min(500 * 2 ** refusals, 60_000)
-      refusals += 1
-      awaitConnection()
-      clock.after(pause, logIn)
+      logInAgain()
+    },
+
+    /** It may let the user in later; the connection does not come back by itself. */
+    onServerError() {
+      logger.error({ message: '监听服务器拒绝访问' })
+      logInAgain()
     },
 
     onOpened() {

@@ -73,10 +73,13 @@ it('keeps what else belongs to the tenant: the time for recalls, the login page,
   expect([storedValues.loginBanner(), useUserStore().userInfo.groupCode]).toEqual([{}, ''])
 })
 
-it('asks again for settings that did not come', async () => {
-  askSettings.mockResolvedValueOnce(failure).mockResolvedValue({ funcSetting: { aiEnhance: true } })
+it('asks again for settings that did not come, and then for the secretaries that they allow', async () => {
+  useUserStore().update_userinfo({ userInfo: { member_id: '1001', tenant_id: 'busy' } })
+  const askSecretaries = vi.spyOn(serviceApi.contacts, 'getAgents').mockResolvedValue(failure)
+  askSettings.mockResolvedValueOnce(failure).mockResolvedValue({ funcSetting: { superEntrance: true } })
   await loadTenantSettings()
-  await vi.waitFor(() => expect(useUserStore().userSetting.aiEnhance).toBe(true))
+  await vi.waitFor(() => expect(askSecretaries).toHaveBeenCalledOnce())
+  expect(useUserStore().userSetting.superEntrance).toBe(true)
 })
 
 it('drops the answer for a tenant that the user has left', async () => {

@@ -73,10 +73,16 @@ export async function loadTenantSettings(isPrivate = envFlags.privateStage): Pro
   if (!isWanted()) return
   goBy(isError(reply) ? {} : (reply ?? {}), isPrivate)
   if (isError(reply)) {
+    const success = (settings?: TenantSetting) => {
+      if (!isWanted()) return
+      goBy(settings ?? {}, isPrivate)
+      // by the defaults the user had none
+      void attempt('刷新秘书列表', () => refreshSecretaryList({ force: true }))
+    }
     untilAnswered(
       ({ success, error }: { success: (settings?: TenantSetting) => void; error: () => void }) =>
         void ask().then(again => (isError(again) ? error() : success(again))),
-      { success: settings => isWanted() && goBy(settings ?? {}, isPrivate), error() {} },
+      { success, error() {} },
       { event: '加载租户配置', isWanted, clock: KWIMCache.clock },
     )
   }
