@@ -1,5 +1,6 @@
 import { onScopeDispose } from 'vue'
 import { isError } from '#http'
+import { isUnreachable } from '../signIn/outcome'
 
 const pause = 1000
 
@@ -25,7 +26,8 @@ export function usePhoneAnswer<Answer>({ ask, notYet, answered }: Question<Answe
     own.isAsking = false
     // the code has expired meanwhile, or a newer one took its place
     if (own !== round) return
-    if (isError(answer) && Number(answer.code) === notYet) {
+    // a network that fails once must not lose what the user is doing on the phone
+    if (isError(answer) && (Number(answer.code) === notYet || isUnreachable(answer))) {
       timer = setTimeout(() => void poll(), pause)
       return
     }

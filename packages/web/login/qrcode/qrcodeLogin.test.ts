@@ -38,6 +38,7 @@ const checked = () => check.mock.calls.map(([{ ecTmpCode }]) => ecTmpCode)
 it('asks every second whether the phone has confirmed, and signs in then', async () => {
   const { page } = await open()
   expect(page.find('img').attributes('src')).toMatch(/^data:image/)
+  check.mockResolvedValueOnce(new ServiceError({ code: 'ERR_NETWORK', message: '网络异常' }))
   await wait(2)
   expect(checked()).toEqual(['C1', 'C1', 'C1'])
   check.mockResolvedValue({})

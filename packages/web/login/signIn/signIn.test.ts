@@ -152,6 +152,15 @@ it('leads back to the way in when the sign-in that waited for the device is refu
   expect(currentPage.value).toBe('newequipment')
 })
 
+it('signs nobody in who has gone back while his sign-in was repeated', async () => {
+  const { currentPage, onLoginSuccessCallback, repeatHeldUp } = useSignIn()
+  await onLoginSuccessCallback({ ...acceptedReply(), errorCode: 100020014 }, {}, async () => acceptedReply())
+  const repeated = repeatHeldUp()
+  currentPage.value = 'account'
+  await repeated
+  expect(isSignedIn()).toBe(false)
+})
+
 it('shows the service’s text as text, with its red pieces and line breaks', () => {
   const red = (text: string) => `<span style="color: rgb(245, 5, 8)">${text}</span>`
   expect(noticeMarkup({ content: '<i>3 次\\n(3)', highLight: ['3', '', '(3)'] })).toBe(

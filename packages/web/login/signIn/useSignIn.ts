@@ -124,9 +124,13 @@ export function useSignIn() {
     async repeatHeldUp() {
       const attempt = heldUp
       const device = newDevice.value
-      if (attempt.repeat) await settle(await attempt.repeat(), attempt)
+      const isStillThere = () => currentPage.value === 'newequipment' && newDevice.value === device
+      const answer = await attempt.repeat?.()
+      // the user may have gone back meanwhile
+      if (!isStillThere()) return
+      if (answer) await settle(answer, attempt)
       // whatever came of it, the check is over, and its token spent
-      if (currentPage.value !== 'newequipment' || newDevice.value !== device) return
+      if (!isStillThere()) return
       currentPage.value = attempt.displaySet.currentPage ?? 'account'
     },
   }

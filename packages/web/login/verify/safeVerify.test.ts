@@ -15,7 +15,8 @@ enableAutoUnmount(afterEach)
 const openLink = vi.fn()
 pageActions.openLink.ownedBy(async () => openLink)
 
-const refusal = (code: number, message = 'MFA 码错误') => new ServiceError({ code, message })
+const refusal = (code: number, message = 'MFA 码错误') =>
+  new ServiceError({ code, message, response: { status: 200 } })
 const { login } = serviceApi
 const getState = vi.spyOn(login, 'getCurrentDoubleLogin')
 const verify = vi.spyOn(login, 'doubleFactorVerify')
