@@ -52,10 +52,15 @@ export function categorySearch({ host, runs, results, tellOnce }: Parts) {
       if (found.top) openAt(category!, found.top)
     }
 
+    /** A part is better than nothing, but not than all that was found before. */
+    function show(part: Awaited<ReturnType<Source<Key>>>) {
+      if (!isQuiet || !category!.totalData.length) take(part)
+    }
+
     try {
       const { keyword } = host
       const find = sources[type] as Source<Key>
-      take(await find({ keyword, page, status: category.status, host, show: take }))
+      take(await find({ keyword, page, status: category.status, host, show }))
       if (!isWanted()) return
       runs.end(category)
     } catch (error) {

@@ -154,6 +154,7 @@ it('ends at once without a network, and looks again when there is one', async ()
   expect(Object.values(results()).some(({ isLoading }) => isLoading)).toBe(false)
   expect(search.service.searchMember).not.toHaveBeenCalled()
   expect(results().g_apps.data.map(({ serviceCode }) => serviceCode)).toEqual(['plan'])
+  expect(results().g_apps.allNoMore).toBe(false)
   common.update_on_line(true)
   await vi.waitFor(() => expect(results().contacts.data).toHaveLength(1))
 })
@@ -177,6 +178,17 @@ it('says which service is slow, and shows the stored applications meanwhile', as
     ['plan', undefined],
     ['web', true],
   ])
+})
+
+it('keeps the applications of the service when it does not answer again', async () => {
+  await search.database.DBManager.application.insertApps([{ serviceCode: 'plan', serviceName: '计划管理' }])
+  search.service.searchAppList
+    .mockResolvedValueOnce({ data: { content: [{ serviceCode: 'web', serviceName: '计划网' }] } })
+    .mockResolvedValue(refusal)
+  await search.look('计划')
+  await search.engine.init()
+  expect(results().g_apps.hasFailed).toBe(true)
+  expect(results().g_apps.data.map(({ serviceCode }) => serviceCode)).toEqual(['plan', 'web'])
 })
 
 it('completes documents by their ids, and keeps the list when that fails', async () => {

@@ -56,7 +56,7 @@ export const serviceSources: Pick<
   /** The user's own applications are found on this computer, and come first. */
   async g_apps({ keyword, page, show }) {
     const stored = page === 1 ? filterUnsupportedApps(await findStoredApps(keyword)) : []
-    if (stored.length) show({ hits: stored })
+    if (stored.length) show({ hits: stored, hasMore: true })
     const query = { keywords: keyword, type: 'service', page: page - 1, size: pageSize }
     const { data } = await answerOf(() => serviceApi.globalsearch.searchAppList(query))
     const apps = data?.content ?? []
