@@ -167,3 +167,19 @@ it('tells once when a launch stays without any answer', async () => {
     expect(timeouts()).toHaveLength(expected)
   }
 })
+
+it.each(['InitWemeetSDK', 'Login'])('tells whoever waits that the program hangs: %s', async hanging => {
+  const { host, told, answers, results } = start()
+  const timeouts = () => told.filter(({ func }) => func === 'launchTimeout')
+  answers[hanging] = 'none'
+  results.GetSDKVersion = results.GetCurrentMeetingInfo = new Promise(() => {})
+  await host.initAndLogin(request({ inviteType: -1 }))
+  await vi.advanceTimersByTimeAsync(70_000)
+  expect(timeouts()).toHaveLength(0)
+  await host.launchMeeting(request())
+  await vi.advanceTimersByTimeAsync(70_000)
+  expect(timeouts()).toHaveLength(1)
+  const state = expect(host.inTencentMeeting()).rejects.toThrow('GetCurrentMeetingInfo')
+  await vi.advanceTimersByTimeAsync(3000)
+  await state
+})

@@ -42,6 +42,10 @@ const { LOGINING, LOGIN_SUCCESS, LOGIN_FAILED } = MEETING_STATUS
 
 const [startMeeting, joinMeeting, showCastPage, castToRoom] = [0, 1, 2, 3]
 const launchPatience = 20_000
+/** The first meeting waits for the program to load and to sign in, too. */
+const startPatience = 60_000
+/** What the program knows by itself it says at once, unless it hangs. */
+const answerPatience = 3000
 const hour = 3600
 
 function read(text: unknown): Record<string, unknown> {
@@ -61,16 +65,39 @@ export function createTencentHost({ startPlugin, tell, isLinux, logger }: Parts)
   const forward = (msg: string) => tell({ extend: held?.extend, msg })
   const report = (record: TencentCallbackRecord) => forward(JSON.stringify(record))
   const state = new MeetingStateManager(record => tell({ msg: JSON.stringify(record) }), logger)
-  const fail = (reason: string) => report({ func: 'InitWemeetSDK', result: 'fail', reason })
 
   /** Without waiting: the program answers through its callback. */
   function order(name: string, ...values: unknown[]) {
     plugin?.call(name, ...values).catch((err: unknown) => logger.error('腾讯会议调用失败', { name, err }))
   }
 
+  async function ask(name: string): Promise<unknown> {
+    let patience: NodeJS.Timeout | undefined
+    const hangs = new Promise<never>((_, failed) => {
+      patience = setTimeout(() => failed(new Error(`${name}: no answer`)), answerPatience)
+    })
+    return Promise.race([plugin?.call(name), hangs]).finally(() => clearTimeout(patience))
+  }
+
   function stopWatch() {
     clearTimeout(launchWatch)
     launchWatch = undefined
+  }
+
+  function fail(reason: string) {
+    stopWatch()
+    report({ func: 'InitWemeetSDK', result: 'fail', reason })
+  }
+
+  /** For a user who waits: he is told when the program says nothing at all. */
+  function watchLaunch(patience: number) {
+    stopWatch()
+    launchWatch = setTimeout(async () => {
+      launchWatch = undefined
+      const version = String(await ask('GetSDKVersion').catch(() => ''))
+      logger.warn('腾讯会议版本', { version })
+      report({ func: 'launchTimeout', result: 'fail', version })
+    }, patience)
   }
 
   const isStarting = () => ![IDLE, LOGIN_SUCCESS].includes(state.currentState as typeof IDLE)
@@ -130,6 +157,7 @@ export function createTencentHost({ startPlugin, tell, isLinux, logger }: Parts)
       return fail('视频会议初始化失败，请重试')
     }
     logger.info('腾讯会议执行登录', { source })
+    if (!state.silent) watchLaunch(source === 2 ? launchPatience : startPatience)
     if (source === 0) state.updateState(LOGINING)
     order('Login', address + token)
   }
@@ -254,17 +282,7 @@ export function createTencentHost({ startPlugin, tell, isLinux, logger }: Parts)
     else (refused[result] ?? onFailure)(text, record)
   }
 
-  function watchLaunch() {
-    stopWatch()
-    launchWatch = setTimeout(async () => {
-      const version = String(await plugin?.call('GetSDKVersion').catch(() => ''))
-      logger.warn('腾讯会议版本', { version })
-      report({ func: 'launchTimeout', result: 'fail', version })
-    }, launchPatience)
-  }
-
-  const meetingInfo = async () =>
-    plugin ? String((await plugin.call('GetCurrentMeetingInfo')) || '{}') : '{}'
+  const meetingInfo = async () => (plugin ? String((await ask('GetCurrentMeetingInfo')) || '{}') : '{}')
   const inTencentMeeting = async () => Number(read(read(await meetingInfo()).data).is_in_meeting ?? 0)
 
   const canBeginAnew = [IDLE, LOAD_FAILED, INIT_FAILED] as string[]
@@ -281,11 +299,19 @@ export function createTencentHost({ startPlugin, tell, isLinux, logger }: Parts)
       logger.info('调用视频会议', { state: state.currentState })
       held = request
       if (state.currentState === LOGIN_SUCCESS) {
-        watchLaunch()
         logIn(2)
-        act()
-      } else if (state.currentState === INIT_SUCCESS || state.currentState === LOGIN_FAILED) logIn(0)
-      else if (canBeginAnew.includes(state.currentState)) await initialise(request)
+        return act()
+      }
+      if (state.currentState === INIT_SUCCESS || state.currentState === LOGIN_FAILED) return logIn(0)
+      watchLaunch(startPatience)
+      if (!canBeginAnew.includes(state.currentState)) return
+      try {
+        await initialise(request)
+      } catch (error) {
+        // the caller tells
+        stopWatch()
+        throw error
+      }
     },
 
     /** So that the user's first meeting need not wait. */
