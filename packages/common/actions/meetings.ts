@@ -3,7 +3,8 @@ import { type Attributes, type Push } from '../records'
 import { action } from './action'
 
 export const meetingsActions = {
-  startVideoMeeting: action<MeetingRequest>(),
+  /** `false`: nothing begins now, and another try may help. */
+  startVideoMeeting: action<MeetingRequest, boolean | void>(),
   /** Lets the user choose between the kinds of meetings. */
   openMeetingChooser: action<MeetingRequest>(),
   /** Whether a tenant holds meetings, the user's own when left out. */

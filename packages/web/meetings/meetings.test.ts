@@ -6,9 +6,11 @@ import { fakeShell } from '#common/testing/fakeShell'
 import { emptyStore, vuexBridge } from '#common/vuexBridge'
 import { type MeetingRequest, type TencentCallbackRecord } from '#constant/meetings'
 import { ServiceError, serviceApi } from '#http'
+import { type IMMessage } from '#im/cache/messages/message'
 import { createTestCache } from '#im/cache/testing/testCache'
 import { type MeetingConfig } from '#http/meetingCenter'
 import { handleMeetingDesktopMessage } from './call/incomingCalls'
+import { callOthers } from './callOthers'
 import { inviteMember } from './invitations'
 import { startVideoMeeting } from './startMeeting'
 import { hasMeetingAuth } from './support'
@@ -19,7 +21,8 @@ vi.mock('#http/callbacks/meetingAccount', () => ({ syncZhumuUser }))
 
 const [zhumu, tencent] = [0, 1]
 const [start, join, castPage] = [0, 1, 2]
-const refusal = new ServiceError({ code: 500, message: '服务繁忙' }) as never
+const refusal = new ServiceError({ code: 500, message: '服务繁忙', response: { status: 200 } }) as never
+const outage = new ServiceError({ code: 503, message: '服务不可用', response: { status: 503 } }) as never
 const token = { sdkId: 'id', sdkToken: 't', ssoURL: 'https://sso/', idToken: 'i' }
 const account = { zak: 'z', userId: 'u', personalMeetingNo: '482 913' }
 const { meetingCenter } = serviceApi
@@ -58,7 +61,10 @@ beforeEach(() => {
   vi.spyOn(meetingCenter, 'responseMeetingCall').mockResolvedValue(undefined as never)
   syncZhumuUser.mockImplementation(({ success }) => success(account))
 })
-afterEach(() => void vi.restoreAllMocks())
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
 
 const asked = (name: string) => shell.calls.findLast(call => call.name === name)?.args[0]
 const screen = () => document.body.textContent ?? ''
@@ -128,6 +134,18 @@ it('says why nothing starts', async () => {
   expect(actions).not.toContain('shell-openExternal')
 })
 
+it('asks again for what a meeting needs while the service is away for a moment', async () => {
+  vi.useFakeTimers()
+  vi.spyOn(meetingCenter, 'getMeetingConfig')
+    .mockResolvedValueOnce(outage)
+    .mockResolvedValue(config([tencent], tencent))
+  vi.mocked(meetingCenter.joinMeeting).mockResolvedValueOnce(outage)
+  vi.mocked(meetingCenter.getMeetingToken).mockResolvedValueOnce(outage)
+  void startVideoMeeting({ inviteType: join, meetingCode: '12' })
+  await vi.advanceTimersByTimeAsync(2000)
+  expect(asked('tencent-launch')).toMatchObject({ joinInfo: { meeting_code: '12' } })
+})
+
 it('asks again for an authority that could not be had', async () => {
   const question = vi.spyOn(meetingCenter, 'getMeetingAuth').mockResolvedValueOnce(refusal)
   question.mockResolvedValue(true)
@@ -165,6 +183,25 @@ it('reports a meeting that was entered, and no other', async () => {
     expect.objectContaining({ meeting_code: '12', chatId: '2001', inviteType: start }),
   )
   expect(entered).toHaveBeenCalledOnce()
+})
+
+it.each([
+  ['a member until the service hears it', 'chat', false, 2],
+  ['a group until the service hears it', 'groupchat', false, 2],
+  ['a group once when only the answer was lost', 'groupchat', true, 1],
+])('calls %s', async (_what, chatType, hasWorked, times) => {
+  vi.useFakeTimers()
+  const { cache } = createTestCache()
+  const list = vi.spyOn(cache.getMessageManager(), 'getMessageList').mockReturnValue([])
+  vi.mocked(meetingCenter.afterCreateCall).mockImplementationOnce(async () => {
+    const card = { data: { extend: { customData: { meetingId: '12' } } } }
+    if (hasWorked) list.mockReturnValue([card as unknown as IMMessage])
+    return outage
+  })
+  void callOthers({ inviteType: start, chatId: 'g', chatType, meeting_code: '12' })
+  await vi.advanceTimersByTimeAsync(9000)
+  expect(meetingCenter.afterCreateCall).toHaveBeenCalledTimes(times)
+  expect(screen()).toBe('')
 })
 
 it.each([
@@ -210,4 +247,46 @@ it('rings for callers who are who they say, and is busy in a meeting', async () 
     meetingId: 'm',
     result: 3,
   })
+})
+
+it('keeps a call that could not be taken, until its own caller gives up', async () => {
+  createTestCache()
+  vi.spyOn(HTMLMediaElement.prototype, 'play').mockResolvedValue()
+  const say = (category: string, meetingId: string) =>
+    handleMeetingDesktopMessage({
+      category,
+      from: 'service',
+      attributes: { inviterId: '2001', meetingId, meetingCode: '12', joinUrl: '' },
+    })
+  const panel = () => document.querySelector<HTMLElement>('.meeting-call')
+  const accept = async (isOnHisWay: boolean) => {
+    pageActions.startVideoMeeting.ownedBy(async () => () => isOnHisWay)
+    panel()!.querySelector<HTMLElement>('.accept')!.click()
+    await flushPromises()
+  }
+  await say('desktopMessage', 'first')
+  await say('desktopMessage', 'second')
+  await say('desktopMessageRemove', 'first')
+  await accept(false)
+  expect(panel()?.style.display).toBe('')
+  expect(meetingCenter.responseMeetingCall).not.toHaveBeenCalled()
+  await accept(true)
+  expect(panel()).toBeNull()
+  expect(meetingCenter.responseMeetingCall).toHaveBeenCalledWith({
+    tenantId: 'home',
+    meetingId: 'second',
+    result: 1,
+  })
+
+  await say('desktopMessage', 'third')
+  await say('desktopMessageRemove', 'third')
+  expect(panel()).toBeNull()
+
+  // the word that nobody calls any more can be lost
+  vi.useFakeTimers()
+  await say('desktopMessage', 'fourth')
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(panel()).not.toBeNull()
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(panel()).toBeNull()
 })

@@ -6,11 +6,13 @@ import { reportUsage } from '#common/shell'
 import { type MeetingRequest } from '#constant/meetings'
 import { isError, serviceApi } from '#http'
 import { type MeetingConfig } from '#http/meetingCenter'
+import { isUnanswered } from '#http/serviceError'
 import { Toast } from '#web/base'
 import { openExternal } from '#web/shared/openExternal'
 import { openTencentAuthorization } from './authorisation/openTencentAuthorization'
 import { closeIncomingCall } from './call/incomingCalls'
 import { type MeetingChoice, openMeetingDialog } from './dialog/openMeetingDialog'
+import { insist } from './insist'
 import { type NormalRequest, allowedFor, checkAlreadyInMeeting, normalizeMeetingRequest } from './support'
 import { launchTencentMeeting, preInitTencentSdk } from './tencent'
 import { startZhumuMeeting } from './zhumu'
@@ -41,11 +43,14 @@ async function joinTencentMeeting(request: NormalRequest) {
   const meetingCode = textOf(request.meetingCode)
   if (!meetingCode || meetingCode === '0') {
     logger.warn({ message: '加入会议号为空' })
-    return Toast('未找到会议号')
+    Toast('未找到会议号')
+    return true
   }
-  const reply = await serviceApi.meetingCenter.joinMeeting({ meetingCode, tenantId })
-  if (isError(reply)) return Toast(reply.message || lang('加入会议失败'))
-  await launchTencentMeeting(request)
+  const reply = await insist(() => serviceApi.meetingCenter.joinMeeting({ meetingCode, tenantId }))
+  if (!isError(reply)) return launchTencentMeeting(request)
+  Toast(reply.message || lang('加入会议失败'))
+  // a meeting that is over stays so
+  return !isUnanswered(reply)
 }
 
 function joinMeetingOfType(request: NormalRequest) {
@@ -91,28 +96,30 @@ function showMeetingTypeDialog(request: NormalRequest, config: MeetingConfig, su
   void preInitTencentSdk({ tenantId })
 }
 
-/** Starts or joins a meeting, or casts this screen to a room, or says why not. */
-export async function startVideoMeeting(given: MeetingRequest): Promise<void> {
+/** Starts or joins a meeting, or casts this screen to a room, or says why not. `false`: another try may help. */
+export async function startVideoMeeting(given: MeetingRequest): Promise<boolean> {
   const request = normalizeMeetingRequest(given)
-  if (await checkAlreadyInMeeting()) return
+  if (await checkAlreadyInMeeting()) return false
   const allowed = await allowedFor(request)
-  if (!allowed) return
+  if (!allowed) return false
   const { config, supportTypes } = allowed
   const { openType, joinUrl = '' } = request
   if (openType === undefined && supportTypes.length > 1) {
-    return showMeetingTypeDialog(request, config, supportTypes)
+    showMeetingTypeDialog(request, config, supportTypes)
+    return true
   }
   const meetingType = openType ?? supportTypes[0]!
   if (supportTypes.includes(meetingType)) {
     const complete = { meetingCode: 0, source: MeetingSource.NONE, ...request, meetingType }
-    await whenVerified(complete, config, () => ways[request.inviteType]?.(complete))
-    return
+    return (await whenVerified(complete, config, () => ways[request.inviteType]?.(complete))) !== false
   }
   if (meetingType !== MeetingType.TENCENT || !/^https?:\/\//i.test(joinUrl)) {
-    return void Toast(lang('暂不支持该功能'))
+    Toast(lang('暂不支持该功能'))
+    return true
   }
   await openExternal(joinUrl)
   closeIncomingCall()
+  return true
 }
 
 /** Lets the user see with which account he meets, and choose the provider where he may. */

@@ -10,6 +10,7 @@ import { tenantDataCenterUrl } from '#http/domains'
 import { type MeetingConfig } from '#http/meetingCenter'
 import { buildSsoUrl } from '#http/ssoUrl'
 import { Toast, loadingControl } from '#web/base'
+import { insist } from './insist'
 
 /** A request with what every one has. */
 export type NormalRequest = MeetingRequest & { inviteType: number; tenantId: string }
@@ -33,21 +34,29 @@ function allowedTypes({ tenant, user }: MeetingConfig, inviteType: number): numb
   return defaultType === undefined ? [] : [defaultType]
 }
 
-/** The providers that the user may use for that. */
-export async function getMeetingSupportTypes(inviteType: number, tenantId: string) {
-  const res = await serviceApi.meetingCenter.getMeetingConfig({ tenantId })
+const getConfig = (tenantId: string) => serviceApi.meetingCenter.getMeetingConfig({ tenantId })
+
+function typesIn(res: Awaited<ReturnType<typeof getConfig>>, inviteType: number) {
   return { res, supportTypes: isError(res) || !res ? [] : allowedTypes(res, inviteType) }
 }
 
+/** The providers that the user may use for that. */
+export const getMeetingSupportTypes = async (inviteType: number, tenantId: string) =>
+  typesIn(await getConfig(tenantId), inviteType)
+
+/** The same for somebody who is about to meet. */
+const insistOnSupportTypes = async (inviteType: number, tenantId: string) =>
+  typesIn(await insist(() => getConfig(tenantId)), inviteType)
+
 /** Whether this screen can be shown in the meeting provider's rooms. */
 export async function isTencentCastSupported(tenantId: string): Promise<boolean> {
-  const { supportTypes } = await getMeetingSupportTypes(MeetingInviteType.START_CAST_PAGE, tenantId)
+  const { supportTypes } = await insistOnSupportTypes(MeetingInviteType.START_CAST_PAGE, tenantId)
   return supportTypes.includes(MeetingType.TENCENT)
 }
 
 /** What is allowed, or nothing once the user has been told why he cannot go on. */
 export async function allowedFor({ inviteType, tenantId }: NormalRequest) {
-  const { res, supportTypes } = await getMeetingSupportTypes(inviteType, tenantId)
+  const { res, supportTypes } = await insistOnSupportTypes(inviteType, tenantId)
   if (isError(res) || !res) {
     Toast(lang('会议配置获取失败，请稍后重试'))
     return undefined

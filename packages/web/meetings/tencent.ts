@@ -9,6 +9,7 @@ import { appName } from '#constant/product'
 import { isError, serviceApi } from '#http'
 import { type MeetingToken } from '#http/meetingCenter'
 import { Toast, loadingControl } from '#web/base'
+import { insist } from './insist'
 import { type NormalRequest, hasMeetingAuth } from './support'
 
 async function launchRequest(token: MeetingToken): Promise<TencentLaunchRequest> {
@@ -47,12 +48,13 @@ const codeOf = (code: unknown) => {
   return /^https?:/i.test(text) ? text : text.replace(/\D/g, '')
 }
 
-/** Starts, joins or casts. The overlay goes when the provider's program answers. */
-export async function launchTencentMeeting(request: NormalRequest): Promise<void> {
+/** Starts, joins or casts, or answers `false`. The overlay goes when the provider's program answers. */
+export async function launchTencentMeeting(request: NormalRequest): Promise<boolean> {
   const { inviteType, tenantId, showLoading = true } = request
   const fail = (message: string) => {
     if (showLoading) loadingControl.close()
     Toast(message)
+    return false
   }
   if (await askShell('tencent-isSDKInit')) preInit.status = 'success'
   if (showLoading) loadingControl.show({ propsData: { loadingText: lang(waitText()), width: '140px' } })
@@ -60,7 +62,7 @@ export async function launchTencentMeeting(request: NormalRequest): Promise<void
   const isJoining = inviteType === MeetingInviteType.JOIN_MEETING
   const code = codeOf(request.meetingCode)
   if (isJoining && !code) return fail('未找到会议号')
-  const reply = await serviceApi.meetingCenter.getMeetingToken({ tenantId })
+  const reply = await insist(() => serviceApi.meetingCenter.getMeetingToken({ tenantId }))
   if (isError(reply) || !reply?.token) {
     return fail(`个人信息获取异常${isError(reply) ? (reply.message ?? '') : ''}`)
   }
@@ -70,14 +72,14 @@ export async function launchTencentMeeting(request: NormalRequest): Promise<void
     extend: request,
     ...(isJoining && { joinInfo: { meeting_code: code } }),
   })
-  if (answer?.errorMessage) fail(`腾讯会议加载失败:${answer.errorMessage}`)
+  return answer?.errorMessage ? fail(`腾讯会议加载失败:${answer.errorMessage}`) : true
 }
 
 const patience = 15_000
 const betweenQuestions = 500
 
 async function prepare(tenantId: string): Promise<boolean> {
-  const reply = await serviceApi.meetingCenter.getMeetingToken({ tenantId })
+  const reply = await insist(() => serviceApi.meetingCenter.getMeetingToken({ tenantId }))
   if (isError(reply) || !reply?.token) {
     logger.warn({ message: '个人信息获取异常', extra: { tenantId } })
     return false

@@ -13,8 +13,8 @@ import {
   TENCENT_MEETING_ERROR_CODE,
   type TencentCallback,
 } from '#constant/meetings'
-import { serviceApi } from '#http'
 import { Toast, confirm, loadingControl } from '#web/base'
+import { callOthers } from './callOthers'
 
 const waitTexts: Partial<Record<string, string>> = {
   [MEETING_STATUS.LOADING]: '正在加载会议组件',
@@ -62,7 +62,7 @@ async function handleJoinMeeting({ code, msg, param }: Fields, extend: MeetingRe
   if (Number(code)) return void Toast(textOf(msg) || lang('加入会议失败'))
   const meeting = fieldsOf(param)
   const { inviteType, tenantId, ...place } = extend
-  await serviceApi.meetingCenter.afterCreateCall({
+  await callOthers({
     meeting_code: textOf(meeting.meeting_code),
     ...place,
     tenantId,

@@ -5,13 +5,14 @@ import { askShell, bridge } from '#common/shell'
 import { BrowserType } from '#constant/browserKinds'
 
 /** At the meeting provider: at once to a room, or from its own page. */
-const castToRoom = (roomsCode?: string) =>
-  pageActions.startVideoMeeting({
+async function castToRoom(roomsCode?: string): Promise<void> {
+  await pageActions.startVideoMeeting({
     openType: MeetingType.TENCENT,
     inviteType: roomsCode ? MeetingInviteType.START_CAST_AUTO : MeetingInviteType.START_CAST_PAGE,
     source: MeetingSource.APPLICATION,
     ...(roomsCode && { roomsCode }),
   })
+}
 
 const castToReceiver = ({ isTip, isAuto, requestId }: Fields, code: string) =>
   pageActions.startBjCast({

@@ -5,12 +5,12 @@ import { logger } from '#common/logger'
 import { newestRequest } from '#common/newestRequest'
 import { type Push } from '#common/records'
 import { askShell, runCommand } from '#common/shell'
-import { vuexBridge } from '#common/vuexBridge'
-import { serviceApi } from '#http'
-import { CallAnswer } from './callAnswer'
+import { CallAnswer, answerCall } from './callAnswer'
 import { type ShownCall, showMeetingCallPanel } from './showMeetingCallPanel'
 
 let ringing: ShownCall | undefined
+/** The meeting of the call whose panel comes next. */
+let coming = ''
 /** A call may be withdrawn before its panel is there. */
 const calls = newestRequest()
 
@@ -38,15 +38,10 @@ async function ring(push: Push) {
     joinUrl: textOf(attributes.joinUrl),
   }
   const isWanted = calls.begin()
+  coming = call.meetingId
   const { tencentCode, zhumuCode } = fieldsOf(await askShell('inZhumuOrTencent-meeting'))
   if (numberIn(tencentCode)) {
-    const tenantId = vuexBridge.getTenantId()
-    await serviceApi.meetingCenter.responseMeetingCall({
-      tenantId,
-      meetingId: call.meetingId,
-      result: CallAnswer.busy,
-    })
-    return
+    return answerCall(call.meetingId, CallAnswer.busy)
   }
   if (numberIn(zhumuCode) || !isWanted()) return
   closeIncomingCall()
@@ -64,9 +59,12 @@ const growl = ({ attributes }: Push) =>
 
 const handlers: Partial<Record<string, (push: Push) => unknown>> = {
   desktopMessage: ring,
-  desktopMessageRemove() {
-    calls.drop()
-    closeIncomingCall()
+  desktopMessageRemove({ attributes }) {
+    // an earlier caller gives up while another one rings
+    const meetingId = textOf(fieldsOf(attributes).meetingId)
+    const isMeant = (other?: string) => !meetingId || meetingId === other
+    if (isMeant(coming)) calls.drop()
+    if (isMeant(ringing?.meetingId)) closeIncomingCall()
   },
   desktopMessageRefuse: growl,
   desktopMessageBusy: growl,

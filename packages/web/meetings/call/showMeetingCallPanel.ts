@@ -15,6 +15,7 @@ export interface CallState {
 }
 
 export interface ShownCall {
+  readonly meetingId: string
   readonly stage: CallState['stage']
   close(): void
 }
@@ -23,6 +24,7 @@ export function showMeetingCallPanel(callInfo: CallInfo): ShownCall {
   const state = reactive<CallState>({ stage: 1 })
   const { close } = launch(MeetingCall, { callInfo, state })
   return {
+    meetingId: callInfo.meetingId,
     get stage() {
       return state.stage
     },

@@ -4,14 +4,14 @@ import { $eventbus } from '#common/eventbus'
 import { whenIdle } from '#common/idle'
 import { lang } from '#common/language'
 import { pageActions } from '#common/pageActions'
-import { vuexBridge } from '#common/vuexBridge'
-import { serviceApi } from '#http'
 import { KWIMCache } from '#im/cache'
 import { Toast } from '#web/base'
-import { CallAnswer } from './callAnswer'
+import { CallAnswer, answerCall } from './callAnswer'
 import { type CallInfo, type CallState } from './showMeetingCallPanel'
 
 const volume = 0.6
+/** Nobody calls longer: the word that the caller has given up was lost. */
+const longestRing = 120_000
 /** So long one can still say why. */
 const declinedTime = 5000
 const longestReply = 20
@@ -19,23 +19,17 @@ const longestReply = 20
 /** What the called does: he comes, or declines and may say why. */
 export function useMeetingCall(call: CallInfo, state: CallState, close: () => void) {
   const showRejectDialog = ref(false)
+  const isAccepting = ref(false)
   const player = new Audio('audio/video_call_ring.ogg')
   player.volume = volume
   // the page may not sound before the user has done something there
   onMounted(() => void player.play().catch(() => {}))
 
-  let closing: ReturnType<typeof setTimeout> | undefined
+  let closing = setTimeout(close, longestRing)
   onBeforeUnmount(() => {
     player.pause()
     clearTimeout(closing)
   })
-
-  const answer = (result: (typeof CallAnswer)['accepted' | 'declined']) =>
-    void serviceApi.meetingCenter.responseMeetingCall({
-      tenantId: vuexBridge.getTenantId(),
-      meetingId: call.meetingId,
-      result,
-    })
 
   function sendMessage(content: string) {
     KWIMCache.getMessageManager().sendTextMessage({
@@ -57,23 +51,31 @@ export function useMeetingCall(call: CallInfo, state: CallState, close: () => vo
     rejectReason: ['我现在不方便接听。', '正在开会，稍后联系你。', '稍等，马上到。'].map(text => lang(text)),
     sendMessage,
 
-    handleAccept() {
+    isAccepting,
+    /** Who cannot get in sees the call again, as long as it lasts. */
+    async handleAccept() {
       player.pause()
+      isAccepting.value = true
       const { meetingCode, joinUrl } = call
-      void pageActions.startVideoMeeting({
-        openType: MeetingType.TENCENT,
-        inviteType: MeetingInviteType.JOIN_MEETING,
-        source: MeetingSource.DIALOG,
-        meetingCode,
-        joinUrl,
-      })
-      answer(CallAnswer.accepted)
+      const isOnHisWay = await pageActions
+        .startVideoMeeting({
+          openType: MeetingType.TENCENT,
+          inviteType: MeetingInviteType.JOIN_MEETING,
+          source: MeetingSource.DIALOG,
+          meetingCode,
+          joinUrl,
+        })
+        .catch(() => false)
+      isAccepting.value = false
+      if (isOnHisWay === false) return
+      answerCall(call.meetingId, CallAnswer.accepted)
       close()
     },
     handleReject() {
       state.stage = 2
       player.pause()
-      answer(CallAnswer.declined)
+      answerCall(call.meetingId, CallAnswer.declined)
+      clearTimeout(closing)
       closing = setTimeout(close, declinedTime)
     },
     /** From now on it stays until he is done. */

@@ -142,7 +142,8 @@ export function useGroupApps(
     const code = entry.serviceCode || entry.tqeId || ''
     reportUsage({ servicecode: code, servicename: nameOf(entry), dtxt: `open_group_app_${code}` })
     if (entry.serviceCode === 'XTSHIPINHY00000000') {
-      return pageActions.startVideoMeeting(meetingIn({ ...here, type: 'groupchat' }))
+      await pageActions.startVideoMeeting(meetingIn({ ...here, type: 'groupchat' }))
+      return
     }
     if (entry.serviceCode === 'XTTOUPING001') return pageActions.startBjCast({})
     if (asked) await launch(entry, asked)
