@@ -108,6 +108,17 @@ it('says when a check could not be made, and keeps what is known', async () => {
   expect(useUpdaterStore().canary).toMatchObject({ update: false, version: '8.6.0' })
 })
 
+it('asks again by itself for what the service could not say', async () => {
+  vi.useFakeTimers()
+  answer = new ServiceError({ code: 'ERR_NETWORK', message: 'x' })
+  await checkUpgradeVersion('OnUserLogin')
+  await vi.advanceTimersByTimeAsync(600_000)
+  answer = release
+  await vi.advanceTimersByTimeAsync(600_000)
+  vi.useRealTimers()
+  expect(useUpdaterStore().hasNewVersion).toBe(true)
+})
+
 it('takes no address of an older release for a newer one, and drops what lies ready for it', async () => {
   answer = { ...release, packageUrl: 'http://r/old.deb' }
   await check('OnUserLogin')

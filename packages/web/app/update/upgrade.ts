@@ -17,6 +17,8 @@ import { feedUrl, findMacPackage, isMainProduct } from './packagePlace'
 
 /** So long a release that must be installed leaves the user alone after a failure. */
 const forcedPause = 600_000
+/** The client asks by itself once a day. A question without an answer comes back sooner. */
+const unansweredPause = 600_000
 
 type Found = ReleaseCheck | ServiceError
 
@@ -120,6 +122,17 @@ export async function applyUpgradeInfo(found: Found, trigger: UpgradeTriggerName
   return found
 }
 
+let forgetQuestion = () => {}
+
+function askLater(trigger: UpgradeTriggerName) {
+  const member = () => useUserStore().userInfo.member_id
+  const asking = member()
+  forgetQuestion()
+  forgetQuestion = systemClock.after(unansweredPause, () => {
+    if (asking === member()) void checkUpgradeVersion(trigger)
+  })
+}
+
 /** Asks for the newest release. Answers nothing while one is being downloaded. */
 export async function checkUpgradeVersion(trigger: UpgradeTriggerName): Promise<UpgradeAnswer | undefined> {
   const store = useUpdaterStore()
@@ -127,6 +140,7 @@ export async function checkUpgradeVersion(trigger: UpgradeTriggerName): Promise<
   const found = await serviceApi.updater.checkUpdate()
   // another check was quicker
   if (store.isDownloading) return
+  if (isError(found) && !askedFor.includes(trigger)) askLater(trigger)
   return applyUpgradeInfo(found, trigger)
 }
 
