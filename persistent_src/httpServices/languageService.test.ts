@@ -101,8 +101,29 @@ it('follows the last of several choices, whichever the service answers first', a
   expect(apply.mock.calls.map(([table]) => table.alias)).toEqual(['ja_JP'])
 })
 
+it('tries a choice again that the service did not hear, unless another one has followed', async () => {
+  vi.useFakeTimers()
+  const outage = new ServiceError({ code: 503, message: '服务不可用', response: { status: 503 } })
+  requests.switchLanguage.mockReset().mockResolvedValueOnce(outage).mockResolvedValue({})
+  void service.switchUserLanguage('fr_FR')
+  await vi.advanceTimersByTimeAsync(1000)
+  requests.switchLanguage.mockResolvedValueOnce(outage)
+  void service.switchUserLanguage('ja_JP')
+  await service.switchUserLanguage('en_US')
+  await vi.advanceTimersByTimeAsync(9000)
+  vi.useRealTimers()
+  expect(requests.switchLanguage.mock.calls.map(([{ lang }]) => lang)).toEqual([
+    'fr_FR',
+    'fr_FR',
+    'ja_JP',
+    'en_US',
+  ])
+  expect(toast).not.toHaveBeenCalled()
+})
+
 it('asks the service first when the user chooses, and stops at its refusal', async () => {
-  requests.switchLanguage.mockResolvedValue(new ServiceError({ code: 1, message: '不支持该语言' }))
+  const refusal = new ServiceError({ code: 1, message: '不支持该语言', response: { status: 200 } })
+  requests.switchLanguage.mockResolvedValue(refusal)
   await service.switchUserLanguage('en_US')
   expect(toast).toHaveBeenCalledWith('不支持该语言')
   expect(apply).not.toHaveBeenCalled()

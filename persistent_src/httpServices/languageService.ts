@@ -9,6 +9,7 @@ import { saveUserSettings } from '#common/userSettings'
 import { vuexBridge } from '#common/vuexBridge'
 import { type CookieReply, setAuthCookies } from './authCookies'
 import { currentHooks } from './hooks'
+import { insist } from './insist'
 import { type ServiceError, isError } from './serviceError'
 
 /** What the service knows of languages. */
@@ -148,7 +149,7 @@ export function createLanguageService({
   async function switchUserLanguage(code: string) {
     const isWanted = switching.begin()
     try {
-      const reply = await requests.switchLanguage({ lang: code })
+      const reply = await insist(async () => (isWanted() ? requests.switchLanguage({ lang: code }) : {}))
       if (!isWanted()) return
       if (isError(reply)) return currentHooks()?.toast(reply.response.message)
       await takeNewSession(reply)

@@ -5,7 +5,7 @@ import { type StartedMeeting } from '#http/meetingCenter'
 import { KWIMCache } from '#im/cache'
 import { customDataOf } from '#im/client/cards'
 import { Toast } from '#web/base'
-import { insist } from './insist'
+import { insist } from '#http/insist'
 
 /** Calls whoever belongs to the chat where the meeting began. The user learns when nobody was called. */
 export async function callOthers(meeting: StartedMeeting): Promise<void> {

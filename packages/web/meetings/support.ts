@@ -10,7 +10,7 @@ import { tenantDataCenterUrl } from '#http/domains'
 import { type MeetingConfig } from '#http/meetingCenter'
 import { buildSsoUrl } from '#http/ssoUrl'
 import { Toast, loadingControl } from '#web/base'
-import { insist } from './insist'
+import { insist } from '#http/insist'
 
 /** A request with what every one has. */
 export type NormalRequest = MeetingRequest & { inviteType: number; tenantId: string }

@@ -9,7 +9,7 @@ import { appName } from '#constant/product'
 import { isError, serviceApi } from '#http'
 import { type MeetingToken } from '#http/meetingCenter'
 import { Toast, loadingControl } from '#web/base'
-import { insist } from './insist'
+import { insist } from '#http/insist'
 import { type NormalRequest, hasMeetingAuth } from './support'
 
 async function launchRequest(token: MeetingToken): Promise<TencentLaunchRequest> {

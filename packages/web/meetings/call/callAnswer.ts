@@ -1,6 +1,6 @@
 import { vuexBridge } from '#common/vuexBridge'
 import { serviceApi } from '#http'
-import { insist, whileRinging } from '../insist'
+import { insist, whileRinging } from '#http/insist'
 
 /** What the service hears of a call. */
 export const CallAnswer = { accepted: 1, declined: 2, busy: 3 } as const

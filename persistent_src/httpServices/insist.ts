@@ -1,5 +1,4 @@
-import { isError } from '#http'
-import { isUnanswered } from '#http/serviceError'
+import { isError, isUnanswered } from './serviceError'
 
 /** Somebody who has clicked waits so long. */
 const whileWatched = [500, 1000, 2000]
