@@ -348,6 +348,15 @@ test('without an answer it tries again by itself, and without a connection it wa
   isOnline = true
   await sync.setOnline(true)
   await arrives({ 'a.txt': 'a2', 'new.txt': 'b', '图/': '', '图/c.txt': 'c' })
+  await until('the end', () => sync.roots()[0]?.state === 'complete')
+
+  // all files are there: only the folder is left to do
+  service.control.addRule({ ...rename, times: 1 })
+  renameSync(join(folder, '图'), join(folder, '照片'))
+  await until('the failure', () => sync.errorCount() === 1)
+  await sync.pauseAll()
+  await sync.startAll()
+  await arrives({ 'a.txt': 'a2', 'new.txt': 'b', '照片/': '', '照片/c.txt': 'c' })
 })
 
 test.each(['check', 'bind'])(

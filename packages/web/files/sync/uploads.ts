@@ -31,6 +31,10 @@ interface Surroundings {
 
 const isRunning = ({ state }: FileSyncRecord) => state === WAITING || state === UPLOADING
 
+/** A folder is complete when all its files are; others in it may still wait for their names. */
+const isLeftToDo = ({ pid, state, bindInfo }: FileSyncRecord) =>
+  pid !== '' && (state === EXCEPTION || bindInfo.action !== undefined)
+
 /** Files, and folders without anything in them: the others come into being with their files. */
 function classifyTransferTree(records: readonly FileSyncRecord[]) {
   const parents = new Set(records.map(({ pid }) => pid))
@@ -75,10 +79,11 @@ export class Uploads {
 
   private async startItem(item: FileSyncRecord, options: StartOptions) {
     const root = this.store.rootOf(item)
-    if (!root?.fid || root.deleted || item.state === COMPLETE || item.state === IGNORE) return
+    if (!root?.fid || root.deleted || item.state === IGNORE) return
+    const inside = this.store.within(item)
+    if (item.state === COMPLETE && !inside.some(isLeftToDo)) return
     if (!this.surroundings.isOnline()) return this.keepBack(root)
 
-    const inside = this.store.within(item)
     for (const record of inside) {
       const { action } = record.bindInfo
       if (action !== 'rename' || !(record.state === COMPLETE || this.isTaken(record, options))) continue
