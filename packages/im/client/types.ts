@@ -204,6 +204,8 @@ export interface KWIMConnection {
   send<Reply>(packet: JumpPacket, callback?: ReplyCallback<Reply>, data?: unknown): void
   /** Handles incoming packets of a kind, by the `KEY` of its `OPCODE`. */
   registerHandler<Packet>(event: string, handler: (packet: Packet) => unknown): void
+  /** Whether the message has not left yet, not even once: others are before it. */
+  isQueued(id: string): boolean
   /** Drops the message with the receipt's id from the queue. */
   onReceipts(receipt: { id?: string }): void
 }

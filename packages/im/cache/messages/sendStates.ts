@@ -18,9 +18,15 @@ export function sendStates() {
   /** What waits for the service to accept a message. */
   const sendingList = new Map<string, SendTracking>()
 
+  function wait(id: string, tracking: SendTracking): void {
+    tracking.timer = KWIMCache.clock.after(TIMEOUT, () => expire(id, tracking))
+  }
+
   function expire(id: string, tracking: SendTracking): void {
     // Somebody else may follow the message meanwhile.
     if (sendingList.get(id) !== tracking) return
+    // the last of many leave later than that
+    if (KWIMCache.isOnline() && KWIMCache.chat.getConnection().isQueued(id)) return wait(id, tracking)
     sendingList.delete(id)
     const message = KWIMCache.getMessageManager().get(id)
     if (message?.sendState === SEND_STATE.SENDSTART) setSendState(message, SEND_STATE.SENDERROR)
@@ -42,7 +48,7 @@ export function sendStates() {
       if (message.sendState !== SEND_STATE.SENDSTART) return stopWaiting(id)
       if (sendingList.has(id)) return
       const tracking: SendTracking = {}
-      tracking.timer = KWIMCache.clock.after(TIMEOUT, () => expire(id, tracking))
+      wait(id, tracking)
       sendingList.set(id, tracking)
     },
 

@@ -93,6 +93,10 @@ export class KWIMConnection implements Connection {
     this.queue.add({ packet, callback: callback as ReplyCallback | undefined, data, user })
   }
 
+  isQueued(id: string): boolean {
+    return this.queue.isQueued(id)
+  }
+
   onReceipts({ id }: { id?: string }): void {
     if (id) this.queue.remove(id)
   }

@@ -68,6 +68,11 @@ export class SendQueue {
     for (const entry of this.entries) entry.lastSendTime = undefined
   }
 
+  /** Whether the message still waits to be sent for the first time. */
+  isQueued(id: string): boolean {
+    return this.entries.some(entry => entry.retryTimes === undefined && fieldsOf(entry).id === id)
+  }
+
   /** Takes out what carries the id of an acknowledged message. */
   remove(id: string): void {
     for (let position = this.entries.length - 1; position >= 0; position--) {

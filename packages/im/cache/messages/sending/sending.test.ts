@@ -167,6 +167,22 @@ describe('a message', () => {
   })
 })
 
+test('of many messages the last ones are no failures while they wait for their turn', async () => {
+  for (let count = 0; count < 80; count++) messages.sendTextMessage({ to: '1002', content: '转发' })
+  const states = new Set<string>()
+  for (let version = 0; version < 80;) {
+    await world.pass(200)
+    for (const { content } of world.server.link.takeSent()) {
+      const { id } = content as Wire
+      KWIMCache.chat.getConnection().onReceipts({ id })
+      const sides = { from: '1002', to: '1001', type: 'chat' } as const
+      onReceipts({ ...sides, id, state: 1, sessionVersion: ++version, dateline: world.clock.now() })
+    }
+    for (const { sendState } of messages.getMessageList('1002')) states.add(sendState)
+  }
+  expect([...states].toSorted()).toEqual(['sendStart', 'unreaded'])
+})
+
 test('a sticker is an image', async () => {
   const chatInfo = () => ({ to: '1002', type: 'chat', messageId: 's1' }) as const
   messages.sendExpressionMessage({ contentData: { stickerName: '赞', path: 'p' }, chatInfo })
