@@ -1,4 +1,4 @@
-import { isRecord } from '#common/json'
+import { fieldsOf, isRecord } from '#common/json'
 import { CHAT_TYPE } from '#im/client'
 import { KWIMCache } from '../../cache'
 import { SEND_STATE } from '../../config/vocabulary'
@@ -11,10 +11,12 @@ import { setSendState } from '../sendStates'
 /** What the service answers, once it has the message. Whatever else it says, the message was not sent. */
 const accepted: Record<number, SendState> = { 1: SEND_STATE.UNREAD, 2: SEND_STATE.READ }
 
-/** The body as it travels, where the extension is a text. */
+/** The body as it travels, where the extension is a text. Unlike a forward it still answers what it quotes. */
 function wireContent(message: IMMessage): string {
   const body = buildBody(message, true)
-  return JSON.stringify(isRecord(body?.extend) ? { ...body, extend: JSON.stringify(body.extend) } : body)
+  if (!isRecord(body?.extend)) return JSON.stringify(body)
+  const { reply_message } = fieldsOf(message.data.extend)
+  return JSON.stringify({ ...body, extend: JSON.stringify({ reply_message, ...body.extend }) })
 }
 
 /** A message that was not accepted goes another way the second time: not over the connection, but over HTTP. */

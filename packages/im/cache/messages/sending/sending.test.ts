@@ -327,6 +327,15 @@ describe('sending again', () => {
     expect(JSON.parse(content)).toMatchObject({ content: '好', atuser: ['1002'], extend: '{"a":1}' })
   })
 
+  test('still quotes what it answers', async () => {
+    received({ data: { content: '几点开会？', contentType: 2 } })
+    messages.sendTextMessage({ to: '1002', content: '三点', replyId: 'm1' })
+    const [answer] = await sent()
+    messages.reSendMessage({ id: answer!.id })
+    const again = JSON.parse(world.askedFor('reSendMessage')[0]!.content) as Wire
+    expect(again).toMatchObject(answer!.body)
+  })
+
   test('leaves messages read whose receipt was quicker than the answer', () => {
     const data = { content: '在', contentType: 2 }
     const earlier = { id: 'm0', type: 'chat', from: '1001', to: '1002', sessionVersion: 8, data } as const
