@@ -55,7 +55,8 @@ export const resending = (): Pick<MessageSending, 'reSendMessage' | 'operateMess
   operateMessage(id) {
     const messages = KWIMCache.getMessageManager()
     const message = messages.get(id)
-    if (!message?.data.content || message.sendState !== SEND_STATE.SENDERROR) return
+    // a card says nothing but in its extension
+    if (!message?.data.contentType || message.sendState !== SEND_STATE.SENDERROR) return
     // a second click finds it on its way
     setSendState(message, SEND_STATE.SENDSTART)
     messages.reSendMessage({ id, error: () => setSendState(message, SEND_STATE.SENDERROR) })

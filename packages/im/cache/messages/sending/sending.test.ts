@@ -368,6 +368,13 @@ describe('sending again', () => {
     messages.operateMessage('m1')
     expect(world.askedFor('reSendMessage')).toHaveLength(2)
   })
+
+  test('works for a card, whose text is empty', () => {
+    const data = { content: '', contentType: 18, extend: { extend_type: 'universalMessage' } }
+    messages.updateCache({ id: 'c1', type: 'chat', from: '1001', to: '1002', sendState: 'sendError', data })
+    messages.operateMessage('c1')
+    expect(world.askedFor('reSendMessage')).toMatchObject([{ id: 'c1', contentType: 18 }])
+  })
 })
 
 describe('a message that did not leave before the client ended', () => {
