@@ -5,10 +5,10 @@ import { refreshWorkStatus } from '#web/work-status/refreshWorkStatus'
 import { attempt } from '#common/attempt'
 import { updateGlobalData } from './theme'
 
-/** The first message of a day brings up to date what only a new day changes. */
+/** The first message of a day brings up to date what only a new day changes. A clock that was set back begins one too. */
 export function updateFormateTime(now = new Date()) {
   const digests = KWIMCache.getDigestManager()
-  if (digests.lastUpdateDateTime >= new Date(now).setHours(0, 0, 0, 0)) return
+  if (new Date(digests.lastUpdateDateTime).toDateString() === now.toDateString()) return
   digests.updateDateTime({ lastUpdateDateTime: now.getTime() })
   $eventbus.$emit('onUpdateFormateTime')
   updateGlobalData()

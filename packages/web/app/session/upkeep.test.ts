@@ -57,6 +57,7 @@ it('redraws times with the first message of a day alone', () => {
     [0, 0],
     [2, 1],
     [600, 1],
+    [-1440, 2],
   ] as const) {
     updateFormateTime(new Date(evening.getTime() + minutes * 60_000))
     expect(redrawn).toBe(expected)

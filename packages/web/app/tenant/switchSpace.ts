@@ -4,7 +4,6 @@ import { $eventbus } from '#common/eventbus'
 import { copyOf, textIn } from '#common/json'
 import { lang } from '#common/language'
 import { logger } from '#common/logger'
-import { newestRequest } from '#common/newestRequest'
 import { type SpaceRecord } from '#common/records'
 import { askShell, reportUsage } from '#common/shell'
 import { isError, serviceApi } from '#http'
@@ -49,13 +48,9 @@ async function reopenWidget() {
   if (template && widget) await askShell('widget.create', { ...widget, url: template.url })
 }
 
-const arrivals = newestRequest()
-
-/** The look of a space that the user has left again must not follow him. */
+/** With the language comes the navigation: a theme that is slow must not keep that of the last space on show. */
 async function showInNewTenant(locale?: string) {
-  const isWanted = arrivals.begin()
-  await attempt('请求租户主题', requestStyleConfig)
-  if (!isWanted()) return
+  void attempt('请求租户主题', requestStyleConfig)
   await attempt('切换语言', () => languageService.changeLanguage(locale))
   await attempt('更新桌面组件', reopenWidget)
 }
