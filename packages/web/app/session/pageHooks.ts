@@ -3,7 +3,7 @@ import { isError, serviceApi } from '#http'
 import { type CacheOptions, type TemplateUpdate } from '#im/cache'
 import { useTenantStore, useUserStore } from '#web/base'
 import { hasCommonTenant } from './commonTenant'
-import { getQzList } from './spaces'
+import { getFirstQzList } from './spaces'
 
 async function getTemplates(ids: string[], done: (templates: TemplateUpdate[]) => void) {
   if (!ids?.length) return
@@ -16,7 +16,7 @@ export function pageHooks(): CacheOptions {
   const user = useUserStore()
   return {
     initSDK: appConfig.initSDK,
-    getSpaceList: done => void getQzList(done),
+    getSpaceList: getFirstQzList,
     getZeqSign: () => user.userInfo.sign,
     getZeqToken: () => user.userInfo.token,
     getAccessToken: () => user.userInfo.token,

@@ -1,16 +1,23 @@
 import { logger } from '#common/logger'
 import { type SpaceRecord } from '#common/records'
 import { askShell } from '#common/shell'
+import { untilAnswered } from '#common/untilAnswered'
 import { isError, serviceApi } from '#http'
 import { KWIMCache } from '#im/cache'
 import { useTenantStore } from '#web/base'
 
-/** Loads the user's spaces. After a failure `callback` is not called, and whoever asked keeps what is there. */
-export async function getQzList(callback?: (spaces: SpaceRecord[]) => void): Promise<void> {
+type Take = (spaces: SpaceRecord[]) => void
+
+/**
+ * Loads the user's spaces, and says whether they came. After a failure `callback` is not called, and whoever asked keeps
+ * what is there.
+ */
+export async function getQzList(callback?: Take): Promise<boolean> {
   const reply = await serviceApi.common.getQzList()
   if (isError(reply) || !Array.isArray(reply)) {
     const message = isError(reply) ? reply.response.message : '返回的不是列表'
-    return logger.error({ message: '空间拉取失败', extra: { message } })
+    logger.error({ message: '空间拉取失败', extra: { message } })
+    return false
   }
   const spaces = reply.map(space => ({
     name: space.shortName || space.qzName,
@@ -25,5 +32,15 @@ export async function getQzList(callback?: (spaces: SpaceRecord[]) => void): Pro
   // the shell opens the widgets of every space
   await askShell('korvane.setContext', { spaceList: { array: spaces } }).catch((error: unknown) =>
     logger.error({ message: '同步空间列表失败', extra: { error } }),
+  )
+  return true
+}
+
+/** For a session that begins: what is asked for a space goes to its tenant, which only this list tells. */
+export function getFirstQzList(callback: Take): void {
+  untilAnswered(
+    async ({ success, error }) => ((await getQzList(callback)) ? success() : error()),
+    { success() {}, error() {} },
+    { event: '空间列表', clock: KWIMCache.clock },
   )
 }
