@@ -27,13 +27,15 @@ beforeEach(() => {
   cache = createTestCache().cache
 })
 
-it('refreshes a list once in 20 minutes for each tenant', async () => {
+it('refreshes a list once in 20 minutes for each tenant, and sooner when it did not come', async () => {
   const clock = new FakeClock()
   const asked: string[] = []
-  const { check } = createTenantCheck(
+  let list: string[] | undefined = []
+  const { check, stop } = createTenantCheck(
     '刷新',
     async () => {
       asked.push(`${useUserStore().userInfo.tenant_id} ${(clock.now() - start) / 60_000}`)
+      return list
     },
     clock,
   )
@@ -47,6 +49,16 @@ it('refreshes a list once in 20 minutes for each tenant', async () => {
   await check()
   clock.advance(36 * 60_000)
   expect(asked).toEqual(['home 0', 'other 5', 'home 20', 'home 40'])
+
+  list = undefined
+  enter('third')
+  await check()
+  clock.advance(60_000)
+  const stopped = flushPromises()
+  stop()
+  await stopped
+  clock.advance(60_000)
+  expect(asked.slice(4)).toEqual(['third 41', 'third 42'])
 })
 
 describe('secretaries', () => {

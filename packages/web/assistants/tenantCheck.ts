@@ -3,10 +3,12 @@ import { useUserStore } from '#web/base'
 import { attempt } from '#common/attempt'
 
 const window = 20 * 60_000
+/** A list that did not come is asked for again sooner. */
+const pause = 60_000
 
 /**
  * Keeps a list of the current tenant fresh: once in 20 minutes, also when the user leaves the tenant and comes back
- * meanwhile. `stop` ends that until the next check.
+ * meanwhile. `refresh` answers with nothing when the list did not come. `stop` ends that until the next check.
  */
 export function createTenantCheck(name: string, refresh: () => Promise<unknown>, clock: Clock = systemClock) {
   /** Tenant id → when its list is old. */
@@ -24,8 +26,18 @@ export function createTenantCheck(name: string, refresh: () => Promise<unknown>,
     if (left > 0 && left <= window) return plan(left)
     due.set(tenantId, clock.now() + window)
     plan(window)
-    await attempt(name, refresh)
+    const planned = cancel
+    let list: unknown
+    await attempt(name, async () => (list = await refresh()))
+    if (list !== undefined) return
+    due.set(tenantId, clock.now() + pause)
+    if (cancel === planned) plan(pause)
   }
 
-  return { check, stop: () => cancel() }
+  function stop() {
+    cancel()
+    cancel = () => {}
+  }
+
+  return { check, stop }
 }
