@@ -66,6 +66,37 @@ test('a picture that takes its time goes with the text, and waits where the user
   expect(shown()).toBe(2)
 })
 
+test('what was chosen on the disk belongs to the chat where the dialog was opened', async () => {
+  let choose = (_: string[]) => {}
+  const { korvane } = fakeShell({
+    'dialog-showOpenDialog': async () => {
+      const filePaths = await new Promise<string[]>(done => (choose = done))
+      return { canceled: false, filePaths }
+    },
+    'fs-address': () => ({ address: '', size: 5 }),
+  })
+  vi.stubGlobal('korvane', { ...korvane, fileOf: async () => new File(['x'], 'roof.png') })
+  vi.stubGlobal('renderer', {
+    cmdAsync: (action: string) => ({
+      result: action === 'mime-getType' ? 'image/png' : { isDirectory: () => false },
+    }),
+  })
+  for (const [kind, path] of [
+    ['file', '/home/plan.txt'],
+    ['image', '/home/roof.png'],
+  ] as const) {
+    await composer.open('1002')
+    const done = composer.handle.onSelectFiles(kind)
+    await composer.open('1003')
+    choose([path])
+    await done
+  }
+  expect(uploaded.mock.calls).toMatchObject([[{ file: { name: 'plan.txt' }, target: { to: '1002' } }]])
+  expect(shown()).toBe(0)
+  await composer.open('1002')
+  expect(shown()).toBe(1)
+})
+
 test('what stood there at Enter leaves with its picture, in order; the user writes on, here and elsewhere', async () => {
   // as the pane does
   const stop = $eventbus.hear({

@@ -101,9 +101,12 @@ export function useIntake({ editor, conversation, isOpen }: Composer) {
   async function onSelectFiles(kind: 'image' | 'file') {
     const target = uploadTarget(conversation())
     const chosen = await pickChatFiles(kind)
-    if (!chosen.length || conversation().id !== target.to) return
+    if (!chosen.length) return
     const isFile = (file: UploadFile): file is LocalFile => file instanceof File
-    if (kind === 'image' && chosen.every(isFile)) await handleFileData(chosen)
+    if (kind !== 'image' || !chosen.every(isFile)) await uploadChatFiles(chosen, target)
+    else if (conversation().id === target.to) await handleFileData(chosen)
+    // they were chosen for the chat that the user has left meanwhile
+    else if (isAllImageFiles(chosen)) await arrive(chosen, target)
     else await uploadChatFiles(chosen, target)
   }
 
