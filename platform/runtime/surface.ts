@@ -118,7 +118,11 @@ class MemorySurface extends Emitter<SurfaceEvents> implements Surface {
     this.#shownState = state
     const [display] = this.screens.all()
     if (fills(state)) this.emit('bounds', state === 'maximized' ? display!.workArea : display!.bounds)
-    else if (this.#bounds) await this.place(this.#bounds)
+    else if (this.#bounds) {
+      // at once, so that nobody takes those of the full screen for the normal ones
+      this.emit('bounds', this.#bounds)
+      await this.place(this.#bounds)
+    }
   }
 
   async show(focus: boolean) {
