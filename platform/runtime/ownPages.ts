@@ -37,11 +37,23 @@ export class WindowPage extends ShownPage {
     // The browser's strict rules for installed apps would keep the page from its services. First: a document that
     // arrives before this keeps them.
     send('Page.setBypassCSP', { enabled: true })
+    send('Page.enable')
+    void this.#expectDocument().catch(() => {})
     super.prepare(send)
     if (this.window.options.background) this.setBackground(this.window.options.background)
   }
 
+  /** On a busy machine the first document may be there before the browser tells of the page: it is loaded again. */
+  #isTooEarly = false
+  async #expectDocument() {
+    const { frameTree } = await this.channel.send('Page.getFrameTree')
+    if (this.url || !frameTree.frame.url.startsWith(`${this.core.origin}/`)) return
+    this.#isTooEarly = true
+    this.channel.tellBrowser('Page.reload', {})
+  }
+
   override lineOpened() {
+    if (this.#isTooEarly) return
     super.lineOpened()
     // A page that nobody has touched is closed without asking it, and so without asking the shell.
     this.channel.tellBrowser('Runtime.evaluate', { expression: '0', userGesture: true })
@@ -51,6 +63,7 @@ export class WindowPage extends ShownPage {
   /** The keyboard was with the process that has ended, and would wait for a click. */
   override navigated(frame: Frame) {
     const isBack = this.crashed
+    this.#isTooEarly = false
     super.navigated(frame)
     if (isBack && this.window.focused) this.channel.tellBrowser('Page.bringToFront')
   }
