@@ -52,7 +52,7 @@ it('shows the messages of one chat, and leads back to all chats', async () => {
   await page.keyboard.press('Enter')
   await popup('共2条相关记录')
   await selected('季度复盘')
-  expect((await rows()).map(row => row.includes('钱思远'))).toEqual([true, true])
+  await expect.poll(async () => (await rows()).map(row => row.includes('钱思远'))).toEqual([true, true])
   await press('共2条相关记录')
   await selected('赵六')
   await popup('发送人')
