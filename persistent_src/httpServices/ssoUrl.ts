@@ -7,6 +7,7 @@ import { withoutQuery } from './address'
 import { clientCertify } from './clientCertify'
 import { common } from './common'
 import { getDomainByTenantId, getDomainUrl } from './domains'
+import { insist } from './insist'
 import { isError } from './serviceError'
 
 /** An address that signs its visitor in already. */
@@ -30,18 +31,6 @@ const safeForPortal = (address: string) =>
 
 /** Whoever has clicked on a link waits so long for a service that is busy. Without a token he would have to sign in. */
 const pauses = [300, 900]
-const isBusy = (reply: unknown) =>
-  isError(reply) && (reply.code === 'ERR_NETWORK' || Number(reply.response.status) >= 429)
-
-async function temporaryToken(token: string | undefined, tenant_id: string) {
-  let reply = await common.getVltTempToken({ token, tenant_id })
-  for (const pause of pauses) {
-    if (!isBusy(reply)) break
-    await new Promise(done => setTimeout(done, pause))
-    reply = await common.getVltTempToken({ token, tenant_id })
-  }
-  return reply
-}
 
 export interface SsoOptions {
   url: string
@@ -66,7 +55,7 @@ export async function buildSsoUrl({
   const user = vuexBridge.getLogonUser() ?? {}
   const named = url.includes('useUrlTenant=true') ? parseUrlQuery(url).tenantId : ''
   const tenant = String(named || tenant_id || user.tenant_id || '')
-  const reply = await temporaryToken(user.token, tenant)
+  const reply = await insist(() => common.getVltTempToken({ token: user.token, tenant_id: tenant }), pauses)
   if (isError(reply)) refused?.()
   if (isError(reply) || !reply?.vltTmpToken || reply.userExistVlt === false) return url
 
