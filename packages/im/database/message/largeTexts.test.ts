@@ -89,6 +89,22 @@ test('a text that could not be had is asked for again, and when its message is r
   expect(requests).toHaveLength(3)
 })
 
+test('a text that could not be stored is fetched again when its message is read', async () => {
+  await store('file1')
+  await vi.waitFor(() => expect(requests).toHaveLength(1))
+  const { connection } = database.engine
+  connection.exec("CREATE TRIGGER full BEFORE UPDATE ON newMessage BEGIN SELECT raise(ABORT, 'full'); END")
+  requests[0]!.answer('whole')
+  await settle()
+  connection.exec('DROP TRIGGER full')
+
+  const { message } = database.DBManager
+  message.completeTexts((await message.getMessageByIds({ ids: [sent!.id] })) ?? [])
+  expect(requests).toHaveLength(2)
+  requests[1]!.answer('whole')
+  await vi.waitFor(() => expect(stored()).toEqual([{ url: 'file1', text: '"whole"' }]))
+})
+
 test('a new address takes the place of the old one, whose text comes too late', async () => {
   await store('file1')
   await vi.waitFor(() => expect(requests).toHaveLength(1))

@@ -58,10 +58,15 @@ export function largeTexts({ dbClient, manager, clock, getUserID, getFileUrl, ht
       ({ success, error }: Download) => void http.get(getFileUrl(url) ?? '', { signal }).then(success, error),
       {
         async success({ status, data }) {
-          if (status === 200 && isWanted()) {
-            logger.info({ message: '下载消息内容成功', extra: { id } })
-            await onDone(id, { url, ...entry }, data)
-          } else logger.error({ message: '下载消息内容失败', extra: { id, status } })
+          try {
+            if (status === 200 && isWanted()) {
+              logger.info({ message: '下载消息内容成功', extra: { id } })
+              await onDone(id, { url, ...entry }, data)
+            } else logger.error({ message: '下载消息内容失败', extra: { id, status } })
+          } catch (err) {
+            // it could not be stored: whoever reads the message asks for it again
+            logger.error({ message: '下载消息内容失败', extra: { id, err } })
+          }
           if (isWanted()) running.delete(id)
         },
         error(err) {
