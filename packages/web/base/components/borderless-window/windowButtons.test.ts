@@ -8,6 +8,7 @@ afterEach(() => vi.useRealTimers())
 
 /** A window that answers and remembers what it was told. */
 function openWindow({ isMac = false, fullScreen = false } = {}) {
+  let isFull = fullScreen
   const sent: unknown[][] = []
   const listeners = new Map<string, () => void>()
   const listen = (name: string, listener: () => void) => void listeners.set(name, listener)
@@ -16,7 +17,7 @@ function openWindow({ isMac = false, fullScreen = false } = {}) {
     korvane: {
       invoke: async (name: string) => {
         if (name === 'update-screen-cache') sent.push([name])
-        return name === 'win-isFullScreen' && fullScreen
+        return name === 'win-isFullScreen' && isFull
       },
       messaging: { on: listen, removeListener: drop },
     },
@@ -29,7 +30,11 @@ function openWindow({ isMac = false, fullScreen = false } = {}) {
   let buttons!: ReturnType<typeof useWindowButtons>
   const Bar = defineComponent(() => ((buttons = useWindowButtons(isMac)), () => null))
   const bar = mount(Bar)
-  return { buttons, sent, listeners, bar }
+  function enterFullScreen() {
+    isFull = true
+    listeners.get('win-resize')!()
+  }
+  return { buttons, sent, listeners, bar, enterFullScreen }
 }
 
 it('sends one command for two quick clicks, and two for slow ones', async () => {
@@ -56,13 +61,17 @@ it('maximises, and then restores', async () => {
   expect(listeners.size).toBe(0)
 })
 
-it('leaves full screen in place of maximising', async () => {
-  const { buttons, sent, listeners } = openWindow({ fullScreen: true })
-  listeners.get('win-resize')!()
-  await flushPromises()
-  await buttons.winMax()
-  expect(sent).toEqual([['win-setFullScreen', { flag: false }]])
-})
+it.each([true, false])(
+  'leaves full screen in place of maximising, open from the beginning: %s',
+  async fullScreen => {
+    const { buttons, sent, enterFullScreen } = openWindow({ fullScreen })
+    await flushPromises()
+    if (!fullScreen) enterFullScreen()
+    await flushPromises()
+    await buttons.winMax()
+    expect(sent).toEqual([['win-setFullScreen', { flag: false }]])
+  },
+)
 
 it('on macOS commands at once, and renews the screen cache when full screen begins', () => {
   const { buttons, sent } = openWindow({ isMac: true })

@@ -52,6 +52,8 @@ export function useWindowButtons(isMac: boolean) {
     }),
   )
   onMounted(async () => (isMax.value = await askShell('win-isMaximized')))
+  // the buttons may come into a window that is in full screen already
+  onMounted(onResized)
 
   return {
     isFullScreen,
