@@ -67,7 +67,7 @@ test('a picture that takes its time goes with the text, and waits where the user
 })
 
 test('what was chosen on the disk belongs to the chat where the dialog was opened', async () => {
-  let choose = (_: string[]) => {}
+  let choose: (paths: string[]) => void = () => {}
   const { korvane } = fakeShell({
     'dialog-showOpenDialog': async () => {
       const filePaths = await new Promise<string[]>(done => (choose = done))

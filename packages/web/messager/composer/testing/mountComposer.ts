@@ -9,6 +9,7 @@ import type { Peer } from '#im/cache'
 import { createTestCache } from '#im/cache/testing/testCache'
 import { connectStore, recordChanged, useUserStore } from '#web/base'
 import FsEditer from '../FsEditer.vue'
+import type { useIntake } from '../intake/useIntake'
 import type { ComposerHandle, ComposerProps } from '../records'
 
 const noAnswer = new ServiceError({ code: 'ERR_NETWORK', message: '网络异常' })
@@ -63,7 +64,7 @@ export async function mountComposer(given: Partial<ComposerProps> = {}) {
     group,
     view,
     checkURLSafe,
-    handle: view.vm as unknown as ComposerHandle,
+    handle: view.vm as unknown as ComposerHandle & Pick<ReturnType<typeof useIntake>, 'onSelectFiles'>,
     root,
     text: () => (root.element as HTMLElement).innerText,
     type: async (text: string) => {
