@@ -32,8 +32,9 @@ export function escapeTopOverlay() {
 }
 
 /** A select keeps every Escape to itself, also when it has nothing to close. */
-function onAnyKey({ key, target }: KeyboardEvent) {
-  if (key === 'Escape' && target instanceof Element && target.closest('.el-select')) escapeTopOverlay()
+function onAnyKey({ key, target, isComposing }: KeyboardEvent) {
+  if (key !== 'Escape' || isComposing) return
+  if (target instanceof Element && target.closest('.el-select')) escapeTopOverlay()
 }
 
 let endPageKeys = () => {}

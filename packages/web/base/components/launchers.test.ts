@@ -109,6 +109,17 @@ describe('confirm', () => {
     document.body.removeEventListener('keydown', listen)
     expect(heard).toEqual([])
   })
+
+  it('keeps a reason that is being written when Escape gives up a word of the input method', async () => {
+    const error = vi.fn()
+    confirm({ requireReason: true, error })
+    await vi.advanceTimersByTimeAsync(600)
+    const escape = { key: 'Escape', bubbles: true }
+    find('textarea')!.dispatchEvent(new KeyboardEvent('keydown', { ...escape, isComposing: true }))
+    expect(error).not.toHaveBeenCalled()
+    find('textarea')!.dispatchEvent(new KeyboardEvent('keydown', escape))
+    expect(error).toHaveBeenCalledWith(2)
+  })
 })
 
 describe('cleanCacheConfirm', () => {

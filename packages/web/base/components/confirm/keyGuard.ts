@@ -5,7 +5,8 @@ import { escapeTopOverlay } from '../../overlays'
 export function useKeyGuard(layer: Ref<HTMLElement | null>) {
   function keepKeys(event: KeyboardEvent) {
     event.stopPropagation()
-    if (event.key === 'Escape') escapeTopOverlay()
+    // the input method's own Escape gives up a word, not the box
+    if (event.key === 'Escape' && !event.isComposing) escapeTopOverlay()
   }
   const guard = setTimeout(() => layer.value?.addEventListener('keydown', keepKeys), 500)
   onBeforeUnmount(() => clearTimeout(guard))
