@@ -9,7 +9,8 @@ import { getDomainByTenantId } from './domains'
 import { connectService, startRecorder } from './testing/recorder'
 
 const clock = new FakeClock()
-const shell = fakeShell({ 'korvane.setContext': () => undefined })
+const setContext = vi.fn((_hosts: object) => undefined)
+const shell = fakeShell({ 'korvane.setContext': setContext })
 const told = vi.fn(async () => {})
 const updates = createDomainUpdates({ clock, invoke: shell.korvane.invoke, tellWindows: told })
 const toast = vi.fn()
@@ -41,6 +42,13 @@ it('shares the routing and asks for all tenants’ data centres until the servic
   })
   expect(service.requests).toHaveLength(2)
   expect(storedValues.apiDomains()?.domain?.domainUrl).toBe('https://once')
+
+  // the next start asks there first, so the shell has to let it
+  setContext.mockClear()
+  await updates.restoreApiDomains()
+  expect(setContext).toHaveBeenCalledWith({
+    apiDomains: expect.objectContaining({ domain: expect.objectContaining({ domainUrl: 'https://once' }) }),
+  })
 })
 
 it('drops the answer for a user who has left', async () => {
@@ -64,8 +72,11 @@ it('moves the client’s own hosts, and keeps the stored ones when the service d
   expect(appConfig).toMatchObject({ vltSsoHost: 'https://sso', openApiHost: '' })
 
   appConfig.vltSsoHost = ''
+  setContext.mockClear()
   service.answer = () => ({ status: 500 })
   await updates.updateAppDomains()
   expect(toast).toHaveBeenCalledWith('获取域名失败!')
   expect(appConfig.vltSsoHost).toBe('https://sso')
+  const appDomains = expect.objectContaining({ vltSsoHost: 'https://sso' })
+  expect(setContext).toHaveBeenCalledWith({ appDomains })
 })

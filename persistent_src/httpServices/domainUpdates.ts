@@ -39,6 +39,18 @@ interface Surroundings {
 
 /** Keeps the page, the shell and the other windows at one opinion of where the service is. */
 export function createDomainUpdates({ clock, invoke, tellWindows }: Surroundings) {
+  /** The shell lets pages call only the hosts that it knows of. */
+  const tellShell = (domains: { apiDomains: ApiDomains } | { appDomains: AppDomains }) =>
+    invoke('korvane.setContext', domains).catch(error =>
+      logger.error({ message: '同步服务地址失败', extra: { error } }),
+    )
+
+  async function restoreAppDomains() {
+    const { appDomains } = storedDomains()
+    applyAppDomains(appDomains)
+    if (appDomains) await tellShell({ appDomains })
+  }
+
   async function publish(record: ApiDomains) {
     mergeApiDomains(record)
     storedValues.apiDomains(apiDomains)
@@ -75,6 +87,12 @@ export function createDomainUpdates({ clock, invoke, tellWindows }: Surroundings
   }
 
   return {
+    /** Takes the routing of an earlier run, before anything is asked of the service. */
+    async restoreApiDomains() {
+      mergeApiDomains()
+      await tellShell({ apiDomains })
+    },
+
     /**
      * Takes the routing that a sign-in or switch brings and then, unless that is skipped, looks for the data
      * centres of all the user's tenants.
@@ -92,22 +110,20 @@ export function createDomainUpdates({ clock, invoke, tellWindows }: Surroundings
     /** Asks the service for the hosts of this client; those of an earlier run stand in for an answer. */
     async updateAppDomains() {
       const path = deploymentSettings.appDomainsPath
-      if (!path) return applyAppDomains(storedDomains().appDomains)
+      if (!path) return restoreAppDomains()
       const found = await http.get<AppDomains>(path, { option: { notMultiple: true } }).catch(error => error)
       if (typeof found !== 'object' || found === null || isError(found)) {
         currentHooks()?.toast(getLang('获取域名失败!'))
-        return applyAppDomains(storedDomains().appDomains)
+        return restoreAppDomains()
       }
       applyAppDomains(found)
       storedValues.appDomains(found)
-      await invoke('korvane.setContext', { appDomains: found }).catch(error =>
-        logger.error({ message: '同步应用域名失败', extra: { error } }),
-      )
+      await tellShell({ appDomains: found })
     },
   }
 }
 
-export const { updateHttpDomains, updateAppDomains } = createDomainUpdates({
+export const { restoreApiDomains, updateHttpDomains, updateAppDomains } = createDomainUpdates({
   clock: systemClock,
   invoke: askShell,
   tellWindows,

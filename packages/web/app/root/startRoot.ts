@@ -5,7 +5,6 @@ import { logger } from '#common/logger'
 import { pageActions } from '#common/pageActions'
 import { askShell, hasShell, hearShell, tellWindows } from '#common/shell'
 import { updateAppDomains } from '#http/domainUpdates'
-import { mergeApiDomains } from '#http/domains'
 import { KWIMCache } from '#im/cache'
 import { languageService, useCommonStore, useTenantStore, useUserStore } from '#web/base'
 import { attempt } from '#common/attempt'
@@ -52,7 +51,6 @@ function followShell(router: Router) {
 
 /** Before anything is drawn, whether somebody is signed in or not. */
 export function prepareRoot() {
-  mergeApiDomains()
   void updateAppDomains()
   void initLanguage()
   const tenant = useTenantStore()
