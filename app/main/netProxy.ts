@@ -36,7 +36,11 @@ export function dispatchers(get: () => Promise<NetProxySetting | undefined>) {
 }
 
 /** The proxy that the user chose. Its password lies sealed in the preferences. */
-export function createNetProxy(configuration: () => Configuration, vault: Vault, logger: Logger) {
+export function createNetProxy(
+  configuration: () => Configuration,
+  vault: Pick<Vault, 'seal' | 'unseal'>,
+  logger: Logger,
+) {
   async function get(): Promise<NetProxySetting | undefined> {
     const saved = configuration().get(key)
     if (!isSetting(saved)) return undefined
@@ -53,6 +57,7 @@ export function createNetProxy(configuration: () => Configuration, vault: Vault,
     dispatcherFor,
     /** `fetch` by the way that the user chose. */
     async fetch(url: string, init?: RequestInit): Promise<Response> {
+      if (!isSetting(configuration().get(key))) return fetch(url, init)
       return fetch(url, { ...init, dispatcher: await dispatcherFor(url) } as RequestInit)
     },
     async set(setting: NetProxySetting) {

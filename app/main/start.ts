@@ -6,6 +6,7 @@ import { createPackages } from '#main/files/packages'
 import { handleSchemeLink, isSchemeLink, schemeOf, showMainWindow } from '#main/links/schemeLinks'
 import { watchDisplays } from '#main/monitors/displays'
 import { watchPower } from '#main/monitors/power'
+import { createNetProxy } from '#main/netProxy'
 import { isLinux, isMac } from '#main/platform'
 import { isAccelerationOff, turnAccelerationOff } from '#main/settings/acceleration'
 import { createConfigurations } from '#main/settings/configuration'
@@ -31,8 +32,16 @@ export async function startShell(
   const { built, version } = parts.installation
   const { logger } = parts.loggers
   const preload = (name: string) => join(built, 'preload', `${name}.js`)
+  const configurations = createConfigurations(profile)
+  const opening = openDesktop({ profile, headless })
+  const vault = {
+    seal: async (text: string) => (await opening).vault.seal(text),
+    unseal: async (text: string) => (await opening).vault.unseal(text),
+  }
+  // The service may be out of reach by any other way.
+  const { fetch } = createNetProxy(configurations.open, vault, logger)
   const [runtime, deployment] = await Promise.all([
-    openDesktop({ profile, headless }).then(desktop =>
+    opening.then(desktop =>
       takeBrowser(browser, {
         desktop,
         preloads: {
@@ -46,15 +55,15 @@ export async function startShell(
         packageOf: createPackages(profile, pages),
       }),
     ),
-    Promise.resolve(service).then(address => loadDeployment(address, profile, logger)),
+    Promise.resolve(service).then(address => loadDeployment(address, profile, logger, fetch)),
   ])
   const shell = createShell({
     ...parts,
     runtime,
     userData: profile,
-    configurations: createConfigurations(profile),
+    configurations,
     deployment,
-    askDeployment: async () => askDeployment(await service, profile),
+    askDeployment: async () => askDeployment(await service, profile, fetch),
     development: pages.startsWith('http'),
     // Without the link that this start was to open.
     startCommand: [process.execPath, ...process.argv.slice(1).filter(word => !isSchemeLink(word))],

@@ -4,6 +4,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { type AppDomains } from '#constant/records'
 import { type DeploymentSettings, defaultSettings, type StageName, stageNames } from '#constant/settings'
 import { writeWhole } from '#main/files/writeWhole'
+import { type Fetch } from '#main/netProxy'
 import { type Logger } from '#main/types'
 
 const fileName = 'client-settings.json'
@@ -34,7 +35,11 @@ async function readSaved(file: string, service: string) {
 }
 
 /** Asks the service, and keeps the answer for starts without a network. */
-export async function askDeployment(service: string, userData: string): Promise<DeploymentSettings> {
+export async function askDeployment(
+  service: string,
+  userData: string,
+  fetch: Fetch,
+): Promise<DeploymentSettings> {
   const reply = await fetch(`${service.replace(/\/$/, '')}/${fileName}`, {
     signal: AbortSignal.timeout(patience.first),
   })
@@ -52,13 +57,14 @@ export async function loadDeployment(
   service: string,
   userData: string,
   logger: Logger,
+  fetch: Fetch,
 ): Promise<DeploymentSettings> {
   const saved = await readSaved(join(userData, fileName), service)
   const failed = (error: unknown) => {
     logger.warn('获取部署配置失败', { service, error })
     return saved ?? defaultSettings()
   }
-  const asked = service ? askDeployment(service, userData).catch(failed) : (saved ?? defaultSettings())
+  const asked = service ? askDeployment(service, userData, fetch).catch(failed) : (saved ?? defaultSettings())
   return saved ? Promise.race([asked, sleep(patience.later, saved, { ref: false })]) : asked
 }
 
