@@ -1,6 +1,7 @@
 import { flushPromises } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { nextTick, shallowRef } from 'vue'
 import { serviceApi } from '#http'
 import { KWIMCache } from '#im/cache'
 import type { IMTodo } from '#im/cache/todos/todo'
@@ -10,7 +11,7 @@ import { useTodoBatch } from './useTodoBatch'
 
 const { todoCenter } = serviceApi
 const finished = vi.fn()
-let rows: IMTodo[]
+const rows = shallowRef<IMTodo[]>([])
 let batch: ReturnType<typeof useTodoBatch>
 
 beforeEach(() => {
@@ -19,12 +20,12 @@ beforeEach(() => {
   createTestCache()
   finished.mockClear()
   document.body.innerHTML = '<div class="KW-container"></div>'
-  batch = useTodoBatch(() => rows, finished)
+  batch = useTodoBatch(() => rows.value, finished)
 })
 afterEach(() => void vi.restoreAllMocks())
 
 const fill = (count: number) => {
-  rows = Array.from({ length: count }, (_, n) => {
+  rows.value = Array.from({ length: count }, (_, n) => {
     const buttons = [{ callBackExecType: n ? 'agree' : 'reject' }]
     return KWIMCache.getTodoManager().updateCache({
       id: `t${n}`,
@@ -34,7 +35,7 @@ const fill = (count: number) => {
     })!
   })
 }
-const ticked = () => rows.filter(({ select }) => select).length
+const ticked = () => rows.value.filter(({ select }) => select).length
 
 test('takes no more than the service does at once', () => {
   fill(502)
@@ -43,12 +44,22 @@ test('takes no more than the service does at once', () => {
   expect([ticked(), batch.isSelectAll.value]).toEqual([500, true])
   expect(document.body.textContent).toContain('最多批量处理500条')
   batch.todoSelect('t501')
-  expect([rows[501]!.select, ticked()]).toEqual([false, 500])
+  expect([rows.value[501]!.select, ticked()]).toEqual([false, 500])
   batch.todoSelect('t3')
   batch.todoSelect('t501')
-  expect([rows[501]!.select, rows[3]!.select]).toEqual([true, false])
+  expect([rows.value[501]!.select, rows.value[3]!.select]).toEqual([true, false])
   batch.multiClick()
   expect([ticked(), batch.selectedConut.value]).toEqual([0, 0])
+})
+
+test('lets go of what has left the list', async () => {
+  fill(3)
+  batch.multiClick()
+  batch.selectAllClick()
+  const [first, ...others] = rows.value
+  rows.value = others
+  await nextTick()
+  expect([batch.selectedConut.value, batch.isSelectAll.value, first!.select]).toEqual([2, true, false])
 })
 
 test('goes on when the list changes, and says how each of them ended', async () => {

@@ -1,4 +1,4 @@
-import { computed, ref, shallowRef } from 'vue'
+import { computed, ref, shallowRef, watch } from 'vue'
 import { readFields } from '#common/json'
 import { lang } from '#common/language'
 import { KWIMCache } from '#im/cache'
@@ -42,6 +42,14 @@ export function useTodoBatch(rows: () => IMTodo[], finished: () => void) {
     for (const todo of next.values()) mark(todo, true)
     selected.value = next
   }
+
+  /** What was decided elsewhere, or by a request whose answer was lost, is not decided again. */
+  watch(rows, present => {
+    const chosen = [...selected.value.values()]
+    const ids = new Set(present.map(({ id }) => id))
+    const left = chosen.filter(({ id }) => ids.has(id))
+    if (left.length < chosen.length) select(left)
+  })
 
   function reset() {
     showMutiMode.value = false
