@@ -51,6 +51,24 @@ it('shares the routing and asks for all tenants’ data centres until the servic
   })
 })
 
+it('looks for the data centres of tenants that came with the spaces', async () => {
+  service.answer = () => ({
+    body: { code: 0, data: { multidata: { multidataUrl: { home: 'https://north' } } } },
+  })
+  connectService(service.url, undefined, { tenantInfo: {} })
+  await updates.updateHttpDomains(record)
+  await vi.waitFor(() => expect(getDomainByTenantId('home')).toBe('https://north'))
+
+  connectService(service.url, undefined, { tenantInfo: { '3': 'outpost' } })
+  service.answer = () => ({
+    body: { code: 0, data: { multidata: { multidataUrl: { outpost: 'https://west' } } } },
+  })
+  await updates.findNewDataCentres()
+  expect(getDomainByTenantId('outpost')).toBe('https://west')
+  await updates.findNewDataCentres()
+  expect(service.requests).toHaveLength(2)
+})
+
 it('drops the answer for a user who has left', async () => {
   service.answer = () => ({
     delay: 200,

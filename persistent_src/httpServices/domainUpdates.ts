@@ -8,7 +8,7 @@ import { newestRequest } from '#common/newestRequest'
 import { askShell, tellWindows } from '#common/shell'
 import { storedValues } from '#common/storage'
 import { vuexBridge } from '#common/vuexBridge'
-import { apiDomains, mergeApiDomains } from './domains'
+import { apiDomains, getDomainByTenantId, mergeApiDomains } from './domains'
 import { currentHooks } from './hooks'
 import { http } from './http'
 import { isError } from './serviceError'
@@ -107,6 +107,11 @@ export function createDomainUpdates({ clock, invoke, tellWindows }: Surroundings
       return true
     },
 
+    /** The user's spaces, which come after the sign-in, name tenants that were not asked for then. */
+    async findNewDataCentres() {
+      if (!vuexBridge.getTenantIds().every(getDomainByTenantId)) await findDataCentres()
+    },
+
     /** Asks the service for the hosts of this client; those of an earlier run stand in for an answer. */
     async updateAppDomains() {
       const path = deploymentSettings.appDomainsPath
@@ -123,8 +128,9 @@ export function createDomainUpdates({ clock, invoke, tellWindows }: Surroundings
   }
 }
 
-export const { restoreApiDomains, updateHttpDomains, updateAppDomains } = createDomainUpdates({
-  clock: systemClock,
-  invoke: askShell,
-  tellWindows,
-})
+export const { restoreApiDomains, updateHttpDomains, findNewDataCentres, updateAppDomains } =
+  createDomainUpdates({
+    clock: systemClock,
+    invoke: askShell,
+    tellWindows,
+  })

@@ -3,6 +3,7 @@ import { type SpaceRecord } from '#common/records'
 import { askShell } from '#common/shell'
 import { untilAnswered } from '#common/untilAnswered'
 import { isError, serviceApi } from '#http'
+import { findNewDataCentres } from '#http/domainUpdates'
 import { KWIMCache } from '#im/cache'
 import { useTenantStore } from '#web/base'
 
@@ -28,6 +29,7 @@ export async function getQzList(callback?: Take): Promise<boolean> {
   }))
   KWIMCache.getDigestManager().updateSpaceCache(spaces)
   useTenantStore().update_tenantinfo(Object.fromEntries(spaces.map(({ id, tenantId }) => [id, tenantId])))
+  void findNewDataCentres()
   callback?.(spaces)
   // the shell opens the widgets of every space
   await askShell('korvane.setContext', { spaceList: { array: spaces } }).catch((error: unknown) =>
