@@ -117,7 +117,8 @@ onEverySurface(stage => {
     await page.evaluate('document.documentElement.requestFullscreen()', { userGesture: true })
     expect(await filled).toEqual([true])
     await page.evaluate('document.exitFullscreen()')
-    expect([...asked]).toEqual(['media', 'clipboard', 'notifications', 'fullscreen'])
+    // The page around the view tells of it, and may be later than the view.
+    await expect.poll(() => [...asked]).toEqual(['media', 'clipboard', 'notifications', 'fullscreen'])
 
     await page.evaluate(`{
       globalThis.heard = []
