@@ -18,7 +18,7 @@ import { createNetProxy } from '#main/netProxy'
 import { windowStart } from '#main/pageStart'
 import { createSessions } from '#main/sessions/index'
 import { type createConfigurations } from '#main/settings/configuration'
-import { appDomainsOf, stageSettings } from '#main/settings/deployment'
+import { appDomainsOf } from '#main/settings/deployment'
 import { environmentFiles, updateDotEnv } from '#main/settings/environment'
 import { serviceHosts } from '#main/settings/serviceHosts'
 import { type Loggers, type Shell } from '#main/types'
@@ -68,8 +68,7 @@ export function createShell(parts: ShellParts): Shell {
     changed: contextChanged,
   })
   const ownDomains = () => appDomainsOf(deployment, ctx.pcStage, process.env.KORVANE_DOMAIN)
-  const openServices = () =>
-    runtime.setServiceHosts(serviceHosts(stageSettings(deployment, ctx.pcStage), ctx))
+  const openServices = () => runtime.setServiceHosts(serviceHosts(deployment, ctx))
   ctx.appDomains = ownDomains()
 
   const memberDatabase = createMemberDatabase({

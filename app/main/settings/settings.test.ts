@@ -2,9 +2,11 @@ import { mkdirSync, mkdtempSync, readFileSync, readdirSync, writeFileSync } from
 import { tmpdir } from 'node:os'
 import { dirname, join, relative } from 'node:path'
 import { expect, it } from 'vitest'
+import { defaultSettings } from '#constant/settings'
 import { clearCaches } from '#main/settings/clearCaches'
 import { createConfigurations } from '#main/settings/configuration'
 import { loadEnvironment, updateDotEnv } from '#main/settings/environment'
+import { serviceHosts } from '#main/settings/serviceHosts'
 
 const newFolder = () => mkdtempSync(join(tmpdir(), 'korvane-settings-'))
 
@@ -93,4 +95,18 @@ it('clears what comes back by itself, and never what the own pages stored', asyn
   writeFileSync(join(folder, 'cleanCacheFlag'), '')
   await clearCaches(folder, '8.5.2-11', logger)
   expect(left()).toEqual([`${own}/Local Storage/a`, 'Default/Cookies', 'app-origin', 'version'].toSorted())
+})
+
+it('lets pages call every host of the service, wherever the user or the service has moved it', () => {
+  const deployment = defaultSettings()
+  const { production, global } = deployment.stages
+  Object.assign(production, { imHost: 'https://im.example', jira: { host: 'https://issues.example' } })
+  global.imHost = 'https://im.abroad.example'
+  const appDomains = { vltSsoHost: 'https://sso.example', dovHost: '' }
+  const apiDomains = { multidata: { multidataUrl: { t1: 'https://south.example:8443/x' } } }
+  const hostsOf = (pcStage: string) =>
+    serviceHosts(deployment, { pcStage, appDomains, apiDomains }, 'https://own.example')
+  const moved = ['own.example', 'sso.example', 'south.example:8443']
+  expect(hostsOf('production')).toEqual(['im.example', 'issues.example', 'im.abroad.example', ...moved])
+  expect(hostsOf('private')).toEqual(moved)
 })
