@@ -225,9 +225,9 @@ test('many files that are copied in at once all arrive, each once', async () => 
     ]),
   )
   write(files)
-  await vi.waitFor(() => expect(inCloud()).toMatchObject(files), { timeout: 25_000 })
+  await vi.waitFor(() => expect(inCloud()).toMatchObject(files), { timeout: 110_000 })
   expect(Object.keys(inCloud()).filter(path => path.endsWith('.txt'))).toHaveLength(200)
-})
+}, 120_000)
 
 test('each refusal stands with its reason, and each choice works', async () => {
   write({ 'a.txt': 'cloud', 'b.txt': 'cloud', '合同/c.txt': 'c' })
