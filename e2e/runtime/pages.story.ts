@@ -189,6 +189,22 @@ onEverySurface(stage => {
     }
   })
 
+  it('draws all pages of a zoomed window in the same size', async () => {
+    const web = await addWeb('/zoomed')
+    const guest = await addGuest('/zoomed')
+    const sizes = () =>
+      Promise.all(
+        [web, guest].map(async page => Math.round(100 * (await page.evaluate<number>('devicePixelRatio')))),
+      )
+    const [plain] = await sizes()
+    for (const factor of [1.2, 1]) {
+      for (const page of [window.page, web, guest]) page.setZoom(factor)
+      await expect.poll(sizes).toEqual([plain! * factor, plain! * factor])
+    }
+    await window.page.evaluate('guest.element.remove()')
+    web.close()
+  })
+
   it('shows a package of local files, which calls the services, and nothing else of the disk', async () => {
     const { site, folder } = stage()
     const calls: unknown[] = []

@@ -126,7 +126,7 @@ export abstract class ShownPage extends Emitter<PageEvents> implements Page {
 
   lineOpened() {
     if (this.#keys.length) this.tellPage('claimKeys', this.#keys)
-    if (this.zoom !== 1) this.setZoom(this.zoom)
+    if (this.zoom !== 1) this.drawZoom()
     const early = this.#early ?? []
     this.#early = undefined
     for (const message of early) this.frames?.tell(this, message)
@@ -348,7 +348,10 @@ export abstract class ShownPage extends Emitter<PageEvents> implements Page {
   /** Own pages: by their style, which tells them the zoom as `--page-zoom`. */
   setZoom(factor: number) {
     this.zoom = factor
-    this.tellPage('zoom', factor)
+    this.drawZoom()
+  }
+  protected drawZoom() {
+    this.tellPage('zoom', this.zoom)
   }
 
   setMuted(_on: boolean) {}

@@ -68,9 +68,12 @@ export class WebPage extends EmbeddedPage {
   forward() {
     this.#tellElement('forward')
   }
+  /** It grows with the page that holds it, so that only the rest is its own. */
   override setZoom(factor: number) {
-    this.zoom = factor
-    this.#tellElement('zoom', factor)
+    super.setZoom(factor / this.holder.zoom)
+  }
+  protected override drawZoom() {
+    this.#tellElement('zoom', this.zoom)
   }
   override setMuted(on: boolean) {
     this.#tellElement('mute', on)

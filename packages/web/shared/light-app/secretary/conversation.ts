@@ -1,6 +1,7 @@
 import { $eventbus } from '#common/eventbus'
 import { type Fields, numberIn, textOf } from '#common/json'
 import { logger } from '#common/logger'
+import { vuexBridge } from '#common/vuexBridge'
 import { KWIMCache } from '#im/cache'
 import { CHAT_TYPE, ask } from '#im/client'
 import { useUserStore } from '#web/base'
@@ -35,10 +36,10 @@ function rememberAgent(id: string) {
     icon: account?.photo || '',
     serviceCode: id,
   }
-  saveRecentUseItem({ item }).then(
-    () => $eventbus.$emit('updateRecentUse'),
-    (error: unknown) => logger.warn({ message: '保存最近使用失败', extra: { error } }),
-  )
+  saveRecentUseItem({
+    item,
+    callback: lists => vuexBridge.getCommit('UPDATE_RECENT_USE', lists),
+  }).catch((error: unknown) => logger.warn({ message: '保存最近使用失败', extra: { error } }))
 }
 
 const sendStatus: Partial<Record<string, number>> = { sendStart: 0, sendError: 1, success: 2 }
