@@ -3,8 +3,10 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { type LightAppHost } from '#common/hostedPages'
 import { fakeShell } from '#common/testing/fakeShell'
 import { createTestCache } from '#im/cache/testing/testCache'
+import { connectDatabase } from '#im/database'
 import { conversation } from '#im/database/testing/messages'
 import { openDatabase } from '#im/database/testing/openDatabase'
+import { connectStore, useRecentUseStore, useUserStore } from '#web/base'
 import { toSecretaryMessages } from './messages'
 import { operations } from './operations'
 import { relays } from './relays'
@@ -118,6 +120,14 @@ it('answers when a message is on its way, and tells later what became of it', as
     { messageId, sendStatus: 0 },
     { messageId, sendStatus: 2, sessionVersion: 9, dateline: 5 },
   ])
+})
+
+it('lists an agent among what was used last once it was asked something', async () => {
+  connectStore()
+  connectDatabase(local.host)
+  useUserStore().update_userinfo({ userInfo: { member_id: '1001', tenant_id: 't1' } })
+  void run('sendSecretaryMessage', { type: 2, message: '报销' })
+  await vi.waitFor(() => expect(useRecentUseStore().recentUseList).toMatchObject([{ id: roomId }]))
 })
 
 it('passes on what comes into its own conversation alone', async () => {
