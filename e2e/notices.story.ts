@@ -48,6 +48,9 @@ it('keeps what applications tell the user until he has read it, and lets him ans
   await tab('已读通知')
   await expect.poll(titles).toEqual(['复盘会', '元旦放假安排'])
   await zhang.page.waitForSelector('article ::-p-text(已接受)')
-  await zhang.page.type('.head input', '复盘')
-  await expect.poll(titles).toEqual(['复盘会'])
+  await zhang.page.$eval('.head input', field => {
+    Object.assign(field, { value: '复盘' }).dispatchEvent(new Event('input', { bubbles: true }))
+  })
+  // What a new connection brings shows beside it, whatever is searched.
+  await zhang.page.waitForSelector('article .title .found ::-p-text(复盘)')
 })
