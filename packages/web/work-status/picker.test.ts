@@ -71,6 +71,7 @@ async function open() {
 }
 
 it('makes the chosen status the member’s own, and none again', async () => {
+  service.control.addRule({ path: '/sorrel-ec-base/user/pc/ustate/list', status: 500, times: 1 })
   const first = await open()
   expect(first.chosen()).toEqual(['无状态'])
   await click('出差中')
@@ -168,16 +169,13 @@ it('saves which records become statuses, once the member has seen them', async (
   const { picker } = await open()
   const path = '/sorrel-ec-base/user/pc/ustate/sync/get'
   service.control.addRule({ path, status: 500, times: 1 })
-  const openSettings = () => picker.get('.fs-icon-btn').trigger('click')
   const failed = vi.spyOn(logger, 'error')
-  await openSettings()
+  await picker.get('.fs-icon-btn').trigger('click')
   const message = '查询个人状态同步设置失败'
   await eventually(() => expect(failed).toHaveBeenCalledWith(expect.objectContaining({ message })))
   expect(buttons('保存')[0]!.disabled).toBe(true)
   expect(document.querySelectorAll('[role=switch]')).toHaveLength(0)
-  await click('取消')
 
-  await openSettings()
   await eventually(() => expect(document.querySelectorAll('[role=switch]')).toHaveLength(4))
   document.querySelectorAll<HTMLElement>('[role=switch]')[1]!.click()
   await flushPromises()

@@ -2,6 +2,7 @@ import { shallowRef } from 'vue'
 import { newestRequest } from '#common/newestRequest'
 import { escapeHtml } from '#common/text'
 import { isError, serviceApi } from '#http'
+import { insist } from '#http/insist'
 import { type OwnnessInfo } from '#http/workStatus'
 import { stateless, statusToChoose } from './statusCards'
 
@@ -21,7 +22,7 @@ export function useStatusList(marked: (status: OwnnessInfo) => void) {
   /** Without statuses the mark stays where it is. */
   async function init(hint?: string | number) {
     const isWanted = loading.begin()
-    const reply = await serviceApi.workStatus.getWorkStatusList()
+    const reply = await insist(serviceApi.workStatus.getWorkStatusList)
     if (!isWanted()) return
     statuses.value = isError(reply) || !Array.isArray(reply) ? [] : reply.map(readable)
     if (!statuses.value.length) return
