@@ -108,9 +108,9 @@ it('needs a new code when the name changes, and when the code could not be sent'
   await vi.waitFor(() => expect(recorder.requests).toHaveLength(4))
 })
 
-it('forgives the blanks that a copied name or code brings along', async () => {
+it('forgives the blanks of a copied name or code, and a number written in groups', async () => {
   const { name, secret, click, submit, submitted } = await open({ showVerificationCode: true })
-  await name().setValue(' 13800001001 ')
+  await name().setValue(' 138-0000 1001 ')
   await click('获取验证码')
   await vi.waitFor(() => expect(recorder.requests).toHaveLength(2))
   await flushPromises()

@@ -132,9 +132,11 @@ export function useAccountForm(
     return serviceApi.login.sendMobileVerifyCode({ username, countryCode, type, doubleToken, doubleType })
   }
 
-  /** Copied names and codes bring blanks along that nobody sees. */
+  /** Copied names and codes bring blanks along that nobody sees, and numbers are written in groups. */
   function trim() {
-    form.username = form.username.trim()
+    const name = form.username.trim()
+    const isNumber = form.usernameMobileModel && isPhoneNumber(name)
+    form.username = isNumber ? name.replace(/\D/g, '') : name
     form.verifCode = form.verifCode.trim()
   }
 
