@@ -259,6 +259,7 @@ describe('what can be done with a message', () => {
       revoke(inGroup('1001'), '1003'),
     ]).toEqual([true, true, false])
     const card = { content: 'x', contentType: 2, extend: { extend_type: 'cardMessage' } }
-    expect(revoke(text({ data: card }), '1001')).toBe(false)
+    const empty = { content: '', contentType: 13 }
+    expect([card, empty].map(data => revoke(text({ data }), '1001'))).toEqual([false, false])
   })
 })

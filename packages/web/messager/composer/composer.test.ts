@@ -415,6 +415,8 @@ test('a text that was taken back can be written anew, with its mentions', async 
   $eventbus.$emit('reEdit-message', message)
   expect(text()).toBe('')
   composer.cache.getMessageManager().updateRevokeMessage('m1')
+  // as it comes from the service after an interruption
+  composer.cache.getMessageManager().updateCache({ id: 'm1', data: { content: '', contentType: 13 } })
   $eventbus.$emit('reEdit-message', message)
   await composer.pass(100)
   await composer.type('吧')

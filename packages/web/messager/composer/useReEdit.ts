@@ -60,12 +60,13 @@ export function useReEdit({ editor, conversation, isOpen, insertImage, mentions 
     })
   }
 
-  function reEdit({ data }: IMMessage) {
+  function reEdit({ data, original = data }: IMMessage) {
     if (data.contentType !== MESSAGE_CONTENT_TYPE.REVOCATION || !isOpen()) return
-    if (extendType(data.extend) === 'imageTextMessage')
-      insertViews(recordsOf(customDataOf(data.extend).views))
-    else if (typeof data.content === 'string') editor().insert([{ insert: data.content }])
-    if (data.atuser?.length) addMentions(data.atuser)
+    // the service's copy, which comes after each interruption, is empty
+    const { content, extend, atuser } = data.content ? data : original
+    if (extendType(extend) === 'imageTextMessage') insertViews(recordsOf(customDataOf(extend).views))
+    else if (typeof content === 'string') editor().insert([{ insert: content }])
+    if (atuser?.length) addMentions(atuser)
   }
 
   useBusEvents({
