@@ -88,6 +88,19 @@ function ignoreOpeningKeyPress() {
   document.addEventListener('keyup', () => over.abort(), options)
 }
 
+/** Of a double click on what opens an overlay, the second half would close it at once, or press what now lies there. */
+function ignoreOpeningDoubleClick() {
+  const over = new AbortController()
+  const options = { capture: true, signal: over.signal }
+  document.addEventListener('mousedown', ({ detail }) => detail < 2 && over.abort(), options)
+  const onClick = (event: MouseEvent) => {
+    if (event.detail < 2) return
+    event.preventDefault()
+    event.stopPropagation()
+  }
+  document.addEventListener('click', onClick, options)
+}
+
 function ancestorsOf(element: Element | null): Element[] {
   const parent = element?.parentElement
   return parent ? [parent, ...ancestorsOf(parent)] : []
@@ -133,6 +146,7 @@ export function useOverlay({ layer, box, escape, shown = () => true }: OverlayOp
     overlay.before = document.activeElement
     around = ancestorsOf(overlay.before)
     add(overlay)
+    ignoreOpeningDoubleClick()
     await nextTick()
     if (!box.value || box.value.contains(document.activeElement)) return
     const first = box.value.querySelector<HTMLElement>('[data-autofocus]') ?? box.value

@@ -63,6 +63,20 @@ describe('Escape and focus', () => {
     expect([lower.value, upper.value]).toEqual([true, false])
   })
 
+  it('stays open when a double click has opened it', async () => {
+    const { lower } = openTwo()
+    lower.value = true
+    await flushPromises()
+    const clickBeside = (detail: number) => {
+      for (const type of ['mousedown', 'click'])
+        find('[role=dialog] .backdrop')!.dispatchEvent(new MouseEvent(type, { detail, bubbles: true }))
+    }
+    clickBeside(2)
+    expect(lower.value).toBe(true)
+    clickBeside(1)
+    expect(lower.value).toBe(false)
+  })
+
   it('is for a confirmation before the dialog that raised it', async () => {
     const { lower } = openTwo()
     lower.value = true
