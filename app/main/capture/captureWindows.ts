@@ -24,11 +24,17 @@ export function pixelsOf({ bounds, scale }: Display) {
   }
 }
 
-/** A page takes the size of its window only when that is shown. So it is, where nobody sees it. */
+/**
+ * A page takes the size of its window only when that is shown. So it is, where nobody sees it: on the highest level,
+ * as window managers bring others back to the edge of the screen.
+ */
 async function rehearse({ nativeWindow }: BrelWindow, { bounds }: Display) {
+  const { alwaysOnTop } = nativeWindow.options
+  nativeWindow.change({ alwaysOnTop: 'screenSaver' })
   await nativeWindow.setBounds({ ...bounds, x: outOfSight })
   await nativeWindow.show({ focus: false })
   await nativeWindow.hide()
+  nativeWindow.change({ alwaysOnTop })
   await nativeWindow.setBounds(bounds)
 }
 
