@@ -1,3 +1,6 @@
+import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { dirname, join } from 'node:path'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { BrowserType } from '#constant/browserKinds'
 import { captureActions } from '#main/actions/capture'
@@ -101,7 +104,7 @@ it.each([
   expect([main.native.state, shown().length, isRunning()]).toEqual(['normal', 0, false])
 })
 
-it('ends with the key, and says when a picture could not be saved', async () => {
+it('ends with the key, and asks again where a picture goes that could not be saved', async () => {
   await ask('cut-screen', {})
   await expect.poll(() => shown().length).toBe(2)
   client.stage.press('Esc')
@@ -109,12 +112,16 @@ it('ends with the key, and says when a picture could not be saved', async () => 
 
   await ask('cut-screen', {})
   await expect.poll(() => shown().length).toBe(2)
+  const path = join(mkdtempSync(join(tmpdir(), 'capture-')), 'picture.jpeg')
   client.stage.answer('/nowhere/picture.jpeg')
+  client.stage.answer(0)
+  client.stage.answer(path)
   await tell(covers()[0]!, { action: 'download-file', data: `data:image/jpeg;base64,${btoa('picture')}` })
-  await expect.poll(() => client.stage.dialogs.length).toBe(2)
+  await expect.poll(() => existsSync(path) && readFileSync(path, 'utf8')).toBe('picture')
   expect(client.stage.dialogs[1]!.options).toMatchObject({
     message: expect.stringContaining('保存截图错误，详情为'),
   })
+  rmSync(dirname(path), { recursive: true })
 })
 
 it('has one window for each display that is there now, and none before the first capture', async () => {

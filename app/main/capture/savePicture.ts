@@ -3,28 +3,31 @@ import { join } from 'node:path'
 import { formatDate } from '#main/formatDate'
 import { type Shell } from '#main/types'
 
-/** Asks where a picture of the screen goes. */
+/** Asks where a picture of the screen goes, and again when it could not be written there: nobody else has it. */
 export async function savePicture(
   { runtime, loggers, getLang }: Pick<Shell, 'runtime' | 'loggers' | 'getLang'>,
   picture: Uint8Array,
 ) {
   const { dialogs, application } = runtime.desktop
-  try {
-    const path = await dialogs.save({
-      defaultPath: join(
-        application.folder('downloads'),
-        `JX_${formatDate(new Date(), 'YYYYMMDDHHMMSS')}.jpeg`,
-      ),
-      filters: [{ name: 'Images', extensions: ['jpeg', 'jpg', 'gif'] }],
-    })
-    if (path) await writeFile(path, picture)
-  } catch (error) {
-    loggers.logger.error('保存截图失败', { error })
-    await dialogs.ask({
-      type: 'error',
-      title: getLang('错误'),
-      message: getLang('保存截图错误，详情为') + String(error),
-      buttons: [getLang('确定')],
-    })
-  }
+  const name = `JX_${formatDate(new Date(), 'YYYYMMDDHHMMSS')}.jpeg`
+  let path: string | undefined
+  do {
+    path = undefined
+    try {
+      path = await dialogs.save({
+        defaultPath: join(application.folder('downloads'), name),
+        filters: [{ name: 'Images', extensions: ['jpeg', 'jpg', 'gif'] }],
+      })
+      if (path) await writeFile(path, picture)
+      return
+    } catch (error) {
+      loggers.logger.error('保存截图失败', { error })
+      await dialogs.ask({
+        type: 'error',
+        title: getLang('错误'),
+        message: getLang('保存截图错误，详情为') + String(error),
+        buttons: [getLang('确定')],
+      })
+    }
+  } while (path)
 }
