@@ -1,20 +1,24 @@
 import { onScopeDispose } from 'vue'
 
-/** A hand that only clicks moves less, in pixels; two clicks that belong together come within so many milliseconds. */
+/** A hand that only clicks moves less, in pixels. */
 const tremor = 4
-const doubleClick = 500
 
 /** Tells quick strokes from one place apart from the double click for which the browser takes them. */
 export function watchStrokes() {
-  let [x, y, lastStroke] = [0, 0, -Infinity]
+  let start = { clientX: 0, clientY: 0 }
+  /** Whether the last two presses drew something, the newest first. */
+  let drew: [boolean, boolean] = [false, false]
   const following = new AbortController()
   const options = { capture: true, signal: following.signal }
-  const press = (event: PointerEvent) => void ([x, y] = [event.clientX, event.clientY])
-  const move = ({ buttons, clientX, clientY, timeStamp }: PointerEvent) => {
-    if (buttons && Math.hypot(clientX - x, clientY - y) > tremor) lastStroke = timeStamp
+  const press = (event: PointerEvent) => {
+    start = event
+    drew = [false, drew[0]]
+  }
+  const move = ({ buttons, clientX, clientY }: PointerEvent) => {
+    if (buttons && Math.hypot(clientX - start.clientX, clientY - start.clientY) > tremor) drew[0] = true
   }
   addEventListener('pointerdown', press, options)
   addEventListener('pointermove', move, options)
   onScopeDispose(() => following.abort())
-  return { justDrew: ({ timeStamp }: Event) => timeStamp - lastStroke < 2 * doubleClick }
+  return { justDrew: () => drew.includes(true) }
 }
