@@ -104,6 +104,19 @@ it.each([
   expect([main.native.state, shown().length, isRunning()]).toEqual(['normal', 0, false])
 })
 
+it('keeps the keyboard when a call brings the client forward below it, and no longer than it lasts', async () => {
+  await ask('cut-screen', {})
+  await expect.poll(() => shown().length).toBe(2)
+  const comesForward = () => {
+    covers().forEach(({ native }) => (native.focused = false))
+    main.native.emit('focus')
+    return covers().some(({ native }) => native.focused)
+  }
+  expect(comesForward()).toBe(true)
+  client.stage.press('Esc')
+  expect(comesForward()).toBe(false)
+})
+
 it('ends with the key, and asks again where a picture goes that could not be saved', async () => {
   await ask('cut-screen', {})
   await expect.poll(() => shown().length).toBe(2)

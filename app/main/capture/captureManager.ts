@@ -4,6 +4,7 @@ import { savePicture } from '#main/capture/savePicture'
 import { isLinux } from '#main/platform'
 import { readStartOptions } from '#main/startOptions'
 import { type BrelWindow, type Shell } from '#main/types'
+import { lastFocused } from '#main/windows/lastFocused'
 
 interface Request {
   caller: BrelWindow
@@ -15,6 +16,7 @@ interface Capture {
   caller: BrelWindow
   isCallerHidden: boolean
   windows: readonly CaptureWindow[]
+  letGo: () => void
 }
 
 /** Until the desktop has drawn what lay below the caller. */
@@ -56,10 +58,19 @@ export function createCaptureManager(
   /** The browser films one display without asking which. */
   const isFilmed = ({ windows }: Capture) => useWebrtc && windows.length === 1
 
+  /** What comes forward meanwhile, as a call does, lies below: the user would write there unseen. */
+  function holdKeyboard(covers: readonly BrelWindow[]) {
+    const giveBack = () => void lastFocused(covers)?.focus()
+    const others = windowManager.every().filter(window => !covers.includes(window))
+    const ends = others.map(({ nativeWindow }) => nativeWindow.on('focus', giveBack))
+    return () => ends.forEach(end => end())
+  }
+
   /** Whatever ends a capture ends here: the keys belong to the other programs again, the caller is back. */
   async function end(own = capture) {
     if (!own || own !== capture) return
     capture = undefined
+    own.letGo()
     shortcuts.unregister(cancelKey)
     await Promise.all(
       own.windows.map(({ window }) => {
@@ -110,7 +121,8 @@ export function createCaptureManager(
 
   async function start({ caller, isHide }: Request, windows: readonly CaptureWindow[]) {
     const isCallerHidden = isHide && caller.nativeWindow.state !== 'fullScreen'
-    const own = (capture = { caller, isCallerHidden, windows })
+    const letGo = holdKeyboard(windows.map(({ window }) => window))
+    const own = (capture = { caller, isCallerHidden, windows, letGo })
     try {
       await shortcuts.register(cancelKey, () => void end(own))
       if (isCallerHidden) {
