@@ -1,6 +1,6 @@
-import { $eventbus } from '#common/eventbus'
 import { type HostedPage } from '#common/hostedPages'
 import { type Fields, fieldsOf, isRecord, numberIn, textOf } from '#common/json'
+import { openConversation } from '#common/openConversation'
 import { pageActions } from '#common/pageActions'
 import { runCommand } from '#common/shell'
 import { runHostCommand } from '../web-container/hostCommands'
@@ -59,10 +59,8 @@ const commands: Record<string, Command> = {
 function openCard(target: unknown): Answer {
   const { id, type, vltUserId, unauthorized } = fieldsOf(target)
   if ((type !== 'chat' && type !== 'pubaccount') || !(id || vltUserId)) return { error: 'Invalid parameters' }
-  const callback = (chat: { id: string; type: string }) =>
-    void $eventbus.$emit('goToMessage', { ...chat, stick: true })
   const who = { id: textOf(id), vltUserId: textOf(vltUserId), unauthorized: numberIn(unauthorized) }
-  pageActions.showNameCard({ ...who, send: true, callback }).catch(() => {})
+  pageActions.showNameCard({ ...who, send: true, callback: openConversation }).catch(() => {})
   return done
 }
 

@@ -1,6 +1,6 @@
-import { $eventbus } from '#common/eventbus'
 import { type HostedPage, type HostedRequestType, isHostedRequest } from '#common/hostedPages'
 import { type Fields, fieldsOf, textOf } from '#common/json'
+import { openConversation } from '#common/openConversation'
 import { pageActions } from '#common/pageActions'
 import { buildSsoUrl } from '#http/ssoUrl'
 import { mayPageOpen } from '../mayPageOpen'
@@ -16,7 +16,7 @@ const showWebUserCard: Handler = ({ memberId, vltUserId }) =>
     id: textOf(memberId),
     vltUserId: textOf(vltUserId),
     send: true,
-    callback: ({ id, type }) => $eventbus.$emit('goToMessage', { id, type, stick: true }),
+    callback: openConversation,
   })
 
 async function openWindowWithSso({ url, tenantId }: Fields, page: HostedPage) {

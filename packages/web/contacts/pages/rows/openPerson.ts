@@ -1,4 +1,4 @@
-import { $eventbus } from '#common/eventbus'
+import { openConversation } from '#common/openConversation'
 import { pageActions } from '#common/pageActions'
 import { type Id } from '#http/requestParts'
 
@@ -8,9 +8,6 @@ export interface PersonShown {
   /** The space in which the person was found. */
   qzId?: Id
 }
-
-export const openConversation = ({ id, type }: { id: string; type: string }) =>
-  void $eventbus.$emit('goToMessage', { id, type, stick: true })
 
 /** Shows somebody's card, from which one can write to them. */
 export const openPerson = ({ id = '', vltUserId = '', qzId = '' }: PersonShown) =>

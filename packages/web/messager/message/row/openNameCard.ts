@@ -1,13 +1,10 @@
-import { $eventbus } from '#common/eventbus'
 import { isRobot } from '#common/ids'
 import { textOf } from '#common/json'
+import { openConversation } from '#common/openConversation'
 import { pageActions } from '#common/pageActions'
 import type { IMMessage } from '#im/cache/messages/message'
 import { IMGroup } from '#im/cache/groups/group'
 import { noticeOf } from './rowRules'
-
-const openConversation = ({ id, type }: { id: string; type: string }) =>
-  void $eventbus.$emit('goToMessage', { id, type, stick: true })
 
 /** In a private group only its owner sees more of the members than their names. */
 const isIsolated = ({ received, from }: IMMessage) =>

@@ -3,6 +3,7 @@ import { $eventbus } from '#common/eventbus'
 import { type Fields, fieldsOf, textOf } from '#common/json'
 import { lang } from '#common/language'
 import { logger } from '#common/logger'
+import { openConversation } from '#common/openConversation'
 import { pageActions } from '#common/pageActions'
 import { KWIMCache } from '#im/cache'
 import { Toast } from '#web/base'
@@ -27,9 +28,8 @@ function switchTab({ tab }: Fields) {
 const isNotThere = () => void Toast({ message: lang('暂不支持该功能') })
 
 function showOwnCard() {
-  const callback = (chat: { id: string; type: string }) =>
-    void $eventbus.$emit('goToMessage', { ...chat, stick: true })
-  pageActions.showNameCard({ id: KWIMCache.chat.getUserID(), send: false, callback }).catch(() => {})
+  const id = KWIMCache.chat.getUserID()
+  pageActions.showNameCard({ id, send: false, callback: openConversation }).catch(() => {})
 }
 
 const openSettings = () => void $eventbus.$emit('openSettingDialog', { isAutoAnchor: true, index: 0 })
