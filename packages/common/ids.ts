@@ -24,14 +24,22 @@ export const isRobot = (id: Id): boolean => String(id ?? '').includes('robot')
 export const assistantIdOf = (staffId: string | number): string => `${assistantPrefix}${staffId}`
 export const staffIdOf = (assistantId: string): string => assistantId.trimStart().replace(/^ipa_/, '')
 
+/** Who wrote a message or caused a push. */
+export const authorOf = ({ from }: { from: string | { roster: string } }): string =>
+  typeof from === 'string' ? from : from.roster
+
+/** The group or the public account that it comes from. */
+export const roomOf = ({ from }: { from: string | { room: string } }): string =>
+  typeof from === 'string' ? from : from.room
+
 /**
  * Any member can have the service pass on any push. What gives something away, or changes where the client connects
  * to, is therefore not done for another member. The service and its assistants have names, and no numbers.
  */
 export function isFromOtherMember(
-  { from }: { from: string | { roster: string } },
+  message: { from: string | { roster: string } },
   userId: string | number,
 ): boolean {
-  const sender = typeof from === 'string' ? from : from.roster
+  const sender = authorOf(message)
   return /^\d+$/.test(sender) && sender !== String(userId)
 }

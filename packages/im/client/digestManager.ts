@@ -1,3 +1,4 @@
+import { authorOf } from '#common/ids'
 import { fromJson } from '#common/json'
 import { CHAT_TYPE, type ChatType } from './constants'
 import { imService } from './requests/imService'
@@ -57,8 +58,6 @@ const removedKinds: Partial<Record<ChatType, string>> = {
 function tellReason(cause: unknown): never {
   throw new AggregateError([fromJson(messageOf(cause))])
 }
-
-const authorOf = ({ from }: ParsedMessage) => (typeof from === 'string' ? from : from.roster)
 
 /** The user's conversations, as the service sums them up. */
 export function createDigestManager(chat: KWIMChat) {

@@ -1,4 +1,4 @@
-import { isAssistant } from '#common/ids'
+import { authorOf, isAssistant } from '#common/ids'
 import { readFields, textOf } from '#common/json'
 import { logger } from '#common/logger'
 import { type DigestSummary, MESSAGE_CONTENT_TYPE, type ParsedMessage } from '#im/client'
@@ -40,7 +40,7 @@ function storeConversation(
   void KWIMCache.database.digest.insertOrUpdateDigest({
     type,
     jid: id,
-    rosterId: typeof from === 'string' ? from : from.roster,
+    rosterId: authorOf({ from }),
     state: 'exists',
     lastContactTime: entry?.dateline ?? dateline,
     ...(entry && {

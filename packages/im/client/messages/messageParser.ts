@@ -1,3 +1,4 @@
+import { authorOf } from '#common/ids'
 import { type Fields, fieldsOf, fromJson, isRecord, recordsOf } from '#common/json'
 import { packetForLog } from '../connection/secrets'
 import { CHAT_TYPE, type ChatType, MESSAGE_CONTENT_TYPE } from '../constants'
@@ -127,7 +128,7 @@ export function messageParser(chat: KWIMChat): ParseMessageBody {
     const data = readData(packet, body)
     const id = packet.id || packet.packetId || ''
     const parties = type === CHAT_TYPE.CHAT ? partiesOfChat(packet) : partiesOfRoom(packet)
-    const author = typeof parties.from === 'string' ? parties.from : parties.from.roster
+    const author = authorOf(parties)
     if (author !== chat.getUserID() || packet.receipts === true) {
       data.receipt = { to: address ?? '', id, type, sessionVersion }
     }

@@ -1,8 +1,9 @@
+import { roomOf } from '#common/ids'
 import { flagIn, givenFields, numberIn, textOf } from '#common/json'
 import { logger } from '#common/logger'
 import { KWIMCache } from '../../cache'
 import type { Announcement } from '../../types'
-import { type PushHandler, type PushHandlers, groupOf, hasAttributes, textsIn } from './handler'
+import { type PushHandler, type PushHandlers, hasAttributes, textsIn } from './handler'
 
 const groups = () => KWIMCache.getGroupManager()
 const page = () => KWIMCache.callbacks
@@ -16,7 +17,7 @@ const changeAdmins =
   push => {
     const adminIds = textsIn(push.attributes.userJids)
     if (!adminIds.length) return
-    const id = groupOf(push)
+    const id = roomOf(push)
     const assignAdminTime = numberIn(push.attributes.assignAdminTime)
     groups().updateCache({ id })
     if (affiliation === 'admin') {
@@ -49,14 +50,14 @@ export const groupPushes: PushHandlers = {
 
   /** Whether a person answers the customers. */
   intelligentCustomer(push) {
-    const [id, manualCustomer] = [groupOf(push), textOf(push.attributes.manualCustomer)]
+    const [id, manualCustomer] = [roomOf(push), textOf(push.attributes.manualCustomer)]
     if (!manualCustomer) return
     store({ id, manualCustomer })
     groups().updateCache({ id, manualCustomer })
   },
 
   setSafeModel(push) {
-    const [id, safeModel] = [groupOf(push), flagIn(push.attributes.safeModel)]
+    const [id, safeModel] = [roomOf(push), flagIn(push.attributes.safeModel)]
     if (safeModel === undefined) return
     const group = groups().updateCache({ id, strong: true, safeModel })
     store({ id, safeModel: Number(safeModel) })
@@ -75,7 +76,7 @@ export const groupPushes: PushHandlers = {
   /** A robot has joined. */
   addNoneUser(push) {
     const { noneUserid, photo, nickname } = push.attributes
-    const [id, robotUserId] = [groupOf(push), idIn(noneUserid)]
+    const [id, robotUserId] = [roomOf(push), idIn(noneUserid)]
     if (!robotUserId) return
     const group = groups().get(id)
     if (group) {
@@ -92,7 +93,7 @@ export const groupPushes: PushHandlers = {
   /** A robot has left. */
   removeNoneUser(push) {
     if (!hasAttributes(push)) return
-    const [id, robotUserId] = [groupOf(push), idIn(push.attributes.userid)]
+    const [id, robotUserId] = [roomOf(push), idIn(push.attributes.userid)]
     const group = groups().get(id)
     if (!group) return logger.info({ message: '删除群机器人报文, 本地未查找到此群', extra: { id } })
     const robotNum = Math.max(group.robotNum - 1, 0)
@@ -105,7 +106,7 @@ export const groupPushes: PushHandlers = {
   },
 
   modifyAnnouncement(push) {
-    const id = groupOf(push)
+    const id = roomOf(push)
     const { content, creator, ts, showTop, operateUser } = push.attributes
     if (!hasAttributes(push)) return
     groups().updateCache({ id, strong: true, announcement: push.attributes as Announcement })

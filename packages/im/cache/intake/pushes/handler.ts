@@ -9,12 +9,6 @@ export type PushHandler = (push: Push) => void | Promise<void>
 /** What the pushes of each category do. */
 export type PushHandlers = { [Name in Category]?: PushHandler }
 
-/** The group that a push comes from. */
-export const groupOf = ({ from }: Push): string => (typeof from === 'string' ? from : from.room)
-
-/** Who caused the push. */
-export const senderOf = ({ from }: Push): string => (typeof from === 'string' ? from : from.roster)
-
 export const textsIn = (value: unknown): string[] => (Array.isArray(value) ? value.map(String) : [])
 
 export const hasAttributes = ({ attributes }: Push): boolean => Object.keys(attributes).length > 0

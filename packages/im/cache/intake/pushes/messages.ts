@@ -1,3 +1,4 @@
+import { authorOf } from '#common/ids'
 import { fromJson, isRecord, numberIn, textOf } from '#common/json'
 import { logger } from '#common/logger'
 import { CHAT_TYPE, MESSAGE_CONTENT_TYPE, type Push } from '#im/client'
@@ -5,7 +6,7 @@ import { KWIMCache } from '../../cache'
 import { hideMessage } from '../../digests/counters'
 import { currentSession } from '../../session'
 import { type Place, mayRevoke, storeRevocation } from '../../messages/revoking'
-import { type PushHandlers, senderOf, textsIn } from './handler'
+import { type PushHandlers, textsIn } from './handler'
 
 const messages = () => KWIMCache.getMessageManager()
 const page = () => KWIMCache.callbacks
@@ -32,7 +33,7 @@ async function revoke(push: Push): Promise<void> {
   const { attributes } = push
   const id = textOf(attributes.packetId)
   if (!id) return
-  const revoker = senderOf(push)
+  const revoker = authorOf(push)
   const conversationId = placeOf(push, revoker)
   const isCurrent = currentSession()
   const place = cachedPlace(id) ?? (await storedPlaces([id])).get(id)

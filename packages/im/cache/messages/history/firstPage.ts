@@ -1,3 +1,4 @@
+import { authorOf } from '#common/ids'
 import { logger } from '#common/logger'
 import { BaseList, CHAT_TYPE, type History, type ParsedMessage, type WireMessage } from '#im/client'
 import { KWIMCache } from '../../cache'
@@ -19,7 +20,7 @@ function keepConversation(
   item: WireMessage,
 ): void {
   const { database, chat } = KWIMCache
-  const { sessionVersion, from, data } = newest
+  const { sessionVersion, data } = newest
   const contactReadedVersion = Number(contactReadVersion) || 0
   if (contactReadedVersion) {
     const versions = { contactReadedVersion, sessionVersion: sessionVersion || contactReadedVersion }
@@ -30,7 +31,7 @@ function keepConversation(
     id,
     type,
     jid: addresses.buildConversationJID(id, type),
-    rosterId: addresses.buildConversationJID(typeof from === 'string' ? from : from.roster),
+    rosterId: addresses.buildConversationJID(authorOf(newest)),
     state: 'exists',
     sessionVersion,
     contactReadedVersion: contactReadedVersion || sessionVersion,

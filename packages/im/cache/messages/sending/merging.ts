@@ -1,4 +1,5 @@
 import type { CopiedFile } from '#common/actions/files'
+import { authorOf } from '#common/ids'
 import { type Fields, copyOf, fieldsOf, isRecord, textOf } from '#common/json'
 import { logger } from '#common/logger'
 import { CHAT_TYPE, MESSAGE_CONTENT_TYPE } from '#im/client'
@@ -93,7 +94,7 @@ function merge({ ids = [], title }: { ids?: string[]; title?: string }, option?:
 
 /** What was said in one conversation becomes a message of another one. */
 function adopt(part: Part, to: string, type: InnerMessage['type'], option: ForwardOption): Part {
-  const sender = typeof part.from === 'string' ? part.from : part.from.roster
+  const sender = authorOf(part)
   const from = type === CHAT_TYPE.GROUP_CHAT ? { room: to, roster: sender } : sender
   const adopted = { ...part, id: crypto.randomUUID(), type, from }
   if (!isFile(part)) return adopted

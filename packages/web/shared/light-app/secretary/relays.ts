@@ -1,4 +1,5 @@
 import { type LightAppHost } from '#common/hostedPages'
+import { authorOf, roomOf } from '#common/ids'
 import { fieldsOf, textOf } from '#common/json'
 import { logger } from '#common/logger'
 import { KWIMCache } from '#im/cache'
@@ -12,9 +13,6 @@ const passOn =
   (type: string): Relay =>
   (host, data) =>
     host.sendDataBySubscribeEvent({ type, data })
-
-const roomOf = ({ from }: ParsedMessage) => (typeof from === 'string' ? from : from.room)
-const writerOf = ({ from }: ParsedMessage) => (typeof from === 'string' ? from : from.roster)
 
 /** Here and for the service. */
 export function markSecretaryMessageRead(roomId: string): void {
@@ -38,7 +36,7 @@ function onSecretaryMessage(host: LightAppHost, data: unknown) {
       messageId: message.id,
       roomId,
       rosterId,
-      direction: writerOf(message) === rosterId ? 1 : 0,
+      direction: authorOf(message) === rosterId ? 1 : 0,
       message: message.originContent,
       type: message.data.contentType,
       date: message.dateline,
