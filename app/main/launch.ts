@@ -1,5 +1,6 @@
 import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
+import { errorText } from '#constant/errorText'
 import { findInstallation } from '#main/installation'
 import { createLoggers } from '#main/logs/loggers'
 import { catchUnhandled } from '#main/logs/sources'
@@ -74,7 +75,7 @@ export async function launch(localService?: Promise<string>) {
     // Without a window nobody could end it, and it would keep the profile from the next start.
     if (shell?.isEnding) return
     logger.fatal('启动失败', error)
-    process.stderr.write(`${error instanceof Error ? error.message : String(error)}\n`)
+    process.stderr.write(`${errorText(error)}\n`)
     // Else every start would end like this one.
     if (browser?.connection.closed && (await browser.exited).byGraphics) turnAccelerationOff(profile)
     breakOff(1)

@@ -1,5 +1,6 @@
 import { type ActionReply, type BusMessage } from '#constant/actionRequest'
 import { ErrorCode } from '#constant/errorCode'
+import { errorText } from '#constant/errorText'
 import { type PageLogger, type Renderer } from '#preload/bridge'
 import { type LocalActions } from '#preload/localActionTypes'
 
@@ -36,7 +37,7 @@ export function createRenderer({ localActions, send, on, logger }: Parts): Rende
       // What takes longer answers through the functions in its data.
       outcome = { code: ErrorCode.SUCCESS, result: result instanceof Promise ? undefined : result }
     } catch (error) {
-      const message = error instanceof Error ? error.message : String(error)
+      const message = errorText(error)
       outcome = { code: ErrorCode.PAGE_HANDLER_ERROR, error: message }
     }
     const reply = { action, data, ...outcome }

@@ -1,3 +1,4 @@
+import { errorText } from '#constant/errorText'
 import { getLang } from '#common/language'
 import { logger } from '#common/logger'
 import { type FailedRequest, ServiceError, isError } from './serviceError'
@@ -32,7 +33,7 @@ function userText(key: string | number, fallback = String(key)) {
 export function noAnswer(cause: unknown, request: FailedRequest): ServiceError {
   if (isError(cause)) return cause
   const code = cause instanceof TransportFailure ? cause.code : 'ERR_REQUEST'
-  const message = userText(cause instanceof Error ? cause.message : String(cause))
+  const message = userText(errorText(cause))
   return new ServiceError({ code, message, request })
 }
 

@@ -1,3 +1,4 @@
+import { errorText } from '#constant/errorText'
 import { type FromPage, type Answer, internal } from '#runtime/messageForm'
 import type { Handler, Ipc, Page } from '#runtime/types'
 
@@ -6,7 +7,6 @@ type Message = Extract<FromPage, { type: 'send' | 'invoke' }>
 type Guard = (from: Page, channel: string, args: readonly unknown[]) => boolean
 
 const refused = (channel: string) => new Error(`this page may not use '${channel}'`)
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
 
 /** Hands the pages' messages to the shell's handlers. */
 export class Messages implements Ipc {
@@ -68,7 +68,7 @@ export class Messages implements Ipc {
       if (!handler) throw new Error(`nothing answers '${channel}'`)
       return { result: await handler(from, ...(args as never[])) }
     } catch (error) {
-      return { error: messageOf(error) }
+      return { error: errorText(error) }
     }
   }
 }

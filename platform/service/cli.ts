@@ -1,6 +1,7 @@
 import { mkdirSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { parseArgs } from 'node:util'
+import { errorText } from '#constant/errorText'
 import { mobileOf, samplePassword } from './company/seed'
 import { startService } from './service'
 
@@ -19,7 +20,7 @@ function readOptions() {
     if (!Number.isInteger(port) || port < 0 || port > 65535) throw new Error(`no such port: ${values.port}`)
     return { port, file: values.data, control: values.control }
   } catch (error) {
-    console.error(`${error instanceof Error ? error.message : String(error)}\n${usage}`)
+    console.error(`${errorText(error)}\n${usage}`)
     process.exit(2)
   }
 }

@@ -1,4 +1,5 @@
 import { BrowserType } from '#constant/browserKinds'
+import { errorText } from '#constant/errorText'
 import { type TencentLaunchRequest, type ZhumuStartRequest } from '#constant/meetings'
 import { createMeetingHosts } from '#main/meetings/hosts'
 import { defineActions, type Shell } from '#main/types'
@@ -19,7 +20,7 @@ export function meetingActions(shell: Shell) {
       return await run()
     } catch (err) {
       logger.error(failure, { err })
-      return { errorMessage: err instanceof Error ? err.message : String(err) }
+      return { errorMessage: errorText(err) }
     }
   }
 

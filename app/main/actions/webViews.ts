@@ -1,3 +1,4 @@
+import { errorText } from '#constant/errorText'
 import { type BrelWindow, defineActions, type Shell } from '#main/types'
 import { type MenuItem, type Page } from '#runtime/types'
 
@@ -102,7 +103,7 @@ export function webViewActions(shell: Shell) {
         await Promise.all(list.map(cookie => jar.set(toDomain(cookie))))
         return { success: true }
       } catch (error) {
-        return { success: false, message: error instanceof Error ? error.message : String(error) }
+        return { success: false, message: errorText(error) }
       }
     },
     /** At a sign-out: the next member must not meet the last one's log-ins in any page. */

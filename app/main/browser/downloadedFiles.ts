@@ -1,5 +1,6 @@
 import { existsSync } from 'node:fs'
 import { BrowserType } from '#constant/browserKinds'
+import { errorText } from '#constant/errorText'
 import { type Shell } from '#main/types'
 
 type Parts = Pick<Shell, 'router' | 'runtime' | 'windowManager' | 'viewManager' | 'loggers'>
@@ -27,7 +28,7 @@ export function registerDownloadedFiles({ router, runtime, windowManager, viewMa
       return { ok: true }
     } catch (error) {
       loggers.logger.error('打开下载文件失败', { filePath: path, error })
-      return { ok: false, error: error instanceof Error ? error.message : String(error) }
+      return { ok: false, error: errorText(error) }
     }
   })
   router.handle('browser.showItemInFolder', (_from, path) => files.showInFolder(path))

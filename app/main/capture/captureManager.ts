@@ -1,4 +1,5 @@
 import { setTimeout as sleep } from 'node:timers/promises'
+import { errorText } from '#constant/errorText'
 import { type CaptureWindow, createCaptureWindows, pixelsOf } from '#main/capture/captureWindows'
 import { savePicture } from '#main/capture/savePicture'
 import { isLinux } from '#main/platform'
@@ -89,7 +90,7 @@ export function createCaptureManager(
       type: 'error',
       title: getLang('错误'),
       message: getLang('截图失败，请稍后重试'),
-      detail: error instanceof Error ? error.message : String(error),
+      detail: errorText(error),
       buttons: [getLang('确定')],
       parent: caller.isDestroyed() ? undefined : caller.nativeWindow,
     })

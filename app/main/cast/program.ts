@@ -1,6 +1,7 @@
 /** Casts the screen from a process of its own: the plug-in, whatever it does, ends with it. */
+import { errorText } from '#constant/errorText'
 import { type Logger } from '#main/types'
-import { loadPlugin, reasonOf } from '#main/plugins/loadPlugin'
+import { loadPlugin } from '#main/plugins/loadPlugin'
 import { BJCastModule } from './BJCastModule'
 import { type CastCall, type CastMessage } from './messages'
 
@@ -11,7 +12,7 @@ const logAs = (log: keyof Logger) => (record: unknown, fields?: unknown) => {
   say({
     log,
     message: String(record),
-    fields: { ...others, ...(err !== undefined && { reason: reasonOf(err) }) },
+    fields: { ...others, ...(err !== undefined && { reason: errorText(err) }) },
   })
 }
 const logger: Logger = {

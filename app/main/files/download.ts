@@ -2,6 +2,7 @@ import { type FileHandle, access, constants, mkdir, open, rename, rm } from 'nod
 import { dirname } from 'node:path'
 import type { Dispatcher } from 'undici'
 import { type DownloadOrder, type DownloadOutcome } from '#constant/channels/files'
+import { errorText } from '#constant/errorText'
 
 /** Without a sign of life for so long, an attempt is given up. */
 const silence = 60_000
@@ -21,7 +22,6 @@ const passing = new Set([
 const full = new Set(['ENOSPC', 'EDQUOT'])
 
 const codeOf = (error: unknown) => String((error as NodeJS.ErrnoException | undefined)?.code ?? '')
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
 
 async function prepareFolder(folder: string): Promise<DownloadOutcome | undefined> {
   try {
@@ -122,7 +122,7 @@ async function receive(
     if (hasBegun || codeOf(error) === 'UND_ERR_HEADERS_TIMEOUT') return { state: 'broken' }
     return passing.has(codeOf(error))
       ? { state: 'unreachable' }
-      : { state: 'failed', message: messageOf(error) }
+      : { state: 'failed', message: errorText(error) }
   }
 }
 

@@ -1,5 +1,6 @@
 import { type ActionReply, type ActionRequest } from '#constant/actionRequest'
 import { ErrorCode } from '#constant/errorCode'
+import { errorText } from '#constant/errorText'
 import { mayReach, type PageRelations } from '#main/messages/access'
 import { type ActionTable, type BrelWindow, type MessageRouter, type Shell } from '#main/types'
 import { type Page } from '#runtime/types'
@@ -39,7 +40,7 @@ export function createRouter(
     try {
       return { ...request, code: ErrorCode.SUCCESS, result: await handler(from, data as never) }
     } catch (error) {
-      const message = error instanceof Error ? error.message : String(error)
+      const message = errorText(error)
       return { ...request, code: ErrorCode.SHELL_HANDLER_ERROR, error: message }
     }
   }

@@ -7,6 +7,3 @@ export async function loadPlugin(file: string): Promise<Record<string, unknown>>
   const loaded = (await import(pathToFileURL(file).href)) as Record<string, unknown>
   return (loaded.default as Record<string, unknown> | undefined) ?? loaded
 }
-
-/** What is told of a failure to another process. */
-export const reasonOf = (error: unknown): string => (error instanceof Error ? error.message : String(error))

@@ -2,7 +2,8 @@
  * Runs one plug-in, named by its file, in a process of its own: what it changes in its surroundings, and its end,
  * stay here. The client sends it calls and gets their results, and what the plug-in tells by itself.
  */
-import { loadPlugin, reasonOf } from './loadPlugin'
+import { errorText } from '#constant/errorText'
+import { loadPlugin } from './loadPlugin'
 import { type PluginCall, type PluginMessage } from './messages'
 
 const file = process.argv[2] ?? ''
@@ -20,7 +21,7 @@ process.on('message', async ({ id, name, values, hears }: PluginCall) => {
     const given = hears ? [...values, (heard: unknown) => say({ heard })] : values
     say({ id, result: (await run.apply(plugin, given)) as unknown })
   } catch (error) {
-    say({ id, error: reasonOf(error) })
+    say({ id, error: errorText(error) })
   }
 })
 process.on('disconnect', () => process.exit())

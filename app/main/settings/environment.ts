@@ -1,6 +1,7 @@
 import { copyFile, mkdir, readFile } from 'node:fs/promises'
 import { existsSync, readFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
+import { errorText } from '#constant/errorText'
 import { writeWhole } from '#main/files/writeWhole'
 import { type Installation } from '#main/installation'
 import { type DotEnvAnswer } from '#main/types'
@@ -85,6 +86,6 @@ export async function updateDotEnv(
     await writeWhole(own, `${lines.join('\n')}\n`)
     return { status: 'success' }
   } catch (error) {
-    return { status: 'failed', path: own, e: error instanceof Error ? error.message : String(error) }
+    return { status: 'failed', path: own, e: errorText(error) }
   }
 }

@@ -1,8 +1,9 @@
+import { errorText } from '#constant/errorText'
 import { authorOf } from '#common/ids'
 import { fromJson } from '#common/json'
 import { CHAT_TYPE, type ChatType } from './constants'
 import { imService } from './requests/imService'
-import { messageOf, operation } from './requests/operation'
+import { operation } from './requests/operation'
 import type { KWIMChat, ParsedMessage, WireMessage } from './types'
 
 interface WireDigest {
@@ -56,7 +57,7 @@ const removedKinds: Partial<Record<ChatType, string>> = {
 
 /** A failure may bring what the service said of it, as JSON text. Any other text is of no use to the caller. */
 function tellReason(cause: unknown): never {
-  throw new AggregateError([fromJson(messageOf(cause))])
+  throw new AggregateError([fromJson(errorText(cause))])
 }
 
 /** The user's conversations, as the service sums them up. */

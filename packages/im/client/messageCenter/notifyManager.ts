@@ -1,7 +1,8 @@
+import { errorText } from '#constant/errorText'
 import { CHAT_TYPE } from '../constants'
 import { path } from '../requests/imService'
 import { LookupQueue, answerAll } from '../requests/lookupQueue'
-import { messageOf, operation } from '../requests/operation'
+import { operation } from '../requests/operation'
 import type { Callbacks, KWIMChat, ParsedMessage, WireMessage } from '../types'
 import { type Credentials, messageCenter } from './access'
 
@@ -126,7 +127,7 @@ export function createNotifyManager(chat: KWIMChat) {
         report('SuccessHandleBatchNotifysError.'),
       )
     } catch (reason) {
-      answerAll(lookups, ({ error }) => error?.(messageOf(reason)), report('ErrorHandleBatchNotifysError.'))
+      answerAll(lookups, ({ error }) => error?.(errorText(reason)), report('ErrorHandleBatchNotifysError.'))
     }
   }
 

@@ -1,7 +1,8 @@
+import { errorText } from '#constant/errorText'
 import { isRecord } from '#common/json'
 import { CHAT_TYPE, type ChatType, MESSAGE_CONTENT_TYPE } from '../constants'
 import { imService } from '../requests/imService'
-import { messageOf, operation } from '../requests/operation'
+import { operation } from '../requests/operation'
 import type { KWIMChat, MessageRow, ParsedMessage, ParseMessageBody, WireMessage } from '../types'
 import { historyItems, versionOf } from './historyItems'
 import type { ReadFigures } from './readStatistics'
@@ -184,7 +185,7 @@ export function messageHistory(chat: KWIMChat, { parseMessageBody, loadReadFigur
     getUpdateMessages(query: ChangesQuery): void {
       void loadChanges(query).then(
         result => query.success?.(...result),
-        (reason: unknown) => query.error?.(messageOf(reason)),
+        (reason: unknown) => query.error?.(errorText(reason)),
       )
     },
     /** Messages that were forwarded together. `realUser` is who may see them. They are not stored. */

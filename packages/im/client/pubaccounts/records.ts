@@ -1,6 +1,7 @@
+import { errorText } from '#constant/errorText'
 import { imService } from '../requests/imService'
 import { LookupQueue, answerAll } from '../requests/lookupQueue'
-import { messageOf, operation, silence } from '../requests/operation'
+import { operation, silence } from '../requests/operation'
 import type { Callbacks, KWIMChat } from '../types'
 import { isStringAndNotEmpty } from '../valueChecks'
 
@@ -53,7 +54,7 @@ export function accountRecords(chat: KWIMChat) {
       )
     } catch (err) {
       logger.error({ message: '订阅号信息批量查询失败', extra: { err, ids } })
-      answerAll(lookups, ({ error }) => error?.(messageOf(err)), report('处理订阅号信息失败回调异常'))
+      answerAll(lookups, ({ error }) => error?.(errorText(err)), report('处理订阅号信息失败回调异常'))
       if (asker && chat.getUserID() === asker) queue.putBack(lookups)
     }
   }

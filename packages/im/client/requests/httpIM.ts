@@ -1,3 +1,4 @@
+import { errorText } from '#constant/errorText'
 import { throttleCall } from '#common/calls'
 import { type Clock, systemClock } from '#common/clock'
 import { type Logger, logger } from '#common/logger'
@@ -54,7 +55,7 @@ export function createHttpIM({ transport, sessions, clock, logger: log }: Outsid
   }
 
   function noAnswer(cause: unknown, method: string, address: string): ServiceError {
-    const reason = cause instanceof Error ? cause.message : String(cause)
+    const reason = errorText(cause)
     const code = cause instanceof TransportFailure ? cause.code : 'ERR_REQUEST'
     const url = withoutSecrets(address)
     log.error({ message: '没有返回内容', extra: { url, code, message: reason } })

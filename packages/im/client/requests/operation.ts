@@ -1,8 +1,7 @@
+import { errorText } from '#constant/errorText'
 import type { Callbacks } from '../types'
 
 type Nothing = undefined | null | false | '' | 0
-
-export const messageOf = (reason: unknown) => (reason instanceof Error ? reason.message : String(reason))
 
 /** What `run` resolves with when its answer says nothing: then no callback is called. */
 export const silence = Symbol('silence')
@@ -19,7 +18,7 @@ export function operation<Options, Result>(
     const fail = (reason: unknown) => {
       // Of requests that ran side by side, each failure is told as it is.
       if (reason instanceof AggregateError) for (const failure of reason.errors) error?.(failure)
-      else error?.(messageOf(reason))
+      else error?.(errorText(reason))
     }
     let request
     try {

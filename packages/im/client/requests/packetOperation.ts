@@ -1,7 +1,7 @@
+import { errorText } from '#constant/errorText'
 import { JumpPacket } from '../frame'
 import type { Opcode } from '../opcode'
 import type { Callbacks, KWIMChat } from '../types'
-import { messageOf } from './operation'
 
 export interface PacketCallbacks<Result> extends Callbacks<Result> {
   /** The reply is there, whatever it says. */
@@ -33,7 +33,7 @@ export const packetOperation =
     try {
       request = content(options)
     } catch (reason) {
-      return error?.(messageOf(reason))
+      return error?.(errorText(reason))
     }
     if (!request) return error?.()
     chat.getConnection().send<Reply>(new JumpPacket(request, kind.SEND), reply => {

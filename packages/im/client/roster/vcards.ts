@@ -1,6 +1,6 @@
+import { errorText } from '#constant/errorText'
 import { imService } from '../requests/imService'
 import { LookupQueue, answerAll } from '../requests/lookupQueue'
-import { messageOf } from '../requests/operation'
 import type { Callbacks, KWIMChat } from '../types'
 
 const PAUSE = 1000
@@ -39,7 +39,7 @@ export function vCards(chat: KWIMChat) {
         report('SuccessHandleBatchVCardsError.'),
       )
     } catch (reason) {
-      answerAll(lookups, ({ error }) => error?.(messageOf(reason)), report('ErrorHandleBatchVCardsError.'))
+      answerAll(lookups, ({ error }) => error?.(errorText(reason)), report('ErrorHandleBatchVCardsError.'))
       if (asker && chat.getUserID() === asker) queue.putBack(lookups)
     }
   }

@@ -1,5 +1,6 @@
 import { type Ref, computed, onBeforeUnmount, onMounted, ref, shallowRef, toRaw, watch } from 'vue'
 import { useRouter } from 'vue-router'
+import { errorText } from '#constant/errorText'
 import { type LightAppHost } from '#common/hostedPages'
 import { assistantIdOf } from '#common/ids'
 import { fieldsOf, textOf } from '#common/json'
@@ -108,7 +109,7 @@ export function useLightApp(
       },
       error(error: unknown) {
         logger.error({ message: '轻应用启动失败', extra: { sourceId: props.sourceId, error } })
-        errorInfo.value = error instanceof Error ? error.message : String(error)
+        errorInfo.value = errorText(error)
         loading.value = false
       },
     }
