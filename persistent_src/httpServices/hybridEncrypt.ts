@@ -1,9 +1,7 @@
 import { ecb } from '@noble/ciphers/aes.js'
 import { bytesToHex, utf8ToBytes } from '@noble/ciphers/utils.js'
+import { base64ToBytes, toBase64 } from '#common/base64'
 import { rsaEncrypt } from './rsa'
-
-const toBase64 = (bytes: Uint8Array) => btoa(Array.from(bytes, byte => String.fromCharCode(byte)).join(''))
-const fromBase64 = (text: string) => Uint8Array.from(atob(text), char => char.charCodeAt(0))
 
 type Sealed<Value> = Value extends readonly unknown[] ? string[] : string
 
@@ -21,6 +19,6 @@ export function hybridEncrypt<Value>(value: Value, publicKey: string) {
   return {
     data: (Array.isArray(value) ? value.map(encrypt) : encrypt(value)) as Sealed<Value>,
     encryptedKey: rsaEncrypt(key, publicKey),
-    decrypt: (text: string) => new TextDecoder().decode(cipher().decrypt(fromBase64(text))),
+    decrypt: (text: string) => new TextDecoder().decode(cipher().decrypt(base64ToBytes(text))),
   }
 }

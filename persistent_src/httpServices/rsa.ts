@@ -1,3 +1,5 @@
+import { base64ToBytes } from '#common/base64'
+
 /** Reads one element of a key's DER structure; returns its content and what follows it. */
 function element(bytes: Uint8Array): { content: Uint8Array; rest: Uint8Array } {
   let length = bytes[1] ?? 0
@@ -14,7 +16,7 @@ const toNumber = (bytes: Uint8Array) => bytes.reduce((value, byte) => (value << 
 
 /** A public key as services hand it out: PEM, or its Base64 text alone. */
 function readPublicKey(text: string) {
-  const der = Uint8Array.from(atob(text.replace(/-----[^-]+-----|\s/g, '')), char => char.charCodeAt(0))
+  const der = base64ToBytes(text.replace(/-----[^-]+-----|\s/g, ''))
   const { rest: keyBits } = element(element(der).content)
   const numbers = element(element(keyBits).content.subarray(1)).content
   const modulus = element(numbers)

@@ -1,12 +1,12 @@
 import { BrowserProcessType, kindName } from '#constant/browserKinds'
 import { type ProcessInfoRow } from '#constant/records'
+import { kilobytes } from '#main/browser/kilobytes'
 import { shellHeap } from '#main/browser/shellHeap'
 import { getAllProcessInfo, type PageProcess } from '#main/diagnostics/pageProcesses'
 import { type Shell } from '#main/types'
 import { type ProcessInfo, type ProcessUsage } from '#runtime/types'
 
 const mainTitle = 'Main Process'
-const kilobytes = (bytes: number) => Math.round(bytes / 1024)
 
 /** The title of a process, as far as a page of the client does not give it. */
 function titleOf({ type, title }: ProcessInfo, usage: ProcessUsage | undefined) {

@@ -1,6 +1,5 @@
 import { getHeapStatistics } from 'node:v8'
-
-const kilobytes = (bytes: number) => Math.round(bytes / 1024)
+import { kilobytes } from '#main/browser/kilobytes'
 
 /** What the shell's own scripts hold, in kilobytes. */
 export function shellHeap(): Record<string, number> {

@@ -1,4 +1,4 @@
-import { type Fields, fieldsOf, isRecord, numberIn, own, recordsOf, textOf } from '#common/json'
+import { type Fields, fieldsOf, fromJson, isRecord, numberIn, own, recordsOf, textOf } from '#common/json'
 import { initParam } from '../container/initParam'
 import { ask } from '../http'
 
@@ -148,19 +148,11 @@ function groupOf(group: Fields, limit: number): GraphGroup {
 
 /** The keyword, or the hits that an analysis of the question has found already. */
 export function readKeyword(keyword: string): { query: string; hits: Fields[] } {
-  const list: unknown = keyword.startsWith('[') ? parse(keyword) : undefined
+  const list: unknown = keyword.startsWith('[') ? fromJson(keyword) : undefined
   const hits = recordsOf(list)
   const [first] = hits
   const query = first?.text ? textOf(first.resolved_text) || textOf(first.text) : keyword
   return { query, hits }
-}
-
-function parse(text: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return undefined
-  }
 }
 
 const hitOf = ({ confidenceValue = '', hitType = '', nodeId = '', score = 0, bill_no }: Fields) => ({

@@ -1,3 +1,4 @@
+import { base64ToBytes } from '#common/base64'
 import { type LocalFile } from '#common/chatUploads'
 import { logger } from '#common/logger'
 import { openFile, runCommand } from '#common/shell'
@@ -32,7 +33,7 @@ export function base64toFile(address: string, name = nameOfNow()): LocalFile | u
     logger.error({ message: 'base64toFile: 入参不是合法的' })
     return undefined
   }
-  return new File([Uint8Array.from(atob(content), character => character.charCodeAt(0))], name, { type })
+  return new File([base64ToBytes(content)], name, { type })
 }
 
 async function download(address: string, name: string): Promise<LocalFile> {

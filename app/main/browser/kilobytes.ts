@@ -1,0 +1,1 @@
+export const kilobytes = (bytes: number) => Math.round(bytes / 1024)
