@@ -19,6 +19,10 @@ export class StreamedReply extends Reply {
 
 export const json = (value: unknown, status = 200) => new Reply(status, JSON.stringify(value ?? null))
 
+/** A page, which is never taken from the client's own store unasked. */
+export const html = (document: string) =>
+  new Reply(200, document, { 'Content-Type': 'text/html; charset=utf-8', 'Cache-Control': 'no-cache' })
+
 /** Thrown by a request's handler: the caller gets the code and the message, with `data` when it is given. */
 export class Refusal extends Error {
   constructor(

@@ -1,16 +1,13 @@
-import { Reply } from '../http/reply'
+import { html } from '../http/reply'
 import { type Routes, open, portal } from '../http/routes'
 
 const page = (title: string, text: string) =>
-  open(
-    () =>
-      new Reply(
-        200,
-        `<!doctype html><html lang="zh-CN"><meta charset="utf-8"><title>${title}</title>` +
-          `<body style="font:15px/1.8 system-ui;max-width:640px;margin:48px auto;padding:0 24px;color:#1f2329">` +
-          `<h1 style="font-size:22px">${title}</h1><p>${text}</p></html>`,
-        { 'Content-Type': 'text/html; charset=utf-8' },
-      ),
+  open(() =>
+    html(
+      `<!doctype html><html lang="zh-CN"><meta charset="utf-8"><title>${title}</title>` +
+        `<body style="font:15px/1.8 system-ui;max-width:640px;margin:48px auto;padding:0 24px;color:#1f2329">` +
+        `<h1 style="font-size:22px">${title}</h1><p>${text}</p></html>`,
+    ),
   )
 
 const routes: Routes = {

@@ -1,5 +1,5 @@
 import { open } from '../http/routes'
-import { Reply } from '../http/reply'
+import { html } from '../http/reply'
 
 const day: [time: string, title: string, place: string][] = [
   ['09:30', '产品研发部晨会', '四楼会议室'],
@@ -20,10 +20,8 @@ export const dayWidget = open(call => {
   const items = day.map(
     ([time, title, place]) => `<li><time>${time}</time><div>${title}<br><small>${place}</small></div></li>`,
   )
-  return new Reply(
-    200,
+  return html(
     `<!doctype html><html lang="zh-CN"><meta charset="utf-8"><title>今日日程</title><style>${styles}</style>` +
       `<h1>${date}<a href="?type=reload&t=${call.backend.now()}">刷新</a></h1><ul>${items.join('')}</ul></html>`,
-    { 'Content-Type': 'text/html; charset=utf-8' },
   )
 })

@@ -1,6 +1,6 @@
 import { checkCode, sendCode } from '../account/codes'
 import { isGoodPassword } from '../account/passwordRules'
-import { Refusal, Reply } from '../http/reply'
+import { Refusal, html } from '../http/reply'
 import { type Routes, open, portal } from '../http/routes'
 
 const style = `<style>
@@ -16,9 +16,7 @@ const style = `<style>
  * of single sign-on as a window message, which the hosting client takes up.
  */
 const page = (title: string, action: string) =>
-  new Reply(
-    200,
-    `<!doctype html><html lang="zh-CN"><meta charset="utf-8"><title>${title}</title>
+  html(`<!doctype html><html lang="zh-CN"><meta charset="utf-8"><title>${title}</title>
 ${style}
 <form><h1>${title}</h1>
   <input name="username" placeholder="手机号、邮箱或账号" autocomplete="username" autofocus required>
@@ -36,15 +34,11 @@ ${style}
     form.querySelector('p').textContent = reply.code === 0 ? '已确认' : reply.message
     if (reply.code === 0 && reply.data) window.postMessage({ type: 'SSO_LOGIN', params: reply.data }, '*')
   })
-</script></html>`,
-    { 'Content-Type': 'text/html; charset=utf-8' },
-  )
+</script></html>`)
 
 /** A new password needs the code that was sent to the phone. */
 const resetPage = () =>
-  new Reply(
-    200,
-    `<!doctype html><html lang="zh-CN"><meta charset="utf-8"><title>重置密码</title>${style}
+  html(`<!doctype html><html lang="zh-CN"><meta charset="utf-8"><title>重置密码</title>${style}
 <form><h1>重置密码</h1>
   <input name="username" placeholder="手机号" autocomplete="username" autofocus required>
   <button type="button">获取验证码</button>
@@ -69,9 +63,7 @@ const resetPage = () =>
     event.preventDefault()
     post('reset', { ...Object.fromEntries(new FormData(form)), sessionId })
   })
-</script></html>`,
-    { 'Content-Type': 'text/html; charset=utf-8' },
-  )
+</script></html>`)
 
 const routes: Routes = {
   'GET /reset': open(resetPage),

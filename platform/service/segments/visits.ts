@@ -1,17 +1,15 @@
 import { sessionCookie } from '../account/sessions'
 import { type Call } from '../http/call'
-import { Refusal, Reply } from '../http/reply'
+import { Refusal, Reply, html } from '../http/reply'
 import { type Routes, open, portal } from '../http/routes'
 
 const minute = 60_000
 
 export const page = (title: string, content: string) =>
-  new Reply(
-    200,
+  html(
     `<!doctype html><html lang="zh-CN"><meta charset="utf-8"><title>${title}</title>` +
       `<body style="font:14px/1.8 system-ui;margin:0;padding:32px;color:#1d2129;background:#fff">` +
       `<h1 style="font-size:20px;margin:0 0 8px">${title}</h1>${content}</html>`,
-    { 'Content-Type': 'text/html; charset=utf-8' },
   )
 
 const goTo = (address: string, cookie?: string): Reply =>

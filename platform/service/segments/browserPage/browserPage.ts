@@ -2,7 +2,7 @@ import base from '../../../../packages/web/base/theme/base.css?raw'
 import variables from '../../../../packages/web/base/theme/variables.css?raw'
 import { type Call } from '../../http/call'
 import { escaped } from '../../http/markup'
-import { Reply } from '../../http/reply'
+import { html } from '../../http/reply'
 import code from './page.js?raw'
 
 const style = `
@@ -18,14 +18,10 @@ const style = `
 /** A page to try a browser with: windows, messages to the client, full screen, downloads, titles and icons. */
 export function browserPage(call: Call) {
   const title = escaped(call.text('title') || '浏览器试验页')
-  return new Reply(
-    200,
-    `<!doctype html><html lang="zh-CN"><meta charset="utf-8"><title>${title}</title>
+  return html(`<!doctype html><html lang="zh-CN"><meta charset="utf-8"><title>${title}</title>
 <link rel="icon" href="/static/icons/${encodeURIComponent(call.text('icon') || 'flask')}.svg">
 <style>${variables}${base}${style}</style>
 <body><h1>${title}</h1><main></main>
 <h2>收到的消息</h2><pre id="heard"></pre><h2>会话存储</h2><pre id="stored"></pre>
-<script>${code}</script></html>`,
-    { 'Content-Type': 'text/html; charset=utf-8', 'Cache-Control': 'no-cache' },
-  )
+<script>${code}</script></html>`)
 }

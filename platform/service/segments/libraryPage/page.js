@@ -5,17 +5,6 @@
   const parameters = new URLSearchParams(search)
   const tell = message => globalThis.korvane?.sendToWindow(message)
 
-  /** An element with its attributes, listeners (functions) and children. Texts are never markup. */
-  function h(tag, attributes, ...children) {
-    const element = document.createElement(tag)
-    for (const [name, value] of Object.entries(attributes ?? {})) {
-      if (typeof value === 'function') element.addEventListener(name, value)
-      else if (typeof value === 'boolean') element[name] = value
-      else if (value !== undefined) element.setAttribute(name, value)
-    }
-    element.append(...children.filter(Boolean))
-    return element
-  }
   const button = (text, click, kind = 'fs-btn') => h('button', { class: kind, click }, text)
   const show = (...parts) => document.body.replaceChildren(...parts)
 

@@ -1,22 +1,12 @@
-import base from '../../../../packages/web/base/theme/base.css?raw'
-import variables from '../../../../packages/web/base/theme/variables.css?raw'
 import { type Call } from '../../http/call'
-import { Reply } from '../../http/reply'
+import { clientPage } from '../../http/clientPage'
+import { html } from '../../http/reply'
 import { type Routes, open } from '../../http/routes'
 import { entryFor } from '../library/place'
-import page from './page.css?raw'
 import code from './page.js?raw'
+import style from './page.css?raw'
 
-const document = () => `<!doctype html>
-<html lang="zh-CN">
-<meta charset="utf-8">
-<title>文库</title>
-<style>${variables}${base}${page}</style>
-<body>
-<p class="empty">加载中...</p>
-<script>${code}</script>
-</html>
-`
+const document = () => clientPage({ title: '文库', style, code, body: '<p class="empty">加载中...</p>' })
 
 /** The member's own library, and those of his groups that have one. */
 function libraries(call: Call) {
@@ -36,13 +26,7 @@ function libraries(call: Call) {
 
 /** The web application of the document library. */
 export const pageRoutes: Routes = {
-  'GET /zul-wh/file/index.html': open(
-    () =>
-      new Reply(200, document(), {
-        'Content-Type': 'text/html; charset=utf-8',
-        'Cache-Control': 'no-cache',
-      }),
-  ),
+  'GET /zul-wh/file/index.html': open(() => html(document())),
   'GET /zul-wh/file/libraries': libraries,
   /** From the library down to a folder. */
   'GET /zul-wh/file/folders': call => {

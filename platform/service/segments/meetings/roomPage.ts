@@ -1,5 +1,5 @@
 import { escaped } from '../../http/markup'
-import { Reply } from '../../http/reply'
+import { html } from '../../http/reply'
 import { type Seat } from '../../meetings/rooms'
 
 const grouped = (code: string) => code.replace(/(\d{3})(?=\d)/g, '$1 ')
@@ -23,9 +23,7 @@ const style = `
 
 /** `draw` gets each new state. */
 const livePage = ({ id, room }: Seat, content: string, draw: string) =>
-  new Reply(
-    200,
-    `<!doctype html><html lang="zh-CN"><meta charset="utf-8"><title>${escaped(room.subject)}</title>
+  html(`<!doctype html><html lang="zh-CN"><meta charset="utf-8"><title>${escaped(room.subject)}</title>
 <style>${style}</style>
 ${content}
 <script>
@@ -51,9 +49,7 @@ ${content}
     }
   }
   follow()
-</script></html>`,
-    { 'Content-Type': 'text/html; charset=utf-8' },
-  )
+</script></html>`)
 
 /** Names the meeting and who is in it, and keeps up with both. */
 export const roomPage = (seat: Seat) =>

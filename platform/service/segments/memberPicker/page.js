@@ -49,18 +49,6 @@
   let locale = 'zh_CN'
   const t = text => texts[locale]?.[text] ?? text
 
-  /** An element with its attributes, listeners (functions) and children. Texts are never markup. */
-  function h(tag, attributes, ...children) {
-    const element = document.createElement(tag)
-    for (const [name, value] of Object.entries(attributes ?? {})) {
-      if (typeof value === 'function') element.addEventListener(name, value)
-      else if (typeof value === 'boolean') element[name] = value
-      else if (value !== undefined) element.setAttribute(name, value)
-    }
-    element.append(...children.filter(child => child !== undefined && child !== false))
-    return element
-  }
-
   const palettes = [
     ['#F2D0B6', '#B92100'],
     ['#C7D4E8', '#021F50'],

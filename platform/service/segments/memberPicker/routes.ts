@@ -1,5 +1,5 @@
 import { type Call } from '../../http/call'
-import { Reply } from '../../http/reply'
+import { html } from '../../http/reply'
 import { type Routes, open } from '../../http/routes'
 import { pickerDocument } from './document'
 
@@ -38,12 +38,6 @@ function choice(call: Call) {
 
 /** The page in which members pick people and groups. */
 export const memberPickerRoutes: Routes = {
-  'GET /zul-wh/zeq-bridge/select-member.html': open(
-    () =>
-      new Reply(200, pickerDocument(), {
-        'Content-Type': 'text/html; charset=utf-8',
-        'Cache-Control': 'no-cache',
-      }),
-  ),
+  'GET /zul-wh/zeq-bridge/select-member.html': open(() => html(pickerDocument())),
   'GET /zul-wh/zeq-bridge/choice': choice,
 }
