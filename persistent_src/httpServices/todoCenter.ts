@@ -38,6 +38,13 @@ export interface ServiceIcon {
   serviceIcon?: string
   serviceIconFont?: string
 }
+type IconsByTenant = Record<string, { serviceIcon?: Record<string, ServiceIcon> }>
+
+/** The icons one by one, each with its service. */
+export const serviceIconsIn = (icons: IconsByTenant) =>
+  Object.entries(icons).flatMap(([tenantId, { serviceIcon = {} }]) =>
+    Object.entries(serviceIcon).map(([serviceCode, icon]) => ({ ...icon, tenantId, serviceCode })),
+  )
 
 export interface ToDoTag {
   id: Id
@@ -176,7 +183,7 @@ export const todoCenter = {
 
   /** Tenant → service → icon. */
   getAppIcons: (requests: IconRequest[]) =>
-    call.post<CenterReply<Record<string, { serviceIcon?: Record<string, ServiceIcon> }>>>(
+    call.post<CenterReply<IconsByTenant>>(
       '/ombra-apcom-messagecenter/client/mobile/todo/items/service/icon',
       codesByTenant(requests),
     ),

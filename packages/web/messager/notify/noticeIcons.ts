@@ -1,5 +1,6 @@
 import { logger } from '#common/logger'
 import { isError, serviceApi } from '#http'
+import { serviceIconsIn } from '#http/todoCenter'
 import { KWIMCache } from '#im/cache'
 import { DBManager } from '#im/database'
 
@@ -14,9 +15,7 @@ export async function getAppIcons(): Promise<void> {
   if (isError(reply) || !reply.result) {
     return logger.error({ message: '查询应用图标失败', extra: { res: reply, params: asked } })
   }
-  const icons = Object.entries(reply.result).flatMap(([tenantId, { serviceIcon = {} }]) =>
-    Object.entries(serviceIcon).map(([serviceCode, icon]) => ({ ...icon, tenantId, serviceCode })),
-  )
+  const icons = serviceIconsIn(reply.result)
   for (const icon of icons) KWIMCache.getMsgTplManager().updateIcons(icon)
   for (const notice of KWIMCache.getNotifyManager().getAll()) {
     notice.notify?.getIconFont()

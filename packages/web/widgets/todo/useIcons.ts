@@ -1,9 +1,10 @@
 import { type Ref, shallowRef, watch } from 'vue'
 import { isError, serviceApi } from '#http'
 import { type ToDoRecord } from '#http/messageCenterRecords'
-import { type ServiceIcon } from '#http/todoCenter'
+import { type ServiceIcon, serviceIconsIn } from '#http/todoCenter'
 
-const keyOf = ({ tenantId = '', serviceCode = '' }: ToDoRecord) => `${tenantId} ${serviceCode}`
+type Service = Pick<ToDoRecord, 'tenantId' | 'serviceCode'>
+const keyOf = ({ tenantId = '', serviceCode = '' }: Service) => `${tenantId} ${serviceCode}`
 
 /** The pictures of the applications that the rows come from. */
 export function useIcons(rows: Readonly<Ref<ToDoRecord[]>>) {
@@ -19,11 +20,7 @@ export function useIcons(rows: Readonly<Ref<ToDoRecord[]>>) {
       for (const item of items) asked.delete(keyOf(item))
       return
     }
-    const found = Object.entries(reply.result).flatMap(([tenantId, { serviceIcon = {} }]) =>
-      Object.entries(serviceIcon).map(
-        ([serviceCode, icon]) => [keyOf({ primaryId: '', tenantId, serviceCode }), icon] as const,
-      ),
-    )
+    const found = serviceIconsIn(reply.result).map(icon => [keyOf(icon), icon] as const)
     icons.value = new Map([...icons.value, ...found])
   }
   watch(rows, items => {

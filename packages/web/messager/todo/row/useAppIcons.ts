@@ -3,6 +3,7 @@ import { debounceCall } from '#common/calls'
 import { fromJson, recordsOf } from '#common/json'
 import { logger } from '#common/logger'
 import { isError, serviceApi } from '#http'
+import { serviceIconsIn } from '#http/todoCenter'
 import { KWIMCache } from '#im/cache'
 import type { IMTodo } from '#im/cache/todos/todo'
 import { DBManager } from '#im/database'
@@ -52,11 +53,8 @@ export function useAppIcons(rows: () => IMTodo[]): void {
       for (const service of services) asked.delete(keyOf(service))
       return logger.error({ message: '查询应用图标失败', extra: { result: reply, params: services } })
     }
-    const found = Object.entries(reply.result).flatMap(([tenantId, { serviceIcon = {} }]) =>
-      Object.entries(serviceIcon).map(([serviceCode, icon]) => ({ ...icon, tenantId, serviceCode })),
-    )
     if (!isOpen) return
-    show(found)
+    show(serviceIconsIn(reply.result))
     await DBManager.manager.saveCache({ keyword, value: JSON.stringify([...known.values()]) })
   }
 
