@@ -16,7 +16,7 @@ import { KWIMCache, connectCache, knownRecords, spellUtil } from '#im/cache'
 import { KWIMChat, connectChat, httpIM, relayedSocketOpener } from '#im/client'
 import { DBManager, connectDatabase } from '#im/database'
 import { Toast, cleanCacheConfirm, connectAvatars, recordChanged, recordPictures } from '#web/base'
-import { getLocationByFid } from '#web/files/transfer/getLocationByFid'
+import { getLocationByFid } from '#web/shared/local-files/getLocationByFid'
 import { type Router } from 'vue-router'
 import { offerWith } from './offer'
 // oxlint-disable-next-line import/default -- the build makes it the module's address

@@ -1,5 +1,4 @@
 export { downloadByUrl, uploadByUrl } from './byUrl'
 export { DownloadQueue } from './downloadQueue'
-export { getLocationByFid } from './getLocationByFid'
 export { type ShowTransfers, currentTransfers, startTransferHost } from './transferHost'
 export { UploadQueue } from './uploadQueue'

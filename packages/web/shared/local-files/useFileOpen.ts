@@ -1,35 +1,52 @@
-import { runCommand } from '#common/shell'
-import { computed } from 'vue'
+import { computed, onMounted, ref } from 'vue'
 import { $eventbus } from '#common/eventbus'
 import { isProgram } from '#common/fileName'
 import { textOf } from '#common/json'
 import { lang } from '#common/language'
+import { runCommand } from '#common/shell'
 import { TransferState } from '#common/transfer'
 import { KWIMCache } from '#im/cache'
 import { Toast, useCommonStore } from '#web/base'
+import { getLocationByFid } from './getLocationByFid'
 
-interface OpenFileOptions {
-  file: { location: string; type: string }
-  openType: 'file' | 'dir'
+interface StoredFile {
+  /** What its transfer goes by. */
+  key: string
+  fid: string
+  type: string
+}
+
+interface Copy {
+  /** The place that the file's own record tells. */
+  written?: () => string
   /** The copy is no longer there. */
-  error: () => void
+  lost?: () => void
 }
 
 /** How a file is on its way, and what can be done with its copy on this computer. */
-export function useFileOpen(key: () => string) {
+export function useFileOpen(file: () => StoredFile, { written = () => '', lost }: Copy = {}) {
   const store = useCommonStore()
-  const transfer = computed(() => store.fileTransfer[key()])
+  const transfer = computed(() => store.fileTransfer[file().key])
+  /** Empty when the user has removed the copy. */
+  const found = ref<string>()
+  const location = computed(() => textOf(transfer.value?.location) || (found.value ?? written()))
+  onMounted(async () => {
+    found.value = (await getLocationByFid(file().fid)) || undefined
+  })
 
   return {
     transfer,
+    percent: computed(() => `${100 * Math.min(Number(transfer.value?.percent) || 0, 1)}%`),
+    location,
     isMoving: computed(() => {
       const state = transfer.value?.state
       return state === TransferState.DOWNLOADING || state === TransferState.UPLOADING
     }),
 
     /** Programs are shown where they lie, never started. */
-    openFile({ file, openType, error }: OpenFileOptions) {
-      const { location: fullPath, type } = file
+    open(openType: 'file' | 'dir') {
+      const fullPath = location.value
+      const { key: id, type } = file()
       runCommand('fs-exists', {
         path: fullPath,
         callback(exists) {
@@ -38,16 +55,16 @@ export function useFileOpen(key: () => string) {
             return void runCommand(isShown ? 'shell-showItemInFolder' : 'shell-openItem', { fullPath })
           }
           Toast(lang('文件已被移除或损坏，请重新下载！'))
-          const id = key()
           store.update_file_transfer({ id })
-          error()
+          found.value = ''
+          lost?.()
           $eventbus.$emit('removeTransferFile', { fid: id, state: TransferState.COMPLETE })
         },
       })
     },
 
     handleStop() {
-      const id = key()
+      const id = file().key
       const state = textOf(transfer.value?.state)
       $eventbus.$emit('removeTransferFile', { fid: id, state })
       if (state === TransferState.UPLOADING) KWIMCache.getMessageManager().removeCache(id)
