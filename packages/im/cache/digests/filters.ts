@@ -9,14 +9,16 @@ import { isMuted } from './order'
 const { CHAT, GROUP_CHAT, PUB_ACCOUNT } = CHAT_TYPE
 
 const isNotification = ({ id }: Digest) => KWIMCache.getConfig().isNotifyMessage(id)
-const unreadOf = (entries: readonly Digest[]) => entries.reduce((sum, { unreadNum }) => sum + unreadNum, 0)
+export const unreadOf = (entries: readonly Digest[]) =>
+  entries.reduce((sum, { unreadNum }) => sum + unreadNum, 0)
+
+/** Of the AI secretaries, those that the user may use. */
+export const isAllowed = ({ id }: Digest): boolean =>
+  !isAssistant(id) || KWIMCache.getDigestManager().secretaryList.includes(id)
 
 /** The list of conversations as each tab shows it. */
 export function digestFilters() {
   const digests = () => KWIMCache.getDigestManager()
-
-  /** Of the AI secretaries, those that the user may use. */
-  const isAllowed = ({ id }: Digest) => !isAssistant(id) || digests().secretaryList.includes(id)
 
   const isShowPubAccount = (entry: Digest): boolean =>
     entry.type === PUB_ACCOUNT &&

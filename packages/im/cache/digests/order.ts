@@ -10,7 +10,7 @@ export const placeInOrder = (list: BaseList<Digest>, id: string, entry: Digest) 
 
 /** A device that is the other side of a conversation can be neither. */
 export const isMuted = ({ from }: Digest) => Boolean(from && 'mute' in from && from.mute)
-const isStuck = ({ from }: Digest) => Boolean(from && 'stick' in from && from.stick)
+export const isStuck = ({ from }: Digest) => Boolean(from && 'stick' in from && from.stick)
 
 /** Entries on top of a list, and the others. */
 export interface Halves {

@@ -1,22 +1,9 @@
 import type { Callbacks } from '#im/client'
 import { KWIMCache } from '../cache'
 import { inSession } from '../session'
-import { IMTodoDigest } from '../digests/todoDigest'
-import type { DigestUpdate } from '../types'
+import { todoEntry, updateTodoEntry } from './entry'
 
 const credentials = () => ({ accessToken: KWIMCache.getAccessToken(), sessionId: KWIMCache.getSessionId() })
-
-function getEntry(): IMTodoDigest | undefined {
-  const entry = KWIMCache.getDigestManager().getTodoDigest()
-  return entry instanceof IMTodoDigest ? entry : undefined
-}
-
-const updateEntry = (update: DigestUpdate) =>
-  KWIMCache.getDigestManager().updateCache({
-    type: 'todo',
-    id: KWIMCache.getConfig().TODO_CONFIG.id,
-    ...update,
-  })
 
 /** Tells the service what the user has seen. */
 export const todoReceipts = () => ({
@@ -35,8 +22,8 @@ export const todoReceipts = () => ({
         if (todo.readTs !== -1) return
         todo.readTs = KWIMCache.clock.now()
         KWIMCache.changed(todo)
-        const entry = getEntry()
-        if (entry) updateEntry({ unReadCount: entry.unreadNum - 1 })
+        const entry = todoEntry()
+        if (entry) updateTodoEntry({ unReadCount: entry.unreadNum - 1 })
       }),
     })
   },
@@ -45,11 +32,11 @@ export const todoReceipts = () => ({
   sendToDoReceipts(): void {
     const newest = KWIMCache.getTodoManager().getLast()
     if (!newest) return
-    const { latestReadTs: known = 0 } = getEntry() ?? {}
+    const { latestReadTs: known = 0 } = todoEntry() ?? {}
     const latestReadTs = newest.createTsLong
-    updateEntry({ unReadCount: 0 })
+    updateTodoEntry({ unReadCount: 0 })
     if (latestReadTs <= known) return
-    const success = inSession(() => void updateEntry({ unReadCount: 0, latestReadTs }))
+    const success = inSession(() => void updateTodoEntry({ unReadCount: 0, latestReadTs }))
     KWIMCache.chat.sendToDoReceipts({ latestReadTs, success })
   },
 

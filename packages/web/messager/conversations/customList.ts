@@ -1,7 +1,7 @@
-import { isAssistant } from '#common/ids'
 import { type Digest, KWIMCache } from '#im/cache'
+import { isAllowed } from '#im/cache/digests/filters'
+import { isStuck } from '#im/cache/digests/order'
 
-const isPinned = ({ from }: Digest) => Boolean(from && 'stick' in from && from.stick)
 const newestFirst = (entries: Digest[]) =>
   [...new Set(entries)].toSorted((one, other) => other.sortTime - one.sortTime)
 
@@ -10,14 +10,14 @@ const accountsOf = (members: Record<string, string>) =>
   KWIMCache.getDigestManager()
     .getPubaccountList()
     .filter(({ id }) => members[id])
-    .filter(({ id }) => !isAssistant(id) || KWIMCache.getDigestManager().secretaryList.includes(id))
+    .filter(isAllowed)
 
 /** The conversations that the user has put into a group, by id. */
 export function customList(members: Record<string, string>): Digest[] {
   const found = KWIMCache.getDigestManager().getCustomList(members)
   if (found.length === Object.keys(members).length) return found
   const all = [...found, ...accountsOf(members)]
-  return [...newestFirst(all.filter(isPinned)), ...newestFirst(all.filter(entry => !isPinned(entry)))]
+  return [...newestFirst(all.filter(isStuck)), ...newestFirst(all.filter(entry => !isStuck(entry)))]
 }
 
 /** The groups that carry a label of the company's. */

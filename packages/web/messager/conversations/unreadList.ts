@@ -1,14 +1,11 @@
 import { onActivated, onDeactivated, shallowRef } from 'vue'
-import { isAssistant } from '#common/ids'
 import { type Digest, KWIMCache } from '#im/cache'
+import { isAllowed } from '#im/cache/digests/filters'
 import { useBusEvents } from '#web/base'
 
 const digests = () => KWIMCache.getDigestManager()
 
-const unread = () =>
-  digests()
-    .getUnreadList()
-    .filter(({ id }) => !isAssistant(id) || digests().secretaryList.includes(id))
+const unread = () => digests().getUnreadList().filter(isAllowed)
 
 /** What has unread messages. Whatever the user opens from here keeps its row while he reads it. */
 export function useUnreadList() {

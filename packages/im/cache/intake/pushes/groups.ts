@@ -3,11 +3,10 @@ import { flagIn, givenFields, numberIn, textOf } from '#common/json'
 import { logger } from '#common/logger'
 import { KWIMCache } from '../../cache'
 import type { Announcement } from '../../types'
-import { type PushHandler, type PushHandlers, hasAttributes, textsIn } from './handler'
+import { type PushHandler, type PushHandlers, hasAttributes, idIn, textsIn } from './handler'
 
 const groups = () => KWIMCache.getGroupManager()
 const page = () => KWIMCache.callbacks
-const idIn = (address: unknown) => KWIMCache.chat.getJIDUtil().getID(address) ?? ''
 const store = (group: Parameters<typeof KWIMCache.database.digest.updateGroupInfo>[0]) =>
   void KWIMCache.database.digest.updateGroupInfo(group)
 

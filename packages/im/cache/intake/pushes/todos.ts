@@ -1,7 +1,7 @@
 import { type Fields, fieldsOf, givenFields, numberIn, textOf } from '#common/json'
 import type { Push } from '#im/client'
 import { KWIMCache } from '../../cache'
-import { IMTodoDigest } from '../../digests/todoDigest'
+import { todoEntry, updateTodoEntry } from '../../todos/entry'
 import type { DigestUpdate, TodoUpdate } from '../../types'
 import type { PushHandler, PushHandlers } from './handler'
 
@@ -14,18 +14,11 @@ const page = () => KWIMCache.callbacks
 /** The entry of the to-do centre counts anew. */
 function updateEntry({ attributes }: Push, update: DigestUpdate = {}) {
   const { todoCount, unReadCount, unReadCountV2 } = attributes
-  return KWIMCache.getDigestManager().updateCache({
-    id: KWIMCache.getConfig().TODO_CONFIG.id,
-    type: 'todo',
+  return updateTodoEntry({
     todoCount: numberIn(todoCount),
     unReadCount: numberIn(unReadCountV2 ?? unReadCount),
     ...update,
   })
-}
-
-function getEntry(): IMTodoDigest | undefined {
-  const entry = KWIMCache.getDigestManager().getTodoDigest()
-  return entry instanceof IMTodoDigest ? entry : undefined
 }
 
 /** The to-do that a push is about, with its key. */
@@ -49,7 +42,7 @@ export const todoPushes: PushHandlers = {
 
   TODO_DELETE: about((push, detail, primaryId) => {
     todos().removeCache(primaryId)
-    const shown = getEntry()?.message
+    const shown = todoEntry()?.message
     if (shown?.id === primaryId) shown.doneStatus = numberIn(detail.doneStatus) ?? IGNORED
     updateEntry(push)
     void table().insertTodo({ ...detail, primaryId })
@@ -58,7 +51,7 @@ export const todoPushes: PushHandlers = {
 
   TODO_DONE: about((push, detail, primaryId) => {
     const todo = todos().get(primaryId)
-    const entry = getEntry()
+    const entry = todoEntry()
     if (todo) todos().updateCache(detail as TodoUpdate)
     else if (entry?.message?.id === primaryId) {
       entry.message = todos().updateCache(detail as TodoUpdate)
@@ -85,7 +78,7 @@ export const todoPushes: PushHandlers = {
   }),
 
   TODO_IGNORE_ALL(push) {
-    const entry = getEntry()
+    const entry = todoEntry()
     if (entry) entry.message = undefined
     updateEntry(push, { todoCount: 0, unReadCount: 0 })
     for (const id of todos().keys()) todos().updateCache({ id, doneStatus: IGNORED })

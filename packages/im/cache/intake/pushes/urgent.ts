@@ -5,12 +5,11 @@ import type { UrgentRecord } from '#im/database'
 import { KWIMCache } from '../../cache'
 import type { IMMessage } from '../../messages/message'
 import type { UrgentUpdate } from '../../messages/parts/urgentInfo'
-import { type PushHandlers, hasAttributes, textsIn } from './handler'
+import { type PushHandlers, hasAttributes, idIn, textsIn } from './handler'
 
 type Attributes = Push['attributes']
 
 const messages = () => KWIMCache.getMessageManager()
-const idIn = (address: unknown) => KWIMCache.chat.getJIDUtil().getID(address) ?? ''
 
 /** What both sides keep of a message that was urged. */
 function urgentOf({ packetId, chatId, dingTs }: Attributes) {

@@ -5,7 +5,8 @@ import { logger } from '#common/logger'
 import { newestRequest } from '#common/newestRequest'
 import { type ConversationCategory } from '#common/records'
 import { untilAnswered } from '#common/untilAnswered'
-import { type Digest, KWIMCache } from '#im/cache'
+import { KWIMCache } from '#im/cache'
+import { unreadOf } from '#im/cache/digests/filters'
 import { isMuted } from '#im/cache/digests/order'
 import { useBusEvents } from '#web/base'
 import { admitted } from '#web/base/store/session'
@@ -13,8 +14,6 @@ import { codeOf, isCustom, isPreset } from '../storedCategories'
 
 const digests = () => KWIMCache.getDigestManager()
 const messages = () => KWIMCache.getMessageManager()
-
-const unreadOf = (entries: readonly Digest[]) => entries.reduce((sum, { unreadNum }) => sum + unreadNum, 0)
 
 /** Nothing until it is known what is muted. */
 const unread = () => (KWIMCache.getProfileManager().getMuteInfo() ? digests().getUnreadList() : [])
