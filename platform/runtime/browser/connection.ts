@@ -1,6 +1,7 @@
 import type { Readable, Writable } from 'node:stream'
 import type { ProtocolMapping } from 'devtools-protocol/types/protocol-mapping.js'
 import { decode, encode, lengthOfFirst } from '#runtime/browser/cbor'
+import { Emitter } from '#runtime/emitter'
 
 export type Commands = ProtocolMapping.Commands
 export type ProtocolEvents = ProtocolMapping.Events
@@ -15,7 +16,6 @@ interface Message {
   error?: { message: string }
   sessionId?: string
 }
-type EventListener = (params: never) => void
 
 export class ProtocolError extends Error {
   override name = 'ProtocolError'
@@ -99,7 +99,10 @@ export class Connection {
   }
 
   #take({ id, method, params, result, error, sessionId = '' }: Message) {
-    if (id === undefined) return this.#channels.get(sessionId)?.tell(method as keyof ProtocolEvents, params)
+    if (id === undefined) {
+      const [event, told] = [method as keyof ProtocolEvents, [params] as ProtocolEvents[keyof ProtocolEvents]]
+      return this.#channels.get(sessionId)?.emit(event, ...told)
+    }
     const waiting = this.#waiting.get(id)
     if (!waiting) return
     this.#waiting.delete(id)
@@ -109,13 +112,13 @@ export class Connection {
 }
 
 /** Commands to one target, and its events. */
-export class Channel {
-  readonly #listeners = new Map<string, Set<EventListener>>()
-
+export class Channel extends Emitter<{ [Name in keyof ProtocolEvents]: ProtocolEvents[Name] }> {
   constructor(
     readonly connection: Connection,
     readonly sessionId: string,
-  ) {}
+  ) {
+    super()
+  }
 
   send<Method extends keyof Commands>(method: Method, params?: Params<Method>) {
     return this.connection.send(method, params ?? {}, this.sessionId)
@@ -124,24 +127,5 @@ export class Channel {
   /** For commands whose target may be closing: nobody waits for the answer. */
   tellBrowser<Method extends keyof Commands>(method: Method, params?: Params<Method>) {
     this.send(method, params).catch(() => {})
-  }
-
-  on<Name extends keyof ProtocolEvents>(event: Name, listener: (params: ProtocolEvents[Name][0]) => void) {
-    const listeners = this.#listeners.get(event) ?? new Set()
-    this.#listeners.set(event, listeners.add(listener as EventListener))
-    return () => void listeners.delete(listener as EventListener)
-  }
-
-  tell(event: keyof ProtocolEvents, params: unknown) {
-    for (const listener of this.#listeners.get(event) ?? []) {
-      try {
-        listener(params as never)
-      } catch (error) {
-        // Thrown from here it would take along all that the browser said with it.
-        queueMicrotask(() => {
-          throw error
-        })
-      }
-    }
   }
 }
