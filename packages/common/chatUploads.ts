@@ -42,6 +42,15 @@ export function fromKept<Image extends KeptImage>(image: Image): Omit<Image, 'fi
   return { ...image, file: Object.assign(content, fields) }
 }
 
+const mapped = <From, To>(images: Record<string, From>, change: (image: From) => To) =>
+  Object.fromEntries(Object.entries(images).map(([address, image]) => [address, change(image)]))
+
+/** The pictures of a text, by their addresses. */
+export const picturesToKept = <Image extends ChatImage>(images: Record<string, Image>) =>
+  mapped(images, toKept<Image>)
+export const picturesFromKept = <Image extends KeptImage>(images: Record<string, Image>) =>
+  mapped(images, fromKept<Image>)
+
 /** A file to upload: one of the page, or one that lies on the disk. */
 export type UploadFile = LocalFile | { name: string; size: number; path?: string; tempZip?: string }
 

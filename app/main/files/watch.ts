@@ -2,9 +2,7 @@ import { lstat } from 'node:fs/promises'
 import { basename, dirname, join, relative, sep } from 'node:path'
 import { type FSWatcher, watch } from 'chokidar'
 import { type WatchedChange } from '#constant/channels/files'
-
-/** Hidden files, and those that office programs lay beside an open document. */
-const isPassing = (name: string) => name.startsWith('.') || name.startsWith('~$')
+import { isPassing } from '#constant/fileNames'
 
 /** Where a whole file is not announced, it counts once nothing has been written for this long. */
 const written = { stabilityThreshold: 2000, pollInterval: 100 }

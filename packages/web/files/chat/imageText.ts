@@ -1,4 +1,10 @@
-import { type ImageTextDraft, type ImageTextView, type KeptImage } from '#common/chatUploads'
+import {
+  type ImageTextDraft,
+  type ImageTextView,
+  type KeptImage,
+  picturesFromKept,
+  picturesToKept,
+} from '#common/chatUploads'
 import { $eventbus } from '#common/eventbus'
 import { lang } from '#common/language'
 import { logger } from '#common/logger'
@@ -7,7 +13,7 @@ import { type IMMessage } from '#im/cache/messages/message'
 import { timeBelow } from '#im/cache/messages/sending/shown'
 import { CHAT_TYPE, type ChatType, MESSAGE_CONTENT_TYPE } from '#im/client'
 import { Toast, base64toFile } from '#web/base'
-import { keepUpload, keptUpload, picturesFromKept, picturesToKept } from './keptUploads'
+import { keepUpload, keptUpload } from './keptUploads'
 import { storePicture } from './pictures'
 import { markFailed } from './uploadState'
 

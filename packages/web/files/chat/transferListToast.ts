@@ -1,17 +1,5 @@
 import { debounceCall } from '#common/calls'
-import { $eventbus } from '#common/eventbus'
-import { lang } from '#common/language'
-import { Toast } from '#web/base'
+import { tellTransfers } from '#web/shared/tellTransfers'
 
-/** Tells that files have joined the list of transfers. Of several in a row it tells once. */
-export const showTransferListToast = debounceCall(
-  () =>
-    void Toast({
-      message: lang('文件已加入传输列表'),
-      type: 'success',
-      topValue: '60px',
-      isGoCheck: true,
-      onGoCheck: () => $eventbus.$emit('showTransferFileList'),
-    }),
-  500,
-)
+/** Of several files in a row it tells once. */
+export const showTransferListToast = debounceCall(tellTransfers, 500)

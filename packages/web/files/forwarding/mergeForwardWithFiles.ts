@@ -4,7 +4,7 @@ import { logger } from '#common/logger'
 import { KWIMCache } from '#im/cache'
 import { IMMessage } from '#im/cache/messages/message'
 import { type ChatType, MESSAGE_CONTENT_TYPE } from '#im/client'
-import { Toast } from '#web/base'
+import { tellRefusal } from '#web/shared/forwarding/forwardToast'
 import { forwardFile } from './forwardFile'
 import { sendForwardNote } from './sendForwardNote'
 
@@ -54,13 +54,6 @@ export async function mergeForwardWithFiles({ members, messages: given, entity, 
     })
   }
 
-  const isSent = await Promise.all(
-    members.map(target =>
-      sendTo(target).catch((error: unknown) => {
-        Toast(textOf(fieldsOf(error).message))
-        return false
-      }),
-    ),
-  )
+  const isSent = await Promise.all(members.map(target => sendTo(target).catch(tellRefusal)))
   return members.filter((_member, index) => isSent[index])
 }

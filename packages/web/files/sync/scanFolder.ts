@@ -1,6 +1,7 @@
 import { type ScannedPath } from '#constant/channels/files'
+import { isPassing } from '#constant/fileNames'
 import { askShell } from '#common/shell'
-import { baseName, inFolder, isPassing } from '#web/shared/local-files/scanLocalPaths'
+import { baseName, inFolder } from '#web/shared/local-files/scanLocalPaths'
 
 export interface FoundItem extends ScannedPath {
   path: string

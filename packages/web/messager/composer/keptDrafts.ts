@@ -1,4 +1,4 @@
-import { type KeptImage, fromKept, toKept } from '#common/chatUploads'
+import { type KeptImage, picturesFromKept, picturesToKept } from '#common/chatUploads'
 import { keptRecords } from '#common/keptRecords'
 import { KWIMCache } from '#im/cache'
 import { useUserStore } from '#web/base'
@@ -14,14 +14,11 @@ interface KeptDraft extends Omit<ComposerDraft, 'imageMap' | 'reply'> {
 
 const owner = () => KWIMCache.chat.getJIDUtil().getNode(useUserStore().userInfo.member_id ?? '')
 
-const mapped = <From, To>(record: Record<string, From>, change: (value: From) => To) =>
-  Object.fromEntries(Object.entries(record).map(([key, value]) => [key, change(value)]))
-
 /** Writes down what a conversation has not been sent, for the time after a restart. Nothing is left of an empty text. */
 export async function keepDraft({ id, type }: Place, draft?: ComposerDraft): Promise<void> {
   if (!draft) return keptRecords.remove('draft', owner(), id)
   const { imageMap = {}, reply, atUser, ...text } = draft
-  const images = mapped(imageMap, toKept)
+  const images = picturesToKept(imageMap)
   const kept: KeptDraft = {
     ...text,
     type,
@@ -45,7 +42,7 @@ export async function readKeptDrafts(): Promise<(Place & { draft: ComposerDraft 
   return Promise.all(
     [...kept].map(async ([id, { type, images, replyId, ...text }]) => {
       const reply = await readReply(replyId).catch(() => undefined)
-      return { id, type, draft: { ...text, imageMap: mapped(images, fromKept), reply } }
+      return { id, type, draft: { ...text, imageMap: picturesFromKept(images), reply } }
     }),
   )
 }

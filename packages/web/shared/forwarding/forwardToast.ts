@@ -1,4 +1,5 @@
 import { $eventbus } from '#common/eventbus'
+import { fieldsOf, textOf } from '#common/json'
 import { lang } from '#common/language'
 import { KWIMCache } from '#im/cache'
 import { Toast } from '#web/base/components/toast/toast'
@@ -39,6 +40,12 @@ export const buildForwardSummary = (
   id: last.id || last.member_id,
   type: last.type,
 })
+
+/** Says why something did not get to a conversation. */
+export function tellRefusal(error: unknown): false {
+  Toast(textOf(fieldsOf(error).message))
+  return false
+}
 
 /**
  * Tells the user who got what was forwarded. A single conversation can be opened from there. Without a connection nobody

@@ -1,4 +1,5 @@
 import { type ScannedPath } from '#constant/channels/files'
+import { isPassing } from '#constant/fileNames'
 import { envFlags } from '#common/appConfig'
 import { lang } from '#common/language'
 import { type ScannedEntry } from '#common/library'
@@ -20,9 +21,6 @@ type Given = Pick<ScannedEntry, 'path'> & Partial<ScannedEntry>
 interface Found extends ScannedEntry {
   above?: Found
 }
-
-/** Hidden files, and those that office programs lay beside an open document. */
-export const isPassing = (name: string) => name.startsWith('.') || name.startsWith('~$')
 
 /** A folder that the user may not read: without its files the upload would only look complete. */
 export class UnreadableFolder extends Error {

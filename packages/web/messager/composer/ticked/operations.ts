@@ -10,7 +10,7 @@ import { type Peer, KWIMCache } from '#im/cache'
 import type { IMMessage } from '#im/cache/messages/message'
 import { MESSAGE_CONTENT_TYPE } from '#im/client'
 import { Toast, confirm } from '#web/base'
-import { buildForwardSummary, showForwardToast } from '#web/shared/forwarding/forwardToast'
+import { buildForwardSummary, showForwardToast, tellRefusal } from '#web/shared/forwarding/forwardToast'
 import { downloadMessage } from '../../message/downloadMessage'
 import { sendOnAsText } from '../../message/sendOn'
 
@@ -52,11 +52,7 @@ function report(targets: readonly ForwardTarget[]): void {
 }
 
 async function sendAllTo(messages: readonly IMMessage[], target: ForwardTarget): Promise<boolean> {
-  const refused = (error: unknown) => {
-    Toast(textOf(fieldsOf(error).message))
-    return false
-  }
-  const sent = await Promise.all(messages.map(message => sendOnAsText(message, target).catch(refused)))
+  const sent = await Promise.all(messages.map(message => sendOnAsText(message, target).catch(tellRefusal)))
   if (!sent.includes(true)) return false
   await pageActions.sendForwardNote(target)
   return true

@@ -1,5 +1,5 @@
 import { $eventbus } from '#common/eventbus'
-import { fieldsOf, textOf } from '#common/json'
+import { textOf } from '#common/json'
 import { lang } from '#common/language'
 import { pageActions } from '#common/pageActions'
 import { askShell } from '#common/shell'
@@ -7,17 +7,14 @@ import { vuexBridge } from '#common/vuexBridge'
 import { KWIMCache } from '#im/cache'
 import type { IMMessage } from '#im/cache/messages/message'
 import { type MenuItem, Toast, confirm } from '#web/base'
+import { tellRefusal } from '#web/shared/forwarding/forwardToast'
 import { openMessageLink } from '../openMessageLink'
 import { sendOn } from '../sendOn'
 
 /** Sends one copy on, and leads to whoever got it alone. */
 async function forward(message: IMMessage): Promise<void> {
   const targets = await pageActions.pickForwardTargets()
-  const refused = (error: unknown) => {
-    Toast(textOf(fieldsOf(error).message))
-    return false
-  }
-  const isSent = await Promise.all(targets.map(target => sendOn(message, target).catch(refused)))
+  const isSent = await Promise.all(targets.map(target => sendOn(message, target).catch(tellRefusal)))
   const reached = targets.filter((_target, index) => isSent[index])
   for (const target of reached) void pageActions.sendForwardNote(target).catch(() => {})
   const [only] = targets

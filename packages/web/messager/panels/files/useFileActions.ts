@@ -1,6 +1,5 @@
 import { type ForwardTarget } from '#common/actions/forwarding'
 import { debounceCall } from '#common/calls'
-import { $eventbus } from '#common/eventbus'
 import { type Fields, fieldsOf, recordsOf, textOf } from '#common/json'
 import { lang } from '#common/language'
 import { logger } from '#common/logger'
@@ -13,6 +12,7 @@ import { KWIMCache } from '#im/cache'
 import { type ChatType } from '#im/client'
 import { Toast } from '#web/base'
 import { buildForwardSummary, showForwardToast } from '#web/shared/forwarding/forwardToast'
+import { tellTransfers } from '#web/shared/tellTransfers'
 import { type FileChat, onlineRecord } from './fileChat'
 import { type FileRow } from './fileRow'
 
@@ -20,15 +20,6 @@ type Checked = '下载' | '转发' | '转存'
 
 /** The answers of several conversations come one soon after the other. */
 const pause = 300
-
-const tellTransfers = () =>
-  void Toast({
-    message: lang('文件已加入传输列表'),
-    type: 'success',
-    topValue: '60px',
-    isGoCheck: true,
-    onGoCheck: () => $eventbus.$emit('showTransferFileList'),
-  })
 
 /** What the user can do with the files of a conversation. */
 export function useFileActions(chat: FileChat) {
