@@ -4,7 +4,6 @@ import { startService } from '#service'
 import { chatPage } from '../e2e/chatPage'
 import { startClient } from '../e2e/client'
 import { loginPage } from '../e2e/loginPage'
-import { mobileOf } from '#service/company/seed'
 import { report } from './report'
 
 // From a click on a picture until its window shows it, and from the wish for a capture until the screen is dimmed.
@@ -13,10 +12,7 @@ const service = await startService()
 const screen = await startSession()
 const client = await startClient({ service: service.url, screen, networkEnabled: false })
 const page = await client.page('index.html')
-const login = loginPage(page)
-await login.signIn(mobileOf(1001))
-await login.agree()
-await login.opens('/main/im')
+await loginPage(page).enter(1001)
 await chatPage(page).open('周五羽毛球')
 // the pool makes its window once the client is at rest
 await sleep(4000)

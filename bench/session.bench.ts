@@ -3,7 +3,6 @@ import { join } from 'node:path'
 import { loginPage } from '../e2e/loginPage'
 import { runClient, startClient } from '../e2e/client'
 import { startService } from '#service'
-import { mobileOf } from '#service/company/seed'
 import { filledProfile } from './filledProfile'
 import { watchMainWindow } from './onlooker'
 import { plainWindow } from './plainWindow'
@@ -16,11 +15,7 @@ const { profile, remove } = await filledProfile()
 
 const first = await startClient({ service: service.url, profile })
 const page = await first.page('index.html')
-await page.locator('::-p-text(15天内自动登录)').click()
-const login = loginPage(page)
-await login.signIn(mobileOf(1001))
-await login.agree()
-await login.opens('/main/im')
+await loginPage(page).enter(1001, { remembered: true })
 await page.waitForSelector('.KW_IM-digest-item')
 await first.stop()
 

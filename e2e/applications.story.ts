@@ -2,7 +2,6 @@ import { type ElementHandle, type Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { until } from '#common/testing/until'
 import { type Service, startService } from '#service'
-import { mobileOf } from '#service/company/seed'
 import { TestClient } from '#service/testing/client'
 import { startMember } from './chatPage'
 import { newProfile, removeProfile, startClient } from './client'
@@ -55,11 +54,7 @@ async function start() {
 beforeAll(async () => {
   service = await startService({ conversations: false })
   await start()
-  const login = loginPage(li.page)
-  await li.page.locator('::-p-text(15天内自动登录)').click()
-  await login.signIn(mobileOf(2001))
-  await login.agree()
-  await login.opens('/main/im')
+  await loginPage(li.page).enter(2001, { remembered: true })
 })
 afterAll(async () => {
   await client?.stop()

@@ -2,7 +2,6 @@ import { type Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { until } from '#common/testing/until'
 import { type Service, startService } from '#service'
-import { mobileOf } from '#service/company/seed'
 import { chatPage } from './chatPage'
 import { startClient } from './client'
 import { loginPage } from './loginPage'
@@ -19,10 +18,7 @@ beforeAll(async () => {
     const systemSettings = { openLinkWay: 'internalBrowser' }
     localStorage.setItem('SYSTEM_SETTINGS', JSON.stringify({ 1001: { systemSettings } }))
   })
-  const login = loginPage(page)
-  await login.signIn(mobileOf(1001))
-  await login.agree()
-  await login.opens('/main/im')
+  await loginPage(page).enter(1001)
   zhang = chatPage(page)
 })
 afterAll(async () => {

@@ -1,6 +1,5 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { type Service, startService } from '#service'
-import { mobileOf } from '#service/company/seed'
 import { TestDevice } from '#service/testing/imClient'
 import { chatPage } from './chatPage'
 import { newProfile, removeProfile, startClient } from './client'
@@ -42,11 +41,7 @@ async function opensAt(row: string, title: string) {
 beforeAll(async () => {
   service = await startService({ conversations: false })
   await start()
-  await zhang.page.locator('::-p-text(15天内自动登录)').click()
-  const user = loginPage(zhang.page)
-  await user.signIn(mobileOf(1001))
-  await user.agree()
-  await user.opens('/main/im')
+  await loginPage(zhang.page).enter(1001, { remembered: true })
 })
 afterAll(async () => {
   await client?.stop()

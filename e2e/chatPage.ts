@@ -1,5 +1,4 @@
 import { type ElementHandle, type Page } from 'puppeteer-core'
-import { mobileOf } from '#service/company/seed'
 import type { TestSession } from '#runtime/testing/session'
 import { type RunningClient, startClient } from './client'
 import { loginPage } from './loginPage'
@@ -91,10 +90,7 @@ export async function startMember(service: string, member: number, screen?: Test
   const { stop, stage } = client as RunningClient
   try {
     const page = await client.page('index.html')
-    const login = loginPage(page)
-    await login.signIn(mobileOf(member))
-    await login.agree()
-    await login.opens('/main/im')
+    await loginPage(page).enter(member)
     /** `window`: the page of another one, by a piece of its address. */
     return { ...chatPage(page), stop, stage, window: client.page, hasWindow: client.hasPage }
   } catch (error) {

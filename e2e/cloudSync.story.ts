@@ -6,7 +6,6 @@ import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { randomNumbers } from '#common/testing/random'
 import { until } from '#common/testing/until'
 import { type Service, startService } from '#service'
-import { mobileOf } from '#service/company/seed'
 import { newProfile, removeProfile, startClient } from './client'
 import { loginPage } from './loginPage'
 
@@ -55,11 +54,7 @@ beforeAll(async () => {
     write(`${'甲乙丙丁'[random(4)]}/${number}.txt`, `text ${number}`)
   service = await startService()
   await start()
-  const login = loginPage(page)
-  await page.locator('::-p-text(15天内自动登录)').click()
-  await login.signIn(mobileOf(1001))
-  await login.agree()
-  await login.opens('/main/im')
+  await loginPage(page).enter(1001, { remembered: true })
 })
 afterAll(async () => {
   await client?.stop()

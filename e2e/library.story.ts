@@ -6,7 +6,6 @@ import { type Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { until } from '#common/testing/until'
 import { type Service, startService } from '#service'
-import { mobileOf } from '#service/company/seed'
 import { newProfile, removeProfile, startClient } from './client'
 import { loginPage } from './loginPage'
 
@@ -31,11 +30,7 @@ beforeAll(async () => {
   writeFileSync(join(sent, '图/图标.svg'), '<svg/>')
   service = await startService()
   await start()
-  const login = loginPage(page)
-  await page.locator('::-p-text(15天内自动登录)').click()
-  await login.signIn(mobileOf(1001))
-  await login.agree()
-  await login.opens('/main/im')
+  await loginPage(page).enter(1001, { remembered: true })
 })
 afterAll(async () => {
   await client?.stop()

@@ -1,7 +1,7 @@
 import { type ElementHandle, type Page } from 'puppeteer-core'
 import { until } from '#common/testing/until'
 import { type Service } from '#service'
-import { samplePassword } from '#service/company/seed'
+import { mobileOf, samplePassword } from '#service/company/seed'
 
 /** The button that says so. Nothing covers it any more, as boxes do while they fade out. */
 function findButton(text: string) {
@@ -29,7 +29,7 @@ export function loginPage(page: Page) {
     )
   }
 
-  return {
+  const login = {
     field,
     press,
     says: (text: string) => page.waitForFunction(part => document.body.innerText.includes(part), {}, text),
@@ -56,6 +56,14 @@ export function loginPage(page: Page) {
       await page.keyboard.press('Enter')
     },
 
+    /** The whole way to the conversations. Who is remembered goes it once. */
+    async enter(member: number, { remembered = false } = {}) {
+      if (remembered) await page.locator('::-p-text(15天内自动登录)').click()
+      await login.signIn(mobileOf(member))
+      await login.agree()
+      await login.opens('/main/im')
+    },
+
     reload,
     /** Once the shell has forgotten the user, a page that starts anew asks who is there. */
     async signOut() {
@@ -64,4 +72,5 @@ export function loginPage(page: Page) {
       await page.waitForSelector('.login')
     },
   }
+  return login
 }

@@ -3,7 +3,6 @@ import { afterAll, beforeAll, expect, it } from 'vitest'
 import { until } from '#common/testing/until'
 import { OPCODE } from '#im/client'
 import { type Service, startService } from '#service'
-import { mobileOf } from '#service/company/seed'
 import { TestDevice } from '#service/testing/imClient'
 import { startClient } from './client'
 import { loginPage } from './loginPage'
@@ -42,14 +41,8 @@ const rowsOf = (table: string) =>
 const asked = (path: string) =>
   service.control.requests().filter(request => request.path.endsWith(path)).length
 
-async function enter(member: number) {
-  await login.signIn(mobileOf(member))
-  await login.agree()
-  await login.opens('/main/im')
-}
-
 it('brings the whole session to life: the connection, the conversations, the settings', async () => {
-  await enter(1001)
+  await login.enter(1001)
   await connects(1001, 1)
   await login.says('消息')
   await until('the conversations', async () => (await rowsOf('digest')) > 10)
@@ -158,7 +151,7 @@ it.each([
   expect(asked('/login/out')).toBe(signOuts + 1)
   expect(await login.member()).toBeUndefined()
 
-  await enter(1001)
+  await login.enter(1001)
   await connects(1001, before + 1)
 })
 
@@ -170,7 +163,7 @@ it('leaves when the service has ended the session, without telling it so', async
   await page.waitForSelector('.login')
   expect(asked('/login/out')).toBe(signOuts)
 
-  await enter(2001)
+  await login.enter(2001)
   await connects(2001, 1)
   expect(await login.member()).toBe('2001')
 })
@@ -185,7 +178,7 @@ it('lets the member sign out from his own card, and shows the next one nothing o
   await login.says('登录')
   expect(await login.member()).toBeUndefined()
 
-  await enter(3005)
+  await login.enter(3005)
   await page.locator('.KW_IM-digest-item ::-p-text(月底盘点)').click()
   await page.waitForSelector('.KW_IM-message-item ::-p-text(月底盘点)')
   expect(await page.$eval('body', body => body.innerText)).not.toContain('只告诉你')

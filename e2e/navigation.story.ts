@@ -2,7 +2,6 @@ import { type ElementHandle, type Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { until } from '#common/testing/until'
 import { type Service, startService } from '#service'
-import { mobileOf } from '#service/company/seed'
 import { TestClient } from '#service/testing/client'
 import { startClient } from './client'
 import { loginPage } from './loginPage'
@@ -26,9 +25,7 @@ beforeAll(async () => {
   page = await client.page('index.html')
   await page.setViewport({ width: 1050, height: 360 })
   login = loginPage(page)
-  await login.signIn(mobileOf(1001))
-  await login.agree()
-  await login.opens('/main/im')
+  await login.enter(1001)
 })
 afterAll(async () => {
   await client?.stop()

@@ -1,6 +1,5 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { type Service, startService } from '#service'
-import { mobileOf } from '#service/company/seed'
 import { chatPage } from './chatPage'
 import { newProfile, removeProfile, startClient } from './client'
 import { loginPage } from './loginPage'
@@ -18,11 +17,7 @@ async function start() {
 beforeAll(async () => {
   service = await startService()
   await start()
-  const login = loginPage(zhang.page)
-  await zhang.page.locator('::-p-text(15天内自动登录)').click()
-  await login.signIn(mobileOf(1001))
-  await login.agree()
-  await login.opens('/main/im')
+  await loginPage(zhang.page).enter(1001, { remembered: true })
 })
 afterAll(async () => {
   await client?.stop()

@@ -1,6 +1,5 @@
 import { expect, it } from 'vitest'
 import { until } from '#common/testing/until'
-import { mobileOf } from '#service/company/seed'
 import { TestClient } from '#service/testing/client'
 import { startCompany } from './company'
 import { loginPage } from './loginPage'
@@ -52,8 +51,6 @@ it('leaves nothing on the desktop of somebody who is signed out, and brings it b
 
   const login = loginPage(page)
   await login.says('登录')
-  await login.signIn(mobileOf(1001))
-  await login.agree()
-  await login.opens('/main/im')
+  await login.enter(1001)
   await expect.poll(widget).toBeGreaterThan(0)
 })

@@ -1,5 +1,4 @@
 import { startService } from '#service'
-import { mobileOf } from '#service/company/seed'
 import { startClient } from '../../e2e/client'
 import { loginPage } from '../../e2e/loginPage'
 import { busyProfile } from './profile'
@@ -13,10 +12,7 @@ export async function busyMember() {
   service.control.addRule({ path: versions, status: 503, times: 10_000 })
   const client = await startClient({ profile, service: service.url, networkEnabled: false })
   const page = await client.page('index.html')
-  const login = loginPage(page)
-  await login.signIn(mobileOf(1001))
-  await login.agree()
-  await login.opens('/main/im')
+  await loginPage(page).enter(1001)
   await page.waitForFunction(() => document.querySelectorAll('.KW_IM-digest-item').length > 5)
   await page.evaluate(() => korvane.invoke('win-setBounds', { options: { width: 1280, height: 800 } }))
 
