@@ -1,9 +1,9 @@
-import { enableAutoUnmount, flushPromises, mount } from '@vue/test-utils'
+import { enableAutoUnmount, flushPromises } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { defineComponent } from 'vue'
 import { ServiceError, serviceApi } from '#http'
 import { createTestCache } from '#im/cache/testing/testCache'
+import { inComponent } from '#web/base/testing/inComponent'
 import { groupDisplayName } from './groupRows'
 import { useGroupList } from './useGroupList'
 import { useGroupMembers } from './useGroupMembers'
@@ -17,12 +17,6 @@ beforeEach(() => {
   setActivePinia(createPinia())
   world = createTestCache()
 })
-
-function inComponent<Result>(use: () => Result): Result {
-  let result!: Result
-  mount(defineComponent({ setup: () => ((result = use()), () => null) }))
-  return result
-}
 
 it('calls a group without a name by its first other members', () => {
   const members = (...ids: string[]) => JSON.stringify(ids.map(id => ({ id, name: `N${id}` })))

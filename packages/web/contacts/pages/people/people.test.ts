@@ -1,11 +1,11 @@
 import { enableAutoUnmount, flushPromises, mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { defineComponent } from 'vue'
 import { pageActions } from '#common/pageActions'
 import { type MemberPickerSettings } from '#common/hostedPages'
 import { ServiceError, serviceApi } from '#http'
 import { type PersonEntry } from '#http/requestParts'
+import { inComponent } from '#web/base/testing/inComponent'
 import OuterContactList from './OuterContactList.vue'
 import { useSpecialFollows } from './useSpecialFollows'
 
@@ -15,12 +15,6 @@ beforeEach(() => setActivePinia(createPinia()))
 const { contacts, pile } = serviceApi
 vi.spyOn(pile, 'getMyfollowMembers').mockResolvedValue(new ServiceError({ code: 1, message: '' }))
 const failure = new ServiceError({ code: 500, message: '服务繁忙' })
-
-function inComponent<Result>(use: () => Result): Result {
-  let result!: Result
-  mount(defineComponent({ setup: () => ((result = use()), () => null) }))
-  return result
-}
 
 it('ends a follow once, however often it is clicked, and adds those whom the picker did not have', async () => {
   const followed = [1, 2].map(memberId => ({ memberId, userName: `N${memberId}` }))
