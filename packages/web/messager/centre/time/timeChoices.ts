@@ -1,5 +1,4 @@
 import { lang } from '#common/language'
-import { formatDateRange, getTimeRange } from '#common/timeRange'
 import type { MenuEntry, TimeWindow } from '../types'
 
 export type TimeChoiceId = 'allTime' | 'oneWeek' | 'twoWeek' | 'oneMonth' | 'customTime' | 'solutionQuery'
@@ -23,9 +22,6 @@ export function timeChoices(hasPlans: boolean): TimeChoice[] {
   return hasPlans ? [...choices, plans] : choices
 }
 
-/** The window of a preset, as of now. */
-export const windowOf = (id: TimeChoiceId): TimeWindow => getTimeRange(id)
-
 /** Both ends of a picked range are the beginnings of days; the last one counts whole. */
 export const wholeDays = ({ startTime, endTime }: TimeWindow): TimeWindow => ({
   startTime,
@@ -33,5 +29,3 @@ export const wholeDays = ({ startTime, endTime }: TimeWindow): TimeWindow => ({
 })
 
 export const isWholeRange = ({ startTime, endTime }: TimeWindow): boolean => Boolean(startTime && endTime)
-
-export const rangeTitle = (range: TimeWindow): string => formatDateRange(range)

@@ -1,15 +1,8 @@
 import { computed, ref, shallowRef } from 'vue'
+import { formatDateRange, getTimeRange } from '#common/timeRange'
 import type { QueryPlan } from '#http/messageCenterRecords'
 import type { TimeWindow } from '../types'
-import {
-  type TimeChoice,
-  type TimeChoiceId,
-  isWholeRange,
-  rangeTitle,
-  timeChoices,
-  wholeDays,
-  windowOf,
-} from './timeChoices'
+import { type TimeChoice, type TimeChoiceId, isWholeRange, timeChoices, wholeDays } from './timeChoices'
 
 const noRange: TimeWindow = { startTime: '', endTime: '' }
 
@@ -29,7 +22,7 @@ export function useTimeFilter({ timeFilter, queryFilter }: Listeners, hasPlans: 
 
   const nameOf = (id: TimeChoiceId) => choices.value.find(choice => choice.id === id)?.name ?? ''
   const title = computed(() => {
-    if (current.value === 'customTime') return rangeTitle(selectTime.value)
+    if (current.value === 'customTime') return formatDateRange(selectTime.value)
     if (current.value === 'solutionQuery') return plan.value?.name ?? ''
     return nameOf(current.value)
   })
@@ -49,7 +42,7 @@ export function useTimeFilter({ timeFilter, queryFilter }: Listeners, hasPlans: 
     selectTime.value = noRange
     plan.value = undefined
     mark(id)
-    timeFilter(windowOf(id))
+    timeFilter(getTimeRange(id))
   }
 
   function selectFinish(range: TimeWindow) {
