@@ -1962,7 +1962,6 @@ const table: LanguageTable = {
   开启最近使用: 'Turn On Recently Used',
   全屏: 'Full Screen',
   群聊: 'Groups Chat',
-  '“<%=name%>”页面还在开发中': 'The page "<%=name%>" is under development',
   获取群成员失败: 'Failed to get group members',
   负责人: 'Leader',
   未读隐藏: 'Hidden Unread',

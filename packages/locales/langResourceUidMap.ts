@@ -1842,7 +1842,6 @@ const langResourceUidMap: Readonly<Record<string, string>> = {
   开启最近使用: 'UID:P_XTPC-FE_3C6E76D6EA3DC224',
   全屏: 'UID:P_XTPC-FE_04383288EA4947B7',
   群聊: 'UID:P_XTPC-FE_45356A36978D4FF8',
-  '“<%=name%>”页面还在开发中': 'UID:P_XTPC-FE_051AEEAEB408BBF9',
   获取群成员失败: 'UID:P_XTPC-FE_89E410EAD1D33446',
   负责人: 'UID:P_XTPC-FE_CE0EB04B5E325A05',
   未读隐藏: 'UID:P_XTPC-FE_B338861124065FD1',
