@@ -58,6 +58,13 @@ export const fileRoutes: Routes = {
         return [fid, [{ path: addressOf(call, file), fileExt: splitName(name).fileExt }]]
       }),
     ),
+  /** The same for an earlier version, which is what was stored then. */
+  'POST /rest/pc/doc/versionInfo': call => {
+    const [fid, version] = [call.text('fid'), call.text('versionId')]
+    const { fileExt } = splitName(found(call, fid).name)
+    if (!call.backend.files.describe(version)) throw new Refusal(404, '文件不存在', undefined, 404)
+    return { [fid]: [{ path: addressOf(call, version), fileExt }] }
+  },
   /** Folder → what lies in it. */
   'GET /rest/pc/doc/download/info': call =>
     Object.fromEntries(

@@ -42,7 +42,7 @@ function member(id: number) {
         localPath,
         ...more,
       })
-      return bound as { fid: string; fileName: string }
+      return bound as { fid: string; fileName: string; fileUrl: string }
     },
   }
 }
@@ -55,6 +55,11 @@ test('folders come with the paths of files, and a taken name gets a number or a 
   expect(await zhang.upload('/方案/图/a.txt', { fid: first.fid })).toMatchObject({
     fid: first.fid,
     fileName: 'a.txt',
+  })
+  const { fid, fileUrl } = first
+  const version = { fid, versionId: fileUrl.split('/').at(-1) }
+  expect(await li.post('/pc/doc/versionInfo', version)).toEqual({
+    [fid]: [{ path: fileUrl, fileExt: 'txt' }],
   })
   await zhang.post('/v3/pc/file/upload/emptyDir', { ...group, bid: '0', localPath: '/方案/空' })
 
