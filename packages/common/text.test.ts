@@ -14,6 +14,8 @@ const cases: [keyof typeof text, unknown[], unknown][] = [
     '<b title="ab"><i class="highlight-text" style="color: red">ab</i> ab</b>',
   ],
   ['highlightText', ['ab', [{ text: 'ab', color: 'red" onclick="x' }]], 'ab'],
+  ['joinWords', ['Meeting code', '123', ', or click'], 'Meeting code 123, or click'],
+  ['joinWords', ['会议号', '123', '，或点击'], '会议号123，或点击'],
   ['isPhoneNumber', ['138 0000 1001'], true],
   ['isPhoneNumber', ['-010/ --8888'], true],
   ['isPhoneNumber', ['12'], false],

@@ -122,3 +122,7 @@ export const compareDescBy =
 
 /** A number for a mark that has little room: what is above `most` reads "99+". */
 export const shortCount = (count: number, most = 99): string => (count > most ? `${most}+` : String(count))
+
+/** Texts that make one line: a blank parts them where they would run into each other, as Chinese never does. */
+export const joinWords = (...texts: string[]): string =>
+  texts.reduce((line, text) => line + (/\w$/.test(line) && /^\w/.test(text) ? ' ' : '') + text)

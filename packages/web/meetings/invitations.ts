@@ -5,6 +5,7 @@ import { type Fields, textOf } from '#common/json'
 import { lang } from '#common/language'
 import { pageActions } from '#common/pageActions'
 import { askShell } from '#common/shell'
+import { joinWords } from '#common/text'
 import { vuexBridge } from '#common/vuexBridge'
 import { isError, serviceApi } from '#http'
 import { KWIMCache } from '#im/cache'
@@ -44,7 +45,7 @@ function shareMeeting({ chatType, chatId, meetingCode, success }: Required<Zhumu
   const joinUrl = zhumuAddress(meetingCode)
   const extend = {
     customData: { meetingId: meetingCode, senderName: name, joinUrl, password: '', title },
-    content: lang('请输入会议号') + meetingCode + lang(',或点击立即加入会议'),
+    content: joinWords(lang('请输入会议号'), meetingCode, lang(',或点击立即加入会议')),
     qz_id,
     extend_type: 'liveMessage',
     title,

@@ -4,6 +4,7 @@ import { recordsOf, textOf } from '#common/json'
 import { lang } from '#common/language'
 import { pageActions } from '#common/pageActions'
 import { askShell, reportUsage } from '#common/shell'
+import { joinWords } from '#common/text'
 import { vuexBridge } from '#common/vuexBridge'
 import { serviceApi } from '#http'
 import { resolveServiceUrl } from '#http/domains'
@@ -97,7 +98,9 @@ export function openGuestPage({ fields, custom }: BusinessCard, message: IMMessa
 export async function copyBusiness({ kind, isMeeting, title, address, custom }: BusinessCard): Promise<void> {
   const invitation = () => [
     lang('<%=name%>邀请您加入视频会议', { name: vuexBridge.getLogonUser()?.name ?? '' }),
-    `${lang(kind === 'tencentMeeting' ? '腾讯' : '瞩目')}${lang('会议号')}${lang('：')}${textOf(custom.meetingId)}`,
+    joinWords(lang(kind === 'tencentMeeting' ? '腾讯' : '瞩目'), lang('会议号')) +
+      lang('：') +
+      textOf(custom.meetingId),
     `${lang('会议地址')}${lang('：')}${textOf(custom.joinUrl)}`,
   ]
   const lines = isMeeting ? invitation() : [title, address]
