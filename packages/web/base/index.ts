@@ -34,6 +34,7 @@ export { type OutsideClickOptions, useOutsideClick } from './outsideClick'
 export { follow, recordChanged } from './recordSignals'
 export { preventRepeat } from './preventRepeat'
 export { useBusEvents } from './useBusEvents'
+export { isInField } from './isInField'
 export { walkWithArrows } from './walkWithArrows'
 export { escapeTopOverlay, isPageCovered, type OverlayOptions, useOverlay } from './overlays'
 

@@ -6,6 +6,7 @@ import { $eventbus } from '#common/eventbus'
 import { type PageEvents } from '#common/pageEvents'
 import { type IMDigest } from '#im/cache/digests/digest'
 import { useCategoryTab } from './conversations/categoryTab'
+import { isComposersTurn } from './composer/focusTurn'
 import { createTestList } from './conversations/testing/createTestList'
 import { useOpenConversation } from './openConversation'
 import { paneOf, secretaryParams } from './openPane'
@@ -97,11 +98,16 @@ it('opens what the address names, and brings it back after a visit elsewhere', a
 
 it('marks a conversation at once, and opens the last one chosen when the pane is there', async () => {
   takeHeard()
+  const [search, other] = [0, 1].map(() => document.body.appendChild(document.createElement('input')))
+  search!.focus()
   const arrivals: (() => void)[] = []
   for (const id of ['1002', '1003']) {
     paneLoaded = new Promise(done => arrivals.push(done))
     expect([await go(`/main/im/${id}/chat/0`), place.value.id]).toEqual([[], id])
   }
+  expect(isComposersTurn()).toBe(true)
+  other!.focus()
+  expect(isComposersTurn()).toBe(false)
   for (const arrive of arrivals.toReversed()) {
     arrive()
     await flushPromises()

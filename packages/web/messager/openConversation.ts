@@ -10,6 +10,7 @@ import { $eventbus } from '#common/eventbus'
 import { KWIMCache } from '#im/cache'
 import { CHAT_TYPE } from '#im/client'
 import { pageQuery } from '#web/base'
+import { conversationChosen } from './composer/focusTurn'
 import { type ConversationPlace, conversationRoute, isInMessages, noPlace, placeOf } from './place'
 
 const chats: string[] = [CHAT_TYPE.CHAT, CHAT_TYPE.GROUP_CHAT]
@@ -27,6 +28,7 @@ export function useOpenConversation(loadPane: (to: ConversationPlace) => Promise
     if (chats.includes(type)) digests.getConversation(id)?.resetUrgentVersion(0)
     digests.currentId = id
     place.value = to
+    conversationChosen()
     // the pane for this kind of conversation may have to be loaded and drawn first
     await loadPane(to)
     await nextTick()

@@ -4,6 +4,7 @@ import { $eventbus } from '#common/eventbus'
 import { pageActions } from '#common/pageActions'
 import { ServiceError } from '#http'
 import { useMainStore, useUserStore } from '#web/base'
+import { conversationChosen } from './focusTurn'
 import { imageMap } from './imageMap'
 import type { ComposerImage } from './records'
 import { type TestComposer, mountComposer } from './testing/mountComposer'
@@ -188,6 +189,19 @@ describe('drafts', () => {
   })
 })
 
+test('a conversation is opened to be written in, unless its pane came when the user was writing elsewhere', async () => {
+  const search = document.body.appendChild(document.createElement('input'))
+  conversationChosen()
+  search.focus()
+  await composer.open('1003')
+  await flushPromises()
+  expect(document.activeElement).toBe(search)
+  conversationChosen()
+  await composer.open('1002')
+  await flushPromises()
+  expect(document.activeElement).toBe(composer.root.element)
+})
+
 test('a relay is offered for what looks like a list of people', async () => {
   await composer.open('g1')
   for (const [more, isOffered] of [
@@ -213,6 +227,14 @@ test('a group that is muted while it is open takes no text until that ends', asy
     [true, 'false', ''],
     [false, 'true', ''],
   ])
+
+  await composer.open('1002')
+  await mute(true)
+  await composer.open('g1')
+  const search = document.body.appendChild(document.createElement('input'))
+  search.focus()
+  await mute(false)
+  expect(document.activeElement).toBe(search)
 })
 
 describe('an answer', () => {

@@ -2,7 +2,7 @@ import { computed, onActivated, onBeforeUnmount, onMounted, ref, watch } from 'v
 import { $eventbus } from '#common/eventbus'
 import { lang } from '#common/language'
 import { IMGroup } from '#im/cache/groups/group'
-import { Toast, follow, useBusEvents, useUserStore } from '#web/base'
+import { Toast, follow, isInField, useBusEvents, useUserStore } from '#web/base'
 import { imagesOf, isEmpty, textIn } from './content'
 import { addToDraft } from './drafts'
 import { type ComposerEditor, createComposerEditor } from './editor/composerEditor'
@@ -130,8 +130,9 @@ export function useComposer(
   })
 
   /** It stands before what was written since. */
-  function giveBack({ conversation: place, content, atUser, reply: answered }: Outgoing) {
+  async function giveBack({ conversation: place, content, atUser, reply: answered }: Outgoing) {
     Toast(lang('图片无法读取，消息未发送'))
+    await editor().wordSpelt()
     if (place.id !== props.id) return addToDraft(place, content, { atUser, reply: answered })
     if (answered && !reply.get()) {
       reply.set(answered)
@@ -160,7 +161,7 @@ export function useComposer(
   }
 
   /** The user may be writing in another field when the composer opens again. */
-  const focusUnlessBusy = () => document.activeElement?.matches('input, textarea') || editor().focus()
+  const focusUnlessBusy = () => isInField() || editor().focus()
 
   let hiding: ReturnType<typeof setTimeout> | undefined
   function onBlur() {

@@ -1,7 +1,9 @@
 import { nextTick, onBeforeUnmount, onMounted } from 'vue'
+import { isInField } from '#web/base'
 import { isEmpty } from './content'
 import { keepWritten, restoreDrafts, saveToDraft, takeDraft } from './drafts'
 import type { ComposerEditor } from './editor/composerEditor'
+import { isComposersTurn } from './focusTurn'
 import type { OpenConversation } from './records'
 import type { Mentions } from './mentions/useMentions'
 import type { Reply } from './useReply'
@@ -19,6 +21,8 @@ const keptAfter = 500
 export function useDraft({ editor, mentions, reply }: Composer) {
   /** Whose text the editor holds. */
   let held: Pick<OpenConversation, 'id' | 'type'> | undefined
+  /** Also where nobody may write. */
+  let opened = ''
   let keeping: ReturnType<typeof setTimeout> | undefined
 
   const written = () => ({ editorDelta: editor().content(), atUser: mentions.all(), reply: reply.get() })
@@ -45,12 +49,14 @@ export function useDraft({ editor, mentions, reply }: Composer) {
     mentions.reset(draft?.atUser)
   }
 
-  function enter({ id, type }: OpenConversation) {
+  function enter({ id, type }: OpenConversation, isNew: boolean) {
     const place = (held = { id, type })
     showDraft(id)
     // after a start the drafts may still be on their way
-    void restoreDrafts().then(() => held === place && isEmpty(editor().content()) && showDraft(id))
-    void nextTick(() => editor().focus())
+    void restoreDrafts()
+      .then(() => editor().wordSpelt())
+      .then(() => held === place && isEmpty(editor().content()) && showDraft(id))
+    void nextTick(() => (isNew ? isComposersTurn() : !isInField()) && editor().focus())
   }
 
   onMounted(() => addEventListener('pagehide', keep))
@@ -62,8 +68,10 @@ export function useDraft({ editor, mentions, reply }: Composer) {
     follow: () => (isEmpty(editor().content()) ? keep() : void (keeping ??= setTimeout(keep, keptAfter))),
     /** Where nobody may write, the draft stays where it is. */
     open(conversation: OpenConversation, mayWrite: boolean) {
+      const isNew = opened !== conversation.id
+      opened = conversation.id
       if (held?.id !== conversation.id) leave()
-      if (!held && conversation.id && mayWrite) enter(conversation)
+      if (!held && conversation.id && mayWrite) enter(conversation, isNew)
     },
   }
 }

@@ -1,6 +1,6 @@
 import Quill from 'quill'
 import 'quill/dist/quill.core.css'
-import { inPage } from '#web/base'
+import { inPage, isInField } from '#web/base'
 import type { EditorOperation, ImageEmbed } from '../records'
 import { registerImageBlot } from './imageBlot'
 
@@ -35,6 +35,8 @@ export function createComposerEditor(place: HTMLElement, label: string) {
   quill.root.role = 'textbox'
   quill.root.ariaMultiLine = 'true'
   quill.root.ariaLabel = label
+  // The page has one cursor: a field elsewhere takes it along, and the browser would begin anew before the text.
+  quill.root.addEventListener('focus', () => quill.setSelection(quill.selection.savedRange, 'silent'))
   // until then a picture has no height
   quill.root.addEventListener('load', () => quill.scrollSelectionIntoView(), { capture: true })
 
@@ -44,12 +46,22 @@ export function createComposerEditor(place: HTMLElement, label: string) {
     const end = quill.getLength() - 1
     return { index: Math.min(index, end), length: Math.min(length, Math.max(end - index, 0)) }
   }
+  /** Setting the cursor takes the focus. Where somebody writes elsewhere, it waits for him to come back. */
+  function placeCursor(index: number, source: 'user' | 'api') {
+    if (quill.hasFocus() || !isInField()) quill.setSelection(index, 0, source)
+    else quill.selection.savedRange = { index, length: 0 }
+  }
+  /** Quill keeps what the page has selected, and would take the focus for it. */
+  function letGoOfSelection() {
+    const selection = getSelection()
+    if (quill.root.contains(selection?.anchorNode ?? null)) selection!.removeAllRanges()
+  }
   const contentOf = (index?: number, length?: number) =>
     quill.getContents(index, length).ops as EditorOperation[]
 
   const deleteAt = (index: number, length: number) => {
     quill.deleteText(index, length, USER)
-    quill.setSelection(index, 0, USER)
+    placeCursor(index, USER)
   }
 
   return {
@@ -74,17 +86,22 @@ export function createComposerEditor(place: HTMLElement, label: string) {
       return length ? contentOf(index, length) : []
     },
     isFocused: () => quill.hasFocus(),
+    /** Any change ends the word that an input method is spelling, and takes the focus: what comes late waits for it. */
+    async wordSpelt() {
+      if (!quill.composition.isComposing) return
+      await new Promise(done => quill.once(Quill.events.COMPOSITION_END, done))
+    },
     /** In the editor's own box. */
     cursorBounds() {
       const { left, top } = quill.getBounds(range().index) ?? { left: 0, top: 0 }
       return { left: inPage(left), top: inPage(top) }
     },
 
-    /** Puts a whole content into it, with the cursor at its end. There is nothing to undo then. */
+    /** Puts a whole content into it, with the cursor at its end. There is nothing to undo then. It may come late. */
     setContent(operations: readonly EditorOperation[]) {
       quill.setContents([...operations, { insert: '\n' }], 'api')
       quill.history.clear()
-      quill.setSelection(quill.getLength() - 1, 0)
+      placeCursor(quill.getLength() - 1, 'api')
     },
     moveToEnd: () => quill.setSelection(quill.getLength() - 1, 0, USER),
     clear() {
@@ -92,23 +109,24 @@ export function createComposerEditor(place: HTMLElement, label: string) {
       quill.history.clear()
     },
     /**
-     * At the cursor, in the place of what is selected. The cursor then stands behind it. While the editor is disabled
-     * it takes only what was on its way before.
+     * At the cursor, in the place of what is selected. The cursor then stands behind it. What was on its way comes also
+     * while the editor is disabled; it takes the place of nothing, and no focus from who writes elsewhere by now.
      */
-    insert(operations: readonly EditorOperation[], { always = false } = {}) {
-      quill.focus()
-      const source = always && !quill.isEnabled() ? 'api' : USER
+    insert(operations: readonly EditorOperation[], { isLate = false } = {}) {
+      const source = isLate && !quill.isEnabled() ? 'api' : USER
+      if (!isLate || !isInField()) quill.focus()
       const selected = range()
-      if (selected.length) quill.deleteText(selected.index, selected.length, source)
-      let { index } = selected
+      if (!quill.hasFocus()) letGoOfSelection()
+      if (selected.length && !isLate) quill.deleteText(selected.index, selected.length, source)
+      let index = selected.index + (isLate ? selected.length : 0)
       for (const { insert } of operations) {
         const piece = typeof insert === 'string' ? insert.replace(/\r\n?/g, '\n') : insert.image
         if (typeof piece === 'string') quill.insertText(index, piece, source)
         else quill.insertEmbed(index, 'image', piece, source)
         index += typeof piece === 'string' ? piece.length : 1
       }
-      quill.setSelection(index, 0, USER)
-      quill.scrollSelectionIntoView()
+      placeCursor(index, USER)
+      if (quill.hasFocus()) quill.scrollSelectionIntoView()
     },
     selectImage(image: HTMLImageElement) {
       const blot = Quill.find(image)

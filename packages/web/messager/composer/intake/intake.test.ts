@@ -66,6 +66,18 @@ test('a picture that takes its time goes with the text, and waits where the user
   expect(shown()).toBe(2)
 })
 
+test('a picture that takes its time leaves the focus to who writes elsewhere by then', async () => {
+  await composer.type('看')
+  const picture = composer.handle.handleFileData(pictures(1))
+  const search = document.body.appendChild(document.createElement('input'))
+  search.focus()
+  await picture
+  expect([shown(), document.activeElement]).toEqual([1, search])
+  composer.handle.focus()
+  await composer.type('好')
+  expect(composer.text()).toMatch(/^看\n+好/)
+})
+
 test('what was chosen on the disk belongs to the chat where the dialog was opened', async () => {
   let choose: (paths: string[]) => void = () => {}
   const { korvane } = fakeShell({

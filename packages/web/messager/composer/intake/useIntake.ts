@@ -47,7 +47,7 @@ export function useIntake({ editor, conversation, isOpen }: Composer) {
 
   function insertImage(image: ComposerImage) {
     const start = isLineStart(editor().textBefore()) ? [] : [{ insert: '\n' }]
-    editor().insert([...start, ...lineOf(image)], { always: true })
+    editor().insert([...start, ...lineOf(image)], { isLate: true })
   }
 
   const hasRoomFor = (count: number) => imagesOf(editor().content()).length + count <= mostImages
@@ -60,6 +60,7 @@ export function useIntake({ editor, conversation, isOpen }: Composer) {
   ) {
     for (const file of files) {
       const image = await prepareImage(file).catch(() => undefined)
+      await editor().wordSpelt()
       if (image) await use(image)
       else void uploadChatFiles([file], target)
     }
@@ -93,7 +94,10 @@ export function useIntake({ editor, conversation, isOpen }: Composer) {
     if (!kept.length) return
     const target = uploadTarget(conversation())
     if (!isAllImageFiles(kept)) return uploadChatFiles(kept, target)
-    if (hasRoomFor(kept.length)) return arrive(kept, target)
+    if (hasRoomFor(kept.length)) {
+      editor().deleteSelected()
+      return arrive(kept, target)
+    }
     if (!isEmpty(editor().content())) return void tooManyImages()
     await eachImage(kept, target, image => pageActions.sendImageMessage({ image, target }))
   }
@@ -165,7 +169,9 @@ export function useIntake({ editor, conversation, isOpen }: Composer) {
 
   function onCaptured(picture: unknown) {
     const file = isOpen() && base64toFile(String(picture))
-    if (file) void handleFileData([file])
+    if (!file) return
+    editor().focus()
+    void handleFileData([file])
   }
 
   useBusEvents({
