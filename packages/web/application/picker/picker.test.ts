@@ -86,16 +86,20 @@ it('fills the navigation up to twelve, and not with what the company has put the
 it('finds applications by any part of their names, also those that are not stored here', async () => {
   vi.useRealTimers()
   await database.DBManager.application.insertApps([{ serviceCode: 's', serviceName: '名stored' }])
-  const { rows } = open('')
+  const { rows, toggle } = open('')
   const field = document.querySelector('input')!
-  const type = async (text: string) => {
+  const type = async (text: string, isComposing = false) => {
     field.value = text
-    field.dispatchEvent(new Event('input'))
+    field.dispatchEvent(new InputEvent('input', { isComposing }))
     await new Promise(done => setTimeout(done, 20))
   }
   await type(' 名 ')
   expect(rows()).toEqual(['stored', ...'abcdxy'].map(name => `名${name}添加`))
-  await type('nothing')
+  await type('名 c', true)
+  await toggle('a', false)
+  expect(field.value).toBe('名 c')
+  await type('nothing ')
+  expect(field.value).toBe('nothing ')
   expect(document.body.textContent).toContain('暂无搜索内容')
   await type('   ')
   expect(rows()).toHaveLength(4)

@@ -234,6 +234,24 @@ it('keeps what the service refused for the next try, and sends nothing that is u
   await vi.waitFor(() => expect(group.name).toBe('新名'))
 })
 
+it('leaves a word that is being spelt in its field when somebody else renames the group', async () => {
+  const { panel, group, pass } = open(inner, 'owner')
+  await panel.get('.group-header .edit').trigger('click')
+  const field = panel.get('.group-header').get('textarea')
+  const spell = (value: string, event: string) => {
+    Object.assign(field.element, { value })
+    return field.trigger(event, { isComposing: true })
+  }
+  await spell('研发群ni', 'input')
+  group.setPartBaseInfo({ groupName: '研发二群' })
+  await pass(20)
+  await flushPromises()
+  expect(field.element.value).toBe('研发群ni')
+  await spell('研发群你', 'compositionend')
+  await field.trigger('blur')
+  await vi.waitFor(() => expect(group.name).toBe('研发群你'))
+})
+
 it('sends the rules as the service counts them, and one change for several clicks', async () => {
   const { panel, group, pass } = open(inner, 'admin')
   await vi.waitFor(() => expect(asked()).toContain('51'))
