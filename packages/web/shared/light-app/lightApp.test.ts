@@ -106,6 +106,14 @@ it('lets its user type there at once, unless he writes elsewhere', async () => {
   }
   expect(focused).toHaveBeenCalledOnce()
   composer.remove()
+
+  await open({})
+  await emit('domReady')
+  const otherPage = document.body.appendChild(document.createElement('controlledframe'))
+  otherPage.focus()
+  await emit('domReady')
+  expect(focused).toHaveBeenCalledTimes(2)
+  otherPage.remove()
 })
 
 it('hears the answers of an assistant that only its own record names', async () => {

@@ -7,6 +7,7 @@ import { type Fields, fieldsOf, textOf } from '#common/json'
 import { lang } from '#common/language'
 import { logger } from '#common/logger'
 import { isTrustedPage } from '#http'
+import { isInField } from '#web/base'
 import type WebContainer from '../web-container/WebContainer.vue'
 import { getSelectMembersParams } from './pickerParameters'
 import { createPickerBridge } from './pickerBridge'
@@ -127,7 +128,7 @@ export function useWebDialog(props: WebDialogProps, host: Ref<InstanceType<typeo
     const view = host.value?.getWebview()
     if (resourceType === 'selectMembers') {
       // who has begun a message meanwhile goes on writing, and who has closed the dialog where he was
-      if (props.visible && !messageText.value) view?.focus()
+      if (props.visible && !messageText.value && !isInField()) view?.focus()
       // the page may be closed by now
       view?.insertStyle('body { margin: 0 }').catch(() => {})
     }

@@ -9,7 +9,13 @@ import { fakeShell } from '#common/testing/fakeShell'
 import { setLaunchApp } from '#web/base/launch'
 import { openWebDialog, prepareWebDialog } from './openWebDialog'
 
-type Guest = { loaded: string[]; posted: string[]; say: (record: object) => void }
+interface Guest {
+  loaded: string[]
+  posted: string[]
+  say: (record: object) => void
+  ready: () => void
+  focus: () => void
+}
 const guests: Guest[] = []
 
 beforeEach(async () => {
@@ -21,13 +27,16 @@ beforeEach(async () => {
       createRouter({ history: createMemoryHistory(), routes: [{ path: '/', component: {} }] }),
     ),
   )
-  const { korvane } = fakeShell({ 'sync-cookies-to-partition': async () => {} })
+  const nothing = async () => {}
+  const { korvane } = fakeShell({ 'sync-cookies-to-partition': nothing, 'listen-window-open': nothing })
   const createGuest = () => {
     const listeners: Partial<Record<keyof GuestEvents, (...values: unknown[]) => void>> = {}
     const guest: Guest = {
       loaded: [],
       posted: [],
       say: record => listeners.message?.('ipc-message-from-webview', record),
+      ready: () => listeners.domReady?.(),
+      focus: vi.fn<() => void>(),
     }
     guests.push(guest)
     return {
@@ -37,6 +46,8 @@ beforeEach(async () => {
       on: (event: keyof GuestEvents, listener: () => void) => void (listeners[event] = listener),
       load: (url: string) => void guest.loaded.push(url),
       evaluate: async (script: string) => void guest.posted.push(script),
+      insertStyle: async () => {},
+      focus: guest.focus,
     } as unknown as GuestView
   }
   Object.assign(globalThis, { korvane: { ...korvane, createGuest } })
@@ -81,6 +92,14 @@ it('stands ready unseen before its first opening, and again after a sign-out', a
   expect([layers(), guests.length]).toEqual([['hidden'], 1])
   await open({ url: 'https://a.example/' })
   expect([layers(), guests.length]).toEqual([[10000], 1])
+})
+
+it('gives the focus to the picker once it is there, unless a message for the members was begun', async () => {
+  await open({ url: 'https://a.example/', resourceType: 'selectMembers', showMessage: true })
+  guests[0]!.ready()
+  document.querySelector<HTMLElement>('.message')!.focus()
+  guests[0]!.ready()
+  expect(guests[0]!.focus).toHaveBeenCalledOnce()
 })
 
 it('hands what the page says to the opener, and closes when it is done', async () => {
