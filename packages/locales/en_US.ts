@@ -2034,6 +2034,7 @@ const table: LanguageTable = {
   新消息: 'New Message',
   智能助理: 'Assistant',
   最近一周暂无加急消息: 'No buzz messages in the past week yet',
+  '未能找到所选消息，点击重试': 'The message could not be loaded. Click to retry',
   '该消息所在的会话已失效或消息已被删除，无法跳转查看':
     'The conversation has expired or the message has been deleted, so it cannot be shown',
   已挂起: 'On Hold',

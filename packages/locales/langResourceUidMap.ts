@@ -1913,6 +1913,7 @@ const langResourceUidMap: Readonly<Record<string, string>> = {
   新消息: 'UID:P_XTPC-FE_441073AF801C8E48',
   智能助理: 'UID:P_XTPC-FE_63869E775C986627',
   最近一周暂无加急消息: 'UID:P_XTPC-FE_BD507E2EBA154CFE',
+  '未能找到所选消息，点击重试': 'UID:P_XTPC-FE_FAD25E6C0D23065A',
   '该消息所在的会话已失效或消息已被删除，无法跳转查看': 'UID:P_XTPC-FE_A4FB46EC4DCAE99F',
   已挂起: 'UID:P_XTPC-FE_7AC5BD1D7D0B5A13',
   待接受: 'UID:P_XTPC-FE_15A93323C8FB48B3',

@@ -221,6 +221,23 @@ it('leads from a quote to the quoted message and back, and tells what has come m
   expect(texts()).toContain('1002 第99条')
 })
 
+it('says when a message that was looked for could not be had, and goes there once it can', async () => {
+  await chatWith('1002', 100)
+  const ask = vi.spyOn(world.cache.getMessageManager(), 'getHistoryMessage')
+  ask.mockImplementationOnce(async ({ error }) => error?.())
+  await open('1002', 'chat', { sessionVersion: 10, messageId: '1002-10' })
+  expect(texts().at(-1)).toBe('1002 第100条')
+  const again = () => pane.find('.message-refresh-bottom [role=alert] button')
+  ask.mockImplementationOnce(async ({ error }) => error?.())
+  for (const first of ['1002 第81条', '1002 第10条']) {
+    expect(again().text()).toContain('点击重试')
+    await again().trigger('click')
+    await settle()
+    expect(texts()[0]).toBe(first)
+  }
+  expect([again().exists(), pane.get('.selected').text()]).toEqual([false, '1002 第10条'])
+})
+
 it('asks again for a page that failed when the user scrolls on at the end of the last one', async () => {
   await chatWith('1002', 100)
   await open('1002', 'chat', { sessionVersion: 10 })

@@ -1,5 +1,7 @@
 import { computed, nextTick, shallowReactive, watch } from 'vue'
+import { lang } from '#common/language'
 import { KWIMCache } from '#im/cache'
+import { Toast } from '#web/base'
 import { type OpenChat } from '../openChat'
 import { type MessagePlace, findAnchorMessageId, isVisibleIn, planSessionAnchor } from './anchors'
 import { type ListElements, type ListScroll } from './listScroll'
@@ -33,6 +35,8 @@ export function useJumps(
     /** The message from which a quoted one was looked up. */
     jumpBackMessageId: '',
     priorityOfSwitch: priorityOfSwitch.NEW_MESSAGE as 1 | 2,
+    /** Goes once more to the message that the user looked for, after its part of the conversation could not be had. */
+    jumpAgain: undefined as (() => void) | undefined,
   })
 
   const forgetUnread = () => void Object.assign(state, { befTagVers: -1, befUnread: 0 })
@@ -69,14 +73,21 @@ export function useJumps(
   }
 
   /** Shows the message that is asked for, or else the end of the conversation. */
-  async function initMessageList(place: MessagePlace = {}): Promise<void> {
+  async function initMessageList(
+    place: MessagePlace = {},
+    again = () => void initMessageList(place),
+  ): Promise<void> {
+    state.jumpAgain = undefined
     const hasRenderedMessage = Boolean(place.messageId && rowOfId(place.messageId))
     const { sessionVersion, shouldLoad } = planSessionAnchor({ ...place, hasRenderedMessage })
-    const isThere = !shouldLoad || (await messages.getHistoryMessage(windowFrom(sessionVersion)))
-    if (sessionVersion && isThere) {
+    const loaded = shouldLoad ? await messages.loadPage(windowFrom(sessionVersion)) : 'shown'
+    if (sessionVersion && loaded === 'shown') {
       state.sessionBox = sessionVersion
-      await anchor(place)
-    } else if (!messages.hasPage()) messages.fillUp()
+      return anchor(place)
+    }
+    if (loaded === 'failed') state.jumpAgain = again
+    if (loaded === 'gone') Toast(lang('该消息所在的会话已失效或消息已被删除，无法跳转查看'))
+    if (!messages.hasPage()) messages.fillUp()
   }
 
   /** The top button. */
@@ -93,10 +104,18 @@ export function useJumps(
   }
 
   async function scrollToLatestMessage(): Promise<void> {
-    Object.assign(state, { sessionBox: 0, unReadNumBtm: 0 })
+    Object.assign(state, { sessionBox: 0, unReadNumBtm: 0, jumpAgain: undefined })
     await messages.showNewest()
     await nextTick()
     scrollToEnd()
+  }
+
+  /** To a quoted message. */
+  async function jump(version: number, place: { goBack?: boolean; messageId: string }): Promise<void> {
+    await initMessageList({ sessionVersion: version }, () => void jump(version, place))
+    if (!place.goBack) return
+    observeJumpBack(place.messageId)
+    watchRows()
   }
 
   function observeJumpBack(messageId: string, element?: unknown): void {
@@ -165,16 +184,7 @@ export function useJumps(
       await scrollToLatestMessage()
     },
 
-    /** To a quoted message. */
-    async jump(
-      version: number,
-      { goBack, messageId }: { goBack?: boolean; messageId: string },
-    ): Promise<void> {
-      await initMessageList({ sessionVersion: version })
-      if (!goBack) return
-      observeJumpBack(messageId)
-      watchRows()
-    },
+    jump,
 
     onObserveJumpBackMessageDom: observeJumpBack,
 

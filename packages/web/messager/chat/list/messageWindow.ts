@@ -33,6 +33,9 @@ const ROWS_AT_ONCE = 3
 const effortFor = (item: ShownItem) =>
   messagesOf(item).some(({ data }) => isCard(data.extend)) ? ROWS_AT_ONCE : 1
 
+/** What came of a load: `gone` when the service no longer has that part, `dropped` when the user has moved on. */
+export type Loaded = 'shown' | 'gone' | 'failed' | 'dropped'
+
 /** Resolves when the next few rows may be drawn. */
 export type Pace = () => Promise<unknown>
 
@@ -212,8 +215,8 @@ export function useMessageWindow(
     return isWanted()
   }
 
-  /** Adds a part of the conversation. False when it could not be had; nothing changes then. */
-  async function getHistoryMessage(range?: VersionRange, pace?: Pace): Promise<boolean> {
+  /** Adds a part of the conversation. Nothing changes when it could not be had. */
+  async function loadPage(range?: VersionRange, pace?: Pace): Promise<Loaded> {
     const newest = newestVersion()
     const page = pageOf(range, newest)
     const isWanted = load.begin()
@@ -221,29 +224,35 @@ export function useMessageWindow(
     isDenied = false
     try {
       const { remoteList } = await askFor(page)
-      if (!isWanted()) return false
+      if (!isWanted()) return 'dropped'
       paging.size = remoteList?.length === 0 ? LONG_PAGE : USUAL_PAGE
       KWIMCache.tellChanges()
       // a jump into nothing would take away what is shown
       if (range && page && !joins(page) && !isInside(page)) {
         forgotten = Math.max(forgotten, page.end)
-        return false
+        return 'gone'
       }
-      if (page && pace && !(await showInParts(page, pace, isWanted))) return false
+      if (page && pace && !(await showInParts(page, pace, isWanted))) return 'dropped'
       show(page ?? cachedRange(), newest ?? newestVersion())
       loaded()
-      return true
+      return 'shown'
     } catch (reason) {
-      if (!isWanted()) return false
+      if (!isWanted()) return 'dropped'
       isDenied = isRefused(reason)
       const isEmpty = newest === 0 || (reason as { isEnd?: boolean } | undefined)?.isEnd
-      if (isEmpty) start.value = 0
-      else logger.warn({ message: '加载历史消息失败', extra: { id, page, reason } })
-      return false
+      if (!isEmpty) {
+        logger.warn({ message: '加载历史消息失败', extra: { id, page, reason } })
+        return 'failed'
+      }
+      start.value = 0
+      return 'gone'
     } finally {
       if (isWanted()) loading.value = false
     }
   }
+
+  const getHistoryMessage = async (range?: VersionRange, pace?: Pace) =>
+    (await loadPage(range, pace)) === 'shown'
 
   /** The page before the first message. After a failure the same one is asked for again. */
   async function requestPreData(pace?: Pace): Promise<boolean> {
@@ -310,6 +319,7 @@ export function useMessageWindow(
     topEnd,
     bottomEnd,
     hasPage,
+    loadPage,
     getHistoryMessage,
 
     /** Whether the range reaches the version, which need not have a message any more. */
