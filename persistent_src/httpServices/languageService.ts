@@ -145,19 +145,27 @@ export function createLanguageService({
 
   const switching = newestRequest()
 
-  /** The user's own choice: the service is told first, and its refusal is shown. Of several the last one holds. */
-  async function switchUserLanguage(code: string) {
+  /**
+   * The user's own choice: the service is told first, and its refusal is shown. Of several the last one holds. False when
+   * the language stays as it was.
+   */
+  async function switchUserLanguage(code: string): Promise<boolean> {
     const isWanted = switching.begin()
     try {
       const reply = await insist(async () => (isWanted() ? requests.switchLanguage({ lang: code }) : {}))
-      if (!isWanted()) return
-      if (isError(reply)) return currentHooks()?.toast(reply.response.message)
+      if (!isWanted()) return false
+      if (isError(reply)) {
+        currentHooks()?.toast(reply.response.message)
+        return false
+      }
       await takeNewSession(reply)
       await changeLanguage(code)
-      await refreshWidgets()
     } catch (error) {
       logger.error({ message: '切换语言失败', extra: { error } })
+      return false
     }
+    await refreshWidgets().catch(error => logger.error({ message: '刷新桌面组件语言失败', extra: { error } }))
+    return true
   }
 
   return { detectLocale, getBuiltinLanguagePack, loadLanguagePack, changeLanguage, switchUserLanguage }

@@ -6,7 +6,7 @@ import { WidgetId } from '#common/constants'
 import { fakeShell } from '#common/testing/fakeShell'
 import { storage } from '#common/storage'
 import { saveUserSettings, systemSettings } from '#common/userSettings'
-import { serviceApi } from '#http'
+import { ServiceError, serviceApi } from '#http'
 import { connectStore, useTenantStore, useUserStore } from '#web/base'
 import SettingSections from './SettingSections.vue'
 import { sectionAt } from './useSectionList'
@@ -71,6 +71,26 @@ it('keeps each choice at once, beside what other screens have saved since it was
   answers['dialog-showOpenDialog'] = () => ({ canceled: true, filePaths: [] })
   await press(dialog, 'D:')
   expect(stored()?.downloadLocation).toBe('D:')
+})
+
+it('names the language that is spoken, before the service answers and after it has refused another one', async () => {
+  const languages = [
+    { code: 'zh_CN', name: '简体中文', isCurrent: true },
+    { code: 'en_US', name: 'English' },
+  ]
+  let answer = (_offered: typeof languages) => {}
+  vi.mocked(serviceApi.lang.getLangList).mockReturnValue(new Promise(done => (answer = done)))
+  vi.spyOn(serviceApi.lang, 'switchLanguage').mockResolvedValue(
+    new ServiceError({ code: 1, message: '不支持该语言', response: { status: 200 } }),
+  )
+  const field = open().getComponent({ name: 'ElSelect' })
+  expect(field.text()).toContain('简体中文')
+  answer(languages)
+  await flushPromises()
+  field.vm.$emit('update:modelValue', 'en_US')
+  field.vm.$emit('change', 'en_US')
+  await flushPromises()
+  expect([field.text(), field.props('modelValue')]).toEqual([expect.stringContaining('简体中文'), 'zh_CN'])
 })
 
 it('zooms this page first, then the other windows and those to come', async () => {
