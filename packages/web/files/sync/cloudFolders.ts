@@ -1,8 +1,9 @@
 import { lang } from '#common/language'
 import { TransferState } from '#common/transfer'
-import { serviceApi } from '#http'
+import { isError, serviceApi } from '#http'
+import { libraryFileName } from '../library/libraryFileName'
 import { type CloudPlace } from '../transfer/transferQueue'
-import { SyncAction, type SyncFailure, failureOf } from './failure'
+import { SyncAction, type SyncFailure, failureOf, keepsBoth } from './failure'
 import { type FileSyncRecord, isFolder, placeBelow } from './records'
 import { type SyncStore } from './store'
 
@@ -122,11 +123,39 @@ export class CloudFolders {
     this.store.listener.onRoots()
   }
 
+  /** The next free name when the cloud has another item of this one's: "图(1)". */
+  private async freeNameFor(record: FileSyncRecord): Promise<string | undefined> {
+    const bids = this.store.parentOf(record)?.fid
+    const reply = bids ? await serviceApi.file.getFileInfoByBids({ bids }) : {}
+    if (isError(reply)) return
+    const taken = Object.values(reply)
+      .flat()
+      .map(item => libraryFileName({ ...item }))
+    const ending = record.extension && !isFolder(record) ? `.${record.extension}` : ''
+    const title = record.name.slice(0, record.name.length - ending.length)
+    let name = record.name
+    for (let count = 1; taken.includes(name); count++) name = `${title}(${count})${ending}`
+    return name === record.name ? undefined : name
+  }
+
+  /** Where its name is taken, the item goes on beside the one that has it, under a name of its own. */
+  private async renameBeside(record: FileSyncRecord, failure: SyncFailure): Promise<SyncFailure | undefined> {
+    const name = await this.freeNameFor(record)
+    if (!name) return failure
+    const again = failureOf(await serviceApi.file.syncRenameFolder({ ...record, name }))
+    if (!again) record.bindInfo.oldName = name
+    return again
+  }
+
   /** Gives the item of the cloud the name that it has on the disk. */
   async rename(record: FileSyncRecord): Promise<boolean> {
     if (this.store.isOver) return false
-    const failure = failureOf(await serviceApi.file.syncRenameFolder(record))
+    let failure = failureOf(await serviceApi.file.syncRenameFolder(record))
+    if (!failure) delete record.bindInfo.oldName
     const isEmptyFolder = isFolder(record) && this.store.within(record).length === 1
+    const staysBeside = isFolder(record) || Number(record.bindInfo.conflictPolicy) === keepsBoth
+    if (failure && !failure.isPassing && !isEmptyFolder && staysBeside)
+      failure = await this.renameBeside(record, failure)
     if (failure && !failure.isPassing && isEmptyFolder) {
       delete record.bindInfo.action
       delete record.bindInfo.oldName
@@ -138,7 +167,6 @@ export class CloudFolders {
       record.bindInfo.action = 'rename'
     } else {
       delete record.bindInfo.action
-      delete record.bindInfo.oldName
       delete record.bindInfo.availableActions
       record.transferMessage = ''
       if (record.state === EXCEPTION) record.state = COMPLETE

@@ -7,6 +7,8 @@ export const SyncAction = { RETRY: 1, OVERWRITE: 2, CREATE: 3, CONTINUE: 4 } as 
 
 /** The policy of a folder whose files take the places of those with the same names. */
 export const overwrites = 3
+/** Of one whose files stand beside them, under names of their own. */
+export const keepsBoth = 4
 
 /** What the user makes of a file whose name is taken; it stands in the place of the folder's policy. */
 export const decisions = { newVersion: 1, newFile: 2 } as const

@@ -180,9 +180,9 @@ export class LocalChanges {
       const above = this.store.parentOf(moved)
       if (above) moved.parentNamePath = placeBelow(above).parentNamePath
     })
-    if (record.fid) await this.uploads.folders.rename(record)
     // its old name may have been what kept it back
     const isRefused = !record.fid && record.state === EXCEPTION
+    if (record.fid) await this.uploads.rename(record)
     await this.uploads.start(isRefused ? [record] : running)
   }
 

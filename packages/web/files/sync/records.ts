@@ -14,8 +14,9 @@ export interface SyncBindInfo extends TransferBindInfo {
   isBinding?: boolean
   /** The disk has a newer one than the cloud. */
   isNewer?: boolean
-  /** The cloud still has the old name. */
+  /** The cloud is to take the new name. */
   action?: 'rename'
+  /** What the cloud calls it, where that is not the name on the disk. */
   oldName?: string
   /** Of the chosen folder: paths that have gone from the disk, and the cloud's ids of the files that it keeps of them. */
   left?: Record<string, string>

@@ -299,9 +299,38 @@ test('a file of somebody else keeps its name and its content, whatever becomes o
   await until('the removal', () => !recordOf('b.txt'))
   write({ 'b.txt': 'again' })
   await until('the conflicts', () => sync.errorCount() === 2)
-  await sync.startAll()
-  await until('the conflicts', () => sync.errorCount() === 2)
+  expect(JSON.parse(recordOf('d.txt')!.bind)).toMatchObject({ availableActions: [2, 3] })
   expect(inCloud()).toMatchObject(after)
+})
+
+test('what takes a name on the disk that the library has given away stands beside it there', async () => {
+  write({ 'a.txt': 'theirs', '图/x.txt': 'theirs' })
+  await open()
+  await choose()
+  const theirs = { 'a.txt': 'theirs', '图/': '', '图/x.txt': 'theirs' }
+  await arrives(theirs)
+  await sync.remove(sync.roots()[0]!)
+  for (const name of ['a.txt', '图']) rmSync(join(folder, name), { recursive: true })
+  write({ 'b.txt': 'own', '新/y.txt': 'own' })
+  await choose()
+  await arrives({ ...theirs, 'b.txt': 'own', '新/': '', '新/y.txt': 'own' })
+  await until('the end', () => sync.roots()[0]?.state === 'complete')
+
+  renameSync(join(folder, 'b.txt'), join(folder, 'a.txt'))
+  renameSync(join(folder, '新'), join(folder, '图'))
+  await arrives({ ...theirs, 'a(1).txt': 'own', '图(1)/': '', '图(1)/y.txt': 'own' })
+  await until('the end', () => sync.roots()[0]?.state === 'complete')
+  expect(sync.errorCount()).toBe(0)
+  // the name that it has there is free for no other one
+  write({ '图(1)/z.txt': 'z', '图/y.txt': 'newer' })
+  await arrives({
+    ...theirs,
+    'a(1).txt': 'own',
+    '图(1)/': '',
+    '图(1)/z.txt': 'z',
+    '图(2)/': '',
+    '图(2)/y.txt': 'newer',
+  })
 })
 
 test('a lost answer lets nobody write over the file that had the name before', async () => {

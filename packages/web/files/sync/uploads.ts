@@ -88,17 +88,7 @@ export class Uploads {
       const { action } = record.bindInfo
       if (action !== 'rename' || !(record.state === COMPLETE || this.isTaken(record, options))) continue
       this.healing.delete(record.fileId)
-      if (!(await this.folders.rename(record))) {
-        if (isFolder(record) || this.healing.has(record.fileId)) continue
-        // the old one cannot take the name: it goes up as a new file, as the folder's policy wants it
-        const { oldName = record.name } = record.bindInfo
-        this.store.leave([record], ({ path }) => inFolder(folderOf(path), oldName))
-        delete record.bindInfo.action
-        delete record.bindInfo.oldName
-        Object.assign(record, { fid: '', state: SUSPENDING })
-        await this.store.write(['fid', 'bind', 'state'], [record])
-        continue
-      }
+      if (!(await this.takeName(record))) continue
       record.state = record.bindInfo.isNewer ? SUSPENDING : COMPLETE
       await this.store.write(['state'], [record])
     }
@@ -121,6 +111,25 @@ export class Uploads {
       this.launch(sent.filter(({ state }) => state === WAITING))
     } else await this.store.settle(root)
     await this.folders.makeEmpty(lastLevelFolderList.filter(({ state }) => state !== IGNORE))
+  }
+
+  /** Gives the item of the cloud its new name. A file that cannot have it is to go up as a new one, as its folder's policy wants it. */
+  private async takeName(record: FileSyncRecord): Promise<boolean> {
+    if (await this.folders.rename(record)) return true
+    if (this.store.isOver || isFolder(record) || this.healing.has(record.fileId)) return false
+    const { oldName = record.name } = record.bindInfo
+    this.store.leave([record], ({ path }) => inFolder(folderOf(path), oldName))
+    delete record.bindInfo.action
+    delete record.bindInfo.oldName
+    Object.assign(record, { fid: '', state: SUSPENDING })
+    await this.store.write(['fid', 'bind', 'state'], [record])
+    return false
+  }
+
+  /** After it got another name on the disk. */
+  async rename(record: FileSyncRecord) {
+    const hasName = await this.takeName(record)
+    if (!hasName && !record.fid) await this.start([record])
   }
 
   /** What is to be sent waits for the connection, which starts the folder. */
@@ -234,7 +243,7 @@ export class Uploads {
     await this.store.write(['state', 'transferMessage', 'finishTime', 'fid', 'bind', 'size'], [record])
     this.store.listener.onRecord(record)
     this.store.reclaim(record)
-    if (isRenamed) await this.folders.rename(record)
+    if (isRenamed) await this.rename(record)
     await this.store.settle(root, record.finishTime)
     if (isOld) await this.start([record])
   }
