@@ -1,7 +1,7 @@
 import { deploymentSettings } from '#common/deployment'
 import { $eventbus } from '#common/eventbus'
 import { type MemberPickerResult } from '#common/hostedPages'
-import { type Fields, textOf } from '#common/json'
+import { type Fields, readFields, textOf } from '#common/json'
 import { lang } from '#common/language'
 import { pageActions } from '#common/pageActions'
 import { askShell } from '#common/shell'
@@ -10,7 +10,8 @@ import { vuexBridge } from '#common/vuexBridge'
 import { isError, serviceApi } from '#http'
 import { KWIMCache } from '#im/cache'
 import { type ChatType, MESSAGE_CONTENT_TYPE } from '#im/client'
-import { Toast } from '#web/base'
+import { customDataOf } from '#im/client/cards'
+import { Toast, confirm } from '#web/base'
 import {
   type SelectedTarget,
   normalizeSelectedMembers,
@@ -89,11 +90,22 @@ function sendMultiZhumuCard(targets: SelectedTarget[], { meetingId: meetingCode 
   }
 }
 
-/** The service writes the cards. */
-async function sendTencentMeetingCard(
-  targets: SelectedTarget[],
-  { meetingId, talkingId, joinUrl }: Invitation,
-) {
+/** So many messages of a chat are looked through for a card that has just come. */
+const lately = 20
+
+/** The cards of the meeting that a chat has got lately, by their ids. */
+async function cardsIn({ id, member_id = '' }: SelectedTarget, meetingId: string): Promise<string[]> {
+  const rows = await KWIMCache.database.message.getMessageList({ id: id || member_id, size: lately })
+  return (rows ?? []).flatMap(row =>
+    textOf(customDataOf(readFields(row.content).extend).meetingId) === meetingId ? row.id : [],
+  )
+}
+
+/** The service writes the cards. When it fails, the user can send them again to those who have got none. */
+async function sendTencentMeetingCard(targets: SelectedTarget[], invitation: Invitation) {
+  const { meetingId, talkingId, joinUrl } = invitation
+  const cards = () => Promise.all(targets.map(target => cardsIn(target, meetingId)))
+  const before = await cards()
   const groups = targets.filter(({ type }) => type === 'groupchat')
   const people = targets.filter(({ type }) => type === 'chat')
   const reply = await serviceApi.meetingCenter.sendInviteCard({
@@ -106,8 +118,20 @@ async function sendTencentMeetingCard(
     invitees: people.flatMap(({ vltUserId }) => vltUserId || []),
     ...(talkingId && { meetingId: talkingId }),
   })
-  if (isError(reply)) return void Toast(reply.message || lang('邀请发送失败'))
-  await askShell('tencent-showMeetingView')
+  if (!isError(reply)) return void (await askShell('tencent-showMeetingView'))
+
+  async function sendAgain() {
+    // the answer alone may have been lost
+    const now = await cards()
+    const left = targets.filter((_, place) => now[place]!.every(card => before[place]!.includes(card)))
+    if (left.length) await sendTencentMeetingCard(left, invitation)
+    else await askShell('tencent-showMeetingView')
+  }
+  confirm({
+    message: reply.message || lang('邀请发送失败'),
+    btnOkText: lang('重试'),
+    success: () => void sendAgain(),
+  })
 }
 
 /** Lets the user choose whom to invite into the running meeting. */

@@ -66,6 +66,7 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
+const cardOf = (meetingId: string) => JSON.stringify({ extend: { customData: { meetingId } } })
 const asked = (name: string) => shell.calls.findLast(call => call.name === name)?.args[0]
 const screen = () => document.body.textContent ?? ''
 
@@ -231,6 +232,29 @@ it.each([
       ['g', 'groupchat'],
     ])
   expect(sendInviteCard).toHaveBeenCalledTimes(card ? 1 : 0)
+})
+
+it('sends an invitation that failed again to those who have got no card', async () => {
+  const chats: Record<string, object[]> = { 2001: [], 2002: [{ id: 'old', content: cardOf('12') }] }
+  const getMessageList = async ({ id }: { id: string }) => chats[id] as never
+  createTestCache({ database: { message: { getMessageList } } })
+  const sendInviteCard = vi.spyOn(meetingCenter, 'sendInviteCard').mockImplementationOnce(async () => {
+    chats['2001']!.push({ id: 'new', content: cardOf('12') })
+    return outage
+  })
+  sendInviteCard.mockResolvedValue(undefined as never)
+  pageActions.openWebDialog.ownedBy(async () => ({ meta }) => {
+    meta?.onConfirm?.({ members: ['2001', '2002'].map(id => ({ memberId: id, vltUserId: `u${id}` })) })
+    return { close() {} }
+  })
+  await inviteMember({ meetingId: '12', extendType: 'tencentMeeting' })
+  await vi.waitFor(() => expect(screen()).toContain('服务不可用'))
+  const again = [...document.querySelectorAll('button')].find(({ textContent }) =>
+    textContent?.includes('重试'),
+  )
+  again!.click()
+  await vi.waitFor(() => expect(sendInviteCard).toHaveBeenCalledTimes(2))
+  expect(sendInviteCard.mock.calls.map(([{ invitees }]) => invitees)).toEqual([['u2001', 'u2002'], ['u2002']])
 })
 
 it('rings for callers who are who they say, and is busy in a meeting', async () => {
