@@ -1,4 +1,5 @@
 import { type DigestBatchData, type DigestMessage } from '#common/hostedPages'
+import { digestText } from './digestText'
 
 export interface CodedMember {
   name?: string
@@ -37,7 +38,7 @@ export function encodeDigestMembers(
     if (found) return found
     const code = memberCode(codes.size)
     codes.set(id, code)
-    rosters[code] = { ...(known ?? { name: `用户${id.slice(-2)}`, photo: '' }), id }
+    rosters[code] = { ...(known ?? { name: digestText('用户<%=id%>', { id: id.slice(-2) }), photo: '' }), id }
     return code
   }
   for (const [id, member] of Object.entries(oldRosters)) codeOf(id, member)

@@ -1,12 +1,24 @@
 import { mount } from '@vue/test-utils'
-import { expect, it } from 'vitest'
+import { type Component } from 'vue'
+import { beforeEach, expect, it } from 'vitest'
+import { SCENE_PC_DIGEST_AI } from '#common/assistantPage'
 import { type DigestMessage } from '#common/hostedPages'
+import AICard from '../cards/AICard/index.vue'
+import GuessUserAsk from '../cards/GuessUserAsk.vue'
+import MultiAICard from '../cards/MultiAICard/index.vue'
 import { endRow, pageOf, reloadRow, schedule, stopAll } from '../cards/MultiAICard/rows'
+import SessionScope from '../cards/SessionScope/index.vue'
+import SelectMsgScope from '../cards/SessionScope/SelectMsgScope.vue'
 import { failureText, type streamPromptTemplate } from '../chat/streams'
+import { enterEnvironment } from '../environment'
+import DigestHeader from '../screens/DigestHeader.vue'
+import { cardSurroundings } from '../testing/fakeVpa'
 import { encodeDigestMembers, memberCode } from './codeMembers'
 import { buildDigestPrompt } from './prompt'
 import { readAnswer } from './readAnswer'
 import { useSummary } from './useSummary'
+
+beforeEach(() => enterEnvironment({ language: 'zh_CN' }))
 
 const message = (content: string, senderId = '11'): DigestMessage => ({
   msgId: content,
@@ -92,6 +104,25 @@ it('takes an answer without a word for a failure', () => {
     },
   })
   expect(told).toEqual([failureText, 'end'])
+})
+
+it('says nothing in Chinese to readers of English', () => {
+  enterEnvironment({ language: 'en_US' })
+  const group = { messages: [message('short')] }
+  const msgData = {
+    type: `${SCENE_PC_DIGEST_AI}/today`,
+    rosters: {},
+    messages: [],
+    groupMessages: { g1: group },
+    msgGroupInfo: { name: 'Work', chatList: [{ businessId: 'g1', businessName: 'Team' }] },
+  }
+  const { global } = cardSurroundings()
+  const cards = [DigestHeader, GuessUserAsk, AICard, MultiAICard, SessionScope, SelectMsgScope]
+  for (const card of cards as Component[]) {
+    const shown = mount(card, { props: { id: 'a', data: {}, record: { msgData, type: 'unread' } }, global })
+    expect(shown.html()).not.toMatch(/\p{Script=Han}/u)
+    shown.unmount()
+  }
 })
 
 it('runs one row after another', () => {

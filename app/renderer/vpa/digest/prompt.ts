@@ -1,5 +1,6 @@
 import { type DigestMessage } from '#common/hostedPages'
 import { textOf } from '#common/json'
+import { digestText } from './digestText'
 
 /** In characters. */
 const [leastTotal, mostOfMessage] = [100, 1000]
@@ -71,7 +72,8 @@ export const rowInstruction = rules(
 
 /** Why there is no summary. */
 export const refusals = {
-  none: (type: string) => `暂无${kindOf(type)}消息，Nimbo无法为您生成摘要`,
-  tooLittle: () => '消息数字小于 100 字无法生成摘要',
+  none: (type: string) =>
+    digestText(isToday(type) ? '暂无今日消息，Nimbo无法为您生成摘要' : '暂无未读消息，Nimbo无法为您生成摘要'),
+  tooLittle: () => digestText('消息数字小于 100 字无法生成摘要'),
 }
-export const kindOf = (type: string) => (type.includes('today') ? '今日' : '未读')
+export const isToday = (type: string) => type.includes('today')

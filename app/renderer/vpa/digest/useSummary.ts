@@ -2,12 +2,15 @@ import { computed, onBeforeUnmount, ref } from 'vue'
 import { textOf } from '#common/json'
 import { type StreamError, type StreamHandle, failureText, streamPromptTemplate } from '../chat/streams'
 import { type CodedMember } from './codeMembers'
+import { digestText } from './digestText'
 import { readAnswer } from './readAnswer'
 
 /** 1302: too many ask at once. */
 function reasonOf({ code, data }: StreamError) {
-  if (Number.parseInt(code, 10) === 1302) return '大模型繁忙，请稍后重试'
-  return code || typeof data !== 'string' ? `智能分析服务异常，请稍后重试。#${code}` : data
+  if (Number.parseInt(code, 10) === 1302) return digestText('大模型繁忙，请稍后重试')
+  if (code || typeof data !== 'string')
+    return digestText('智能分析服务异常，请稍后重试。#<%=code%>', { code })
+  return data === failureText ? digestText(failureText) : data
 }
 
 interface Options {
@@ -71,7 +74,7 @@ export function useSummary({
       stop()
       // an end without a word is none
       if (text.value) onEnd()
-      else onError(failureText)
+      else onError(digestText(failureText))
     }
   }
 
