@@ -97,12 +97,15 @@ export function getJiraDomain() {
   return deploymentSettings.stages[stageOf(pageEnvironment())].jira
 }
 
+/** The server that this client was started for: the user's own, or that of the deployment. */
+export const configuredHost = () => createAppConfig(pageEnvironment(), deploymentSettings).dovHost
+
 /**
  * Stands for the server that this client was started for, however its addresses have moved since. Its key tells it from
  * another one on the same computer. '' as long as nothing is known of it.
  */
 export function serverMark() {
-  const { dovHost } = createAppConfig(pageEnvironment(), deploymentSettings)
+  const dovHost = configuredHost()
   const { identityPublicKey } = deploymentSettings
   return identityPublicKey && URL.canParse(dovHost) ? `${new URL(dovHost).hostname} ${identityPublicKey}` : ''
 }

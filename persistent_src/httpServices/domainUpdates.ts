@@ -1,5 +1,5 @@
 import { type ApiDomains, type AppDomains } from '#constant/records'
-import { applyAppDomains } from '#common/appConfig'
+import { appConfig, applyAppDomains } from '#common/appConfig'
 import { type Clock, systemClock } from '#common/clock'
 import { deploymentSettings } from '#common/deployment'
 import { getLang } from '#common/language'
@@ -9,9 +9,10 @@ import { askShell, tellWindows } from '#common/shell'
 import { storedValues } from '#common/storage'
 import { vuexBridge } from '#common/vuexBridge'
 import { apiDomains, getDomainByTenantId, mergeApiDomains } from './domains'
+import { earlierAddresses } from './earlierAddresses'
 import { currentHooks } from './hooks'
 import { http } from './http'
-import { isError } from './serviceError'
+import { isError, isRefused } from './serviceError'
 import { storedDomains } from './storedDomains'
 
 interface MultiDataRequest {
@@ -30,6 +31,7 @@ export const getMultiData = ({ token, sign, memberId, tenantIdList }: MultiDataR
   )
 
 const retryAfter = 5000
+const longestPause = 60_000
 
 interface Surroundings {
   clock: Clock
@@ -48,7 +50,29 @@ export function createDomainUpdates({ clock, invoke, tellWindows }: Surroundings
   async function restoreAppDomains() {
     const { appDomains } = storedDomains()
     applyAppDomains(appDomains)
-    if (appDomains) await tellShell({ appDomains })
+    if (!appDomains) return
+    earlierAddresses.doubt(appConfig.dovHost)
+    await tellShell({ appDomains })
+  }
+
+  async function askAppDomains(path: string): Promise<'taken' | 'refused' | 'failed'> {
+    const found = await http.get<AppDomains>(path, { option: { notMultiple: true } }).catch(error => error)
+    if (typeof found !== 'object' || found === null || isError(found))
+      return isRefused(found) ? 'refused' : 'failed'
+    applyAppDomains(found)
+    earlierAddresses.trust(appConfig.dovHost)
+    storedValues.appDomains(found)
+    await tellShell({ appDomains: found })
+    return 'taken'
+  }
+
+  /** The service may have moved: only it can say where to. */
+  async function askOn(path: string) {
+    let pause = retryAfter
+    do {
+      await new Promise<void>(done => clock.after(pause, done))
+      pause = Math.min(pause * 2, longestPause)
+    } while ((await askAppDomains(path)) === 'failed')
   }
 
   async function publish(record: ApiDomains) {
@@ -116,14 +140,11 @@ export function createDomainUpdates({ clock, invoke, tellWindows }: Surroundings
     async updateAppDomains() {
       const path = deploymentSettings.appDomainsPath
       if (!path) return restoreAppDomains()
-      const found = await http.get<AppDomains>(path, { option: { notMultiple: true } }).catch(error => error)
-      if (typeof found !== 'object' || found === null || isError(found)) {
-        currentHooks()?.toast(getLang('获取域名失败!'))
-        return restoreAppDomains()
-      }
-      applyAppDomains(found)
-      storedValues.appDomains(found)
-      await tellShell({ appDomains: found })
+      const answer = await askAppDomains(path)
+      if (answer === 'taken') return
+      currentHooks()?.toast(getLang('获取域名失败!'))
+      await restoreAppDomains()
+      if (answer === 'failed') void askOn(path)
     },
   }
 }

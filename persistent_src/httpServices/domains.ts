@@ -5,6 +5,7 @@ import { pageEnvironment } from '#common/environment'
 import { logger } from '#common/logger'
 import { vuexBridge } from '#common/vuexBridge'
 import { isWebAddress, joinAddress, parentDomain, withoutQuery } from './address'
+import { earlierAddresses } from './earlierAddresses'
 import { ServiceError } from './serviceError'
 import { storedDomains } from './storedDomains'
 
@@ -45,8 +46,9 @@ export const getDomainByTenantId = (tenantId = ''): string | undefined =>
 
 export const getDomainUrl = () => apiDomains.domain?.domainUrl
 
-const absolute = (address: string) =>
-  isWebAddress(address) ? address : joinAddress(appConfig.dovHost, address)
+/** An address below the service's own host. */
+export const absolute = (address: string) =>
+  isWebAddress(address) ? address : joinAddress(earlierAddresses.inUse(appConfig.dovHost), address)
 
 /** Where a request goes; without a tenant, for the one that is signed in. */
 export function resolveServiceUrl(address: string, tenantId = vuexBridge.getTenantId()): string {
@@ -60,7 +62,7 @@ export function resolveServiceUrl(address: string, tenantId = vuexBridge.getTena
     return absolute(toDataCentre(getDomainByTenantId(tenantId)))
   }
   const toDomain = findService(address, apiDomains.domain?.domainCode)
-  if (toDomain) return absolute(toDomain(getDomainUrl()))
+  if (toDomain) return absolute(toDomain(earlierAddresses.inUse(getDomainUrl())))
   logger.debug({ message: '接口地址未适配到服务码', extra: { url: withoutQuery(address) } })
   return absolute(address)
 }
@@ -94,9 +96,8 @@ const asMap = (codes: SegmentCodes = {}) =>
 /** Adds a record to the live one. The first time, what an earlier run had stored comes before it. */
 export function mergeApiDomains(record?: ApiDomains | null) {
   const isEmpty = !apiDomains.domain && !apiDomains.multidata
-  for (const { domain, multidata } of [isEmpty ? storedDomains().apiDomains : undefined, record].map(
-    one => one ?? {},
-  )) {
+  const earlier = isEmpty ? storedDomains().apiDomains : undefined
+  for (const { domain, multidata } of [earlier, record].map(one => one ?? {})) {
     apiDomains.domain = {
       domainCode: { ...asMap(apiDomains.domain?.domainCode), ...asMap(domain?.domainCode) },
       domainUrl: domain?.domainUrl ?? apiDomains.domain?.domainUrl,
@@ -106,6 +107,8 @@ export function mergeApiDomains(record?: ApiDomains | null) {
       multidataUrl: { ...apiDomains.multidata?.multidataUrl, ...multidata?.multidataUrl },
     }
   }
+  if (earlier) earlierAddresses.doubt(earlier.domain?.domainUrl)
+  earlierAddresses.trust(record?.domain?.domainUrl)
 }
 
 /** Whether an address belongs to the service, so that the session's own values may go there. */
@@ -114,7 +117,8 @@ export function isServiceAddress(address: string) {
   const { hostname } = new URL(address)
   const parent = parentDomain(appConfig.dovHost)
   if (parent && (hostname === parent || hostname.endsWith(`.${parent}`))) return true
-  const known = [getDomainUrl(), ...Object.values(apiDomains.multidata?.multidataUrl ?? {})]
+  const asked = [appConfig.dovHost, getDomainUrl()].map(earlierAddresses.inUse)
+  const known = [getDomainUrl(), ...asked, ...Object.values(apiDomains.multidata?.multidataUrl ?? {})]
   return known.some(url => url && URL.canParse(url) && new URL(url).hostname === hostname)
 }
 

@@ -1,6 +1,5 @@
-import { appConfig } from '#common/appConfig'
-import { isWebAddress, joinAddress, withoutQuery } from './address'
-import { isServiceAddress, resolveServiceUrl } from './domains'
+import { withoutQuery } from './address'
+import { absolute, isServiceAddress, resolveServiceUrl } from './domains'
 import { badStatus, logFailure, noAnswer } from './failure'
 import { currentHooks, reportTokenExpired } from './hooks'
 import { type FullResponse, type PlainSettings, dispatch, parseBody } from './plainHttp'
@@ -21,7 +20,7 @@ export interface RequestSettings extends PlainSettings {
 
 function targetOf(address: string, headers: RequestHeaders, notMultiple: boolean) {
   if (!notMultiple) return resolveServiceUrl(address, String(headers.get('tenantId') ?? '') || undefined)
-  return isWebAddress(address) ? address : joinAddress(appConfig.dovHost, address)
+  return absolute(address)
 }
 
 /**

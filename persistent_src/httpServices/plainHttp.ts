@@ -1,9 +1,17 @@
 import { isWebAddress, withQuery, withoutQuery } from './address'
 import { isServiceAddress, resolveServiceUrl } from './domains'
+import { earlierAddresses } from './earlierAddresses'
 import { badStatus, logFailure, noAnswer } from './failure'
 import { transformRequestBody } from './requestBody'
 import { RequestHeaders } from './requestHeaders'
-import { type Answer, type Outgoing, type ResponseType, type Transport, send } from './transport'
+import {
+  type Answer,
+  type Outgoing,
+  type ResponseType,
+  type Transport,
+  TransportFailure,
+  send,
+} from './transport'
 
 export interface PlainSettings {
   /** Query values; absent ones are left out. */
@@ -26,7 +34,7 @@ export interface FullResponse<Data = unknown> {
 export const defaultTimeout = 30_000
 
 /** Sends to an absolute address. A session value goes to the service's own hosts alone. */
-export function dispatch(
+export async function dispatch(
   transport: Transport,
   request: { method: string; url: string; headers: RequestHeaders; body?: unknown; settings: PlainSettings },
 ): Promise<Answer> {
@@ -34,7 +42,7 @@ export function dispatch(
   const body = transformRequestBody(request.body, headers.record()) as BodyInit | undefined
   if (body instanceof FormData) headers.take('Content-Type')
   if (!isServiceAddress(url)) headers.take('a01')
-  return transport({
+  const outgoing = {
     method,
     url: withQuery(url, settings.params ?? {}),
     headers: headers.record(),
@@ -44,7 +52,15 @@ export function dispatch(
     withoutCookies: settings.withoutCookies,
     onUploadProgress: settings.onUploadProgress,
     signal: settings.signal,
-  })
+  }
+  try {
+    const answer = await transport(outgoing)
+    earlierAddresses.learn(url, answer.status)
+    return answer
+  } catch (cause) {
+    if (cause instanceof TransportFailure && cause.code !== 'ERR_CANCELED') earlierAddresses.learn(url)
+    throw cause
+  }
 }
 
 /** The body as data when it is JSON and the caller did not ask for something else. */
