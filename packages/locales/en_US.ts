@@ -1067,6 +1067,7 @@ const table: LanguageTable = {
   主要更新: 'Main Updates',
   隐私条款: 'Privacy Policy',
   下载并安装: 'Download and Install',
+  '请手动安装更新包：<%=path%>': 'Install the update yourself: <%=path%>',
   立即安装并重启: 'Install and Restart',
   升级说明: 'Release Notes',
   跟随系统: 'Automatic',

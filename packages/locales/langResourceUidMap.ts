@@ -990,6 +990,7 @@ const langResourceUidMap: Readonly<Record<string, string>> = {
   主要更新: 'UID:P_XTPC-FE_6A6E5793D9BEFD67',
   隐私条款: 'UID:P_XTPC-FE_463A835EFF7D3BDD',
   下载并安装: 'UID:P_XTPC-FE_E801B9F65DE98FCE',
+  '请手动安装更新包：<%=path%>': 'UID:P_XTPC-FE_869F621089141B5F',
   立即安装并重启: 'UID:P_XTPC-FE_76E1A8F1C188C65F',
   升级说明: 'UID:P_XTPC-FE_8D5BEC938807C9A0',
   跟随系统: 'UID:P_XTPC-FE_17F6AE3205D8001B',

@@ -5,7 +5,7 @@ import { lang } from '#common/language'
 import { logger } from '#common/logger'
 import { askShell } from '#common/shell'
 import { vuexBridge } from '#common/vuexBridge'
-import { useUpdaterStore } from '#web/base'
+import { confirm, useUpdaterStore } from '#web/base'
 import { downloadByUrl } from '#web/files/transfer/byUrl'
 import { type PackageDescription, getPackagePath } from './packagePlace'
 
@@ -86,7 +86,7 @@ async function swapBundle({ path, type }: NonNullable<typeof chosen>) {
 
 /**
  * Hands the downloaded package over to whatever installs it, and ends the client. Answers whether it does: where nobody
- * can say whose the package is, the user is shown the file and goes on.
+ * can say whose the package is, or no program opens it, the user learns where it lies and goes on.
  */
 export async function usePackageInstall(): Promise<boolean> {
   if (!chosen) throw new Error('no package was downloaded')
@@ -95,8 +95,11 @@ export async function usePackageInstall(): Promise<boolean> {
     return true
   }
   const { state } = await askShell('update.openPackage', { path: chosen.path })
-  if (state === 'foreign') resetUpgrade()
-  if (state === 'foreign' || state === 'failed') throw new Error(`the package is ${state}`)
+  if (state === 'foreign') {
+    resetUpgrade()
+    throw new Error('the package is foreign')
+  }
   if (state === 'opened') systemClock.after(quitPause, () => void askShell('app-quit'))
+  else confirm({ message: lang('请手动安装更新包：<%=path%>', { path: chosen.path }), noCancel: true })
   return state === 'opened'
 }

@@ -174,7 +174,11 @@ it.each<[string, PackageOwner, typeof opens, boolean, number]>([
   expect(asked('update.openPackage')).toHaveLength(1)
   expect(asked('app-quit')).toHaveLength(ends ? 1 : 0)
   expect(document.querySelector('#customWaitLoading') !== null).toBe(ends)
-  expect(document.body.textContent!.includes('安装失败，请稍后重试')).toBe(!ends && owner !== 'unknown')
+  const says = (text: string) => document.body.textContent!.includes(text)
+  expect([says('安装失败，请稍后重试'), says(`请手动安装更新包：${file}`)]).toEqual([
+    owner === 'foreign',
+    !ends && owner !== 'foreign',
+  ])
   expect(useUpdaterStore().status).toBe(status)
   driver.unmount()
 })
