@@ -42,21 +42,22 @@ it('lets the user write on after the buttons around the text', async () => {
   expect((await zhang.rows()).slice(-2)).toEqual(['李四\n还有一件事', '李四\n下午再说'])
 })
 
-it('keeps the newest message and its button within the window when the page is shown larger', async () => {
+it('keeps all parts of a chat within the window when the page is shown larger', async () => {
   const show = (zoomFactor: number) =>
     zhang.page.evaluate(zoom => korvane.invoke('browser.zoomFactor', null, { zoomFactor: zoom }), zoomFactor)
   await zhang.send('放大一点看')
   await zhang.row('放大一点看')
   await show(1.25)
-  await until('both in sight', () =>
+  await zhang.page.locator('.tool[aria-label="表情"]').click()
+  await until('all in sight', () =>
     zhang.page.evaluate(() => {
       const newest = [...document.querySelectorAll('.KW_IM-message-item')].at(-1)
-      const places = [newest, document.querySelector('.composer .send')].map(one =>
-        one!.getBoundingClientRect(),
-      )
+      const others = ['.composer .send', '.expressions'].map(one => document.querySelector(one))
+      const places = [newest, ...others].map(one => one!.getBoundingClientRect())
       return places.every(({ right, bottom }) => right <= innerWidth && bottom <= innerHeight)
     }),
   )
+  await zhang.page.keyboard.press('Escape')
   await show(1)
 })
 
