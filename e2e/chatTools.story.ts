@@ -22,6 +22,9 @@ it('folds what several members repeat into one text, which others join with a cl
 })
 
 it('sends ticked messages on, one by one and as a record', async () => {
+  const show = (zoomFactor: number) =>
+    zhang.page.evaluate(zoom => korvane.invoke('browser.zoomFactor', null, { zoomFactor: zoom }), zoomFactor)
+  await show(1.25)
   await zhang.open('李四')
   await zhang.send('第一条')
   await zhang.send('第二条')
@@ -32,6 +35,12 @@ it('sends ticked messages on, one by one and as a record', async () => {
     const bubble = await (await zhang.row('第二条')).$('.bubble')
     await bubble!.click({ button: 'right' })
     await zhang.press('多选')
+    const isWhole = await zhang.page.$eval('.more-opr', bar => {
+      const { left, right } = bar.getBoundingClientRect()
+      const places = [...bar.children].map(button => button.getBoundingClientRect())
+      return places.every(place => place.left >= left && place.right <= right)
+    })
+    expect(isWhole).toBe(true)
     await (await zhang.row('第一条')).click()
     await zhang.press(way)
     const picker = await findPicker(zhang.page)
@@ -41,6 +50,7 @@ it('sends ticked messages on, one by one and as a record', async () => {
     await zhang.page.waitForSelector('::-p-text(已转发给 王五)')
     await zhang.page.waitForFunction(() => !document.querySelector('.more-opr'))
   }
+  await show(1)
   await zhang.open('王五')
   await zhang.hears('第二条')
   const sent = (await zhang.rows()).map(row => row.split('\n').at(-1))
