@@ -49,6 +49,12 @@ it('takes a part of the screen into a chat, with nothing of what was undone', as
   await page.waitForSelector('#p1')
   drag([800, 650], [500, 400])
   await page.waitForFunction(() => document.querySelector<HTMLElement>('.selected')?.style.left === '400px')
+  // drawn while the window still had its borders
+  await page.evaluate(() => {
+    document.querySelector<HTMLCanvasElement>('#canvas')!.width = 202
+    dispatchEvent(new Event('resize'))
+  })
+  expect(await page.$eval('#canvas', element => (element as HTMLCanvasElement).width)).toBe(200)
 
   const pixels = () =>
     page.$eval('#canvas', element => {
