@@ -1386,6 +1386,8 @@ const table: LanguageTable = {
   邀请您参加视频会议: ' invites you to join a video meeting',
   '加载中...': 'Loading...',
   我知道了: 'OK',
+  '状态：开启': 'On',
+  '状态：关闭': 'Off',
   关闭: 'Close',
   分享链接: 'Share Link',
   发起群聊: 'New Groups Chat',

@@ -43,7 +43,12 @@ export function useGroupManagementRows(entity: () => IMGroup, maxUser: () => num
     const group = follow(entity())
     const { id, banned, memberAtAll, grade, public: isPublic, isPrivate } = group
     const rows: (GroupSettingRow & { isShown: boolean })[] = [
-      { title: '设置群内禁言', isShown: isOwner.value, text: banned ? '开启' : '关闭', page: 'banned' },
+      {
+        title: '设置群内禁言',
+        isShown: isOwner.value,
+        text: banned ? '状态：开启' : '状态：关闭',
+        page: 'banned',
+      },
       {
         title: '仅群主和管理员可@所有人',
         isShown: isOwner.value,
