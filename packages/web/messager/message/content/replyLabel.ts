@@ -26,7 +26,7 @@ export function replyLabel({ reply, fromRoster, opposite, data }: IMMessage): st
   if (kind === IMAGE) return writer ? `${writer.name}${suffix}` : nameOf(writerId)
   if (kind === TEXT || kind === UNIVERSAL) {
     const name = (nickName && writer?.name) || (writerId ? nameOf(writerId) : vuexBridge.getLogonUser()?.name)
-    return `${name ?? ''}${suffix}：`
+    return `${name ?? ''}${suffix}${lang('：')}`
   }
-  return quoted ? `${lang('回复')}@${quoted.name}${suffix}：` : ''
+  return quoted ? `${lang('回复')}@${quoted.name}${suffix}${lang('：')}` : ''
 }
