@@ -1,16 +1,9 @@
 import { type ElementHandle, type Page } from 'puppeteer-core'
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { expect, it } from 'vitest'
 import { until } from '#common/testing/until'
-import { type Service, startService } from '#service'
 import { TestClient } from '#service/testing/client'
 import { startMember } from './chatPage'
-import { newProfile, removeProfile, startClient } from './client'
-import { loginPage } from './loginPage'
-
-const profile = newProfile()
-let service: Service
-let client: Awaited<ReturnType<typeof startClient>>
-let li: ReturnType<typeof centre>
+import { startReturning } from './company'
 
 /** What a user of the application centre reads and does. */
 function centre(page: Page) {
@@ -46,21 +39,9 @@ function centre(page: Page) {
   }
 }
 
-async function start() {
-  client = await startClient({ service: service.url, profile })
-  li = centre(await client.page('index.html'))
-}
-
-beforeAll(async () => {
-  service = await startService({ conversations: false })
-  await start()
-  await loginPage(li.page).enter(2001, { remembered: true })
-})
-afterAll(async () => {
-  await client?.stop()
-  await service?.stop()
-  await removeProfile(profile)
-})
+const { service, start, first } = await startReturning(2001, { conversations: false })
+let client = first
+let li = centre(client.page)
 
 const order = ['问卷调查', '考勤打卡', '审批中心']
 
@@ -86,7 +67,8 @@ it('opens an application, and keeps it at hand where the user wants it', async (
 it('shows the same at the next start, also when the service is gone', async () => {
   await client.stop()
   service.control.addRule({ path: '/ombra-vortl-portal/apply/*', status: 503, times: 99 })
-  await start()
+  client = await start()
+  li = centre(client.page)
   await li.enter()
   await li.shows('.common-applications', order)
   service.control.clearRules()

@@ -1,19 +1,9 @@
-import { afterAll, beforeAll, expect, it } from 'vitest'
-import { type Service, startService } from '#service'
+import { expect, it } from 'vitest'
 import { TestDevice } from '#service/testing/imClient'
-import { chatPage } from './chatPage'
-import { newProfile, removeProfile, startClient } from './client'
-import { loginPage } from './loginPage'
+import { startReturning } from './company'
 
-const profile = newProfile()
-let service: Service
-let client: Awaited<ReturnType<typeof startClient>>
-let zhang: ReturnType<typeof chatPage>
-
-async function start() {
-  client = await startClient({ service: service.url, profile })
-  zhang = chatPage(await client.page('index.html'))
-}
+const { service, start, first } = await startReturning(1001, { conversations: false })
+let zhang = first
 
 /** Every tab that has something, a dot as "•". */
 const marks = () =>
@@ -37,17 +27,6 @@ async function opensAt(row: string, title: string) {
   await zhang.page.waitForSelector(`.chat-pane header ::-p-text(${title})`)
   await zhang.hears(row)
 }
-
-beforeAll(async () => {
-  service = await startService({ conversations: false })
-  await start()
-  await loginPage(zhang.page).enter(1001, { remembered: true })
-})
-afterAll(async () => {
-  await client?.stop()
-  await service?.stop()
-  await removeProfile(profile)
-})
 
 it('tells on its tabs who mentions, urges or writes to him, until he has read and handled it', async () => {
   const { id: project } = service.control.createGroup({ name: '项目', owner: 2001, members: [1001] })
@@ -105,8 +84,8 @@ it('keeps the groups that he makes, with their places, over a restart', async ()
   await zhang.press('保存')
   await expect.poll(async () => (await tabs()).slice(0, 2)).toEqual(['全部', '客户'])
 
-  await client.stop()
-  await start()
+  await zhang.stop()
+  zhang = await start()
   await expect.poll(async () => (await tabs()).slice(0, 2)).toEqual(['全部', '客户'])
   await openTab('客户')
   await expect.poll(rows).toEqual(['李四'])

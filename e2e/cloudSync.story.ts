@@ -1,20 +1,18 @@
 import { mkdirSync, mkdtempSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
-import { type Page } from 'puppeteer-core'
-import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { afterAll, expect, it, vi } from 'vitest'
 import { randomNumbers } from '#common/testing/random'
 import { until } from '#common/testing/until'
-import { type Service, startService } from '#service'
-import { newProfile, removeProfile, startClient } from './client'
-import { loginPage } from './loginPage'
+import { startReturning } from './company'
 
-const profile = newProfile()
 const folder = join(mkdtempSync(join(tmpdir(), 'cloud-sync-')), '发布资料')
 const random = randomNumbers(31)
-let service: Service
-let client: Awaited<ReturnType<typeof startClient>>
-let page: Page
+afterAll(() => {
+  rmSync(dirname(folder), { recursive: true, force: true })
+})
+const { service, start, first } = await startReturning(1001)
+let zhang = first
 
 /** What the library is to have of the folder: path → text. Whatever goes from the disk stays there. */
 const wanted = new Map<string, string>()
@@ -43,42 +41,26 @@ const becomesEqual = () =>
     interval: 100,
   })
 
-async function start() {
-  client = await startClient({ service: service.url, profile })
-  page = await client.page('index.html')
-}
-const openSync = () => page.locator('.setting-menu ::-p-text(云同步)').click()
+const openSync = () => zhang.page.locator('.setting-menu ::-p-text(云同步)').click()
 
-beforeAll(async () => {
-  for (let number = 0; number < 40; number++)
-    write(`${'甲乙丙丁'[random(4)]}/${number}.txt`, `text ${number}`)
-  service = await startService()
-  await start()
-  await loginPage(page).enter(1001, { remembered: true })
-})
-afterAll(async () => {
-  await client?.stop()
-  await service?.stop()
-  await removeProfile(profile)
-  rmSync(dirname(folder), { recursive: true, force: true })
-})
+for (let number = 0; number < 40; number++) write(`${'甲乙丙丁'[random(4)]}/${number}.txt`, `text ${number}`)
 
 async function chooseFolders() {
   await openSync()
-  await page.locator('button ::-p-text(新建同步)').click()
-  await client.stage.answer([folder])
-  await page.locator('li:nth-child(1) .edit').click()
-  await page.waitForSelector('li ::-p-text(发布资料)')
-  await page.locator('li:nth-child(2) .edit').click()
+  await zhang.page.locator('button ::-p-text(新建同步)').click()
+  await zhang.stage.answer([folder])
+  await zhang.page.locator('li:nth-child(1) .edit').click()
+  await zhang.page.waitForSelector('li ::-p-text(发布资料)')
+  await zhang.page.locator('li:nth-child(2) .edit').click()
   const library = await until('the library', async () => {
-    const target = page.browser().targets()
+    const target = zhang.page.browser().targets()
     const hosted = await target.find(one => one.url().includes('switchSaveLibrary'))?.asPage()
     return (await hosted?.$('.row').catch(() => null)) && hosted
   })
   await library.locator('::-p-text(我的文件)').click()
   await library.locator('::-p-text(确定)').click()
-  await page.waitForSelector('li ::-p-text(我的文件)')
-  await page.locator('button ::-p-text(开启同步)').click()
+  await zhang.page.waitForSelector('li ::-p-text(我的文件)')
+  await zhang.page.locator('button ::-p-text(开启同步)').click()
 }
 
 it('keeps the library like a folder in which people work, over lost connections and a restart', async () => {
@@ -100,17 +82,17 @@ it('keeps the library like a folder in which people work, over lost connections 
   service.control.drop(1001)
   await becomesEqual()
 
-  await client.stop()
+  await zhang.stop()
   rmSync(join(folder, anyFile('丁/')))
   const changed = anyFile('丙/')
   write(changed, [...wanted.get(changed)!].toReversed().join(''))
   write('丙/离线.txt', 'offline')
   service.control.forgetRequests()
-  await start()
-  await page.waitForFunction(() => location.hash.includes('/main'))
+  zhang = await start()
+  await zhang.page.waitForFunction(() => location.hash.includes('/main'))
   await openSync()
   await becomesEqual()
-  await page.waitForSelector('.sync-page ::-p-text(同步完成)')
+  await zhang.page.waitForSelector('.sync-page ::-p-text(同步完成)')
   // what has not changed does not go up again
   expect(service.control.requests().filter(({ path }) => path.endsWith('/file/bind'))).toHaveLength(2)
 })

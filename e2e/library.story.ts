@@ -2,49 +2,31 @@ import { randomBytes } from 'node:crypto'
 import { mkdirSync, mkdtempSync, readFileSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { type Page } from 'puppeteer-core'
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { afterAll, expect, it } from 'vitest'
 import { until } from '#common/testing/until'
-import { type Service, startService } from '#service'
-import { newProfile, removeProfile, startClient } from './client'
-import { loginPage } from './loginPage'
+import { startReturning } from './company'
 
-const profile = newProfile()
 const folder = mkdtempSync(join(tmpdir(), 'library-'))
 const sent = join(folder, '迁移资料')
-let service: Service
-let client: Awaited<ReturnType<typeof startClient>>
-let page: Page
 let received = ''
-
-async function start() {
-  client = await startClient({ service: service.url, profile })
-  page = await client.page('index.html')
-}
-
-beforeAll(async () => {
-  mkdirSync(join(sent, '图/大图'), { recursive: true })
-  mkdirSync(join(sent, '待补/空'), { recursive: true })
-  writeFileSync(join(sent, '说明 & 要点.txt'), '周五发布')
-  writeFileSync(join(sent, '图/大图/首页.png'), randomBytes(11_000_000))
-  writeFileSync(join(sent, '图/图标.svg'), '<svg/>')
-  service = await startService()
-  await start()
-  await loginPage(page).enter(1001, { remembered: true })
-})
-afterAll(async () => {
-  await client?.stop()
-  await service?.stop()
-  await removeProfile(profile)
+afterAll(() => {
   for (const path of [folder, received]) if (path) rmSync(path, { recursive: true, force: true })
 })
+const { service, start, first } = await startReturning(1001)
+let zhang = first
+
+mkdirSync(join(sent, '图/大图'), { recursive: true })
+mkdirSync(join(sent, '待补/空'), { recursive: true })
+writeFileSync(join(sent, '说明 & 要点.txt'), '周五发布')
+writeFileSync(join(sent, '图/大图/首页.png'), randomBytes(11_000_000))
+writeFileSync(join(sent, '图/图标.svg'), '<svg/>')
 
 /** The document library's own page, with that folder open. */
 async function openLibrary(...path: string[]) {
-  await page.locator('.main-menu [aria-label="文库"]').click()
+  await zhang.page.locator('.main-menu [aria-label="文库"]').click()
   const library = await until('the library', async () => {
     const address = `${service.url}/sorrel-ec-file/zul-wh/file/`
-    const target = page
+    const target = zhang.page
       .browser()
       .targets()
       .find(one => one.url().startsWith(address))
@@ -77,11 +59,11 @@ async function openLibrary(...path: string[]) {
 }
 
 async function openTransfers() {
-  await page.locator('.setting-menu ::-p-text(传输列表)').click()
-  await page.waitForSelector('.transfers')
+  await zhang.page.locator('.setting-menu ::-p-text(传输列表)').click()
+  await zhang.page.waitForSelector('.transfers')
 }
-const press = (name: string) => page.locator(`.transfers button ::-p-text(${name})`).click()
-const says = (text: string) => page.waitForSelector(`.transfers ::-p-text(${text})`)
+const press = (name: string) => zhang.page.locator(`.transfers button ::-p-text(${name})`).click()
+const says = (text: string) => zhang.page.waitForSelector(`.transfers ::-p-text(${text})`)
 
 /** Path → content; folders have none. */
 function contentOf(root: string) {
@@ -96,28 +78,28 @@ function contentOf(root: string) {
 
 it('takes a folder up, over a pause and a restart, and down again as it was', async () => {
   service.control.addRule({ method: 'PUT', path: '/storage/*', delay: 10_000, times: 99 })
-  await client.stage.answer([sent])
+  await zhang.stage.answer([sent])
   const library = await openLibrary('产品研发部')
   await library.press('上传文件夹')
   await openTransfers()
   await says('迁移资料')
   await press('全部暂停')
   await says('已暂停')
-  await client.stop()
+  await zhang.stop()
   service.control.clearRules()
 
-  await start()
-  await page.waitForFunction(() => location.hash.includes('/main'))
+  zhang = await start()
+  await zhang.page.waitForFunction(() => location.hash.includes('/main'))
   await openTransfers()
   await says('已暂停')
   await press('全部开始')
   await says('无上传任务')
-  await page.keyboard.press('Escape')
+  await zhang.page.keyboard.press('Escape')
 
   const again = await openLibrary('产品研发部')
   await again.press('下载', '迁移资料')
   await until('the folder on the disk', async () => {
-    const rows = await page.evaluate(() =>
+    const rows = await zhang.page.evaluate(() =>
       korvane.invoke(
         'db.all',
         `SELECT path FROM fileTransfer WHERE transferType = 2 AND pid = '' AND state = 'complete'`,

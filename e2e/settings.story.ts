@@ -1,29 +1,9 @@
-import { afterAll, beforeAll, expect, it } from 'vitest'
-import { type Service, startService } from '#service'
-import { chatPage } from './chatPage'
-import { newProfile, removeProfile, startClient } from './client'
+import { expect, it } from 'vitest'
+import { startReturning } from './company'
 import { loginPage } from './loginPage'
 
-const profile = newProfile()
-let service: Service
-let client: Awaited<ReturnType<typeof startClient>>
-let zhang: ReturnType<typeof chatPage>
-
-async function start() {
-  client = await startClient({ service: service.url, profile })
-  zhang = chatPage(await client.page('index.html'))
-}
-
-beforeAll(async () => {
-  service = await startService()
-  await start()
-  await loginPage(zhang.page).enter(1001, { remembered: true })
-})
-afterAll(async () => {
-  await client?.stop()
-  await service?.stop()
-  await removeProfile(profile)
-})
+const { start, first } = await startReturning(1001)
+let zhang = first
 
 const click = (selector: string) => zhang.page.locator(selector).click()
 async function openSettings(name: string) {
@@ -39,7 +19,7 @@ it('makes the client the user’s own at once, and it stays so', async () => {
   await openSettings('设置')
   await click('.category ::-p-text(存储设置)')
   await zhang.page.waitForSelector('.category[aria-current] ::-p-text(存储设置)')
-  await client.stage.answer(['/srv/资料 <1>'])
+  await zhang.stage.answer(['/srv/资料 <1>'])
   await click('.folder')
   await zhang.page.waitForSelector('.folder ::-p-text(/srv/资料 <1>)')
   await choose('发送消息快捷键', 'Ctrl + Enter')
@@ -52,9 +32,9 @@ it('makes the client the user’s own at once, and it stays so', async () => {
   await zhang.page.waitForSelector('.main-menu ::-p-text(Messages)')
   await zhang.page.keyboard.press('Escape')
   await zhang.page.waitForFunction(() => localStorage.SYSTEM_SETTINGS?.includes('en_US'))
-  await client.stop()
+  await zhang.stop()
 
-  await start()
+  zhang = await start()
   await zhang.page.waitForSelector('.main-menu ::-p-text(Messages)')
   await openSettings('Settings')
   await zhang.page.waitForSelector('.folder ::-p-text(/srv/资料 <1>)')

@@ -1,30 +1,9 @@
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { expect, it } from 'vitest'
 import { until } from '#common/testing/until'
-import { type Service, startService } from '#service'
-import { chatPage } from './chatPage'
-import { newProfile, removeProfile, startClient } from './client'
-import { loginPage } from './loginPage'
+import { startReturning } from './company'
 
-const profile = newProfile()
-let service: Service
-let client: Awaited<ReturnType<typeof startClient>>
-let zhang: ReturnType<typeof chatPage>
-
-async function start() {
-  client = await startClient({ service: service.url, profile })
-  zhang = chatPage(await client.page('index.html'))
-}
-
-beforeAll(async () => {
-  service = await startService()
-  await start()
-  await loginPage(zhang.page).enter(1001, { remembered: true })
-})
-afterAll(async () => {
-  await client?.stop()
-  await service?.stop()
-  await removeProfile(profile)
-})
+const { service, start, first } = await startReturning(1001)
+let zhang = first
 
 /** In the page: whether that is among the texts which wait for their sending. */
 const isKept = (text: string) =>
@@ -51,10 +30,10 @@ it('keeps what did not leave, and what was not finished, over a restart', async 
   await zhang.page.waitForSelector('[aria-label=发送中]')
   await zhang.write('下一句还没')
   await until('the draft on the disk', () => zhang.page.evaluate(isKept, '下一句还没'))
-  await client.stop()
+  await zhang.stop()
   service.control.clearRules()
 
-  await start()
+  zhang = await start()
   await zhang.page.waitForSelector('.KW_IM-digest-item ::-p-text([草稿])')
   // rows still move while the list comes, and a click may miss
   await until('the conversation', async () => {
