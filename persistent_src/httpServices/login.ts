@@ -40,7 +40,7 @@ export const login = {
     isAutoLogin: boolean
   }): Promise<LoginReply | ServiceError> =>
     settle(async () => {
-      const { name, key, openMobile } = sealName(form.username)
+      const { name, key, openMobile } = await sealName(form.username)
       const password = sealShort(form.password)
       const pwdRuleFlag = await meetsPasswordRules(form.username, form.password)
       const reply = await signIn(`${pcLogin}/passwordLogin`, {
@@ -69,7 +69,7 @@ export const login = {
         message: '验证码登录参数',
         extra: { isAutoLogin: form.isAutoLogin, osname, hostname },
       })
-      const { name, key, openMobile } = sealName(form.username)
+      const { name, key, openMobile } = await sealName(form.username)
       const reply = await signIn(`${pcLogin}/verifCodeLogin`, {
         key,
         username: name,
@@ -85,7 +85,7 @@ export const login = {
   /** With the token that the last sign-in left. */
   autoLogin: ({ accessToken }: { accessToken: string }): Promise<LoginReply | ServiceError> =>
     settle(async () => {
-      const { key, openMobile } = sealName()
+      const { key, openMobile } = await sealName()
       const body = { key, ...(await deviceFields()), systemLanguage: pageLanguage() }
       const reply = await postWithToken(`${pcLogin}/autoLogin`, accessToken, body)
       return openMobile(checked(reply as LoginReply | ServiceError))
@@ -93,7 +93,7 @@ export const login = {
 
   qrCodeLogin: (form: { qrCode: string; isAutoLogin: boolean }): Promise<LoginReply | ServiceError> =>
     settle(async () => {
-      const { key, openMobile } = sealName()
+      const { key, openMobile } = await sealName()
       const reply = await signIn(`${pcLogin}/ecQRLogin`, {
         key,
         qrCode: form.qrCode,

@@ -4,7 +4,6 @@ import { logger } from '#common/logger'
 import { vuexBridge } from '#common/vuexBridge'
 import { call } from './call'
 import { getClientInfo } from './clientInfo'
-import { hybridEncrypt } from './hybridEncrypt'
 import { type LoginReply } from './loginRecords'
 import { rsaEncrypt } from './rsa'
 import { ServiceError, isError } from './serviceError'
@@ -27,7 +26,8 @@ export function sealShort(text: string) {
 }
 
 /** Seals an account name; the service seals the mobile number of its answer with the same key. */
-export function sealName(name = '') {
+export async function sealName(name = '') {
+  const { hybridEncrypt } = await import('./hybridEncrypt')
   const { data, encryptedKey, decrypt } = hybridEncrypt(name, keyOf('identityPublicKey'))
 
   function openMobile(reply: LoginReply | ServiceError) {

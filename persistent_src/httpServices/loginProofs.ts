@@ -34,7 +34,7 @@ export const loginProofs = {
     doubleType?: DoubleType
   }) =>
     settle(async () => {
-      const { name, key } = sealName(form.username)
+      const { name, key } = await sealName(form.username)
       const { countryCode, type, doubleToken, doubleType } = form
       const body = { phone: name, countryCode, type, key, ...(type === '9' && { doubleToken, doubleType }) }
       return call.post<CodeReply>(`${base}/nluser/pc/mobileVerifyCodeNew`, body, { signed: true })
@@ -79,7 +79,7 @@ export const loginProofs = {
   ): Promise<Reply | ServiceError> =>
     settle(async () => {
       const isLogin = doubleType === 'LOGIN'
-      const { name, key, openMobile } = sealName(username)
+      const { name, key, openMobile } = await sealName(username)
       const { env: _env, deviceModel: _model, ...device } = await deviceFields()
       const body = {
         ...form,

@@ -1,6 +1,5 @@
 import { deploymentSettings } from '#common/deployment'
 import { type CallSettings, call, settle } from './call'
-import { hybridEncrypt } from './hybridEncrypt'
 
 /** What is no sealed record stays as it came. */
 function open(text: string, decrypt: (text: string) => string): unknown {
@@ -15,7 +14,9 @@ function open(text: string, decrypt: (text: string) => string): unknown {
 export const getSealed = <Data>(path: string, query: object, settings: CallSettings) =>
   settle(async () => {
     const { contactsPublicKey } = deploymentSettings
-    const sealing = contactsPublicKey ? hybridEncrypt(query, contactsPublicKey) : undefined
+    const sealing = contactsPublicKey
+      ? (await import('./hybridEncrypt')).hybridEncrypt(query, contactsPublicKey)
+      : undefined
     const headers = { aeskey: sealing?.encryptedKey }
     const reply = await call.get<Data>(path, query, { ...settings, headers })
     return typeof reply === 'string' && sealing ? (open(reply, sealing.decrypt) as Data) : reply
