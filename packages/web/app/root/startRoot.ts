@@ -8,17 +8,24 @@ import { updateAppDomains } from '#http/domainUpdates'
 import { KWIMCache } from '#im/cache'
 import { languageService, useCommonStore, useTenantStore, useUserStore } from '#web/base'
 import { attempt } from '#common/attempt'
-import { useSessionStore } from '#web/base/store/session'
+import { storedShown, useSessionStore } from '#web/base/store/session'
 import { clearCacheFolder } from './clearCacheFolder'
 import { goToMessage } from './goToMessage'
 import { followKeys } from './keys'
 import { checkProtocolUrl, onSchemeUrl } from './links'
 import { onLogout } from './signOut'
 
-/** Nobody is signed in yet, so the texts are those that came with the client. The shell labels its menus with them. */
+/**
+ * Nobody is signed in yet, so the texts are those that came with the client. The shell labels its menus with them. A
+ * page that has yet to draw its conversations does well with the texts of the code.
+ */
 async function initLanguage() {
   const common = useCommonStore()
-  if (!common.language.alias) common.update_language(await languageService.getBuiltinLanguagePack())
+  if (!common.language.alias) {
+    await storedShown()
+    const builtin = await languageService.getBuiltinLanguagePack()
+    if (!common.language.alias) common.update_language(builtin)
+  }
   const table = common.language
   const told = await Promise.allSettled([
     tellWindows('dataSync.languages', table),

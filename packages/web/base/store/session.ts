@@ -1,5 +1,6 @@
 import { defineStore } from 'pinia'
 import { ref, watch } from 'vue'
+import { whenIdle } from '#common/idle'
 
 /** What the main window's frame shows of the session. */
 export const useSessionStore = defineStore('session', () => {
@@ -34,4 +35,12 @@ export const useSessionStore = defineStore('session', () => {
 export async function admitted(): Promise<void> {
   const session = useSessionStore()
   if (session.isReturning) await new Promise(done => watch(() => session.isReturning, done, { once: true }))
+}
+
+/** Resolves when the conversations of the last time are drawn: at once, when none are awaited. */
+export async function storedShown(): Promise<void> {
+  const session = useSessionStore()
+  if (!session.isAwaitingStored) return
+  await new Promise(done => watch(() => session.isAwaitingStored, done, { once: true }))
+  await new Promise(whenIdle)
 }
