@@ -19,3 +19,16 @@ export const whenIdle: Idle = run => {
   )
   return () => cancelIdleCallback(handle)
 }
+
+/** The start, and what it brings after the first picture, keeps the page busy for about this long. */
+const START = 5000
+
+/** For what the user may want next: it is ready before he asks, and holds up no start. What it returns cancels the call. */
+export function whenStarted(run: () => void): () => void {
+  let cancel = () => {}
+  const timer = setTimeout(() => (cancel = whenIdle(run)), START)
+  return () => {
+    clearTimeout(timer)
+    cancel()
+  }
+}

@@ -8,16 +8,9 @@ import { saveUserSettings } from '#common/userSettings'
 import { attempt } from '#common/attempt'
 import { admitted, useSessionStore } from '#web/base/store/session'
 import { onBrowserRequest, switchToAgent, uploadNewVersion } from '#web/browser/browserWindow'
-import { dispatchCliCommand, resolveCliCaptureScreenResult } from './cliCommands'
 import { getGroupInfoByImGroupId } from './groupInfo'
 import { getGroupInfoList } from './groupInfoSync'
 import { onZhumuCallback } from '#web/meetings/meetingHosts'
-import {
-  collectImage,
-  downloadImage,
-  onImageData,
-  saveImageToLibrary,
-} from '#web/preview-image/previewWindow'
 
 /** The window that casts the screen tells whether it does, and what the user set there. */
 function onCastWindow(event: unknown) {
@@ -64,6 +57,10 @@ function followPage() {
   )
 }
 
+// not for the start
+const cliCommands = () => import('./cliCommands')
+const previewWindow = () => import('#web/preview-image/previewWindow')
+
 /** What the shell and other windows ask. */
 function followShell(router: Router) {
   return hearShell(
@@ -72,15 +69,15 @@ function followShell(router: Router) {
       'zhumu-callback': onZhumuCallback,
       'tencent-callback': pageActions.tencentMeetingCallback,
       'display-changed': onDisplayChanged,
-      'renders-msg-tranlate-download': downloadImage,
+      'renders-msg-tranlate-download': async data => (await previewWindow()).downloadImage(data),
       'renderers-msg-tranlate-agent': switchToAgent,
       'renderers-msg-tranlate-messages': onBrowserRequest,
       'upload-new-version': uploadNewVersion(router),
-      'cli-command': dispatchCliCommand,
-      shortCutCaptureFinished: resolveCliCaptureScreenResult,
-      'dataSync.imageData': onImageData,
-      'dataSync.TransferToLibrary': saveImageToLibrary,
-      'dataSync.CollectImage': collectImage,
+      'cli-command': async data => (await cliCommands()).dispatchCliCommand(data),
+      shortCutCaptureFinished: async data => (await cliCommands()).resolveCliCaptureScreenResult(data),
+      'dataSync.imageData': async data => (await previewWindow()).onImageData(data),
+      'dataSync.TransferToLibrary': async data => (await previewWindow()).saveImageToLibrary(data),
+      'dataSync.CollectImage': async data => (await previewWindow()).collectImage(data),
       'dataSync.todolistData': pageActions.todoWidgeHandle,
     }),
   )

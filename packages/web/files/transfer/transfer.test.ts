@@ -21,6 +21,7 @@ import { type Service, startService } from '#service'
 import { useCommonStore } from '#web/base'
 import { getLocationByFid } from '#web/shared/local-files/getLocationByFid'
 import { UploadQueue, startTransferHost } from '.'
+import { startTransfers } from './startTransfers'
 import { currentTransfers } from './transferHost'
 import { getUrlValidTime } from './uploadAddresses'
 
@@ -130,6 +131,14 @@ test.each([
   expect(got).toMatchObject({ state: 'complete', path: join(folder, 'got/b.txt') })
   expect(readFileSync(got.path).equals(content)).toBe(true)
   expect(await getLocationByFid(fid!)).toBe(got.path)
+})
+
+test('a file that is sent before the transfers are loaded goes up all the same', async () => {
+  end()
+  end = startTransfers({})
+  const sent = transfer(task(write('a.txt', 'early')))
+  expect(currentTransfers()).toBeUndefined()
+  expect(await sent).toMatchObject({ state: 'complete' })
 })
 
 test("a file that is of another kind than its name says takes nobody else's place", async () => {

@@ -5,8 +5,7 @@ import { debounceCall } from '#common/calls'
 import { type Clock, systemClock } from '#common/clock'
 import { $eventbus } from '#common/eventbus'
 import { logger } from '#common/logger'
-import { pageActions } from '#common/pageActions'
-import { askShell, bridge, hearShell } from '#common/shell'
+import { askShell, bridge } from '#common/shell'
 import {
   type AddTransferFilePayload,
   type FileTransferTask,
@@ -51,20 +50,6 @@ async function tellBrowser(message: PageMessages['browser.receiveMainMessage'][0
   if (page) bridge()?.sendTo(page, 'browser.receiveMainMessage', message)
 }
 
-/** The window of the built-in browser has no transfers of its own. */
-function listenToBrowser(clock: Clock) {
-  const download = debounceCall(
-    (data: unknown) => void pageActions.startLibraryDownload({ data, fromBrowser: true }).catch(() => {}),
-    500,
-    false,
-    clock,
-  )
-  return hearShell({
-    'browser.downloadFile': download,
-    'browser.tosee': () => void askShell('win-focus').then(() => $eventbus.$emit('showTransferFileList')),
-  })
-}
-
 /** A chat upload that is taken back leaves no message behind. */
 function dropFromChats(tasks: readonly LiveTransfer[]) {
   const store = useCommonStore()
@@ -84,7 +69,7 @@ function dropFromChats(tasks: readonly LiveTransfer[]) {
 /** Shows the list. `closed` is called when the user has closed it again. */
 export type ShowTransfers = (list: TransferList, closed: () => void) => unknown
 
-interface HostParts {
+export interface HostParts {
   clock?: Clock
   downloads?: DownloadQueue
   uploads?: UploadQueue
@@ -237,7 +222,6 @@ export function startTransferHost({
       showTransferFileList: source => void showTransferFileList(source),
       handleWasteData,
     }),
-    listenToBrowser(clock),
     watch(
       () => store.onLine,
       isOnLine => {

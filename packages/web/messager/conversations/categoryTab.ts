@@ -1,4 +1,4 @@
-import { type Component, computed, defineAsyncComponent, shallowRef } from 'vue'
+import { computed, defineAsyncComponent, shallowRef } from 'vue'
 import { useRouter } from 'vue-router'
 import { DigestFilter } from '#common/constants'
 import { $eventbus } from '#common/eventbus'
@@ -7,15 +7,8 @@ import { KWIMCache } from '#im/cache'
 import { useBusEvents } from '#web/base'
 import { closedRoute, isInMessages } from '../place'
 import { type ChosenTab, chatIdMapOf } from '../categories/bar/useTabs'
-import FsChat from './FsChat.vue'
 import FsDigestBar from './FsDigestBar.vue'
-import FsGroupAndChat from './FsGroupAndChat.vue'
-import FsPubaccount from './FsPubaccount.vue'
-import FsUnread from './FsUnread.vue'
-import FsAtMe from './messages/FsAtMe.vue'
-import FsFollow from './messages/FsFollow.vue'
-import FsLater from './messages/FsLater.vue'
-import FsUrgent from './messages/FsUrgent.vue'
+import { loadTabLists, tabLists } from './tabLists'
 
 const FsAgent = defineAsyncComponent(() => import('../agents/FsAgent.vue'))
 
@@ -29,21 +22,12 @@ export interface ListConditions {
   chatIdMap?: Record<string, string>
 }
 
-const presets = new Map<string, Component>([
-  [DigestFilter.ALL, FsDigestBar],
-  [DigestFilter.AT_ME, FsAtMe],
-  [DigestFilter.CHAT, FsChat],
-  [DigestFilter.UNREAD, FsUnread],
-  [DigestFilter.LATER, FsLater],
-  [DigestFilter.FOLLOW, FsFollow],
-  [DigestFilter.SUBSCRIPTION, FsPubaccount],
-  [DigestFilter.URGENT, FsUrgent],
-  [DigestFilter.AI, FsAgent],
-])
+const { ALL, CHAT, UNREAD, AI, AT_ME, LATER, FOLLOW, SUBSCRIPTION, URGENT } = DigestFilter
+const presets: string[] = [ALL, UNREAD, AI, AT_ME, LATER, FOLLOW, SUBSCRIPTION, URGENT]
 
 function conditionsOf([id, chatIdMap, name, code]: ChosenTab): ListConditions | undefined {
-  if (id === DigestFilter.CHAT) return { type: 'chat' }
-  if (presets.has(id)) return
+  if (id === CHAT) return { type: 'chat' }
+  if (presets.includes(id)) return
   const isLabel = code !== undefined && Object.hasOwn(KWIMCache.getDigestManager().getLabelCate(), code)
   return isLabel ? { type: 'filterGroups', id, name, code } : { type: 'custom', chatIdMap, id, name }
 }
@@ -51,7 +35,7 @@ function conditionsOf([id, chatIdMap, name, code]: ChosenTab): ListConditions | 
 /** The chosen tab above the conversations: which list it shows, and of what. */
 export function useCategoryTab(openId: () => string) {
   const router = useRouter()
-  const digestType = shallowRef<string>(DigestFilter.ALL)
+  const digestType = shallowRef<string>(ALL)
   const conditions = shallowRef<ListConditions>()
   const isHere = () => isInMessages(router.currentRoute.value)
   const showList = () => void router.replace(closedRoute())
@@ -60,9 +44,11 @@ export function useCategoryTab(openId: () => string) {
 
   function onSwitchDigest(...tab: ChosenTab) {
     const [id] = tab
+    // chosen once more, a tab whose list could not be loaded tries again
+    if (id !== ALL && id !== AI) void loadTabLists()
     if (id === digestType.value) return
     digestType.value = id
-    if (id === DigestFilter.UNREAD) $eventbus.$emit('unreadListChange')
+    if (id === UNREAD) $eventbus.$emit('unreadListChange')
     conditions.value = conditionsOf(tab)
     close()
   }
@@ -91,6 +77,9 @@ export function useCategoryTab(openId: () => string) {
     },
   })
 
-  const list = computed(() => presets.get(digestType.value) ?? FsGroupAndChat)
+  const list = computed(() => {
+    if (digestType.value === ALL) return FsDigestBar
+    return digestType.value === AI ? FsAgent : tabLists.value?.listOf(digestType.value)
+  })
   return { list, conditions, onSwitchDigest }
 }

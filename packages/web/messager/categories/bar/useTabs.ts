@@ -6,6 +6,7 @@ import { logger } from '#common/logger'
 import { type ConversationCategory } from '#common/records'
 import { reportNavUsage } from '#common/reportNavUsage'
 import { Toast, useBusEvents } from '#web/base'
+import { loadTabLists } from '../../conversations/tabLists'
 import { changeGroup } from '../categories'
 import { isCustom, isPreset, knownCategories, useShownCategories } from '../storedCategories'
 
@@ -70,6 +71,7 @@ export function useTabs(choose: (tab: ChosenTab) => void) {
       if (openDigestGroup && !tabs.value.some(tab => tab.id === id)) Toast(lang('未读隐藏'))
       switchTab(id)
       if (!openDigestGroup) return
+      await loadTabLists()
       await nextTick()
       $eventbus.$emit('openGroupDigest')
     },
