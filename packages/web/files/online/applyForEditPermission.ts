@@ -7,7 +7,8 @@ import { htmlEscape } from '#common/text'
 import { vuexBridge } from '#common/vuexBridge'
 import { KWIMCache } from '#im/cache'
 import { type ChatType } from '#im/client'
-import { cleanCacheConfirm, getFileIcon } from '#web/base'
+import { cleanCacheConfirm } from '#web/base'
+import { getFileIcon } from '#web/base/fileIcon'
 
 interface Chat {
   id: string

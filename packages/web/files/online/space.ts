@@ -3,7 +3,7 @@ import { vuexBridge } from '#common/vuexBridge'
 import { type CloudFile } from '#http/callbacks/cloudFiles'
 import { getSsoUrl } from '#http/ssoUrl'
 import { pageActions } from '#common/pageActions'
-import { getFileIcon } from '#web/base'
+import { getFileIcon } from '#web/base/fileIcon'
 
 /** A file, as the document service is asked about it. */
 export const cloudFileOf = (file: Fields): CloudFile => ({

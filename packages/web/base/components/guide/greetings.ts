@@ -1,8 +1,9 @@
-import afternoon from '../../pictures/greetings/afternoon.svg'
-import beforedawn from '../../pictures/greetings/beforedawn.svg'
-import evening from '../../pictures/greetings/evening.svg'
-import forenoon from '../../pictures/greetings/forenoon.svg'
-import morning from '../../pictures/greetings/morning.svg'
+// As files: one of them is shown, and each start would load all within the script.
+import afternoon from '../../pictures/greetings/afternoon.svg?no-inline'
+import beforedawn from '../../pictures/greetings/beforedawn.svg?no-inline'
+import evening from '../../pictures/greetings/evening.svg?no-inline'
+import forenoon from '../../pictures/greetings/forenoon.svg?no-inline'
+import morning from '../../pictures/greetings/morning.svg?no-inline'
 
 /** By the hour at which each begins to hold. */
 const greetings = [
