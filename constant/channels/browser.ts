@@ -62,8 +62,8 @@ export interface BrowserInvokes {
   'browser.moveTabToNewBrowserWindow'(view: number): number
   'browser.showView'(
     view: number,
-    /** Without `focus: false` the view takes the keyboard. */
-    place: { offset?: ViewOffset; size?: [width: number, height: number]; focus?: boolean },
+    /** The view takes the keyboard, unless `focus` is false; with "kept" only when its window has it. */
+    place: { offset?: ViewOffset; size?: [width: number, height: number]; focus?: boolean | 'kept' },
   ): History | undefined
   /** In the caller's window, with what they were opened with. */
   'browser.getTabs'(): OpenTab[]

@@ -64,6 +64,14 @@ it('shows one tab below the strip, with notices over it that leave it alone', as
   expect([first.visible, second.visible, notice.visible]).toEqual([false, true, true])
 })
 
+it.each([true, false])('shows another tab for one that has gone, with the keyboard %s', async focused => {
+  const window = await openWindow()
+  const tab = await make(window, TabView)
+  window.focused = focused
+  await show(window, tab, { offset, focus: 'kept' })
+  expect([tab.visible, tab.calls.some(({ name }) => name === 'focus')]).toEqual([true, focused])
+})
+
 it('keeps a tab within the display when the maximised window reaches beyond', async () => {
   const window = await openWindow()
   const tab = await make(window, TabView)

@@ -44,7 +44,7 @@ export function registerViews(shell: Shell) {
     view.lastFocusedBounds = bounds
     view.lastFocusedTime = performance.now()
     await attach(shell, window, view, bounds)
-    if (focus) {
+    if (focus === 'kept' ? window.nativeWindow.focused : focus) {
       await window.focus()
       view.webContents.focus()
     }

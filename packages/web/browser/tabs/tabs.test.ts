@@ -96,6 +96,7 @@ it('shows a neighbour of the tab that closes, and closes the window after the la
   await strip.showTab(1)
   await strip.removeTab(1)
   expect(shown()).toEqual(['a:1', '*a:3', 'a:4'])
+  expect(asked('browser.showView').at(-1)).toMatchObject([103, { focus: 'kept' }])
   await strip.removeTab(0)
   expect(shown()).toEqual(['*a:3', 'a:4'])
   await strip.showTab(1)

@@ -109,7 +109,7 @@ export function useTabEvents(strip: TabStrip) {
       return
     }
     const index = indexOf(webContentsId)
-    if (index > 0 && index === activeIndex.value) await showTab(index - 1)
+    if (index > 0 && index === activeIndex.value) await showTab(index - 1, 'kept')
     removePage(webContentsId)
   }
 

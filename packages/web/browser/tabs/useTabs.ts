@@ -45,7 +45,7 @@ export function useTabs() {
     )
   }
 
-  async function showTab(index: number) {
+  async function showTab(index: number, focus: true | 'kept' = true) {
     activeIndex.value = index
     const tab = activeTab.value
     if (!tab) return
@@ -53,7 +53,7 @@ export function useTabs() {
     tab.webContentsId ??= await createBrowserView(tab, tab.url)
     const id = tab.webContentsId
     if (!id || activeTab.value !== tab) return
-    const shown = await quietly(askShell('browser.showView', id, { offset }), '显示标签页视图失败')
+    const shown = await quietly(askShell('browser.showView', id, { offset, focus }), '显示标签页视图失败')
     if (shown && activeTab.value?.webContentsId === id) history.value = shown
   }
 
@@ -127,7 +127,8 @@ export function useTabs() {
     if (!removed) return
     const wasActive = activeIndex.value === index
     if (activeIndex.value > index || activeIndex.value === tabItems.value.length) activeIndex.value--
-    if (wasActive) await showTab(activeIndex.value)
+    // a page may close itself while the user writes in another window
+    if (wasActive) await showTab(activeIndex.value, 'kept')
   }
 
   /** Answers whether the tab went. */
