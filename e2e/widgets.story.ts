@@ -35,6 +35,16 @@ it('keeps the to-dos on the desktop current, and opens them in the client', asyn
 
   await widget.evaluate(() => document.querySelector<HTMLElement>('header button')!.click())
   await page.waitForFunction(() => location.hash.includes('todo_digest'))
+
+  // whatever of it the user takes hold of
+  const place = () => widget.evaluate(() => [screenX, screenY])
+  const [x, y] = await place()
+  const title = (await (await widget.$('h1 span'))!.boundingBox())!
+  await widget.mouse.move(title.x + 5, title.y + 5)
+  await widget.mouse.down()
+  await widget.mouse.move(title.x + 25, title.y + 35)
+  await widget.mouse.up()
+  await expect.poll(place).not.toEqual([x, y])
 })
 
 it('leaves nothing on the desktop of somebody who is signed out, and brings it back with him', async () => {

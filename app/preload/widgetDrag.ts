@@ -5,8 +5,11 @@ const ownDrags = 'input, textarea, select, video, audio, canvas, [contenteditabl
 
 type Move = (offset: { moveX: number; moveY: number }) => void
 
+/** Pieces of a text have no scroll bars, and no size of their own. */
 const isOnScrollBar = ({ target, offsetX, offsetY }: MouseEvent) =>
-  target instanceof Element && (offsetX > target.clientWidth || offsetY > target.clientHeight)
+  target instanceof Element &&
+  target.clientWidth > 0 &&
+  (offsetX > target.clientWidth || offsetY > target.clientHeight)
 
 function swallow(event: Event) {
   event.preventDefault()
