@@ -41,9 +41,9 @@ export function useFloatBox() {
     showFloatIcon,
     setFloatIcon,
     handleCloseFloatIcon,
-    /** Only the box's own places count. */
-    onMoved({ x, y }: Partial<Bounds>) {
-      if (showFloatIcon.value) floatBoxBounds = { x, y }
+    /** Only the box's own places count. A window tells of its places a moment late. */
+    onMoved({ x, y, width }: Bounds) {
+      if (width < enlarged(fullSize).width) floatBoxBounds = { x, y }
     },
   }
 }
