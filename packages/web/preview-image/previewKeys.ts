@@ -28,10 +28,12 @@ export function usePreviewKeys(commands: Commands, isEditing = () => false) {
   }
 
   function press(event: KeyboardEvent) {
-    if (event.defaultPrevented) return
+    const hasModifier = event.ctrlKey || event.metaKey
+    // of those with a modifier the browser's own are taken from it before any page hears them
+    if (event.defaultPrevented && !hasModifier) return
     if (event.key === 'Escape') return runCommand('win-close')
     if (isEditing()) return
-    const run = keys[event.key] ?? (event.ctrlKey || event.metaKey ? withModifier[event.key] : undefined)
+    const run = keys[event.key] ?? (hasModifier ? withModifier[event.key] : undefined)
     if (!run) return
     event.preventDefault()
     run()
