@@ -104,17 +104,19 @@ it.each([
   expect([main.native.state, shown().length, isRunning()]).toEqual(['normal', 0, false])
 })
 
-it('keeps the keyboard when a call brings the client forward below it, and no longer than it lasts', async () => {
+it('keeps the keyboard when a call brings the client forward below it, or a window is made', async () => {
   await ask('cut-screen', {})
   await expect.poll(() => shown().length).toBe(2)
-  const comesForward = () => {
+  const windows = client.shell.runtime.windows as unknown as { emit(event: string): void }
+  const isBack = (happens: () => void) => {
     covers().forEach(({ native }) => (native.focused = false))
-    main.native.emit('focus')
+    happens()
     return covers().some(({ native }) => native.focused)
   }
-  expect(comesForward()).toBe(true)
+  const ways = [() => main.native.emit('focus'), () => windows.emit('created')]
+  expect(ways.map(isBack)).toEqual([true, true])
   client.stage.press('Esc')
-  expect(comesForward()).toBe(false)
+  expect(ways.map(isBack)).toEqual([false, false])
 })
 
 it('ends with the key, and asks again where a picture goes that could not be saved', async () => {

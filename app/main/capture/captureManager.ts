@@ -59,11 +59,15 @@ export function createCaptureManager(
   /** The browser films one display without asking which. */
   const isFilmed = ({ windows }: Capture) => useWebrtc && windows.length === 1
 
-  /** What comes forward meanwhile, as a call does, lies below: the user would write there unseen. */
+  /**
+   * What comes forward meanwhile, as a call does, lies below: the user would write there unseen. A window that is made
+   * takes the keyboard as it comes, though it waits hidden.
+   */
   function holdKeyboard(covers: readonly BrelWindow[]) {
     const giveBack = () => void lastFocused(covers)?.focus()
     const others = windowManager.every().filter(window => !covers.includes(window))
     const ends = others.map(({ nativeWindow }) => nativeWindow.on('focus', giveBack))
+    ends.push(runtime.windows.on('created', giveBack))
     return () => ends.forEach(end => end())
   }
 
