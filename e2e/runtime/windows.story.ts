@@ -75,6 +75,16 @@ onEverySurface(stage => {
     await window.destroy()
   })
 
+  it('opens a window in its own size beside one that fills the screen', async () => {
+    const large = await create()
+    await large.setState('maximized')
+    await until(() => large.state === 'maximized')
+    const window = await create({ width: 500, height: 400 })
+    await until(async () => String(await innerSize(window)) === '500,400')
+    expect([window.state, window.bounds]).toMatchObject(['normal', { width: 500, height: 400 }])
+    await Promise.all([large.destroy(), window.destroy()])
+  })
+
   it('keeps a window hidden until it is shown, and the focus with one at a time', async () => {
     const first = await create()
     await until(() => first.focused)

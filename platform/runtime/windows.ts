@@ -80,7 +80,10 @@ export class ShownWindows extends Emitter<{ created: [Window]; allClosed: [] }> 
     const shown = await native
     const isTold = this.core.headless || (shown && tellsItself(shown))
     const watch = isTold ? undefined : await this.#watchWindows()
-    await window.appear(createSurface(new BrowserWindow(browser, windowId), shown, desktop.screens, watch))
+    const place = new BrowserWindow(browser, windowId)
+    // the browser opens it like the last one, which may fill the screen
+    if (this.core.headless) await place.setState('normal')
+    await window.appear(createSurface(place, shown, desktop.screens, watch))
     if (window.options.show === false) await window.stayHidden()
   }
 

@@ -77,6 +77,26 @@ describe('a window of the browser', () => {
     expect(await isMapped()).toBe(true)
   })
 
+  test('is as large as it is told to be, however the browser has opened it', async () => {
+    const { client, root, atoms } = other
+    const coming = desktop.nativeWindows.next('crx_large')
+    const large = client.AllocID()
+    client.CreateWindow(large, root, 0, 0, 300, 200)
+    client.ChangeProperty(0, large, atoms.WM_CLASS, atoms.STRING, 8, Buffer.from('crx_large\0Chromium\0'))
+    client.ChangeProperty(0, large, atoms._MOTIF_WM_HINTS, atoms._MOTIF_WM_HINTS, 32, [2, 0, 0, 0, 0])
+    const fills = [atoms._NET_WM_STATE_MAXIMIZED_HORZ, atoms._NET_WM_STATE_MAXIMIZED_VERT]
+    client.ChangeProperty(0, large, atoms._NET_WM_STATE, atoms.ATOM, 32, fills)
+    client.MapWindow(large)
+    const found = (await coming) as NativeWindow
+    await vi.waitFor(() => expect(found.bounds.width).toBeGreaterThan(300))
+    await found.hide()
+    const bounds = { x: 100, y: 120, width: 344, height: 78 }
+    await found.setBounds(bounds)
+    await found.show({ focus: false })
+    expect(found.bounds).toEqual(bounds)
+    client.DestroyWindow(large)
+  })
+
   test('moves, and tells where it came to lie', async () => {
     const heard: unknown[] = []
     const end = window.on('bounds', bounds => heard.push(bounds))

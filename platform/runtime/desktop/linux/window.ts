@@ -40,6 +40,8 @@ export class LinuxWindow
   bounds: Bounds = { x: 0, y: 0, width: 0, height: 0 }
   #state: WindowState = 'normal'
   #hidden = false
+  /** Until it is hidden the first time: the browser lets it fill the screen when its last window does. */
+  #isNew = true
   #focused = false
   /** States that outlast hiding, as the window manager drops them with the window. */
   readonly #states = new Set<StateAtom>()
@@ -167,6 +169,8 @@ export class LinuxWindow
     const { x, id } = this
     if (this.#hidden) return
     this.#hidden = true
+    if (this.#isNew) this.#state = 'normal'
+    this.#isNew = false
     if (this.#isOnItsOwn && this.#focusBefore && (await this.#focusNow()) === id) {
       x.client.SetInputFocus(this.#focusBefore, 1)
     }
