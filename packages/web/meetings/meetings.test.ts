@@ -9,6 +9,8 @@ import { ServiceError, serviceApi } from '#http'
 import { type IMMessage } from '#im/cache/messages/message'
 import { createTestCache } from '#im/cache/testing/testCache'
 import { type MeetingConfig } from '#http/meetingCenter'
+import { connectDatabase } from '#im/database'
+import { openDatabase } from '#im/database/testing/openDatabase'
 import { handleMeetingDesktopMessage } from './call/incomingCalls'
 import { callOthers } from './callOthers'
 import { inviteMember } from './invitations'
@@ -115,6 +117,16 @@ it.each<[string, MeetingRequest, MeetingConfig, action: string, data: object]>([
 ])('opens %s', async (_what, given, answer, action, data) => {
   await request(given, answer)
   expect(asked(action)).toMatchObject(data)
+})
+
+it('lets the user choose once, however often the button was pressed', async () => {
+  const database = openDatabase()
+  createTestCache({ DBManager: connectDatabase(database.host) })
+  vi.spyOn(meetingCenter, 'personalMeetingConfig').mockResolvedValue(undefined as never)
+  const both = config([tencent, zhumu], tencent)
+  await Promise.all([request({ inviteType: start }, both), request({ inviteType: start }, both)])
+  expect(screen().split('发起会议')).toHaveLength(2)
+  await database.close()
 })
 
 it('says why nothing starts', async () => {

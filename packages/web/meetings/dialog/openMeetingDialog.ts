@@ -25,5 +25,10 @@ export interface MeetingDialogOptions {
   onCustomConfirm: (choice: MeetingChoice) => void
 }
 
-export const openMeetingDialog = (options: MeetingDialogOptions) =>
-  launch(MeetingDialog, options, { container: document.querySelector('.KW-container') ?? undefined })
+let last: { close(): void } | undefined
+
+/** There is one at a time: before the first is there, a double click has asked for a second. */
+export function openMeetingDialog(options: MeetingDialogOptions) {
+  last?.close()
+  last = launch(MeetingDialog, options, { container: document.querySelector('.KW-container') ?? undefined })
+}
