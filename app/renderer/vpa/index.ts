@@ -13,9 +13,12 @@ async function enter() {
 }
 
 /** Without its code or its record there is no page: say so, and let the user try again. */
-function fail(reason: unknown) {
+async function fail(reason: unknown) {
+  const { language = '' } = await Promise.race([record, { language: undefined }])
   const again = document.createElement('button')
-  again.textContent = '页面加载失败，点击重试'
+  again.textContent = /en/i.test(language)
+    ? 'The page could not be loaded. Click to try again'
+    : '页面加载失败，点击重试'
   again.title = String(reason)
   again.addEventListener('click', () => location.reload())
   document.getElementById('__vpa-root')?.replaceChildren(again)

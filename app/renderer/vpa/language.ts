@@ -1,3 +1,4 @@
+import { translate } from '#common/translate'
 import { jxEnv } from './environment'
 
 export type PageLanguage = 'zhs' | 'zht' | 'en'
@@ -19,4 +20,18 @@ type Texts<Key extends string> = Record<PageLanguage, Record<Key, string>>
 /** A screen brings its own texts; for all other languages the English ones stand in. */
 export function textsOf<Key extends string>(tables: Texts<Key>): (key: Key) => string {
   return key => (tables[getLanguage() as PageLanguage] ?? tables.en)[key]
+}
+
+/** The same for many texts, each by its Chinese source: the code reads as the page does. */
+export function sourceTexts<Source extends string>(
+  english: Record<Source, string>,
+  traditional: Record<Source, string>,
+) {
+  const tables: Record<string, Record<string, string> | undefined> = {
+    zhs: {},
+    zht: traditional,
+    en: english,
+  }
+  return (source: Source, values?: Record<string, unknown>): string =>
+    translate(tables[getLanguage()] ?? english, source, values)
 }

@@ -2,6 +2,7 @@ import { type Component } from 'vue'
 import { type Fields, fieldsOf, isRecord, own, textOf } from '#common/json'
 import { initParam } from '../container/initParam'
 import { logger } from '../log'
+import { pageText } from '../pageText'
 import { __shared } from '../shared'
 import { type AnswerItem, type CardProps, type ModelId } from '../types'
 import { cardPropsOf } from './cardProps'
@@ -41,7 +42,7 @@ async function cardAt(
 
 async function builtIn(item: AnswerItem, step = 2): Promise<ChosenCard | undefined> {
   const { modelID } = item.data
-  if (modelID === undefined) return plainAnswer(item.id, '没有找到可用的组件哦')
+  if (modelID === undefined) return plainAnswer(item.id, pageText('没有找到可用的组件哦'))
   const props = cardPropsOf(item, step)
   const found = cardPathOf(modelID, props.data)
   if (found === 'nothing') return undefined

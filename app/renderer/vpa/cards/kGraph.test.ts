@@ -1,8 +1,11 @@
 import { flushPromises, mount } from '@vue/test-utils'
-import { expect, it, vi } from 'vitest'
+import { beforeEach, expect, it, vi } from 'vitest'
+import { enterEnvironment } from '../environment'
 import { useMsgList } from '../store/messages'
 import { cardSurroundings } from '../testing/fakeVpa'
 import KGraph from './KGraph.vue'
+
+beforeEach(() => enterEnvironment({ language: 'zh_CN' }))
 
 const { ask } = vi.hoisted(() => ({ ask: vi.fn() }))
 vi.mock('../http', () => ({ ask }))

@@ -35,7 +35,11 @@ const frames = (...records: object[]) => records.map(record => `data: ${JSON.str
 
 let surroundings: ReturnType<typeof cardSurroundings>
 beforeEach(() => {
-  enterEnvironment({ host: `http://127.0.0.1:${(server.address() as AddressInfo).port}`, scene: 'robot_ai' })
+  enterEnvironment({
+    language: 'zh_CN',
+    host: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
+    scene: 'robot_ai',
+  })
   resetInitParam()
   surroundings = cardSurroundings()
 })

@@ -4,6 +4,7 @@ import { isScene, jxEnv } from '../environment'
 import { getEA, setEA } from '../facade/conversation'
 import { getLocation } from '../facade/location'
 import { chat } from '../facade/requests'
+import { pageText } from '../pageText'
 import { __shared } from '../shared'
 import { useMsgList } from '../store/messages'
 import { usePageState } from '../store/page'
@@ -15,14 +16,14 @@ import { failureText } from './streams'
 const pause = 100
 
 /** What a failed answer says in the conversation. Nobody reads it aloud. */
-export const errorEntry = (text = failureText): Omit<AnswerItem, 'id'> => ({
+export const errorEntry = (text = pageText(failureText)): Omit<AnswerItem, 'id'> => ({
   data: { modelID: 1, data: { modelID: 1, text, mute: 'on' } },
 })
 
 /** The service's own words for a refusal. */
 export const refusalOf = (reason: unknown): string => {
   const { message, msg } = fieldsOf(reason)
-  return textOf(message) || textOf(msg) || failureText
+  return textOf(message) || textOf(msg) || pageText(failureText)
 }
 
 /** Attributes of all questions, of this one alone, and those that it brings itself. */

@@ -2,14 +2,13 @@ import { computed, nextTick, onBeforeUnmount, ref, shallowRef } from 'vue'
 import { throttleCall } from '#common/calls'
 import { type Fields, fieldsOf, fromJson, recordsOf, textOf } from '#common/json'
 import { setChatId } from '../facade/conversation'
+import { pageText, shownText } from '../pageText'
 import { useMsgList } from '../store/messages'
 import { usePageState } from '../store/page'
 import { scrollToBottom } from '../util/answerList'
 import { processCallbackData } from '../util/callbacks'
 import { entriesOf, errorEntry, refusalOf } from './sendQuestion'
 import { type ChatFrame, type StreamError, type StreamHandle, streamRobotChat } from './streams'
-
-const brokenText = '抱歉，生成时发生错误'
 
 /** By what the service knows an answer that may be rated. */
 const contextOf = ({ contextid, contextId, chatId }: Fields) =>
@@ -25,7 +24,12 @@ export function useStreamedAnswer(id: string, question: string, param: Fields) {
   const feedbackId = ref('')
   const similar = shallowRef<string[]>([])
   /** What stands in the bubble. */
-  const shown = computed(() => text.value || textOf(fieldsOf(error.value?.data).statusText) || brokenText)
+  const shown = computed(
+    () =>
+      text.value ||
+      shownText(textOf(fieldsOf(error.value?.data).statusText)) ||
+      pageText('抱歉，生成时发生错误'),
+  )
   let responses: Fields[] = []
   let stream: StreamHandle | undefined
   const follow = throttleCall(() => scrollToBottom(), 300)

@@ -4,6 +4,7 @@ import { jxEnv } from '../environment'
 import { previewImage } from '../facade/previewImage'
 import { type Request, ask } from '../http'
 import { getLanguage } from '../language'
+import { pageText } from '../pageText'
 import { goBack, goTo } from '../route'
 import { keptValues, preferences } from '../util/values'
 import { permissionNames } from './permissionNames'
@@ -69,6 +70,8 @@ function showWindow({ url }: { url: string }) {
   else goTo(url)
 }
 
+const choices = () => [pageText('取消'), pageText('确定')]
+
 const places = { top: 'top', middle: 'middle', bottom: 'bottom' } as const
 const idle = () => {}
 /** What has a meaning in the mobile container alone; callers do not ask first. */
@@ -108,8 +111,8 @@ export const api = {
   }: Fields & { location?: keyof typeof places; duration?: number }) =>
     void Toast({ message: textOf(msg), position: places[location], duration }),
   alert: ({ msg, title }: Fields, answer?: Answer) =>
-    void ask2(textOf(msg), textOf(title), [], true).then(answer),
-  confirm: ({ msg, title, buttons = ['取消', '确定'] }: Fields & { buttons?: string[] }, answer?: Answer) =>
+    void ask2(textOf(msg), textOf(title), choices(), true).then(answer),
+  confirm: ({ msg, title, buttons = choices() }: Fields & { buttons?: string[] }, answer?: Answer) =>
     void ask2(textOf(msg), textOf(title), buttons, false).then(answer),
   showProgress: ({ text }: Fields) =>
     void (progress = Toast({ message: textOf(text), position: 'middle', duration: 86_400_000 })),

@@ -1,5 +1,4 @@
-import { translate } from '#common/translate'
-import { getLanguage } from '../language'
+import { sourceTexts } from '../language'
 
 /** What the summaries say, by the text that stands in the code. */
 const english = {
@@ -143,10 +142,5 @@ const traditional: Record<DigestText, string> = {
   页码: '頁碼',
 }
 
-const tables: Record<string, Record<DigestText, string> | undefined> = { zht: traditional, en: english }
-
-/** In the page's language; English stands in for those that have no texts. */
-export function digestText(source: DigestText, values?: Record<string, unknown>): string {
-  const language = getLanguage()
-  return translate(language === 'zhs' ? {} : (tables[language] ?? english), source, values)
-}
+/** In the page's language. */
+export const digestText = sourceTexts(english, traditional)

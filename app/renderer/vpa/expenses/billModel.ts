@@ -1,4 +1,5 @@
 import { type Fields, numberIn, textOf } from '#common/json'
+import { pageText } from '../pageText'
 
 /** A bill as a row shows it. */
 export interface BillModel {
@@ -58,7 +59,10 @@ const clock = (time: unknown) => /\d\d:\d\d/.exec(textOf(time))?.[0] ?? textOf(t
 export function getVQYfkBillModel(bill: Fields): BillModel {
   const code = textOf(bill.vinvoicetypecode)
   const [uploaded, on] = [textOf(bill.duploadtime), textOf(bill.dcostdate)]
-  const mark = uploaded.length >= 10 && bill.ibusistatus !== null ? `| 采${uploaded.slice(5, 10)}` : ''
+  const mark =
+    uploaded.length >= 10 && bill.ibusistatus !== null
+      ? pageText('| 采<%=date%>', { date: uploaded.slice(5, 10) })
+      : ''
   const day = bill.dcostdate === undefined || bill.dcostdate === null ? '--' : on.slice(0, 10)
   const line = (...parts: string[]) => parts.filter(Boolean).join(' ')
   const route = { from: textOf(bill.vstartaddr), to: textOf(bill.vdestaddr) }

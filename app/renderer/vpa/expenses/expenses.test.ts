@@ -1,4 +1,4 @@
-import { expect, it, vi } from 'vitest'
+import { beforeEach, expect, it, vi } from 'vitest'
 import { initParam, resetInitParam } from '../container/initParam'
 import { enterEnvironment } from '../environment'
 import { getVQYfkBillModel } from './billModel'
@@ -6,6 +6,8 @@ import { openBillPage } from './openBillPage'
 import { getStaffName } from './staff'
 import { standardLines } from './standards'
 import { amountParts, orderOf } from './trip'
+
+beforeEach(() => enterEnvironment({ language: 'zh_CN' }))
 
 it('shows a bill by its kind', () => {
   const shown = (bill: object) => getVQYfkBillModel({ dcostdate: '2026-12-21 00:00', ...bill })

@@ -1,4 +1,5 @@
 import { type Fields, recordsOf, textOf } from '#common/json'
+import { pageText } from '../pageText'
 
 const priceOf = ({ holidayName, currencyType, value, currencyUnit }: Fields) =>
   `${textOf(holidayName)}${textOf(currencyType)}${textOf(value)}/${textOf(currencyUnit)}`
@@ -9,7 +10,7 @@ export function standardLines(standard: Fields): string[] {
     const groups = recordsOf(standard.commonValueVos).map(({ tableVoList }) => recordsOf(tableVoList))
     const lines = groups.flatMap(prices =>
       prices.flatMap(price => [
-        textOf(price.seasonTypeName) || (prices.length > 1 ? '非淡旺季' : ''),
+        textOf(price.seasonTypeName) || (prices.length > 1 ? pageText('非淡旺季') : ''),
         priceOf(price),
       ]),
     )

@@ -2,6 +2,7 @@ import { type Fields, fieldsOf, fromJson, recordsOf, textOf } from '#common/json
 import { plainBody, robotAddress, withTenantGroup } from '../chat/body'
 import { initParam } from '../container/initParam'
 import { type Request, ask } from '../http'
+import { pageText } from '../pageText'
 import { atService, isServiceAddress } from '../serviceAddress'
 import { useMsgList } from '../store/messages'
 import { type AnswerItem, type DigitalRobot, SystemRobot } from '../types'
@@ -32,9 +33,9 @@ export async function promiseRequest({
   return { data: answer, status: 200, statusText: 'OK' }
 }
 
-const unknownSkill: Omit<AnswerItem, 'id'> = {
-  data: { modelID: 'SimpleText', text: '对不起，我还没有学会这项技能' },
-}
+const unknownSkill = (): Omit<AnswerItem, 'id'> => ({
+  data: { modelID: 'SimpleText', text: pageText('对不起，我还没有学会这项技能') },
+})
 
 /** A stream that came in one piece: the entries of all its frames, or their text. */
 function entriesOf(stream: string): Omit<AnswerItem, 'id'>[] {
@@ -42,7 +43,7 @@ function entriesOf(stream: string): Omit<AnswerItem, 'id'>[] {
     .split('\n\n')
     .filter(piece => piece.trim())
     .map(piece => fromJson(piece.replace('data:', '')))
-  if (frames.includes(undefined)) return [unknownSkill]
+  if (frames.includes(undefined)) return [unknownSkill()]
   const entries = frames.flatMap(frame => recordsOf(fieldsOf(frame).responses))
   if (entries.length) return entries.map(entry => ({ ...entry, data: fieldsOf(entry.data) }))
   const text = frames.map(frame => textOf(fieldsOf(frame).result)).join('')

@@ -2,6 +2,7 @@ import { fieldsOf, isRecord, textOf } from '#common/json'
 import { newestRequest } from '#common/newestRequest'
 import { initParam } from '../container/initParam'
 import { type GroupRobot, jxEnv } from '../environment'
+import { pageText } from '../pageText'
 import { __shared } from '../shared'
 import { useInput } from '../store/input'
 import { useMsgList } from '../store/messages'
@@ -37,6 +38,6 @@ export function chooseRobot(robot: GroupRobot) {
   if (!robot.aiRobotId || robot.aiRobotId === jxEnv.aiRobotInfo?.aiRobotId) return
   useRobots().setRobot(robot)
   setChatId('1')
-  const text = `${robot.name} 智能助手为您服务`
+  const text = pageText('<%=name%> 智能助手为您服务', { name: robot.name })
   useMsgList().addMsg({ data: { modelID: 'DividerCard', text } })
 }

@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest'
+import { beforeEach, expect, it } from 'vitest'
 import { resetInitParam } from '../container/initParam'
 import { enterEnvironment } from '../environment'
 import { placesOf } from './layout'
@@ -6,6 +6,8 @@ import { getLabelName, graphOf } from './lists'
 import { targetOf } from './openNode'
 import { resultsOf } from './results'
 import { type GraphGroup, type GraphNode, pageOf, readKeyword } from './service'
+
+beforeEach(() => enterEnvironment({ language: 'zh_CN' }))
 
 const node = (id: string, values: Record<string, string> = {}): GraphNode => ({
   id,

@@ -1,3 +1,4 @@
+import { pageText } from '../pageText'
 import { type GraphResultEntry } from './results'
 import { type GraphDefinition, type GraphNode, most, styleIn } from './service'
 
@@ -34,7 +35,6 @@ export interface ShownGraph {
 }
 
 export const moreId = '__morenode'
-const more = '更多'
 const [defaultColour, edgeColour] = ['#043A93', '#B0C0D0']
 
 /** Menus by their place in the tree: colour, colour of the text, size. */
@@ -105,7 +105,7 @@ function plainGraph(entry: GraphResultEntry, definition?: GraphDefinition): Show
     .map(edge => ({ ...edge, colour: edgeColour, isDashed: false }))
   if (!isCut && !entry.hasMore) return { nodes, edges }
 
-  const sign = { lines: [more], size: 56, fill: '#CDD9E6', text: '#505766' }
+  const sign = { lines: [pageText('更多')], size: 56, fill: '#CDD9E6', text: '#505766' }
   const flags = { isCentre: false, isPale: false, isRoot: false }
   const link = { source: entry.centres[0] ?? '', target: moreId, label: '', colour: edgeColour }
   return {
@@ -170,7 +170,7 @@ function menuGraph(entry: GraphResultEntry, pages: Readonly<Record<string, numbe
       ...signs.map(({ parent }) => ({
         id: parent + moreId,
         moreOf: parent,
-        lines: [more],
+        lines: [pageText('更多')],
         size,
         fill,
         text,

@@ -1,6 +1,7 @@
 import { type Ref, shallowRef, watch } from 'vue'
 import { Toast } from '#web/base/components/toast/toast'
 import { logger } from '../log'
+import { pageText } from '../pageText'
 import { type GraphResultEntry } from './results'
 import { type ScreenPage, screenOf, screenPageOf } from './screen'
 import { type GraphDefinition, type GraphNode, sendToScreen } from './service'
@@ -27,10 +28,10 @@ export function useBigScreen({ entry, definition, query }: Shown) {
       const order = { nodeId: id, name, tableId, type, appId: entry.value?.appId, query, address }
       try {
         await sendToScreen(order)
-        Toast({ message: '发送成功', position: 'middle' })
+        Toast({ message: pageText('发送成功'), position: 'middle' })
       } catch (error) {
         logger.warn('大屏打开失败', { error })
-        Toast({ message: '发送失败', position: 'middle' })
+        Toast({ message: pageText('发送失败'), position: 'middle' })
       }
     },
   }

@@ -10,11 +10,10 @@ import { getGreetingMsg, getRobotListInfo } from '../facade/requests'
 import { chooseRobot } from '../facade/robots'
 import { ask } from '../http'
 import { logger } from '../log'
+import { pageText } from '../pageText'
 import { __shared } from '../shared'
 import { useMsgList } from '../store/messages'
 import { useRobots } from '../store/robots'
-
-const defaultGreeting = '您好，我是您的AI助手，很高兴为您服务'
 
 /** Where the user's own tenant lives. */
 const ownHosts = () => ({ host: jxEnv.host ?? '', juvHost: jxEnv.host ?? '' })
@@ -59,7 +58,7 @@ export function useGroupRobots() {
   function greet() {
     if (isGreeted) return
     isGreeted = true
-    const text = getGreetingMsg(jxEnv.digitalId ?? '').msg || defaultGreeting
+    const text = getGreetingMsg(jxEnv.digitalId ?? '').msg || pageText('您好，我是您的AI助手，很高兴为您服务')
     messages.addMsg({ data: { modelID: 'SimpleText', text } })
   }
 

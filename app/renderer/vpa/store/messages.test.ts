@@ -7,7 +7,7 @@ import { useMsgList } from './messages'
 let messages: ReturnType<typeof useMsgList>
 beforeEach(() => {
   document.body.innerHTML = ''
-  enterEnvironment({})
+  enterEnvironment({ language: 'zh_CN' })
   resetShared()
   setActivePinia(createPinia())
   messages = useMsgList()

@@ -4,6 +4,7 @@ import { SCENE_PC_DIGEST_AI } from '#common/assistantPage'
 import { type Fields, copyOf } from '#common/json'
 import { Toast } from '#web/base/components/toast/toast'
 import { isScene } from '../environment'
+import { pageText } from '../pageText'
 import { __shared } from '../shared'
 import { type AnswerItem, type ButtonStatus, type EntryMeta, type Question } from '../types'
 import { disableOldButtons } from '../util/answerList'
@@ -42,7 +43,7 @@ export const useMsgList = defineStore('msgList', () => {
   const hasTalk = computed(() => !list.value.every(isOfGreeting))
 
   function mayGoOn() {
-    if (isBusy.value) Toast({ message: '请稍等，正在思考中...', position: 'middle' })
+    if (isBusy.value) Toast({ message: pageText('请稍等，正在思考中...'), position: 'middle' })
     return !isBusy.value
   }
 

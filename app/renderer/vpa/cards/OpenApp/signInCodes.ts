@@ -1,3 +1,6 @@
+import { getLanguage } from '../../language'
+import { type PageText, pageText } from '../../pageText'
+
 /** How the attendance application answers. */
 export const SignInCode = {
   Pending: -1,
@@ -12,7 +15,7 @@ export const SignInCode = {
   NetWotkError: 8,
 } as const
 
-export const signInTexts: Readonly<Record<number, string>> = {
+const texts: Readonly<Record<number, PageText>> = {
   [SignInCode.NoPlovikSign]: '当前租户下尚未配置新考勤应用，无法为您打卡',
   [SignInCode.NoWorkShift]: '当前租户下缺少考勤规则，无法为您打卡',
   [SignInCode.IsFaceDetect]: '已开启人脸识别打卡，可前往考勤应用打卡签到',
@@ -23,11 +26,17 @@ export const signInTexts: Readonly<Record<number, string>> = {
   [SignInCode.NetWotkError]: '接口报错，无法为您打卡',
 }
 
+/** Why there is no sign-in, where the code tells. */
+export const signInText = (code: number): string => (texts[code] ? pageText(texts[code]) : '')
+
 const weekdays = '日一二三四五六'
 
 /** "12-21" of this year is a day with a name; anything else stays as it is. */
 export function signInDay(day: string, year = new Date().getFullYear()): string {
   const date = new Date(`${year}-${day}T00:00`)
   if (!/^\d\d?-\d\d?$/.test(day) || Number.isNaN(date.getTime())) return day
+  if (!getLanguage().startsWith('zh')) {
+    return date.toLocaleDateString('en-US', { weekday: 'long', month: 'long', day: 'numeric' })
+  }
   return `${day.replaceAll('-', '月')}日·星期${weekdays[date.getDay()]}`
 }

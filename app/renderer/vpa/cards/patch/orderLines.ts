@@ -1,10 +1,11 @@
 import { type Fields, fieldsOf, numberIn, textOf } from '#common/json'
+import { pageText } from '../../pageText'
 
 /** An ERP order, by the intent that brings it. */
 export const orderKinds = {
-  rqc_create_purchase_order: { title: '采购订单', color: 'purple', party: '供应商', isCustom: false },
-  rqc_sales_order: { title: '销售订单', color: 'pink', party: '客户', isCustom: false },
-  rqc_custom_purchase_order: { title: '采购订单', color: 'purple', party: '供应商', isCustom: true },
+  rqc_create_purchase_order: { title: '采购订单', color: 'purple', party: '供应商：', isCustom: false },
+  rqc_sales_order: { title: '销售订单', color: 'pink', party: '客户：', isCustom: false },
+  rqc_custom_purchase_order: { title: '采购订单', color: 'purple', party: '供应商：', isCustom: true },
 } as const
 
 export interface Party {
@@ -14,7 +15,7 @@ export interface Party {
 
 function quantityOf({ nastnum, inputUnit, natorigtaxprice }: Fields, isCustom: boolean) {
   const [count, unit] = [textOf(nastnum), textOf(inputUnit)]
-  if (isCustom) return `数量：${count.replace(unit, '')} ${unit}`
+  if (isCustom) return pageText('数量：<%=count%>', { count: `${count.replace(unit, '')} ${unit}` })
   const price = numberIn(natorigtaxprice)
   return `${count} ${unit}*${price === undefined ? textOf(natorigtaxprice) : price.toFixed(2)}`
 }

@@ -2,6 +2,7 @@ import { type Component, defineComponent, h } from 'vue'
 import { type Fields, fieldsOf, isRecord, textOf } from '#common/json'
 import { initParam } from '../../container/initParam'
 import { request } from '../../facade/requests'
+import { pageText } from '../../pageText'
 import { atService } from '../../serviceAddress'
 import { type ChosenCard, errorTip } from '../chooseCard'
 import AvatarTextWrapper from '../parts/AvatarTextWrapper.vue'
@@ -65,6 +66,10 @@ export async function webCard(resource: Fields, answer: Fields): Promise<ChosenC
     const showData = { text: textOf(answer.text) || textOf(answer.planTxt), ...shown }
     return inBubble(component, { showData, containerWidth: containerWidth() })
   } catch (error) {
-    return errorTip(`WEB组件加载异常：${error instanceof Error ? error.message : textOf(error)}`)
+    return errorTip(
+      pageText('WEB组件加载异常：<%=reason%>', {
+        reason: error instanceof Error ? error.message : textOf(error),
+      }),
+    )
   }
 }
