@@ -35,6 +35,11 @@ export function createComposerEditor(place: HTMLElement, label: string) {
   quill.root.role = 'textbox'
   quill.root.ariaMultiLine = 'true'
   quill.root.ariaLabel = label
+  // Quill notes the cursor's place a moment after each move, which is too late for who leaves in a hurry.
+  quill.root.addEventListener('blur', () => {
+    const [range] = quill.selection.getRange()
+    if (range) quill.selection.savedRange = range
+  })
   // The page has one cursor: a field elsewhere takes it along, and the browser would begin anew before the text.
   quill.root.addEventListener('focus', () => quill.setSelection(quill.selection.savedRange, 'silent'))
   // until then a picture has no height
