@@ -1,12 +1,14 @@
 import { expect, it, vi } from 'vitest'
-import { type Logger } from '#main/types'
-import { type Desktop } from '#runtime/types'
+import { type Shell } from '#main/types'
 import { openExternalSafe } from './openExternal'
+
+const shellWith = (desktop: object, logger: object) =>
+  ({ runtime: { desktop }, loggers: { logger }, getLang: (text: string) => text }) as unknown as Shell
 
 it('opens a web page in another browser when the user’s own does not start', async () => {
   const files = { openExternal: async () => false, openElsewhere: async () => 'Firefox' }
-  const logger = { error: vi.fn(), info: vi.fn() } as unknown as Logger
-  const opened = openExternalSafe({ files } as unknown as Desktop, logger, 'https://a.example')
+  const shell = shellWith({ files }, { error: vi.fn(), info: vi.fn() })
+  const opened = openExternalSafe(shell, 'https://a.example')
   expect(await opened).toEqual({ ok: true, via: 'Firefox' })
 })
 
@@ -20,8 +22,7 @@ it.each([
     clipboard: { write },
     notifications: { show },
   }
-  const logger = { error } as unknown as Logger
-  expect(await openExternalSafe(desktop as unknown as Desktop, logger, url)).toEqual({ ok: false, via })
+  expect(await openExternalSafe(shellWith(desktop, { error }), url)).toEqual({ ok: false, via })
   expect([write, show].map(({ mock }) => mock.calls.length)).toEqual([copies, copies])
   expect(JSON.stringify(error.mock.calls)).not.toContain('SECRET')
 })

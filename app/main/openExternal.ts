@@ -1,5 +1,4 @@
-import { type Logger } from '#main/types'
-import { type Desktop } from '#runtime/types'
+import { type Shell } from '#main/types'
 
 export interface OpenResult {
   ok: boolean
@@ -16,7 +15,10 @@ const loggedForm = (url: string) => (isWebPage(url) ? url.split(/[?#]/, 1)[0] : 
  * Opens an address with the user's program for it. A web page that cannot be opened is copied, and the user is told so;
  * of a missing program its caller tells him.
  */
-export async function openExternalSafe(desktop: Desktop, logger: Logger, url: string): Promise<OpenResult> {
+export async function openExternalSafe(
+  { runtime: { desktop }, loggers: { logger }, getLang }: Pick<Shell, 'runtime' | 'loggers' | 'getLang'>,
+  url: string,
+): Promise<OpenResult> {
   if (!url) return { ok: false, via: 'noop' }
   if (await desktop.files.openExternal(url).catch(() => false)) return { ok: true, via: 'default' }
   logger.error('打开外部链接失败', { url: loggedForm(url) })
@@ -31,8 +33,8 @@ export async function openExternalSafe(desktop: Desktop, logger: Logger, url: st
     .catch((error: unknown) => logger.error('写入剪贴板失败', { error }))
   try {
     desktop.notifications.show({
-      title: '无法打开浏览器',
-      body: '链接已复制到剪贴板，请手动粘贴打开',
+      title: getLang('无法打开浏览器'),
+      body: getLang('链接已复制到剪贴板，请手动粘贴打开'),
     })
   } catch (error) {
     logger.error('显示通知失败', { error })

@@ -53,6 +53,7 @@ export async function startShell(
         product: `korvane/${version}`,
         mayReadFile: (_path, from) => from.kind === 'own',
         packageOf: createPackages(profile, pages),
+        translate: text => shell.getLang(text),
       }),
     ),
     Promise.resolve(service).then(address => loadDeployment(address, profile, logger, fetch)),

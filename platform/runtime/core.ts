@@ -31,6 +31,7 @@ export interface Core {
   readonly processes: Processes
   mayReadFile(path: string, from: Page): boolean
   packageOf(path: string): string | undefined
+  translate(text: string): string
   /** The living pages by their number. */
   readonly pages: Map<number, ShownPage>
   newId(): number

@@ -205,7 +205,8 @@ export abstract class ShownPage extends Emitter<PageEvents> implements Page {
   async dialogOpened({ type, message }: Dialog): Promise<DialogAnswer> {
     this.undisturbed = new Promise(done => (this.dialogClosed = done))
     if (type === 'beforeunload') return { accept: await this.mayLeave() }
-    const buttons = type === 'alert' ? ['确定'] : ['确定', '取消']
+    const labels = type === 'alert' ? ['确定'] : ['确定', '取消']
+    const buttons = labels.map(label => this.core.translate(label))
     const pressed = await this.core.desktop.dialogs
       .ask({ message, buttons, cancelled: buttons.length - 1, parent: this.window })
       .catch(() => buttons.length - 1)

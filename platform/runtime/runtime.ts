@@ -30,7 +30,13 @@ export const startRuntime = async (options: StartOptions) =>
 
 /** The same with a browser that is starting already. */
 export async function takeBrowser(launched: LaunchedBrowser, options: RuntimeOptions): Promise<Runtime> {
-  const { desktop, mayReadFile = () => false, packageOf = () => undefined, product } = options
+  const {
+    desktop,
+    mayReadFile = () => false,
+    packageOf = () => undefined,
+    translate = text => text,
+    product,
+  } = options
   const { origin, connection } = launched
   const { profile, headless } = launched.options
   const { browser } = connection
@@ -44,6 +50,7 @@ export async function takeBrowser(launched: LaunchedBrowser, options: RuntimeOpt
     desktop,
     mayReadFile,
     packageOf,
+    translate,
     messages: new Messages(),
     preloads: new Preloads(options.preloads),
     pages: new Map(),

@@ -57,6 +57,8 @@ export interface RuntimeOptions {
   product?: string
   /** Which local files own pages may read by address (`fileAddress`). Nothing when missing. */
   mayReadFile?: (path: string, from: Page) => boolean
+  /** A text of the runtime's own, written in Chinese, as the user reads it. */
+  translate?: (text: string) => string
   /** Web views show local files of packages alone. The same name, part of a host's, for all that belongs together. */
   packageOf?: (path: string) => string | undefined
   /** Hosts (`im.example.com`, `*.example.com`, `127.0.0.1:8080`) that own pages call with the session's cookies. */

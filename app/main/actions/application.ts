@@ -94,7 +94,7 @@ export function applicationActions(shell: Shell) {
       })
     },
     'shell-openExternal': (_window, { url }: { url: string; options?: object }) =>
-      openExternalSafe(desktop, loggers.logger, url),
+      openExternalSafe(shell, url),
     'dataSync.languages': (_window, table: LanguageTable) => {
       shell.setLang(table)
       shell.trayIcon.relabel()

@@ -37,7 +37,7 @@ export function registerNavigation(shell: Shell) {
   router.handle('browser.openSystemBrowser', async (_from, { url, webContentsId }) => {
     const address = url ?? (webContentsId === undefined ? undefined : pageOf(webContentsId)?.url)
     if (!address) return
-    const { ok, via } = await openExternalSafe(runtime.desktop, logger, address)
+    const { ok, via } = await openExternalSafe(shell, address)
     if (!ok) logger.error('在默认浏览器打开网页出错', { via })
   })
 

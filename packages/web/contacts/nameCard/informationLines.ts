@@ -1,4 +1,5 @@
 import { fieldsOf, recordsOf, textOf } from '#common/json'
+import { lang } from '#common/language'
 import { type InformationRow } from '#http/contactRecords'
 
 /** A line of the card: what it says, and what a click on it gets. */
@@ -25,7 +26,7 @@ function lineOf({ name, title = '', value, canClick }: InformationRow): Informat
   return {
     name,
     title,
-    text: text && name === 'subordinate_count' ? `${text}人` : text,
+    text: text && name === 'subordinate_count' ? lang('<%=num%>人', { num: text }) : text,
     value,
     hasArrow: Boolean(canClick || recordIn(value).canClick) || counts.includes(name),
   }
