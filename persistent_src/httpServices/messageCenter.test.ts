@@ -1,4 +1,5 @@
-import { describe, expect, it } from 'vitest'
+import { describe, expect, it, vi } from 'vitest'
+import { currentHooks } from './hooks'
 import { notifyCenter } from './notifyCenter'
 import { todoCenter } from './todoCenter'
 import { describeRequests, startService } from './testing/registryTable'
@@ -182,3 +183,12 @@ describe('notifyCenter', () =>
     ],
     getScheduleSetting: [[], 'GET /sorrel-ec-schedule/api/v2/setting/query'],
   }))
+
+it('says why the notices stay unread', async () => {
+  const service = await startService()
+  const toast = vi.spyOn(currentHooks()!, 'toast')
+  service.say({ code: 5, message: 'refused' })
+  await notifyCenter.settingReadAll()
+  expect(toast).toHaveBeenCalledExactlyOnceWith('refused')
+  await service.stop()
+})

@@ -1,10 +1,12 @@
 import { call } from './call'
+import { currentHooks } from './hooks'
 import {
   type CategoryPlace,
   type CenterCategory,
   type CenterReply,
   type NotifyRecord,
 } from './messageCenterRecords'
+import { isError } from './serviceError'
 
 const signed = true
 const appName = 'pc-client'
@@ -96,7 +98,8 @@ export const notifyCenter = {
   settingUNRead: mark('unreadOne'),
 
   async settingReadAll({ notifyType = 'NOTIFY' }: NotifyAccount = {}) {
-    await call.post(`${centre}/update/${notifyType}/readAll`)
+    const reply = await call.post(`${centre}/update/${notifyType}/readAll`)
+    if (isError(reply)) currentHooks()?.toast(reply.message)
   },
 
   setReadedByBusinessId: (businessIds: string) =>

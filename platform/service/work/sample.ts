@@ -25,7 +25,7 @@ export function seedWork(workItems: WorkItems, notices: Notices, now: number): v
       ...news,
       member,
       title: '元旦放假安排',
-      content: '1 月 1 日至 3 日放假，共 3 天，1 月 4 日（周日）上班。',
+      content: '1 月 1 日至 3 日放假，共 3 天，1 月 4 日上班。',
       createdAt: now - 20 * hour,
     })
   }

@@ -61,6 +61,12 @@ it('offers what the service allows on this system, and never keeps the user wait
   plugins.mockResolvedValueOnce(refused as never)
   await click('.quick-launch-button')
   expect(names()).toHaveLength(3)
+
+  // by the keyboard: it would wait behind the dialog for a pointer to leave it
+  pageActions.openAddFriends.ownedBy(async () => () => {})
+  await click('.entry:nth-child(2)')
+  await vi.advanceTimersByTimeAsync(300)
+  expect(bar.find('.quick-launch').exists()).toBe(false)
 })
 
 it('hands a new appointment its hour, and asks once for the page that makes it', async () => {
