@@ -128,7 +128,7 @@ it('hears the answers of an assistant that only its own record names', async () 
 
 it('leaves unread what comes while nobody looks at the app, until somebody does', async () => {
   const panel = await open({ id: 'ipa_7' })
-  const { askedFor, cache } = createTestCache()
+  const { askedFor, cache, callsOf } = createTestCache()
   const from = { room: 'ipa_7', roster: 'ipa_7' }
   const come = async (sessionVersion: number) => {
     const message = { id: `m${sessionVersion}`, type: 'pubaccount', from, sessionVersion, data: {} } as const
@@ -155,6 +155,10 @@ it('leaves unread what comes while nobody looks at the app, until somebody does'
   router.currentRoute.value = {}
   await flushPromises()
   expect(read()).toEqual([1, 2])
+  // the next start begins with what is stored
+  expect(callsOf('digest.updateReadVersion')).toEqual(
+    [1, 2].map(readedVersion => ({ room: 'ipa_7', readedVersion })),
+  )
 })
 
 it('says why an app does not start, and tries again, at once when asked to', async () => {

@@ -21,6 +21,7 @@ export function markSecretaryMessageRead(roomId: string): void {
   if (!message) return logger.info({ message: 'Sekretta标记已读未成功', extra: { roomId } })
   const { id, sessionVersion } = message
   digests.updateCache({ id: roomId, type: 'pubaccount', readedVersion: sessionVersion })
+  void KWIMCache.database.digest.updateReadVersion({ room: roomId, readedVersion: sessionVersion })
   KWIMCache.chat.sendReadedReceiptsPacket({ id, sessionVersion, to: roomId, type: 'pubaccount' })
 }
 
