@@ -93,6 +93,8 @@ it('signs in with a password by keyboard alone, and goes on after a reload of th
   await page.focus('input[placeholder="请输入手机号"]')
   await page.keyboard.press('Tab')
   await page.waitForSelector('input[type=password]:focus')
+  // the boxes below are on the way
+  await page.focus('.choices input')
   await page.keyboard.press('Enter')
   await user.opens('/main/im')
   await noteSecrets()
@@ -119,7 +121,7 @@ it('signs in on the company’s own page', async () => {
   expect(await user.member()).toBe('2002')
 })
 
-it('signs in with a code, and by itself after a restart', async () => {
+it('signs in with a code, and by itself after a restart unless that is long ago', async () => {
   await user.signOut()
   await user.press('验证码登录')
   const code = await user.receiveCode(service)
@@ -133,6 +135,21 @@ it('signs in with a code, and by itself after a restart', async () => {
 
   await client.stop()
   await start()
+  await user.opens('/main/im')
+  await noteSecrets()
+
+  const member = Number(await user.member())
+  await client.stop()
+  service.control.expire(member)
+  await start()
+  // why he is here is told in front of the form
+  await page.waitForFunction(() => document.activeElement?.textContent.trim() === '确定')
+  await page.keyboard.press('Enter')
+  await page.waitForSelector('input[placeholder="请输入验证码"]:focus')
+  const newCode = await user.receiveCode(service)
+  secrets.add(newCode)
+  await page.keyboard.type(newCode)
+  await page.keyboard.press('Enter')
   await user.opens('/main/im')
   await noteSecrets()
 })
