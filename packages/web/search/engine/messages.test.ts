@@ -56,6 +56,8 @@ it('opens one hit at its place, and several as a list with a way back', async ()
   await open(129)
   expect(emitted.at(-2)).toMatchObject(['goToMessage', { id: 'g2', opt: { messageId: 'g2-1' } }])
 
+  await search.engine.init()
+  expect([record().isExpandedByOppositeId, record().totalData.length]).toEqual([true, 130])
   search.engine.restoreGlobalMessageAggregate()
   expect([record().isExpandedByOppositeId, keys()]).toEqual([false, ['g1', 'g2']])
 })

@@ -108,7 +108,9 @@ export function messageSearch({ host, runs, category }: Parts) {
     const isWanted = runs.begin(record, isQuiet)
     const query = queryOf(host)
     record.allCount = pageSize
-    current = query && { query, groups: readEverywhere(query), isWanted }
+    // asked again, it leaves the conversation open that the user looks into
+    const chat = isQuiet ? current?.chat : undefined
+    current = query && { query, groups: readEverywhere(query), isWanted, chat }
     if (!current) {
       Object.assign(record, { data: [], allData: [], totalData: [], isExpandedByOppositeId: false })
       return runs.end(record)

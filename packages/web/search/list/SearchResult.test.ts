@@ -82,6 +82,12 @@ it('searches once the typing pauses, and opens nothing that was found for anothe
   await type('计划书', 100)
   await press('Enter')
   expect(opened).not.toHaveBeenCalled()
+
+  init.mockClear()
+  await switchTo('message')
+  expect(init).toHaveBeenCalledOnce()
+  await type('计划书')
+  expect(init).toHaveBeenCalledOnce()
 })
 
 it('walks with the keys through all rows that are unfolded, and stops at both ends', async () => {
