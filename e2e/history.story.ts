@@ -134,23 +134,18 @@ it('stays at the end while messages come quickly, and the oldest rows go', async
   await expect.poll(isAtEnd).toBe(true)
 })
 
-it('stays at the end while what was sent finds its place', async () => {
+it('stays at the end while a picture that was long on its way finds its place', async () => {
   let upload!: () => void
   const held = new Promise<void>(done => (upload = done))
   service.control.addRule({ method: 'POST', path: '/sysadmin/rest/resource/*', held })
-  service.control.delay(1001, 2000)
   await zhang.page.locator('.ql-editor').click()
-  for (let number = 1; number <= 5; number++) await zhang.send(`接着说 ${number}`)
   await zhang.pastePicture(300, 200)
   await zhang.page.waitForSelector('.ql-editor img')
   await zhang.send('图在这里')
-  await zhang.send('最后一句')
-  // the picture has been written before the others have arrived
-  await until('the words after the picture', async () => (await zhang.rows()).at(-1)?.includes('最后一句'))
-  await zhang.page.waitForFunction(() => document.querySelectorAll('[aria-label=发送中]').length < 2)
+  for (let number = 1; number <= 9; number++) await zhang.send(`接着说 ${number}`)
+  await until('the last words', async () => (await zhang.rows()).at(-1)?.includes('接着说 9'))
   await until('the end', isAtEnd)
   upload()
-  service.control.delay(1001, 0)
-  await zhang.page.waitForFunction(() => !document.querySelector('[aria-label=发送中]'))
+  await until('the picture', async () => (await zhang.rows()).at(-1)?.includes('图在这里'))
   await until('the end', isAtEnd)
 })

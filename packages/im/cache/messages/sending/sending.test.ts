@@ -57,6 +57,17 @@ describe('a text', () => {
     expect(message).toMatchObject({ sendState: 'sendStart', temped: true, data: { content: '你好' } })
   })
 
+  test('stays below what was written before it, also when the service has that late', async () => {
+    for (const content of ['一', '二', '三']) messages.sendTextMessage({ to: '1002', content })
+    const [first, second] = await sent()
+    const shown = () => messages.getMessageList('1002').map(({ data }) => data.content)
+    for (const [place, { id, dateline }] of [first!, second!].entries()) {
+      const receipt = { id, from: '1002', to: '1001', type: 'chat', state: 1 } as const
+      onReceipts({ ...receipt, sessionVersion: 4 + place, dateline: dateline + 5000 + place })
+      expect(shown()).toEqual(['一', '二', '三'])
+    }
+  })
+
   test('stands below what it answers while the clock of the computer is late', async () => {
     received({ dateline: world.clock.now() + 60_000, data: { content: '几点开会？', contentType: 2 } })
     for (const content of ['三点', '还是四点吧']) messages.sendTextMessage({ to: '1002', content })
