@@ -66,6 +66,11 @@ it('opens by key and event, with another tab only while it is closed, and gives 
   $eventbus.$emit('closeSearchList', true)
   await vi.runAllTimersAsync()
   expect([isOpen(), input().element.value, document.activeElement]).toEqual([false, '', composer])
+
+  await press(ctrlF)
+  await input().trigger('keydown', { key: 'Escape' })
+  await vi.runAllTimersAsync()
+  expect([isOpen(), document.activeElement]).toEqual([false, composer])
   composer.remove()
 })
 
