@@ -17,8 +17,11 @@ const reasons: Record<number, string> = {
   3: 'no program opens it',
   4: 'its program could not be started',
 }
-/** Some desktops run the program in the opener's place: then it does not end by itself. */
-const patience = 3000
+/**
+ * Some desktops run the program in the opener's place: then it does not end by itself. Others try one program after
+ * the other before they give up, which takes seconds on a busy machine.
+ */
+const patience = 10_000
 
 function openWithProgram(target: string) {
   return new Promise<number>((done, failed) => {

@@ -239,7 +239,12 @@ test('opens addresses and files with the user’s programs, and says why not', a
   expect(await readFile(join(folder, 'opened'), 'utf8')).toBe(`${folder}/a b\n`)
   await answer(3)
   expect(await files.openExternal('unknown:x')).toBe(false)
-  await expect(files.open('/tmp/x.unknown')).rejects.toThrow('no program opens it')
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  const opening = files.open('/tmp/x.unknown')
+  // it looks for a program on a busy machine
+  vi.advanceTimersByTime(5000)
+  vi.useRealTimers()
+  await expect(opening).rejects.toThrow('no program opens it')
 })
 
 test('registers a scheme with its command', async () => {
