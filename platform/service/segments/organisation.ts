@@ -95,11 +95,9 @@ export const organisationRoutes: Routes = {
     return { content, total: found.length, breadCrumbs }
   },
   'GET /contacts/dept/web/getMyDept': call => ({
-    content: ownUnits(call.backend.people.get(call.member)).map(({ id, name, isMain }) => ({
-      deptId: id,
-      name,
-      isMain,
-    })),
+    content: (asked(call).hasUnits ? ownUnits(call.backend.people.get(call.member)) : []).map(
+      ({ id, name, isMain }) => ({ deptId: id, name, isMain }),
+    ),
   }),
   'GET /contacts/dept/pc/search': call => ({
     contactsDeptInfoList: units

@@ -188,6 +188,17 @@ test('people from outside share no space, and groups with them are of another ki
   })
 })
 
+test('a member’s departments are told in their own company alone', async () => {
+  const address = `${service.url}/sorrel-ec-contacts/contacts/dept/web/getMyDept`
+  const namesIn = async (tenantid: string) => {
+    const reply = await fetch(address, { headers: { cookie: client.cookie, tenantid } })
+    const { data } = (await reply.json()) as { data: { content: { name: string }[] } }
+    return data.content.map(({ name }) => name)
+  }
+  expect(await namesIn('xinghe2019')).toEqual(['产品研发部', '用户增长专项组'])
+  expect(await namesIn('lanhai2021')).toEqual([])
+})
+
 test('a confirmation on the phone arrives as a push', async () => {
   const device = await TestDevice.connect(service, 1001)
   await post('/sorrel-ec-link/group/pc/sendConfirmationCard', { businessId: 'b1', businessScene: 'CREATE' })
