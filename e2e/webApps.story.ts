@@ -56,7 +56,8 @@ it('opens an assistant beside the chat, who hears what is typed now, until Escap
   await page.keyboard.type('怎么报销？')
   await page.keyboard.press('Enter')
   await app.waitForSelector('::-p-text(报销流程)')
-  await page.keyboard.press('Escape')
+  // the frame that has the key may be gone before it is let go, and then nobody answers the driver
+  void page.keyboard.press('Escape').catch(() => {})
   await page.waitForFunction(() => !document.querySelector('.light-app'))
   expect([await zhang.draft(), (await zhang.rows()).join().includes('怎么报销')]).toEqual(['', false])
 })
