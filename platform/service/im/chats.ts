@@ -141,6 +141,11 @@ export class Chats {
     return this.selectReading.get(member, chat) ?? { readVersion: 0, joinVersion: 0, removed: 0, changed: 0 }
   }
 
+  /** Up to where the other side of a single chat has read. */
+  contactReadVersion(chat: Chat, member: string): number {
+    return chat.type === 'chat' ? this.readingOf(chat.id, this.peerOf(chat, member)).readVersion : 0
+  }
+
   /** Gives the message the chat's next number. What its sender wrote he has read. */
   append(chat: Chat, message: NewMessage): StoredMessage {
     const version = (this.selectById.get(chat.id)?.version ?? 0) + 1

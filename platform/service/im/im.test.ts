@@ -98,6 +98,16 @@ test('history comes in version windows, and the service may have forgotten its b
   }
   expect(await versions('0/-1?start=0&size=3')).toEqual([5, 4, 3])
   expect(await versions('1/4?start=1&size=10')).toEqual([3, 2])
+  const other = await TestDevice.connect(service, 2005)
+  expect(await other.rest('GET', 'msghistory/user/2004/version/0/-1')).toMatchObject({
+    contactReadVersion: 0,
+  })
+  device.send(4098, { id: 'x', to: user(2005), state: 2, sessionVersion: 4 })
+  await other.next(4098)
+  expect(await other.rest('GET', 'msghistory/user/2004/version/0/-1')).toMatchObject({
+    contactReadVersion: 4,
+  })
+  other.close()
   service.control.forget(user(2005), 2, 2004)
   expect(await versions('0/-1')).toEqual([5, 4])
   service.control.message({ from: 2005, to: 2004, content: '新的' })

@@ -1,8 +1,18 @@
 import { type Time, formatBriefTime } from '#common/dateText'
 import { getLang } from '#common/language'
+import { EXPRESSION_IMAGES } from './expressions'
+import { messageTextToHtml } from './messageTextToHtml'
+
+const codes = /\[([^[\]]+)\]/g
 
 /** Names what stands in brackets, as codes of expressions do, in the user's language. */
-export const langFilter = (text = '') =>
-  text.replace(/\[([^[\]]+)\]/g, (_, name: string) => `[${getLang(name)}]`)
+export const langFilter = (text = '') => text.replace(codes, (_, name: string) => `[${getLang(name)}]`)
+
+/** The same as markup: what has a drawing is drawn, in every language. */
+export const previewToHtml = (text: string, noLink = false) =>
+  messageTextToHtml(
+    text.replace(codes, code => (code in EXPRESSION_IMAGES ? code : langFilter(code))),
+    noLink,
+  )
 
 export const formatMsgTime = (time: Time, brief = true) => (time ? formatBriefTime(time, { brief }) : '')

@@ -36,6 +36,7 @@ it.each<Case>([
   ['a text of a group', 'g1', {}, '李四: 第5条', '第5条'],
   ['the user’s own text', 'g1', {}, '第5条', '第5条', '1001'],
   ['a code', '1002', { content: '好[图片]' }, '好[Picture]'],
+  ['a drawn expression', '1002', { content: '好[微笑]' }, '好[微笑]', '好[Smile]'],
   [
     'markup',
     'g1',

@@ -9,7 +9,7 @@ import { GROUP_ASSISTANT, IMFoldDigest, foldIdOf } from '#im/cache/digests/foldD
 import { IMGroup } from '#im/cache/groups/group'
 import { IMMessage } from '#im/cache/messages/message'
 import { CHAT_TYPE, MESSAGE_CONTENT_TYPE, extendKindOf } from '#im/client'
-import { follow, langFilter, messageTextToHtml } from '#web/base'
+import { follow, langFilter, previewToHtml } from '#web/base'
 
 export const groupAssistantId = foldIdOf(GROUP_ASSISTANT)
 export const subscriptionsId = foldIdOf('订阅号')
@@ -37,7 +37,7 @@ export interface PreviewLine {
 function plainDigest({ digest }: Digest, message?: IMMessage): string {
   const texts = message?.isVisible ? message.i18n?.data : undefined
   const translated = texts?.[vuexBridge.getLanguage().alias ?? '']?.digest
-  return langFilter(translated || digest || textOf(message?.data.content))
+  return translated || digest || textOf(message?.data.content)
 }
 
 /** A row shows one line of it. */
@@ -47,7 +47,7 @@ function bodyOf(entry: Digest, message?: IMMessage): string {
   const { extend } = message?.data ?? {}
   const line = extend && extendKindOf(extend).rowLine?.(extend, entry)
   if (line) return htmlEscape(line)
-  return htmlEscape(lang(entry.highlight)) + messageTextToHtml(plainDigest(entry, message).slice(0, longest))
+  return htmlEscape(lang(entry.highlight)) + previewToHtml(plainDigest(entry, message).slice(0, longest))
 }
 
 /** Groups name who wrote, folds the conversation. */
@@ -133,5 +133,5 @@ export function digestTitle(entry: Digest): string {
   if (entry instanceof IMDigest && entry.revoker) return `${revokerOf(entry)} ${revoked()}`
   const { extend } = message?.data ?? {}
   const title = extend && extendKindOf(extend).rowTitle?.(extend, entry)
-  return title || revokedInFold(entry) || plainDigest(entry, message)
+  return title || revokedInFold(entry) || langFilter(plainDigest(entry, message))
 }

@@ -23,7 +23,6 @@ export const digestRoutes: Routes = {
       .changedSince(reader, since)
       .slice(0, Number(call.query.size) || undefined)
       .map(({ readVersion, removed, chatChanged, ...chat }) => {
-        const peer = chats.peerOf(chat, reader)
         const [last] = chats.window(chat.id, reader, 0, -1, { limit: 1 })
         const changed = since ? chats.changedMessages(chat.id, since) : []
         return {
@@ -31,7 +30,7 @@ export const digestRoutes: Routes = {
           state: removed ? 'remove' : 'exists',
           sessionVersion: chat.version,
           readedVersion: readVersion,
-          contactReadedVersion: chat.type === 'chat' ? chats.readingOf(chat.id, peer).readVersion : 0,
+          contactReadedVersion: chats.contactReadVersion(chat, reader),
           lastContactTime: last?.ts ?? chatChanged,
           mdPacketIds: changed,
           ...(last && { lastMessage: JSON.stringify(messenger.item(chat, last, reader)) }),

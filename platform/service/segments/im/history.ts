@@ -54,7 +54,7 @@ export const historyRoutes: Routes = {
         contentType: Number(call.query.contentType) || undefined,
       })
       .map(message => messenger.item(chat, message, reader))
-    return { list }
+    return { list, contactReadVersion: messenger.chats.contactReadVersion(chat, reader) }
   },
 
   'POST /:me/msghistory/batch/chat/unread': call =>

@@ -5,7 +5,7 @@ import { escapeHtml, highlightText, htmlEscape } from '#common/text'
 import { KWIMCache, type Peer, extendTypeOf, getMessageSummary } from '#im/cache'
 import { type IMMessage } from '#im/cache/messages/message'
 import { CHAT_TYPE, extendKindOf } from '#im/client'
-import { follow, langFilter, messageTextToHtml, useUserStore } from '#web/base'
+import { follow, langFilter, previewToHtml, useUserStore } from '#web/base'
 import { type PreviewLine } from '../digestText'
 
 /** What a row says of its message, and the same as plain text. */
@@ -33,7 +33,7 @@ function plainText(message: IMMessage): string {
   if (summary && extend && kind === 'applyFileMessage') {
     return extendKindOf(extend).rowLine?.(extend, { type: message.type, digest: summary }) ?? summary
   }
-  return langFilter(summary).replace(revoked, () => lang(revoked))
+  return summary.replace(revoked, () => lang(revoked))
 }
 
 const markColour = '#db1616'
@@ -64,8 +64,9 @@ function sender(message: IMMessage): string {
 }
 
 export function mentionLine(message: IMMessage): MessageLine {
-  const hint = plainText(message)
-  const markup = messageTextToHtml(hint)
+  const text = plainText(message)
+  const hint = langFilter(text)
+  const markup = previewToHtml(text)
   return { markup: htmlEscape(sender(message)) + (withCalls(markup, message) ?? markup), hint }
 }
 
@@ -75,8 +76,9 @@ export function urgentLine(message: IMMessage): MessageLine {
 
 /** Who is followed stands out, unless the message calls the user himself. */
 export function followLine(message: IMMessage): MessageLine {
-  const hint = plainText(message)
-  const markup = messageTextToHtml(hint)
+  const text = plainText(message)
+  const hint = langFilter(text)
+  const markup = previewToHtml(text)
   const called = withCalls(markup, message)
   if (called !== undefined) return { markup: htmlEscape(sender(message)) + called, hint }
   const tag = isInGroup(message) ? peerName(message.fromRoster) : ''
@@ -84,8 +86,8 @@ export function followLine(message: IMMessage): MessageLine {
 }
 
 export function laterLine(message: IMMessage): MessageLine {
-  const hint = sender(message) + plainText(message)
-  return { markup: messageTextToHtml(hint, true), hint }
+  const text = sender(message) + plainText(message)
+  return { markup: previewToHtml(text, true), hint: langFilter(text) }
 }
 
 const hour = 3_600_000

@@ -148,8 +148,11 @@ it('changes members through the service, and says why it refuses', async () => {
   const row = (name: string) => panel.findAll('.member').find(found => found.text().includes(name))!
   await row('名7').get('[aria-label="移除群成员"]').trigger('click')
   await vi.waitFor(() => expect(group.get('7')).toBeUndefined())
+  // the rows have moved up under the second click
+  await row('名6').get('[aria-label="移除群成员"]').trigger('click', { detail: 2 })
   await row('名5').get('[aria-label="移除群管理员"]').trigger('click')
   await vi.waitFor(() => expect(group.getAffiliation('5')).toBe('member'))
+  expect(group.get('6')).toBeDefined()
 
   await row('名4').get('[aria-label="设为群管理员"]').trigger('click')
   await vi.waitFor(() => expect(document.body.textContent).toContain('管理员已满'))

@@ -116,6 +116,14 @@ test('leaves room for the button that opens the other labels', () => {
   expect([144, 143, 124, 123, 76, 75].map(fit)).toEqual([3, 2, 2, 1, 1, 0])
 })
 
+test('is not decided by the second click of a double click, which was meant for the row above', async () => {
+  const agree = show({ buttons: [button('agree')] }).get('.actions button')
+  await agree.trigger('click', { detail: 2 })
+  expect(service.requests).toEqual([])
+  await agree.trigger('click', { detail: 1 })
+  await vi.waitFor(() => expect(service.requests).not.toEqual([]))
+})
+
 describe('a request', () => {
   const about = { groupId: 'g1', qzId: 7, memberId: '2003', applyId: 'a1', id: 'i1', fromId: 'f1' }
   const keys = ['joinGroup_1', 'joinSpace_1', 'groupApplyExpand_12_34_56_78']
