@@ -91,12 +91,20 @@ function countNotifications(notifyId: NotifyAccount): void {
   })
 }
 
+/** Taken off the list, opened again and written in: the service knows the first of it alone. */
+const isOpenedAgain = ({ id, type, state }: RecentDigest) =>
+  state === 'remove' &&
+  type === CHAT_TYPE.CHAT &&
+  Boolean(KWIMCache.getDigestManager().getConversation(id)?.draft)
+
 /** Takes over what the service says has changed since the last time. */
 function takeChanges(
-  changes: RecentDigests,
+  given: RecentDigests,
   { timeStamp = 0, noOffline, urgentLoaded, success }: Options,
 ): void {
-  const { list, map } = changes
+  const { map } = given
+  const list = given.list.filter(digest => !isOpenedAgain(digest))
+  const changes = { ...given, list }
   const removed = map?.removePacketIds ?? []
   const removals = new Map(removed.map((id, position) => [id, position + 1]))
   store(changes, timeStamp)
