@@ -50,3 +50,22 @@ it('keeps what did not leave, and what was not finished, over a restart', async 
   )
   expect((await zhang.rows()).filter(row => row.includes('隧道里写的'))).toHaveLength(1)
 })
+
+it('lists again to whom somebody had begun to write for the first time', async () => {
+  const { page } = zhang
+  await page.keyboard.down('Control')
+  await page.keyboard.press('f')
+  await page.keyboard.up('Control')
+  await page.waitForSelector('.fs-search-bar .result-content')
+  await page.keyboard.type('周子墨')
+  await page.waitForSelector('.result-item[aria-selected=true] ::-p-text(周子墨)')
+  await page.keyboard.press('Enter')
+  await page.waitForSelector('.chat-pane header ::-p-text(周子墨)')
+  await page.waitForFunction(() => document.activeElement?.classList.contains('ql-editor'))
+  await zhang.write('初次联系')
+  await until('the draft on the disk', () => page.evaluate(isKept, '初次联系'))
+  await zhang.stop()
+
+  zhang = await start()
+  await zhang.page.waitForSelector('.KW_IM-digest-item ::-p-text(初次联系)')
+})

@@ -93,30 +93,32 @@ export class OwnCookies implements CookieJar {
 
 /** Those of web pages: the browser reaches them through a page of the partition alone. */
 export class PartitionCookies implements CookieJar {
-  constructor(private readonly access: () => Promise<Channel>) {}
+  constructor(
+    private readonly through: <Result>(work: (page: Channel) => Promise<Result>) => Promise<Result>,
+  ) {}
 
   async list(url?: string) {
-    const channel = await this.access()
-    const { cookies } = await (url
-      ? channel.send('Network.getCookies', { urls: [url] })
-      : channel.send('Network.getAllCookies'))
+    const { cookies } = await this.through(page =>
+      url ? page.send('Network.getCookies', { urls: [url] }) : page.send('Network.getAllCookies'),
+    )
     return cookies.map(toCookie)
   }
 
   async set(cookie: NewCookie) {
-    const { success } = await (await this.access()).send('Network.setCookie', withOwnWord(cookie))
+    const { success } = await this.through(page => page.send('Network.setCookie', withOwnWord(cookie)))
     if (!success) throw new Error(`the browser refuses the cookie ${cookie.name}`)
   }
 
   async remove(cookie: Parameters<CookieJar['remove']>[0]) {
-    await (await this.access()).send('Network.deleteCookies', cookie)
+    await this.through(page => page.send('Network.deleteCookies', cookie))
   }
 
   async clear() {
-    const channel = await this.access()
-    const { cookies } = await channel.send('Network.getAllCookies')
-    await Promise.all(
-      cookies.map(({ name, domain, path }) => channel.send('Network.deleteCookies', { name, domain, path })),
-    )
+    await this.through(async page => {
+      const { cookies } = await page.send('Network.getAllCookies')
+      await Promise.all(
+        cookies.map(({ name, domain, path }) => page.send('Network.deleteCookies', { name, domain, path })),
+      )
+    })
   }
 }

@@ -1,6 +1,9 @@
+import { setTimeout as sleep } from 'node:timers/promises'
+import { type Channel, ProtocolError } from '#runtime/browser/connection'
 import { OwnCookies, PartitionCookies } from '#runtime/cookies'
 import type { Core } from '#runtime/core'
 import { Emitter } from '#runtime/emitter'
+import { RuntimeError } from '#runtime/errors'
 import type { ShownPage } from '#runtime/page'
 import type {
   CookieJar,
@@ -27,9 +30,7 @@ export class BrowserSession extends Emitter<{ download: [Download] }> implements
   ) {
     super()
     this.cookies =
-      partition === ''
-        ? new OwnCookies(core.browser)
-        : new PartitionCookies(async () => (await this.#page()).heldFrames.channel)
+      partition === '' ? new OwnCookies(core.browser) : new PartitionCookies(work => this.#through(work))
   }
 
   onRequest(pattern: string, hook: RequestHook) {
@@ -89,6 +90,18 @@ export class BrowserSession extends Emitter<{ download: [Download] }> implements
     }
   }
 
+  /** Pages close at any time, and all of them do when somebody signs out. Then another one does the work. */
+  async #through<Result>(work: (page: Channel) => Promise<Result>): Promise<Result> {
+    for (let tries = 1; ; tries++) {
+      try {
+        return await work((await this.#page()).heldFrames.channel)
+      } catch (error) {
+        if (tries === 5 || !isPageGone(error)) throw error
+        await sleep(tries * 100)
+      }
+    }
+  }
+
   /** The browser reaches a session through its pages alone. */
   async #page(): Promise<ShownPage> {
     const own = await this.core.windows.anyPage()
@@ -105,6 +118,12 @@ export class BrowserSession extends Emitter<{ download: [Download] }> implements
     return keeper
   }
 }
+
+/** The browser has no name for it but this text. */
+const isPageGone = (error: unknown) =>
+  error instanceof ProtocolError
+    ? error.message.endsWith('Session with given id not found.')
+    : error instanceof RuntimeError && error.name === 'PageGone'
 
 const storageTypes = 'local_storage,indexeddb,cache_storage,file_systems,service_workers'
 

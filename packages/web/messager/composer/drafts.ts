@@ -1,5 +1,5 @@
 import { KWIMCache } from '#im/cache'
-import type { ChatType } from '#im/client'
+import { CHAT_TYPE, type ChatType } from '#im/client'
 import { useMainStore } from '#web/base'
 import { digestOf, isEmpty } from './content'
 import { imageMap } from './imageMap'
@@ -54,18 +54,32 @@ export function saveToDraft(place: Place, unsent: Unsent) {
 /** While somebody writes, the client may end at any time. */
 export const keepWritten = (place: Place, unsent: Unsent) => void keepDraft(place, draftFrom(unsent))
 
-let restored: Promise<void> | undefined
+let restored: Promise<Place[]> | undefined
 
 /** What was not sent before the client ended waits in its conversations. */
-export function restoreDrafts(): Promise<void> {
+export function restoreDrafts(): Promise<Place[]> {
   restored ??= readKeptDrafts().then(kept => {
     for (const { id, type, draft } of kept) {
       if (draftOf(id)) continue
       storeDraft(id, draft)
       showInList({ id, type }, { dateline: draft.dateline ?? 0, content: draft.content ?? '' })
     }
+    return kept.map(({ id, type }) => ({ id, type }))
   })
   return restored
+}
+
+/** Once the list is whole: who has begun to write to somebody for the first time finds him there again. */
+export async function listDrafts(): Promise<void> {
+  for (const { id, type } of await restoreDrafts()) {
+    const isMissing = () => !KWIMCache.getDigestManager().getConversation(id)
+    if (type !== CHAT_TYPE.CHAT || !draftOf(id) || !isMissing()) continue
+    const show = () => {
+      const draft = draftOf(id)
+      if (draft) showInList({ id, type }, { dateline: draft.dateline ?? 0, content: draft.content ?? '' })
+    }
+    void KWIMCache.getMessageManager().getHistoryMessage({ id, type, size: 1, success: show, error: show })
+  }
 }
 
 /** What comes for a conversation after the user has left it. */
