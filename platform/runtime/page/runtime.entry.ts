@@ -1,5 +1,6 @@
 import type { PageRuntime } from '#constant/pageRuntime'
 import { emptyPage, type PageStart } from '#runtime/messageForm'
+import { holdFocus } from '#runtime/page/heldFocus'
 import { LargeRequests } from '#runtime/page/largeRequests'
 import { matchBorder } from '#runtime/page/border'
 import { restCaret } from '#runtime/page/caret'
@@ -61,6 +62,7 @@ export default function start(
   const webViews = new WebViews(port)
   catchNewWindows(port)
   stayAtHome(port)
+  holdFocus()
   if (window.parent === window) {
     offerViews(port, webViews)
     offerMenus(port)

@@ -1,0 +1,30 @@
+// @vitest-environment happy-dom
+import { expect, test } from 'vitest'
+import { holdFocus } from '#runtime/page/heldFocus'
+
+test('a clicked field keeps the keys that a web view takes back, until the user goes on', async () => {
+  document.body.innerHTML = '<input><controlledframe tabindex="0"></controlledframe>'
+  const [field, view] = document.body.children as unknown as [HTMLInputElement, HTMLElement]
+  holdFocus()
+  const click = () => {
+    field.dispatchEvent(new Event('pointerdown', { bubbles: true }))
+    field.focus()
+  }
+  const settled = () => new Promise(done => setTimeout(done, 5))
+
+  click()
+  view.focus()
+  await settled()
+  expect(document.activeElement).toBe(field)
+
+  field.dispatchEvent(new KeyboardEvent('keydown', { key: 'Tab', bubbles: true }))
+  view.focus()
+  await settled()
+  expect(document.activeElement).toBe(view)
+
+  click()
+  view.dispatchEvent(new Event('pointerdown', { bubbles: true }))
+  view.focus()
+  await settled()
+  expect(document.activeElement).toBe(view)
+})
