@@ -136,9 +136,17 @@ export class WorkItems {
     return stored
   }
 
-  /** The first decision counts. */
+  /** The first decision counts. What was decided in the list has been read there, too. */
   decide(id: string, handler: string, outcome: Decision): boolean {
-    return this.change(id, handler, [open], { state: done, outcome, finishedAt: this.now() }, 'TODO_DONE')
+    const now = this.now()
+    const reading = this.get(id)?.readAt === -1 && { readAt: now }
+    return this.change(
+      id,
+      handler,
+      [open],
+      { state: done, outcome, finishedAt: now, ...reading },
+      'TODO_DONE',
+    )
   }
 
   ignore = (id: string, handler: string): boolean =>

@@ -100,8 +100,12 @@ export class GroupStore extends CachedGroups {
   KickedOutByGroup({ from, to }: { from: string; to?: string }): IMGroup | undefined {
     const group = this.get(from)
     if (!group) return
-    if (to && to !== KWIMCache.chat.getUserID()) group.removeMember(to)
-    else {
+    if (to && to !== KWIMCache.chat.getUserID()) {
+      // Of a large group only a part is in memory. Whom a whole one does not hold is no longer counted.
+      const isCounted = group.get(to) || group.length < group.numberOfMembers
+      group.removeMember(to)
+      if (isCounted) this.updateCache({ id: from, strong: true, numberOfMembers: group.numberOfMembers - 1 })
+    } else {
       this.removeCache(from)
       if (!this.leftRooms.includes(from)) this.leftRooms.push(from)
     }

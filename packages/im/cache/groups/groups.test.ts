@@ -364,7 +364,7 @@ test('follows what has become of the groups since the last start', async () => {
   ])
 
   groups.KickedOutByGroup({ from: 'g1', to: '4' })
-  expect([group.length, groups.get('g1')]).toEqual([0, group])
+  expect([group.length, group.numberOfMembers, groups.get('g1')]).toEqual([0, 3, group])
   groups.KickedOutByGroup({ from: 'g1', to: me })
   expect([groups.get('g1'), groups.leftRooms]).toEqual([undefined, ['g2', 'g1']])
 })

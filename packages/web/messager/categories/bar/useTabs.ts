@@ -1,4 +1,4 @@
-import { nextTick, shallowRef } from 'vue'
+import { nextTick, onActivated, shallowRef } from 'vue'
 import { DigestFilter } from '#common/constants'
 import { $eventbus } from '#common/eventbus'
 import { lang } from '#common/language'
@@ -40,10 +40,10 @@ export function useTabs(choose: (tab: ChosenTab) => void) {
   const tabs = useShownCategories()
   const activeTab = shallowRef<string>(DigestFilter.ALL)
 
-  const showTab = (id: string) =>
-    document
-      .getElementById(`${id}_menu`)
-      ?.scrollIntoView({ behavior: 'smooth', block: 'nearest', inline: 'nearest' })
+  const showTab = (id: string, behavior: ScrollBehavior = 'smooth') =>
+    document.getElementById(`${id}_menu`)?.scrollIntoView({ behavior, block: 'nearest', inline: 'nearest' })
+  // back from another page, the strip stands at its beginning
+  onActivated(() => showTab(activeTab.value, 'instant'))
 
   /** The list of a hidden tab shows, too; no tab is marked then. */
   function switchTab(id: string) {
