@@ -86,6 +86,8 @@ it('runs a group, and shows every change to the others at once', async () => {
   await click(zhang, `${panel} .ends button`)
   await click(zhang, '.confirm-wrapper .theme-btn')
   await grid(li).not.toContain('张三')
+  const header = () => li.page.$eval('.chat-pane header', found => (found as HTMLElement).innerText)
+  await expect.poll(header).toContain('(7)')
   await zhang.page.waitForSelector(panel, { hidden: true })
 })
 

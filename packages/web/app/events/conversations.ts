@@ -95,6 +95,9 @@ export const conversationEvents = ({ isMac, openConversation }: Surroundings) =>
     onGroupUpdate(_group, { id, type }) {
       if (type !== 'modify') $eventbus.$emit('onGroupRealMemberChange', [id])
     },
+    onKickedOutGroupOther(group) {
+      if (group) $eventbus.$emit('onGroupRealMemberChange', [group.id])
+    },
     onGroupBannedChanged(group, _change, isBanned) {
       if (group.id && isBanned) dropDraft(group)
       $eventbus.$emit('onGroupBannedChanged', group)
