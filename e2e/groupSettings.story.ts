@@ -145,6 +145,7 @@ it('shows an announcement to everybody at once, until it is taken down', async (
   await open()
   await publish('新建', '周五下午走查', '发布')
   await shown('周五下午走查')
+  await zhang.hears('@所有人 群公告：周五下午走查')
   await click(zhang, `${card} [aria-label="关闭"]`)
   await gone()
   await open()

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { EVERYBODY } from '#common/ids'
 import { type Call } from '../../http/call'
 import { type Routes } from '../../http/routes'
 import { type Announcement, type GroupSettings } from '../../im/groups'
@@ -22,6 +23,18 @@ const announce = (change: (call: Call, settings: GroupSettings) => GroupSettings
     operateUser: messenger.addresses.user(reader),
   }
   groupActions.push(id, reader, 'modifyAnnouncement', attributes)
+  // whoever has another chat open is called to it; one that is only pinned is no news
+  if (announcement && announcement.ts !== settings.announcement?.ts) {
+    const content = `@所有人 群公告：${announcement.content}`
+    messenger.post({
+      from: reader,
+      to: id,
+      type: 'groupchat',
+      contentType: 2,
+      content: JSON.stringify({ content, atuser: [EVERYBODY] }),
+      isNote: true,
+    })
+  }
   return attributes
 }
 
