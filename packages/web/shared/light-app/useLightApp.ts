@@ -10,7 +10,7 @@ import { type Attributes } from '#common/records'
 import { bridge } from '#common/shell'
 import { untilAnswered } from '#common/untilAnswered'
 import { isTrustedPage } from '#http'
-import { isInField, useBusEvents, useUserStore } from '#web/base'
+import { isInField, isPageCovered, useBusEvents, useUserStore } from '#web/base'
 import { type HostCommand } from '../web-container/useWebContainer'
 import type WebContainer from '../web-container/WebContainer.vue'
 import { runAppCommand } from './appCommands'
@@ -123,7 +123,7 @@ export function useLightApp(
     const info = bootInfo.value
     const context = await bridge()?.context.getContextData()
     loading.value = false
-    if (!isInField() || isNew) view.value?.getWebview()?.focus()
+    if (!isPageCovered() && (!isInField() || isNew)) view.value?.getWebview()?.focus()
     isNew = false
     const { sourceId, param } = props
     const { userInfo } = user
