@@ -23,8 +23,9 @@ const announce = (change: (call: Call, settings: GroupSettings) => GroupSettings
     operateUser: messenger.addresses.user(reader),
   }
   groupActions.push(id, reader, 'modifyAnnouncement', attributes)
-  // whoever has another chat open is called to it; one that is only pinned is no news
-  if (announcement && announcement.ts !== settings.announcement?.ts) {
+  // whoever has another chat open is called to it, unless its author spares them; one that is only pinned is no news
+  const isNew = announcement && announcement.ts !== settings.announcement?.ts
+  if (isNew && call.text('atAllUser') !== 'false') {
     const content = `@所有人 群公告：${announcement.content}`
     messenger.post({
       from: reader,
