@@ -51,21 +51,41 @@ it('keeps what did not leave, and what was not finished, over a restart', async 
   expect((await zhang.rows()).filter(row => row.includes('隧道里写的'))).toHaveLength(1)
 })
 
-it('lists again to whom somebody had begun to write for the first time', async () => {
-  const { page } = zhang
-  await page.keyboard.down('Control')
-  await page.keyboard.press('f')
-  await page.keyboard.up('Control')
-  await page.waitForSelector('.fs-search-bar .result-content')
-  await page.keyboard.type('周子墨')
-  await page.waitForSelector('.result-item[aria-selected=true] ::-p-text(周子墨)')
-  await page.keyboard.press('Enter')
-  await page.waitForSelector('.chat-pane header ::-p-text(周子墨)')
-  await page.waitForFunction(() => document.activeElement?.classList.contains('ql-editor'))
-  await zhang.write('初次联系')
-  await until('the draft on the disk', () => page.evaluate(isKept, '初次联系'))
-  await zhang.stop()
+it('lists again to whom somebody had begun to write for the first time, until he takes it off the list', async () => {
+  async function find(name: string) {
+    const { page } = zhang
+    await page.keyboard.down('Control')
+    await page.keyboard.press('f')
+    await page.keyboard.up('Control')
+    await page.waitForSelector('.fs-search-bar .result-content')
+    await page.keyboard.type(name)
+    await page.waitForSelector(`.result-item[aria-selected=true] ::-p-text(${name})`)
+    await page.keyboard.press('Enter')
+    await page.waitForSelector(`.chat-pane header ::-p-text(${name})`)
+    await page.waitForFunction(() => document.activeElement?.classList.contains('ql-editor'))
+  }
+  async function startAnew() {
+    await zhang.stop()
+    zhang = await start()
+    // what the service knows of the list has come
+    await zhang.page.waitForFunction(() => {
+      const counts = [...document.querySelectorAll('.card .count')]
+      return counts.length > 0 && counts.every(({ textContent }) => textContent !== '-')
+    })
+  }
+  const row = '.KW_IM-digest-item ::-p-text(初次联系)'
 
-  zhang = await start()
-  await zhang.page.waitForSelector('.KW_IM-digest-item ::-p-text(初次联系)')
+  await find('周子墨')
+  await zhang.write('初次联系')
+  await until('the draft on the disk', () => zhang.page.evaluate(isKept, '初次联系'))
+  await startAnew()
+  await (await zhang.page.waitForSelector(row))!.hover()
+  await zhang.page.locator('.KW_IM-digest-item:hover .close').click()
+  await zhang.page.waitForSelector(row, { hidden: true })
+  await until('the note on the disk', () => zhang.page.evaluate(isKept, '"isUnlisted":true'))
+
+  await startAnew()
+  expect(await zhang.page.$(row)).toBeNull()
+  await find('周子墨')
+  await expect.poll(zhang.draft).toBe('初次联系')
 })

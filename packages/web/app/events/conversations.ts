@@ -7,6 +7,7 @@ import { type CacheOptions, KWIMCache, type Peer } from '#im/cache'
 import { type IMGroup } from '#im/cache/groups/group'
 import { useMainStore } from '#web/base'
 import { processCopilotData } from '#web/assistants/copilot'
+import { unlistDraft } from '#web/messager/composer/drafts'
 import { initMsgCagegoryGroup } from '#web/messager/categories/categories'
 import { getGroupInfoByImGroupId } from '../requests/groupInfo'
 import { hasCommonTenant, updateContactsNoCommonTenant } from '../session/commonTenant'
@@ -64,7 +65,8 @@ export const conversationEvents = ({ isMac, openConversation }: Surroundings) =>
       $eventbus.$emit('unreadNumChanged', totals)
     },
     onMsgCustomUpdate: () => initMsgCagegoryGroup(),
-    onRemoveDigest({ id, type }) {
+    onRemoveDigest({ id, type = '' }) {
+      unlistDraft({ id, type })
       const open = openConversation()
       if (open?.id === id && open.type === type) $eventbus.$emit('goToMessage', {})
     },

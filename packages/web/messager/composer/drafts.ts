@@ -12,6 +12,9 @@ interface Unsent extends Pick<ComposerDraft, 'atUser' | 'reply'> {
   editorDelta: EditorOperation[]
 }
 
+/** What the user has taken off the list, and not written in since. */
+const unlisted = new Set<string>()
+
 const draftOf = (id: string) => useMainStore().getDrafts[id] as ComposerDraft | undefined
 
 function storeDraft(id: string, draft?: ComposerDraft) {
@@ -47,20 +50,31 @@ function draftFrom({ editorDelta, atUser, reply }: Unsent) {
 export function saveToDraft(place: Place, unsent: Unsent) {
   const draft = draftFrom(unsent)
   storeDraft(place.id, draft)
-  void keepDraft(place, draft)
+  void keepDraft(place, draft, unlisted.has(place.id))
   showInList(place, draft && { dateline: draft.dateline, content: draft.content })
 }
 
 /** While somebody writes, the client may end at any time. */
-export const keepWritten = (place: Place, unsent: Unsent) => void keepDraft(place, draftFrom(unsent))
+export function keepWritten(place: Place, unsent: Unsent) {
+  unlisted.delete(place.id)
+  void keepDraft(place, draftFrom(unsent))
+}
+
+/** The conversation is off the list, and shall not come back for its draft. */
+export function unlistDraft(place: Place) {
+  unlisted.add(place.id)
+  const draft = draftOf(place.id)
+  if (draft) void keepDraft(place, draft, true)
+}
 
 let restored: Promise<Place[]> | undefined
 
 /** What was not sent before the client ended waits in its conversations. */
 export function restoreDrafts(): Promise<Place[]> {
   restored ??= readKeptDrafts().then(kept => {
-    for (const { id, type, draft } of kept) {
+    for (const { id, type, draft, isUnlisted } of kept) {
       if (draftOf(id)) continue
+      if (isUnlisted) unlisted.add(id)
       storeDraft(id, draft)
       showInList({ id, type }, { dateline: draft.dateline ?? 0, content: draft.content ?? '' })
     }
@@ -73,7 +87,7 @@ export function restoreDrafts(): Promise<Place[]> {
 export async function listDrafts(): Promise<void> {
   for (const { id, type } of await restoreDrafts()) {
     const isMissing = () => !KWIMCache.getDigestManager().getConversation(id)
-    if (type !== CHAT_TYPE.CHAT || !draftOf(id) || !isMissing()) continue
+    if (type !== CHAT_TYPE.CHAT || unlisted.has(id) || !draftOf(id) || !isMissing()) continue
     const show = () => {
       const draft = draftOf(id)
       if (draft) showInList({ id, type }, { dateline: draft.dateline ?? 0, content: draft.content ?? '' })

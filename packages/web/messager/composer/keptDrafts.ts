@@ -10,12 +10,18 @@ interface KeptDraft extends Omit<ComposerDraft, 'imageMap' | 'reply'> {
   type: string
   images: Record<string, Omit<ComposerImage, 'file'> & KeptImage>
   replyId?: string
+  /** The user has taken its conversation off the list since. */
+  isUnlisted?: boolean
 }
 
 const owner = () => KWIMCache.chat.getJIDUtil().getNode(useUserStore().userInfo.member_id ?? '')
 
 /** Writes down what a conversation has not been sent, for the time after a restart. Nothing is left of an empty text. */
-export async function keepDraft({ id, type }: Place, draft?: ComposerDraft): Promise<void> {
+export async function keepDraft(
+  { id, type }: Place,
+  draft?: ComposerDraft,
+  isUnlisted = false,
+): Promise<void> {
   if (!draft) return keptRecords.remove('draft', owner(), id)
   const { imageMap = {}, reply, atUser, ...text } = draft
   const images = picturesToKept(imageMap)
@@ -24,6 +30,7 @@ export async function keepDraft({ id, type }: Place, draft?: ComposerDraft): Pro
     type,
     images,
     replyId: reply?.id,
+    isUnlisted,
     ...(atUser && { atUser: { ...atUser } }),
   }
   await keptRecords.put('draft', owner(), id, kept)
@@ -37,12 +44,12 @@ async function readReply(id?: string) {
 }
 
 /** What was written before the client ended. */
-export async function readKeptDrafts(): Promise<(Place & { draft: ComposerDraft })[]> {
+export async function readKeptDrafts(): Promise<(Place & { draft: ComposerDraft; isUnlisted: boolean })[]> {
   const kept = await keptRecords.all<KeptDraft>('draft', owner())
   return Promise.all(
-    [...kept].map(async ([id, { type, images, replyId, ...text }]) => {
+    [...kept].map(async ([id, { type, images, replyId, isUnlisted = false, ...text }]) => {
       const reply = await readReply(replyId).catch(() => undefined)
-      return { id, type, draft: { ...text, imageMap: picturesFromKept(images), reply } }
+      return { id, type, isUnlisted, draft: { ...text, imageMap: picturesFromKept(images), reply } }
     }),
   )
 }
