@@ -309,7 +309,12 @@
           if (key === 'Enter' && !isComposing) this.takeFirstHit()
         },
       })
-      this.tabBar = h('div', { class: 'tabs', role: 'tablist' })
+      this.tabBar = h('div', {
+        class: 'tabs',
+        role: 'tablist',
+        // a wheel that only turns up and down reaches the tabs that have no room
+        wheel: ({ deltaX, deltaY }) => deltaX || (this.tabBar.scrollLeft += deltaY),
+      })
       this.trail = h('div', { class: 'path' })
       this.rows = h('div', { class: 'rows' })
       this.count = h('h4', {})

@@ -1,6 +1,6 @@
 import Quill from 'quill'
 import 'quill/dist/quill.core.css'
-import { inPage, isInField } from '#web/base'
+import { inPage, isInField, isPageCovered } from '#web/base'
 import type { EditorOperation, ImageEmbed } from '../records'
 import { registerImageBlot } from './imageBlot'
 
@@ -14,6 +14,9 @@ function withoutLastBreak(operations: EditorOperation[]): EditorOperation[] {
   const insert = last.insert.replace(/\n$/, '')
   return [...operations.slice(0, -1), ...(insert ? [{ insert }] : [])]
 }
+
+/** In another field, or in a dialog that lies over the page. */
+const isBusyElsewhere = () => isInField() || isPageCovered()
 
 /**
  * The text with its pictures. Positions count characters, and a picture is one. `onChange` hears of every change,
@@ -53,7 +56,7 @@ export function createComposerEditor(place: HTMLElement, label: string) {
   }
   /** Setting the cursor takes the focus. Where somebody writes elsewhere, it waits for him to come back. */
   function placeCursor(index: number, source: 'user' | 'api') {
-    if (quill.hasFocus() || !isInField()) quill.setSelection(index, 0, source)
+    if (quill.hasFocus() || !isBusyElsewhere()) quill.setSelection(index, 0, source)
     else quill.selection.savedRange = { index, length: 0 }
   }
   /** Quill keeps what the page has selected, and would take the focus for it. */
@@ -119,7 +122,7 @@ export function createComposerEditor(place: HTMLElement, label: string) {
      */
     insert(operations: readonly EditorOperation[], { isLate = false } = {}) {
       const source = isLate && !quill.isEnabled() ? 'api' : USER
-      if (!isLate || !isInField()) quill.focus()
+      if (!isLate || !isBusyElsewhere()) quill.focus()
       const selected = range()
       if (!quill.hasFocus()) letGoOfSelection()
       if (selected.length && !isLate) quill.deleteText(selected.index, selected.length, source)

@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { $eventbus } from '#common/eventbus'
 import { pageActions } from '#common/pageActions'
 import { fakeShell } from '#common/testing/fakeShell'
+import { confirm, escapeTopOverlay } from '#web/base'
 import { imageMap } from '../imageMap'
 import { type TestComposer, mountComposer } from '../testing/mountComposer'
 import { copiedContent, copyContent } from './clipboard'
@@ -76,6 +77,12 @@ test('a picture that takes its time leaves the focus to who writes elsewhere by 
   composer.handle.focus()
   await composer.type('好')
   expect(composer.text()).toMatch(/^看\n+好/)
+
+  confirm({ message: '?' })
+  await vi.waitFor(() => expect(document.activeElement?.closest('.confirm-wrapper')).not.toBeNull())
+  await composer.handle.handleFileData(pictures(1))
+  expect([shown(), Boolean(document.activeElement?.closest('.confirm-wrapper'))]).toEqual([2, true])
+  escapeTopOverlay()
 })
 
 test('what was chosen on the disk belongs to the chat where the dialog was opened', async () => {

@@ -3,7 +3,14 @@ import { onScopeDispose, shallowRef } from 'vue'
 import type { FileTarget, LocalFile, UploadFile } from '#common/chatUploads'
 import { logger } from '#common/logger'
 import { pageActions } from '#common/pageActions'
-import { base64toFile, fileFromPath, isAllImageFiles, readFileAsDataUrl, useBusEvents } from '#web/base'
+import {
+  base64toFile,
+  fileFromPath,
+  isAllImageFiles,
+  isPageCovered,
+  readFileAsDataUrl,
+  useBusEvents,
+} from '#web/base'
 import { imagesOf, isEmpty } from '../content'
 import { addToDraft } from '../drafts'
 import { type ComposerEditor, isLineStart } from '../editor/composerEditor'
@@ -170,7 +177,8 @@ export function useIntake({ editor, conversation, isOpen }: Composer) {
   function onCaptured(picture: unknown) {
     const file = isOpen() && base64toFile(String(picture))
     if (!file) return
-    editor().focus()
+    // a dialog that came meanwhile has the keys
+    if (!isPageCovered()) editor().focus()
     void handleFileData([file])
   }
 
