@@ -108,6 +108,20 @@ it('needs a new code when the name changes, and when the code could not be sent'
   await vi.waitFor(() => expect(recorder.requests).toHaveLength(4))
 })
 
+it('sends a code that was quicker than the reply to its request, once that is there', async () => {
+  const { secret, click, submit, submitted } = await open({
+    mobile: '13800001001',
+    showVerificationCode: true,
+  })
+  recorder.answer = () => ({ delay: 100, body: { code: 0, data: { sessionId: 'S1' } } })
+  await click('获取验证码')
+  await secret().setValue('123456')
+  await submit()
+  expect(submitted()).toBeUndefined()
+  await vi.waitFor(() => expect(submitted()).toMatchObject({ sessid: 'S1', verifCode: '123456' }))
+  expect(toast()).not.toContain('验证码错误')
+})
+
 it('forgives the blanks of a copied name or code, and a number written in groups', async () => {
   const { name, secret, click, submit, submitted } = await open({ showVerificationCode: true })
   await name().setValue(' 138-0000 1001 ')

@@ -59,9 +59,13 @@ export function useAccountForm(
   const countries = ref<{ code: string; name: string }[]>([])
   const code = useCodeCountdown()
   const codeRequest = newestRequest()
+  let isCodeRequested = false
+  /** Sent off before the reply to its request was there: a message to the phone can be quicker. */
+  let earlyCode = ''
 
   function initGetCode() {
     codeRequest.drop()
+    isCodeRequested = false
     code.reset()
   }
 
@@ -147,8 +151,11 @@ export function useAccountForm(
     if (code.isGettingCode.value) return
     const isWanted = codeRequest.begin()
     code.start()
+    isCodeRequested = true
+    earlyCode = ''
     const reply = await requestCode()
     if (!isWanted()) return
+    isCodeRequested = false
     if (isError(reply)) {
       initGetCode()
       return Toast(failureText(reply))
@@ -156,6 +163,7 @@ export function useAccountForm(
     form.sessid = reply?.sessionId ?? ''
     const account = `${form.username.slice(0, 3)}****`
     logger.info({ message: '获取验证码', extra: { account, sessid: form.sessid } })
+    if (earlyCode && earlyCode === form.verifCode) submitForm()
   }
 
   const secret = computed(() => (form.showVerificationCode ? form.verifCode : form.password))
@@ -165,7 +173,7 @@ export function useAccountForm(
     if (!secret.value) return '请填写密码或验证码'
     if (!form.showVerificationCode) return undefined
     if (code.firstGetCode.value) return '请先获取验证码'
-    if (!form.sessid) return '验证码错误'
+    if (!form.sessid && !isCodeRequested) return '验证码错误'
   }
 
   function submitForm() {
@@ -173,6 +181,7 @@ export function useAccountForm(
     trim()
     const problem = submitProblem()
     if (problem) Toast(lang(problem))
+    else if (form.showVerificationCode && isCodeRequested) earlyCode = form.verifCode
     else emit.submit({ ...form })
   }
 
