@@ -50,7 +50,9 @@ const routes: Routes = {
     return chats
       .changedSince(reader, 0)
       .filter(({ type }) => type === 'chat')
-      .flatMap(chat => call.backend.people.get(chats.peerOf(chat, reader)) ?? [])
+      .map(chat => chats.peerOf(chat, reader))
+      .filter(peer => peer !== reader)
+      .flatMap(peer => call.backend.people.get(peer) ?? [])
       .slice(0, 20)
       .map(person)
   },
