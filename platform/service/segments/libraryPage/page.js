@@ -138,21 +138,26 @@
   async function drawFile(fid, isEditing) {
     const [{ path: address }] = Object.values(await ask('/rest/pc/doc/info', [fid]))[0]
     const { fileName, fileExt } = Object.values(await ask(`/rest/pc/doc/detail?fids=${fid}`))[0]
+    const name = nameOf({ title: fileName, fileExt })
+    const bar = tool => h('header', { class: 'bar' }, h('span', { class: 'path' }, name), tool)
+    const source = new URL(address).pathname
+    if (/^(png|jpe?g|gif|webp|bmp)$/i.test(fileExt)) {
+      return show(bar(), h('img', { class: 'picture', src: source, alt: name }))
+    }
+    const content = await (await fetch(source)).text()
+    // archives and the like are no reading matter
+    if (content.includes('\0')) return show(bar(), h('p', { class: 'empty' }, '该文件类型暂不支持在线预览'))
     const text = h('textarea', { readOnly: !isEditing, 'aria-label': fileName })
-    text.value = await (await fetch(new URL(address).pathname)).text()
+    text.value = content
     async function save() {
       const form = new FormData()
-      form.append('file', new Blob([text.value]), nameOf({ title: fileName, fileExt }))
+      form.append('file', new Blob([text.value]), name)
       const stored = await (
         await fetch('/ombra-apcom-file/rest/pc/file/upload', { method: 'POST', body: form })
       ).json()
       await ask('/rest/pc/doc/bind', { fid, fileInfoDTO: { fileId: stored.data.id } })
     }
-    const title = h('span', { class: 'path' }, nameOf({ title: fileName, fileExt }))
-    show(
-      h('header', { class: 'bar' }, title, isEditing && button('保存', () => void save().catch(fail))),
-      text,
-    )
+    show(bar(isEditing && button('保存', () => void save().catch(fail))), text)
   }
 
   addEventListener('message', ({ data }) => {
