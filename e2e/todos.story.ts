@@ -42,3 +42,15 @@ it('shows at once what somebody waits for, and lets its user sign and approve it
   await click('[role="tab"] ::-p-text(已办)')
   await page.waitForSelector('article.row ::-p-text(年度框架合同)')
 })
+
+it('returns a to-do with the reason that it asks for, and says so', async () => {
+  const { page } = li
+  await click('[role="tab"] ::-p-text(待办)')
+  give('没有附件的合同')
+  await page.waitForSelector('article.row ::-p-text(没有附件的合同)')
+  await click('article.row .actions ::-p-text(退回)')
+  await page.waitForSelector('.todo-approve-dialog textarea:focus')
+  await page.keyboard.type('请补上附件')
+  await Promise.all([tells('已退回'), click('.todo-approve-dialog [type="submit"]')])
+  await gone('没有附件的合同')
+})

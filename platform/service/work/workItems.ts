@@ -192,6 +192,8 @@ export class WorkItems {
       readTs: item.readAt,
       doneStatus: state,
       buttons,
+      // whoever has asked wants to know why not
+      buttonConfig: { reject: { msgRequired: true } },
       webUrl: `${this.url}/static/apps/report?todo=${id}`,
       ...more,
       tags: tagsOf(more.tagIds),

@@ -4,7 +4,7 @@ import { type Routes } from '../../http/routes'
 import { type Decision } from '../../work/workItems'
 import { centre } from './reply'
 
-/** So long the service works on a batch, whatever its size. */
+/** So long the service works on a batch, whatever its size. A single one is done at once. */
 const duration = 3000
 
 interface Batch {
@@ -24,7 +24,7 @@ export const approvalRoutes: Routes = {
     const ids = call.texts('primaryIds')
     if (!isDecision(outcome) || !ids.length) return { flag: 1, message: '请选择要处理的待办' }
     const { workItems, now } = call.backend
-    const batch: Batch = { endsAt: now() + duration, success: {}, fail: {} }
+    const batch: Batch = { endsAt: now() + (ids.length > 1 ? duration : 0), success: {}, fail: {} }
     for (const id of ids) {
       const { refusal } = workItems.moreOf(id)
       if (!refusal && workItems.decide(id, String(call.member), outcome))

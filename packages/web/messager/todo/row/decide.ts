@@ -12,13 +12,13 @@ import { openTodoApproveDialog } from '../approval/openTodoApproveDialog'
 
 const alias = () => vuexBridge.getLanguage().alias ?? 'zh_CN'
 
-async function tellOutcome(id: string, requestId: string) {
+async function tellOutcome(id: string, requestId: string, isAgreed: boolean) {
   const result = await followApproval(requestId)
   $eventbus.$emit('todoResult', false)
   if (!result) return Toast(lang('审批结果未知，请稍后查看'))
   if (result.fail?.[id]) return Toast(result.fail[id].message || lang('操作失败，请稍后再试'))
   if (!result.success?.[id]?.success) return
-  Toast(lang('审批成功'))
+  Toast(lang(isAgreed ? '审批成功' : '已退回'))
   // the service's push says the same, when there is a connection for it
   const todos = KWIMCache.getTodoManager()
   if (todos.get(id)) todos.updateCache({ id, doneStatus: 1 })
@@ -26,10 +26,11 @@ async function tellOutcome(id: string, requestId: string) {
 
 /** Whether the service has taken the decision; what becomes of it is told later. */
 async function send(id: string, answer: ApprovalAnswer): Promise<boolean> {
+  const isAgreed = answer.callBackExecType === 'agree'
   $eventbus.$emit('todoResult', true)
-  reportUsage({ dtxt: answer.callBackExecType === 'agree' ? 'korvane_todo_agree' : 'korvane_todo_reject' })
+  reportUsage({ dtxt: isAgreed ? 'korvane_todo_agree' : 'korvane_todo_reject' })
   const requestId = await sendApproval([id], answer)
-  if (requestId) void tellOutcome(id, requestId)
+  if (requestId) void tellOutcome(id, requestId, isAgreed)
   else $eventbus.$emit('todoResult', false)
   return requestId !== undefined
 }
