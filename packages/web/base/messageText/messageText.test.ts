@@ -78,6 +78,6 @@ test('finds addresses in a text, and soon knows when there is none', () => {
 afterEach(() => vuexBridge.connect())
 
 test('names expressions in the language of the user', () => {
-  vuexBridge.connect({ ...emptyStore, language: { 微笑: 'Smile' } })
-  expect(langFilter('好 [微笑] [其他]')).toBe('好 [Smile] [其他]')
+  vuexBridge.connect({ ...emptyStore, language: { 微笑: 'Smile', '[哈哈]': '[Haha]' } })
+  expect(langFilter('好 [微笑] [哈哈] [其他]')).toBe('好 [Smile] [Haha] [其他]')
 })

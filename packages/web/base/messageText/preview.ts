@@ -5,8 +5,14 @@ import { messageTextToHtml } from './messageTextToHtml'
 
 const codes = /\[([^[\]]+)\]/g
 
+/** Some names stand with their brackets in the dictionary, others alone. */
+function inLanguage(code: string, name: string) {
+  const translated = getLang(code)
+  return translated === code ? `[${getLang(name)}]` : translated
+}
+
 /** Names what stands in brackets, as codes of expressions do, in the user's language. */
-export const langFilter = (text = '') => text.replace(codes, (_, name: string) => `[${getLang(name)}]`)
+export const langFilter = (text = '') => text.replace(codes, inLanguage)
 
 /** The same as markup: what has a drawing is drawn, in every language. */
 export const previewToHtml = (text: string, noLink = false) =>
