@@ -77,6 +77,8 @@ export type GuestEvents = {
       editable: boolean
     },
   ]
+  /** One of the browser's keys that the page had no use for: the window around may have. */
+  unusedKey: [KeyboardEventInit]
   /** The guest's page wants to be closed. */
   close: []
   crashed: []

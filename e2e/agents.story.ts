@@ -32,6 +32,12 @@ it('lets a member talk with his AI agents and put them in order', async () => {
   await app.keyboard.press('Enter')
   await hears('报销流程')
   await page.waitForSelector('.agent .preview ::-p-text(报销流程)')
+  // the client's own keys work from there, too
+  await app.keyboard.down('Control')
+  await app.keyboard.press('f')
+  await app.keyboard.up('Control')
+  await page.waitForSelector('.fs-search-bar input:focus')
+  await page.keyboard.press('Escape')
 
   const last = (await page.$$('.agent')).at(-1)!
   await last.hover()

@@ -72,6 +72,9 @@ export class WebViews {
     messages.on('runtime:toHost', (from, channel: string, args: unknown[]) => {
       if (from instanceof WebPage) from.tellHost('message', channel, ...args)
     })
+    messages.on('runtime:unusedKey', (from, key: object) => {
+      if (from instanceof WebPage) from.tellHost('unusedKey', key)
+    })
   }
 
   /** Only the page that holds a web view speaks for it. */

@@ -18,12 +18,19 @@ export function isBrowserKey({ key, keyCode, ctrlKey, metaKey, altKey, shiftKey 
 
 /**
  * The browser's keys would act on the whole window, and a reload would pass for its closing. Pages still hear them; a
- * web page before they are taken, as it may look whether somebody has.
+ * web page before they are taken, as it may look whether somebody has. `unused` hears of those that it did not want.
  */
 export function takeBrowserKeys({ isOwn }: { isOwn: boolean }) {
   const isMac = navigator.platform.startsWith('Mac')
   const options = { capture: isOwn }
-  addEventListener('keydown', event => isBrowserKey(event, isMac) && event.preventDefault(), options)
+  const taken: { unused?: (event: KeyboardEvent) => void } = {}
+  const take = (event: KeyboardEvent) => {
+    if (!isBrowserKey(event, isMac)) return
+    if (!event.defaultPrevented) taken.unused?.(event)
+    event.preventDefault()
+  }
+  addEventListener('keydown', take, options)
   // "Back" and "forward" of the mouse.
   addEventListener('mouseup', event => event.button > 2 && event.preventDefault(), options)
+  return taken
 }

@@ -30,7 +30,7 @@ export default function start(
   // The page must not find the way to the shell itself, only what its preload hands on.
   delete globals[names.send]
   const page = window.parent === window ? own : startOfView()
-  takeBrowserKeys({ isOwn: page?.kind === 'own' })
+  const browserKeys = takeBrowserKeys({ isOwn: page?.kind === 'own' })
   if (!page) return void keepFromOpening()
   if (!send || location.protocol === 'about:' || location.protocol === 'chrome-error:') return
 
@@ -47,6 +47,10 @@ export default function start(
   const { id, kind, data } = page
   const { invoke, send: post, sendSync, on } = port
   const common = { id, kind, data, invoke, send: post, sendSync, on }
+  if (kind === 'guest') {
+    browserKeys.unused = ({ key, keyCode, ctrlKey, metaKey, altKey, shiftKey }) =>
+      port.send('runtime:unusedKey', { key, keyCode, ctrlKey, metaKey, altKey, shiftKey })
+  }
   if (kind !== 'own') {
     return {
       ...common,

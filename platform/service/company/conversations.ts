@@ -140,11 +140,13 @@ const articles = [
 ]
 
 /** Groups and accounts, which stand also where nobody has written yet. */
-export function seedGroups({ messenger, groupRobots }: Messaging, now: number): void {
+export function seedGroups({ messenger, groupRobots }: Messaging, url: string, now: number): void {
   for (const { id: account, name, description, model } of accounts) {
+    // those that answer look like it; the others have the client's own picture
+    const photo = model ? `${url}/static/tiles/robot-6.svg` : ''
     messenger.database
-      .prepare('INSERT INTO account (id, name, description, model) VALUES (?, ?, ?, ?)')
-      .run(account, name, description, model)
+      .prepare('INSERT INTO account (id, name, photo, description, model) VALUES (?, ?, ?, ?, ?)')
+      .run(account, name, photo, description, model)
   }
   for (const sample of groups) {
     const { id: ownId, name, members: names, space, isPublic, robots = 0, label, admins = [] } = sample

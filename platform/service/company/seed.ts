@@ -63,7 +63,7 @@ export function seedCompany(
   if (database.prepare('SELECT 1 FROM member LIMIT 1').get()) return false
   database.transaction(() => {
     seedPeople(database)
-    seedGroups(messaging, now)
+    seedGroups(messaging, url, now)
     if (!conversations) return
     seedFriends(messaging)
     seedConversations(messaging, url, now)

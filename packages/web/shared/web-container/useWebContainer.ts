@@ -315,7 +315,12 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
     guest.on('message', onMessage)
     guest.on('contextMenu', onContextMenu)
     guest.on('close', () => props.close?.())
-    place.value.append(guest.element)
+    const { element } = guest
+    guest.on(
+      'unusedKey',
+      key => void element.dispatchEvent(new KeyboardEvent('keydown', { ...key, bubbles: true })),
+    )
+    place.value.append(element)
   }
 
   function end() {
