@@ -90,3 +90,24 @@ it('leads through the pictures of a chat, reads their text and gives a drawn one
   await (await page.waitForSelector('::-p-text(完成并复制)'))!.click()
   await zhang.page.waitForSelector('::-p-text(已复制到粘贴板)')
 })
+
+it('sends a picture as it was drawn on in the composer', async () => {
+  await zhang.open('周五羽毛球')
+  await zhang.pastePicture(300, 200)
+  const picture = (await zhang.page.waitForSelector('.ql-editor img'))!
+  const source = () => zhang.page.$eval('.ql-editor img', image => (image as HTMLImageElement).src)
+  const clean = await source()
+  await picture.click({ count: 2 })
+  const page = await zhang.window('preview-image.html')
+  await press(page, '编辑')
+  const { x, y } = (await (await page.waitForSelector('canvas'))!.boundingBox())!
+  await press(page, '马赛克')
+  await page.mouse.move(x + 5, y + 5)
+  await page.mouse.down()
+  await page.mouse.move(x + 60, y + 60, { steps: 4 })
+  await page.mouse.up()
+  await (await page.waitForSelector('::-p-text(完成并复制)'))!.click()
+  await until('the drawn picture', async () => (await source()) !== clean)
+  await zhang.page.keyboard.press('Enter')
+  await zhang.page.waitForFunction(() => !document.querySelector('.ql-editor img'))
+})

@@ -208,12 +208,13 @@ test('an edited picture takes the place of the former one, wherever the cursor i
   await composer.handle.handleFileData(pictures(2))
   await composer.type('后面的字')
   const before = composer.root.findAll('img').map(image => image.attributes())
-  vi.stubGlobal('renderer', { cmdAsync: () => ({ result: 'image/png' }) })
-  vi.stubGlobal('korvane', fakeShell().korvane)
-  $eventbus.$emit('pictureEditFinished', { imageId: before[0]!.imageid!, path: '/tmp/drawn.png' })
+  const path = `data:image/jpeg;base64,${btoa('drawn')}`
+  $eventbus.$emit('pictureEditFinished', { imageId: before[0]!.imageid!, path })
   await vi.waitFor(() => expect(composer.root.get('img').attributes('src')).not.toBe(before[0]!.src))
   expect(composer.root.findAll('img').map(image => image.attributes('imageid'))).toEqual(
     before.map(({ imageid }) => imageid),
   )
   expect(composer.root.text()).toContain('后面的字')
+  const { file } = imageMap.get(composer.root.get('img').attributes('src')!)!
+  expect(await (file as File).text()).toBe('drawn')
 })

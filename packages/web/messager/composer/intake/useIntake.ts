@@ -5,10 +5,10 @@ import { logger } from '#common/logger'
 import { pageActions } from '#common/pageActions'
 import {
   base64toFile,
-  fileFromPath,
   isAllImageFiles,
   isPageCovered,
   readFileAsDataUrl,
+  sourceToFile,
   useBusEvents,
 } from '#web/base'
 import { imagesOf, isEmpty } from '../content'
@@ -162,10 +162,10 @@ export function useIntake({ editor, conversation, isOpen }: Composer) {
     if (event.type === 'cut') editor().deleteSelected()
   }
 
-  /** The picture viewer gives back a picture that the user drew on. */
+  /** The picture viewer gives back a picture that the user drew on, as a data address. */
   async function onPictureEdited({ imageId, path }: { imageId: string; path: string }) {
     if (!isOpen()) return
-    const file = await fileFromPath(path)
+    const file = await sourceToFile(path)
     const image = file && (await prepareImage(file, imageId).catch(() => undefined))
     if (!image) return
     const former = editor().replaceImage({ imageId, url: image.thumbImg.base64 })
