@@ -45,6 +45,11 @@ async function settle(time = 0) {
 
 const rows = (box = '.lists > .list') =>
   list.findAll(`${box} .KW_IM-digest-item`).map(row => row.attributes('data-id'))
+async function scrollBy(top: number) {
+  const box = list.get('.lists > .list')
+  box.element.scrollTop = top
+  await box.trigger('scroll')
+}
 const key = async (keyCode: number, target: Element = document.body) => {
   const event = new KeyboardEvent('keydown', { keyCode, bubbles: true } as KeyboardEventInit)
   Object.defineProperty(event, 'target', { value: target })
@@ -71,6 +76,7 @@ it('follows the cache, and brings a changed row to its top when asked to', async
   expect(scrolled).toEqual([2])
 
   // one that has just been made and opened shows in the first place, too
+  await scrollBy(100)
   await world.router.replace('/main/im/new/chat/0')
   $eventbus.$emit('updateDigestList', { id: 'new', type: 'chat', stick: true })
   await settle(20)
@@ -79,15 +85,15 @@ it('follows the cache, and brings a changed row to its top when asked to', async
 })
 
 it('stays as it is for a row that only has to be seen, and is', async () => {
-  const scrollsFor = async (id: string, top: number) => {
-    const box = list.get('.lists > .list')
-    box.element.scrollTop = top
-    await box.trigger('scroll')
-    $eventbus.$emit('updateDigestList', { id, type: 'chat', stick: true, unlessShown: true })
+  const scrollsFor = async (id: string, top: number, unlessShown: boolean) => {
+    await scrollBy(top)
+    $eventbus.$emit('updateDigestList', { id, type: 'chat', stick: true, unlessShown })
     await settle(100)
     return scrolled.splice(0)
   }
-  expect([await scrollsFor('1004', 0), await scrollsFor('1004', 70)]).toEqual([[], [1]])
+  expect([await scrollsFor('1004', 0, true), await scrollsFor('1004', 70, true)]).toEqual([[], [1]])
+  await world.router.replace('/main/im/1004/chat/0')
+  expect([await scrollsFor('1004', 0, false), await scrollsFor('1004', 70, false)]).toEqual([[], [1]])
 })
 
 it('goes through the list by arrow keys, but not for somebody who writes', async () => {

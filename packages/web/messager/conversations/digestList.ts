@@ -25,6 +25,7 @@ type Moves = (index: number, list: Scroller) => boolean
 export const moves = {
   unlessFirst: index => index > 0,
   unlessShown: (index, list) => index > 0 && !list.shows(index),
+  untilShown: (index, list) => !list.shows(index),
   always: () => true,
 } satisfies Record<string, Moves>
 
@@ -92,7 +93,7 @@ export function useDigestList({ openId, entries, fold, lists }: Surroundings) {
   let positioning: ReturnType<typeof setTimeout> | undefined
   onScopeDispose(() => clearTimeout(positioning))
 
-  /** Brings the row to the top of its list, when the list has settled. What is open shows in the first place, too. */
+  /** Brings the row to the top of its list, when the list has settled. What is open and can be seen stays in its place. */
   function scrollToDis(id: string, stick?: boolean, delay: number | boolean = 100, given?: Moves) {
     if (!stick) return
     const parent = digests().get(id)?.parent
@@ -104,7 +105,7 @@ export function useDigestList({ openId, entries, fold, lists }: Surroundings) {
           ? [lists().fold, fold.foldList.value]
           : [lists().main, digestList.value]
         const index = rows.findIndex(entry => entry.id === id)
-        const when = given ?? (id === openId() ? moves.always : moves.unlessFirst)
+        const when = given ?? (id === openId() ? moves.untilShown : moves.unlessFirst)
         if (list && index >= 0 && when(index, list)) list.scrollToIndex(index)
       },
       Math.max(0, Number(delay)) || 100,
