@@ -72,7 +72,7 @@
   }
 
   function face({ name, photo, faces }) {
-    if (/^https?:/.test(photo ?? '')) {
+    if (/^(https?:|data:image\/)/.test(photo ?? '')) {
       const image = h('img', { src: photo, alt: '', loading: 'lazy' })
       image.addEventListener('error', () => image.parentElement?.replaceWith(face({ name, faces })))
       return h('span', { class: 'face' }, image)

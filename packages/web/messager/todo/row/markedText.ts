@@ -8,9 +8,21 @@ const mark = (textContent: string) =>
 const marked = (text: string, keywords: string) =>
   splitAtKeyword(text, keywords).map((piece, index) => (index % 2 ? mark(piece) : piece))
 
+function isElement(name: string) {
+  try {
+    return !(document.createElement(name) instanceof HTMLUnknownElement)
+  } catch {
+    return false
+  }
+}
+
+/** People write "<R&D>" into titles: what names no element is text. */
+const withPlainBrackets = (markup: string) =>
+  markup.replace(/<(?=\/?([a-z][^\s/>]*))/gi, (sign, name: string) => (isElement(name) ? sign : '&lt;'))
+
 /** Safe markup in which the text that was searched for stands out. Tags and entities are no text. */
 export function markedText(markup: string, keywords = ''): string {
-  const safe = xssFilter(markup)
+  const safe = xssFilter(withPlainBrackets(markup))
   if (!keywords) return safe
   const template = document.createElement('template')
   template.innerHTML = safe

@@ -99,6 +99,7 @@ test('marks what was searched for in the text alone', () => {
   )
   expect(markedText('a &amp; m', 'amp')).toBe('a &amp; m')
   expect(markedText('<img src=x onerror=alert(1)>i', 'i')).toBe(`<img src="x">${marked('i')}`)
+  expect(markedText('<b>申请</b> <R&D>')).toBe('<b>申请</b> &lt;R&amp;D&gt;')
 })
 
 test.each([
