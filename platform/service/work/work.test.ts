@@ -53,7 +53,7 @@ test('what one member starts is the to-do of another, until he decides', async (
   const { result } = await ask(2001, '/rest/client/patch/batch/async/approve', approve)
   const { requestId } = result as { requestId: string }
   const outcome = () => ask(2001, `/rest/client/patch/batch/async/result?requestId=${requestId}`)
-  expect((await outcome()).result).toEqual({ is_finish: false })
+  expect((await outcome()).result).toMatchObject({ is_finish: false })
   now += 3000
   expect((await outcome()).result).toEqual({
     is_finish: true,

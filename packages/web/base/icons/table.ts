@@ -164,7 +164,7 @@ export const icons = {
   'icon-map-pin': 'map-pin',
   'icon-link': 'link',
   'icon-external': 'external-link',
-  'icon-page-failed': 'world-x',
+  'icon-page': 'world',
   'icon-lock': 'lock',
   'icon-eye': 'eye',
   'icon-eye-off': 'eye-off',

@@ -5,7 +5,7 @@ import { type Decision } from '../../work/workItems'
 import { centre } from './reply'
 
 /** So long the service works on a batch, whatever its size. A single one is done at once. */
-const duration = 3000
+const duration = 1500
 
 interface Batch {
   endsAt: number
@@ -39,7 +39,7 @@ export const approvalRoutes: Routes = {
     const batch = batches.get(call.text('requestId'))
     if (!batch) throw new Refusal(404, '请求不存在')
     const { endsAt, success, fail } = batch
-    return centre(call.backend.now() < endsAt ? { is_finish: false } : { is_finish: true, success, fail })
+    return centre({ is_finish: call.backend.now() >= endsAt, success, fail })
   },
   'POST /message-center-web/client/file/uploadByItems': () => centre({ signUploadId: randomUUID() }),
   'GET /rest/client/patch/tenant/signature': call =>
