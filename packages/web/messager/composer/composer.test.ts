@@ -176,6 +176,23 @@ describe('drafts', () => {
     expect(await composer.sent()).toMatchObject([{ content: '@李四 到了吗\n', atuser: ['1002'] }])
   })
 
+  test('keep their place in the list while nobody writes on', async () => {
+    const since = () => drafts()['1002']!.dateline!
+    await composer.type('稍后说')
+    await composer.open('1003')
+    const first = since()
+    for (const [more, moves] of [
+      ['', false],
+      ['！', true],
+    ] as const) {
+      await composer.pass(1000)
+      await composer.open('1002')
+      if (more) await composer.type(more)
+      await composer.open('1003')
+      expect(since() > first).toBe(moves)
+    }
+  })
+
   test('outlive a time in which nobody may write', async () => {
     await composer.type('稍后说')
     await composer.open('1003')

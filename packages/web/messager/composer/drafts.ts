@@ -10,6 +10,8 @@ type Place = Pick<OpenConversation, 'id' | 'type'>
 
 interface Unsent extends Pick<ComposerDraft, 'atUser' | 'reply'> {
   editorDelta: EditorOperation[]
+  /** When it was written, if that is not now. */
+  dateline?: number
 }
 
 /** What the user has taken off the list, and not written in since. */
@@ -33,14 +35,14 @@ function showInList({ id, type }: Place, draft?: { dateline: number; content: st
   }
 }
 
-function draftFrom({ editorDelta, atUser, reply }: Unsent) {
+function draftFrom({ editorDelta, atUser, reply, dateline = Date.now() }: Unsent) {
   if (isEmpty(editorDelta)) return
   const hasMentions = Object.keys(atUser ?? {}).length > 0
   return {
     content: digestOf(editorDelta),
     editorDelta,
     imageMap: imageMap.of(editorDelta),
-    dateline: Date.now(),
+    dateline,
     ...(hasMentions && { atUser }),
     reply,
   }

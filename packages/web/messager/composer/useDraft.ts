@@ -4,7 +4,7 @@ import { isEmpty } from './content'
 import { keepWritten, restoreDrafts, saveToDraft, takeDraft } from './drafts'
 import type { ComposerEditor } from './editor/composerEditor'
 import { isComposersTurn } from './focusTurn'
-import type { OpenConversation } from './records'
+import type { EditorOperation, OpenConversation } from './records'
 import type { Mentions } from './mentions/useMentions'
 import type { Reply } from './useReply'
 
@@ -25,7 +25,15 @@ export function useDraft({ editor, mentions, reply }: Composer) {
   let opened = ''
   let keeping: ReturnType<typeof setTimeout> | undefined
 
-  const written = () => ({ editorDelta: editor().content(), atUser: mentions.all(), reply: reply.get() })
+  /** What stood there when the conversation was opened. Who only looks in leaves it in its place in the list. */
+  let found: { text: string; dateline?: number } | undefined
+  const textOf = (content: EditorOperation[]) => JSON.stringify(content)
+
+  function written() {
+    const editorDelta = editor().content()
+    const dateline = found && textOf(editorDelta) === found.text ? found.dateline : undefined
+    return { editorDelta, atUser: mentions.all(), reply: reply.get(), dateline }
+  }
 
   function keep() {
     clearTimeout(keeping)
@@ -46,6 +54,7 @@ export function useDraft({ editor, mentions, reply }: Composer) {
     const draft = takeDraft(id)
     reply.set(draft?.reply)
     if (draft?.editorDelta) editor().setContent(draft.editorDelta)
+    found = draft && { text: textOf(editor().content()), dateline: draft.dateline }
     mentions.reset(draft?.atUser)
   }
 

@@ -154,8 +154,12 @@ export function useFolderSync(openList: () => OpenList | undefined) {
   async function confirmSetting({ fileId, ...choice }: SyncResult) {
     setting.value = undefined
     if (fileId) return sync.edit(fileId, choice)
-    const refusal = await sync.create(choice)
-    if (refusal) Toast(refusal)
+    const asked = sync
+    const refusal = await asked.create(choice)
+    if (!refusal) return
+    Toast(refusal)
+    // what was chosen is there for the next try
+    if (asked === sync) setting.value ??= choice
   }
 
   async function openLibraryView(fid: string) {
