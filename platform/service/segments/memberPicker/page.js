@@ -14,6 +14,7 @@
       我的好友: 'My friends',
       团队成员: 'Team members',
       已选: 'Selected',
+      请先选择: 'Choose somebody first',
       内部: 'Internal',
       取消: 'Cancel',
       确定: 'OK',
@@ -36,6 +37,7 @@
       智能体: '智能體',
       团队成员: '團隊成員',
       已选: '已選',
+      请先选择: '請先選擇',
       内部: '內部',
       确定: '確定',
       关闭: '關閉',
@@ -563,6 +565,7 @@
       this.rows.scrollTop = scrollTop
       if (focused) this.rows.querySelector(`[data-key="${CSS.escape(focused)}"]`)?.focus()
       this.count.textContent = `${t('已选')} ${this.total}/${this.limit}`
+      this.count.classList.remove('missing')
       const chosen = [...this.fixed.values(), ...this.picked.values()]
       this.list.replaceChildren(
         ...chosen.map(item =>
@@ -596,7 +599,12 @@
 
     /** Tells the opener what is chosen now, those who had to be included. */
     getDataEvent() {
-      if (!this.hasChoice) return
+      if (!this.hasChoice) {
+        // the button may be the opener's, which knows of no choice
+        this.count.textContent = t('请先选择')
+        this.count.classList.add('missing')
+        return this.field.focus()
+      }
       const items = [...this.fixed.values(), ...this.picked.values()]
       const result = { members: [], groups: [], collaborationGroups: [], depts: [] }
       for (const { kind, record } of items) result[kind].push(record)
