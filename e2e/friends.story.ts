@@ -14,8 +14,11 @@ it('makes two members friends, who see it at once and after a restart', async ()
   await li.open('张三')
   await li.page.locator('.KW_IM-message-item .avatar').click()
   await li.page.locator('.foot ::-p-text(加好友)').click()
-  await li.press('发送申请')
+  await li.page.waitForSelector('.remark:focus')
+  await li.page.keyboard.press('Enter')
   await li.page.waitForSelector('.foot ::-p-text(正在申请添加好友)')
+  // the key press was for the dialog alone
+  await li.page.waitForSelector('.remark', { hidden: true, timeout: 5000 })
 
   // one request has been there before
   await zhang.page.waitForSelector('.app-summary .menu-badge ::-p-text(2)')

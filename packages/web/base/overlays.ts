@@ -75,10 +75,10 @@ function keepTabInside(event: KeyboardEvent, box: HTMLElement) {
 }
 
 /**
- * The key press that opened an overlay goes on after the focus has moved into it, and would press a button or write
- * there. Only the next one is for the overlay.
+ * The key press that opened or closed an overlay goes on after the focus has moved, and would press a button or write
+ * there. Only the next one is for what has the focus now.
  */
-function ignoreOpeningKeyPress() {
+function ignoreRestOfKeyPress() {
   const over = new AbortController()
   const options = { capture: true, signal: over.signal }
   const isNext = (event: KeyboardEvent) => event.type === 'keydown' && !event.repeat
@@ -137,6 +137,7 @@ export function useOverlay({ layer, box, escape, shown = () => true }: OverlayOp
     if (stays && !box.value?.contains(document.activeElement)) return
     const { before } = overlay
     if (!(before instanceof HTMLElement)) return
+    ignoreRestOfKeyPress()
     if (before.isConnected) return before.focus({ preventScroll: true })
     const place = around.find(element => element.isConnected)
     if (place instanceof HTMLElement && place !== document.body) goOnFrom(place)
@@ -151,7 +152,7 @@ export function useOverlay({ layer, box, escape, shown = () => true }: OverlayOp
     if (!box.value || box.value.contains(document.activeElement)) return
     const first = box.value.querySelector<HTMLElement>('[data-autofocus]') ?? box.value
     first.focus({ preventScroll: true })
-    ignoreOpeningKeyPress()
+    ignoreRestOfKeyPress()
   }
 
   function leave() {
