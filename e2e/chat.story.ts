@@ -35,7 +35,10 @@ it('lets the user write on after the buttons around the text', async () => {
   await li.page.waitForFunction(() => !document.querySelector('.reply-bar'))
   const row = (await (await li.row('周五的评审改到三点')).boundingBox())!
   await li.page.mouse.click(row.x + row.width - 40, row.y + row.height - 8)
-  await li.write('一件事')
+  await li.write('一件')
+  await (await li.hears('周五的评审改到三点'))!.click({ button: 'right' })
+  await li.press('复制')
+  await li.write('事')
   await li.page.locator('.composer button.send').click()
   await li.send('下午再说')
   await zhang.hears('下午再说')
