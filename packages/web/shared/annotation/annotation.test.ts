@@ -5,9 +5,9 @@ import { readToolSettings } from './toolSettings'
 
 const picture = { width: 300, height: 200 }
 
-it('lays mosaic blocks within the picture, the last row at its lower edge', () => {
-  expect(blockAt({ x: 295, y: 50 }, 20, picture, 1)).toMatchObject({ x: 280, y: 50 })
-  expect(blockAt({ x: 10, y: 171 }, 20, picture, 1)).toMatchObject({ x: 10, y: 180 })
+it('lays mosaic blocks under the pointer and within the picture, the last row at its lower edge', () => {
+  expect(blockAt({ x: 295, y: 50 }, 20, picture, 1)).toMatchObject({ x: 280, y: 40 })
+  expect(blockAt({ x: 5, y: 181 }, 20, picture, 1)).toMatchObject({ x: 0, y: 180 })
   expect(blockAt({ x: 10, y: 201 }, 20, picture, 1)).toBeUndefined()
   expect(averageColour(new Uint8ClampedArray([0, 10, 255, 255, 100, 20, 255, 255]))).toBe('rgb(50,15,255)')
 })

@@ -11,13 +11,14 @@ export interface MosaicStyle {
 /** Blocks that would end so near to the lower edge reach it. */
 export const nearEdge = 10
 
-/** The block at the pointer, whole within the picture. Nothing outside of it. */
+/** The block under the pointer, whole within the picture. Nothing outside of it. */
 export function blockAt({ x, y }: Point, side: number, picture: Size, scale: number): Bounds | undefined {
   if (x < 0 || y < 0 || x > picture.width || y > picture.height) return undefined
   const [right, bottom] = [Math.max(0, picture.width - side), Math.max(0, picture.height - side)]
+  const [left, top] = [Math.max(0, x - side / 2), Math.max(0, y - side / 2)]
   return {
-    x: Math.round(Math.min(x, right)),
-    y: Math.round(y >= bottom - nearEdge * scale ? bottom : y),
+    x: Math.round(Math.min(left, right)),
+    y: Math.round(top >= bottom - nearEdge * scale ? bottom : top),
     width: side,
     height: side,
   }
@@ -26,8 +27,8 @@ export function blockAt({ x, y }: Point, side: number, picture: Size, scale: num
 const around = (one: Bounds, other: Bounds): Bounds => ({
   x: Math.min(one.x, other.x),
   y: Math.min(one.y, other.y),
-  width: Math.max(Math.abs(one.x - other.x), one.width),
-  height: Math.max(Math.abs(one.y - other.y), one.height),
+  width: Math.abs(one.x - other.x) + one.width,
+  height: Math.abs(one.y - other.y) + one.height,
 })
 
 /** The blocks on the way from one to the other, the last one included. */
@@ -61,6 +62,8 @@ export function startMosaic({ pen, before, start, scale, sizeIndex, mosaic }: St
     pen.fillStyle = averageColour(original.getImageData(x, y, width, height).data)
     pen.fillRect(area.x, area.y, area.width, area.height)
   }
+
+  if (last) cover(last, last)
 
   return (trail: readonly Point[]) => {
     for (const point of trail) {

@@ -106,7 +106,8 @@ export function useAnnotation(canvas: Readonly<Ref<HTMLCanvasElement | null>>, o
       isDrawing = false
       const beyond = name === 'mosaic' ? mosaic.side * (sizeIndex + 1) + nearEdge : 2 * headLength
       const margin = (beyond + sizeOf(chosen)) * scale
-      const area = points.length > 1 && areaAround(points, margin, element)
+      const hasDrawn = points.length > 1 || name === 'mosaic'
+      const area = hasDrawn && areaAround(points, margin, element)
       if (!area) return
       const { x, y, width, height } = area
       steps.push({ pixels: before.getContext('2d')!.getImageData(x, y, width, height), at: { x, y } })
