@@ -277,11 +277,16 @@
         : [{ key: 'deptMember', title: t('组织架构'), items: () => this.organisation() }]
     }
 
+    /** Everybody once, also who belongs to several companies. */
+    everybody() {
+      const people = this.people.flatMap(({ members }) => members).map(personItem)
+      return [...new Map(people.map(person => [person.key, person])).values()]
+    }
+
     /** People with whom there is a chat, else everybody. */
     recentPeople() {
       const recent = this.recentChats().filter(({ kind }) => kind === 'members')
-      if (recent.length) return recent
-      return this.people.flatMap(({ members }) => members).map(personItem)
+      return recent.length ? recent : this.everybody()
     }
 
     /** The opener fills the tab: with people, or with folders that he loads when they are opened. */
@@ -410,7 +415,7 @@
         key => keys.has(key),
       )
       const all = [
-        ...(people ? this.people.flatMap(({ members }) => members).map(personItem) : []),
+        ...(people ? this.everybody() : []),
         ...this.tabs
           .flatMap(tab => (tab.custom ? (tab.people ?? []) : tab.items()))
           .filter(item => !item.open),
