@@ -29,9 +29,10 @@ it('lets a list grow that one begins and another joins', async () => {
   await send(zhang)
   await li.hears('#接龙周五羽毛球')
   await li.press('参与接龙')
-  await li.page.locator('[role=dialog] .add').click()
+  // who is not in it yet begins with a row of his own
+  await li.page.waitForSelector('[role=dialog] .add:focus')
+  await li.page.keyboard.press('Enter')
   await li.write('带一位朋友')
-  if (process.env.SHOT) await li.page.screenshot({ path: process.env.SHOT })
   await send(li)
   await Promise.all([zhang, li].map(member => member.hears('李四 带一位朋友')))
 })
