@@ -1,3 +1,5 @@
+import { $eventbus } from '#common/eventbus'
+import { TransferState } from '#common/transfer'
 import { KWIMCache } from '#im/cache'
 import type { MenuItem } from '#web/base'
 import { retryMessage } from '../retryMessage'
@@ -27,7 +29,13 @@ const failedItems: Entry[] = [
     label: '删除',
     icon: 'icon-add_delte',
     when: () => true,
-    click: ({ message }) => KWIMCache.getMessageManager().removeCache(message.id),
+    click({ message: { id, sendState } }) {
+      KWIMCache.getMessageManager().removeCache(id)
+      // the list of transfers would offer it for ever
+      if (sendState === 'uploadError') {
+        $eventbus.$emit('removeTransferFile', { fid: id, state: TransferState.UPLOADING })
+      }
+    },
   },
 ]
 

@@ -140,6 +140,19 @@ it('deletes on all devices after a question', async () => {
   expect(remove.mock.calls).toEqual([[{ chatId: '1002', packetIds }]])
 })
 
+it('takes a failed upload off the list of transfers, too', async () => {
+  const removeTransferFile = vi.fn()
+  const end = $eventbus.hear({ removeTransferFile })
+  for (const sendState of ['sendError', 'uploadError'] as const) {
+    const message = stage.message('mine', picture, { ...unsent, sendState })
+    await choose(message, '删除')
+    expect(removeTransferFile.mock.calls).toEqual(
+      sendState === 'uploadError' ? [[{ fid: message.id, state: 'uploading' }]] : [],
+    )
+  }
+  end()
+})
+
 it('keeps a message among the favourites', async () => {
   const failure = new ServiceError({ code: 5, message: '已满' })
   const add = vi.spyOn(serviceApi.collection, 'addCollections').mockResolvedValueOnce({})
