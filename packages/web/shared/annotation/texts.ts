@@ -67,6 +67,8 @@ export function paintTexts(
 ) {
   const place = canvas.getBoundingClientRect()
   const [scale, ofWindow] = [canvas.width / canvas.offsetWidth, canvas.width / place.width]
+  // a copy has no place in the document: general families are fonts by the language
+  Object.assign(pen, { lang: document.documentElement.lang })
   for (const element of elements) {
     const { color, fontFamily, fontSize } = getComputedStyle(element)
     pen.fillStyle = color
