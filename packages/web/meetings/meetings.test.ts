@@ -129,6 +129,24 @@ it('lets the user choose once, however often the button was pressed', async () =
   await database.close()
 })
 
+it('asks again for a number that the service does not know, which is there to be mended', async () => {
+  const database = openDatabase()
+  createTestCache({ DBManager: connectDatabase(database.host) })
+  vi.mocked(meetingCenter.joinMeeting).mockResolvedValueOnce(refusal)
+  await request({ inviteType: join }, config([tencent, zhumu], tencent))
+  const field = () => document.querySelector<HTMLInputElement>('.live-dialog .code')!
+  const confirm = () => document.querySelector<HTMLFormElement>('.live-dialog form')!.requestSubmit()
+  field().value = '123456780'
+  field().dispatchEvent(new Event('input'))
+  confirm()
+  await vi.waitFor(() => expect(meetingCenter.joinMeeting).toHaveBeenCalled())
+  await flushPromises()
+  expect(field().value).toBe('123456780')
+  confirm()
+  await vi.waitFor(() => expect(asked('tencent-launch')).toMatchObject({ inviteType: join }))
+  await database.close()
+})
+
 it('says why nothing starts', async () => {
   const said = async (given: MeetingRequest, answer: MeetingConfig | typeof refusal) => {
     document.body.innerHTML = ''

@@ -38,7 +38,7 @@ function startMeetingOfType(request: NormalRequest) {
   return startZhumuMeeting({ ...request })
 }
 
-async function joinTencentMeeting(request: NormalRequest) {
+async function joinTencentMeeting(request: NormalRequest, refused = () => {}) {
   const { tenantId } = request
   const meetingCode = textOf(request.meetingCode)
   if (!meetingCode || meetingCode === '0') {
@@ -49,16 +49,17 @@ async function joinTencentMeeting(request: NormalRequest) {
   const reply = await insist(() => serviceApi.meetingCenter.joinMeeting({ meetingCode, tenantId }))
   if (!isError(reply)) return launchTencentMeeting(request)
   Toast(reply.message || lang('加入会议失败'))
+  refused()
   // a meeting that is over stays so
   return !isUnanswered(reply)
 }
 
-function joinMeetingOfType(request: NormalRequest) {
+function joinMeetingOfType(request: NormalRequest, refused?: () => void) {
   const { meetingType, source, meetingCode, tenantId, personalMeeting } = request
   if (meetingType === MeetingType.TENCENT) {
     if (personalMeeting) report('app_start_TX', { personal: 1 })
     else report(source === DIALOG ? 'dial_join' : `${placeOf(source)}_join_TX`)
-    return joinTencentMeeting(request)
+    return joinTencentMeeting(request, refused)
   }
   if (meetingType !== MeetingType.ZHUMU) return undefined
   report(`${placeOf(source)}_join_ZHUMU`)
@@ -89,8 +90,13 @@ function showMeetingTypeDialog(request: NormalRequest, config: MeetingConfig, su
     tenantId,
     onCustomConfirm(choice: MeetingChoice) {
       const chosen = { ...request, ...choice, tenantId }
-      const isJoin = inviteType === JOIN_MEETING || choice.personalMeeting
-      void whenVerified(chosen, config, () => (isJoin ? joinMeetingOfType : startMeetingOfType)(chosen))
+      /** The number may be mistyped: it is there to be mended. */
+      const askAgain = () =>
+        showMeetingTypeDialog({ ...request, meetingCode: choice.meetingCode }, config, supportTypes)
+      void whenVerified(chosen, config, () => {
+        if (inviteType === JOIN_MEETING) return joinMeetingOfType(chosen, askAgain)
+        return choice.personalMeeting ? joinMeetingOfType(chosen) : startMeetingOfType(chosen)
+      })
     },
   })
   void preInitTencentSdk({ tenantId })
