@@ -317,7 +317,7 @@
         },
       })
       this.tabBar = h('div', {
-        class: 'tabs',
+        class: 'tabs fs-strip',
         role: 'tablist',
         // a wheel that only turns up and down reaches the tabs that have no room
         wheel: ({ deltaX, deltaY }) => deltaX || (this.tabBar.scrollLeft += deltaY),
