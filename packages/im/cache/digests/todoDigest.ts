@@ -15,6 +15,8 @@ export class IMTodoDigest extends DigestEntry {
   declare message?: IMTodo
   mute = false
   todoCount = 0
+  /** The service has said how many there are. The entry may be older than that: settings tell whether it is muted. */
+  isCounted = false
   latestReadTs = 0
 
   constructor() {
@@ -27,8 +29,11 @@ export class IMTodoDigest extends DigestEntry {
 
   build(update: DigestUpdate): void {
     const before = this.todoCount
+    const count = numberIn(update.todoCount)
     this.mute = update.mute ?? this.mute
-    this.todoCount = Math.max(0, numberIn(update.todoCount) ?? before)
+    this.todoCount = Math.max(0, count ?? before)
+    // of somebody without any, the service's summary may name no number
+    this.isCounted ||= count !== undefined || update.updateByNet === true
     this.unreadNum = Math.max(0, numberIn(update.unReadCount) ?? this.unreadNum)
     this.latestReadTs = Math.max(this.latestReadTs, update.latestReadTs ?? 0)
     this.sysInfo(update)

@@ -66,6 +66,26 @@ it('counts what is unread in each tab', async () => {
   expect(texts().slice(2, 5)).toEqual(['单聊', '未读3', '稍后处理'])
 })
 
+it('calls the to-dos none once the service has said so, however late', async () => {
+  const digests = world.cache.getDigestManager()
+  const { bar } = await open()
+  const card = async () => {
+    await world.pass(100)
+    return bar.find('.todo_digest').text()
+  }
+  digests.setBehind(false)
+  digests.getRemoteTodo({})
+  world.askedFor('getTodoDigest')[0]!.error!('503')
+  expect(await card()).toBe('待办任务-')
+  // settings are no answer
+  digests.updateCache({ id: 'todo_digest', type: 'todo', mute: true })
+  expect(await card()).toBe('待办任务-')
+
+  await world.pass(60_000)
+  world.askedFor('getTodoDigest')[1]!.success!({ abstractItem: {} })
+  expect(await card()).toBe('待办任务0还没有待办任务～')
+})
+
 it('shows the tabs of this member that it knows, also when a label is found later', async () => {
   writeCategories([preset('3'), preset('2', 0), group('mine', 100), group('vip', 'vip'), group('new', 'x')])
   const { texts } = await open()

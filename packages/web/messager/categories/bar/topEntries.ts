@@ -51,35 +51,29 @@ function lineOf(entry: IMTodoDigest | IMNotifyDigest, none: string): string {
 
 const isCentre = (entry?: Digest) => entry instanceof IMTodoDigest || entry instanceof IMNotifyDigest
 
+/** Nothing is called empty before the service has told. */
 function topEntry(id: keyof typeof kinds): TopEntry {
   const { type, title, none, usage } = kinds[id]
-  const entry = follow(KWIMCache.getDigestManager().get(id))
+  const manager = follow(KWIMCache.getDigestManager())
+  const entry = follow(manager.get(id))
   const shared = { id, type, title, usage }
-  if (!isCentre(entry)) {
-    return {
-      ...shared,
-      count: id === 'todo_digest' ? '0' : '-',
-      isUnread: false,
-      isMuted: false,
-      markup: lang(none),
-    }
-  }
-  const count = entry instanceof IMTodoDigest ? entry.todoCount : entry.unreadNum
+  if (!isCentre(entry)) return { ...shared, count: '-', isUnread: false, isMuted: false, markup: '' }
+  const [count, isTold] =
+    entry instanceof IMTodoDigest
+      ? [entry.todoCount, entry.isCounted]
+      : [entry.unreadNum, entry.unreadNum > 0 || manager.isComplete]
   return {
     ...shared,
-    count: shortCount(count, 999),
+    count: isTold ? shortCount(count, 999) : '-',
     isUnread: entry.unreadNum > 0 && !entry.mute,
     isMuted: entry.mute,
-    markup: lineOf(entry, none),
+    markup: isTold ? lineOf(entry, none) : '',
   }
 }
 
-/** Alerts have an entry only for those who get any. Nothing is called empty before the conversations are there. */
+/** Alerts have an entry only for those who get any. */
 export function topEntries(): TopEntry[] {
   const manager = follow(KWIMCache.getDigestManager())
   const ids = ['todo_digest', 'notify_app', 'notify_alarm'] as const
-  return ids
-    .filter(id => id !== 'notify_alarm' || manager.get(id))
-    .map(topEntry)
-    .map(entry => (entry.count !== '0' || manager.isComplete ? entry : { ...entry, count: '-', markup: '' }))
+  return ids.filter(id => id !== 'notify_alarm' || manager.get(id)).map(topEntry)
 }
