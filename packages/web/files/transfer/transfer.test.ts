@@ -200,6 +200,24 @@ test('a file that goes by its address can be stopped by what its message calls i
   expect(stopped).toHaveBeenCalledTimes(1)
 })
 
+test('a file of a chat that is tried again takes the place of its own failed download', async () => {
+  askedFor.mockImplementation(() => Promise.reject(new Error('refused')))
+  const { chat } = createTestCache()
+  const byAddress = (path: string) => ({ bind: bindOf({ url: chat.getFileUrl(path) }) })
+  const load = (name: string, file: object) => transfer(task({ name, transferType: 2, ...file }))
+  await load('known', { fid: 'f1' })
+  await load('other known', { fid: 'f2' })
+  await load('by address', byAddress('a1'))
+  await load('other by address', byAddress('a2'))
+  await load('known again', { fid: 'f1' })
+  await load('by address again', byAddress('a1'))
+  const left = ['other known', 'other by address', 'known again', 'by address again']
+  expect([...currentTransfers()!.tree.downloadList].map(({ name }) => name)).toEqual(left)
+  await vi.waitFor(() =>
+    expect(database.rows('SELECT name FROM fileTransfer')).toEqual(left.map(name => ({ name }))),
+  )
+})
+
 test('an upload that is taken back while others find their places gets none', async () => {
   const bind = vi.spyOn(serviceApi.file, 'bindFile')
   let letGo = () => {}

@@ -37,6 +37,10 @@ function storedForm(task: FileTransferTask): FileTransferTask {
   return { ...task, bind: JSON.stringify({ ...bindInfo, url: KWIMCache.chat.getFilePath(bindInfo.url) }) }
 }
 
+/** What a chat calls the file of one of its downloads. */
+const chatFileOf = ({ fid, bindInfo: { url } }: LiveTransfer) =>
+  fid || (url && KWIMCache.chat.getFilePath(url))
+
 /** A file that the file service does not know goes by its path in the message. */
 function isOf({ fid, bindInfo: { url } }: LiveTransfer, key: string) {
   if (fid || !url) return fid === key
@@ -54,10 +58,10 @@ async function tellBrowser(message: PageMessages['browser.receiveMainMessage'][0
 function dropFromChats(tasks: readonly LiveTransfer[]) {
   const store = useCommonStore()
   for (const task of tasks) {
-    const { fileId, fid, bindInfo } = task
+    const { fileId, bindInfo } = task
     if (bindInfo.sourceType !== SourceType.IM) continue
     if (isDownload(task)) {
-      const id = fid || (bindInfo.url && KWIMCache.chat.getFilePath(bindInfo.url))
+      const id = chatFileOf(task)
       if (id) store.update_file_transfer({ id })
     } else {
       KWIMCache.getMessageManager().removeCache(fileId)
@@ -153,6 +157,7 @@ export function startTransferHost({
     }
     if (sourceType === SourceType.IM) imTaskCallbacks.set(first.fileId, callbacks)
     list.add(added)
+    dropFailedBefore(first)
     try {
       await DBManager.file.insertFileTransfer(added.map(storedForm))
     } catch (error) {
@@ -161,6 +166,20 @@ export function startTransferHost({
     }
     list.changeMenu(transferType)
     list.handlePartStart(rootFiles)
+  }
+
+  /** A chat tries a download again with a new one, which takes the place of the one that has failed. */
+  function dropFailedBefore({ fileId }: FileTransferTask) {
+    const next = tree.taskMap.get(fileId)
+    if (!next || !isDownload(next) || next.bindInfo.sourceType !== SourceType.IM) return
+    const failed = [...tree.downloadList].filter(
+      task =>
+        task.state === TransferState.EXCEPTION &&
+        task.bindInfo.sourceType === SourceType.IM &&
+        chatFileOf(task) === chatFileOf(next),
+    )
+    // the chat shows the new one by now
+    if (failed.length) void list.handlePartDelete(failed, { notifyOthers: false })
   }
 
   async function removeTransferFile({ fid, state }: { fid: string; state?: string }) {
