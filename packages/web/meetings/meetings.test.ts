@@ -1,4 +1,4 @@
-import { flushPromises } from '@vue/test-utils'
+import { flushPromises, mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { pageActions } from '#common/pageActions'
@@ -11,6 +11,7 @@ import { createTestCache } from '#im/cache/testing/testCache'
 import { type MeetingConfig } from '#http/meetingCenter'
 import { connectDatabase } from '#im/database'
 import { openDatabase } from '#im/database/testing/openDatabase'
+import { useOutsideClick } from '#web/base'
 import { handleMeetingDesktopMessage } from './call/incomingCalls'
 import { callOthers } from './callOthers'
 import { inviteMember } from './invitations'
@@ -301,6 +302,29 @@ it('rings for callers who are who they say, and is busy in a meeting', async () 
     meetingId: 'm',
     result: 3,
   })
+})
+
+it('leaves open what stands beside a chat while a call is declined, also with words of one’s own', async () => {
+  createTestCache()
+  vi.spyOn(HTMLMediaElement.prototype, 'play').mockResolvedValue()
+  const closed: string[] = []
+  const marks = ['settingStopPropagation', 'announcementPropagation', 'fileStopPropagation']
+  const panels = marks.map(mark =>
+    mount({
+      setup: () => useOutsideClick([mark], () => void closed.push(mark), { capture: true }),
+      render: () => null,
+    }),
+  )
+  const attributes = { inviterId: '2001', meetingId: 'm', meetingCode: '12', joinUrl: '' }
+  await handleMeetingDesktopMessage({ category: 'desktopMessage', from: 'service', attributes })
+  for (const pressed of ['.decline', '.reply', '.own', '[role=dialog] textarea']) {
+    document.querySelector<HTMLElement>(pressed)!.click()
+    await flushPromises()
+  }
+  expect(closed).toEqual([])
+  document.body.click()
+  expect(closed).toEqual(marks)
+  for (const panel of panels) panel.unmount()
 })
 
 it('keeps a call that could not be taken, until its own caller gives up', async () => {
