@@ -6,8 +6,9 @@ import { type UserInfo } from '#common/userInfo'
 import { connectService, startRecorder } from '#http/testing/recorder'
 import { type Service, startService } from '#service'
 import { useCommonStore } from '#web/base'
-import { startLoginStage } from '../testing/loginStage'
+import { box, press, startLoginStage } from '../testing/loginStage'
 import AccountForm from './AccountForm.vue'
+import AccountPasswordLogin from './AccountPasswordLogin.vue'
 
 enableAutoUnmount(afterEach)
 
@@ -151,4 +152,20 @@ it('asks for nothing but the code of a second factor', async () => {
   expect(form.findAll('button').map(button => button.text())).toEqual(['获取验证码', '登录'])
   expect(form.find('input').attributes()).toHaveProperty('disabled')
   expect(recorder.requests).toEqual([])
+})
+
+it('leads back to the password when somebody is refused who has just agreed to the terms', async () => {
+  await clientSession.setLogonUser({ mobile: '13800001001' })
+  const page = mount(AccountPasswordLogin, { attachTo: document.body })
+  const password = page.find<HTMLInputElement>('input[type=password]')
+  await password.setValue('wrong')
+  await password.trigger('keydown', { key: 'Enter' })
+  await vi.waitFor(() => expect(box()?.textContent).toContain('请您仔细阅读'))
+  press('同意')
+  const button = page.find<HTMLButtonElement>('.submit').element
+  await vi.waitFor(() => expect(document.activeElement).toBe(button))
+  recorder.answer = () => ({ body: { code: 9, message: '用户名或密码错误' } })
+  button.click()
+  await vi.waitFor(() => expect(page.emitted('errorCallback')).toHaveLength(1))
+  expect(document.activeElement).toBe(password.element)
 })
