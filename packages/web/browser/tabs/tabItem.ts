@@ -15,6 +15,8 @@ export interface TabItem {
   favicon?: string
   /** No icon is known yet. */
   loading: boolean
+  /** Its page is still on the way: an icon that the opener gave is there before it. */
+  isAwaited: boolean
   loadFailed: boolean
   /** A picture of the page as an address; empty until the first one. */
   snapshot: string
@@ -44,6 +46,7 @@ export function newTab(request: TabRequest, tenantId: string): TabItem {
     fixedTitle,
     favicon,
     loading: !favicon && !loadFailed,
+    isAwaited: !loadFailed,
     loadFailed,
     snapshot: '',
     stages: [],

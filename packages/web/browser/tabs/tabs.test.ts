@@ -9,6 +9,7 @@ import { deploymentSettings } from '#common/deployment'
 import { fakeShell } from '#common/testing/fakeShell'
 import { connectStore } from '#web/base'
 import { tabWidth } from './tabItem'
+import TabRow from './TabRow.vue'
 import { useTabDrag } from './useTabDrag'
 import { useTabEvents } from './useTabEvents'
 import { type TabStrip, useTabs } from './useTabs'
@@ -190,6 +191,19 @@ it('keeps titles and icons that the opener gave, and follows the page in all els
   await strip.addTab({ url: 'browser.html' })
   shell.message('did-finish-load', { webContentsId: 103, url: 'own:browser.html' })
   expect(strip.tabItems.value[2]).toMatchObject({ loading: false, loadFailed: false })
+})
+
+it('shows that a page is on its way, also with an icon that the opener gave', async () => {
+  const row = mount(TabRow, { props: { strip } })
+  const spins = () => row.findAll('.tab').map(tab => tab.find('.spinner').exists())
+  for (const favicon of [undefined, 'own.png', 'own.png']) await strip.addTab({ url: 'a:1', favicon })
+  await settled()
+  expect(spins()).toEqual([true, true, true])
+  shell.message('did-finish-load', { webContentsId: 102, url: 'a:1' })
+  shell.message('browser.interruptLoading', 103)
+  await settled()
+  expect(spins()).toEqual([true, false, false])
+  row.unmount()
 })
 
 describe('a page that opens a window', () => {

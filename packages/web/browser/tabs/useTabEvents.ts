@@ -73,6 +73,7 @@ export function useTabEvents(strip: TabStrip) {
     if (!tab) return
     tab.finalURL = url
     tab.stages.push('onDidFinishLoad')
+    tab.isAwaited = false
     // It tells no icon.
     if (isOwnPage(tab)) tab.loading = false
     void updateWebTheme(webContentsId)
@@ -97,17 +98,14 @@ export function useTabEvents(strip: TabStrip) {
 
   const endLoading = (webContentsId: number) => {
     const tab = tabOf(webContentsId)
-    if (tab) tab.loading = false
+    if (tab) tab.loading = tab.isAwaited = false
   }
 
   /** A tab that was opened for a download alone has nothing to show, and gives way to the one before it. */
   async function removeDownloadTab(webContentsId: number) {
     const tab = tabOf(webContentsId)
     if (!tab || tab.stages.length) return
-    if (tabItems.value.length === 1) {
-      tab.loading = false
-      return
-    }
+    if (tabItems.value.length === 1) return endLoading(webContentsId)
     const index = indexOf(webContentsId)
     if (index > 0 && index === activeIndex.value) await showTab(index - 1, 'kept')
     removePage(webContentsId)
@@ -165,7 +163,9 @@ export function useTabEvents(strip: TabStrip) {
   }
   handlers[faviconUpdated] = ({ webContentsId, favicons }) => {
     const tab = tabOf(webContentsId)
-    if (!tab || tab.favicon) return
+    if (!tab) return
+    tab.isAwaited = false
+    if (tab.favicon) return
     tab.favicon = favicons[0]
     tab.loading = false
     tab.stages.push('onPageFaviconUpdated')

@@ -107,7 +107,8 @@ export function useTabs() {
     const tabs = lost.map(({ webContentsId, title, url, request }): TabItem => {
       const tab = newTab(request, '')
       const stages: TabItem['stages'] = ['onDidFinishLoad']
-      return { ...tab, webContentsId, title: tab.fixedTitle ?? title, finalURL: url || tab.url, stages }
+      const page = { webContentsId, title: tab.fixedTitle ?? title, finalURL: url || tab.url }
+      return { ...tab, ...page, isAwaited: false, stages }
     })
     const shown = lost.findIndex(({ isShown }) => isShown)
     activeIndex.value = tabItems.value.length ? activeIndex.value + tabs.length : Math.max(shown, 0)
