@@ -227,3 +227,13 @@ test('finished transfers are read in pages, and one whose folder is gone is drop
   expect([list.tree.level(FINISHED).length, list.finishedRootCount]).toEqual([501, 501])
   await vi.waitFor(() => expect(stored().some(({ fileId }) => fileId === 'lost')).toBe(false))
 })
+
+test('the progress of all counts from where the list was last empty', async () => {
+  await start([task('a', 10), task('b', 10)])
+  queue.ends('a')
+  expect(list.totalPercent(DOWNLOAD)).toBe(0.5)
+  queue.ends('b')
+  await start([task('c', 10)])
+  queue.moves('c', 2)
+  expect(list.totalPercent(DOWNLOAD)).toBe(0.2)
+})

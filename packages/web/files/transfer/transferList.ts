@@ -66,17 +66,22 @@ export class TransferList {
   constructor(private readonly parts: TransferListParts) {
     this.clock = parts.clock ?? systemClock
     this.pages = new FinishedPages(parts.database)
-    this.listChanged = throttleCall(this.onTransferListUpdate, listPause, this.clock)
+    this.tellScreen = throttleCall(this.onTransferListUpdate, listPause, this.clock)
   }
 
-  /** Tells the screen that something has come or gone. */
-  private readonly listChanged: () => void
+  private readonly tellScreen: () => void
+
+  /** Something has come or gone. */
+  private listChanged() {
+    const { uploadList, downloadList } = this.tree
+    if (!uploadList.size) this.moved.delete(TransferType.UPLOAD)
+    if (!downloadList.size) this.moved.delete(TransferType.DOWNLOAD)
+    this.tellScreen()
+  }
 
   private readonly onTransferListUpdate = () => {
     recordChanged(this)
     const { uploadList, downloadList } = this.tree
-    if (!uploadList.size) this.moved.delete(TransferType.UPLOAD)
-    if (!downloadList.size) this.moved.delete(TransferType.DOWNLOAD)
     const isTransferring = uploadList.size + downloadList.size > 0
     if (isTransferring === this.isTransferring) return
     this.isTransferring = isTransferring
@@ -528,12 +533,11 @@ export class TransferList {
       }
     }
     this.save([...changed])
+    const roots = [...changed].filter(({ pid, state }) => !pid && state === COMPLETE)
+    for (const { transferType, size } of roots)
+      this.moved.set(transferType, (this.moved.get(transferType) ?? 0) + size)
     this.listChanged()
-    for (const root of changed) {
-      if (root.pid || root.state !== COMPLETE) continue
-      this.moved.set(root.transferType, (this.moved.get(root.transferType) ?? 0) + root.size)
-      this.parts.onFinished(root)
-    }
+    for (const root of roots) this.parts.onFinished(root)
     this.makeLibraryFolders(finished)
   }
 
