@@ -86,7 +86,7 @@ it('drops an answer to an earlier question, and shows nothing when there is none
   expect([page().exists(), results()]).toEqual([false, undefined])
   locate.mockRejectedValue(new Error('busy'))
   await type('几个')
-  expect([view.find('.waiting').exists(), results()]).toEqual([true, undefined])
+  expect([view.find('.suggestion').exists(), results()]).toEqual([false, undefined])
 })
 
 it('leads to the agent, with the question or with what the page has for it', async () => {

@@ -46,6 +46,7 @@ export function useSearchCard(keyword: () => string, resultStateChange: (hasResu
       resultStateChange(Boolean(queryAISearch))
     } catch (error) {
       logger.warn({ message: 'AI搜索定位失败', extra: { error } })
+      if (isWanted()) display.value = 'none'
     }
     if (isWanted()) height.value = undefined
   }, patience)
