@@ -195,6 +195,8 @@ export interface WindowKindPart {
   options?: WindowOptions
   /** Before its page runs. */
   setUp?(window: BrelWindow): void
+  /** Somebody asks for the one window of the kind, and it is there already. */
+  onWanted?(window: BrelWindow): void
   /** Each page that the window shows, before it loads: its own, and a web page that fills it. */
   followPage?(window: BrelWindow, page: Page): void
   /** Comes up without taking the keyboard. */

@@ -1,5 +1,6 @@
 import { type WindowKind } from '#constant/browserKinds'
 import { type Shell } from '#main/types'
+import { type Window } from '#runtime/types'
 
 /** A waiting page costs memory, and a new one the user's time. */
 const patience = 5 * 60_000
@@ -9,22 +10,25 @@ const patience = 5 * 60_000
  * it for a while.
  */
 export function lingerWhenClosed(shell: Shell, kind: WindowKind) {
+  const leaving = new WeakMap<Window, NodeJS.Timeout>()
+  const stay = (window: Window) => clearTimeout(leaving.get(window))
+  function wait(window: Window) {
+    stay(window)
+    leaving.set(window, setTimeout(() => void window.destroy(), patience).unref())
+  }
   shell.windowManager.extend(kind, {
     setUp({ nativeWindow }) {
-      let leaving: NodeJS.Timeout
-      const wait = () => {
-        leaving = setTimeout(() => void nativeWindow.destroy(), patience).unref()
-      }
-      wait()
+      wait(nativeWindow)
       nativeWindow.on('close', event => {
         if (shell.isEnding || !nativeWindow.visible) return
         event.prevent()
         void nativeWindow.hide()
-        clearTimeout(leaving)
-        wait()
+        wait(nativeWindow)
       })
-      nativeWindow.on('shown', () => clearTimeout(leaving))
-      nativeWindow.once('closed', () => clearTimeout(leaving))
+      nativeWindow.on('shown', () => stay(nativeWindow))
+      nativeWindow.once('closed', () => stay(nativeWindow))
     },
+    // its page shows it a moment later
+    onWanted: ({ nativeWindow }) => nativeWindow.visible || wait(nativeWindow),
   })
 }

@@ -70,6 +70,7 @@ export function createWindowManager(shell: Shell): WindowManager {
     const [existing] = ofKind(BrowserType[kind])
     if (existing && !existing.isDestroyed()) {
       const { modes } = windowKinds[kind]
+      parts[kind]?.onWanted?.(existing)
       // Somebody wants to see it now, however short ago it came back the last time.
       if (existing.webContents.crashed) existing.webContents.reload()
       if (!(modes & BrowserMode.Lazy) && options.show !== false) {

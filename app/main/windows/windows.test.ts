@@ -148,6 +148,20 @@ it('takes the keys that close a window and that open the settings, wherever they
   await vi.waitFor(() => expect(image.isDestroyed()).toBe(true))
 })
 
+it('keeps the window for pictures while somebody wants one, and lets it go later', async () => {
+  vi.useFakeTimers()
+  const { windowManager } = start()
+  await windowManager.create(MessagerWindow)
+  const image = await windowManager.create(ImageWindow)
+  const pass = (minutes: number) => vi.advanceTimersByTimeAsync(minutes * 60_000)
+  await pass(4.99)
+  expect(await windowManager.create(ImageWindow)).toBe(image)
+  await pass(4.99)
+  expect(image.isDestroyed()).toBe(false)
+  await pass(0.01)
+  expect(image.isDestroyed()).toBe(true)
+})
+
 it('reloads a page that crashed or did not load, but not again and again', async () => {
   vi.useFakeTimers()
   const { windowManager } = start()
