@@ -209,9 +209,9 @@ it('invites those who are new, unless the panel is gone', async () => {
   expect(asked()).not.toContain('addMembers')
 })
 
-it('keeps what the service refused for the next try, and sends nothing that is unchanged', async () => {
-  const { panel, group } = open(inner, 'owner')
-  const name = () => panel.get('.group-header')
+it('leaves what the service refused in its field, and sends nothing that is unchanged', async () => {
+  const { group, pass } = open(inner, 'owner')
+  const name = () => shown!.get('.group-header')
   const updates = () =>
     service.requests.filter(({ path }) => path.endsWith('/update')).map(({ body }) => body)
   async function edit(text?: string) {
@@ -228,13 +228,20 @@ it('keeps what the service refused for the next try, and sends nothing that is u
   await edit(`坏\n名${'长'.repeat(200)}`)
   await vi.waitFor(() => expect(document.body.textContent).toContain('名称不合规'))
   expect(updates()).toMatchObject([{ groupName: `坏名${'长'.repeat(198)}` }])
-  expect(name().get('.text').text()).toBe('研发群')
-  await name().get('.edit').trigger('click')
-  expect(name().get('textarea').element.value).toMatch(/^坏名长/)
+  const field = () => name().get('textarea')
+  expect(document.activeElement).toBe(field().element)
+  await field().trigger('blur')
+  shown!.unmount()
+  shown = mount(FsGroupSettings, { props: { entity: group }, attachTo: document.body })
+  expect(field().element.value).toMatch(/^坏名长/)
+  expect(updates()).toHaveLength(1)
+
   refused = false
-  await name().get('textarea').setValue('新名')
-  await name().get('textarea').trigger('keydown', { key: 'Enter' })
+  await field().setValue('新名')
+  await field().trigger('keydown', { key: 'Enter' })
   await vi.waitFor(() => expect(group.name).toBe('新名'))
+  await pass(20)
+  expect(name().get('.text').text()).toBe('新名')
 })
 
 it('leaves a word that is being spelt in its field when somebody else renames the group', async () => {
