@@ -28,9 +28,13 @@ async function meetRobot(member: ChatMember) {
   await member.page.locator('[aria-label=快捷指令]').click()
   await member.press('机器人')
   await member.page.locator('.shortcut-box ::-p-text(写作助手)').click()
+  // a question that comes too early is not for the group
+  await member.page.waitForSelector('.assistant-page')
+  await member.page.keyboard.type('怎么')
   const robot = await panelOf(member)
   await robot.waitForSelector('::-p-text(写作助手 智能助手为您服务)')
   await robot.locator('#ipt:not(:disabled)').click()
+  expect(await member.page.$eval('.ql-editor', editor => editor.textContent)).toBe('')
   return robot
 }
 
@@ -49,6 +53,8 @@ it('asks a robot of the group, takes up what it suggests, and asks another one',
   await robot.keyboard.press('Enter')
   await robot.waitForSelector('::-p-text(好的，这次不逐字回答。)')
   expect(await robot.$eval('#ipt', field => (field as HTMLTextAreaElement).value)).toBe('')
+  await robot.keyboard.press('Escape')
+  await until('the end of the panel', () => robot.isClosed())
 })
 
 /** The assistant by itself, in the place of a chat. */
