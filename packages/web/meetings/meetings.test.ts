@@ -11,7 +11,7 @@ import { createTestCache } from '#im/cache/testing/testCache'
 import { type MeetingConfig } from '#http/meetingCenter'
 import { connectDatabase } from '#im/database'
 import { openDatabase } from '#im/database/testing/openDatabase'
-import { useOutsideClick } from '#web/base'
+import { loadingControl, useOutsideClick } from '#web/base'
 import { handleMeetingDesktopMessage } from './call/incomingCalls'
 import { callOthers } from './callOthers'
 import { inviteMember } from './invitations'
@@ -39,6 +39,7 @@ const config = (types: number[], defaultType: number, grey = 1): MeetingConfig =
 })
 
 beforeEach(() => {
+  loadingControl.close()
   document.body.innerHTML = ''
   setActivePinia(createPinia())
   vuexBridge.connect({ ...emptyStore, userInfo: { member_id: '1001', tenant_id: 'home', name: '张三' } })
@@ -128,6 +129,26 @@ it('lets the user choose once, however often the button was pressed', async () =
   await Promise.all([request({ inviteType: start }, both), request({ inviteType: start }, both)])
   expect(screen().split('发起会议')).toHaveLength(2)
   await database.close()
+})
+
+it('keeps the page waiting for a slow service, and starts nothing for whoever gives up', async () => {
+  vi.useFakeTimers()
+  const wait = () => document.querySelector<HTMLElement>('#customWaitLoading')
+  for (const [isPatient, launches] of [
+    [true, 1],
+    [false, 0],
+  ] as const) {
+    shell.calls.length = 0
+    let answer = (_config: MeetingConfig) => {}
+    vi.spyOn(meetingCenter, 'getMeetingConfig').mockReturnValue(new Promise(resolve => (answer = resolve)))
+    const started = startVideoMeeting({ inviteType: castPage })
+    await vi.advanceTimersByTimeAsync(1000)
+    expect(wait()).not.toBeNull()
+    if (!isPatient) wait()!.click()
+    answer(config([tencent], tencent))
+    await started
+    expect(shell.calls.filter(({ name }) => name === 'tencent-launch')).toHaveLength(launches)
+  }
 })
 
 it('asks again for a number that the service does not know, which is there to be mended', async () => {

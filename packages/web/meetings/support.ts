@@ -1,3 +1,4 @@
+import { systemClock } from '#common/clock'
 import { MeetingInviteType, MeetingType } from '#common/constants'
 import { fieldsOf } from '#common/json'
 import { lang } from '#common/language'
@@ -54,9 +55,29 @@ export async function isTencentCastSupported(tenantId: string): Promise<boolean>
   return supportTypes.includes(MeetingType.TENCENT)
 }
 
+const waitsFrom = 400
+
+/**
+ * A slow answer keeps the page waiting: what it leads to must not come over something else that the user has gone on to.
+ * Nothing comes of it for whoever dismisses the wait.
+ */
+async function whileWaiting<Answer>(request: Promise<Answer>): Promise<Answer | undefined> {
+  let isWaiting = false
+  const stop = systemClock.after(waitsFrom, () => {
+    isWaiting = true
+    loadingControl.show()
+  })
+  const answer = await request.finally(stop)
+  const isDismissed = isWaiting && !loadingControl.isOpen()
+  if (isWaiting) loadingControl.close()
+  return isDismissed ? undefined : answer
+}
+
 /** What is allowed, or nothing once the user has been told why he cannot go on. */
 export async function allowedFor({ inviteType, tenantId }: NormalRequest) {
-  const { res, supportTypes } = await insistOnSupportTypes(inviteType, tenantId)
+  const answer = await whileWaiting(insistOnSupportTypes(inviteType, tenantId))
+  if (!answer) return undefined
+  const { res, supportTypes } = answer
   if (isError(res) || !res) {
     Toast(lang('会议配置获取失败，请稍后重试'))
     return undefined

@@ -21,4 +21,5 @@ export const loadingControl = {
     overlay = launch(WaitView, given, { closed: () => (overlay = undefined) })
   },
   close: () => overlay?.close(),
+  isOpen: () => Boolean(overlay),
 }
