@@ -1,4 +1,5 @@
 import { applications } from '../company/applications'
+import { fieldsOf } from '#common/json'
 import { type Call, isFields } from '../http/call'
 import { type Routes } from '../http/routes'
 
@@ -28,14 +29,18 @@ const sys = [
   entry('-10', '云同步', 3, 'icon-file-sync'),
 ]
 
-/** The applications that the member has put into his navigation. */
+/** The applications that the member has put into his navigation, by their names in his language. */
 function personalOf({ backend, member }: Call) {
+  const language = backend.records.languageOf(member, '')
   const all = new Map(
     applications(backend.url).map(application => [application.serviceCode as string, application]),
   )
   return backend.records.list(member, 'navigation').flatMap(({ serviceCode }, index) => {
     const found = all.get(serviceCode)
-    return found ? [entry(serviceCode, found.serviceName, index + 1, found.serviceIcon)] : []
+    if (!found) return []
+    const { serviceName, serviceNameMultiLangText, serviceIcon } = found
+    const name = fieldsOf(serviceNameMultiLangText)[language] ?? serviceName
+    return [entry(serviceCode, String(name), index + 1, serviceIcon)]
   })
 }
 
