@@ -84,11 +84,12 @@ export function useAiAgent({ list, app }: Parts) {
       if (!digests.get(id)) digests.updateCache({ id, type: 'pubaccount' })
       open(id)
     },
-    /** An agent that is no longer among the user's own closes. */
+    /** An agent that is no longer among the user's own closes; one that he has in another space, too, stays chosen. */
     onAgentNum(agents: Agent[]) {
       agentNum.value = agents.length
       const { sysid } = appParams.value ?? {}
-      if (!agents.some(({ staffId }) => staffId === sysid)) appParams.value = undefined
+      if (agents.some(({ staffId }) => staffId === sysid)) list.value?.currentChange({ val: sysid! })
+      else appParams.value = undefined
     },
     viewAllAgent() {
       const page = { tenantId: tenantId.value, qzId: user.userInfo.qz_id, use: 'internalBrowser' } as const
