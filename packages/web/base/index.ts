@@ -48,7 +48,7 @@ export { cleanCacheConfirm, type ErrorBoxOptions } from './components/cleanCache
 export { type ContextMenuOptions, showContextMenu } from './components/contextMenu/contextMenu'
 export { type MenuItem, secondaryMenus } from './components/contextMenu/menuItem'
 export { inPage, inWindow, pageRect, pageSize } from './pageLengths'
-export { loadingControl } from './components/loadingControl/loadingControl'
+export { loadingControl, waitInSight } from './components/loadingControl/loadingControl'
 
 export { default as FsAvatar } from './components/avatar/FsAvatar.vue'
 export { default as FsAvatarRoster } from './components/avatar/FsAvatarRoster.vue'

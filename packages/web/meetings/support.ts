@@ -1,4 +1,3 @@
-import { systemClock } from '#common/clock'
 import { MeetingInviteType, MeetingType } from '#common/constants'
 import { fieldsOf } from '#common/json'
 import { lang } from '#common/language'
@@ -10,7 +9,7 @@ import { isError, serviceApi } from '#http'
 import { tenantDataCenterUrl } from '#http/domains'
 import { type MeetingConfig } from '#http/meetingCenter'
 import { buildSsoUrl } from '#http/ssoUrl'
-import { Toast, loadingControl } from '#web/base'
+import { Toast, loadingControl, waitInSight } from '#web/base'
 import { insist } from '#http/insist'
 
 /** A request with what every one has. */
@@ -55,29 +54,14 @@ export async function isTencentCastSupported(tenantId: string): Promise<boolean>
   return supportTypes.includes(MeetingType.TENCENT)
 }
 
-const waitsFrom = 400
-
 /**
- * A slow answer keeps the page waiting: what it leads to must not come over something else that the user has gone on to.
- * Nothing comes of it for whoever dismisses the wait.
+ * What is allowed, or nothing once the user has been told why he cannot go on. A slow answer keeps the page waiting, so
+ * that what it leads to does not come over something else; nothing comes of it for whoever dismisses the wait.
  */
-async function whileWaiting<Answer>(request: Promise<Answer>): Promise<Answer | undefined> {
-  let isWaiting = false
-  const stop = systemClock.after(waitsFrom, () => {
-    isWaiting = true
-    loadingControl.show()
-  })
-  const answer = await request.finally(stop)
-  const isDismissed = isWaiting && !loadingControl.isOpen()
-  if (isWaiting) loadingControl.close()
-  return isDismissed ? undefined : answer
-}
-
-/** What is allowed, or nothing once the user has been told why he cannot go on. */
 export async function allowedFor({ inviteType, tenantId }: NormalRequest) {
-  const answer = await whileWaiting(insistOnSupportTypes(inviteType, tenantId))
-  if (!answer) return undefined
-  const { res, supportTypes } = answer
+  const answer = insistOnSupportTypes(inviteType, tenantId)
+  if (await waitInSight(answer)) return undefined
+  const { res, supportTypes } = await answer
   if (isError(res) || !res) {
     Toast(lang('会议配置获取失败，请稍后重试'))
     return undefined

@@ -11,7 +11,15 @@ import { setAuthCookies } from '#http/authCookies'
 import { type SpaceSwitch } from '#http/common'
 import { updateHttpDomains } from '#http/domainUpdates'
 import { type ExtendErrorMsg, noticeOf } from '#http/loginRecords'
-import { Toast, confirm, languageService, useCommonStore, useTenantStore, useUserStore } from '#web/base'
+import {
+  Toast,
+  confirm,
+  languageService,
+  useCommonStore,
+  useTenantStore,
+  useUserStore,
+  waitInSight,
+} from '#web/base'
 import { type openMultiVerifyDialog } from '#web/login/verify/openMultiVerifyDialog'
 import { attempt } from '#common/attempt'
 import { useSessionStore } from '#web/base/store/session'
@@ -111,6 +119,7 @@ export function switchSpace(space: SpaceRecord, openDialog: OpenDialog): Promise
     if (newest?.end === end) newest = undefined
   })
   newest = { id, identity, end }
+  void waitInSight(end)
   return end
 }
 

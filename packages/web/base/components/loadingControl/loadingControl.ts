@@ -1,3 +1,4 @@
+import { systemClock } from '#common/clock'
 import { type Launched, launch } from '../../launch'
 import WaitView from './WaitView.vue'
 
@@ -21,5 +22,21 @@ export const loadingControl = {
     overlay = launch(WaitView, given, { closed: () => (overlay = undefined) })
   },
   close: () => overlay?.close(),
-  isOpen: () => Boolean(overlay),
+}
+
+const waitsFrom = 400
+
+/** Shows the overlay while `work` goes on, unless that is quick. Tells whether the user has dismissed it. */
+export async function waitInSight(work: Promise<unknown>): Promise<boolean> {
+  let isShown = false
+  const stop = systemClock.after(waitsFrom, () => {
+    isShown = true
+    loadingControl.show()
+  })
+  await Promise.allSettled([work])
+  stop()
+  if (!isShown) return false
+  const isDismissed = !overlay
+  loadingControl.close()
+  return isDismissed
 }
