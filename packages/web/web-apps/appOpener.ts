@@ -7,6 +7,7 @@ import { vuexBridge } from '#common/vuexBridge'
 import { isError } from '#http'
 import { applyApp, getAppOauth, getServiceInfo } from '#http/callbacks/applications'
 import { type AddressValues, clientCertify } from '#http/clientCertify'
+import { insist } from '#http/insist'
 import { buildSsoUrl, needsSsoLogin } from '#http/ssoUrl'
 import { Toast } from '#web/base'
 import { checkUrlSafety } from '#web/shared/linkSafety'
@@ -97,7 +98,7 @@ export class AppOpener {
     const detail = await this.#getDetail()
     if (isError(detail)) {
       Toast(detail.response.message)
-      return moduleType === APP_MODULE_TYPE.GROUP_APP ? undefined : { url: address }
+      return moduleType === APP_MODULE_TYPE.GROUP_APP ? undefined : { url: address, ...this.#shown }
     }
     const isBeside = Number(appParams.openType) === APP_OPEN_TYPE.SIDE_BAR
     if (isBeside && moduleType !== APP_MODULE_TYPE.APPLICATION_CENTER) {
@@ -106,10 +107,16 @@ export class AppOpener {
     return this.#getSigned(fieldsOf(detail), address)
   }
 
+  /** The name and the picture by which the user has chosen it. */
+  get #shown() {
+    const { name, icon } = fieldsOf(this.#options.appParams?.app)
+    return { appName: textOf(name), appLogo: textOf(icon) }
+  }
+
   async #getDetail() {
     const { appParams = {}, serviceCode = '' } = this.#options
     if (appParams.isObtainedAppDetail) return fieldsOf(appParams.app)
-    return getServiceInfo({ token: this.#token, serviceCode, tenantId: this.#tenantId })
+    return insist(() => getServiceInfo({ token: this.#token, serviceCode, tenantId: this.#tenantId }))
   }
 
   #getNotifyDetail(appId: string) {
@@ -122,12 +129,11 @@ export class AppOpener {
     const address = isCentre ? pcUrl : given || pcUrl
     if (!address) return void Toast(lang('未找到应用地址'))
     const isApplication = this.#isOfService || address === pcUrl
-    // the user has read it in his own language
-    const shownName = isCentre && textOf(fieldsOf(this.#options.appParams?.app).name)
     const app = {
       appType: Number(detail.appType) || undefined,
       openType: Number(detail.pcOpenType) || undefined,
-      appName: shownName || textOf(detail.name),
+      // the user has read it in his own language
+      appName: (isCentre && this.#shown.appName) || textOf(detail.name),
       appLogo: textOf(detail.logo) || (isCentre ? textOf(detail.pcIcon) : ''),
     }
     if (isCentre) return this.#getFromCentre(detail, address, app)

@@ -86,6 +86,9 @@ it('tells why a group’s application does not open; a notification still opens 
   await launchApp({ moduleType: 5, serviceCode: 'gone', url: 'https://a.example/' })
   expect(opened).not.toHaveBeenCalled()
   expect(document.body.textContent).toContain('应用已停用')
+  const appParams = { app: { name: '合同管理', icon: 'contract.svg' } }
+  await launchApp({ moduleType: 4, serviceCode: 'gone', url: 'https://a.example/', appParams })
+  expect(opened.mock.lastCall?.[0]).toMatchObject({ title: '合同管理', favicon: 'contract.svg' })
   await launchApp({ moduleType: 2, appId: '0', url: 'https://a.example/n' })
   expect(opened.mock.lastCall?.[0].url).toBe('https://a.example/n')
 })
