@@ -88,16 +88,19 @@ it('writes to nobody who may not be written to, unless there is a conversation',
 })
 
 test.each([
+  [{}, undefined],
   [{ type: 25, type_detail: 'schedule_delete' }, undefined],
   [{ type: 25, type_detail: 'schedule_invite', pending: '2' }, undefined],
   [{ type: 25, type_detail: 'calendar_share' }, 'switchTargetSchedule'],
   [{ type: 25, type_detail: 'schedule_remind', srcData: { sid: 's1', startTime: 5 } }, 'openSchedulePage'],
   [{ type: 7, url: 'https://a.example' }, 'launchApp'],
 ])('opens the notice %j, which is read then', async (zeqData, expected) => {
+  document.body.innerHTML = ''
   const read = vi.spyOn(serviceApi.notifyCenter, 'settingRead').mockResolvedValue({} as never)
   const row = {
     id: 'n1',
     title: '计划',
+    content: '下周一开始',
     status: 'UNREAD',
     room: 'notify_app',
     ctime: 1,
@@ -108,6 +111,8 @@ test.each([
   const known = ['closeSearchList', 'switchList', 'onSaveSearchRecord']
   const events = emitted.map(([name]) => name).filter(name => !known.includes(String(name)))
   expect([...events, ...opened.map(([name]) => name)]).toEqual(expected ? [expected] : [])
+  // without a page of its own it is read at once
+  expect(document.body.textContent?.includes('下周一开始')).toBe(!expected)
   if (expected !== 'launchApp') expect(read).toHaveBeenCalledOnce()
   expect(search.database.rows('SELECT status FROM notifyMessage')).toEqual([{ status: 'READ' }])
 })
