@@ -138,14 +138,18 @@ export async function download(order: DownloadOrder, tools: DownloadTools): Prom
     return { state: full.has(codeOf(error)) ? 'diskFull' : 'fileFailed' }
   }
   let outcome: DownloadOutcome
+  let isEmpty: boolean
   try {
     outcome = await receive(order, part, tools)
-    if (outcome.state === 'done' && (await part.stat()).nlink === 0) outcome = { state: 'partGone' }
+    const { nlink, size } = await part.stat()
+    if (outcome.state === 'done' && nlink === 0) outcome = { state: 'partGone' }
+    isEmpty = size === 0
   } finally {
     await part.close()
   }
   const isOver = outcome.state === 'stopped' || outcome.state === 'diskFull'
-  if (outcome.state === 'range' || (isOver && !order.keep)) {
+  const isUseless = isEmpty || outcome.state === 'range' || (isOver && !order.keep)
+  if (outcome.state !== 'done' && isUseless) {
     await rm(partPath, { force: true })
   }
   if (outcome.state !== 'done') return outcome

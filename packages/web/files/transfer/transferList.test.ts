@@ -215,6 +215,19 @@ test('deleting ends what runs and keeps what has come, and the other way round',
   expect(list.tree.taskMap.get('top')).toMatchObject({ size: 5, percent: 1 })
 })
 
+test('a failed download that is deleted leaves no piece, except for one that has its place now', async () => {
+  const removed = vi.fn()
+  vi.stubGlobal('korvane', fakeShell({ 'fs-rm': removed }).korvane)
+  await start([task('a', 5), task('b', 5), task('c', 5)])
+  for (const fileId of ['a', 'b']) {
+    queue.moves(fileId, 2)
+    queue.ends(fileId, 'broken')
+  }
+  await start([task('b again', 5, { path: '/files/b' })])
+  await list.handlePartDelete([{ fileId: 'a' }, { fileId: 'b' }, { fileId: 'c' }])
+  expect(removed.mock.calls).toEqual([[['/files/a.part']]])
+})
+
 test('finished transfers are read in pages, and one whose folder is gone is dropped', async () => {
   const rows = Array.from({ length: 501 }, (_, index) =>
     task(`f${index}`, 1, { state: 'complete', finishTime: 1000 + (index >> 1) }),

@@ -303,7 +303,7 @@ export class TransferList {
     const open = this.tree.openBelow(tasks)
     this.parts.downloads.partDeleteTask(open)
     this.parts.uploads.partDeleteTask(open)
-    dropParts(open)
+    this.dropParts(open)
     for (const task of open) {
       if (isFolder(task)) continue
       for (const folder of this.tree.above(task)) grow(folder, -task.size, -(task.transferred ?? 0))
@@ -331,6 +331,17 @@ export class TransferList {
     for (const root of ended) this.parts.onFinished(root)
     this.makeLibraryFolders(left)
     await drop(gone)
+  }
+
+  /** What downloads that will not go on have left beside their places, unless another one has the place now. */
+  private dropParts(tasks: readonly LiveTransfer[]) {
+    const gone = new Set(tasks)
+    const others = [...this.tree.downloadList].filter(task => !gone.has(task))
+    const taken = new Set(others.map(({ path }) => path))
+    const parts = tasks
+      .filter(task => isDownload(task) && !isFolder(task) && task.transferred && !taken.has(task.path))
+      .map(({ path }) => `${path}.part`)
+    if (parts.length) askShell('fs-rm', parts).catch(() => {})
   }
 
   private readonly drop = async (gone: readonly LiveTransfer[]) => {
@@ -566,14 +577,6 @@ export class TransferList {
     // it may have been the last file for which they waited
     this.makeLibraryFolders(this.known(failures))
   }
-}
-
-/** What a download that will not go on has left beside its place. */
-function dropParts(tasks: readonly LiveTransfer[]) {
-  const parts = tasks.flatMap(task =>
-    isDownload(task) && !isFolder(task) && isOfLibrary(task) && task.transferred ? `${task.path}.part` : [],
-  )
-  if (parts.length) askShell('fs-rm', parts).catch(() => {})
 }
 
 function grow(folder: LiveTransfer, size: number, loaded: number) {
