@@ -71,6 +71,8 @@ export class IMGroup extends BaseList<IMGroupMember> {
   loadMemberTime = 0
   loadedInfo = false
   querying = false
+  /** The user is leaving or dissolving it himself. */
+  isLeaving = false
   infoLoadedList: ((group: IMGroup) => void)[] = []
   groupName?: string
   groupLogo?: string

@@ -36,6 +36,21 @@ const change =
     })
   }
 
+/** Also whoever leaves a group is told that he is out of it, often before he has his answer. */
+const ending =
+  (end: GroupChanges['dismissChatGroup']): typeof end =>
+  options => {
+    const group = groups().get(options.to || options.id || '')
+    if (group) group.isLeaving = true
+    end({
+      ...options,
+      error(...reason) {
+        if (group) group.isLeaving = false
+        options.error?.(...reason)
+      },
+    })
+  }
+
 /** The group is no longer one of the user's. */
 function leave(group: IMGroup, message: string): string {
   const { id } = group
@@ -90,16 +105,18 @@ export const groupChanges = (): GroupChanges => ({
     },
   ),
 
-  dismissChatGroup: change('dismissChatGroup', owner, group => leave(group, '删除摘要入口 群解散')),
+  dismissChatGroup: ending(change('dismissChatGroup', owner, group => leave(group, '删除摘要入口 群解散'))),
 
-  exitChatGroup: change('exitChatGroup', anyone, group => {
-    const id = leave(group, '删除摘要入口 退出群聊')
-    const { digest } = KWIMCache.database
-    KWIMCache.getMessageManager().deleteMsgById(id)
-    void digest.deleteGroupById({ id }, 'exitChatGroup')
-    void digest.deleteGroupMembers({ groupId: id })
-    return id
-  }),
+  exitChatGroup: ending(
+    change('exitChatGroup', anyone, group => {
+      const id = leave(group, '删除摘要入口 退出群聊')
+      const { digest } = KWIMCache.database
+      KWIMCache.getMessageManager().deleteMsgById(id)
+      void digest.deleteGroupById({ id }, 'exitChatGroup')
+      void digest.deleteGroupMembers({ groupId: id })
+      return id
+    }),
+  ),
 
   modifyChatGroupInfo: change('modifyChatGroupInfo', administrator, (group, reply, { name }) =>
     merge(group, { ...reply, name, loadedInfo: true }),

@@ -2,10 +2,11 @@ import { keptRecords } from '#common/keptRecords'
 import { $eventbus } from '#common/eventbus'
 import { isAssistant } from '#common/ids'
 import { textOf } from '#common/json'
+import { lang } from '#common/language'
 import { pageActions } from '#common/pageActions'
 import { type CacheOptions, KWIMCache, type Peer } from '#im/cache'
 import { type IMGroup } from '#im/cache/groups/group'
-import { useMainStore } from '#web/base'
+import { Toast, useMainStore } from '#web/base'
 import { processCopilotData } from '#web/assistants/copilot'
 import { unlistDraft } from '#web/messager/composer/drafts'
 import { initMsgCagegoryGroup } from '#web/messager/categories/categories'
@@ -104,7 +105,10 @@ export const conversationEvents = ({ isMac, openConversation }: Surroundings) =>
       if (group.id && isBanned) dropDraft(group)
       $eventbus.$emit('onGroupBannedChanged', group)
     },
-    onKickedOutByGroup() {
+    onKickedOutByGroup(group) {
+      if (group && !group.isLeaving && openConversation()?.id === group.id) {
+        Toast(lang('您已不在群聊“<%=name%>”中', { name: group.name || group.memberName }))
+      }
       return initMsgCagegoryGroup()
     },
     onCloseGroupAnnouncement: (closed, groupId) =>

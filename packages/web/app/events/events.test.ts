@@ -102,6 +102,22 @@ it.each([
   },
 )
 
+it('tells who is taken out of the group that he has open, unless he has left it himself', async () => {
+  world.answers.chat.exitChatGroup = ({ to, error }) => void (to === 'open' && error?.())
+  const groups = world.cache.getGroupManager()
+  const remove = (from: string) => eventHandlers.onKickedOutGroup({ id: 'x', from, to: '1001' })
+  for (const id of ['other', 'left', 'open']) groups.updateCache({ id, name: `<${id}>` })
+  world.page.open = { id: 'left', type: 'groupchat' }
+  remove('other')
+  groups.exitChatGroup({ to: 'left' })
+  remove('left')
+  world.page.open = { id: 'open', type: 'groupchat' }
+  groups.exitChatGroup({ to: 'open' })
+  remove('open')
+  const toasts = () => [...document.querySelectorAll('.toast')].map(({ textContent }) => textContent)
+  await vi.waitFor(() => expect(toasts()).toEqual(['您已不在群聊“<open>”中']))
+})
+
 it('drops the draft for a group where nobody may write any longer', async () => {
   const drafts = { g1: { content: '草稿' }, 1002: { content: '你好' } }
   useMainStore().update_drafts(drafts as never)
