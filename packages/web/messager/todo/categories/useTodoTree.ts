@@ -5,6 +5,7 @@ import { lang } from '#common/language'
 import { logger } from '#common/logger'
 import { newestRequest } from '#common/newestRequest'
 import { isError, serviceApi } from '#http'
+import { insist } from '#http/insist'
 import type { CategoryPlace } from '#http/messageCenterRecords'
 import { KWIMCache } from '#im/cache'
 import { IMTodoDigest } from '#im/cache/digests/todoDigest'
@@ -77,7 +78,7 @@ export function useTodoTree({ status, riskItems, selection, select, check }: Str
   }
 
   async function updateCategoryList(resultArr: CategoryPlace[]) {
-    const result = await serviceApi.todoCenter.categorySort({ sortList: resultArr })
+    const result = await insist(() => serviceApi.todoCenter.categorySort({ sortList: resultArr }))
     if (isError(result)) {
       logger.error({ message: '更改分类设置异常', extra: { result, params: resultArr } })
       return Toast(lang('设置分类排序失败'))
