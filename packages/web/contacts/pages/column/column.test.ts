@@ -6,6 +6,7 @@ import { ServiceError, serviceApi } from '#http'
 import { createTestCache } from '#im/cache/testing/testCache'
 import { useUserStore } from '#web/base'
 import { connectStore } from '#web/base/store/connectStore'
+import { organisationRoute } from '../organisation/organisationRoute'
 import { contactsPlace, leavePlace, takePlace } from '../place'
 import FsNav from './FsNav.vue'
 
@@ -68,6 +69,9 @@ it('offers the company and everybody around it, and leads into departments', asy
   expect([marked(), router.currentRoute.value.query]).toEqual(['增长组兼职部门 | 协作群', {}])
   await click('外部联系人')
   expect(marked()).toBe('外部联系人')
+  const other = { qzId: '5', tenantId: 't5', qzName: '蓝海', from: 'otherTenant' } as const
+  await router.replace(organisationRoute(other))
+  expect(marked()).toBe('我的其他企业 (2)')
 })
 
 it('shows an outside member no more than is his, and what is known when requests fail', async () => {

@@ -117,7 +117,8 @@ export function useContactsNav(active: string) {
   const others = computed((): NavRow[] => {
     const { label, icon, route: path } = otherCompanies
     if (spaceList.value.length < 2) return []
-    return [{ ...pageRow(label, path, true), icon, count: spaceList.value.length - 1 }]
+    const isActive = isAt(path) || route.query.from === 'otherTenant'
+    return [{ ...pageRow(label, path, true), icon, isActive, count: spaceList.value.length - 1 }]
   })
 
   const people = computed((): NavRow[] =>
