@@ -27,14 +27,9 @@ export interface FileScope {
 }
 
 export const filesActions = {
-  /** Each shows its message at once, with how its upload goes. */
-  sendImageMessage: action<{ image: ChatImage; target: UploadTarget }>(),
+  /** Each shows its message at once, with how its upload goes. Of a picture the answer says whether it was sent. */
+  sendImageMessage: action<{ image: ChatImage; target: UploadTarget }, boolean>(),
   sendImageTextMessage: action<ImageTextDraft>(),
-  /** The picture is a data address. */
-  sendImageToTargets: action<{
-    targets: readonly { id?: string; member_id?: string; type?: string }[]
-    image: string
-  }>(),
   uploadIMFile: action<{ file: UploadFile; target: FileTarget }>(),
   /** Each takes up a message again whose upload failed; by its id. */
   retryFileUpload: action<string>(),

@@ -30,6 +30,8 @@ export const forwardingActions = {
     },
     ForwardTarget[]
   >(),
+  /** A picture, given as its data address. Answers with those who got it. */
+  sendImageToTargets: action<{ targets: readonly ForwardTarget[]; image: string }, ForwardTarget[]>(),
   /** Sends what the user wrote beside the choice. */
   sendForwardNote: action<ForwardTarget>(),
 }

@@ -190,14 +190,26 @@ describe('what another window sends on', () => {
   it('reaches those whom the user chose; the notice counts who got it', async () => {
     const sent: unknown[] = []
     const messages = world.cache.getMessageManager()
-    messages.sendMessage = async ({ to, contentType, body, success }) => {
+    messages.sendMessage = async ({ to, contentType, body, success, error }) => {
       sent.push([to, contentType, body])
-      if (to !== '1003') success?.(undefined as never)
+      if (to === '1003') error?.()
+      else success?.(undefined as never)
     }
     await forward({ contentType: 8, path: '/p' })
     choose({ members })
     expect(sent[0]).toEqual(['1002', 8, { content: { path: '/p' } }])
     await vi.waitFor(() => expect(notice()).toContain('已转发给 Member...、Member...共2个会话'))
+  })
+
+  it('has reached nobody while a drawn picture could not be stored', async () => {
+    const reached = [[], [{ id: '1003', name: '王五' }]]
+    pageActions.sendImageToTargets.ownedBy(async () => () => reached.shift()!)
+    for (const told of ['转发失败', '已转发给 王五']) {
+      await forward({ base64: 'data:image/png;base64,' })
+      choose({ members })
+      await vi.waitFor(() => expect(notice()).toContain(told))
+      expect(notice()?.includes('已转发')).toBe(told !== '转发失败')
+    }
   })
 
   it('goes to nobody when all are strangers, and the window has the focus again', async () => {

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { type ImageTextDraft } from '#common/chatUploads'
 import { $eventbus } from '#common/eventbus'
 import { createTestCache } from '#im/cache/testing/testCache'
@@ -119,11 +119,9 @@ test('texts and pictures wait for every picture; one that arrived is not uploade
   expect(await sent()).toEqual([])
 })
 
-test('one picture goes to several conversations', async () => {
-  attachIds = ['a1', 'a2']
-  await sendImageToTargets({
-    targets: [{ member_id: '1002' }, { id: 'g1', type: 'groupchat' }],
-    image: dataOf('x'),
-  })
-  await vi.waitFor(async () => expect(await sent()).toHaveLength(2))
+test('one picture goes to several conversations, and is known to have reached those whose upload went well', async () => {
+  attachIds = ['a1', undefined, 'a3']
+  const targets = [{ member_id: '1002' }, { member_id: '1003' }, { id: 'g1', type: 'groupchat' }]
+  expect(await sendImageToTargets({ targets, image: dataOf('x') })).toEqual([targets[0], targets[2]])
+  expect(await sent()).toHaveLength(2)
 })

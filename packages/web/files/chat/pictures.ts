@@ -1,3 +1,4 @@
+import { type ForwardTarget } from '#common/actions/forwarding'
 import { type ChatImage, type KeptImage, type UploadTarget, fromKept, toKept } from '#common/chatUploads'
 import { $eventbus } from '#common/eventbus'
 import { fieldsOf, textOf } from '#common/json'
@@ -5,7 +6,6 @@ import { logger } from '#common/logger'
 import { KWIMCache } from '#im/cache'
 import { type ChatType } from '#im/client'
 import { Toast, readFileAsDataUrl, sourceToFile } from '#web/base'
-import { type SelectedTarget } from '#web/shared/forwarding/targets'
 import { keepUpload, keptUpload } from './keptUploads'
 import { pictureForm, uploadName } from './pictureForm'
 import { markFailed } from './uploadState'
@@ -36,33 +36,41 @@ export async function storePicture(image: ChatImage, receiver: string): Promise<
   }
 }
 
-async function upload(id: string, { image, target }: Sending) {
+/** Says whether it was sent. */
+async function upload(id: string, { image, target }: Sending): Promise<boolean> {
   const { to, spaceId } = target
   const type = target.type as ChatType
   const attachId = await storePicture(image, to).catch(() => undefined)
-  if (!attachId) return markFailed(id)
-  KWIMCache.getFileManager().sendFileMessage(
-    {
-      id,
-      to,
-      type,
-      spaceId,
-      mediaType: PICTURE,
-      res: { attachId },
-      success() {
-        waiting.delete(id)
+  if (!attachId) {
+    markFailed(id)
+    return false
+  }
+  return new Promise(resolve =>
+    KWIMCache.getFileManager().sendFileMessage(
+      {
+        id,
+        to,
+        type,
+        spaceId,
+        mediaType: PICTURE,
+        res: { attachId },
+        success() {
+          waiting.delete(id)
+          resolve(true)
+        },
+        error(reason) {
+          markFailed(id)
+          Toast(textOf(fieldsOf(reason).message))
+          resolve(false)
+        },
       },
-      error(reason) {
-        markFailed(id)
-        Toast(textOf(fieldsOf(reason).message))
-      },
-    },
-    image.file,
+      image.file,
+    ),
   )
 }
 
-/** Sends a picture. Its message shows it while it is on its way. */
-export async function sendImageMessage({ image, target }: Sending) {
+/** Sends a picture. Its message shows it while it is on its way. Says whether it was sent. */
+export async function sendImageMessage({ image, target }: Sending): Promise<boolean> {
   const { file, thumbImg } = image
   const { name, size, width, height } = file
   const id = crypto.randomUUID()
@@ -76,22 +84,25 @@ export async function sendImageMessage({ image, target }: Sending) {
   keepUpload(id, { image: toKept(image), target: { to, type, spaceId } })
   $eventbus.$emit('goToLatestMessage', target.to)
   $eventbus.$emit('cancelReplyMessageContent', target.to)
-  await upload(id, { image, target })
+  return upload(id, { image, target })
 }
 
-/** Sends one picture, given as its data address, to several conversations. */
+/** Sends one picture, given as its data address, to several conversations. Answers with those that got it. */
 export async function sendImageToTargets({
   targets,
   image,
 }: {
-  targets: readonly SelectedTarget[]
+  targets: readonly ForwardTarget[]
   image: string
-}) {
+}): Promise<ForwardTarget[]> {
   const file = await sourceToFile(image)
-  if (!file) return
-  for (const { id, member_id, type = 'chat' } of targets) {
-    void sendImageMessage({ image: { file }, target: { to: id || member_id || '', type } })
-  }
+  if (!file) return []
+  const isSent = await Promise.all(
+    targets.map(({ id, member_id, type = 'chat' }) =>
+      sendImageMessage({ image: { file }, target: { to: id || member_id || '', type } }),
+    ),
+  )
+  return targets.filter((_target, index) => isSent[index])
 }
 
 async function readKept(id: string): Promise<Sending | undefined> {

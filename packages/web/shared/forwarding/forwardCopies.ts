@@ -1,4 +1,3 @@
-import { debounceCall } from '#common/calls'
 import { type Fields, fieldsOf, numberIn, textOf } from '#common/json'
 import { lang } from '#common/language'
 import { pageActions } from '#common/pageActions'
@@ -12,42 +11,36 @@ import {
   normalizeSelectedMembers,
   splitNoCommonTenantMembers,
 } from './targets'
-import { buildForwardSummary, showForwardToast } from './forwardToast'
+import { tellReached } from './forwardToast'
 import { filterExecutiveMembers } from './executiveMode'
 import { attempt } from '#common/attempt'
 
 const plainText = 2
-/** The answers of a batch come one soon after the other. */
-const pause = 300
 
 const focusWindow = (id?: number) => {
   if (id) void attempt('聚焦窗口', () => askShell('window.setFocus', id))
 }
 
-/** Sends one content to several conversations. The user is told who got it. */
-export function sendMessage(targets: SelectedTarget[], { contentType, ...content }: Fields) {
-  if (!targets.length) return
-  const image = textOf(content.base64)
-  if (image) {
-    pageActions.sendImageToTargets({ targets, image }).catch(() => {})
-    return void showForwardToast(buildForwardSummary(targets, targets[0]))
-  }
-  const sent: SelectedTarget[] = []
-  const tellUser = debounceCall(() => {
-    showForwardToast(buildForwardSummary(sent, sent.at(-1)))
-  }, pause)
-  for (const target of targets) {
+const sendTo = (target: SelectedTarget, contentType: number, content: Fields) =>
+  new Promise<boolean>(resolve => {
     void KWIMCache.getMessageManager().sendMessage({
       to: target.id || target.member_id || '',
       type: (target.type || 'chat') as ChatType,
-      contentType: numberIn(contentType) || plainText,
+      contentType,
       body: { content },
-      success() {
-        sent.push(target)
-        tellUser()
-      },
+      success: () => resolve(true),
+      error: () => resolve(false),
     })
-  }
+  })
+
+/** Sends one content to several conversations. The user is told who got it, once it has left. */
+export async function sendMessage(targets: SelectedTarget[], { contentType, ...content }: Fields) {
+  if (!targets.length) return
+  const image = textOf(content.base64)
+  if (image) return tellReached(await pageActions.sendImageToTargets({ targets, image }).catch(() => []))
+  const type = numberIn(contentType) || plainText
+  const isSent = await Promise.all(targets.map(target => sendTo(target, type, content)))
+  tellReached(targets.filter((_target, index) => isSent[index]))
 }
 
 /** Another window wants to send something on: the user chooses to whom. */
@@ -60,7 +53,7 @@ export async function launchSelectMembers(request: Fields): Promise<void> {
     filterExecutiveMembers(normalizeSelectedMembers(result), targets => {
       if (!targets.length) focusWindow(windowId)
       if (strangers.length) Toast(lang('因安全限制，部分用户可能无法接收到消息'))
-      sendMessage(targets, content)
+      void sendMessage(targets, content)
     })
   }
 

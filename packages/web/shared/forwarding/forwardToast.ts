@@ -41,6 +41,10 @@ export const buildForwardSummary = (
   type: last.type,
 })
 
+/** Tells the user who got it, or that nobody did. */
+export const tellReached = (reached: readonly SelectedTarget[]) =>
+  reached.length ? showForwardToast(buildForwardSummary(reached, reached[0])) : Toast(lang('转发失败'))
+
 /** Says why something did not get to a conversation. */
 export function tellRefusal(error: unknown): false {
   Toast(textOf(fieldsOf(error).message))

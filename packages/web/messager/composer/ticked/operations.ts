@@ -10,7 +10,7 @@ import { type Peer, KWIMCache } from '#im/cache'
 import type { IMMessage } from '#im/cache/messages/message'
 import { MESSAGE_CONTENT_TYPE } from '#im/client'
 import { Toast, confirm } from '#web/base'
-import { buildForwardSummary, showForwardToast, tellRefusal } from '#web/shared/forwarding/forwardToast'
+import { tellReached, tellRefusal } from '#web/shared/forwarding/forwardToast'
 import { downloadMessage } from '../../message/downloadMessage'
 import { sendOnAsText } from '../../message/sendOn'
 
@@ -46,11 +46,6 @@ async function allowed(ticked: Ticked, action: '转发' | '下载'): Promise<IMM
   }
 }
 
-function report(targets: readonly ForwardTarget[]): void {
-  if (targets.length) showForwardToast(buildForwardSummary(targets, targets[0]))
-  else Toast(lang('转发失败'))
-}
-
 async function sendAllTo(messages: readonly IMMessage[], target: ForwardTarget): Promise<boolean> {
   const sent = await Promise.all(messages.map(message => sendOnAsText(message, target).catch(tellRefusal)))
   if (!sent.includes(true)) return false
@@ -65,7 +60,7 @@ export async function forwardOneByOne(ticked: Ticked): Promise<void> {
   if (!targets.length) return
   const reached = await Promise.all(targets.map(target => sendAllTo(messages, target)))
   ticked.close()
-  report(targets.filter((_target, index) => reached[index]))
+  tellReached(targets.filter((_target, index) => reached[index]))
 }
 
 export async function forwardMerged(ticked: Ticked): Promise<void> {
@@ -75,7 +70,7 @@ export async function forwardMerged(ticked: Ticked): Promise<void> {
   if (!members.length) return
   const reached = await pageActions.mergeForwardWithFiles({ members, messages, entity: ticked.entity })
   ticked.close()
-  report(reached)
+  tellReached(reached)
 }
 
 const savedMessage = 170

@@ -6,7 +6,7 @@ import { pageActions } from '#common/pageActions'
 import type { IMMessage } from '#im/cache/messages/message'
 import { MESSAGE_CONTENT_TYPE } from '#im/client'
 import { Toast, cleanCacheConfirm } from '#web/base'
-import { buildForwardSummary, showForwardToast } from '#web/shared/forwarding/forwardToast'
+import { buildForwardSummary, showForwardToast, tellReached } from '#web/shared/forwarding/forwardToast'
 import { sendOn } from '../sendOn'
 
 /** The answers of several conversations come one soon after the other. */
@@ -34,9 +34,7 @@ async function forwardRecord(message: IMMessage) {
   if (!members.length) return
   const { id, from: entity, data, messages = [] } = message
   const request = { members, messages, entity, title: textOf(data.title), id }
-  const reached = await pageActions.mergeForwardWithFiles(request)
-  if (reached.length) showForwardToast(buildForwardSummary(reached, reached[0]))
-  else Toast(lang('转发失败'))
+  tellReached(await pageActions.mergeForwardWithFiles(request))
 }
 
 /** Files are sent on only when the file service allows it; of a record none may be refused. */

@@ -34,15 +34,15 @@ export async function saveQrcode(card: HTMLElement, groupName: string): Promise<
   }
 }
 
-function sendTo(targets: SelectedTarget[], picture: string, name: string) {
+async function sendTo(targets: SelectedTarget[], picture: string, name: string) {
   const spaceId = vuexBridge.getLogonUser()?.qz_id
-  for (const { id, member_id, type = 'chat' } of targets) {
+  const isSent = targets.map(({ id, member_id, type = 'chat' }) => {
     const to = id || member_id
     const file = base64toFile(picture, name)
-    if (to && file) {
-      pageActions.sendImageMessage({ image: { file }, target: { to, type, spaceId } }).catch(() => {})
-    }
-  }
+    const target = to && { to, type, spaceId }
+    return target && file && pageActions.sendImageMessage({ image: { file }, target }).catch(() => false)
+  })
+  if ((await Promise.all(isSent)).includes(false)) Toast(lang('分享二维码失败'))
 }
 
 /** Lets the user choose who gets the card as a picture. */
@@ -56,7 +56,7 @@ export async function shareQrcode(card: HTMLElement, groupName: string): Promise
     const strangers = splitNoCommonTenantMembers(result)
     filterExecutiveMembers(normalizeSelectedMembers(result), targets => {
       if (strangers.length) Toast(lang('因安全限制，部分用户可能无法接收到消息'))
-      sendTo(targets, picture!, `${groupName}_${lang('二维码')}.png`)
+      void sendTo(targets, picture!, `${groupName}_${lang('二维码')}.png`)
     })
   }
   await pageActions.openWebDialog({
