@@ -85,6 +85,23 @@ test('a picture that takes its time leaves the focus to who writes elsewhere by 
   escapeTopOverlay()
 })
 
+test('a picture of the screen comes into the composer that the user sees', async () => {
+  const { korvane, renderer, message } = fakeShell()
+  vi.stubGlobal('korvane', korvane)
+  vi.stubGlobal('renderer', renderer)
+  composer.view.unmount()
+  composer = await mountComposer()
+  const capture = () => message('shortCutCaptureFinished', `data:image/jpeg;base64,${btoa('x')}`)
+  capture()
+  // another page is open, and this one kept
+  const page = composer.view.element.parentElement!
+  page.remove()
+  capture()
+  document.body.append(page)
+  await composer.handle.handleFileData(pictures(1))
+  expect(shown()).toBe(2)
+})
+
 test('what was chosen on the disk belongs to the chat where the dialog was opened', async () => {
   let choose: (paths: string[]) => void = () => {}
   const { korvane } = fakeShell({
