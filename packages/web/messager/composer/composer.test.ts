@@ -240,10 +240,10 @@ test('a group that is muted while it is open takes no text until that ends', asy
   }
   await composer.open('g1')
   await composer.type('还在写')
-  expect([await mute(true), await mute(false)]).toEqual([
-    [true, 'false', ''],
-    [false, 'true', ''],
-  ])
+  expect(await mute(true)).toEqual([true, 'false', ''])
+  // the user still types, and scrolls no list with it
+  expect(composer.view.element.contains(document.activeElement)).toBe(true)
+  expect(await mute(false)).toEqual([false, 'true', ''])
 
   await composer.open('1002')
   await mute(true)

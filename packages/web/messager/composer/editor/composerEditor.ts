@@ -34,6 +34,7 @@ export function createComposerEditor(place: HTMLElement, label: string) {
       uploader: { handler() {} },
     },
   })
+  place.tabIndex = -1
   quill.root.spellcheck = false
   quill.root.role = 'textbox'
   quill.root.ariaMultiLine = 'true'
@@ -160,7 +161,12 @@ export function createComposerEditor(place: HTMLElement, label: string) {
       }
       return undefined
     },
-    enable: (isEnabled: boolean) => quill.enable(isEnabled),
+    /** Whoever is writing goes on for a moment: his keys stay here, and scroll no list that he clicked before. */
+    enable(isEnabled: boolean) {
+      const isWriting = quill.hasFocus()
+      quill.enable(isEnabled)
+      if (isWriting && !isEnabled) place.focus()
+    },
     focus: () => quill.focus(),
     blur: () => quill.blur(),
   }
