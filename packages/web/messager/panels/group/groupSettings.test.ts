@@ -146,10 +146,17 @@ it('changes members through the service, and says why it refuses', async () => {
   const { panel, group, pass } = open(inner, 'owner')
   await panel.get('.all').trigger('click')
   const row = (name: string) => panel.findAll('.member').find(found => found.text().includes(name))!
-  await row('名7').get('[aria-label="移除群成员"]').trigger('click')
+  const remove = (name: string, detail = 1) =>
+    row(name).get('[aria-label="移除群成员"]').trigger('click', { detail })
+  await remove('名7')
+  expect(row('名7').classes()).toContain('leaving')
+  await remove('名7')
   await vi.waitFor(() => expect(group.get('7')).toBeUndefined())
-  // the rows have moved up under the second click
-  await row('名6').get('[aria-label="移除群成员"]').trigger('click', { detail: 2 })
+  expect(asked().filter(path => path === 'deleteMembers')).toHaveLength(1)
+  // the rows have moved up under the next click
+  await remove('名6', 2)
+  await pass(20)
+  await remove('名6')
   await row('名5').get('[aria-label="移除群管理员"]').trigger('click')
   await vi.waitFor(() => expect(group.getAffiliation('5')).toBe('member'))
   expect(group.get('6')).toBeDefined()

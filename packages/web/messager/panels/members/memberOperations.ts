@@ -1,3 +1,4 @@
+import { shallowReactive } from 'vue'
 import { lang } from '#common/language'
 import { addGroupAdmins, deleteGroupAdmins, deleteGroupMember } from '#http/callbacks/groupMembers'
 import { dissolveGroup, exitGroup, transferGroupOwner } from '#http/callbacks/groups'
@@ -16,13 +17,26 @@ const haveRole = (group: IMGroup, ids: string[], affiliation: string) =>
   ids.every(id => group.getAffiliation(id) === affiliation)
 const isGone = ({ id }: IMGroup) => !groups().get(id)
 
-export const removeMember = (group: IMGroup, member: string): void =>
+/** Whom the service is being asked to remove, by group and member. */
+const leaving = shallowReactive(new Set<string>())
+const placeOf = (group: IMGroup, member: string) => `${group.id} ${member}`
+export const isLeaving = (group: IMGroup, member: string): boolean => leaving.has(placeOf(group, member))
+
+export function removeMember(group: IMGroup, member: string): void {
+  const place = placeOf(group, member)
+  if (leaving.has(place)) return
+  leaving.add(place)
   groups().kickGroupMember({
     ...groupRequest(group),
     handleFun: through(deleteGroupMember),
     member,
-    error: tellUnless(() => !group.get(member)),
+    success: () => void leaving.delete(place),
+    error(reason?: unknown) {
+      leaving.delete(place)
+      void tellUnless(() => !group.get(member))(reason)
+    },
   })
+}
 
 export const addAdministrators = (group: IMGroup, adminIds: string[]): void =>
   groups().assignmentAdministrator({
