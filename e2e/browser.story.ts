@@ -1,3 +1,4 @@
+import { type AddressInfo, createServer } from 'node:net'
 import { type Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { until } from '#common/testing/until'
@@ -6,11 +7,15 @@ import { chatPage } from './chatPage'
 import { startClient } from './client'
 import { loginPage } from './loginPage'
 
+/** Breaks every connection. */
+const broken = createServer(socket => socket.destroy())
+const brokenAddress = () => `http://127.0.0.1:${(broken.address() as AddressInfo).port}/`
 let service: Service
 let client: Awaited<ReturnType<typeof startClient>>
 let zhang: ReturnType<typeof chatPage>
 
 beforeAll(async () => {
+  await new Promise<void>(done => broken.listen(0, '127.0.0.1', done))
   service = await startService()
   client = await startClient({ service: service.url })
   const page = await client.page('index.html')
@@ -24,6 +29,7 @@ beforeAll(async () => {
 afterAll(async () => {
   await client?.stop()
   await service?.stop()
+  broken.close()
 })
 
 /** The page in a tab, by its title. */
@@ -83,6 +89,15 @@ it('opens links of a chat in tabs, whose pages open further ones', async () => {
   await strip.locator('[title=后退]:enabled').click()
   await shows(strip, '甲', '*乙')
   await strip.waitForSelector('[title=前进]:enabled')
+
+  // A page that does not load is a step like any other.
+  await page.evaluate(url => void (location.href = url), brokenAddress())
+  await strip.waitForSelector('[title=前进]:disabled')
+  await strip.locator('[title=后退]:enabled').click()
+  await tabPage('乙')
+  await strip.locator('[title=前进]:enabled').click()
+  await strip.locator('[title=后退]:enabled').click()
+  await tabPage('乙')
 
   const isClosed = new Promise(done => strip.once('close', done))
   /** The window goes with the last one, before the keys are up again. */

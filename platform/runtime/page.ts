@@ -161,30 +161,37 @@ export abstract class ShownPage extends Emitter<PageEvents> implements Page {
 
   /** Pages tell of a step before the browser has taken it, and until then it refuses to answer. */
   async #historyAt(url: string) {
-    for (let look = 0; ; look++) {
+    for (let answers = 0; !this.closed && this.url === url; await sleep(20)) {
       const history = await this.channel.send('Page.getNavigationHistory').catch(() => undefined)
-      if (history?.entries[history.currentIndex]?.url === url || look === 5 || this.closed) return history
-      await sleep(20)
+      if (!history) continue
+      if (history.entries[history.currentIndex]?.url === url || ++answers > 5) return history
     }
   }
 
-  /** With the history as it is after the step. */
+  /** Whoever hears of a step finds the history as it is after it. */
+  async #followHistory() {
+    const history = await this.#historyAt(this.url)
+    if (!history) return
+    const { currentIndex, entries } = history
+    this.canGoBack = entries.slice(0, currentIndex).some(entry => !entry.url.startsWith('about:blank#'))
+    this.canGoForward = currentIndex < entries.length - 1
+  }
+
   protected async tellNavigation(inPage: boolean) {
     const { url } = this
-    const history = await this.#historyAt(url)
-    if (history) {
-      const { currentIndex, entries } = history
-      this.canGoBack = entries.slice(0, currentIndex).some(entry => !entry.url.startsWith('about:blank#'))
-      this.canGoForward = currentIndex < entries.length - 1
-    }
+    await this.#followHistory()
     this.emit('navigated', { url, inPage })
   }
 
-  /** The browser's error page knows the reason. */
+  /** The browser's error page knows the reason. It is a step in the history like any other page. */
   protected async tellFailure(url: string) {
-    const { result } = await this.channel
+    const loaderId = this.#loaderId
+    const reason = this.channel
       .send('Runtime.evaluate', { expression: 'loadTimeDataRaw.errorCode', returnByValue: true })
       .catch(() => ({ result: { value: undefined } }))
+    const [{ result }] = await Promise.all([reason, this.#followHistory()])
+    // The user may have gone on from there.
+    if (loaderId !== this.#loaderId) return
     const description = String(result.value ?? 'ERR_FAILED')
     this.emit('failed', { code: netErrorCode(description), description, url, mainFrame: true })
   }

@@ -30,10 +30,12 @@ export function tellOwner(view: BrelView) {
     hasIcons = true
     tellIcons(favicons)
   })
-  page.on('navigated', () => {
+  const tellHistory = () => {
     const { canGoBack, canGoForward } = page
     tell('browser.navBarStatus', { webContentsId: page.id, canGoBack, canGoForward })
-  })
+  }
+  page.on('navigated', tellHistory)
+  page.on('failed', tellHistory)
   page.on('openRequested', ({ postBody, ...request }) =>
     tell('browser.openWindow', {
       ...request,
