@@ -7,10 +7,14 @@ const [service, zhang] = await startCompany([1001])
 const form = '.new-group'
 const sees = (text: string) => zhang.page.waitForSelector(`::-p-text(${text})`)
 
+async function openForm() {
+  await zhang.page.click('[aria-label="快捷发起"]')
+  await (await sees('发起群聊'))!.click()
+}
+
 async function begin(...names: string[]) {
   const { page } = zhang
-  await page.click('[aria-label="快捷发起"]')
-  await (await sees('发起群聊'))!.click()
+  await openForm()
   await (await page.waitForSelector(`${form} [aria-label="选择成员"]`))!.click()
   const picker = await findPicker(page)
   for (const name of names) {
@@ -22,6 +26,16 @@ async function begin(...names: string[]) {
   await page.waitForSelector(`${form} [aria-label="移除 ${names.at(-1)}"]`)
 }
 const confirm = () => zhang.page.click(`${form} .foot .theme-btn`)
+
+it('takes the press that leaves the empty name, though a line appears above what was pressed', async () => {
+  await openForm()
+  await zhang.page.waitForSelector(`${form} [aria-label="群名称"]:focus`)
+  await (await sees('协作群'))!.click({ delay: 50 })
+  await sees('请填写群名称，不能为空哦')
+  await sees('协作群支持跨企业成员')
+  await zhang.page.keyboard.press('Escape')
+  await zhang.page.waitForSelector(form, { hidden: true })
+})
 
 it('makes a group of colleagues, whose name outlives a failure', async () => {
   await begin('李四', '王五')
