@@ -1,4 +1,6 @@
 import { isError, serviceApi } from '#http'
+import { insist } from '#http/insist'
+import { Toast } from '#web/base'
 import { useCommonStore } from '#web/base/store/common'
 import { useUserStore } from '#web/base/store/user'
 
@@ -13,7 +15,8 @@ export async function getTaskListUrl(target = 'index'): Promise<string> {
   if (running && running.space === space) return running.url
 
   async function ask() {
-    const reply = await serviceApi.task.getTaskUrl({ target })
+    const reply = await insist(() => serviceApi.task.getTaskUrl({ target }))
+    if (isError(reply)) Toast(reply.response.message)
     const url = (!isError(reply) && reply) || ''
     if (user.userInfo.qz_id === space) common.update_task_url(url)
     return url

@@ -7,8 +7,10 @@ import { type MenuEntry } from '#common/actions/frame'
 import { type LaunchOptions } from '#common/actions/webApps'
 import { pageActions } from '#common/pageActions'
 import { serviceApi } from '#http'
+import { ServiceError } from '#http/serviceError'
 import { useCommonStore, useUserStore } from '#web/base'
 import { createPageRouter } from '../router'
+import { awaitedOutline } from './awaitedPage'
 import { openNavMenu } from './openNavMenu'
 
 const launchApp = vi.fn(async (_options: LaunchOptions) => {})
@@ -19,7 +21,10 @@ beforeEach(() => {
   setActivePinia(createPinia())
   useUserStore().update_userinfo({ userInfo: { member_id: '1001', qz_id: 'q1', tenant_id: 't1' } })
 })
-afterEach(() => void vi.restoreAllMocks())
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
 
 async function openFrom(path: string, entry: Partial<MenuEntry>) {
   const router = createPageRouter(createMemoryHistory())
@@ -109,4 +114,31 @@ it('asks once where the tasks are, and again after a failure or in another space
   useCommonStore().update_task_url('')
   await openFrom('/main/schedule', task)
   expect(ask).toHaveBeenCalledTimes(3)
+})
+
+it('shows the outline of the tasks while their address is looked for, and tells when there is none', async () => {
+  const failure = new ServiceError({ code: 500, message: '服务异常', response: { status: 500 } })
+  const ask = vi.spyOn(serviceApi.task, 'getTaskUrl').mockResolvedValue(failure)
+  const router = createPageRouter(createMemoryHistory())
+  await router.push('/main/im/0/0/0')
+  vi.useFakeTimers()
+  const click = (serviceCode: string) => openNavMenu({ name: '', serviceCode }, router)
+  const tasks = 'XTRENWU00000000000'
+
+  const failed = click(tasks)
+  expect(awaitedOutline(router)).toBeTruthy()
+  await vi.advanceTimersByTimeAsync(4000)
+  await failed
+  expect(awaitedOutline(router)).toBeUndefined()
+  expect(document.body.textContent).toContain('服务异常')
+
+  const left = click(tasks)
+  await click('-2')
+  expect(awaitedOutline(router)).toBeUndefined()
+  ask.mockResolvedValue('http://tasks/')
+  await vi.advanceTimersByTimeAsync(4000)
+  await left
+  expect(router.currentRoute.value.path).toBe('/main/im/0/0/0')
+  await click(tasks)
+  expect(router.currentRoute.value.path).toBe('/main/custom')
 })

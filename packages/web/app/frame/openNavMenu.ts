@@ -8,41 +8,33 @@ import { type MenuEntry } from '#common/actions/frame'
 import { pageActions } from '#common/pageActions'
 import { useMainStore, useUserStore } from '#web/base'
 import { getTaskListUrl } from '#web/shared/taskListUrl'
+import loadingList from '#web/web-apps/pages/pictures/loading-list.svg'
+import loadingPage from '#web/web-apps/pages/pictures/loading-page.svg'
 import { firstPage } from '../firstPage'
+import { awaitPage, awaitedOutline, stopAwaiting } from './awaitedPage'
 import { attempt } from '#common/attempt'
 
-const sectionOf = (router: Router) => router.currentRoute.value.path.split('/')[2]
-const newest = new WeakMap<Router, symbol>()
-
-/** Some addresses the service has to tell. By then the user may want another entry, or be in another section. */
-function startWaiting(router: Router): () => boolean {
-  const own = Symbol('click')
-  const from = sectionOf(router)
-  newest.set(router, own)
-  return () => newest.get(router) === own && sectionOf(router) === from
-}
-
 /** The launcher finds the application's address; a page of the service shows beside the navigation. */
-async function launchApplication(serviceCode: string, router: Router) {
-  const { qz_id: spaceId, tenant_id: tenantId } = useUserStore().userInfo
-  const isWanted = startWaiting(router)
-  let shown: Promise<unknown> | undefined
-  await pageActions.launchApp({
-    moduleType: APP_MODULE_TYPE.APPLICATION_CENTER,
-    serviceCode,
-    spaceId,
-    tenantId,
-    appParams: { isObtainedAppDetail: false, isNavigationApp: true },
-    onBeforeOpen(url, originUrl) {
-      if (!isWanted()) return
-      shown = router.replace({
-        path: `${RoutePath.COMMON_NAV}/${encodeURIComponent(serviceCode)}`,
-        query: { url, serviceCode, tenantId, originUrl },
-      })
-    },
+const launchApplication = (serviceCode: string, router: Router) =>
+  awaitPage(router, loadingPage, async isWanted => {
+    const { qz_id: spaceId, tenant_id: tenantId } = useUserStore().userInfo
+    let shown: Promise<unknown> | undefined
+    await pageActions.launchApp({
+      moduleType: APP_MODULE_TYPE.APPLICATION_CENTER,
+      serviceCode,
+      spaceId,
+      tenantId,
+      appParams: { isObtainedAppDetail: false, isNavigationApp: true },
+      onBeforeOpen(url, originUrl) {
+        if (!isWanted()) return
+        shown = router.replace({
+          path: `${RoutePath.COMMON_NAV}/${encodeURIComponent(serviceCode)}`,
+          query: { url, serviceCode, tenantId, originUrl },
+        })
+      },
+    })
+    await shown
   })
-  await shown
-}
 
 /** Beside a chat with an assistant, the page of assistants opens with that one. */
 function openAssistants({ serviceCode, link }: MenuEntry, router: Router) {
@@ -55,11 +47,11 @@ function openAssistants({ serviceCode, link }: MenuEntry, router: Router) {
   })
 }
 
-async function openTasks({ serviceCode }: MenuEntry, router: Router) {
-  const isWanted = startWaiting(router)
-  const url = await getTaskListUrl()
-  if (url && isWanted()) await router.replace({ path: '/main/custom', query: { serviceCode, url } })
-}
+const openTasks = ({ serviceCode }: MenuEntry, router: Router) =>
+  awaitPage(router, loadingList, async isWanted => {
+    const url = await getTaskListUrl()
+    if (url && isWanted()) await router.replace({ path: '/main/custom', query: { serviceCode, url } })
+  })
 
 function openMessages({ serviceCode }: MenuEntry, router: Router) {
   if (router.currentRoute.value.path.startsWith('/main/im')) return void $eventbus.$emit('digestScroll')
@@ -95,10 +87,14 @@ function openingOf(serviceCode: string): Open {
   return (_, router) => launchApplication(serviceCode, router)
 }
 
+/** These leave the user where he is, also where he waits for a page. */
+const inOwnWindow: string[] = [ServiceCode.TRANSFER_LIST, ServiceCode.CAST]
+
 /** Starts what an entry of the navigation stands for. The promise is for those who wait for its page. */
 export async function openNavMenu(entry: MenuEntry | undefined, router: Router): Promise<void> {
   if (!entry) return
   const serviceCode = String(entry.serviceCode)
+  if (!inOwnWindow.includes(serviceCode)) stopAwaiting(router)
   const opened = attempt('打开导航入口', () => openingOf(serviceCode)({ ...entry, serviceCode }, router))
 
   const assistant = entry.link ? '新Nimbo' : '老Nimbo'
@@ -107,6 +103,8 @@ export async function openNavMenu(entry: MenuEntry | undefined, router: Router):
   await opened
   // what has a window of its own leaves the page as it was; after signing in there has to be one
   if (!router.currentRoute.value.path.startsWith('/main')) await router.replace(firstPage)
+  // an entry chosen meanwhile stays marked until its page comes
+  if (awaitedOutline(router)) return
   // the entry of the page on show is the marked one; the transfer list lies over the page until it closes
   if (serviceCode !== ServiceCode.TRANSFER_LIST || !$eventbus.isHeard('showTransferFileList'))
     updateActiveMenu(useMainStore(), router.currentRoute.value)
