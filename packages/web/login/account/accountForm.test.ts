@@ -105,8 +105,10 @@ it('needs a new code when the name changes, and when the code could not be sent'
   recorder.answer = () => ({ body: { code: 9, message: '太频繁' } })
   await click('获取验证码')
   await vi.waitFor(() => expect(toast()).toContain('太频繁(9)'))
+  recorder.answer = () => ({ status: 500, body: {} })
   await click('获取验证码')
-  await vi.waitFor(() => expect(recorder.requests).toHaveLength(4))
+  await vi.waitFor(() => expect(toast()).toMatch(/服务异常\(500\)(?!\(500)/))
+  expect(recorder.requests).toHaveLength(4)
 })
 
 it('sends a code that was quicker than the reply to its request, once that is there', async () => {

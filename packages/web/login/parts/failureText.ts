@@ -1,4 +1,7 @@
 import { type ServiceError } from '#http'
 
-/** What a short message says of a refused request: its reason, and the code that support asks for. */
-export const failureText = ({ response }: ServiceError) => `${response.message}(${response.code})`
+/** What a short message says of a refused request: its reason, and the code that support asks for, if that lacks it. */
+export function failureText({ response: { message, code } }: ServiceError): string {
+  const note = `(${code})`
+  return message.endsWith(note) ? message : message + note
+}
