@@ -25,3 +25,19 @@ it('calls the user to one message after the other while he works elsewhere, and 
   await expect.poll(() => cards(popUp)).toContain('一起吃饭吗')
   await zhang.hears('发布说明好了')
 })
+
+it('leads to a new notice also from among those that were read', async () => {
+  const { page } = zhang
+  await zhang.press('工作通知')
+  await page.locator('[role=tab] ::-p-text(已读通知)').click()
+  await page.evaluate(() => korvane.invoke('win-minimize'))
+  service.control.notice({
+    account: 'notify_app',
+    member: '1001',
+    category: 'news',
+    title: '电梯检修',
+    content: '周五停用',
+  })
+  await openNotice(await zhang.window('notification.html'), '周五停用')
+  await page.waitForSelector('article .title ::-p-text(电梯检修)')
+})
