@@ -8,7 +8,7 @@ import { KWIMCache } from '#im/cache'
 import { type ChatType, MESSAGE_CONTENT_TYPE } from '#im/client'
 import { Toast } from '#web/base'
 import { copyFile } from '#web/shared/forwarding/copyFile'
-import { buildForwardSummary, showForwardToast } from '#web/shared/forwarding/forwardToast'
+import { tellReached } from '#web/shared/forwarding/forwardToast'
 import { type Favourite } from '../favourite'
 import { messagesOf } from '../record'
 import { mayUse } from './mayUse'
@@ -42,7 +42,7 @@ async function forwardRecord(favourite: Favourite, members: ForwardTarget[]) {
   const messages = messagesOf(favourite)
   const request = { members, messages, entity, title: textOf(data.title), id: saved.objId }
   const reached = await pageActions.mergeForwardWithFiles(request)
-  if (reached.length) showForwardToast(buildForwardSummary(reached, reached[0]))
+  if (reached.length) await tellReached(reached)
 }
 
 /** Sends a favourite to whom the user chooses. The toast counts those who got it. */
@@ -52,10 +52,7 @@ export async function forward(favourite: Favourite): Promise<void> {
   if (!targets.length) return
   if (favourite.kind === String(favType.merge)) return forwardRecord(favourite, targets)
   const reached: ForwardTarget[] = []
-  const tellUser = debounceCall(
-    () => void showForwardToast(buildForwardSummary(reached, reached.at(-1))),
-    pause,
-  )
+  const tellUser = debounceCall(() => void tellReached(reached), pause)
   async function send(target: ForwardTarget) {
     if (!(await sendTo(target, favourite))) return
     reached.push(target)

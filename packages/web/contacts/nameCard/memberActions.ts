@@ -12,7 +12,7 @@ import { Toast, cleanCacheConfirm, confirm } from '#web/base'
 import { contactCard } from '#web/shared/contactCard'
 import { refreshFollowedMembers } from '#web/shared/followedMembers'
 import { isAddFriendRestricted } from '#web/shared/forwarding/executiveMode'
-import { buildForwardSummary, showForwardToast } from '#web/shared/forwarding/forwardToast'
+import { tellReached } from '#web/shared/forwarding/forwardToast'
 import {
   type SelectedTarget,
   normalizeSelectedMembers,
@@ -122,7 +122,7 @@ export async function sendVisitingCard(
     const targets = normalizeSelectedMembers(picked).filter(({ type }) => type)
     if (!targets.length) return
     await Promise.all(targets.map(target => sendContactsCard(member, target)))
-    showForwardToast(buildForwardSummary(targets, targets.at(-1)))
+    void tellReached(targets)
     sent()
   }
   try {

@@ -40,7 +40,7 @@ export async function sendMessage(targets: SelectedTarget[], { contentType, ...c
   if (image) return tellReached(await pageActions.sendImageToTargets({ targets, image }).catch(() => []))
   const type = numberIn(contentType) || plainText
   const isSent = await Promise.all(targets.map(target => sendTo(target, type, content)))
-  tellReached(targets.filter((_target, index) => isSent[index]))
+  await tellReached(targets.filter((_target, index) => isSent[index]))
 }
 
 /** Another window wants to send something on: the user chooses to whom. */

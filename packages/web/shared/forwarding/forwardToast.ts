@@ -4,6 +4,7 @@ import { lang } from '#common/language'
 import { KWIMCache } from '#im/cache'
 import { Toast } from '#web/base/components/toast/toast'
 import { useCommonStore } from '#web/base/store/common'
+import { reachedOf } from './arrival'
 import { type SelectedTarget } from './targets'
 
 export interface ForwardSummary {
@@ -41,9 +42,12 @@ export const buildForwardSummary = (
   type: last.type,
 })
 
-/** Tells the user who got it, or that nobody did. */
-export const tellReached = (reached: readonly SelectedTarget[]) =>
-  reached.length ? showForwardToast(buildForwardSummary(reached, reached[0])) : Toast(lang('转发失败'))
+/** Tells the user who got what was sent to them, once it is there, or that nobody did. */
+export async function tellReached(targets: readonly SelectedTarget[]) {
+  const reached = await reachedOf(targets)
+  if (reached.length) showForwardToast(buildForwardSummary(reached, reached[0]))
+  else Toast(lang('转发失败'))
+}
 
 /** Says why something did not get to a conversation. */
 export function tellRefusal(error: unknown): false {

@@ -1,16 +1,21 @@
+import { flushPromises } from '@vue/test-utils'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { createPinia, setActivePinia } from 'pinia'
 import { clientSession } from '#common/clientSession'
 import { createTestCache } from '#im/cache/testing/testCache'
+import { recordChanged } from '#web/base/recordSignals'
 import { useCommonStore } from '#web/base/store/common'
 import { filterExecutiveMembers } from './executiveMode'
-import { buildForwardSummary, showForwardToast } from './forwardToast'
+import { buildForwardSummary, showForwardToast, tellReached } from './forwardToast'
 import { normalizeSelectedMembers, splitNoCommonTenantMembers } from './targets'
 
-let cache: ReturnType<typeof createTestCache>['cache']
+type World = ReturnType<typeof createTestCache>
+let cache: World['cache']
+let pass: World['pass']
 beforeEach(() => {
   setActivePinia(createPinia())
-  cache = createTestCache().cache
+  const page = { changed: recordChanged, changedList: recordChanged }
+  ;({ cache, pass } = createTestCache({ surroundings: { page } }))
   for (const [id, name] of [
     ['1', '总裁'],
     ['2', '朋友'],
@@ -67,4 +72,33 @@ it('asks before it leaves out leaders who take no new chats', () => {
 
   filterExecutiveMembers(all.slice(1), proceed)
   expect(proceed).toHaveBeenLastCalledWith(all.slice(1))
+})
+
+it('claims nothing before the service has taken the message', async () => {
+  document.body.innerHTML = ''
+  useCommonStore().update_on_line(true)
+  const messages = cache.getMessageManager()
+  const sent = (id: string, to: string) =>
+    messages.updateCache({
+      id,
+      to,
+      from: '9',
+      type: 'chat',
+      sendState: 'sendStart',
+      data: { contentType: 2 },
+    })
+  sent('a', '2')
+  sent('b', '3')
+  const told = tellReached([
+    { member_id: '2', name: '朋友' },
+    { member_id: '3', name: '同事' },
+  ])
+  await flushPromises()
+  expect(document.body.textContent).toBe('')
+  messages.updateCache({ id: 'a', sendState: 'unreaded' })
+  messages.updateCache({ id: 'b', sendState: 'sendError' })
+  await pass(100)
+  await told
+  expect(document.body.textContent).toContain('已转发给 朋友')
+  expect(document.body.textContent).not.toContain('同事')
 })

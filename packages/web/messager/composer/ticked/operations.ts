@@ -60,7 +60,7 @@ export async function forwardOneByOne(ticked: Ticked): Promise<void> {
   if (!targets.length) return
   const reached = await Promise.all(targets.map(target => sendAllTo(messages, target)))
   ticked.close()
-  tellReached(targets.filter((_target, index) => reached[index]))
+  await tellReached(targets.filter((_target, index) => reached[index]))
 }
 
 export async function forwardMerged(ticked: Ticked): Promise<void> {
@@ -70,7 +70,7 @@ export async function forwardMerged(ticked: Ticked): Promise<void> {
   if (!members.length) return
   const reached = await pageActions.mergeForwardWithFiles({ members, messages, entity: ticked.entity })
   ticked.close()
-  tellReached(reached)
+  await tellReached(reached)
 }
 
 const savedMessage = 170

@@ -6,7 +6,7 @@ import { pageActions } from '#common/pageActions'
 import type { IMMessage } from '#im/cache/messages/message'
 import { MESSAGE_CONTENT_TYPE } from '#im/client'
 import { Toast, cleanCacheConfirm } from '#web/base'
-import { buildForwardSummary, showForwardToast, tellReached } from '#web/shared/forwarding/forwardToast'
+import { tellReached } from '#web/shared/forwarding/forwardToast'
 import { sendOn } from '../sendOn'
 
 /** The answers of several conversations come one soon after the other. */
@@ -15,7 +15,7 @@ const pause = 300
 async function forwardMessage(message: IMMessage) {
   const targets = await pageActions.pickForwardTargets()
   const sent: ForwardTarget[] = []
-  const tellUser = debounceCall(() => void showForwardToast(buildForwardSummary(sent, sent.at(-1))), pause)
+  const tellUser = debounceCall(() => void tellReached(sent), pause)
 
   async function sendTo(target: ForwardTarget) {
     if (!(await sendOn(message, target))) return
@@ -34,7 +34,7 @@ async function forwardRecord(message: IMMessage) {
   if (!members.length) return
   const { id, from: entity, data, messages = [] } = message
   const request = { members, messages, entity, title: textOf(data.title), id }
-  tellReached(await pageActions.mergeForwardWithFiles(request))
+  await tellReached(await pageActions.mergeForwardWithFiles(request))
 }
 
 /** Files are sent on only when the file service allows it; of a record none may be refused. */

@@ -11,7 +11,7 @@ import { getFileUserAuth } from '#http/callbacks/cloudFiles'
 import { KWIMCache } from '#im/cache'
 import { type ChatType } from '#im/client'
 import { Toast } from '#web/base'
-import { buildForwardSummary, showForwardToast } from '#web/shared/forwarding/forwardToast'
+import { tellReached } from '#web/shared/forwarding/forwardToast'
 import { tellTransfers } from '#web/shared/tellTransfers'
 import { type FileChat, onlineRecord } from './fileChat'
 import { type FileRow } from './fileRow'
@@ -78,7 +78,7 @@ export function useFileActions(chat: FileChat) {
   async function forward(file: Fields, name: string) {
     const targets = await pageActions.pickForwardTargets()
     const sent: ForwardTarget[] = []
-    const tellUser = debounceCall(() => void showForwardToast(buildForwardSummary(sent, sent.at(-1))), pause)
+    const tellUser = debounceCall(() => void tellReached(sent), pause)
     await Promise.all(
       targets.map(async target => {
         try {

@@ -8,7 +8,7 @@ import { KWIMCache } from '#im/cache'
 import { type ChatType, MESSAGE_CONTENT_TYPE, ask } from '#im/client'
 import { Toast, useUserStore } from '#web/base'
 import { filterExecutiveMembers } from '../../forwarding/executiveMode'
-import { buildForwardSummary, showForwardToast } from '../../forwarding/forwardToast'
+import { tellReached } from '../../forwarding/forwardToast'
 import {
   type SelectedTarget,
   normalizeSelectedMembers,
@@ -42,7 +42,7 @@ async function forwardToAll(targets: SelectedTarget[], card: Fields) {
   if (reached.length < targets.length) {
     logger.warn({ message: '部分转发失败', extra: { failed: targets.length - reached.length } })
   }
-  if (reached.length) showForwardToast(buildForwardSummary(reached, reached[0]))
+  if (reached.length) await tellReached(reached)
 }
 
 function onConfirm(result: MemberPickerResult, card: Fields) {
