@@ -420,6 +420,12 @@ onEverySurface(stage => {
 
     await expect(web.load('http://127.0.0.1:1/')).rejects.toMatchObject({ code: -312, mainFrame: true })
     await web.load(`${site.url}/asks`)
+    site.answers['/breaks'] = ({ socket }) => socket.destroy()
+    const [failed, shown] = [next(web, 'failed'), next(web, 'loaded')]
+    await web.evaluate(`void (location.href = '/breaks')`)
+    expect(await Promise.race([failed, shown])).toMatchObject([
+      { code: -324, description: 'ERR_EMPTY_RESPONSE' },
+    ])
     web.close()
   })
 

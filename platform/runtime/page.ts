@@ -34,6 +34,13 @@ const editCommands = {
   selectAll: 'SelectAll',
 } as const
 
+/** The browser's error page has it at its end. */
+const failureReason = `new Promise(done => {
+  const tell = () => done(globalThis.loadTimeDataRaw?.errorCode)
+  if (document.readyState === 'loading') addEventListener('DOMContentLoaded', tell)
+  else tell()
+})`
+
 /** What windows' own pages, their views and web views have in common. */
 export abstract class ShownPage extends Emitter<PageEvents> implements Page {
   url = ''
@@ -52,6 +59,8 @@ export abstract class ShownPage extends Emitter<PageEvents> implements Page {
   #begun = false
   #loaderId = ''
   #loadedId = ''
+  /** Ends when it is told that the present document stands for one that did not load. */
+  #failure: Promise<void> | undefined
   /** The number that the browser gave the preload, once it has told it. */
   #preload: Promise<string | undefined> = Promise.resolve(undefined)
   #preloadChange: Promise<void> = Promise.resolve()
@@ -150,8 +159,8 @@ export abstract class ShownPage extends Emitter<PageEvents> implements Page {
     this.#loaderId = loaderId
     this.crashed = false
     this.url = unreachableUrl ?? url + urlFragment
-    if (unreachableUrl) void this.tellFailure(unreachableUrl)
-    else void this.tellNavigation(false)
+    this.#failure = unreachableUrl ? this.tellFailure(unreachableUrl) : undefined
+    if (!unreachableUrl) void this.tellNavigation(false)
   }
 
   movedWithin(url: string) {
@@ -183,11 +192,11 @@ export abstract class ShownPage extends Emitter<PageEvents> implements Page {
     this.emit('navigated', { url, inPage })
   }
 
-  /** The browser's error page knows the reason. It is a step in the history like any other page. */
+  /** The browser's error page is a step in the history like any other. */
   protected async tellFailure(url: string) {
     const loaderId = this.#loaderId
     const reason = this.channel
-      .send('Runtime.evaluate', { expression: 'loadTimeDataRaw.errorCode', returnByValue: true })
+      .send('Runtime.evaluate', { expression: failureReason, awaitPromise: true, returnByValue: true })
       .catch(() => ({ result: { value: undefined } }))
     const [{ result }] = await Promise.all([reason, this.#followHistory()])
     // The user may have gone on from there.
@@ -196,7 +205,8 @@ export abstract class ShownPage extends Emitter<PageEvents> implements Page {
     this.emit('failed', { code: netErrorCode(description), description, url, mainFrame: true })
   }
 
-  lived(name: string, loaderId: string) {
+  async lived(name: string, loaderId: string) {
+    if (this.#failure) await this.#failure
     if (loaderId !== this.#loaderId) return
     if (name === 'DOMContentLoaded') this.emit('domReady')
     if (name !== 'load') return
