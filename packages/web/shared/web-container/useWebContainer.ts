@@ -243,6 +243,13 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
     retryLater()
   }
 
+  /** Only pages that can be had tell it: the user went back, or the browser's own next try came through. */
+  function onNavigated() {
+    if (!isErrorPage.value) return
+    isErrorPage.value = false
+    cancelRetry()
+  }
+
   let lastCrash = -Infinity
   function onCrashed() {
     logger.error({ message: 'webview进程崩溃', extra: { url: withoutQuery(guest?.url ?? '') } })
@@ -308,6 +315,7 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
     guest.on('domReady', onDomReady)
     guest.on('loaded', onLoaded)
     guest.on('failed', onFailed)
+    guest.on('navigated', onNavigated)
     guest.on('crashed', onCrashed)
     guest.on('stopped', () => {
       if (isAsked) afterStop = hideCoverAfter(coverStaysAfterStop)

@@ -120,6 +120,19 @@ it('asks again for a page that could not be had, also where the service lets ano
   vi.useRealTimers()
 })
 
+it('shows a page that comes after the failed one by itself, and lets it stay', async () => {
+  vi.useFakeTimers()
+  const { host, guest } = await open()
+  guest.emit('failed', failure)
+  guest.emit('loaded')
+  // the user went back to it
+  guest.emit('navigated', { url: 'https://a.example/x', inPage: false })
+  guest.emit('loaded')
+  await vi.advanceTimersByTimeAsync(100_000)
+  expect([host.text(), guest.loaded.length]).toEqual(['', 1])
+  vi.useRealTimers()
+})
+
 it('asks for the address when it loads again, where the screen around signs on', async () => {
   const { host, guest } = await open({ renew: async () => 'https://a.example/signed' })
   guest.emit('failed', failure)
