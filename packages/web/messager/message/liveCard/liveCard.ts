@@ -102,7 +102,7 @@ function process(id: string, buttonId: string) {
     },
     error(failure) {
       asked.delete(request)
-      Toast(textOf(failure) || lang('网络环境差，请稍后再试。'))
+      Toast(lang(textOf(failure) || '网络环境差，请稍后再试。'))
     },
   })
 }

@@ -77,7 +77,7 @@ export function useRelay(given: Relay, closed: () => void) {
       error(reason?: unknown) {
         isSending.value = false
         logger.warn({ message: '群接龙数据提交失败', extra: { err: reason } })
-        Toast(textOf(reason) || lang('网络环境差，请稍后再试。'))
+        Toast(lang(textOf(reason) || '网络环境差，请稍后再试。'))
       },
     }
     const { groupId, title, description, example } = relay

@@ -2,10 +2,10 @@ import { fieldsOf, textOf } from '#common/json'
 import { lang } from '#common/language'
 import { Toast } from '#web/base'
 
-/** What a failed request says for the user. Empty when it says nothing. */
+/** What a failed request says for the user, empty when that is nothing. The IM client gives source texts. */
 export const reasonOf = (error: unknown): string => {
   const { msg, message } = fieldsOf(error)
-  return textOf(msg) || textOf(message)
+  return lang(textOf(msg) || textOf(message))
 }
 
 /** Tells the user that something failed: why, or at least that. */

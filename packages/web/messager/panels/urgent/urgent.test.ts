@@ -2,12 +2,16 @@
 import { flushPromises } from '@vue/test-utils'
 import { effectScope } from 'vue'
 import { afterEach, expect, it, vi } from 'vitest'
+import { emptyStore, vuexBridge } from '#common/vuexBridge'
 import { ServiceError, serviceApi } from '#http'
 import { KWIMCache } from '#im/cache'
 import { messageStage } from '../../message/testing/messageStage'
 import { useUrging } from './useUrging'
 
-afterEach(() => void vi.restoreAllMocks())
+afterEach(() => {
+  vi.restoreAllMocks()
+  vuexBridge.connect()
+})
 
 type Options = Parameters<ReturnType<typeof KWIMCache.getMessageManager>['urgentMessage']>[0]
 const answers = ({ success }: Options) => success?.(undefined)
@@ -18,13 +22,14 @@ function losesAnswer({ reqParams, error }: Options) {
 
 it.each([answers, losesAnswer])('urges whom it can reach, once, and says what was refused', async service => {
   const { message } = messageStage()
+  vuexBridge.connect({ ...emptyStore, language: { '服务异常(500)': 'Service error (500)' } })
   const { ding } = serviceApi
   vi.spyOn(ding, 'getSMSCount').mockResolvedValue({ SMSCount: 1 })
   vi.spyOn(ding, 'filterCannotDing').mockResolvedValue({ 1002: true, 1003: false })
   const texts = vi.spyOn(ding, 'urgentMsgBySMS')
   texts.mockResolvedValue(new ServiceError({ code: 'x', message: '号码无效' }))
   const urge = vi.spyOn(KWIMCache.getMessageManager(), 'urgentMessage')
-  urge.mockImplementationOnce(({ error }) => error?.({ message: '繁忙' }))
+  urge.mockImplementationOnce(({ error }) => error?.({ message: '服务异常(500)' }))
   urge.mockImplementation(service)
   const target = { messageId: message('mineInGroup').id, sessionVersion: 3, entityId: 'g1' }
   const urgentPermissOpt = { hasUrgentSMSPermiss: true }
@@ -41,7 +46,7 @@ it.each([answers, losesAnswer])('urges whom it can reach, once, and says what wa
   expect(form.alert.value).toContain('短信余额不足')
   form.receivers.value = ['1002']
   await form.send()
-  expect(document.body.textContent).toContain('繁忙')
+  expect(document.body.textContent).toContain('Service error (500)')
   expect([texts.mock.calls, closed.mock.calls, form.receivers.value]).toEqual([[], [], ['1002']])
 
   void form.send()
