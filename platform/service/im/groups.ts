@@ -85,6 +85,15 @@ export interface NewGroup {
   created?: number
 }
 
+/** A company's own, one of several companies, or a project's. Others have none. */
+export const groupKinds = { own: 1, cooperation: 2, project: 3 } as const
+
+export function kindOf({ id, space }: Group): number | undefined {
+  if (!space) return
+  if (id.startsWith('cooperation')) return groupKinds.cooperation
+  return id.includes('_project_') ? groupKinds.project : groupKinds.own
+}
+
 type GroupRow = Omit<Group, 'settings'> & { settings: string }
 
 const toGroup = (row: GroupRow): Group => ({ ...row, settings: JSON.parse(row.settings) as GroupSettings })

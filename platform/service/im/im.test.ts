@@ -6,8 +6,9 @@ const domain = 'im.xinghe.example'
 const user = (id: number) => `${id}.zeq.drumlet@${domain}`
 
 let service: Service
+let passed = 0
 beforeAll(async () => {
-  service = await startService({ conversations: false })
+  service = await startService({ conversations: false, now: () => Date.now() + passed })
 })
 afterAll(() => service.stop())
 
@@ -223,6 +224,26 @@ test('a recalled message leaves the history and is pushed to both sides', async 
   expect(digest?.lastMessage).not.toContain('发错了')
   writer.close()
   reader.close()
+})
+
+test('a company sets how long a message can be recalled, but not for groups that are not its own', async () => {
+  const writer = await TestDevice.connect(service, 3001)
+  const group = service.control.createGroup({ name: '几家公司', owner: 3002, members: [3001] }).id
+  const own = service.control.message({ from: 3001, to: 3002, content: '给你' }).id
+  const [first, second] = ['一', '二'].map(
+    content => service.control.message({ from: 3001, to: group, type: 'groupchat', content }).id,
+  )
+  const recallInGroup = (id = '') =>
+    writer.rest('POST', `/revokeservice/groupmessage/${id}?userid=3001&mucid=${group}`)
+  passed = 10 * 60_000
+  await expect(
+    writer.rest('POST', `/revokeservice/personalmessage/${own}?fromuserid=3001&touserid=3002`),
+  ).rejects.toThrow('403')
+  await recallInGroup(first)
+  passed = 61 * 60_000
+  await expect(recallInGroup(second)).rejects.toThrow('403')
+  passed = 0
+  writer.close()
 })
 
 test('what went to an assistant over HTTP comes back to no device that sent it, and can be recalled', async () => {

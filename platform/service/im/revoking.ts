@@ -1,6 +1,7 @@
-import { recallTime } from '../company/policy'
+import { openRecallTime, recallTime } from '../company/policy'
 import { Refusal } from '../http/reply'
 import { type Chat } from './chats'
+import { groupKinds, kindOf } from './groups'
 import { type Messenger } from './messenger'
 
 /** Takes a message back: its writer for a while, a group's owner and administrators at any time. */
@@ -8,9 +9,11 @@ export function revoke(messenger: Messenger, chat: Chat, id: string, revoker: st
   const { addresses, chats, groups } = messenger
   const message = chats.message(chat.id, id)
   if (!message) throw new Refusal(404, '消息不存在', undefined, 404)
-  const affiliation = chat.type === 'groupchat' && groups.memberOf(chat.peer, revoker)?.affiliation
+  const group = chat.type === 'groupchat' ? groups.get(chat.peer) : undefined
+  const affiliation = group && groups.memberOf(group.id, revoker)?.affiliation
   const isManager = affiliation === 'owner' || affiliation === 'admin'
-  const isInTime = message.sender === revoker && now - message.ts <= recallTime * 1000
+  const time = group && kindOf(group) !== groupKinds.own ? openRecallTime : recallTime
+  const isInTime = message.sender === revoker && now - message.ts <= time * 1000
   if (!isManager && !isInTime) throw new Refusal(403, '消息已无法撤回', undefined, 403)
 
   chats.revoke(message, revoker)

@@ -4,7 +4,7 @@ import { Refusal } from '../../http/reply'
 import { type Routes } from '../../http/routes'
 import { keyAccounts } from '../../company/conversations'
 import { isOutsider } from '../../company/organisation'
-import { type Group, type GroupSettings } from '../../im/groups'
+import { type Group, type GroupSettings, groupKinds, kindOf } from '../../im/groups'
 import { cardRoutes } from './groupCards'
 import { groupOf } from './groupOf'
 
@@ -28,16 +28,14 @@ const groupApps = (url: string) =>
 
 const actor = (call: Call) => String(call.member)
 
-/** Of a company, of several, or of a project. */
-const kindOf = (id: string) => (id.startsWith('cooperation') ? 2 : id.includes('_project_') ? 3 : 1)
-
 /** What the portal knows of a group besides its members and messages. */
-export function portalRecord(call: Call, { id, gid, space, changed, settings }: Group) {
+export function portalRecord(call: Call, group: Group) {
+  const { id, gid, space, changed, settings } = group
   const tenant = call.backend.people.spacesOf(call.member).find(candidate => candidate.id === space)?.tenant
   return {
     imGroupId: id,
     gid,
-    groupType: space ? kindOf(id) : undefined,
+    groupType: kindOf(group),
     groupLabelId: settings.label ?? '',
     qzId: space ?? undefined,
     ytenantId: tenant,
@@ -184,11 +182,10 @@ export const groupRoutes: Routes = {
   'GET /group/pc/getSuperList': () => ({ groupList: [] }),
   'GET /group/pc/getList': call => {
     const { groups } = call.backend.messenger
-    const isOfSpace = ({ id, space }: Group) => space !== null && kindOf(id) === 1
     const found = groups
       .of(actor(call))
       .filter(group => group.name.includes(call.text('keywords')))
-      .filter(group => call.text('groupType') !== '1' || isOfSpace(group))
+      .filter(group => call.text('groupType') !== '1' || kindOf(group) === groupKinds.own)
     return call.page(found).map(group => ({
       ...portalRecord(call, group),
       groupName: group.name,
