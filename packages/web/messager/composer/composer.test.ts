@@ -441,26 +441,35 @@ describe('robots', () => {
   })
 })
 
-test('a text that was taken back can be written anew, with its mentions', async () => {
+test('a text that was taken back can be written anew, with its mentions and what it answers', async () => {
   await composer.open('g1')
-  const message = composer.cache.getMessageManager().updateCache({
+  const messages = composer.cache.getMessageManager()
+  const given = { type: 'groupchat', to: '1001', sessionVersion: 1 } as const
+  const data = { content: '哪天？', contentType: 2 }
+  const question = messages.updateCache({ ...given, id: 'm0', from: { room: 'g1', roster: '1002' }, data })!
+  const message = messages.updateCache({
+    ...given,
     id: 'm1',
-    type: 'groupchat',
     from: { room: 'g1', roster: '1001' },
-    to: '1001',
-    sessionVersion: 1,
-    data: { content: '@李四 明天见', contentType: 2, atuser: ['1002'] },
+    data: {
+      content: '@李四 明天见',
+      contentType: 2,
+      atuser: ['1002'],
+      extend: messages.getReplyExtend({ replyMessage: question }),
+    },
   })!
   $eventbus.$emit('reEdit-message', message)
   expect(text()).toBe('')
-  composer.cache.getMessageManager().updateRevokeMessage('m1')
+  messages.updateRevokeMessage('m1')
   // as it comes from the service after an interruption
-  composer.cache.getMessageManager().updateCache({ id: 'm1', data: { content: '', contentType: 13 } })
+  messages.updateCache({ id: 'm1', data: { content: '', contentType: 13 } })
   $eventbus.$emit('reEdit-message', message)
   await composer.pass(100)
   await composer.type('吧')
   await composer.press(enter)
-  expect(await composer.sent()).toMatchObject([{ content: '@李四 明天见吧', atuser: ['1002'] }])
+  expect(await composer.sent()).toMatchObject([
+    { content: '@李四 明天见吧', atuser: ['1002'], extend: expect.stringContaining('"id":"m0"') },
+  ])
 })
 
 test('cards of the picked people leave as messages of their own', async () => {

@@ -36,11 +36,12 @@ export async function keepDraft(
   await keptRecords.put('draft', owner(), id, kept)
 }
 
-async function readReply(id?: string) {
+/** The message that a text answers, which may have been let go of. */
+export async function readReply(id?: string) {
   if (!id) return
   const messages = KWIMCache.getMessageManager()
-  const [row] = (await KWIMCache.database.message.getMessageByIds({ ids: [id] })) ?? []
-  return messages.get(id) ?? messages.parseDBmessage(row, { isJustCache: true })
+  const stored = async () => (await KWIMCache.database.message.getMessageByIds({ ids: [id] }))?.[0]
+  return messages.get(id) ?? messages.parseDBmessage(await stored(), { isJustCache: true })
 }
 
 /** What was written before the client ended. */

@@ -75,7 +75,7 @@ export function useComposer(
   const mentions = useMentions(editor, conversation)
   const reply = useReply({ editor, replyRobots, mentions })
   const intake = useIntake({ editor, conversation, isOpen })
-  useReEdit({ editor, conversation, isOpen, mentions, insertImage: intake.insertImage })
+  useReEdit({ editor, conversation, isOpen, mentions, reply, insertImage: intake.insertImage })
   useRobotCards(conversation, replyRobots)
   useConversationLimits(conversation)
   const shortcuts = useShortcuts(conversation, () => props.aiRobotList ?? [], host)
@@ -134,10 +134,7 @@ export function useComposer(
     Toast(lang('图片无法读取，消息未发送'))
     await editor().wordSpelt()
     if (place.id !== props.id) return addToDraft(place, content, { atUser, reply: answered })
-    if (answered && !reply.get()) {
-      reply.set(answered)
-      $eventbus.$emit('replyMessageContent', answered)
-    }
+    reply.resume(answered)
     const names = { ...atUser, ...mentions.all() }
     const since = editor().content()
     editor().setContent(isEmpty(since) ? content : [...content, { insert: '\n' }, ...since])

@@ -6,9 +6,11 @@ import { useBusEvents } from '#web/base'
 import { imagesOf } from './content'
 import type { ComposerEditor } from './editor/composerEditor'
 import { mostImages, tooManyImages } from './intake/tooManyImages'
+import { readReply } from './keptDrafts'
 import type { ComposerImage, OpenConversation } from './records'
 import { mentionName } from './mentions/mentions'
 import type { Mentions } from './mentions/useMentions'
+import type { Reply } from './useReply'
 
 interface Composer {
   editor: () => ComposerEditor
@@ -16,6 +18,7 @@ interface Composer {
   isOpen: () => boolean
   insertImage: (image: ComposerImage) => void
   mentions: Mentions
+  reply: Reply
 }
 
 /** A picture that the service has, as it can stand in the editor. */
@@ -34,7 +37,7 @@ function storedImage(view: unknown): ComposerImage {
 }
 
 /** Puts a message that the user took back into the editor again. */
-export function useReEdit({ editor, conversation, isOpen, insertImage, mentions }: Composer) {
+export function useReEdit({ editor, conversation, isOpen, insertImage, mentions, reply }: Composer) {
   function insertViews(views: ReturnType<typeof recordsOf>) {
     const pictures = views.filter(({ type }) => type === 'imageView').length
     if (imagesOf(editor().content()).length + pictures > mostImages) return void tooManyImages()
@@ -60,13 +63,20 @@ export function useReEdit({ editor, conversation, isOpen, insertImage, mentions 
     })
   }
 
-  function reEdit({ data, original = data }: IMMessage) {
+  async function answerAgain(answered: string) {
+    const { id } = conversation()
+    const message = await readReply(answered)
+    if (conversation().id === id) reply.resume(message)
+  }
+
+  function reEdit({ data, original = data, reply: quoted }: IMMessage) {
     if (data.contentType !== MESSAGE_CONTENT_TYPE.REVOCATION || !isOpen()) return
     // the service's copy, which comes after each interruption, is empty
     const { content, extend, atuser } = data.content ? data : original
     if (extendType(extend) === 'imageTextMessage') insertViews(recordsOf(customDataOf(extend).views))
     else if (typeof content === 'string') editor().insert([{ insert: content }])
     if (atuser?.length) addMentions(atuser)
+    if (quoted) void answerAgain(quoted.id)
   }
 
   useBusEvents({

@@ -1,3 +1,4 @@
+import { $eventbus } from '#common/eventbus'
 import { isRobot } from '#common/ids'
 import { KWIMCache } from '#im/cache'
 import type { IMMessage } from '#im/cache/messages/message'
@@ -41,9 +42,17 @@ export function useReply({ editor, replyRobots, mentions }: Composer) {
     },
   })
 
+  const get = () => (replied && isAnswerable(replied) ? replied : undefined)
+
   return {
-    get: () => (replied && isAnswerable(replied) ? replied : undefined),
+    get,
     set: (message?: IMMessage | null) => void (replied = message ?? undefined),
+    /** A text that comes back answers what it answered, unless the user answers something else by now. */
+    resume(message?: IMMessage) {
+      if (!message || get()) return
+      replied = message
+      $eventbus.$emit('replyMessageContent', message)
+    },
   }
 }
 
