@@ -54,5 +54,6 @@ export interface CorePageMessages {
   /** The cache of the page's guest was cleared: load it anew. */
   'deep-clear-cache': []
   'did-finish-load': [page: { webContentsId: number; url: string }]
+  'did-start-loading': [page: { webContentsId: number }]
   'did-stop-loading': [page: { webContentsId: number; url: string }]
 }

@@ -429,6 +429,27 @@ onEverySurface(stage => {
     web.close()
   })
 
+  it('tells from when to when another document is awaited, also when none comes', async () => {
+    const { site } = stage()
+    site.answers['/nothing'] = (_request, response) => void response.writeHead(204).end()
+    const web = await addWeb('/waits')
+    const told: string[] = []
+    for (const event of ['started', 'loaded', 'stopped'] as const) web.on(event, () => void told.push(event))
+    for (const [step, expected] of [
+      [() => web.reload(), 'started loaded stopped'],
+      [() => web.evaluate(`void (location.href = '/further')`), 'started loaded stopped'],
+      [() => web.evaluate(`void (location.href = '/nothing')`), 'started stopped'],
+      [() => web.evaluate(`void (location.hash = 'here')`), 'stopped'],
+    ] as const) {
+      told.length = 0
+      const stopped = next(web, 'stopped')
+      await step()
+      await stopped
+      expect(told.join(' ')).toBe(expected)
+    }
+    web.close()
+  })
+
   it('lets the caret stand still once it is left alone, until the next key', async () => {
     const { page } = window
     await window.focus()

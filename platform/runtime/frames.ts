@@ -93,6 +93,9 @@ export class Frames {
   #followLoading() {
     const { channel } = this
     const of = (frameId: string | undefined) => this.#pages.get(frameId ?? '')
+    channel.on('Page.frameStartedNavigating', ({ frameId, navigationType }) => {
+      if (!/sameDocument/i.test(navigationType)) of(frameId)?.emit('started')
+    })
     channel.on('Page.frameStartedLoading', ({ frameId }) => of(frameId)?.startedLoading())
     channel.on('Page.frameStoppedLoading', ({ frameId }) => of(frameId)?.stoppedLoading())
     channel.on('Page.frameNavigated', ({ frame }) => of(frame.id)?.navigated(frame))

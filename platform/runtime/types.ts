@@ -300,6 +300,8 @@ export type PageEvents = {
   /** The document is there, pictures may still come. Every load. */
   domReady: []
   loaded: []
+  /** Another document is asked for. The present one stays until it comes, and `stopped` follows. */
+  started: []
   /** Nothing loads any more, whether it worked or not. */
   stopped: []
   failed: [LoadFailure]

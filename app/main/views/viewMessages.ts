@@ -24,6 +24,7 @@ export function tellOwner(view: BrelView) {
     // A site that names no icon may have one at its usual place.
     if (!hasIcons && isWebAddress(page.url)) tellIcons([new URL('/favicon.ico', page.url).href])
   })
+  page.on('started', () => tell('did-start-loading', { webContentsId: page.id }))
   page.on('stopped', () => tell('did-stop-loading', { webContentsId: page.id, url: page.url }))
   page.on('titled', title => tellTabStrip('titleUpdated', { title, explicitSet: true }))
   page.on('icons', favicons => {

@@ -15,7 +15,7 @@ export interface TabItem {
   favicon?: string
   /** No icon is known yet. */
   loading: boolean
-  /** Its page is still on the way: an icon that the opener gave is there before it. */
+  /** A page is on its way to it: the first one, or the next. */
   isAwaited: boolean
   loadFailed: boolean
   /** A picture of the page as an address; empty until the first one. */

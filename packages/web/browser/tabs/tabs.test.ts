@@ -193,14 +193,24 @@ it('keeps titles and icons that the opener gave, and follows the page in all els
   expect(strip.tabItems.value[2]).toMatchObject({ loading: false, loadFailed: false })
 })
 
-it('shows that a page is on its way, also with an icon that the opener gave', async () => {
+it('shows that a page is on its way, also when an icon is known, and for each further one', async () => {
   const row = mount(TabRow, { props: { strip } })
   const spins = () => row.findAll('.tab').map(tab => tab.find('.spinner').exists())
   for (const favicon of [undefined, 'own.png', 'own.png']) await strip.addTab({ url: 'a:1', favicon })
   await settled()
   expect(spins()).toEqual([true, true, true])
-  shell.message('did-finish-load', { webContentsId: 102, url: 'a:1' })
+  const stop = () => shell.message('did-stop-loading', { webContentsId: 102, url: 'a:1' })
+  stop()
   shell.message('browser.interruptLoading', 103)
+  await settled()
+  expect(spins()).toEqual([true, false, false])
+  shell.message('did-start-loading', { webContentsId: 102 })
+  // of the page that is about to go
+  shell.message('browser(1).faviconUpdated', { webContentsId: 102, favicons: ['late.png'] })
+  shell.message('did-finish-load', { webContentsId: 102, url: 'a:1' })
+  await settled()
+  expect(spins()).toEqual([true, true, false])
+  stop()
   await settled()
   expect(spins()).toEqual([true, false, false])
   row.unmount()

@@ -73,7 +73,6 @@ export function useTabEvents(strip: TabStrip) {
     if (!tab) return
     tab.finalURL = url
     tab.stages.push('onDidFinishLoad')
-    tab.isAwaited = false
     // It tells no icon.
     if (isOwnPage(tab)) tab.loading = false
     void updateWebTheme(webContentsId)
@@ -94,6 +93,11 @@ export function useTabEvents(strip: TabStrip) {
   const removePage = (webContentsId: number, closeView = true) => {
     const index = indexOf(webContentsId)
     if (index >= 0) void removeTab(index, closeView)
+  }
+
+  const markLoading = (webContentsId: number, isAwaited: boolean) => {
+    const tab = tabOf(webContentsId)
+    if (tab) tab.isAwaited = isAwaited
   }
 
   const endLoading = (webContentsId: number) => {
@@ -129,7 +133,11 @@ export function useTabEvents(strip: TabStrip) {
     'dataSync.ZoomFactor': ({ zoomFactor }) =>
       tabItems.value.forEach(({ webContentsId }) => webContentsId && void zoom(webContentsId, zoomFactor)),
     'did-finish-load': onLoaded,
-    'did-stop-loading': ({ webContentsId }) => setTimeout(() => void takePicture(webContentsId), drawingTime),
+    'did-start-loading': ({ webContentsId }) => markLoading(webContentsId, true),
+    'did-stop-loading': ({ webContentsId }) => {
+      markLoading(webContentsId, false)
+      setTimeout(() => void takePicture(webContentsId), drawingTime)
+    },
     'browser.interruptLoading': endLoading,
     'browser.onlyRemoveTab': id => removePage(id, false),
     'browser.removeTab': id => (id === undefined ? removeTab(activeIndex.value) : removePage(id)),
@@ -163,9 +171,7 @@ export function useTabEvents(strip: TabStrip) {
   }
   handlers[faviconUpdated] = ({ webContentsId, favicons }) => {
     const tab = tabOf(webContentsId)
-    if (!tab) return
-    tab.isAwaited = false
-    if (tab.favicon) return
+    if (!tab || tab.favicon) return
     tab.favicon = favicons[0]
     tab.loading = false
     tab.stages.push('onPageFaviconUpdated')
