@@ -450,6 +450,49 @@ onEverySurface(stage => {
     web.close()
   })
 
+  it('holds back whatever would end a web page that asks to stay, until the user has answered', async () => {
+    const { site } = stage()
+    const web = await addWeb('/before')
+    await web.load(`${site.url}/form`)
+    const fill = `globalThis.filled = true; void (onbeforeunload = event => event.preventDefault())`
+    await web.evaluate(fill, { userGesture: true })
+    const answers: (() => Promise<boolean>)[] = []
+    web.on('leaving', ({ decide }) => decide(answers.shift()!()))
+    const further = () => web.load(`${site.url}/further`)
+    for (const leave of [
+      () => web.evaluate(`void (location.href = '/further')`),
+      () => further().catch(() => {}),
+      () => web.reload(),
+      () => web.back(),
+    ]) {
+      answers.push(async () => false)
+      const ended = next(web, 'failed')
+      await leave()
+      expect(await ended).toMatchObject([{ code: -3 }])
+      expect([await web.evaluate('filled'), web.url]).toEqual([true, `${site.url}/form`])
+    }
+    const letGo = async (answer: () => Promise<boolean>) => {
+      answers.push(answer)
+      await further()
+      expect(await web.evaluate('[typeof filled, location.pathname]')).toEqual(['undefined', '/further'])
+      await web.evaluate(fill, { userGesture: true })
+    }
+    await letGo(async () => true)
+    await letGo(() => Promise.reject(new Error('no dialog')))
+    // Nobody answers, and the page crashes.
+    const pid = await web.processId()
+    const asked = next(web, 'leaving')
+    answers.push(() => new Promise(() => {}))
+    const held = further().catch(() => {})
+    await asked
+    process.kill(pid, 'SIGKILL')
+    await held
+    await web.load(`${site.url}/form`)
+    await web.evaluate(fill, { userGesture: true })
+    await letGo(async () => true)
+    web.close()
+  })
+
   it('lets the caret stand still once it is left alone, until the next key', async () => {
     const { page } = window
     await window.focus()

@@ -54,6 +54,11 @@ export class Frames {
     return this.#pages.get(frameId)
   }
 
+  /** The frame may lie inside a web page. */
+  pageAround(frameId: string) {
+    return this.#pages.get(frameId) ?? [...this.#pages.values()][0]
+  }
+
   contextOf(page: ShownPage) {
     return this.#current.get(page)?.contextId
   }
@@ -102,8 +107,7 @@ export class Frames {
     channel.on('Page.navigatedWithinDocument', ({ frameId, url }) => of(frameId)?.movedWithin(url))
     channel.on('Page.lifecycleEvent', ({ frameId, loaderId, name }) => of(frameId)?.lived(name, loaderId))
     channel.on('Page.javascriptDialogOpening', dialog => {
-      const page = of(dialog.frameId) ?? [...this.#pages.values()][0]
-      void page
+      void this.pageAround(dialog.frameId)
         ?.dialogOpened(dialog)
         .then(answer => channel.tellBrowser('Page.handleJavaScriptDialog', answer))
     })

@@ -21,7 +21,7 @@ import type {
   Window,
 } from '#runtime/types'
 
-type Dialog = ProtocolEvents['Page.javascriptDialogOpening'][0]
+export type Dialog = ProtocolEvents['Page.javascriptDialogOpening'][0]
 export type DialogAnswer = { accept: boolean; promptText?: string }
 
 const editCommands = {
@@ -234,6 +234,11 @@ export abstract class ShownPage extends Emitter<PageEvents> implements Page {
     let answer: boolean | Promise<boolean> = true
     this.emit('leaving', { decide: mayLeave => void (answer = mayLeave) })
     return answer
+  }
+
+  /** Asked before a document of the frame is requested. */
+  mayLoad(_frameId: string): boolean | Promise<boolean> {
+    return true
   }
 
   ranAground() {

@@ -128,6 +128,12 @@ export class Requests {
     const { requestId, request, frameId, resourceType } = paused
     const page = frames.pageOf(frameId)
     if (request.url === syncAddress) return this.#answerCall(guarded, paused)
+    if (resourceType === 'Document' && !isResponse(paused)) {
+      const mayLoad = await frames.pageAround(frameId)?.mayLoad(frameId)
+      if (mayLoad === false) {
+        return channel.tellBrowser('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
+      }
+    }
     const { origin } = new URL(request.url)
     if (packages.has(origin)) return this.#answerPackage(channel, paused, origin)
     const isCallOfPackage = resourceType !== 'Document' && packages.has(request.headers.Origin ?? '')

@@ -1,9 +1,9 @@
 import { fileURLToPath } from 'node:url'
 import type { Core } from '#runtime/core'
 import { EmbeddedPage } from '#runtime/embeddedPage'
-import { Frames } from '#runtime/frames'
+import { type Frame, Frames } from '#runtime/frames'
 import { packageOrigin } from '#runtime/packages'
-import type { ShownPage } from '#runtime/page'
+import type { Dialog, DialogAnswer, ShownPage } from '#runtime/page'
 import type { Target } from '#runtime/targets'
 import type { BrowserSession } from '#runtime/session'
 import type { PageEvents, PageKind } from '#runtime/types'
@@ -26,6 +26,35 @@ export class WebPage extends EmbeddedPage {
     // An origin that nobody answers for fails, and the page around hears it.
     if (name) this.core.requests.showPackage(this.channel, origin)
     return url.replace(/^file:\/\/[^/]*/, origin)
+  }
+
+  /** The frame whose document asks to stay, until a load that would end it is on its way. */
+  #reluctant = ''
+  #mayLeave: Promise<boolean> | undefined
+
+  /** The browser waits for no answer about a web view. So the load that follows is held until there is one. */
+  override async dialogOpened(dialog: Dialog): Promise<DialogAnswer> {
+    if (dialog.type !== 'beforeunload') return super.dialogOpened(dialog)
+    this.#reluctant = dialog.frameId
+    return { accept: true }
+  }
+
+  override mayLoad(frameId: string) {
+    if (!this.#reluctant || ![this.frameId, this.#reluctant].includes(frameId)) return true
+    this.#reluctant = ''
+    // Another load takes the place of the held one, and its question too.
+    this.#mayLeave ??= Promise.resolve(this.mayLeave())
+      // A question that cannot be asked keeps nobody.
+      .catch(() => true)
+      .finally(() => (this.#mayLeave = undefined))
+    return this.#mayLeave
+  }
+
+  /** What is still open is about the document before. */
+  override navigated(frame: Frame) {
+    this.#reluctant = ''
+    this.#mayLeave = undefined
+    super.navigated(frame)
   }
 
   async enter() {
