@@ -16,9 +16,15 @@ function isElement(name: string) {
   }
 }
 
-/** People write "<R&D>" into titles: what names no element is text. */
+/** Without attributes, or with values for them. */
+const tag = /^<\/?([a-z][^\s/>]*)(?:\s[^>]*=[^>]*|\s*\/?)>/i
+
+/** People write "<R&D>" and "a<b" into their texts: what is no tag of an element is text. */
 const withPlainBrackets = (markup: string) =>
-  markup.replace(/<(?=\/?([a-z][^\s/>]*))/gi, (sign, name: string) => (isElement(name) ? sign : '&lt;'))
+  markup.replace(/<(?=\/?[a-z])/gi, (sign, at: number) => {
+    const [, name] = tag.exec(markup.slice(at)) ?? []
+    return name && isElement(name) ? sign : '&lt;'
+  })
 
 /** Safe markup in which the text that was searched for stands out. Tags and entities are no text. */
 export function markedText(markup: string, keywords = ''): string {

@@ -100,6 +100,7 @@ test('marks what was searched for in the text alone', () => {
   expect(markedText('a &amp; m', 'amp')).toBe('a &amp; m')
   expect(markedText('<img src=x onerror=alert(1)>i', 'i')).toBe(`<img src="x">${marked('i')}`)
   expect(markedText('<b>申请</b> <R&D>')).toBe('<b>申请</b> &lt;R&amp;D&gt;')
+  expect(markedText('a<b 就退回，c<i 或 i>d 则同意')).toBe('a&lt;b 就退回，c&lt;i 或 i>d 则同意')
 })
 
 test.each([
