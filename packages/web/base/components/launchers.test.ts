@@ -31,6 +31,15 @@ describe('Toast', () => {
     expect(document.body.childElementCount).toBe(0)
   })
 
+  it('gives way to the next one in its place', async () => {
+    Toast('保存成功')
+    Toast({ message: '正在下载', position: 'top' })
+    Toast('网络异常')
+    await vi.advanceTimersByTimeAsync(400)
+    expect(document.body.textContent).toBe('正在下载网络异常')
+    await vi.advanceTimersByTimeAsync(3000)
+  })
+
   it.each(['success', 'fail'] as const)('of type %s goes to check by a click anywhere', type => {
     const onGoCheck = vi.fn()
     Toast({ message: '文件', type, isGoCheck: true, onGoCheck })

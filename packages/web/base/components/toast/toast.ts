@@ -19,11 +19,18 @@ export interface ToastOptions extends ToastLook {
   duration?: number
 }
 
-/** Shows a short message over everything else. An empty one shows nothing. */
+/** Ends the newest of each place. */
+const shown = new Map<string, () => void>()
+
+/** Shows a short message over everything else, in the place of an earlier one. An empty one shows nothing. */
 export function Toast(options: ToastOptions | string) {
   const { duration = 2500, ...look } = typeof options === 'string' ? { message: options } : options
   if (!look.message) return
+  const place = look.topValue || look.position || 'middle'
+  shown.get(place)?.()
   const toast = launch(ToastView, { ...look, visible: true })
-  void nextTick(() => setTimeout(() => toast.update({ visible: false }), duration))
+  const hide = () => toast.update({ visible: false })
+  shown.set(place, hide)
+  void nextTick(() => setTimeout(hide, duration))
   return { close: toast.close }
 }
