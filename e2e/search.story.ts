@@ -95,3 +95,11 @@ it('finds an issue of the tracker, and answers a question', async () => {
   await page.keyboard.type('怎么报销？')
   await page.waitForSelector('.answer:not(.loading)')
 })
+
+it('leads to the assistant with what nothing was found for', async () => {
+  const { page } = zhang
+  await page.keyboard.type('火星出差标准')
+  await popup('没有相关结果，请重新输入')
+  await page.locator('.suggestion:not(.waiting)').click()
+  await page.browser().waitForTarget(target => target.url().includes('/app-resource/secretary/'))
+})
