@@ -149,3 +149,16 @@ it('stays at the end while a picture that was long on its way finds its place', 
   await until('the picture', async () => (await zhang.rows()).at(-1)?.includes('图在这里'))
   await until('the end', isAtEnd)
 })
+
+it('leads to what is new, also below a text that fills the window', async () => {
+  const { page } = zhang
+  await zhang.open('李四')
+  write(`看过的\n${'很长\n'.repeat(60)}`)
+  await zhang.hears('看过的')
+  await zhang.open('产品研发部')
+  for (let number = 1; number <= 40; number++) write(`新的第${number}条`)
+  await page.waitForSelector('.KW_IM-digest-item ::-p-text(新的第40条)')
+  await zhang.open('李四')
+  await page.locator('.unread-above').click()
+  await until('the first new message', async () => (await topOf('新的第1条')) < 600)
+})

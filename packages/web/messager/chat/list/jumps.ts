@@ -98,6 +98,9 @@ export function useJumps(
     if (row) scrollTo(row.offsetTop)
     else if (await messages.getHistoryMessage(windowFrom(befTagVers))) {
       await anchor({ sessionVersion: befTagVers })
+      // what was read last may fill the pane
+      const first = firstUnreadRow()
+      if (first && !isVisibleIn(viewport.value, first)) scrollTo(first.offsetTop)
     } else if (messages.isForgotten(befTagVers)) scrollTo(0)
     else return
     forgetUnread()
