@@ -169,6 +169,16 @@ it('leaves unread what comes while nobody looks at the app, until somebody does'
   )
 })
 
+it('takes a question for an agent that is open on two pages once', async () => {
+  const panels = [await open({ id: 'ipa_7' }), await open({ id: 'ipa_7' })]
+  panels[0]!.element.parentElement!.style.visibility = 'hidden'
+  scripts.length = 0
+  $eventbus.$emit('onSendMessageToAgent', { type: 'AISearchContextChange', data: { message: '怎么报销' } })
+  await flushPromises()
+  expect(scripts.filter(text => text.includes('怎么报销'))).toHaveLength(1)
+  panels.forEach(panel => panel.unmount())
+})
+
 it('says why an app does not start, and tries again, at once when asked to', async () => {
   for (const isAsked of [true, false]) {
     loaded = []

@@ -194,7 +194,11 @@ export function useLightApp(
       const { id, type } = router.currentRoute.value.params
       if (textOf(id).includes('ipa') && type === 'pubaccount') void router.replace('/main/im/0/0/0')
     },
-    onSendMessageToAgent: host.sendDataBySubscribeEvent,
+    /** The same agent may be open on another page, too. */
+    onSendMessageToAgent(message) {
+      const isShown = panel.value?.checkVisibility({ visibilityProperty: true })
+      if (isShown) host.sendDataBySubscribeEvent(message)
+    },
     onRefreshAgentMessage: () => void view.value?.reload(),
   })
 
