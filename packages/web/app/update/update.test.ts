@@ -11,6 +11,7 @@ import { ServiceError, http, serviceApi } from '#http'
 import { type ReleaseCheck } from '#http/updater'
 import { connectStore, loadingControl, useUpdaterStore, useUserStore } from '#web/base'
 import QorUpdater from './QorUpdater.vue'
+import ReleaseNotes from './ReleaseNotes.vue'
 import { downloadAndInstall } from './downloadAndInstall'
 import { feedUrl, getPackagePath } from './packagePlace'
 import { checkUpgradeVersion } from './upgrade'
@@ -244,6 +245,12 @@ it.each([
   })
   expect((await getPackagePath({ ...release, ...more }))?.url).toBe(url)
   if (system === 'macos') expect(await feedUrl({ ...release, ...more })).toBe('http://z/mac/arm64')
+})
+
+it('keeps the lines of plain notes, whatever signs they hold', () => {
+  const text = '1. 修复 <若干> 问题\n2. a<b'
+  const notes = mount(ReleaseNotes, { props: { notes: text } }).get('.notes')
+  expect([notes.classes('plain'), notes.element.textContent]).toEqual([true, text])
 })
 
 it('shows nothing but the dialog for a release that must be installed', async () => {
