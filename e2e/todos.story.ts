@@ -13,6 +13,35 @@ const tells = (text: string) => li.page.waitForSelector(`.toast ::-p-text(${text
 const gone = (title: string) =>
   li.page.waitForFunction(text => !document.querySelector('.area')!.textContent!.includes(text), {}, title)
 
+/** Opens them while what stands before the categories is slow to come. Tells all that their row has shown by then. */
+async function openSlowly() {
+  const marks = '/ombra-apcom-messagecenter/rest/tagInfo/list'
+  service.control.addRule({ path: marks, delay: 500 })
+  const seen = await li.page.evaluateHandle(() => {
+    const rows: string[] = []
+    new MutationObserver(() => {
+      const row = document.querySelector('.centre [role="tablist"][aria-label="分类"]')?.textContent
+      if (row && row !== rows.at(-1)) rows.push(row)
+    }).observe(document.body, { childList: true, subtree: true, characterData: true })
+    return rows
+  })
+  const answer = li.page.waitForResponse(response => response.url().includes(marks))
+  await click('.cards .todo_digest')
+  await answer
+  for (const kind of ['优先处理', '审批'])
+    await li.page.waitForSelector(`.centre [role="tab"] ::-p-text(${kind})`)
+  return seen.jsonValue()
+}
+
+it('moves no kind of to-dos under the pointer while the service is slow', async () => {
+  const first = await openSlowly()
+  const whole = first.at(-1)!
+  expect(whole).toMatch(/^全部 优先处理 审批/)
+  expect(first.filter(row => !whole.startsWith(row))).toEqual([])
+  await li.open('张三')
+  expect(await openSlowly()).toEqual([whole])
+})
+
 it('shows at once what somebody waits for, and lets its user sign and approve it on the spot', async () => {
   const { page } = li
   await click('.cards .todo_digest')

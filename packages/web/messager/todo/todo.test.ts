@@ -14,7 +14,7 @@ import {
   updateRiskCategoryCounts,
 } from './risk/riskCategories'
 import { todoTagIds } from './risk/tags'
-import { useRiskCategories } from './risk/useRiskCategories'
+import { type RiskChoice, useRiskCategories } from './risk/useRiskCategories'
 import { getTodoIncrease } from './todoIncrease'
 
 const { todoCenter } = serviceApi
@@ -116,7 +116,7 @@ describe('risks', () => {
 
   test('are offered with what the service counts, and counted on', async () => {
     vi.spyOn(todoCenter, 'getTagInfoList').mockResolvedValue({ flag: 0, result: tags })
-    const items = await getRiskCategoryItems()
+    const items = (await getRiskCategoryItems())!
     expect(selectPriorityRiskItems(items).map(({ key }) => key)).toEqual(['all', '2'])
     expect(selectPriorityRiskItems(items.filter(({ key }) => key !== '2'))).toEqual([])
 
@@ -126,6 +126,39 @@ describe('risks', () => {
     expect(count({ tags: [{ tagName: '加急' }] }, 'todo_done')).toEqual([undefined, 3, 0])
     expect(count({ tagIds: '2' }, 'TODO_READ')).toEqual([undefined, 3, 1])
     expect(todoTagIds({ tagIds: ' 2, ,3', tags: [{ id: 4 }] })).toEqual(['2', '3'])
+  })
+
+  test('stand at once where they were known, and later than the categories only at the next opening', async () => {
+    vi.useFakeTimers({ toFake: ['setTimeout'] })
+    const ask = vi.spyOn(todoCenter, 'getTagInfoList')
+    const failure = new ServiceError({ code: 503, message: '' })
+    const counts = (risk: RiskChoice) => risk.riskCategoryItems.value?.map(({ count }) => count)
+
+    ask.mockResolvedValueOnce(failure)
+    const without = useRiskCategories()
+    await without.load()
+    expect(counts(without)).toEqual([])
+
+    let answer = (_reply: { flag: number; result: typeof tags }) => {}
+    ask.mockReturnValueOnce(new Promise(done => (answer = done)))
+    const first = useRiskCategories()
+    const loaded = first.load()
+    await database.DBManager.manager.allAnswered()
+    expect(counts(first)).toBeUndefined()
+    first.hurry()
+    vi.runAllTimers()
+    answer({ flag: 0, result: tags })
+    await loaded
+    expect(counts(first)).toEqual([])
+
+    ask.mockResolvedValue(failure)
+    const second = useRiskCategories()
+    await second.load()
+    expect(counts(second)).toEqual([undefined, 3, 1])
+    second.count({ tagIds: '2' }, 'TODO_DONE')
+    const third = useRiskCategories()
+    await third.load()
+    expect(counts(third)).toEqual([undefined, 3, 0])
   })
 
   test('narrow the list down by the marks behind a choice', async () => {

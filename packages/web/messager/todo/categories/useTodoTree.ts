@@ -23,7 +23,8 @@ interface Selection {
 
 interface Strip {
   status: () => number
-  riskItems: () => RiskCategoryItem[]
+  /** What stands before the categories, which wait for it. */
+  riskItems: () => RiskCategoryItem[] | undefined
   selection: () => Selection
   select: (first?: CategoryNode, second?: CategoryNode) => void
   /** The chosen one may be gone. */
@@ -53,7 +54,8 @@ export function useTodoTree({ status, riskItems, selection, select, check }: Str
 
   async function reloadData(given?: Selection) {
     const isWanted = newest.begin()
-    const items = riskItems()
+    const known = riskItems()
+    const items = known ?? []
     const tree = await readTree(status(), {
       total: waiting(),
       priorityItems: selectPriorityRiskItems(items),
@@ -61,7 +63,8 @@ export function useTodoTree({ status, riskItems, selection, select, check }: Str
     })
     if (!isWanted()) return
     const { cate1st, cate2end } = given ?? selection()
-    list.value = tree.filter(node => isOffered(node, status(), cate1st))
+    const isWhole = known !== undefined || status() !== 0
+    list.value = (isWhole ? tree : tree.slice(0, 1)).filter(node => isOffered(node, status(), cate1st))
     const first = list.value.find(({ value }) => value === cate1st)
     const second = first?.children?.find(({ value }) => value === cate2end) ?? first?.children?.[0]
     for (const chosen of [first, second]) if (chosen) chosen.selected = true

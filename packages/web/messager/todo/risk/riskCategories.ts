@@ -1,16 +1,23 @@
+import { fromJson } from '#common/json'
 import { lang } from '#common/language'
 import { logger } from '#common/logger'
+import { vuexBridge } from '#common/vuexBridge'
 import { isError, serviceApi } from '#http'
+import { DBManager } from '#im/database'
 import type { RiskCategoryItem } from './riskItem'
 import { type Tagged, isChecked, todoTagIds, todoTagNames } from './tags'
 
 export const allRisks = 'all'
 export const riskCheck = '-1'
 
-/** The marks that the company uses, behind one that stands for them all. Empty while there are none to choose. */
-export async function getRiskCategoryItems(): Promise<RiskCategoryItem[]> {
+/** Behind one that stands for them all. */
+const headed = (items: RiskCategoryItem[]): RiskCategoryItem[] =>
+  items.length ? [{ key: allRisks, label: lang('全部') }, ...items] : []
+
+/** The marks that the company uses; empty while there are none to choose. Nothing when the service does not say. */
+export async function getRiskCategoryItems(): Promise<RiskCategoryItem[] | undefined> {
   const reply = await serviceApi.todoCenter.getTagInfoList({ withNumber: true })
-  if (isError(reply) || reply.flag !== 0 || !Array.isArray(reply.result)) return []
+  if (isError(reply) || reply.flag !== 0 || !Array.isArray(reply.result)) return
   logger.info({ message: '获取风险分类项成功', extra: { res: reply } })
   const items = reply.result
     .filter(tag => tag && tag.enable !== 0 && tag.enable !== false)
@@ -21,7 +28,23 @@ export async function getRiskCategoryItems(): Promise<RiskCategoryItem[]> {
       tagColor: String(id) === riskCheck ? undefined : tagColor || undefined,
     }))
     .filter(({ key, label }) => key && label)
-  return items.length ? [{ key: allRisks, label: lang('全部') }, ...items] : []
+  return headed(items)
+}
+
+/** Each space has marks of its own. */
+const keptAs = () => `todo_risks_${vuexBridge.getLogonUser()?.qz_id ?? ''}`
+
+/** Keeps them for the next opening. */
+export const keepRiskCategoryItems = (items: RiskCategoryItem[]) =>
+  DBManager.manager.saveCache({
+    keyword: keptAs(),
+    value: JSON.stringify(items.filter(({ key }) => key !== allRisks)),
+  })
+
+/** Nothing before the first ones are kept. */
+export async function readRiskCategoryItems(): Promise<RiskCategoryItem[] | undefined> {
+  const kept = fromJson((await DBManager.manager.readCache({ keyword: keptAs() })) ?? '')
+  return Array.isArray(kept) ? headed(kept as RiskCategoryItem[]) : undefined
 }
 
 /** What is offered as urgent: every kind of risk. */

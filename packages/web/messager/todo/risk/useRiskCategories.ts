@@ -1,4 +1,5 @@
 import { computed, ref, shallowRef } from 'vue'
+import { systemClock } from '#common/clock'
 import { newestRequest } from '#common/newestRequest'
 import { textOf } from '#common/json'
 import type { CategoryNode } from '../../centre/types'
@@ -6,6 +7,8 @@ import { noRisk } from '../list/filters'
 import {
   allRisks,
   getRiskCategoryItems,
+  keepRiskCategoryItems,
+  readRiskCategoryItems,
   riskCategoryTagIds,
   riskCheck,
   selectPriorityRiskItems,
@@ -19,24 +22,49 @@ const priority = 'ai_first'
 const isCheckNode = ({ value, isRiskCheck }: CategoryNode) =>
   Boolean(isRiskCheck) || value === 'risk_check_first'
 
+/** In ms. Longer the categories do not wait for the marks that stand before them. */
+const patience = 3000
+
 export type RiskChoice = ReturnType<typeof useRiskCategories>
 
 /** The marks of to-dos, how many carry each, and which of them narrow the list down. */
 export function useRiskCategories() {
-  const riskCategoryItems = shallowRef<RiskCategoryItem[]>([])
+  /** Nothing while they are unknown. */
+  const riskCategoryItems = shallowRef<RiskCategoryItem[]>()
   const riskCategory = ref(allRisks)
   const chosen = ref<'priority' | 'check'>()
-  const priorityRiskItems = computed(() => selectPriorityRiskItems(riskCategoryItems.value))
+  const priorityRiskItems = computed(() => selectPriorityRiskItems(riskCategoryItems.value ?? []))
   const newest = newestRequest()
+  /** The categories stand there without them by now. */
+  let isLate = false
 
   const isChildOfPriority = (node: CategoryNode) => Boolean(node.isAiRiskCategory)
 
   async function load() {
     const isWanted = newest.begin()
-    const items = await getRiskCategoryItems()
+    isLate = false
+    const asked = getRiskCategoryItems()
+    if (!riskCategoryItems.value?.length) {
+      const kept = await readRiskCategoryItems()
+      if (!isWanted()) return
+      riskCategoryItems.value = kept ?? riskCategoryItems.value
+    }
+    const items = await asked
     if (!isWanted()) return
-    riskCategoryItems.value = items
-    if (!items.some(({ key }) => key === riskCategory.value)) riskCategory.value = allRisks
+    if (items) void keepRiskCategoryItems(items)
+    // what stands there must not move under the pointer: the next opening has them
+    if (isLate) return
+    const shown = (riskCategoryItems.value = items ?? riskCategoryItems.value ?? [])
+    if (!shown.some(({ key }) => key === riskCategory.value)) riskCategory.value = allRisks
+  }
+
+  /** The categories are there, and wait for nothing else. */
+  function hurry() {
+    systemClock.after(patience, () => {
+      if (riskCategoryItems.value) return
+      isLate = true
+      riskCategoryItems.value = []
+    })
   }
 
   return {
@@ -46,6 +74,13 @@ export function useRiskCategories() {
     isPriority: computed(() => chosen.value === 'priority'),
     isChecking: computed(() => chosen.value === 'check'),
     load,
+    /** Another space has other marks. */
+    loadAnew() {
+      riskCategoryItems.value = undefined
+      void load()
+      hurry()
+    },
+    hurry,
 
     /** Whether the node is one of risks. */
     choose(node: CategoryNode): boolean {
@@ -73,8 +108,9 @@ export function useRiskCategories() {
     /** A to-do has come or gone. */
     count(todo: Tagged, type?: string) {
       if (!hasRiskTags(todo)) return
-      if (!riskCategoryItems.value.length) return void load()
+      if (!riskCategoryItems.value?.length) return void load()
       riskCategoryItems.value = updateRiskCategoryCounts(riskCategoryItems.value, todo, type)
+      void keepRiskCategoryItems(riskCategoryItems.value)
     },
   }
 }
