@@ -83,6 +83,8 @@ it('shows an outside member no more than is his, and what is known when requests
     vi.spyOn(contacts, name).mockResolvedValue(failure)
   }
   vi.spyOn(pile, 'getMyInfo').mockResolvedValue(failure)
+  expect((await show()).rows()).toContain('企业联系人')
+  useUserStore().update_userinfo({ userInfo: { member_id: '1002', tenant_id: 't1', qz_name: '星河' } })
   expect((await show()).rows()).toBe(
     '星河 | 最近聊天 | 特别关注 | 内部群 | 项目群 | 我的好友 | 新的好友 | 协作群',
   )

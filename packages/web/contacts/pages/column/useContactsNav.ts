@@ -25,15 +25,25 @@ export interface NavRow {
   open: () => void
 }
 
+const unknownPlace = () => ({
+  isOutMember: ref(false),
+  spaceList: shallowRef<OwnSpace[]>([]),
+  isOutManager: ref(false),
+  mainDept: shallowRef<OwnDepartment>(),
+  subDepts: shallowRef<OwnDepartment[]>([]),
+})
+
+/** From one visit to the next, so that no row moves under the pointer. */
+let known = { owner: '', place: unknownPlace() }
+
 /** What the service says of the user's place in the company. */
 function useOwnPlace() {
   const { userInfo } = useUserStore()
   const { pile, contacts } = serviceApi
-  const isOutMember = ref(false)
-  const spaceList = shallowRef<OwnSpace[]>([])
-  const isOutManager = ref(false)
-  const mainDept = shallowRef<OwnDepartment>()
-  const subDepts = shallowRef<OwnDepartment[]>([])
+  const owner = `${userInfo.member_id} ${userInfo.tenant_id}`
+  if (known.owner !== owner) known = { owner, place: unknownPlace() }
+  const { place } = known
+  const { isOutMember, spaceList, isOutManager, mainDept, subDepts } = place
 
   const answers = [
     useAnswer({
@@ -58,7 +68,7 @@ function useOwnPlace() {
     }),
   ]
   for (const { load } of answers) load()
-  return { isOutMember, spaceList, isOutManager, mainDept, subDepts }
+  return place
 }
 
 /** The rows of the column. The company's keep their own mark, whatever page is open. */
