@@ -10,7 +10,7 @@ import { connectDatabase } from '#im/database'
 import { openDatabase } from '#im/database/testing/openDatabase'
 import { connectStore, useUserStore } from '#web/base'
 import { getCopilotPermission, processCopilotData, removeAssistant } from './copilot'
-import { refreshSecretaryList } from './secretaries'
+import { refreshSecretaryList, showStoredSecretaries } from './secretaries'
 import { createTenantCheck } from './tenantCheck'
 
 const failure = new ServiceError({ code: 'ERR_NETWORK', message: '网络异常' })
@@ -88,6 +88,11 @@ describe('secretaries', () => {
     await vi.waitFor(() => expect(stored()).toEqual(['a', 'b']))
     const digests = cache.getDigestManager()
     expect([digests.secretaryList, digests.commonSecretaryList.length]).toEqual([['ipa_a'], 1])
+
+    // the next start begins with those of the last time
+    digests.updateSecretaryList([])
+    await showStoredSecretaries()
+    expect(digests.secretaryList).toEqual(['ipa_a'])
 
     getAgents.mockResolvedValue(failure)
     expect(await refreshSecretaryList({ force: true })).toBeUndefined()

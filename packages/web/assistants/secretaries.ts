@@ -52,6 +52,15 @@ async function storeSecretaries(data: DigitalUser[], tenantId: string) {
   }
 }
 
+/** Those of the last time, until the service has told: their conversations come into the list with the others. */
+export async function showStoredSecretaries(): Promise<void> {
+  const tenantId = currentTenant()
+  const stored = (await DBManager.digital.getTenantPermissDigitals({ tenantId })) ?? []
+  const digests = KWIMCache.getDigestManager()
+  if (tenantId !== currentTenant() || digests.secretaryList.length) return
+  digests.updateSecretaryList(stored.map(({ staffId }) => assistantIdOf(staffId)))
+}
+
 /** Loads the tenant's secretaries. Nothing when the request was left out or failed. */
 export async function refreshSecretaryList({ force = false }: Options = {}): Promise<
   DigitalUser[] | undefined

@@ -19,6 +19,7 @@ import { reloadPictures } from '#web/shared/pictures/reloadPictures'
 import { surroundingsOf } from '#web/notification/surroundings'
 import { stopTenantChecks } from '#web/assistants/secretaries'
 import { showKnownAssistants } from '#web/assistants/copilot'
+import { showStoredSecretaries } from '#web/assistants/secretaries'
 import { startObservers } from '../requests/observers'
 import { onLogout } from '../root/signOut'
 import { loadTenantSettings } from '../tenant/tenantSettings'
@@ -81,7 +82,9 @@ async function showStored() {
   const { member_id: memberId } = useUserStore().userInfo
   if (!memberId) return
   drawKnownWatermark()
-  const hasStored = await KWIMCache.showStored(memberId)
+  const stored = KWIMCache.showStored(memberId)
+  void attempt('读取本地秘书列表', showStoredSecretaries)
+  const hasStored = await stored
   if (hasStored) showKnownAssistants()
   useSessionStore().hasStored = hasStored
 }
