@@ -9,8 +9,9 @@ import { isError, serviceApi } from '#http'
 import { type Peer, KWIMCache } from '#im/cache'
 import type { IMMessage } from '#im/cache/messages/message'
 import { MESSAGE_CONTENT_TYPE } from '#im/client'
-import { Toast, confirm } from '#web/base'
+import { Toast } from '#web/base'
 import { tellReached, tellRefusal } from '#web/shared/forwarding/forwardToast'
+import { deleteMessages } from '../../message/deleteMessages'
 import { downloadMessage } from '../../message/downloadMessage'
 import { sendOnAsText } from '../../message/sendOn'
 
@@ -126,19 +127,5 @@ export async function makeIssue(ticked: Ticked): Promise<void> {
   await pageActions.messagesToJiraTask({ messages: messagesOf(ticked), message })
 }
 
-export function deleteTicked(ticked: Ticked): void {
-  const packetIds = messagesOf(ticked).map(({ id, sessionVersion }) => ({
-    packetId: id,
-    version: sessionVersion,
-  }))
-  confirm({
-    title: lang('确认删除'),
-    message: lang('消息将从你的所有设备上消失且不可恢复，但仍对会话内的其他人可见'),
-    success: () =>
-      KWIMCache.getMessageManager().removeMessage({
-        chatId: ticked.entity?.id,
-        packetIds,
-        success: ticked.close,
-      }),
-  })
-}
+export const deleteTicked = (ticked: Ticked): void =>
+  deleteMessages(ticked.entity?.id, messagesOf(ticked), ticked.close)

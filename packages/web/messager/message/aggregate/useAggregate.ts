@@ -4,10 +4,10 @@ import { lang } from '#common/language'
 import { pageActions } from '#common/pageActions'
 import { askShell } from '#common/shell'
 import { vuexBridge } from '#common/vuexBridge'
-import { KWIMCache } from '#im/cache'
 import type { IMMessage } from '#im/cache/messages/message'
-import { type MenuItem, Toast, confirm } from '#web/base'
+import { type MenuItem, Toast } from '#web/base'
 import { tellRefusal } from '#web/shared/forwarding/forwardToast'
+import { deleteMessages } from '../deleteMessages'
 import { openMessageLink } from '../openMessageLink'
 import { sendOn } from '../sendOn'
 
@@ -29,17 +29,6 @@ async function copy(message: IMMessage): Promise<void> {
   Toast(lang('已复制到粘贴板'))
 }
 
-/** Takes the whole run away on all devices of the user. */
-function remove(messages: readonly IMMessage[]): void {
-  const packetIds = messages.map(({ id, sessionVersion }) => ({ packetId: id, version: sessionVersion }))
-  confirm({
-    title: lang('确认删除'),
-    message: lang('消息将从你的所有设备上消失且不可恢复，但仍对会话内的其他人可见'),
-    success: () =>
-      KWIMCache.getMessageManager().removeMessage({ chatId: messages[0]?.opposite?.id, packetIds }),
-  })
-}
-
 /** What can be done with several messages that say the same. */
 export function useAggregate(messages: () => readonly IMMessage[]) {
   const first = () => messages()[0]!
@@ -55,7 +44,13 @@ export function useAggregate(messages: () => readonly IMMessage[]) {
       forwardItem(),
       { icon: 'icon-talk_copy_nprmal', label: lang('复制'), click: () => void copy(first()) },
       ...(first().type === 'chat'
-        ? [{ icon: 'icon-delete', label: lang('删除'), click: () => remove(messages()) }]
+        ? [
+            {
+              icon: 'icon-delete',
+              label: lang('删除'),
+              click: () => deleteMessages(first().opposite?.id, messages()),
+            },
+          ]
         : []),
     ],
     /** A link opens; any other click shows all that is folded here. What was selected stays selected. */

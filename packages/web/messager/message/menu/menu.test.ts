@@ -137,7 +137,9 @@ it('deletes on all devices after a question', async () => {
   expect(remove).not.toHaveBeenCalled()
   pressOk()
   const packetIds = [{ packetId: message.id, version: message.sessionVersion }]
-  expect(remove.mock.calls).toEqual([[{ chatId: '1002', packetIds }]])
+  expect(remove.mock.calls).toMatchObject([[{ chatId: '1002', packetIds }]])
+  remove.mock.lastCall![0].error?.({ message: '服务异常(500)' })
+  expect(toast()).toContain('服务异常(500)')
 })
 
 it('takes a failed upload off the list of transfers, too', async () => {

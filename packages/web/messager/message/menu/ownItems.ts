@@ -2,6 +2,7 @@ import { lang } from '#common/language'
 import { KWIMCache, canDealLater, canForwardMessage, extendTypeOf } from '#im/cache'
 import { MESSAGE_CONTENT_TYPE } from '#im/client'
 import { confirm } from '#web/base'
+import { deleteMessages } from '../deleteMessages'
 import type { Entry } from './entry'
 import { handleLater } from './later'
 import * as is from './rules'
@@ -29,16 +30,7 @@ export const deleteItem: Entry = {
   label: '删除',
   icon: 'icon-delete',
   when: ({ message }) => !is.isClawMessage(message) && message.isCanDelete(),
-  click: ({ message: { id, sessionVersion, opposite, from } }) =>
-    confirm({
-      title: lang('确认删除'),
-      message: lang('消息将从你的所有设备上消失且不可恢复，但仍对会话内的其他人可见'),
-      success: () =>
-        KWIMCache.getMessageManager().removeMessage({
-          chatId: opposite?.id || from?.id,
-          packetIds: [{ packetId: id, version: sessionVersion }],
-        }),
-    }),
+  click: ({ message }) => deleteMessages(message.opposite?.id || message.from?.id, [message]),
 }
 
 /** Not for messages in panels. */
