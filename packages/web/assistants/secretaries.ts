@@ -58,7 +58,7 @@ export async function showStoredSecretaries(): Promise<void> {
   const stored = (await DBManager.digital.getTenantPermissDigitals({ tenantId })) ?? []
   const digests = KWIMCache.getDigestManager()
   if (tenantId !== currentTenant() || digests.secretaryList.length) return
-  digests.updateSecretaryList(stored.map(({ staffId }) => assistantIdOf(staffId)))
+  digests.updateSecretaryList(stored.flatMap(({ staffId }) => (staffId ? assistantIdOf(staffId) : [])))
 }
 
 /** Loads the tenant's secretaries. Nothing when the request was left out or failed. */
