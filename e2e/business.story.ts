@@ -31,6 +31,9 @@ it('lets a list grow that one begins and another joins', async () => {
   await li.press('参与接龙')
   // who is not in it yet begins with a row of his own
   await li.page.waitForSelector('[role=dialog] .add:focus')
+  // put in without a key, as by a picker of characters
+  await li.write('面条')
+  expect(await li.draft()).toBe('')
   await li.page.keyboard.press('Enter')
   await li.write('带一位朋友')
   await send(li)

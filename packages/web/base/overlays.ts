@@ -1,5 +1,6 @@
 import { computed, nextTick, onBeforeUnmount, type Ref, shallowReactive, watch } from 'vue'
 import { $eventbus } from '#common/eventbus'
+import { isInField } from './isInField'
 import { layers } from './layers'
 import { isControlPopupOpen } from './theme/controls'
 
@@ -37,12 +38,21 @@ function onAnyKey({ key, target, isComposing }: KeyboardEvent) {
   if (target instanceof Element && target.closest('.el-select')) escapeTopOverlay()
 }
 
+/**
+ * What a picker of characters or a dictation puts in goes where the page's cursor was last, whatever has the focus: into
+ * a text that nobody sees behind the overlay.
+ */
+function onAnyText(event: InputEvent) {
+  if (event.inputType === 'insertText' && !isInField()) event.preventDefault()
+}
+
 let endPageKeys = () => {}
 
 function add(overlay: Overlay) {
   if (!open.length) {
     endPageKeys = $eventbus.hear({ dialogOnKeyDown: onPageKey })
     document.addEventListener('keydown', onAnyKey, { capture: true })
+    document.addEventListener('beforeinput', onAnyText, { capture: true })
   }
   open.push(overlay)
 }
@@ -54,6 +64,7 @@ function drop(overlay: Overlay) {
   if (open.length) return
   endPageKeys()
   document.removeEventListener('keydown', onAnyKey, { capture: true })
+  document.removeEventListener('beforeinput', onAnyText, { capture: true })
 }
 
 /** What can have the focus. */

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { $eventbus } from '#common/eventbus'
 import { pageActions } from '#common/pageActions'
 import { ServiceError } from '#http'
-import { useMainStore, useUserStore } from '#web/base'
+import { confirm, useMainStore, useUserStore } from '#web/base'
 import { conversationChosen } from './focusTurn'
 import { imageMap } from './imageMap'
 import type { ComposerImage } from './records'
@@ -252,6 +252,14 @@ test('a group that is muted while it is open takes no text until that ends', asy
   search.focus()
   await mute(false)
   expect(document.activeElement).toBe(search)
+
+  await mute(true)
+  confirm({ message: '确定退出？' })
+  await flushPromises()
+  const answer = document.querySelector<HTMLElement>('[role=alertdialog] button:focus')!
+  await mute(false)
+  expect(document.activeElement).toBe(answer)
+  answer.click()
 })
 
 describe('an answer', () => {

@@ -2,10 +2,10 @@ import { computed, onActivated, onBeforeUnmount, onMounted, ref, watch } from 'v
 import { $eventbus } from '#common/eventbus'
 import { lang } from '#common/language'
 import { IMGroup } from '#im/cache/groups/group'
-import { Toast, follow, isInField, useBusEvents, useUserStore } from '#web/base'
+import { Toast, follow, useBusEvents, useUserStore } from '#web/base'
 import { imagesOf, isEmpty, textIn } from './content'
 import { addToDraft } from './drafts'
-import { type ComposerEditor, createComposerEditor } from './editor/composerEditor'
+import { type ComposerEditor, createComposerEditor, isBusyElsewhere } from './editor/composerEditor'
 import { useEditorMenu } from './editor/useEditorMenu'
 import { useIntake } from './intake/useIntake'
 import { composerKeys } from './keyboard'
@@ -157,8 +157,8 @@ export function useComposer(
     await sending.send({ outgoing, isConfirmed, take: text ? undefined : take })
   }
 
-  /** The user may be writing in another field when the composer opens again. */
-  const focusUnlessBusy = () => isInField() || editor().focus()
+  /** The user may be writing in another field, or deciding something, when the composer opens again. */
+  const focusUnlessBusy = () => isBusyElsewhere() || editor().focus()
 
   let hiding: ReturnType<typeof setTimeout> | undefined
   function onBlur() {

@@ -1,8 +1,7 @@
 import { nextTick, onBeforeUnmount, onMounted } from 'vue'
-import { isInField } from '#web/base'
 import { isEmpty } from './content'
 import { keepWritten, restoreDrafts, saveToDraft, takeDraft } from './drafts'
-import type { ComposerEditor } from './editor/composerEditor'
+import { type ComposerEditor, isBusyElsewhere } from './editor/composerEditor'
 import { isComposersTurn } from './focusTurn'
 import type { EditorOperation, OpenConversation } from './records'
 import type { Mentions } from './mentions/useMentions'
@@ -65,7 +64,7 @@ export function useDraft({ editor, mentions, reply }: Composer) {
     void restoreDrafts()
       .then(() => editor().wordSpelt())
       .then(() => held === place && isEmpty(editor().content()) && showDraft(id))
-    void nextTick(() => (isNew ? isComposersTurn() : !isInField()) && editor().focus())
+    void nextTick(() => (isNew ? isComposersTurn() : !isBusyElsewhere()) && editor().focus())
   }
 
   onMounted(() => addEventListener('pagehide', keep))

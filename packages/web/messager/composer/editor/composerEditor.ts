@@ -16,7 +16,7 @@ function withoutLastBreak(operations: EditorOperation[]): EditorOperation[] {
 }
 
 /** In another field, or in a dialog that lies over the page. */
-const isBusyElsewhere = () => isInField() || isPageCovered()
+export const isBusyElsewhere = () => isInField() || isPageCovered()
 
 /**
  * The text with its pictures. Positions count characters, and a picture is one. `onChange` hears of every change,

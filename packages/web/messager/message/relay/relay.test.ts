@@ -1,11 +1,14 @@
 // @vitest-environment happy-dom
+import { flushPromises, mount } from '@vue/test-utils'
 import { effectScope } from 'vue'
 import { expect, test, vi } from 'vitest'
+import { $eventbus } from '#common/eventbus'
 import { KWIMCache } from '#im/cache'
 import { ServiceError } from '#http'
 import type { KWIMChat } from '#im/client'
 import { messageStage } from '../testing/messageStage'
 import { type Relay, blankRelay, relayOfText } from './relayRecords'
+import RelayDialog from './RelayDialog.vue'
 import { useRelay } from './useRelay'
 
 test('makes rows of numbered lines, and of the rest a title and a description', () => {
@@ -101,4 +104,24 @@ test('begins a list anew only when the service no longer has it', () => {
   expect([form.isLoading.value, form.isCreated.value, form.canSend.value]).toEqual([true, false, false])
   fail(404)
   expect([form.isLoading.value, form.isCreated.value]).toEqual([false, true])
+})
+
+test('has the keys from the start, and leaves them where the user has gone while it loads', async () => {
+  const { answers } = messageStage()
+  const load = vi.fn<KWIMChat['loadSolitaire']>()
+  Object.assign(answers.chat, { loadSolitaire: load })
+  const given = { ...blankRelay('g1'), solitaireId: 's1' }
+  const focused = () => document.activeElement
+  for (const isLeaving of [false, true]) {
+    const dialog = mount(RelayDialog, { attachTo: document.body, props: { given } })
+    await flushPromises()
+    expect(focused()?.matches('[role=dialog]')).toBe(true)
+    if (isLeaving) $eventbus.$emit('dialogOnKeyDown', 27)
+    await flushPromises()
+    load.mock.lastCall![0].success?.(undefined)
+    await flushPromises()
+    expect(focused()?.matches(isLeaving ? '[role=alertdialog] button' : '[role=dialog] textarea')).toBe(true)
+    dialog.unmount()
+  }
+  $eventbus.$emit('dialogOnKeyDown', 27)
 })
