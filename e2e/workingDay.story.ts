@@ -60,7 +60,8 @@ async function chooseFromCard(member: ChatMember, entry: string) {
 async function change(member: ChatMember, setting: string, key: 'ArrowDown' | 'ArrowUp', times: number) {
   await (await member.page.waitForSelector(`input[aria-label="${setting}"]`))!.focus()
   await press(member, 'Enter')
-  await member.page.waitForSelector('.el-select__popper[aria-hidden="false"]')
+  // the keys go on from the option that holds
+  await member.page.waitForSelector('.el-select__popper[aria-hidden="false"] .is-hovering')
   await press(member, ...Array<KeyInput>(times).fill(key), 'Enter')
   // the next Escape is for the dialog
   await member.page.waitForFunction(() => !document.querySelector('.el-select__popper[aria-hidden="false"]'))

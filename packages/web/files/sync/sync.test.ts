@@ -380,9 +380,10 @@ test('without an answer it tries again by itself, and without a connection it wa
   await until('the end', () => sync.roots()[0]?.state === 'complete')
 
   // all files are there: only the folder is left to do
-  service.control.addRule({ ...rename, times: 1 })
+  service.control.addRule(rename)
   renameSync(join(folder, '图'), join(folder, '照片'))
   await until('the failure', () => sync.errorCount() === 1)
+  service.control.clearRules()
   await sync.pauseAll()
   await sync.startAll()
   await arrives({ 'a.txt': 'a2', 'new.txt': 'b', '照片/': '', '照片/c.txt': 'c' })
