@@ -1,20 +1,16 @@
 import { type ForwardTarget } from '#common/actions/forwarding'
-import { debounceCall } from '#common/calls'
 import { favType } from '#common/constants'
-import { fieldsOf, textOf } from '#common/json'
+import { textOf } from '#common/json'
 import { favTypeToContentType } from '#common/messageText'
 import { pageActions } from '#common/pageActions'
 import { KWIMCache } from '#im/cache'
 import { type ChatType, MESSAGE_CONTENT_TYPE } from '#im/client'
-import { Toast } from '#web/base'
 import { copyFile } from '#web/shared/forwarding/copyFile'
 import { tellReached } from '#web/shared/forwarding/forwardToast'
+import { sendToEach } from '#web/shared/forwarding/sendToEach'
 import { type Favourite } from '../favourite'
 import { messagesOf } from '../record'
 import { mayUse } from './mayUse'
-
-/** The answers of several conversations come one soon after the other. */
-const pause = 300
 
 /** Says whether the conversation got it. */
 async function sendTo(target: ForwardTarget, { kind, data, content, group }: Favourite): Promise<boolean> {
@@ -51,15 +47,5 @@ export async function forward(favourite: Favourite): Promise<void> {
   const targets = await pageActions.pickForwardTargets()
   if (!targets.length) return
   if (favourite.kind === String(favType.merge)) return forwardRecord(favourite, targets)
-  const reached: ForwardTarget[] = []
-  const tellUser = debounceCall(() => void tellReached(reached), pause)
-  async function send(target: ForwardTarget) {
-    if (!(await sendTo(target, favourite))) return
-    reached.push(target)
-    pageActions.sendForwardNote(target).catch(() => {})
-    tellUser()
-  }
-  await Promise.all(
-    targets.map(target => send(target).catch((error: unknown) => Toast(textOf(fieldsOf(error).message)))),
-  )
+  await sendToEach(targets, target => sendTo(target, favourite))
 }

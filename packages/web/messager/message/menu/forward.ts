@@ -1,32 +1,17 @@
 import { fieldsOf, textOf } from '#common/json'
-import { debounceCall } from '#common/calls'
 import { lang } from '#common/language'
-import { type ForwardTarget } from '#common/actions/forwarding'
 import { pageActions } from '#common/pageActions'
 import type { IMMessage } from '#im/cache/messages/message'
 import { MESSAGE_CONTENT_TYPE } from '#im/client'
 import { Toast, cleanCacheConfirm } from '#web/base'
 import { tellReached } from '#web/shared/forwarding/forwardToast'
+import { sendToEach } from '#web/shared/forwarding/sendToEach'
 import { sendOn } from '../sendOn'
-
-/** The answers of several conversations come one soon after the other. */
-const pause = 300
 
 async function forwardMessage(message: IMMessage) {
   const targets = await pageActions.pickForwardTargets()
-  const sent: ForwardTarget[] = []
-  const tellUser = debounceCall(() => void tellReached(sent), pause)
-
-  async function sendTo(target: ForwardTarget) {
-    if (!(await sendOn(message, target))) return
-    sent.push(target)
-    pageActions.sendForwardNote(target).catch(() => {})
-    tellUser()
-  }
-  await Promise.all(
-    targets.map(target => sendTo(target).catch((error: unknown) => Toast(textOf(fieldsOf(error).message)))),
-  )
-  if (targets.length && !sent.length) Toast(lang('转发失败'))
+  const reached = await sendToEach(targets, target => sendOn(message, target))
+  if (targets.length && !reached.length) Toast(lang('转发失败'))
 }
 
 async function forwardRecord(message: IMMessage) {

@@ -1,5 +1,4 @@
 import { type ForwardTarget } from '#common/actions/forwarding'
-import { debounceCall } from '#common/calls'
 import { type Fields, fieldsOf, recordsOf, textOf } from '#common/json'
 import { lang } from '#common/language'
 import { logger } from '#common/logger'
@@ -11,15 +10,12 @@ import { getFileUserAuth } from '#http/callbacks/cloudFiles'
 import { KWIMCache } from '#im/cache'
 import { type ChatType } from '#im/client'
 import { Toast } from '#web/base'
-import { tellReached } from '#web/shared/forwarding/forwardToast'
+import { sendToEach } from '#web/shared/forwarding/sendToEach'
 import { tellTransfers } from '#web/shared/tellTransfers'
 import { type FileChat, onlineRecord } from './fileChat'
 import { type FileRow } from './fileRow'
 
 type Checked = '下载' | '转发' | '转存'
-
-/** The answers of several conversations come one soon after the other. */
-const pause = 300
 
 /** What the user can do with the files of a conversation. */
 export function useFileActions(chat: FileChat) {
@@ -44,7 +40,7 @@ export function useFileActions(chat: FileChat) {
       .startLibraryDownload({ data: [{ ...folder, entityType: scope.entityType, ytenantId: chat.tenantId }] })
       .catch(() => {})
 
-  async function sendTo(file: Fields, name: string, target: ForwardTarget): Promise<void> {
+  async function sendTo(file: Fields, name: string, target: ForwardTarget): Promise<boolean> {
     const fid = textOf(file.fid)
     const { fromFidData = {} } = await pageActions.forwardFile({ target, source: chat.entity, fids: [fid] })
     const copy = fromFidData[fid]
@@ -58,7 +54,7 @@ export function useFileActions(chat: FileChat) {
           fid,
           type: (target.type || 'chat') as ChatType,
           to: target.id || target.member_id || '',
-          success: () => resolve(),
+          success: () => resolve(true),
           error: reject,
         },
         {
@@ -76,21 +72,7 @@ export function useFileActions(chat: FileChat) {
 
   /** Each conversation gets a copy of its own. The user is told who got one. */
   async function forward(file: Fields, name: string) {
-    const targets = await pageActions.pickForwardTargets()
-    const sent: ForwardTarget[] = []
-    const tellUser = debounceCall(() => void tellReached(sent), pause)
-    await Promise.all(
-      targets.map(async target => {
-        try {
-          await sendTo(file, name, target)
-          sent.push(target)
-          pageActions.sendForwardNote(target).catch(() => {})
-          tellUser()
-        } catch (error) {
-          Toast(textOf(fieldsOf(error).message) || lang('网络环境差，请稍后再试。'))
-        }
-      }),
-    )
+    await sendToEach(await pageActions.pickForwardTargets(), target => sendTo(file, name, target))
   }
 
   async function openRights(row: FileRow) {
