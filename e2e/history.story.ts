@@ -152,13 +152,15 @@ it('stays at the end while a picture that was long on its way finds its place', 
 
 it('leads to what is new, also below a text that fills the window', async () => {
   const { page } = zhang
-  await zhang.open('李四')
-  write(`看过的\n${'很长\n'.repeat(60)}`)
+  // in the other chat his own words may still be on their way, and make all before them read
+  const say = (content: string) => service.control.message({ from: 2003, to: 1001, content })
+  say(`看过的\n${'很长\n'.repeat(60)}`)
+  await zhang.open('赵六')
   await zhang.hears('看过的')
   await zhang.open('产品研发部')
-  for (let number = 1; number <= 40; number++) write(`新的第${number}条`)
+  for (let number = 1; number <= 40; number++) say(`新的第${number}条`)
   await page.waitForSelector('.KW_IM-digest-item ::-p-text(新的第40条)')
-  await zhang.open('李四')
+  await zhang.open('赵六')
   await page.locator('.unread-above').click()
   await until('the first new message', async () => (await topOf('新的第1条')) < 600)
 })
