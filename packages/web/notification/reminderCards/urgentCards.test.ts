@@ -44,3 +44,14 @@ test('an urgent message reminds as soon as its sender has a name, and once', asy
   await vi.advanceTimersByTimeAsync(60_000)
   expect(show).toHaveBeenCalledOnce()
 })
+
+test('no reminder follows for what was read before its sender had a name', async () => {
+  const show = vi.fn()
+  await urge('m1', '2001', '合同今天要签', show)
+  const close = vi.fn()
+  await urgentMsgHandle({ type: 'beDingRead', packetIds: ['m1'], callback: close })
+  expect(close).toHaveBeenCalledWith([{ businessType: 'urgentMsg', businessId: 'm1' }])
+  KWIMCache.getRosterManager().updateCache({ id: '2001', name: '李四' })
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(show).not.toHaveBeenCalled()
+})

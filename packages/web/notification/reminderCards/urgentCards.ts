@@ -65,6 +65,9 @@ type Show = (cards: StrongDialogCard[]) => void
 /** So many seconds a card waits for its sender's name, who is a number until then. */
 const patience = 5
 
+/** Messages whose cards still wait, unless they are read meanwhile. */
+const awaited = new Set<string>()
+
 function remind(rows: Row[], show: Show, seconds = patience): void {
   const found = rows.flatMap(row => {
     const message = messageOf(row)
@@ -78,15 +81,11 @@ function remind(rows: Row[], show: Show, seconds = patience): void {
   if (cards.length) show(cards)
   const waiting = found.flatMap(({ row, isReady }) => (isReady ? [] : row))
   if (!waiting.length) return
+  for (const { id } of waiting) awaited.add(id)
   const member = KWIMCache.chat.getUserID()
-  const isRead = ({ id }: Row) => KWIMCache.getMessageManager().get(id)?.urgentInfo?.unreadNum === 0
   systemClock.after(1000, () => {
-    if (KWIMCache.chat.getUserID() !== member) return
-    remind(
-      waiting.filter(row => !isRead(row)),
-      show,
-      seconds - 1,
-    )
+    const unread = waiting.filter(({ id }) => awaited.delete(id))
+    if (KWIMCache.chat.getUserID() === member) remind(unread, show, seconds - 1)
   })
 }
 
@@ -117,7 +116,9 @@ async function remindOfAll(callback: Show) {
 /** Makes the cards of urgent messages, and says which go once they are read. */
 export async function urgentMsgHandle(change: UrgentChange): Promise<void> {
   if (change.type === 'beDingRead') {
-    if (change.packetIds) change.callback(change.packetIds.map(id => ({ businessType, businessId: id })))
+    const { packetIds = [], callback } = change
+    for (const id of packetIds) awaited.delete(id)
+    if (packetIds.length) callback(packetIds.map(id => ({ businessType, businessId: id })))
     return
   }
   if (change.type === 'localBeding') return remindOfAll(change.callback)
