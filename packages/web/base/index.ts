@@ -6,7 +6,7 @@ export { type PortalTheme, applyPortalTheme, applyTheme, followSavedTheme } from
 export { applyZoomFactor, initZoomFactor } from './zoom'
 export { pageQuery } from './pageQuery'
 export { languageService } from './languageService'
-export { isControlPopup } from './theme/controls'
+export { isControlPopup, withinWindow } from './theme/controls'
 export { type IconName, icons } from './icons/table'
 export { default as IconSymbol } from './icons/IconSymbol.vue'
 export { pictures } from './pictures'

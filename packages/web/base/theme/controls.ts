@@ -24,6 +24,11 @@ export function installControls(app: App) {
   provideGlobalConfig(config, app, true)
 }
 
+/** For calendars: in a small window they rather cover their field than run out of it. */
+export const withinWindow = {
+  modifiers: [{ name: 'preventOverflow', options: { altAxis: true, tether: false } }],
+}
+
 /** Pop-ups lie on the page body; for the panel that opened one, a click in it is a click inside. */
 export const isControlPopup = (element: Element | null) =>
   !!element?.closest('.el-popper, .el-overlay, .el-message')
