@@ -112,9 +112,13 @@ export async function takeBrowser(launched: LaunchedBrowser, options: RuntimeOpt
     async stop() {
       stops = true
       browser.tellBrowser('Browser.close')
-      const late = setTimeout(launched.kill, patience)
+      // One that does not listen any more still keeps what pages have stored if it is asked by a signal.
+      const late = [
+        setTimeout(() => launched.kill('SIGTERM'), patience),
+        setTimeout(() => launched.kill(), patience * 1.5),
+      ]
       await launched.exited
-      clearTimeout(late)
+      late.forEach(clearTimeout)
     },
   })
 }

@@ -15,7 +15,7 @@ export interface BrowserProcess {
   readonly connection: Connection
   /** Ends when the process has; never rejects. */
   readonly exited: Promise<BrowserEnd>
-  kill(): void
+  kill(signal?: 'SIGTERM'): void
   /** Ends a start that has failed, and rejects with the reason. */
   giveUp(error: unknown): Promise<never>
 }
@@ -48,7 +48,7 @@ export function startBrowser(options: LaunchOptions, port: number): BrowserProce
     })
   })
   const connection = new Connection(child.stdio[3] as Writable, child.stdio[4] as Readable)
-  const kill = () => void child.kill('SIGKILL')
+  const kill = (signal: NodeJS.Signals = 'SIGKILL') => void child.kill(signal)
   async function giveUp(error: unknown): Promise<never> {
     if (connection.closed) throw failure(program, profile, (await exited).code, said)
     kill()
