@@ -6,10 +6,18 @@ import { type Logger } from '#main/types'
 import { clearableFolders, partitionFolder } from '#runtime/browser/storage'
 
 const flag = 'cleanCacheFlag'
-const ownFolders = ['sqlite', 'update', 'Preferences_', 'light-app']
+const ownFolders = ['update', 'light-app']
 /** Web applications of the workbench begin each run signed out, with the data that they stored. */
 const workPartition = 'persist:work'
 const keptOfWork = ['Local Storage', 'IndexedDB']
+
+/** Only a clearing needs the databases' program, and every start waits for this one. */
+async function clearMembers(userData: string) {
+  const folder = join(userData, 'sqlite')
+  if (!existsSync(folder)) return
+  const { clearDatabases } = await import('#main/database/clearDatabases')
+  clearDatabases(folder)
+}
 
 const remove = (path: string) => rm(path, { recursive: true, force: true })
 
@@ -25,6 +33,7 @@ export async function clearCaches(userData: string, version: string, logger: Log
     if (existsSync(join(userData, flag))) {
       for (const path of clearableFolders(userData)) await remove(path)
       for (const name of ownFolders) await remove(join(userData, name))
+      await clearMembers(userData)
       // Last: a clearing that was interrupted is done again.
       await remove(join(userData, flag))
     } else await clearWork(userData)

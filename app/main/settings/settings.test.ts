@@ -60,7 +60,7 @@ it("lets the user's environment win", async () => {
   })
 })
 
-it('clears what comes back by itself, and never what the own pages stored', async () => {
+it('clears what comes back by itself, and never what the user set up or the own pages stored', async () => {
   const folder = newFolder()
   // The browser's digest for the client may hold a slash.
   const storage = 'Default/Storage/ext/cl/ient='
@@ -94,7 +94,8 @@ it('clears what comes back by itself, and never what the own pages stored', asyn
 
   writeFileSync(join(folder, 'cleanCacheFlag'), '')
   await clearCaches(folder, '8.5.2-11', logger)
-  expect(left()).toEqual([`${own}/Local Storage/a`, 'Default/Cookies', 'app-origin', 'version'].toSorted())
+  const kept = [`${own}/Local Storage/a`, 'Default/Cookies', 'Preferences_', 'app-origin', 'version']
+  expect(left()).toEqual(kept.toSorted())
 })
 
 it('lets pages call every host of the service, wherever the user or the service has moved it', () => {
