@@ -1,8 +1,10 @@
+import { watch } from 'vue'
 import { $eventbus } from '#common/eventbus'
 import { pageActions } from '#common/pageActions'
 import { KWIMCache, extendTypeOf } from '#im/cache'
 import type { IMMessage } from '#im/cache/messages/message'
 import { MESSAGE_CONTENT_TYPE } from '#im/client'
+import { follow } from '#web/base'
 import { isFailed } from './menu/rules'
 
 function uploadAgain(message: IMMessage) {
@@ -12,11 +14,24 @@ function uploadAgain(message: IMMessage) {
   if (extendTypeOf(message) === 'imageTextMessage') void pageActions.retryImageTextMessage(id)
 }
 
-/** Sends a message again that has not arrived: it stands at the end then. Others are left alone. */
+/** What leaves moves to the end of its chat, and the user with it. What fails again stays before his eyes. */
+function goAlong(message: IMMessage) {
+  const { dateline, opposite } = message
+  function go() {
+    if (message.dateline !== dateline) $eventbus.$emit('goToLatestMessage', opposite?.id)
+  }
+  watch(() => follow(message).sendState, go, { once: true })
+}
+
+/** Sends a message again that has not arrived. Others are left alone. */
 export function retryMessage(message: IMMessage) {
+  if (!isFailed(message)) return
   const messages = KWIMCache.getMessageManager()
-  if (isFailed(message)) $eventbus.$emit('goToLatestMessage')
-  if (message.sendState !== 'uploadError') return messages.operateMessage(message.id)
-  messages.updateCache({ id: message.id, sendState: 'uploadStart' })
-  uploadAgain(message)
+  const { id, sendState } = message
+  if (sendState === 'sendError') messages.operateMessage(id)
+  else {
+    messages.updateCache({ id, sendState: 'uploadStart' })
+    uploadAgain(message)
+  }
+  goAlong(message)
 }

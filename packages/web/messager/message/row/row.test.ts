@@ -89,7 +89,7 @@ it('follows the message: sent, failed, read, taken back', async () => {
   expect(row.text()).toContain('你撤回了一条消息')
 })
 
-it('uploads a failed picture again, with the spinner at once', async () => {
+it('uploads a failed picture again, with the spinner at once, and goes with it when it has left', async () => {
   const retry = vi.fn()
   pageActions.retryImageUpload.ownedBy(async () => retry)
   const message = stage.message(
@@ -102,6 +102,18 @@ it('uploads a failed picture again, with the spinner at once', async () => {
   await row.get('[aria-label=重新发送]').trigger('click')
   expect(message.sendState).toBe('uploadStart')
   await vi.waitFor(() => expect(retry).toHaveBeenCalledWith(message.id))
+
+  const latest = vi.fn()
+  $eventbus.$on('goToLatestMessage', latest)
+  const { id, dateline } = message
+  KWIMCache.getMessageManager().updateCache({ id, sendState: 'uploadError' })
+  await stage.settle()
+  await row.get('[aria-label=重新发送]').trigger('click')
+  expect(latest).not.toHaveBeenCalled()
+  KWIMCache.getMessageManager().updateCache({ id, sendState: 'sendStart', dateline: dateline + 1 })
+  await stage.settle()
+  expect(latest.mock.calls).toEqual([[message.opposite?.id]])
+  $eventbus.$off('goToLatestMessage', latest)
 })
 
 it('counts who has not read a mention', async () => {
