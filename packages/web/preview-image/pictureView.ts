@@ -22,7 +22,7 @@ export function usePictureView() {
   const view = reactive({
     room: { width: 0, height: 0 },
     natural: { width: 0, height: 0 },
-    /** Percent of the fitted size. */
+    /** What the user has chosen, in percent of the fitted size. */
     exactZoom: 100,
     rotateDeg: 0,
     /** The shorter side fills the room; along the other one it moves. */
@@ -32,14 +32,17 @@ export function usePictureView() {
 
   const fitted = computed(() => fitInto(view.natural, view.room))
 
+  /** Percent of the fitted size, as it is shown. */
+  const shownZoom = computed(() => {
+    if (!view.hasFlat) return view.exactZoom
+    const { room } = view
+    const { width, height } = turnedSize(fitted.value, view.rotateDeg)
+    return 100 * (width > height ? room.height / height : room.width / width)
+  })
   /** Before it is turned. */
   const size = computed((): Size => {
     const { width, height } = fitted.value
-    let scale = view.exactZoom / 100
-    if (view.hasFlat) {
-      const turned = turnedSize(fitted.value, view.rotateDeg)
-      scale = turned.width > turned.height ? view.room.height / turned.height : view.room.width / turned.width
-    }
+    const scale = shownZoom.value / 100
     return { width: width * scale, height: height * scale }
   })
 
@@ -62,7 +65,7 @@ export function usePictureView() {
     view,
     fitted,
     fit,
-    zoom: computed(() => Math.floor(view.exactZoom)),
+    zoom: computed(() => Math.floor(shownZoom.value)),
     style: computed(() => ({
       width: `${size.value.width}px`,
       height: `${size.value.height}px`,

@@ -67,7 +67,7 @@ describe('a picture in its room', () => {
     picture.rotate()
     expect([picture.zoom.value, picture.view.rotateDeg]).toEqual([150, 180])
     picture.tile()
-    expect(picture.style.value.width).toBe('800px')
+    expect([picture.style.value.width, picture.zoom.value]).toEqual(['800px', 800])
     expect(picture.view.shift).toEqual({ x: 0, y: 1400 })
     picture.zoomBy(25)
     picture.rotate()
