@@ -29,8 +29,10 @@ interface PanelRow<Values extends unknown[]> {
   props: (chat: PanelChat, ...values: Values) => Record<string, unknown>
   /** Requests that do not concern the panel change nothing. */
   concerns?: (chat: PanelChat, ...values: Values) => boolean
-  /** Whether the panel is open after a request; always, unless it says otherwise. */
+  /** Whether the panel is open after a request; always, unless it says otherwise. What others hide is not open. */
   staysOpen?: (wasOpen: boolean, ...values: Values) => boolean
+  /** Requests for other panels that close this one. */
+  makesRoomFor?: PanelRequest[]
   /** A second request begins anew, rather than give the open panel other properties. */
   beginsAnew?: boolean | ((before: Values, now: Values) => boolean)
   /** It has nothing to do with the chat, and stays when another one is opened. */

@@ -25,6 +25,7 @@ const rows = [
   panel('showSettings', { load, concerns: ({ type }) => type === 'chat', props: ({ id }) => ({ text: id }) }),
   panel('openGroupAnnouncement', { load, staysOpen: wasOpen => !wasOpen, props: () => ({ text: '公告' }) }),
   panel('showAtReplyRecord', { load, props: (_chat, id) => ({ text: id }) }),
+  panel('showChatRecord', { load, makesRoomFor: ['showSettings'], props: () => ({ text: '搜索' }) }),
   panel('openRightWebview', { load, beginsAnew: true, props: (_chat, { url }) => ({ text: url }) }),
   panel('openLightApp', { load, outlivesChat: true, props: (_chat, { id }) => ({ text: id }) }),
 ]
@@ -55,7 +56,6 @@ it('opens what events and buttons ask for, loaded when it is first asked for', a
   $eventbus.$emit('showAtReplyRecord', 'm1')
   expect(await shown()).toEqual(['1002 0', 'm1 0'])
   expect(load).toHaveBeenCalledTimes(2)
-  expect([panels.isOpen('showSettings'), panels.isOpen('showFileRecord')]).toEqual([true, false])
 
   await pane.findAll('p')[0]!.trigger('click')
   expect(await shown()).toEqual(['m1 0'])
@@ -66,16 +66,41 @@ it('opens what events and buttons ask for, loaded when it is first asked for', a
 
 it('takes a second request as the panel wants it', async () => {
   const web = (url: string) => $eventbus.$emit('openRightWebview', { url })
-  $eventbus.$emit('openGroupAnnouncement')
   $eventbus.$emit('showAtReplyRecord', 'm1')
   web('a')
+  $eventbus.$emit('openGroupAnnouncement')
   await shown()
   for (const found of pane.findAll('p')) await found.trigger('wheel')
-  expect(await shown()).toEqual(['公告 1', 'm1 1', 'a 1'])
+  expect(await shown()).toEqual(['m1 1', 'a 1', '公告 1'])
   $eventbus.$emit('openGroupAnnouncement')
   $eventbus.$emit('showAtReplyRecord', 'm2')
   web('b')
   expect(await shown()).toEqual(['m2 1', 'b 0'])
+})
+
+it('shows the one that was asked for last, and marks its button alone', async () => {
+  chat.value = { id: '1002', type: 'chat', canSendMsg: true }
+  const seen = async () => {
+    await flushPromises()
+    const marked = (['showSettings', 'showChatRecord'] as const).filter(panels.isOnTop)
+    return [pane.findAll('.panel:not(.covered)').map(found => found.text()), marked]
+  }
+  const settings = [['1002 0'], ['showSettings']]
+  panels.request('showSettings')
+  panels.request('showChatRecord')
+  expect(await seen()).toEqual([['搜索 0'], ['showChatRecord']])
+  panels.request('showSettings')
+  expect(await seen()).toEqual(settings)
+  expect(await shown()).toHaveLength(1)
+
+  $eventbus.$emit('openGroupAnnouncement')
+  $eventbus.$emit('showAtReplyRecord', 'm1')
+  expect(await seen()).toEqual([['m1 0'], []])
+  // it is not on show, and so does not close
+  $eventbus.$emit('openGroupAnnouncement')
+  expect(await seen()).toEqual([['公告 0'], []])
+  panels.request('showSettings')
+  expect(await seen()).toEqual(settings)
 })
 
 it('closes with Escape, unless something is being written in it', async () => {

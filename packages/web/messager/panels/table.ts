@@ -26,6 +26,7 @@ export const panels = [
   }),
   panel('showChatRecord', {
     load: () => import('./search/ChatSearch.vue'),
+    makesRoomFor: ['showSettings', 'openGroupAnnouncement'],
     width: () => 400,
     props: ({ id, type, entity }) => ({ id, type, entity, isShowImage: !isAgent(id) }),
   }),

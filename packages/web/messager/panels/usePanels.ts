@@ -13,19 +13,25 @@ interface Opening {
 export function usePanels(chat: () => PanelChat | undefined, panels: readonly Panel[]) {
   const openings = shallowReactive(new Map<Panel, Opening>())
   let openingsSoFar = 0
+  /** The one that lies over the others, and hides them. */
+  const top = () => [...openings.keys()].at(-1)
 
   function answer(panel: Panel, beside: PanelChat, values: unknown[]) {
     const { concerns, staysOpen, beginsAnew } = panel
     const last = openings.get(panel)
     if (concerns && !concerns(beside, ...values)) return
-    if (staysOpen && !staysOpen(Boolean(last), ...values)) return void openings.delete(panel)
+    if (staysOpen && !staysOpen(panel === top(), ...values)) return void openings.delete(panel)
     const isNew = !last || (typeof beginsAnew === 'function' ? beginsAnew(last.values, values) : beginsAnew)
+    // whatever lay over it is below it now
+    openings.delete(panel)
     openings.set(panel, { values, key: isNew ? ++openingsSoFar : last.key })
   }
 
   function request<Request extends PanelRequest>(name: Request, ...values: RequestValues<Request>) {
     const beside = chat()
-    if (beside) for (const panel of panels) if (panel.request === name) answer(panel, beside, values)
+    if (!beside) return
+    for (const panel of openings.keys()) if (panel.makesRoomFor?.includes(name)) openings.delete(panel)
+    for (const panel of panels) if (panel.request === name) answer(panel, beside, values)
   }
 
   const isOnShow = ref(true)
@@ -49,12 +55,12 @@ export function usePanels(chat: () => PanelChat | undefined, panels: readonly Pa
   return {
     openings,
     request,
-    isOpen: (name: PanelRequest) => [...openings.keys()].some(panel => panel.request === name),
+    top,
+    isOnTop: (name: PanelRequest) => top()?.request === name,
     close: (panel: Panel) => void openings.delete(panel),
-    /** The one that lies over the others. */
     closeTop() {
-      const top = [...openings.keys()].at(-1)
-      if (top) openings.delete(top)
+      const panel = top()
+      if (panel) openings.delete(panel)
     },
     /** Another chat is opened. */
     leaveChat() {
