@@ -8,7 +8,12 @@ const resourceRoutes: Routes = {
   'GET /rest/v1/category/updates': () => ({ update: true }),
 }
 
-const sysid = 'copilot-daily'
+/** The assistant of every member. */
+export const ownAssistant = ({ backend }: Call) => ({
+  id: 'copilot-daily',
+  name: '日程小助手',
+  avatar: `${backend.url}/static/icons/calendar-event.svg`,
+})
 
 const greeting = `# 1 09:00
 日程小助手: 你好，我会提醒你当天的日程，也可以帮你约会议`
@@ -32,6 +37,7 @@ function changeSetting(call: Call) {
   const settings = ['isTop', 'isNoDisturb'].filter(name => typeof fields[name] === 'boolean')
   const change = Object.fromEntries(settings.map(name => [name, fields[name]]))
   backend.records.change(member, 'assistant', assistantOf(call).id, change)
+  const { id: sysid } = ownAssistant(call)
   const attributes = { sysid, ytenantId: call.text('tenantId'), contentType: 'SETTING', ...change }
   backend.messenger.push([String(member)], {
     category: 'COPILOT:SETTING',
@@ -43,9 +49,9 @@ function changeSetting(call: Call) {
 
 const craftelRoutes: Routes = {
   'GET /rest/v1/copilot/setting/initial/greeting': call => {
-    const { id: _id, ...assistant } = assistantOf(call)
-    const avatar = `${call.backend.url}/static/icons/calendar-event.svg`
-    return [{ ...assistant, sysid, name: '日程小助手', avatar, seen: true }]
+    const { id: _id, ...settings } = assistantOf(call)
+    const { id: sysid, ...assistant } = ownAssistant(call)
+    return [{ ...settings, ...assistant, sysid, seen: true }]
   },
   'POST /rest/v1/copilot/setting': changeSetting,
 }

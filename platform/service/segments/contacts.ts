@@ -1,7 +1,8 @@
 import { type Member } from '../account/people'
 import { type Call } from '../http/call'
 import { type Routes, portal } from '../http/routes'
-import { colleagues, person, personPage } from './colleagues'
+import { ownAssistant } from './assistants'
+import { colleagues, person } from './colleagues'
 import { nameCardRoutes } from './nameCards'
 import { organisationRoutes } from './organisation'
 
@@ -37,13 +38,14 @@ const routes: Routes = {
     addFriendUserIds: [],
     addFriendMemberIds: [],
   }),
-  'GET /contacts/pcUser/pc/search': call =>
-    personPage(
-      call,
-      colleagues(call)
-        .filter(member => matches(member, call.text('keywords')))
-        .map(member => found(call, member)),
-    ).contactsUserInfoList,
+  'GET /contacts/pcUser/pc/search': call => {
+    const keyword = call.text('keywords')
+    const members = colleagues(call).filter(member => matches(member, keyword))
+    const assistants = [ownAssistant(call)]
+      .filter(({ name }) => name.includes(keyword))
+      .map(assistant => ({ ...assistant, type: 'digitalAiAssistant' }))
+    return call.page([...members.map(member => found(call, member)), ...assistants])
+  },
   'GET /contacts/user/pc/getRecentUser': call => {
     const { chats } = call.backend.messenger
     const reader = String(call.member)

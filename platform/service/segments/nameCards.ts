@@ -6,6 +6,7 @@ import { units } from '../company/organisation'
 import { type Call } from '../http/call'
 import { Refusal } from '../http/reply'
 import { type Routes, open, portal } from '../http/routes'
+import { ownAssistant } from './assistants'
 import { colleagues, person, personPage } from './colleagues'
 import { commonIds } from './link/agents'
 import { page } from './visits'
@@ -36,6 +37,8 @@ interface Agent {
   description: string
   /** The user may talk to it. */
   hasAuth: number
+  /** 2 for an assistant, which has a conversation of its own kind. */
+  isDigitalStaff?: number
 }
 
 /** One of them works for the staff department alone. */
@@ -56,8 +59,14 @@ const agentsOf = (call: Call): Agent[] => [
 ]
 const leader = staffIdOf(assistantId)
 
+function assistantOf(call: Call): Agent {
+  const { id: staffId, name, avatar: photo } = ownAssistant(call)
+  return { staffId, name, photo, description: '提醒当天的日程，帮忙约会议', hasAuth: 1, isDigitalStaff: 2 }
+}
+
 const idIn = (call: Call) => call.text('memberId') || call.text('vltUserId').replace(/^u/, '')
-const agentIn = (call: Call) => agentsOf(call).find(({ staffId }) => staffId === idIn(call))
+const agentIn = (call: Call) =>
+  [...agentsOf(call), assistantOf(call)].find(({ staffId }) => staffId === idIn(call))
 
 function named(call: Call): Member {
   const member = colleagues(call).find(({ id }) => String(id) === idIn(call))
@@ -124,7 +133,7 @@ function personInfo(call: Call) {
   }
 }
 
-function agentInfo(call: Call, { staffId, name, photo, description }: Agent) {
+function agentInfo(call: Call, { staffId, name, photo, description, isDigitalStaff = 1 }: Agent) {
   const admin = call.backend.people.get(2004)!
   return {
     staffInfo: {
@@ -134,7 +143,7 @@ function agentInfo(call: Call, { staffId, name, photo, description }: Agent) {
       name,
       avatar: photo,
       visible: true,
-      isDigitalStaff: 1,
+      isDigitalStaff,
     },
     digitalStaffInfo: {
       staffId,
