@@ -24,6 +24,9 @@ it('closes a panel by clicks elsewhere on the page alone', async () => {
   click('open')
   await nextTick()
   for (const id of ['vanishes', 'answer', 'day']) click(id)
+  // text that is selected out of the panel
+  document.querySelector('.mine')!.dispatchEvent(new Event('pointerdown', { bubbles: true }))
+  document.getElementById('elsewhere')!.dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 1 }))
   expect(close).not.toHaveBeenCalled()
   click('elsewhere')
   expect(close).toHaveBeenCalledOnce()

@@ -9,7 +9,7 @@ export interface OutsideClickOptions {
 /**
  * Closes a panel, for as long as its component lives, by a click outside all elements that carry one of the marker
  * classes. Pop-ups of its fields lie elsewhere on the page and still belong to it; so does what left the page
- * while the click was handled.
+ * while the click was handled, and a press that began inside, as when text is selected.
  */
 export function useOutsideClick(
   marks: string[],
@@ -17,19 +17,29 @@ export function useOutsideClick(
   { capture = false }: OutsideClickOptions = {},
 ) {
   const inside = marks.map(mark => `.${mark}`).join()
+  const isInside = (target: Element) => Boolean(target.closest(inside)) || isControlPopup(target)
   let since = 0
+  let beganInside = false
 
+  function onPress({ target }: Event) {
+    beganInside = target instanceof Element && isInside(target)
+  }
   function onClick(event: MouseEvent) {
     // the click that opened the panel is still on its way through the page
     if (event.timeStamp < since) return
     const { target } = event
     if (!(target instanceof Element) || !target.isConnected) return
-    if (!target.closest(inside) && !isControlPopup(target)) close(event)
+    // clicks of the keyboard begin with no press
+    if (!(event.detail && beganInside) && !isInside(target)) close(event)
   }
 
   onMounted(() => {
     since = performance.now()
+    document.addEventListener('pointerdown', onPress, { capture: true })
     document.addEventListener('click', onClick, { capture })
   })
-  onBeforeUnmount(() => document.removeEventListener('click', onClick, { capture }))
+  onBeforeUnmount(() => {
+    document.removeEventListener('pointerdown', onPress, { capture: true })
+    document.removeEventListener('click', onClick, { capture })
+  })
 }
