@@ -189,15 +189,26 @@
     toEnd()
   }
 
+  /** An answer says that its question has arrived; one asked elsewhere in the client is still missing here. */
+  async function completeQuestions() {
+    const asked = [...shown.values()].filter(({ state }) => state).at(-1)
+    if (asked) asked.state.textContent = ''
+    const follows = isAtEnd()
+    add(await call('loadSecretaryMessages', { size: 20 }).catch(() => []))
+    draw()
+    if (follows) toEnd()
+  }
+
   const states = { 0: () => t('发送中...'), 1: () => t('发送失败'), 2: () => '' }
 
   const pushes = {
     onSecretaryMessageReceived(message) {
-      if (message.direction !== 1) thinking.remove()
       const follows = isAtEnd()
+      if (message.direction !== 1) thinking.remove()
       add([message])
       draw()
       if (follows) toEnd()
+      if (message.direction !== 1) void completeQuestions()
     },
     onSecretaryMessageSendStatusChange({ messageId, sendStatus, sessionVersion }) {
       const message = shown.get(messageId)
