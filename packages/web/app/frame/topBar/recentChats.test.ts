@@ -22,7 +22,7 @@ it('lists the conversations of the last time, and forgets groups that the user h
     ['stored', 'groupchat', '旧群'],
     ['left', 'groupchat', '已退出'],
     ['1002', 'chat', 'A&amp;B'],
-    ['open', 'groupchat', '产品群'],
+    ['open', 'groupchat', '它从前的名字'],
     ['app', 'app', '审批'],
     ['1001', 'chat', '张三'],
   ]) {

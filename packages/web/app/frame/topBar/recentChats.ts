@@ -17,6 +17,10 @@ async function isGone({ id, type }: RecentUseItem) {
   return !groups.get(id) && !(await groups.getGroupInfo(id)).id
 }
 
+/** What a group is called by now; its name was kept when it was opened. */
+const nameOf = ({ id, type, name }: RecentUseItem) =>
+  (type === 'groupchat' && KWIMCache.getGroupManager().get(id)?.name) || name
+
 /** The conversations that the user was in last, the newest first. Groups that he has left are forgotten. */
 export async function loadRecentChats(): Promise<RecentChat[]> {
   const recent = await getRecentChats()
@@ -30,6 +34,7 @@ export async function loadRecentChats(): Promise<RecentChat[]> {
     .map(({ type = '', ...chat }) => ({
       ...chat,
       type,
+      name: nameOf({ ...chat, type }),
       isAssistant: type === 'chat' && String(chat.id) === ownId,
     }))
 }
