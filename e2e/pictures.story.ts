@@ -100,14 +100,36 @@ it('sends a picture as it was drawn on in the composer', async () => {
   await picture.click({ count: 2 })
   const page = await zhang.window('preview-image.html')
   await press(page, '编辑')
-  const { x, y } = (await (await page.waitForSelector('canvas'))!.boundingBox())!
-  await press(page, '马赛克')
-  await page.mouse.move(x + 5, y + 5)
-  await page.mouse.down()
-  await page.mouse.move(x + 60, y + 60, { steps: 4 })
-  await page.mouse.up()
+  const canvas = (await page.waitForSelector('canvas'))!
+  const { x, y } = (await canvas.boundingBox())!
+  async function draw(tool: string, from: number) {
+    await press(page, tool)
+    await page.mouse.move(x + from, y + from)
+    await page.mouse.down()
+    await page.mouse.move(x + from + 55, y + from + 55, { steps: 4 })
+    await page.mouse.up()
+  }
+  await draw('马赛克', 5)
+  await draw('矩形', 90)
+  // the picture is transparent, and a rectangle is pulled up without traces
+  const inked = await canvas.evaluate(element => {
+    const { width, height } = element.getBoundingClientRect()
+    const [across, down] = [element.width / width, element.height / height]
+    const inner = [95 * across, 95 * down, 45 * across, 45 * down] as const
+    return element
+      .getContext('2d')!
+      .getImageData(...inner)
+      .data.some(Boolean)
+  })
+  expect(inked).toBe(false)
   await (await page.waitForSelector('::-p-text(完成并复制)'))!.click()
   await until('the drawn picture', async () => (await source()) !== clean)
+  const corner = await zhang.page.$eval('.ql-editor img', async image => {
+    const pen = new OffscreenCanvas(300, 200).getContext('2d')!
+    pen.drawImage(await createImageBitmap(image as HTMLImageElement), 0, 0)
+    return [...pen.getImageData(290, 190, 1, 1).data]
+  })
+  expect(corner).toEqual([255, 255, 255, 255])
   await zhang.page.keyboard.press('Enter')
   await zhang.page.waitForFunction(() => !document.querySelector('.ql-editor img'))
 })

@@ -22,6 +22,12 @@ type Follow = (trail: readonly Point[]) => void
 /** The arrow's head, in pixels of the page: the same for every line width. */
 export const headLength = 10
 
+/** Takes back what the moves before have drawn, on transparent parts, too. */
+function restore(pen: Pen, before: HTMLCanvasElement) {
+  pen.clearRect(0, 0, before.width, before.height)
+  pen.drawImage(before, 0, 0)
+}
+
 /** Drawn anew with each move, from where the press was to where the pointer is. */
 const stretched =
   (draw: (pen: Pen, from: Point, to: Point, scale: number) => void) =>
@@ -29,7 +35,7 @@ const stretched =
   trail => {
     const to = trail.at(-1)
     if (!to) return
-    pen.drawImage(before, 0, 0)
+    restore(pen, before)
     draw(pen, start, to, scale)
   }
 
@@ -69,7 +75,7 @@ function startFreeLine({ pen, before, start }: Stroke): Follow {
   path.moveTo(start.x, start.y)
   return trail => {
     for (const { x, y } of trail) path.lineTo(x, y)
-    pen.drawImage(before, 0, 0)
+    restore(pen, before)
     pen.stroke(path)
   }
 }

@@ -163,7 +163,13 @@ export function useAnnotation(canvas: Readonly<Ref<HTMLCanvasElement | null>>, o
       const element = canvas.value!
       const whole = copyOf(element)
       const written = element.parentElement!.querySelectorAll<HTMLElement>('.input-area')
-      paintTexts(whole.getContext('2d')!, element, written)
+      const pen = whole.getContext('2d')!
+      paintTexts(pen, element, written)
+      // a format that knows no transparent parts would have them black
+      if (format === 'jpeg') {
+        Object.assign(pen, { globalCompositeOperation: 'destination-over', fillStyle: '#fff' })
+        pen.fillRect(0, 0, whole.width, whole.height)
+      }
       return whole.toDataURL(`image/${format}`, 0.95)
     },
 
