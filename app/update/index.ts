@@ -44,7 +44,7 @@ const updaterFor = (manifest: UpdateManifest) =>
       async downloadFile(url, path, onProgress) {
         log.info('开始下载文件', { path, url })
         let size = 0
-        const order = { id: path, url, headers: {}, path, resume: false, keep: false }
+        const order = { id: path, url, headers: {}, path, resume: false, keep: false, replaces: true }
         const outcome = await download(order, {
           dispatcher: await dispatcherFor(url),
           signal: new AbortController().signal,

@@ -48,6 +48,8 @@ export interface DownloadOrder {
   version?: string
   /** What is there stays when the download is stopped. */
   keep: boolean
+  /** What has the place by the end gives way. Otherwise the file goes beside it. */
+  replaces: boolean
 }
 
 /**
@@ -55,7 +57,9 @@ export interface DownloadOrder {
  * `range`: from the start.
  */
 export type DownloadOutcome =
-  | { state: 'done' | 'stopped' | 'broken' | 'unreachable' | 'range' | 'partGone' }
+  /** Where the file lies. */
+  | { state: 'done'; path: string }
+  | { state: 'stopped' | 'broken' | 'unreachable' | 'range' | 'partGone' }
   | { state: 'status'; status: number }
   | { state: 'folderDenied' | 'folderFailed' | 'fileFailed' | 'placeTaken' | 'diskFull' }
   /** The service answered with a reason in the place of the file. */

@@ -62,6 +62,8 @@ export interface TransferBindInfo {
   extend?: object
   pid?: string
   versionId?: string
+  /** What has the place of a download is to give way: the user has said so. */
+  replaces?: boolean
   /** Of the file whose bytes a download has so far, as its server names it. */
   partVersion?: string
   /** Size of an upload that the library was asked to take in, and has not answered yet. */

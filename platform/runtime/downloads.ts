@@ -1,11 +1,12 @@
 import { randomUUID } from 'node:crypto'
 import { mkdirSync, rmSync } from 'node:fs'
-import { copyFile, mkdir, rename, rm } from 'node:fs/promises'
+import { mkdir, rm } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import type { ProtocolEvents } from '#runtime/browser/connection'
 import type { Core } from '#runtime/core'
 import { Emitter } from '#runtime/emitter'
 import type { ShownPage } from '#runtime/page'
+import { placeFile } from '#runtime/placeFile'
 import type { Download, DownloadState } from '#runtime/types'
 import { WebPage } from '#runtime/webPage'
 
@@ -25,6 +26,7 @@ class ShownDownload extends Emitter<{ progress: []; done: [DownloadState] }> imp
   state: DownloadState = 'progressing'
   paused = false
   savePath = ''
+  #replaces = false
   #complete = false
   #cancelled = false
 
@@ -45,9 +47,10 @@ class ShownDownload extends Emitter<{ progress: []; done: [DownloadState] }> imp
     return this.chain.at(-1) ?? ''
   }
 
-  saveTo(path: string) {
+  saveTo(path: string, { replaces = false } = {}) {
     if (this.savePath || this.state !== 'progressing') return
     this.savePath = path
+    this.#replaces = replaces
     if (this.#complete) void this.#putInPlace()
   }
 
@@ -64,7 +67,7 @@ class ShownDownload extends Emitter<{ progress: []; done: [DownloadState] }> imp
   async #putInPlace() {
     try {
       await mkdir(dirname(this.savePath), { recursive: true })
-      await move(this.file, this.savePath)
+      this.savePath = await placeFile(this.file, this.savePath, { replaces: this.#replaces })
       this.#end('completed')
     } catch {
       this.#end('interrupted')
@@ -96,19 +99,6 @@ class ShownDownload extends Emitter<{ progress: []; done: [DownloadState] }> imp
     // One that only waits for its place is unknown to the browser by now.
     if (this.#complete) this.#end('cancelled')
     else await this.core.browser.send('Browser.cancelDownload', { guid: this.id })
-  }
-}
-
-/** Another disk takes a copy. It comes under another name first, so that the place never holds half a file. */
-async function move(from: string, to: string) {
-  try {
-    await rename(from, to)
-  } catch (error) {
-    if ((error as NodeJS.ErrnoException).code !== 'EXDEV') throw error
-    const part = `${to}.${randomUUID()}.part`
-    await copyFile(from, part)
-    await rename(part, to)
-    await rm(from)
   }
 }
 

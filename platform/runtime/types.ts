@@ -538,7 +538,8 @@ export interface Download extends Events<{ progress: []; done: [DownloadState] }
   readonly paused: boolean
   /** '' until chosen. */
   readonly savePath: string
-  saveTo(path: string): void
+  /** Beside what has the place by the end, unless the user wants that replaced: `savePath` then says where. */
+  saveTo(path: string, options?: { replaces?: boolean }): void
   pause(): Promise<void>
   resume(): Promise<void>
   cancel(): Promise<void>

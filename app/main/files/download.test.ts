@@ -32,7 +32,7 @@ const onProgress = (loaded: number) => {
 const run = (given: Partial<DownloadOrder> = {}, stop = new AbortController()) => {
   const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}/a`
   return download(
-    { id: '1', url, headers: {}, path, resume: false, keep: false, ...given },
+    { id: '1', url, headers: {}, path, resume: false, keep: false, replaces: false, ...given },
     { dispatcher: new Agent(), signal: stop.signal, onProgress },
   )
 }
@@ -57,7 +57,7 @@ it('goes on where a broken attempt ended, and puts the file in its place when it
   expect([existsSync(path), readFileSync(`${path}.part`, 'utf8')]).toEqual([false, '0123'])
   answer = serve()
   breakLine = () => {}
-  expect(await run({ resume: true })).toEqual({ state: 'done' })
+  expect(await run({ resume: true })).toEqual({ state: 'done', path })
   expect([ranges, progress.at(-1)]).toEqual([['bytes=0-', 'bytes=4-'], 10])
   expect([readFileSync(path, 'utf8'), existsSync(`${path}.part`)]).toEqual([content, false])
 })
@@ -73,7 +73,7 @@ it('does not mix two versions of a file', async () => {
   await run()
   for (const version of ['"old"', '"new"']) {
     writeFileSync(`${path}.part`, 'abcd')
-    await run({ resume: true, version })
+    await run({ resume: true, version, replaces: true })
     versions.push(readFileSync(path, 'utf8'))
   }
   expect(versions).toEqual([content, 'abcd456789'])
@@ -85,9 +85,24 @@ it('writes the whole file anew when the service sends all of it, or the bytes ar
   for (const resume of [true, false]) {
     writeFileSync(`${path}.part`, 'old')
     answer = (_request, response) => response.end(content)
-    expect(await run({ resume })).toEqual({ state: 'done' })
+    expect(await run({ resume, replaces: true })).toEqual({ state: 'done', path })
     expect(readFileSync(path, 'utf8')).toBe(content)
   }
+})
+
+it('leaves what has taken the place meanwhile as it is, unless the user wants it replaced', async () => {
+  const own = join(dirname(path), 'a(1).txt')
+  answer = (request, response) => {
+    writeFileSync(path, 'mine')
+    mkdirSync(own, { recursive: true })
+    serve()(request, response)
+  }
+  const beside = join(dirname(path), 'a(2).txt')
+  expect(await run()).toEqual({ state: 'done', path: beside })
+  expect([path, beside].map(each => readFileSync(each, 'utf8'))).toEqual(['mine', content])
+  expect(await run({ replaces: true })).toEqual({ state: 'done', path })
+  expect(readFileSync(path, 'utf8')).toBe(content)
+  expect(readdirSync(dirname(path))).toEqual(['a(1).txt', 'a(2).txt', 'a.txt'])
 })
 
 it.each([
@@ -136,7 +151,7 @@ it('says that the disk is full, and goes on once there is room', async () => {
   writeFileSync(`${path}.part`, '0123')
   expect(await run({ keep: true, resume: true })).toEqual({ state: 'diskFull' })
   expect(readFileSync(`${path}.part`, 'utf8')).toBe('0123')
-  expect(await run({ keep: true, resume: true })).toEqual({ state: 'done' })
+  expect(await run({ keep: true, resume: true })).toEqual({ state: 'done', path })
   expect(readFileSync(path, 'utf8')).toBe(content)
   write.mockRestore()
 })

@@ -1,8 +1,9 @@
-import { type FileHandle, access, constants, mkdir, open, rename, rm } from 'node:fs/promises'
+import { type FileHandle, access, constants, mkdir, open, rm } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import type { Dispatcher } from 'undici'
 import { type DownloadOrder, type DownloadOutcome } from '#constant/channels/files'
 import { errorText } from '#constant/errorText'
+import { placeFile } from '#runtime/placeFile'
 
 /** Without a sign of life for so long, an attempt is given up. */
 const silence = 60_000
@@ -64,11 +65,12 @@ export interface DownloadTools {
   now?: () => number
 }
 
+/** Why not all bytes have come; nothing when they have. */
 async function receive(
   order: DownloadOrder,
   part: FileHandle,
   tools: DownloadTools,
-): Promise<DownloadOutcome> {
+): Promise<DownloadOutcome | undefined> {
   const { dispatcher, signal, onProgress, now = Date.now } = tools
   const present = order.resume ? (await part.stat()).size : 0
   const { request } = await import('undici')
@@ -115,7 +117,7 @@ async function receive(
       if ((await part.stat()).nlink === 0) return { state: 'partGone' }
     }
     onProgress(loaded, loaded)
-    return { state: 'done' }
+    return
   } catch (error) {
     if (signal.aborted) return { state: 'stopped' }
     if (full.has(codeOf(error))) return { state: 'diskFull' }
@@ -137,24 +139,24 @@ export async function download(order: DownloadOrder, tools: DownloadTools): Prom
   } catch (error) {
     return { state: full.has(codeOf(error)) ? 'diskFull' : 'fileFailed' }
   }
-  let outcome: DownloadOutcome
+  let failure: DownloadOutcome | undefined
   let isEmpty: boolean
   try {
-    outcome = await receive(order, part, tools)
+    failure = await receive(order, part, tools)
     const { nlink, size } = await part.stat()
-    if (outcome.state === 'done' && nlink === 0) outcome = { state: 'partGone' }
+    if (nlink === 0) failure ??= { state: 'partGone' }
     isEmpty = size === 0
   } finally {
     await part.close()
   }
-  const isOver = outcome.state === 'stopped' || outcome.state === 'diskFull'
-  const isUseless = isEmpty || outcome.state === 'range' || (isOver && !order.keep)
-  if (outcome.state !== 'done' && isUseless) {
-    await rm(partPath, { force: true })
+  if (failure) {
+    const isOver = failure.state === 'stopped' || failure.state === 'diskFull'
+    const isUseless = isEmpty || failure.state === 'range' || (isOver && !order.keep)
+    if (isUseless) await rm(partPath, { force: true })
+    return failure
   }
-  if (outcome.state !== 'done') return outcome
-  return rename(partPath, order.path).then(
-    () => outcome,
+  return placeFile(partPath, order.path, order).then(
+    path => ({ state: 'done', path }),
     () => ({ state: 'placeTaken' }),
   )
 }

@@ -31,7 +31,8 @@ export function createDownloads(shell: Parts, redownloads: Redownloads, now: () 
       filters: [{ name, extensions: [extension] }],
       parent: window?.nativeWindow,
     })
-    if (path) download.saveTo(path)
+    // the dialog has asked about what is there already
+    if (path) download.saveTo(path, { replaces: existsSync(path) })
     else await download.cancel()
   }
   const place = (download: Download, window: BrelWindow | undefined) =>

@@ -39,7 +39,7 @@ beforeEach(() => {
   fetchByItself(true)
   Object.assign(envFlags, { linux: true, windows: false, macos: false })
   answer = release
-  outcome = { state: 'done' }
+  outcome = { state: 'done', path: '' }
   opens = 'opened'
   disk.clear()
   shell = fakeShell({
@@ -191,7 +191,7 @@ it('comes back to a release that must be installed, and leaves the user alone un
   await checkUpgradeVersion('OnUserLogin')
   await vi.advanceTimersByTimeAsync(590_000)
   expect([asked('fs-download').length, useUpdaterStore().isDownloading]).toEqual([1, false])
-  outcome = { state: 'done' }
+  outcome = { state: 'done', path: '' }
   await vi.advanceTimersByTimeAsync(20_000)
   vi.useRealTimers()
   expect(useUpdaterStore().isInstallationReady).toBe(true)

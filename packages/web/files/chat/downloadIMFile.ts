@@ -15,7 +15,8 @@ import {
 import { KWIMCache } from '#im/cache'
 import { Toast, useCommonStore } from '#web/base'
 import { checkLargeFileAccess, sizeOf, tenantOf } from './checkLargeFileAccess'
-import { type Destination, chooseDestination } from './destination'
+import { releasePaths } from '../library/freeNames'
+import { type Destination, chooseDestination, nameIn } from './destination'
 import { downloadName, extensionOf, shortNameOf } from './downloadName'
 import { takeName } from './takeName'
 import { showTransferListToast } from './transferListToast'
@@ -35,20 +36,18 @@ export interface DownloadedFile {
   location: string
 }
 
-/** Where downloads are on their way to. The list of transfers drops another one to the same place without a word. */
-const places = new Set<string>()
-
 const { DOWNLOADING, COMPLETE, WAITING } = TransferState
 /** Files by their address are shown nowhere else: from this size on the user is told where to look. */
 const noticeableSize = 2 * 1024 * 1024
 
-function taskOf(options: DownloadOptions, { path, name }: Destination): FileTransferTask {
+function taskOf(options: DownloadOptions, { path, name, replaces }: Destination): FileTransferTask {
   const { fileInfo: file, entityType } = options
   const fid = textOf(file.fid)
   const bind = {
     ytenantId: tenantOf(options),
     entityType,
     sourceType: SourceType.IM,
+    replaces,
     ...(!fid && { url: KWIMCache.chat.getFileUrl(textOf(file.path)) }),
   }
   return {
@@ -109,28 +108,30 @@ async function download(id: string, options: DownloadOptions): Promise<Downloade
     if (!(await takeName(id, shortFileName))) return
   }
   const destination = await chooseDestination(fullName, extensionOf(file), options)
-  // stopped while the place was looked for
-  if (!destination || (!isSaveAs && !store.fileTransfer[id])) return
-  if (places.has(destination.path)) {
-    Toast(lang('下载失败,请检查') + destination.path + lang('是否正在被占用'))
+  if (!destination) {
     if (!isSaveAs) store.update_file_transfer({ id })
     return
   }
-  if (isSaveAs) {
-    store.update_file_transfer({
-      id,
-      percent: 0,
-      shortFileName,
-      realState: DOWNLOADING,
-      state: DOWNLOADING,
-    })
+  try {
+    // stopped while the place was looked for
+    if (!isSaveAs && !store.fileTransfer[id]) return
+    if (isSaveAs) {
+      store.update_file_transfer({
+        id,
+        percent: 0,
+        shortFileName,
+        realState: DOWNLOADING,
+        state: DOWNLOADING,
+      })
+    }
+    const task = taskOf(options, destination)
+    const ended = transfer(id, task)
+    if (!task.fid && task.size > noticeableSize) showTransferListToast()
+    const location = await ended
+    return location ? { suffixFileName: nameIn(location), location } : undefined
+  } finally {
+    releasePaths([destination.path])
   }
-  const task = taskOf(options, destination)
-  const ended = transfer(id, task)
-  if (!task.fid && task.size > noticeableSize) showTransferListToast()
-  places.add(task.path)
-  const location = await ended.finally(() => places.delete(task.path))
-  return location ? { suffixFileName: destination.name, location } : undefined
 }
 
 /** Downloads a file of a chat. Resolves when it is there, or with nothing when it will not come. */

@@ -31,6 +31,7 @@ beforeEach(() => {
   savePath = ''
   const shell = fakeShell({
     'fs-unique-location': path => path,
+    'fs-exists': () => false,
     'dialog-showOpenDialog': () => ({ canceled: !savePath, filePaths: savePath ? [savePath] : [] }),
     'dialog-showSaveDialog': () => ({ filePath: savePath, dirname: '/desk' }),
   })

@@ -17,7 +17,7 @@ export function ownNames() {
 const promised = new Set<string>()
 let last: Promise<unknown> = Promise.resolve()
 
-/** A place that neither the disk nor another download has. `release` it when the list knows of it. */
+/** A place that neither the disk nor another download has. `releasePaths` when the list knows of it. */
 export function takeFreePath(path: string): Promise<string> {
   const found = last.then(async () => {
     const listed = [...(currentTransfers()?.tree.downloadList ?? [])].map(task => task.path)
@@ -27,6 +27,13 @@ export function takeFreePath(path: string): Promise<string> {
   })
   last = found.catch(() => {})
   return found
+}
+
+/** Whether a place that the user has chosen is to be had: two downloads would write into one file. */
+export function takePath(path: string): boolean {
+  if (promised.has(path) || currentTransfers()?.tree.awaitedPaths().has(path)) return false
+  promised.add(path)
+  return true
 }
 
 export const releasePaths = (paths: readonly string[]) => paths.forEach(path => promised.delete(path))

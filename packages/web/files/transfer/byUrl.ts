@@ -27,7 +27,7 @@ function follow<Data extends object>(
   return () => stop.abort()
 }
 
-/** Fetches a file to `path`, past the list of transfers. */
+/** Fetches a file to `path`, past the list of transfers. An older one gives way: these are installers of known names. */
 export const downloadByUrl = <Data extends { path: string }>(
   url: string,
   options: UrlTransfer<Data>,
@@ -37,6 +37,7 @@ export const downloadByUrl = <Data extends { path: string }>(
     new FileDownloader(tools).downloadFile(url, {
       data: options.data,
       headers: options.headers,
+      replaces: true,
       signal,
       onProgress,
     }),

@@ -56,7 +56,7 @@ test('five files of the library run at a time, in their order; those of chats wa
   expect(names()).toEqual(['1', '2', '3', '4', '5', 'chat'])
 
   queue.partStopTask([{ fileId: '2' }])
-  attempts[0]!.end({ state: 'done' })
+  attempts[0]!.end({ state: 'done', path: '' })
   await settle()
   expect(names().slice(6)).toEqual(['6', '7'])
 
@@ -68,7 +68,7 @@ test('five files of the library run at a time, in their order; those of chats wa
 test.each<[string, DownloadOutcome[], string | undefined, boolean[]]>([
   [
     'a connection that breaks is tried again',
-    [{ state: 'broken' }, { state: 'unreachable' }, { state: 'done' }],
+    [{ state: 'broken' }, { state: 'unreachable' }, { state: 'done', path: '' }],
     undefined,
     [false, true, true],
   ],

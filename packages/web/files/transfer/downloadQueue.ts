@@ -10,6 +10,11 @@ import { type QueuedTransfer, TransferQueue } from './transferQueue'
 /** What may stand at the end of a file's name. */
 const isExtension = (text = '') => /^[^\\/:*?"<>|\s]+$/.test(text)
 
+const atPlace = (path: string) => ({
+  path,
+  name: path.slice(Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\')) + 1),
+})
+
 export class DownloadQueue extends TransferQueue {
   constructor(private readonly tools: TransferTools = pageTools) {
     super(TransferType.DOWNLOAD, { queueSize: 5 })
@@ -24,20 +29,27 @@ export class DownloadQueue extends TransferQueue {
     this.callbacks.start?.(task)
     logger.info({ message: '开始下载文件', extra: { fileId: task.fileId, name: task.name } })
     const report = this.reporter(task)
-    await new FileDownloader(this.tools).downloadFile(url, {
+    const path = await new FileDownloader(this.tools).downloadFile(url, {
       data: task,
       headers: this.getHeader(task, url),
+      replaces: task.bindInfo.replaces,
       signal,
       onProgress: (loaded, total) => report(loaded, loaded === total),
     })
+    // something else may have taken its place meanwhile
+    if (path && path !== task.path) return atPlace(path)
   }
 
   /** The service knows best what a file is. The place was free for the old name alone. */
   private async correctExtension(task: QueuedTransfer, extension?: string) {
     if (!task.extension || !extension || extension === task.extension || !isExtension(extension)) return
-    const path = await this.tools.freePath(task.path.replace(/(\.[^./\\]*)?$/, `.${extension}`))
-    const name = path.slice(Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\')) + 1)
-    Object.assign(task, { extension, name, path })
+    const wanted = task.path.replace(/(\.[^./\\]*)?$/, `.${extension}`)
+    const others = () => [...this.fileMap.values()].flatMap(other => (other === task ? [] : other.path))
+    let path: string
+    // another one may be given the same place meanwhile
+    do path = await this.tools.freePath(wanted, others())
+    while (others().includes(path))
+    Object.assign(task, { extension, ...atPlace(path) })
   }
 
   private async getDownloadUrl({

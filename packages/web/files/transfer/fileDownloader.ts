@@ -19,6 +19,8 @@ interface DownloadData {
 interface DownloadOptions {
   data: DownloadData
   headers?: Record<string, string>
+  /** What has the place by the end gives way. */
+  replaces?: boolean
   signal?: AbortSignal
   onProgress?: (loaded: number, total?: number) => void
 }
@@ -58,9 +60,10 @@ const again = new Set<DownloadOutcome['state']>(['broken', 'unreachable', 'range
 export class FileDownloader {
   constructor(private readonly tools: TransferTools = pageTools) {}
 
-  /** Rejects with a text for the user. One that is stopped just ends. */
-  async downloadFile(url: string, options: DownloadOptions): Promise<void> {
-    const { data, headers = {}, signal = new AbortController().signal, onProgress } = options
+  /** Answers with the file's place. Rejects with a text for the user; one that is stopped just ends. */
+  async downloadFile(url: string, options: DownloadOptions): Promise<string | undefined> {
+    const { data, headers = {}, replaces = false, onProgress } = options
+    const { signal = new AbortController().signal } = options
     const { path, bindInfo } = data
     const isOfLibrary = bindInfo?.sourceType === SourceType.LIBRARY
     const knowsRanges = isOfLibrary || url.includes('ombra-apcom-file')
@@ -74,6 +77,7 @@ export class FileDownloader {
           resume: knowsRanges && hasPart,
           version: hasPart ? bindInfo?.partVersion : undefined,
           keep: isOfLibrary,
+          replaces,
         },
         {
           signal,
@@ -83,7 +87,8 @@ export class FileDownloader {
           },
         },
       )
-      if (outcome.state === 'done' || outcome.state === 'stopped') return
+      if (outcome.state === 'done') return outcome.path
+      if (outcome.state === 'stopped') return
       logger.warn({ message: '下载中断', extra: { state: outcome.state, attempt, path } })
       if (!again.has(outcome.state) || attempt >= mostAttempts || !this.tools.isOnline()) {
         throw new Error(failureText(outcome, path))

@@ -13,8 +13,8 @@ export interface TransferTools {
     order: Omit<DownloadOrder, 'id'>,
     options: { signal: AbortSignal; onProgress: (progress: Progress) => void },
   ) => Promise<DownloadOutcome>
-  /** The path, or one beside it when something has it already. */
-  freePath: (path: string) => Promise<string>
+  /** The path, or one beside it when something has it already, or it is `taken`. */
+  freePath: (path: string, taken: string[]) => Promise<string>
   /** A file of the disk; what is not read of it takes no memory. */
   fileOf: (path: string) => Promise<Blob>
 }
@@ -38,6 +38,6 @@ export const pageTools: TransferTools = {
   clock: systemClock,
   isOnline: () => navigator.onLine,
   download,
-  freePath: path => askShell('fs-unique-location', path),
+  freePath: (...asked) => askShell('fs-unique-location', ...asked),
   fileOf: openFile,
 }

@@ -27,8 +27,6 @@ type Callbacks = Pick<AddTransferFilePayload, 'success' | 'error' | 'progress'>
 
 const cleaningDelay = 2000
 const browserDelay = 1000
-const isComing = ({ state }: FileTransferTask) =>
-  state === TransferState.WAITING || state === TransferState.DOWNLOADING
 
 /** The user's token in a download address is not for the disk. */
 function storedForm(task: FileTransferTask): FileTransferTask {
@@ -146,7 +144,7 @@ export function startTransferHost({
     sourceType,
     ...callbacks
   }: AddTransferFilePayload) {
-    const taken = new Set([...tree.downloadList].filter(isComing).map(({ path }) => path))
+    const taken = tree.awaitedPaths()
     const isNew = ({ path }: FileTransferTask) => transferType !== TransferType.DOWNLOAD || !taken.has(path)
     const added = allFiles.filter(isNew)
     const [first] = added

@@ -230,7 +230,7 @@ export class TransferList {
     const downloads = files.filter(isDownload)
     const uploads = files.filter(task => !isDownload(task))
     if (downloads.length) {
-      this.parts.downloads.launch({ fileList: downloads, start: this.takeNewPlace, ...callbacks })
+      this.parts.downloads.launch({ fileList: downloads, start: this.updateDownloadStarted, ...callbacks })
     }
     if (uploads.length)
       this.parts.uploads.launch({ fileList: uploads, binding: this.noteBinding, ...callbacks })
@@ -441,14 +441,16 @@ export class TransferList {
       .catch((error: unknown) => logger.error({ message: '批量更新传输记录失败', extra: { error } }))
   }
 
-  /** The service has told another extension. */
-  private readonly takeNewPlace = (report: QueuedTransfer) => {
+  /** The service has told another extension, or something else had the place when the file was there. */
+  private takeNewPlace(task: LiveTransfer, { path, name, extension }: QueuedTransfer) {
+    if (task.path === path) return
+    Object.assign(task, { path, name, extension })
+    this.update({ path, name, extension }, [task])
+  }
+
+  private readonly updateDownloadStarted = (report: QueuedTransfer) => {
     const task = this.tree.taskMap.get(report.fileId)
-    const { path, name, extension } = report
-    if (task && task.path !== path) {
-      Object.assign(task, { path, name, extension })
-      this.update({ path, name, extension }, [task])
-    }
+    if (task) this.takeNewPlace(task, report)
     this.updateTransferProgress(report)
   }
 
@@ -507,9 +509,11 @@ export class TransferList {
     this.save([task])
   }
 
-  private readonly updateTransferFinished = ({ fileId, bindResult }: QueuedTransfer) => {
+  private readonly updateTransferFinished = (report: QueuedTransfer) => {
+    const { fileId, bindResult } = report
     const task = this.tree.taskMap.get(fileId)
     if (!task) return
+    if (isDownload(task)) this.takeNewPlace(task, report)
     const transferred = task.transferred ?? 0
     const size = Math.max(task.size, transferred)
     for (const folder of this.tree.above(task)) grow(folder, size - task.size, size - transferred)

@@ -103,6 +103,9 @@ export class TransferTree {
     }
   }
 
+  /** Where downloads are on their way to. */
+  awaitedPaths = () => new Set([...this.downloadList].filter(isRunning).map(({ path }) => path))
+
   /** Whether bytes are moved for it, or wait for their turn. */
   hasRunningFile(task: LiveTransfer): boolean {
     if (!isFolder(task)) return isRunning(task)

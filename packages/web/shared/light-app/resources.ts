@@ -62,7 +62,7 @@ async function install(category: string, newest: Fields): Promise<LightAppBootIn
   const dir = below(own, textOf(newest.id))
   lightAppLog('保存路径', dir)
   const path = `${dir}.zip`
-  const order = { id: crypto.randomUUID(), headers: {}, resume: false, keep: false }
+  const order = { id: crypto.randomUUID(), headers: {}, resume: false, keep: false, replaces: true }
   const { state } = await askShell('fs-download', { ...order, path, url: textOf(newest.zipdetailurl) })
   if (state !== 'done') throw new Error(`下载失败: ${state}`)
   lightAppLog('开始解压')

@@ -61,7 +61,15 @@ async function install(group: string, { entry, url, base }: Plan): Promise<Offli
   await files.remove(waiting)
   if (base) await files.copy(partsOf(group, base).live, waiting)
   offlineAppLog('准备下载资源', url.split('?', 1)[0])
-  const order = { id: crypto.randomUUID(), url, headers: {}, path: zip, resume: false, keep: false }
+  const order = {
+    id: crypto.randomUUID(),
+    url,
+    headers: {},
+    path: zip,
+    resume: false,
+    keep: false,
+    replaces: true,
+  }
   const { state } = await askShell('fs-download', order)
   if (state !== 'done') throw new Error(`下载失败: ${state}`)
   offlineAppLog('下载完成, 开始解压')

@@ -30,7 +30,7 @@ const local =
   }
 
 async function downloadFile(command: Fields): Promise<Answer> {
-  const order = { id: crypto.randomUUID(), headers: {}, resume: false, keep: false }
+  const order = { id: crypto.randomUUID(), headers: {}, resume: false, keep: false, replaces: true }
   const place = { url: textOf(command.remote), path: textOf(command.savePath) }
   const { state } = await askShell('fs-download', { ...order, ...place })
   return state === 'done' ? { result: command } : { error: command }
