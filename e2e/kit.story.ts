@@ -137,3 +137,23 @@ it('hands a right click beside an open menu to what lies there', async () => {
   await page.mouse.click(Math.ceil(x) + 5, y + 5, { button: 'right' })
   expect([await heard(), await page.$('[role=menu]')]).toEqual([`asked at ${Math.ceil(x) + 5}`, null])
 })
+
+it('keeps the second half of a double click that closes a dialog from what lies below', async () => {
+  const { page } = kit
+  await kit.show({ section: 'Dialogs' })
+  await page.evaluate(() => {
+    const below = document.body.appendChild(document.createElement('button'))
+    below.style.cssText = 'position: fixed; inset: 0'
+    for (const name of ['click', 'dblclick'])
+      below.addEventListener(name, () => (document.title += ` ${name}`))
+    document.title = 'heard:'
+    document.querySelector<HTMLElement>('[data-show=dialog]')!.click()
+  })
+  const cross = await page.waitForSelector('[role=dialog] .icon-close')
+  const { x, y } = await cross!.clickablePoint()
+  for (let press = 0; press < 2; press++) {
+    await page.mouse.click(x, y, { count: 2 })
+    await page.waitForSelector('[role=dialog]', { hidden: true })
+  }
+  expect(await page.title()).toBe('heard: click click dblclick')
+})

@@ -13,17 +13,21 @@ async function becomePressable(
   /** A page without a window has no frames. */
   const nextFrame = () => new Promise(done => [requestAnimationFrame(done), setTimeout(done, 100)])
   const moving = ['enter', 'leave'].map(way => `[class*="-${way}-active"]`).join()
+  /** Buttons that change data take no press while they have only just come to their place. */
+  const rest = element.closest('[data-steady]') ? 600 : 0
   let place = ''
+  let since = performance.now()
   for (;;) {
     const { x, y, width, height } = element.getBoundingClientRect()
     const before = place
     place = [x, y, width, height].join()
+    if (place !== before) since = performance.now()
+    const isAtRest = place === before && performance.now() - since >= rest
     const point = [x + (offset?.x ?? width / 2), y + (offset?.y ?? height / 2)] as const
     const top = element.ownerDocument.elementFromPoint(...point)
     const isOnTop = !top || top.contains(element) || element.contains(top)
     const isOfLabel = top?.closest('label')?.control === element
-    if (!element.isConnected || (place === before && !element.closest(moving) && (isOnTop || isOfLabel)))
-      return ''
+    if (!element.isConnected || (isAtRest && !element.closest(moving) && (isOnTop || isOfLabel))) return ''
     if (performance.now() > end) return `${place} under ${top?.outerHTML.slice(0, 200)}`
     await nextFrame()
   }

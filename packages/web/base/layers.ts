@@ -3,6 +3,8 @@
  * control library's pop-ups from `controls`.
  */
 export const layers = {
+  /** Cards that come by themselves and wait. */
+  card: 9998,
   dialog: 9999,
   controls: 20000,
   confirm: 30000,

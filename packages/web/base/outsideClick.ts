@@ -1,4 +1,5 @@
 import { onBeforeUnmount, onMounted } from 'vue'
+import { takeDoubleClickAlong } from './doubleClick'
 import { isControlPopup } from './theme/controls'
 
 export interface OutsideClickOptions {
@@ -39,6 +40,7 @@ export function useOutsideClick(
     document.addEventListener('click', onClick, { capture })
   })
   onBeforeUnmount(() => {
+    takeDoubleClickAlong()
     document.removeEventListener('pointerdown', onPress, { capture: true })
     document.removeEventListener('click', onClick, { capture })
   })

@@ -1,5 +1,6 @@
 import { computed, nextTick, onBeforeUnmount, type Ref, shallowReactive, watch } from 'vue'
 import { $eventbus } from '#common/eventbus'
+import { keepFromDoubleClick, takeDoubleClickAlong } from './doubleClick'
 import { isInField } from './isInField'
 import { layers } from './layers'
 import { isControlPopupOpen } from './theme/controls'
@@ -99,19 +100,6 @@ function ignoreRestOfKeyPress() {
   document.addEventListener('keyup', () => over.abort(), options)
 }
 
-/** Of a double click on what opens an overlay, the second half would close it at once, or press what now lies there. */
-function ignoreOpeningDoubleClick() {
-  const over = new AbortController()
-  const options = { capture: true, signal: over.signal }
-  document.addEventListener('mousedown', ({ detail }) => detail < 2 && over.abort(), options)
-  const onClick = (event: MouseEvent) => {
-    if (event.detail < 2) return
-    event.preventDefault()
-    event.stopPropagation()
-  }
-  document.addEventListener('click', onClick, options)
-}
-
 function ancestorsOf(element: Element | null): Element[] {
   const parent = element?.parentElement
   return parent ? [parent, ...ancestorsOf(parent)] : []
@@ -158,7 +146,7 @@ export function useOverlay({ layer, box, escape, shown = () => true }: OverlayOp
     overlay.before = document.activeElement
     around = ancestorsOf(overlay.before)
     add(overlay)
-    ignoreOpeningDoubleClick()
+    keepFromDoubleClick()
     await nextTick()
     if (!box.value || box.value.contains(document.activeElement)) return
     const first = box.value.querySelector<HTMLElement>('[data-autofocus]') ?? box.value
@@ -169,6 +157,7 @@ export function useOverlay({ layer, box, escape, shown = () => true }: OverlayOp
   function leave() {
     if (!open.includes(overlay)) return
     drop(overlay)
+    takeDoubleClickAlong()
     giveFocusBack()
     // what was opened from here, and stays, leads back to where this overlay was opened
     for (const other of open) if (box.value?.contains(other.before)) other.before = overlay.before
