@@ -47,3 +47,12 @@ export function isNewerRelease(known: Release, latest: Release): boolean {
   const order = compareVersions(known.version, latest.version)
   return order < 0 || (order === 0 && buildOf(known) < buildOf(latest))
 }
+
+/**
+ * Whether a package must not be installed over the running client: it names an older release, or none. One that names
+ * no build is taken by its version alone.
+ */
+export function isOutdated(packaged: string, running: Release): boolean {
+  const [, version, build = running.build] = /^(?:\d+:)?(\d+\.\d+\.\d+)(?:-(\d+))?/.exec(packaged) ?? []
+  return !version || isNewerRelease({ version, build }, running)
+}

@@ -68,10 +68,6 @@ export interface CommonSettings {
   operatorTenant: string
   /** Where the pages for the skills of group assistants lie; left out, on the service itself. */
   skillHost: string
-  /** Who signs the client's releases: the name in the certificate on Windows, the team's on macOS, the key on Linux. */
-  publisher: { windows: string; macos: string }
-  /** An OpenPGP key in its armour. It signs what changes between releases, too. */
-  publisherKey: string
   /** Paths that a deployment chooses itself, by the name of the request. */
   servicePaths: Record<string, string>
   identityPublicKey: string
@@ -138,8 +134,6 @@ export const defaultSettings = (): DeploymentSettings => ({
   documentHosts: [],
   operatorTenant: '',
   skillHost: '',
-  publisher: { windows: '', macos: '' },
-  publisherKey: '',
   servicePaths: {},
   identityPublicKey: '',
   devicePublicKey: '',

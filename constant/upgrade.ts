@@ -1,3 +1,5 @@
+import { type PackageRefusal } from './channels/update'
+
 /** What the client knows of its own update: the shell, the file updater and the pages speak of it in these words. */
 
 /** Bits: a finished download has both. */
@@ -34,3 +36,12 @@ export const UpgradeType = {
   Package: '安装包升级',
 } as const
 export type UpgradeTypeText = (typeof UpgradeType)[keyof typeof UpgradeType]
+
+/** What the user is told of a package that is not taken. */
+export const refusals: Readonly<Record<PackageRefusal, string>> = {
+  damaged: '安装失败，请稍后重试',
+  foreign: '更新包的发布者与本客户端不符，已拒绝安装',
+  outdated: '更新包比当前版本旧，已拒绝安装',
+}
+
+export const isRefused = (state: string): state is PackageRefusal => Object.hasOwn(refusals, state)

@@ -87,12 +87,12 @@ export function chatPage(page: Page) {
 /** A client of its own with the member signed in. */
 export async function startMember(service: string, member: number, screen?: TestSession) {
   const client = await startClient({ service, screen })
-  const { stop, stage } = client as RunningClient
+  const { stop, stage, profile } = client as RunningClient
   try {
     const page = await client.page('index.html')
     await loginPage(page).enter(member)
     /** `window`: the page of another one, by a piece of its address. */
-    return { ...chatPage(page), stop, stage, window: client.page, hasWindow: client.hasPage }
+    return { ...chatPage(page), stop, stage, profile, window: client.page, hasWindow: client.hasPage }
   } catch (error) {
     await stop()
     throw error

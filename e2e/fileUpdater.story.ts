@@ -37,6 +37,7 @@ function install() {
   for (const name of ['main', 'update', 'preload', 'renderer']) copy('dist', name)
   for (const name of ['assets', 'package.json']) copy('.', name)
   symlinkSync(join(root, 'node_modules'), join(app, 'node_modules'))
+  writeFileSync(join(app, 'publisher.json'), JSON.stringify(service.publisher))
 }
 
 const installedFiles = () =>
@@ -116,7 +117,9 @@ it('runs the new files after a restart, and the old ones while something is wron
   const page = await (await client.attach()).page('index.html')
   const before = installedState()
   const next = nextRelease('9.0.0')
-  // one that comes damaged, and one that nobody has signed
+  // one that is old, one that comes damaged, and one that nobody has signed
+  service.control.publish({ ...next, version: '1.0.0' })
+  expect(await offer(page, await manifest('1.0.0'))).toBe('update.incClosed')
   service.control.publish({ ...next, delivery: 'damaged' })
   expect(await offer(page, await manifest('9.0.0'))).toBe('update.incClosed')
   service.control.publish(next)

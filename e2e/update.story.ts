@@ -1,4 +1,5 @@
-import { rmSync } from 'node:fs'
+import { rmSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { until } from '#common/testing/until'
 import { type Service, startService } from '#service'
@@ -12,6 +13,7 @@ beforeAll(async () => {
   service = await startService({ conversations: false })
   service.control.publish({ version: '9.0.0', delivery: 'damaged' })
   zhang = await startMember(service.url, 1001)
+  writeFileSync(join(zhang.profile, 'publisher.json'), JSON.stringify(service.publisher))
 })
 afterAll(async () => {
   rmSync(opened, { force: true })

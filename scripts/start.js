@@ -20,10 +20,12 @@ function checkedOptions() {
 const hasDisplay = () => process.platform !== 'linux' || Boolean(process.env.DISPLAY)
 
 /** It starts beside the browser: the client needs its address only for the first window. */
-async function localService() {
+async function localService(profile) {
   const { joinLocalService } = await import('./localService.js')
   const { url, greeting } = await joinLocalService()
   console.log(greeting)
+  const { trustPublisher } = await import('./publisher.js')
+  trustPublisher(url, profile).catch(error => console.error(error.message))
   return url
 }
 
@@ -45,7 +47,7 @@ async function main() {
   }
   console.log(`· opening the client${options.headless ? ', without a window on the screen' : ''}`)
   const { launch } = await import('../dist/main/launch.js')
-  await launch(options.service ? undefined : localService())
+  await launch(options.service ? undefined : localService(options.profile ?? join(root, '.data/profile')))
 }
 
 main().catch(error => {

@@ -13,16 +13,18 @@ export interface UpdateMessage {
 
 type Applied = { success: true } | { success: false; error: string }
 
-/** Whose an installer is. "unknown": this deployment names no publisher. */
-export type PackageOwner = 'own' | 'foreign' | 'unknown'
+/** Why an installer is not taken: its signature does not hold, is somebody else's, or one of an older release. */
+export type PackageRefusal = 'damaged' | 'foreign' | 'outdated'
+/** "unknown": this installation names no publisher, or nobody here can read signatures. */
+export type PackageOwner = 'own' | 'unknown' | PackageRefusal
 
 export interface UpdateInvokes {
   'update.packageOwner'(file: { path: string }): PackageOwner
   /**
-   * Opens an installer of the client's own publisher, and removes any other. Without a publisher it is left to the user,
-   * who is shown where it lies.
+   * Opens a newer installer of the client's own publisher, and removes any other. Without a publisher it is left to the
+   * user, who is shown where it lies.
    */
-  'update.openPackage'(file: { path: string }): { state: 'opened' | 'shown' | 'foreign' | 'failed' }
+  'update.openPackage'(file: { path: string }): { state: 'opened' | 'shown' | 'failed' | PackageRefusal }
   'update.dmgApply'(update: { dmgPath: string }): Applied
   'update.zipApply'(update: { zipPath: string }): Applied
 }

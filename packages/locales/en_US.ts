@@ -2069,6 +2069,9 @@ const table: LanguageTable = {
     'Please open Korvane from Applications before upgrading, or download it again and drag it to Applications',
   下载安装: 'Download and Install',
   '安装失败，请稍后重试': 'Installation failed. Please try again later',
+  '更新包比当前版本旧，已拒绝安装': 'The update is older than this client and was refused',
+  '更新包的发布者与本客户端不符，已拒绝安装':
+    'The update comes from another publisher than this client and was refused',
   '更新失败，请稍后重试': 'Update failed. Please try again later',
   安装包下载失败: 'The installation package could not be downloaded',
   发起超级群: 'New Super Groups',

@@ -1943,6 +1943,8 @@ const langResourceUidMap: Readonly<Record<string, string>> = {
   '请从应用程序中打开Korvane再升级,或重新下载安装并拖动到应用程序': 'UID:P_XTPC-FE_FA72F56CF0ECAFBD',
   下载安装: 'UID:P_XTPC-FE_85FD9DE19F0B8C11',
   '安装失败，请稍后重试': 'UID:P_XTPC-FE_698ACDD61E5A28EB',
+  '更新包比当前版本旧，已拒绝安装': 'UID:P_XTPC-FE_FA7E754D1E85A6BC',
+  '更新包的发布者与本客户端不符，已拒绝安装': 'UID:P_XTPC-FE_19A8A8173881C8FB',
   '更新失败，请稍后重试': 'UID:P_XTPC-FE_D610C7C1B7F7D4FD',
   安装包下载失败: 'UID:P_XTPC-FE_3990F9776CBD43E1',
   发起超级群: 'UID:P_XTPC-FE_6CBCB7B4146DE841',

@@ -574,14 +574,21 @@ export interface Desktop {
   readonly files: DesktopFiles
   readonly nativeWindows: NativeWindows
   /**
-   * Who signed a program or package, when the signature holds; rejects where that cannot be told. Linux knows publishers
-   * by their OpenPGP `key` alone.
+   * What the signature of a program or package proves; nothing when there is none that holds. Rejects where that cannot
+   * be told. Linux knows publishers by their OpenPGP `key` alone.
    */
-  publisherOf(path: string, key: string): Promise<string | undefined>
+  signatureOf(path: string, key: string): Promise<PackageSignature | undefined>
   /** Of any processes, as the system counts it. One that it does not tell of is left out. */
   usageOf(pids: readonly number[]): Promise<ProcessUsage[]>
   /** Ends every connection to the system. */
   close(): Promise<void>
+}
+
+export interface PackageSignature {
+  /** On Windows the name in the certificate, on macOS the team, on Linux the key, or the id of another one. */
+  publisher: string
+  /** Its version and build, as "8.6.0-2". Empty when it names none, or belongs to somebody else. */
+  release: string
 }
 
 export interface ProcessUsage {

@@ -50,6 +50,8 @@ export interface Service {
   url: string
   /** What a client of this run must know; also at `/client-settings.json`. */
   settings: DeploymentSettings
+  /** Whom a client of this run has to trust: the content of its installation's `publisher.json`. */
+  publisher: { key: string }
   control: Control
   stop: () => Promise<void>
 }
@@ -97,10 +99,7 @@ export async function startService(options: ServiceOptions = {}): Promise<Servic
   )
   const url = `http://${host}:${(server.address() as AddressInfo).port}`
   const releases = new Releases(database, url, now)
-  const settings = {
-    ...deploymentSettings(database, keys, url),
-    publisherKey: releases.publisher.publicKey,
-  }
+  const settings = deploymentSettings(database, keys, url)
   const people = new People(database)
   const pendingCards = new PendingCards()
   const sessions = new Sessions(database, now)
@@ -140,6 +139,7 @@ export async function startService(options: ServiceOptions = {}): Promise<Servic
   return {
     url,
     settings,
+    publisher: releases.trusted,
     control,
     async stop() {
       pendingCards.stop()

@@ -47,14 +47,18 @@ beforeEach(() => {
 afterEach(() => vi.unstubAllEnvs())
 
 const quit = vi.fn<() => void>()
-const swapWith = (publisher = 'team') =>
+const swapWith = (publisher = 'team', release = '9.0.0') =>
   createBundleSwap({
     isPackaged: true,
     isMac: true,
     execPath: at('Applications/Korvane.app/Contents/MacOS/korvane'),
     log: createUpdateLog(at('log')),
     run: runTool,
-    publisherOf: async bundle => (bundle.includes('Applications') ? 'team' : publisher),
+    running: { version: '8.6.0', build: 3 },
+    signatureOf: async bundle => ({
+      publisher: bundle.includes('Applications') ? 'team' : publisher,
+      release,
+    }),
     quit,
     start(script, env) {
       // nobody waits here for this process to end
@@ -97,11 +101,12 @@ it('copies the new bundle over the old one where nothing may be written beside i
 })
 
 it.each([
-  ['a bundle of somebody else', 'Korvane.app', 'other', '代码签名校验失败，拒绝操作'],
-  ['an archive without a bundle', 'Korvane', 'team', 'ZIP 中未找到 .app bundle'],
-])('leaves the old bundle for %s', async (_name, name, publisher, reason) => {
+  ['a bundle of somebody else', 'Korvane.app', 'other', '9.0.0', '代码签名校验失败，拒绝操作'],
+  ['an older bundle', 'Korvane.app', 'team', '8.5.9', '更新包比当前版本旧，已拒绝安装'],
+  ['an archive without a bundle', 'Korvane', 'team', '9.0.0', 'ZIP 中未找到 .app bundle'],
+])('leaves the old bundle for %s', async (_name, name, publisher, release, reason) => {
   write(at('new.zip', name, 'Contents/MacOS/new'), '')
-  await expect(swapWith(publisher).applyZipUpdate(at('new.zip'))).rejects.toThrow(reason)
+  await expect(swapWith(publisher, release).applyZipUpdate(at('new.zip'))).rejects.toThrow(reason)
   expect(existsSync(at('Applications/Korvane.app/Contents/MacOS/old'))).toBe(true)
   expect(readdirSync(at('tmp'))).toEqual([])
 })

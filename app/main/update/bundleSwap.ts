@@ -5,7 +5,10 @@ import { mkdir, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { basename, dirname, join, relative, resolve } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
+import { type Release, isOutdated } from '#constant/releaseVersion'
+import { refusals } from '#constant/upgrade'
 import { type runTool } from '#runtime/desktop/runTool'
+import { type PackageSignature } from '#runtime/types'
 import { swapScript } from '#main/update/swapScript'
 import { type Logger } from '#main/types'
 
@@ -16,8 +19,8 @@ export interface SwapParts {
   execPath: string
   log: Logger
   run: typeof runTool
-  /** Who signed a bundle, when the signature holds. */
-  publisherOf: (bundle: string) => Promise<string | undefined>
+  running: Release
+  signatureOf: (bundle: string) => Promise<PackageSignature | undefined>
   quit: () => void
   /** Starts the script apart from this process. */
   start?: (script: string, env: NodeJS.ProcessEnv) => void
@@ -98,10 +101,11 @@ export function createBundleSwap(parts: SwapParts) {
   }
 
   async function checkPublisher(staged: string, installed: string) {
-    const publisher = await parts.publisherOf(staged)
-    if (!publisher || publisher !== (await parts.publisherOf(installed))) {
+    const found = await parts.signatureOf(staged)
+    if (!found || found.publisher !== (await parts.signatureOf(installed))?.publisher) {
       throw new Error('代码签名校验失败，拒绝操作')
     }
+    if (isOutdated(found.release, parts.running)) throw new Error(refusals.outdated)
   }
 
   /** Unpacks and checks the new bundle. The answer puts it in its place once the client has ended. */

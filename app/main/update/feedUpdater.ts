@@ -28,8 +28,8 @@ export interface FeedParts {
   /** For the packages. */
   folder: string
   netProxy: Pick<NetProxy, 'fetch' | 'dispatcherFor'>
-  /** Whether the client's own publisher has signed it. */
-  isOwn: (path: string) => Promise<boolean>
+  /** Throws for a package that must not be installed. */
+  check: (path: string) => Promise<void>
   /** Hands a package over to what installs it, and ends the client. */
   install: (path: string) => Promise<void>
   /** Readies a package to be installed at the client's end, by what it answers. Only some systems can. */
@@ -99,7 +99,7 @@ export class FeedUpdater extends Emitter<FeedEvents> {
       }
       if ((await digestOf(path, 'sha512', 'base64')) !== release.sha512)
         throw new Error('sha512 checksum mismatch')
-      if (!(await this.parts.isOwn(path))) throw new Error('the package is not signed by its publisher')
+      await this.parts.check(path)
       const install = await this.parts.prepare?.(path)
       signal.throwIfAborted()
       this.#ready = path
@@ -123,7 +123,7 @@ export class FeedUpdater extends Emitter<FeedEvents> {
     try {
       if (!path) throw new Error('no package is ready')
       // it has lain on the disk since
-      if (!(await this.parts.isOwn(path))) throw new Error('the package is not signed by its publisher')
+      await this.parts.check(path)
       await this.parts.install(path)
     } catch (error) {
       this.emit('error', error as Error)

@@ -1,5 +1,6 @@
 import { join } from 'node:path'
 import { type UpdateMessage } from '#constant/channels/update'
+import { isRefused, refusals } from '#constant/upgrade'
 import { type Installation } from '#main/installation'
 import { isMac } from '#main/platform'
 import { type Logger, type Shell } from '#main/types'
@@ -8,6 +9,7 @@ import { FeedUpdater } from '#main/update/feedUpdater'
 import { createLauncher, type Launcher } from '#main/update/launcher'
 import { packageOwnerOf, registerPackageChannels } from '#main/update/packages'
 import { createPackageUpdater } from '#main/update/packageUpdater'
+import { readPublisher } from '#main/update/publisher'
 import { createUpdateLog } from '#main/update/updateLog'
 import { runTool } from '#runtime/desktop/runTool'
 import { type Page } from '#runtime/types'
@@ -39,7 +41,10 @@ export function registerUpdates(shell: Shell, installation: Installation): Launc
   const { desktop } = runtime
   const userData = desktop.application.folder('userData')
   const log = createUpdateLog(shell.ctx.logPath)
-  const ownerOf = packageOwnerOf(shell, log)
+  const running = { version: installation.version, build: installation.buildVersion }
+  // a client that runs from its sources has an installation for each profile
+  const publisher = () => readPublisher(installation.isPackaged ? installation.root : userData, log)
+  const ownerOf = packageOwnerOf(shell, publisher, running, log)
   registerPackageChannels(shell, log, ownerOf)
 
   const swap = createBundleSwap({
@@ -48,7 +53,8 @@ export function registerUpdates(shell: Shell, installation: Installation): Launc
     execPath: process.execPath,
     log,
     run: runTool,
-    publisherOf: bundle => desktop.publisherOf(bundle, shell.deployment.publisherKey),
+    running,
+    signatureOf: bundle => desktop.signatureOf(bundle, ''),
     quit: () => shell.quit(),
   })
   const answerTo = async (kind: 'ZIP' | 'DMG', path: string, apply: (path: string) => Promise<void>) => {
@@ -65,11 +71,15 @@ export function registerUpdates(shell: Shell, installation: Installation): Launc
   router.handle('update.dmgApply', (_from, { dmgPath }) => answerTo('DMG', dmgPath, swap.applyDmgUpdate))
 
   const updater = new FeedUpdater({
-    running: { version: installation.version, build: installation.buildVersion },
+    running,
     folder: join(userData, 'packages'),
     netProxy,
-    // the signature of a bundle is checked when it is unpacked
-    isOwn: async path => (isMac && path.endsWith('.zip')) || (await ownerOf(path)) === 'own',
+    async check(path) {
+      // a bundle is checked when it is unpacked
+      const owner = isMac && path.endsWith('.zip') ? 'own' : await ownerOf(path)
+      if (owner !== 'own')
+        throw new Error(isRefused(owner) ? refusals[owner] : '没有可用的发布者信息，无法校验更新')
+    },
     async install(path) {
       if (isMac) return swap.applyZipUpdate(path)
       await desktop.files.open(path)
@@ -99,7 +109,7 @@ export function registerUpdates(shell: Shell, installation: Installation): Launc
     userData,
     logPath: shell.ctx.logPath,
     log,
-    publisherKey: () => shell.deployment.publisherKey,
+    publisherKey: () => publisher().key,
     getNetProxy: () => netProxy.get(),
     relaunch: () => shell.quitAndRelaunch(),
   })

@@ -3,7 +3,7 @@ import { existsSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { type UpdateMessage } from '#constant/channels/update'
 import { type NetProxySetting } from '#constant/records'
-import { isNewerRelease } from '#constant/releaseVersion'
+import { isNewerRelease, isOutdated } from '#constant/releaseVersion'
 import { UpgradeType } from '#constant/upgrade'
 import { type Installation } from '#main/installation'
 import { type UpdateManifest, readManifest } from '#main/update/manifest'
@@ -93,6 +93,12 @@ export function createLauncher(parts: LauncherParts) {
     })
     if (!manifest) {
       log.error('清单签名校验失败')
+      return fallBack()
+    }
+    // whoever has kept an old manifest could bring back what was mended since
+    const offered = `${manifest.version}-${manifest.buildVersion}`
+    if (isOutdated(offered, { version: installation.version, build: installation.buildVersion })) {
+      log.error('清单比当前版本旧', { offered })
       return fallBack()
     }
     if (child) {

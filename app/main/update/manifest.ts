@@ -67,5 +67,5 @@ export async function readManifest(
   const { signature, ...signed } = value
   if (typeof signature !== 'string') return
   const content = Readable.from([Buffer.from(JSON.stringify(signed))])
-  return (await signerOf(content, signature, publisherKey)) ? value : undefined
+  return (await signerOf(content, signature, publisherKey)) === publisherKey ? value : undefined
 }

@@ -7,7 +7,7 @@ import { type UpdateMessage, type UpdateSignal } from '#constant/channels/update
 import { FeedUpdater } from '#main/update/feedUpdater'
 import { createPackageUpdater } from '#main/update/packageUpdater'
 import { createUpdateLog } from '#main/update/updateLog'
-import { packagePublisher } from '#runtime/desktop/linux/packageSignature'
+import { packageSignature } from '#runtime/desktop/linux/packageSignature'
 import { type Service, startService } from '#service'
 
 let service: Service
@@ -26,7 +26,10 @@ beforeEach(async () => {
     running: { version: '8.5.2', build: 11 },
     folder: join(folder, 'packages'),
     netProxy: { fetch, dispatcherFor: async () => agent },
-    isOwn: async path => Boolean(await packagePublisher(path, service.settings.publisherKey)),
+    async check(path) {
+      const { key } = service.publisher
+      if ((await packageSignature(path, key))?.publisher !== key) throw new Error('foreign')
+    },
     install: async path => void installed.push(path),
     prepare: async () => () => void installed.push('at the end'),
   })

@@ -6,6 +6,7 @@ import { fakeShell } from '#main/testing/fakeShell'
 import { Publisher } from '#service/releases/openpgp'
 import { debianPackage } from '#service/releases/debianPackage'
 import { packageOwnerOf, registerPackageChannels } from '#main/update/packages'
+import { readPublisher } from '#main/update/publisher'
 import { createUpdateLog } from '#main/update/updateLog'
 
 const publisher = new Publisher(Publisher.create(Date.now()))
@@ -21,26 +22,37 @@ function damaged() {
 const stranger = new Publisher(Publisher.create(Date.now()))
 const unsigned = signed.subarray(0, signed.indexOf('_gpgorigin'))
 
+const older = debianPackage({ ...control, Version: '8.5.9-9' }, {}, publisher)
+
 it.each([
   ['its own', signed, publisher.publicKey, 'opened'],
-  ['one that was damaged on its way', damaged(), publisher.publicKey, 'foreign'],
+  ['one that was damaged on its way', damaged(), publisher.publicKey, 'damaged'],
   ['one of somebody else', debianPackage(control, {}, stranger), publisher.publicKey, 'foreign'],
-  ['one without a signature', unsigned, publisher.publicKey, 'foreign'],
+  ['one of an older release', older, publisher.publicKey, 'outdated'],
+  ['one without a signature', unsigned, publisher.publicKey, 'damaged'],
   [
     'one with something behind the signature',
     Buffer.concat([signed, unsigned.subarray(8)]),
     publisher.publicKey,
-    'foreign',
+    'damaged',
   ],
-  ['any, where no publisher is known', signed, '', 'shown'],
-])('opens an installer only when it is %s', async (_name, content, publisherKey, state) => {
+  ['any, where no publisher is known', signed, undefined, 'shown'],
+])('opens an installer only when it is %s', async (_name, content, key, state) => {
   const { shell, profile, stage, ipc, addPage } = fakeShell()
   const log = createUpdateLog(join(profile, 'log'))
-  Object.assign(shell, { deployment: { publisher: {}, publisherKey } })
-  registerPackageChannels(shell, log, packageOwnerOf(shell, log))
+  if (key) await writeFile(join(profile, 'publisher.json'), JSON.stringify({ key }))
+  // what the service says of its publisher counts for nothing
+  Object.assign(shell, { deployment: { publisherKey: stranger.publicKey } })
+  const running = { version: '8.6.0', build: 1 }
+  registerPackageChannels(
+    shell,
+    log,
+    packageOwnerOf(shell, () => readPublisher(profile, log), running, log),
+  )
   const path = join(profile, 'zeq.deb')
   await writeFile(path, content)
   expect(await ipc.invoke(addPage(), 'update.openPackage', { path })).toEqual({ state })
-  expect([stage.opened, existsSync(path)]).toEqual(state === 'foreign' ? [[], false] : [[path], true])
+  const isOpened = ['opened', 'shown'].includes(state)
+  expect([stage.opened, existsSync(path)]).toEqual(isOpened ? [[path], true] : [[], false])
   expect(await readFile(join(profile, 'log/update.log'), 'utf8')).toContain('安装包')
 })

@@ -1,27 +1,30 @@
 import { rm } from 'node:fs/promises'
 import { type PackageOwner } from '#constant/channels/update'
-import { isMac, isWin } from '#main/platform'
+import { type Release, isOutdated } from '#constant/releaseVersion'
+import { isRefused } from '#constant/upgrade'
+import { type Publisher, ownName } from '#main/update/publisher'
 import { type Logger, type Shell } from '#main/types'
 
 /** A program that cannot be started gives the same code as a file that is not there. */
 const isFileMissing = ({ code, syscall }: NodeJS.ErrnoException) =>
   code === 'ENOENT' && !String(syscall).startsWith('spawn')
 
-/** Says whose an installer is. */
+/** Says whose an installer is, and whether it is out of date. */
 export const packageOwnerOf =
-  ({ runtime, deployment }: Pick<Shell, 'runtime' | 'deployment'>, log: Logger) =>
+  ({ runtime }: Pick<Shell, 'runtime'>, publisher: () => Publisher, running: Release, log: Logger) =>
   async (path: string): Promise<PackageOwner> => {
-    const { publisher, publisherKey } = deployment
-    const name = isWin ? publisher.windows : isMac ? publisher.macos : ''
-    if (!(isWin || isMac ? name : publisherKey)) return 'unknown'
+    const known = publisher()
+    const name = ownName(known)
+    if (!name) return 'unknown'
     try {
-      const found = await runtime.desktop.publisherOf(path, publisherKey)
-      const isOwn = found !== undefined && (!name || found === name)
-      if (!isOwn) log.warn('安装包签名校验失败', { path, found })
-      return isOwn ? 'own' : 'foreign'
+      const found = await runtime.desktop.signatureOf(path, known.key)
+      const isOwn = found?.publisher === name
+      if (isOwn && !isOutdated(found.release, running)) return 'own'
+      log.warn('安装包签名校验失败', { path, found: isOwn ? found.release : found, running })
+      return isOwn ? 'outdated' : found ? 'foreign' : 'damaged'
     } catch (error) {
       log.error('无法校验安装包签名', { path, error })
-      return isFileMissing(error as NodeJS.ErrnoException) ? 'foreign' : 'unknown'
+      return isFileMissing(error as NodeJS.ErrnoException) ? 'damaged' : 'unknown'
     }
   }
 
@@ -35,9 +38,9 @@ export function registerPackageChannels(
   router.handle('update.packageOwner', (_from, { path }) => ownerOf(path))
   router.handle('update.openPackage', async (_from, { path }) => {
     const owner = await ownerOf(path)
-    if (owner === 'foreign') {
+    if (isRefused(owner)) {
       await rm(path, { force: true })
-      return { state: 'foreign' }
+      return { state: owner }
     }
     try {
       if (owner === 'unknown') await files.showInFolder(path)

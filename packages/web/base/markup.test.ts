@@ -3,6 +3,7 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { babelParse, parse } from 'vue/compiler-sfc'
 import { expect, it } from 'vitest'
+import { refusals } from '#constant/upgrade'
 import { downloadLabels } from '#common/browserDownloads'
 import langResourceUidMap from '#locales/langResourceUidMap'
 
@@ -84,9 +85,14 @@ it('has every text that is looked up in the tables of all languages', () => {
   ])
 
   const missing = new Map<string, string>()
-  // Looked up by name, for a page that has no tables.
-  for (const text of Object.values(downloadLabels)) {
-    if (!Object.hasOwn(langResourceUidMap, text)) missing.set(text, 'packages/common/browserDownloads.ts')
+  // Looked up by name.
+  for (const [file, texts] of Object.entries({
+    'packages/common/browserDownloads.ts': downloadLabels,
+    'constant/upgrade.ts': refusals,
+  })) {
+    for (const text of Object.values(texts)) {
+      if (!Object.hasOwn(langResourceUidMap, text)) missing.set(text, file)
+    }
   }
   for (const folder of ['packages', 'persistent_src', 'app']) {
     for (const name of readdirSync(join(root, folder), { recursive: true, encoding: 'utf8' })) {

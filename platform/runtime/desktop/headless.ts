@@ -3,7 +3,7 @@ import { CommonApplication } from '#runtime/desktop/application'
 import { createVault, keyInFile } from '#runtime/desktop/keyFile'
 import { tellDisplayChanges } from '#runtime/desktop/displayChanges'
 import { keysName, parseKeys } from '#runtime/desktop/keys'
-import { packagePublisher } from '#runtime/desktop/linux/packageSignature'
+import { packageSignature } from '#runtime/desktop/linux/packageSignature'
 import { createUsageSampler } from '#runtime/desktop/processUsage'
 import { Emitter } from '#runtime/emitter'
 import type {
@@ -145,7 +145,7 @@ export class HeadlessDesktop implements Desktop {
   readonly files
   readonly nativeWindows = { next: () => Promise.resolve(undefined) }
   readonly usageOf = createUsageSampler()
-  readonly publisherOf = packagePublisher
+  readonly signatureOf = packageSignature
 
   constructor(profile: string) {
     const { stage } = this

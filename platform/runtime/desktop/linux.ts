@@ -6,7 +6,7 @@ import { type Bus, openBus } from '#runtime/desktop/linux/bus'
 import { createClipboard } from '#runtime/desktop/linux/clipboard'
 import { createDialogs } from '#runtime/desktop/linux/dialogs'
 import { createFiles } from '#runtime/desktop/linux/files'
-import { packagePublisher } from '#runtime/desktop/linux/packageSignature'
+import { packageSignature } from '#runtime/desktop/linux/packageSignature'
 import { createNotifications } from '#runtime/desktop/linux/notifications'
 import { LinuxPower } from '#runtime/desktop/linux/power'
 import { LinuxScreens } from '#runtime/desktop/linux/screens'
@@ -57,7 +57,7 @@ export async function openLinuxDesktop(profile: string): Promise<Desktop> {
     screens,
     nativeWindows: createWindows(x),
     usageOf: createUsageSampler(),
-    publisherOf: packagePublisher,
+    signatureOf: packageSignature,
     tray,
     dialogs: createDialogs(homedir()),
     notifications: createNotifications(session.open),

@@ -11,7 +11,7 @@ import { createFiles } from '#runtime/desktop/macos/files'
 import { createPowerParts } from '#runtime/desktop/macos/power'
 import { createReader } from '#runtime/desktop/macos/processes'
 import { keyInKeychain } from '#runtime/desktop/macos/secretKey'
-import { createPublisherOf } from '#runtime/desktop/macos/signature'
+import { createSignatureOf } from '#runtime/desktop/macos/signature'
 import { createUsageSampler } from '#runtime/desktop/processUsage'
 import { runTool } from '#runtime/desktop/runTool'
 import { BrowserNotifications } from '#runtime/browserNotifications'
@@ -45,7 +45,7 @@ export async function openMacDesktop(
     files: createFiles(host, run),
     nativeWindows: { next: () => Promise.resolve(undefined) },
     usageOf: createUsageSampler(createReader(run)),
-    publisherOf: createPublisherOf(run),
+    signatureOf: createSignatureOf(run),
     async close() {
       clearInterval(timer)
       host.close()

@@ -9,7 +9,7 @@ import { pipeline } from 'node:stream/promises'
 const bytesOf = (armoured: string) =>
   Buffer.from(armoured.replaceAll(/^-----.*$|^[\w-]+: .*$|^=.{4}\s*$/gm, ''), 'base64')
 
-function check(folder: string, content: Readable) {
+function check(folder: string, content: Readable, key: string) {
   const args = [
     '--homedir',
     folder,
@@ -25,7 +25,10 @@ function check(folder: string, content: Readable) {
     let status = ''
     child.stdout.on('data', text => (status += String(text)))
     child.on('error', failed)
-    child.on('close', code => done(code === 0 ? /^\[GNUPG:\] VALIDSIG (\w+)/m.exec(status)?.[1] : undefined))
+    child.on('close', code => {
+      const isOwn = code === 0 && /^\[GNUPG:\] VALIDSIG /m.test(status)
+      done(isOwn ? key : /^\[GNUPG:\] NO_PUBKEY (\w+)/m.exec(status)?.[1])
+    })
     pipeline(content, child.stdin).catch((error: NodeJS.ErrnoException) => {
       // a signature that is none at all ends the checker before it has read everything
       if (error.code !== 'EPIPE') failed(error)
@@ -34,8 +37,8 @@ function check(folder: string, content: Readable) {
 }
 
 /**
- * The fingerprint of the key that signed the content; nothing when it was another one, or when the content has changed
- * since. Rejects where signatures cannot be checked.
+ * The key itself when it signed the content, the id of another one that claims to have; nothing when the content has
+ * changed since. Rejects where signatures cannot be checked.
  */
 export async function signerOf(
   content: Readable,
@@ -46,7 +49,7 @@ export async function signerOf(
   try {
     await writeFile(join(folder, 'key'), bytesOf(key))
     await writeFile(join(folder, 'signature'), typeof signature === 'string' ? bytesOf(signature) : signature)
-    return await check(folder, content)
+    return await check(folder, content, key)
   } finally {
     await rm(folder, { recursive: true, force: true })
   }

@@ -16,7 +16,7 @@ import { createFiles } from '#runtime/desktop/windows/files'
 import { fromHtmlFormat, toHtmlFormat } from '#runtime/desktop/windows/htmlFormat'
 import { powerShell } from '#runtime/desktop/windows/powerShell'
 import { createShortcuts } from '#runtime/desktop/windows/shortcuts'
-import { createPublisherOf } from '#runtime/desktop/windows/signature'
+import { createSignatureOf } from '#runtime/desktop/windows/signature'
 import { createWindows } from '#runtime/desktop/windows/windows'
 import type { Desktop } from '#runtime/types'
 import source from './windows/host.cs?raw'
@@ -93,7 +93,7 @@ export async function openWindowsDesktop(
     files: createFiles(host),
     nativeWindows: createWindows(host),
     usageOf: createUsageSampler(pids => host.call('usage', { pids: [...pids] })),
-    publisherOf: createPublisherOf(run),
+    signatureOf: createSignatureOf(run),
     async close() {
       host.close()
     },

@@ -59,6 +59,11 @@ export class Releases {
     this.publisher = loadPublisher(database, now())
   }
 
+  /** What an installer lays down beside the client. */
+  get trusted() {
+    return { key: this.publisher.publicKey }
+  }
+
   publish({ build = 1, ...release }: NewRelease): void {
     this.newest = { ...release, build }
   }

@@ -46,6 +46,7 @@ const feed = open(call => {
 })
 
 const packages: Routes = {
+  'GET /publisher.json': open(call => json(call.backend.releases.trusted)),
   'GET /:line/linux/:arch/zeq.deb': installer,
   'GET /:line/mac/zeq.zip': bundle,
   'GET /:line/mac/:arch/zeq.zip': bundle,

@@ -1,9 +1,10 @@
-import { UpgradeType } from '#constant/upgrade'
+import { UpgradeType, refusals } from '#constant/upgrade'
 import { lang } from '#common/language'
 import { logger } from '#common/logger'
 import { bridge } from '#common/shell'
-import { Toast, loadingControl, useUpdaterStore } from '#web/base'
+import { loadingControl, useUpdaterStore } from '#web/base'
 import { CachedUpdate } from './decision'
+import { askToInstall, refusalIn, tellOutcome } from './outcome'
 import { usePackageInstall } from './packageUpdate'
 import { applyUpgradeInfo, confirmCachedInstall, tryForcedAgain } from './upgrade'
 
@@ -29,17 +30,22 @@ const wait = (loadingText: string, width: string) =>
 /** The overlay comes first: the service may take its time to answer. */
 export async function quitAndInstall() {
   if (installConfirming) return
-  const { type } = useUpdaterStore().info
+  const { info, setUpgradeInfo } = useUpdaterStore()
+  const { type } = info
+  setUpgradeInfo({ trouble: '' })
   if (type === UpgradeType.Package) wait(lang('正在应用更新,请稍候...'), '160px')
   else wait(lang('正在加载资源,稍后重启...'), '140px')
   try {
     if (!(await recheckBeforeApplyCachedUpdate())) return loadingControl.close()
     if (type === UpgradeType.Full) return bridge()?.updater.sendRendererMessage({ type: 'quitAndInstall' })
     if (type === UpgradeType.Incremental) return bridge()?.updater.startIncUpgrade()
-    if (!(await usePackageInstall())) loadingControl.close()
+    const left = await usePackageInstall()
+    if (!left) return
+    loadingControl.close()
+    askToInstall(left)
   } catch (error) {
     loadingControl.close()
-    Toast(lang('安装失败，请稍后重试'))
+    tellOutcome(lang(refusalIn(error) ?? refusals.damaged))
     logger.error({ message: '安装更新包失败', extra: { error } })
     tryForcedAgain()
   }

@@ -1,11 +1,11 @@
-import { UpgradeState } from '#constant/upgrade'
+import { UpgradeState, isRefused, refusals } from '#constant/upgrade'
 import { envFlags } from '#common/appConfig'
 import { systemClock } from '#common/clock'
 import { lang } from '#common/language'
 import { logger } from '#common/logger'
 import { askShell } from '#common/shell'
 import { vuexBridge } from '#common/vuexBridge'
-import { confirm, useUpdaterStore } from '#web/base'
+import { useUpdaterStore } from '#web/base'
 import { downloadByUrl } from '#web/files/transfer/byUrl'
 import { type PackageDescription, getPackagePath } from './packagePlace'
 
@@ -22,7 +22,7 @@ const downloadFolder = async () =>
 async function isThere(path: string) {
   if (!(await askShell('fs-exists', path))) return false
   // the signature of a macOS bundle can be read when it is unpacked
-  if (envFlags.macos || (await askShell('update.packageOwner', { path })) !== 'foreign') return true
+  if (envFlags.macos || !isRefused(await askShell('update.packageOwner', { path }))) return true
   await askShell('fs-rm', [path])
   return false
 }
@@ -85,21 +85,20 @@ async function swapBundle({ path, type }: NonNullable<typeof chosen>) {
 }
 
 /**
- * Hands the downloaded package over to whatever installs it, and ends the client. Answers whether it does: where nobody
- * can say whose the package is, or no program opens it, the user learns where it lies and goes on.
+ * Hands the downloaded package over to whatever installs it, and ends the client. Answers with the path of one that is
+ * left to the user: where nobody can say whose it is, or no program opens it.
  */
-export async function usePackageInstall(): Promise<boolean> {
+export async function usePackageInstall(): Promise<string | undefined> {
   if (!chosen) throw new Error('no package was downloaded')
   if (envFlags.macos) {
     await swapBundle(chosen)
-    return true
+    return undefined
   }
   const { state } = await askShell('update.openPackage', { path: chosen.path })
-  if (state === 'foreign') {
+  if (isRefused(state)) {
     resetUpgrade()
-    throw new Error('the package is foreign')
+    throw new Error(refusals[state])
   }
-  if (state === 'opened') systemClock.after(quitPause, () => void askShell('app-quit'))
-  else confirm({ message: lang('请手动安装更新包：<%=path%>', { path: chosen.path }), noCancel: true })
-  return state === 'opened'
+  if (state !== 'opened') return chosen.path
+  systemClock.after(quitPause, () => void askShell('app-quit'))
 }

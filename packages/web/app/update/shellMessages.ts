@@ -7,6 +7,7 @@ import { askShell } from '#common/shell'
 import { Toast, loadingControl, useUpdaterStore } from '#web/base'
 import { isSameCanary } from '#web/base/store/updater'
 import { isNetworkError } from './networkErrors'
+import { refusalIn, tellOutcome } from './outcome'
 import { resetUpgrade } from './packageUpdate'
 import { shellUpgrade, tryForcedAgain } from './upgrade'
 
@@ -57,7 +58,8 @@ const handlers: Record<string, (message: UpdateMessage) => unknown> = {
     logger.error({ message: '全量更新出错', extra: { error: des } })
     giveUp()
     tryForcedAgain()
-    if (!isNetworkError(des)) Toast(lang('更新失败，请稍后重试'))
+    if (!isNetworkError(des)) tellOutcome(lang(refusalIn(des) ?? '更新失败，请稍后重试'))
+    else if (useUpdaterStore().info.force) tellOutcome(lang('网络异常,请稍后重试'))
   },
   'update.incProcess'({ des }) {
     const updater = useUpdaterStore()

@@ -53,7 +53,7 @@ beforeEach(() => {
     'update.openPackage': ({ path }) => {
       const owner = disk.get(path)
       if (owner === 'unknown') return { state: 'shown' }
-      return { state: owner === 'own' ? opens : 'foreign' }
+      return { state: owner === 'own' ? opens : (owner ?? 'damaged') }
     },
     'app-quit': () => {},
     'app-getAppPath': () => '/Applications/Korvane.app',
@@ -157,12 +157,15 @@ it('runs one download at a time, and offers it again after a failure', async () 
   expect(useUpdaterStore().status).toBe(UpgradeState.None)
 })
 
-it.each<[string, PackageOwner, typeof opens, boolean, number]>([
-  ['one that opens', 'own', 'opened', true, 3],
-  ['one that no program opens', 'own', 'failed', false, 3],
-  ['a damaged one', 'foreign', 'opened', false, 0],
-  ['one whose maker nobody can tell', 'unknown', 'opened', false, 3],
-])('ends the client only for an installer that runs: %s', async (_name, owner, opening, ends, status) => {
+const byHand = `请手动安装更新包：${file}`
+
+it.each<[string, PackageOwner, typeof opens, string, number]>([
+  ['one that opens', 'own', 'opened', '', 3],
+  ['one that no program opens', 'own', 'failed', byHand, 3],
+  ['a damaged one', 'damaged', 'opened', '安装失败，请稍后重试', 0],
+  ['one of another publisher', 'foreign', 'opened', '更新包的发布者与本客户端不符，已拒绝安装', 0],
+  ['one whose maker nobody can tell', 'unknown', 'opened', byHand, 3],
+])('ends the client only for an installer that runs: %s', async (_name, owner, opening, said, status) => {
   const driver = mount(QorUpdater)
   await check('OnUserLogin')
   disk.set(file, owner)
@@ -173,13 +176,9 @@ it.each<[string, PackageOwner, typeof opens, boolean, number]>([
   await vi.advanceTimersByTimeAsync(500)
   vi.useRealTimers()
   expect(asked('update.openPackage')).toHaveLength(1)
-  expect(asked('app-quit')).toHaveLength(ends ? 1 : 0)
-  expect(document.querySelector('#customWaitLoading') !== null).toBe(ends)
-  const says = (text: string) => document.body.textContent!.includes(text)
-  expect([says('安装失败，请稍后重试'), says(`请手动安装更新包：${file}`)]).toEqual([
-    owner === 'foreign',
-    !ends && owner !== 'foreign',
-  ])
+  expect(asked('app-quit')).toHaveLength(said ? 0 : 1)
+  expect(document.querySelector('#customWaitLoading') === null).toBe(said !== '')
+  expect(document.body.textContent).toContain(said)
   expect(useUpdaterStore().status).toBe(status)
   driver.unmount()
 })
@@ -211,6 +210,7 @@ it('installs the newest release only', async () => {
 it.each([
   [{ type: 'update.eleNotAvailable' }, 0, '您的应用已经是最新版本！'],
   [{ type: 'update.eleError', des: 'sha512 checksum mismatch' }, 0, '更新失败，请稍后重试'],
+  [{ type: 'update.eleError', des: '更新包比当前版本旧，已拒绝安装' }, 0, '更新包比当前版本旧，已拒绝安装'],
   [{ type: 'update.eleError', des: 'connect ETIMEDOUT 10.0.0.1' }, 0, ''],
   [{ type: 'update.eleCancelled', info: { version: '8.6.0', build: 2 } }, 0, ''],
   [{ type: 'update.eleCancelled', info: { version: '8.6.0', build: 1 } }, 1, ''],
@@ -264,5 +264,34 @@ it('shows nothing but the dialog for a release that must be installed', async ()
   dialog.querySelector('button')!.click()
   await settled()
   expect(asked('update.openPackage')).toEqual([{ path: file }])
+  driver.unmount()
+})
+
+it('says within the dialog why a release that must be installed is not, and lets the user work on', async () => {
+  vi.useFakeTimers()
+  const driver = mount(QorUpdater)
+  const turns = () => vi.advanceTimersByTimeAsync(0)
+  const dialog = () => document.querySelector('[aria-modal=true]')
+  const press = async (text: string) => {
+    const button = [...dialog()!.querySelectorAll('button')].find(each => each.textContent!.includes(text))
+    button!.click()
+    await turns()
+  }
+  answer = { ...release, updateType: 0 }
+  outcome = { state: 'diskFull' }
+  await checkUpgradeVersion('OnUserLogin')
+  await turns()
+  expect(dialog()!.textContent).toContain('磁盘空间不足，请清理后重试')
+  outcome = { state: 'done' }
+  opens = 'failed'
+  await press('重试')
+  await press('立即安装并重启')
+  expect(dialog()!.textContent).toContain(byHand)
+  expect(document.querySelectorAll('[aria-modal=true]')).toHaveLength(1)
+  await press('稍后处理')
+  expect(dialog()).toBeNull()
+  await vi.advanceTimersByTimeAsync(600_000)
+  expect(dialog()!.textContent).toContain(byHand)
+  vi.useRealTimers()
   driver.unmount()
 })

@@ -8,10 +8,11 @@ import { productConstants } from '#common/product'
 import { askShell, bridge } from '#common/shell'
 import { type ServiceError, isError, serviceApi } from '#http'
 import { type ReleaseCheck } from '#http/updater'
-import { Toast, useUpdaterStore, useUserStore } from '#web/base'
+import { useUpdaterStore, useUserStore } from '#web/base'
 import { CachedUpdate, cachedUpdateDecision } from './decision'
 import { incrementUpdate } from './manifest'
 import { isNetworkError } from './networkErrors'
+import { tellOutcome } from './outcome'
 import { downloadNewPackage, resetUpgrade } from './packageUpdate'
 import { feedUrl, findMacPackage, isMainProduct } from './packagePlace'
 
@@ -74,10 +75,19 @@ async function download() {
   return shellUpgrade()
 }
 
+let forgetForced = () => {}
+
 /** A release that must be installed comes back, whatever has gone wrong with it. */
 export function tryForcedAgain(trigger: UpgradeTriggerName = 'OnUserLogin') {
   if (!useUpdaterStore().info.force) return
-  systemClock.after(forcedPause, () => void checkUpgradeVersion(trigger))
+  forgetForced()
+  forgetForced = systemClock.after(forcedPause, () => void checkUpgradeVersion(trigger))
+}
+
+/** The user works on, though what he has to install could not be. */
+export function putOffForced() {
+  useUpdaterStore().setUpgradeInfo({ isPutOff: true })
+  tryForcedAgain()
 }
 
 /** Takes the service's answer in, and downloads the release when somebody wants it. */
@@ -85,13 +95,15 @@ export async function applyUpgradeInfo(found: Found, trigger: UpgradeTriggerName
   const store = useUpdaterStore()
   if (!hasUpdate(found)) {
     store.setUpgradeCanary({ update: false })
+    // the service has taken it back
+    if (!isError(found)) store.setUpgradeInfo({ force: false, trouble: '' })
     return { update: false, hasFailed: isError(found) }
   }
   store.setUpgradeCanary(found)
   // by value: the service may say it with a text
   const { updateType } = found
   const force = updateType !== undefined && updateType !== null && Number(updateType) === 0
-  store.setUpgradeInfo({ force })
+  store.setUpgradeInfo({ force, isPutOff: false })
   store.setUpgradeTrigger(trigger)
   if (envFlags.ohos) {
     store.setUpgradeInfo({ showRocketCarrier: true })
@@ -111,12 +123,13 @@ export async function applyUpgradeInfo(found: Found, trigger: UpgradeTriggerName
 
   const isAskedFor = askedFor.includes(trigger)
   if (!autoDownload && !isAskedFor && !force) return found
+  store.setUpgradeInfo({ trouble: '' })
   store.setUpgradeStatusForce(UpgradeState.Downloading)
   void download().catch((error: Error) => {
     if (store.isDownloading) resetUpgrade()
     // nobody waits for what the client began by itself
     if (isAskedFor || force)
-      Toast(isNetworkError(error.message) ? lang('网络异常,请稍后重试') : error.message)
+      tellOutcome(isNetworkError(error.message) ? lang('网络异常,请稍后重试') : error.message)
     tryForcedAgain(trigger)
   })
   return found

@@ -29,6 +29,10 @@ interface UpgradeInfo {
   autoDownload: boolean
   /** The release must be installed. */
   force: boolean
+  /** What has come of the last try to install such a release, when it was not that. */
+  trouble: string
+  /** The user works on in spite of it, until it comes back. */
+  isPutOff: boolean
 }
 
 /** What is known of a newer client, and how far it is here. */
@@ -38,6 +42,8 @@ export const useUpdaterStore = defineStore('updater', () => {
     type: UpgradeType.Full,
     autoDownload: false,
     force: false,
+    trouble: '',
+    isPutOff: false,
   })
   const trigger = ref<string>(UpgradeTrigger.OnUserLogin)
   const status = ref<number>(None)
@@ -47,6 +53,9 @@ export const useUpdaterStore = defineStore('updater', () => {
   const canary = ref<ReleaseCheck>({})
 
   const isDownloading = computed(() => has(status.value, Downloading) && not(status.value, Downloaded))
+  const isInstallationReady = computed(
+    () => has(status.value, Downloaded) && isSameCanary(downloadedCanary.value, canary.value),
+  )
 
   function setUpgradeStatus(bit: number) {
     status.value |= bit
@@ -88,11 +97,16 @@ export const useUpdaterStore = defineStore('updater', () => {
     hasNewVersion: computed(() => canary.value.update === true),
     /** Whether the top bar has the icon. */
     showRocket: computed(() => canary.value.update === true && !info.value.force),
+    /** Whether a release that must be installed covers everything else. */
+    isInTheWay: computed(
+      () =>
+        info.value.force &&
+        !info.value.isPutOff &&
+        (isInstallationReady.value || isDownloading.value || info.value.trouble !== ''),
+    ),
     isDownloading,
     showProgressOfSettingPanel: isDownloading,
-    isInstallationReady: computed(
-      () => has(status.value, Downloaded) && isSameCanary(downloadedCanary.value, canary.value),
-    ),
+    isInstallationReady,
 
     setUpgradeProgress: (value: number | string) => void (percent.value = Math.round(Number(value) || 0)),
     setUpgradeInfo: (change: Partial<UpgradeInfo>) => void Object.assign(info.value, change),

@@ -2,6 +2,8 @@ import { createReadStream } from 'node:fs'
 import { type FileHandle, open } from 'node:fs/promises'
 import { Readable } from 'node:stream'
 import { signerOf } from '#runtime/desktop/openpgp'
+import { runTool } from '#runtime/desktop/runTool'
+import type { PackageSignature } from '#runtime/types'
 
 const magic = '!<arch>\n'
 const headLength = 60
@@ -43,8 +45,14 @@ async function* contentOf(path: string, members: Member[]) {
   }
 }
 
-/** Who signed a Debian package: the fingerprint of the key, when it is the given one. */
-export async function packagePublisher(path: string, key: string): Promise<string | undefined> {
+/** The release that a Debian package brings. */
+async function releaseOf(path: string) {
+  const { stdout } = await runTool('dpkg-deb', ['--field', path, 'Version'])
+  return stdout.trim()
+}
+
+/** Of a Debian package. */
+export async function packageSignature(path: string, key: string): Promise<PackageSignature | undefined> {
   const file = await open(path)
   try {
     const members = await membersOf(file)
@@ -52,7 +60,8 @@ export async function packagePublisher(path: string, key: string): Promise<strin
     if (!members || !last || last.size > longestSignature) return
     const signature = Buffer.alloc(last.size)
     await file.read(signature, 0, last.size, last.start)
-    return await signerOf(Readable.from(contentOf(path, members)), signature, key)
+    const publisher = await signerOf(Readable.from(contentOf(path, members)), signature, key)
+    return publisher ? { publisher, release: publisher === key ? await releaseOf(path) : '' } : undefined
   } finally {
     await file.close()
   }

@@ -4,7 +4,7 @@ import { askScript, createDialogs, openScript, saveScript } from '#runtime/deskt
 import { layoutOf } from '#runtime/desktop/macos/displays'
 import { idleSeconds, isBattery } from '#runtime/desktop/macos/power'
 import { readProcesses, readTime } from '#runtime/desktop/macos/processes'
-import { createPublisherOf } from '#runtime/desktop/macos/signature'
+import { createSignatureOf } from '#runtime/desktop/macos/signature'
 import type { runTool } from '#runtime/desktop/runTool'
 
 const answers = (code: number, stdout = '', stderr = '') => ({ code, stdout, stderr })
@@ -36,23 +36,24 @@ describe('the team behind a bundle', () => {
   const described = (team: string) =>
     `Executable=/x\nAuthority=Developer ID\nTeamIdentifier=${team}\nSealed=2\n`
   it.each([
-    ['signed by a team', described('ABCDE12345'), 0, 'ABCDE12345'],
+    ['signed by a team', described('ABCDE12345'), 0, { publisher: 'ABCDE12345', release: '8.6.0' }],
     ['changed since', described('ABCDE12345'), 1, undefined],
     ['signed by nobody known', described('not set'), 0, undefined],
     ['not signed', '/x: code object is not signed at all\n', 0, undefined],
-  ])('is told when it is %s', async (_case, description, code, team) => {
+  ])('is told when it is %s', async (_case, description, code, signature) => {
     const rules: string[] = []
     const run: typeof runTool = async (_program, args) => {
       if (args[0] === '-d') return answers(0, '', description)
+      if (args[0] === 'read') return answers(0, '8.6.0\n')
       rules.push(args[args.indexOf('-R') + 1]!)
       return answers(code)
     }
-    expect(await createPublisherOf(run)(import.meta.filename)).toBe(team)
+    expect(await createSignatureOf(run)(import.meta.filename)).toEqual(signature)
     // Whoever signs may write any team into the signature; the certificate has to name it too.
     for (const rule of rules) expect(rule).toMatch(/anchor apple generic and .*"ABCDE12345"/)
   })
   it('cannot be told of a file that is gone', async () => {
-    await expect(createPublisherOf(async () => answers(0))('/gone')).rejects.toThrow('ENOENT')
+    await expect(createSignatureOf(async () => answers(0))('/gone')).rejects.toThrow('ENOENT')
   })
 })
 

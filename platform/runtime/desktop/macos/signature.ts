@@ -1,5 +1,5 @@
 import { access } from 'node:fs/promises'
-import { resolve } from 'node:path'
+import { join, resolve } from 'node:path'
 import type { runTool } from '#runtime/desktop/runTool'
 
 const tool = '/usr/bin/codesign'
@@ -7,13 +7,15 @@ const tool = '/usr/bin/codesign'
 /** Nothing for what was signed without a team, which anybody can do. */
 export const teamIn = (description: string) => /^TeamIdentifier=([A-Z\d]{10})$/m.exec(description)?.[1]
 
-/** The team that signed a bundle, when nothing in it has changed since and the system's maker vouches for the team. */
-export const createPublisherOf = (run: typeof runTool) => async (path: string) => {
+/** Of a bundle in which nothing has changed since, by a team for which the system's maker vouches. */
+export const createSignatureOf = (run: typeof runTool) => async (path: string) => {
   const file = resolve(path)
   await access(file)
   const team = teamIn((await run(tool, ['-d', '--verbose=4', file])).stderr)
   if (!team) return undefined
   const rule = `=anchor apple generic and certificate leaf[subject.OU] = "${team}"`
   const { code } = await run(tool, ['--verify', '--deep', '--strict', '-R', rule, file])
-  return code === 0 ? team : undefined
+  if (code) return undefined
+  const description = ['read', join(file, 'Contents/Info'), 'CFBundleShortVersionString']
+  return { publisher: team, release: (await run('/usr/bin/defaults', description)).stdout.trim() }
 }

@@ -1,6 +1,7 @@
 import { access } from 'node:fs/promises'
 import { powerShell, quotedForPowerShell } from '#runtime/desktop/windows/powerShell'
 import type { runTool } from '#runtime/desktop/runTool'
+import type { PackageSignature } from '#runtime/types'
 
 /**
  * The name in the certificate: `CN=Example GmbH, O=…`, or `CN="Example, Inc.", O=…`. Read from the front, so that what
@@ -12,21 +13,25 @@ export function commonName(subject: string) {
   return quoted?.replaceAll('""', '"') ?? plain
 }
 
-/** What the system says of a signature: its own judgement in the first line, whose it is in the second. */
-export function signerIn(answer: string) {
-  const [status, subject = ''] = answer.split(/\r?\n/)
-  return status === 'Valid' ? commonName(subject) : undefined
+/** What the system says of a signature: its own judgement, whose it is, and the version within what was signed. */
+export function signatureIn(answer: string): PackageSignature | undefined {
+  const [status, subject = '', release = ''] = answer.split(/\r?\n/)
+  const publisher = status === 'Valid' ? commonName(subject) : undefined
+  return publisher ? { publisher, release: release.trim() } : undefined
 }
 
-export const createPublisherOf = (run: typeof runTool) => async (path: string) => {
+export const createSignatureOf = (run: typeof runTool) => async (path: string) => {
   await access(path)
   const script = `
     [Console]::OutputEncoding = New-Object Text.UTF8Encoding $false
     $ErrorActionPreference = 'Stop'
     $found = Get-AuthenticodeSignature -LiteralPath ${quotedForPowerShell(path)}
     [string]$found.Status
-    if ($found.SignerCertificate) { $found.SignerCertificate.Subject }`
+    if ($found.SignerCertificate) {
+      $found.SignerCertificate.Subject
+      (Get-Item -LiteralPath ${quotedForPowerShell(path)}).VersionInfo.ProductVersion
+    }`
   const { code, stdout, stderr } = await run(...powerShell(script))
   if (code) throw new Error(`the signature cannot be read: ${stderr.trim()}`)
-  return signerIn(stdout)
+  return signatureIn(stdout)
 }

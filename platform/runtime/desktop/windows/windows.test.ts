@@ -7,7 +7,7 @@ import { filterOf } from '#runtime/desktop/windows/dialogs'
 import { layoutOf, type PixelDisplay } from '#runtime/desktop/windows/displays'
 import { fromHtmlFormat, toHtmlFormat } from '#runtime/desktop/windows/htmlFormat'
 import { toHotKey } from '#runtime/desktop/windows/shortcuts'
-import { signerIn } from '#runtime/desktop/windows/signature'
+import { signatureIn } from '#runtime/desktop/windows/signature'
 import { createWindows } from '#runtime/desktop/windows/windows'
 import { PlayedHost } from '#runtime/testing/playedHost'
 
@@ -53,15 +53,15 @@ describe('displays of different scales', () => {
 })
 
 it.each([
-  [['Valid', 'CN=Nimbo GmbH, O=Nimbo GmbH, C=DE'], 'Nimbo GmbH'],
-  [['Valid', 'CN="Nimbo, ""Inc""", O="CN=Other"'], 'Nimbo, "Inc"'],
-  [['Valid', 'O="x, CN=Nimbo", CN=Other'], 'Other'],
+  [['Valid', 'CN=Nimbo GmbH, O=Nimbo GmbH, C=DE', '8.6.0'], 'Nimbo GmbH', '8.6.0'],
+  [['Valid', 'CN="Nimbo, ""Inc""", O="CN=Other"'], 'Nimbo, "Inc"', ''],
+  [['Valid', 'O="x, CN=Nimbo", CN=Other'], 'Other', ''],
   [['HashMismatch', 'CN=Nimbo GmbH'], undefined],
   [['NotTrusted', 'CN=Nimbo GmbH'], undefined],
   [['UnknownError', 'CN=Nimbo GmbH'], undefined],
   [['NotSigned'], undefined],
-])('reads the signature %j as that of %s', (lines, publisher) => {
-  expect(signerIn(`${lines.join('\r\n')}\r\n`)).toBe(publisher)
+])('reads the signature %j as that of %s', (lines, publisher, release = '') => {
+  expect(signatureIn(`${lines.join('\r\n')}\r\n`)).toEqual(publisher && { publisher, release })
 })
 
 it('writes words that programs read back as they were', () => {

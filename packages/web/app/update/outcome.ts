@@ -1,0 +1,22 @@
+import { refusals } from '#constant/upgrade'
+import { lang } from '#common/language'
+import { Toast, confirm, useUpdaterStore } from '#web/base'
+
+/** A release that must be installed covers all else, so its own dialog has to say what has come of it. */
+function tellInDialog(trouble: string) {
+  const { info, setUpgradeInfo } = useUpdaterStore()
+  if (info.force) setUpgradeInfo({ trouble })
+  return info.force
+}
+
+export const tellOutcome = (text: string) => void (tellInDialog(text) || Toast(text))
+
+/** Where nobody can say whose the installer is, or no program opens it. */
+export function askToInstall(path: string) {
+  const message = lang('请手动安装更新包：<%=path%>', { path })
+  if (!tellInDialog(message)) confirm({ message, noCancel: true })
+}
+
+/** Why a package was not taken, where that is known. */
+export const refusalIn = (reason: unknown) =>
+  Object.values(refusals).find(text => text === (reason instanceof Error ? reason.message : reason))
