@@ -282,7 +282,7 @@ it('says within the dialog why a release that must be installed is not, and lets
   await checkUpgradeVersion('OnUserLogin')
   await turns()
   expect(dialog()!.textContent).toContain('磁盘空间不足，请清理后重试')
-  outcome = { state: 'done' }
+  outcome = { state: 'done', path: '' }
   opens = 'failed'
   await press('重试')
   await press('立即安装并重启')
