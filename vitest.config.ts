@@ -9,6 +9,10 @@ export default defineConfig({
     testTimeout: 30_000,
     hookTimeout: 30_000,
     setupFiles: ['packages/common/testing/patience.ts'],
+    // Expected refusals leave traces: they are worth reading where a test fails.
+    silent: 'passed-only',
+    // Most of a run is loading: what was compiled once is kept.
+    experimental: { fsModuleCache: true, fsModuleCachePath: '.cache/modules' },
     projects: [
       {
         extends: true,
@@ -24,6 +28,9 @@ export default defineConfig({
         test: {
           name: 'web',
           environment: 'happy-dom',
+          pool: 'threads',
+          // One file in place of two thousand, for each test file anew.
+          deps: { optimizer: { client: { enabled: true, include: ['element-plus'] } } },
           setupFiles: ['packages/web/base/testing/happyDom.ts'],
           environmentOptions: {
             happyDOM: {

@@ -1,6 +1,6 @@
 import { defineConfig } from 'vitest/config'
 
-/** Stories: the built client in a real browser, one file after another. */
+/** Stories: the built client in a real browser, one file after another unless the command says how many at once. */
 export default defineConfig({
   test: {
     root: import.meta.dirname,
@@ -8,7 +8,8 @@ export default defineConfig({
     globalSetup: './usedProfile.ts',
     setupFiles: './steadyPointer.ts',
     environment: 'node',
-    fileParallelism: false,
+    maxWorkers: 1,
+    silent: 'passed-only',
     // The service serves style sheets as they stand.
     css: { include: [/\?raw$/] },
     // As patient as the driver is with its pages: the usual second is short on a busy machine.

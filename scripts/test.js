@@ -1,6 +1,7 @@
 // From a fresh checkout to the verdict. `npm test -- FOLDER...` tests these folders alone, without stories.
 import { spawn } from 'node:child_process'
 import { existsSync, mkdirSync, readFileSync, readdirSync, rmSync } from 'node:fs'
+import { availableParallelism } from 'node:os'
 import { join } from 'node:path'
 import { setup } from './setup.js'
 
@@ -59,13 +60,21 @@ async function run() {
   mkdirSync(join(root, '.cache'), { recursive: true })
   if (!(await attempt(() => setup({ tests: true })))) return
   const { check } = await import('./check.js')
-  await attempt(() => check(folders))
-  if (folders.length) return vitest('unit tests', folders)
+  const checked = attempt(() => check(folders))
+  if (folders.length) {
+    await checked
+    return vitest('unit tests', folders)
+  }
   const { build } = await import('./build.js')
   const built = await attempt(build)
-  await vitest('unit tests', [])
+  // The types take one core for a minute; the tests have the others meanwhile.
+  await Promise.all([checked, vitest('unit tests', [])])
   const stories = readdirSync(join(root, 'e2e'), { recursive: true }).some(name => name.endsWith('.story.ts'))
-  if (built && stories) await vitest('stories in a real browser', ['--config', 'e2e/vitest.config.ts'])
+  // A client keeps about two cores busy.
+  const atOnce = Math.max(1, Math.floor(availableParallelism() / 2))
+  if (built && stories) {
+    await vitest('stories in a real browser', ['--config', 'e2e/vitest.config.ts', `--maxWorkers=${atOnce}`])
+  }
 }
 
 await run()
