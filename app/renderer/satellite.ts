@@ -11,6 +11,7 @@ import { mergeApiDomains } from '#http/domains'
 import {
   Toast,
   connectStore,
+  followEscape,
   followSavedTheme,
   initZoomFactor,
   kit,
@@ -80,6 +81,7 @@ export async function startSatellite(
   followTitle()
   followUserSettings()
   followSavedTheme()
+  followEscape()
   if (zoom) void initZoomFactor(zoom)
   app.use(kit)
   for (const plugin of plugins) app.use(plugin)

@@ -38,7 +38,7 @@ export { keepFromDoubleClick, takeDoubleClickAlong } from './doubleClick'
 export { useBusEvents } from './useBusEvents'
 export { isInField } from './isInField'
 export { walkWithArrows } from './walkWithArrows'
-export { escapeTopOverlay, isPageCovered, type OverlayOptions, useOverlay } from './overlays'
+export { escapeTopOverlay, followEscape, isPageCovered, type OverlayOptions, useOverlay } from './overlays'
 
 export { type AvatarCache, connectAvatars } from './components/avatar/avatarCache'
 export { getAvatarColors, getAvatarRadius, getAvatarTextSize } from './components/avatar/avatarRules'

@@ -1,5 +1,6 @@
 import { onBeforeUnmount, onMounted } from 'vue'
 import { takeDoubleClickAlong } from './doubleClick'
+import { isForLaterOverlay } from './overlays'
 import { isControlPopup } from './theme/controls'
 
 export interface OutsideClickOptions {
@@ -9,8 +10,8 @@ export interface OutsideClickOptions {
 
 /**
  * Closes a panel, for as long as its component lives, by a click outside all elements that carry one of the marker
- * classes. Pop-ups of its fields lie elsewhere on the page and still belong to it; so does what left the page
- * while the click was handled, and a press that began inside, as when text is selected.
+ * classes. What counts is where the press began: text may be selected out of the panel. What was opened from the panel
+ * lies elsewhere on the page and still belongs to it: menus, dialogs, pop-ups of its fields.
  */
 export function useOutsideClick(
   marks: string[],
@@ -18,30 +19,39 @@ export function useOutsideClick(
   { capture = false }: OutsideClickOptions = {},
 ) {
   const inside = marks.map(mark => `.${mark}`).join()
-  const isInside = (target: Element) => Boolean(target.closest(inside)) || isControlPopup(target)
   let since = 0
-  let beganInside = false
+  /** A press that is under way when the panel opens is none beside it. */
+  let beganInside = true
+  let isOutside = false
+
+  const isInside = (target: EventTarget | null) =>
+    !(target instanceof Element) ||
+    Boolean(target.closest(inside)) ||
+    isControlPopup(target) ||
+    isForLaterOverlay(target, since)
 
   function onPress({ target }: Event) {
-    beganInside = target instanceof Element && isInside(target)
+    beganInside = isInside(target)
   }
+  /** Before anybody has heard of the click: what it closes is gone afterwards. Clicks of the keyboard begin with no press. */
+  function judge({ target, detail, timeStamp }: MouseEvent) {
+    isOutside = timeStamp >= since && !(detail ? beganInside : isInside(target))
+  }
+  /** What left the page while the click was handled says nothing of its place. */
   function onClick(event: MouseEvent) {
-    // the click that opened the panel is still on its way through the page
-    if (event.timeStamp < since) return
-    const { target } = event
-    if (!(target instanceof Element) || !target.isConnected) return
-    // clicks of the keyboard begin with no press
-    if (!(event.detail && beganInside) && !isInside(target)) close(event)
+    if (isOutside && (event.target as Element).isConnected) close(event)
   }
 
   onMounted(() => {
     since = performance.now()
     document.addEventListener('pointerdown', onPress, { capture: true })
+    document.addEventListener('click', judge, { capture: true })
     document.addEventListener('click', onClick, { capture })
   })
   onBeforeUnmount(() => {
     takeDoubleClickAlong()
     document.removeEventListener('pointerdown', onPress, { capture: true })
+    document.removeEventListener('click', judge, { capture: true })
     document.removeEventListener('click', onClick, { capture })
   })
 }

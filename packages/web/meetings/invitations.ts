@@ -157,7 +157,6 @@ export async function inviteMember(given: Fields): Promise<void> {
         const targets = normalizeSelectedMembers(picked)
         void (isTencent ? sendTencentMeetingCard : sendMultiZhumuCard)(targets, invitation)
       },
-      onCancel() {},
     },
   })
   if (isTencent) await askShell('win-setAlwaysOnTop', { flag: false })

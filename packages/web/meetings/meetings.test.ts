@@ -343,6 +343,8 @@ it('leaves open what stands beside a chat while a call is declined, also with wo
     await flushPromises()
   }
   expect(closed).toEqual([])
+  document.querySelector<HTMLElement>('[role=dialog] footer button')!.click()
+  await flushPromises()
   document.body.click()
   expect(closed).toEqual(marks)
   for (const panel of panels) panel.unmount()

@@ -5,7 +5,7 @@ import { createMemoryHistory, createRouter } from 'vue-router'
 import { $eventbus } from '#common/eventbus'
 import { takePendingSearchContext } from '#common/pendingSearch'
 import { ServiceError, serviceApi } from '#http'
-import { connectStore } from '#web/base'
+import { confirm, connectStore } from '#web/base'
 import FsSearchBar from './FsSearchBar.vue'
 
 vi.mock('./panel/ResultContent.vue', () => ({
@@ -77,13 +77,12 @@ it('opens by key and event, with another tab only while it is closed, and gives 
 it('closes by a click elsewhere, but not by one in a dialog over it', async () => {
   await input().trigger('click')
   await flushPromises()
-  const dialog = document.body.appendChild(document.createElement('div'))
-  dialog.setAttribute('aria-modal', 'true')
   await vi.advanceTimersByTimeAsync(10)
-  dialog.click()
+  const question = confirm('可以吗？')
+  document.querySelector<HTMLElement>('[role=alertdialog] .message')!.click()
   await flushPromises()
   expect(isOpen()).toBe(true)
-  dialog.remove()
+  question.close()
 
   const elsewhere = document.body.appendChild(document.createElement('button'))
   const clicked = vi.fn()

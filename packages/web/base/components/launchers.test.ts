@@ -143,7 +143,7 @@ describe('cleanCacheConfirm', () => {
   ])('answers %j once, and closes itself alone', async (text, answer) => {
     cleanCacheConfirm({ title: '提示', message: '无权限', errorCode: '错误码：7', ...answers })
     expect(find('[role=alertdialog]')!.textContent).toMatch(/提示.*无权限.*错误码：7/)
-    const target = text ? button(text) : find('.confirm-wrapper')!
+    const target = text ? button(text) : find('.backdrop')!
     confirm('另一个问题')
     target.click()
     target.click()

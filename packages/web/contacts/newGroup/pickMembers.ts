@@ -51,7 +51,6 @@ export async function pickMembers(choice: Choice): Promise<WebDialog | undefined
       ...custom,
       ...(isSuperGroup ? { tenantId } : {}),
       onConfirm: (picked: MemberPickerResult) => choice.take(normalizeSelectedMembers(picked)),
-      onCancel() {},
     },
   })
 }

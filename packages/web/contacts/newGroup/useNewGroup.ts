@@ -23,7 +23,8 @@ export function useNewGroup(
   const isSuperGroup = teamDialogAddition?.type === 'superGroup'
   let isOpen = true
 
-  const groupMemberList = shallowRef(membersOf(selectedMemberArr, userInfo))
+  const given = membersOf(selectedMemberArr, userInfo)
+  const groupMemberList = shallowRef(given)
   const space = useGroupSpace(() => groupMemberList.value.map(({ id }) => id), isSuperGroup)
   const isInnerGroup = computed(() => space.groupTypeValue.value === 'innerGroup')
   const { photo, isStored, ...photoChoice } = useGroupPhoto()
@@ -169,6 +170,8 @@ export function useNewGroup(
     memberAlert,
     touchedGroupName,
     nameAlert,
+    /** With more than the form began with, and what was written in it. */
+    isFilled: computed(() => groupMemberList.value !== given || Boolean(photo.value)),
     isDimmed: computed(() => Boolean(fault()) || isSubmitting.value),
     confirm,
     isSubmitting,

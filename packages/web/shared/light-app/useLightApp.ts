@@ -10,7 +10,7 @@ import { type Attributes } from '#common/records'
 import { bridge } from '#common/shell'
 import { untilAnswered } from '#common/untilAnswered'
 import { isTrustedPage } from '#http'
-import { isInField, isPageCovered, useBusEvents, useUserStore } from '#web/base'
+import { isInField, isPageCovered, useBusEvents, useOutsideClick, useUserStore } from '#web/base'
 import { type HostCommand } from '../web-container/useWebContainer'
 import type WebContainer from '../web-container/WebContainer.vue'
 import { runAppCommand } from './appCommands'
@@ -202,11 +202,12 @@ export function useLightApp(
     onRefreshAgentMessage: () => void view.value?.reload(),
   })
 
-  /** A click inside the app arrives as one on the page's body. */
-  function onPageClick({ target }: MouseEvent) {
-    if (target === document.body || panel.value?.contains(target as Node)) return
-    if (props.param.scene !== 'secretary') close()
-  }
+  useOutsideClick(
+    ['light-app'],
+    // a click inside the app arrives as one on the page's body
+    ({ target }) => target === document.body || props.param.scene === 'secretary' || close(),
+    { capture: true },
+  )
 
   watch(
     () => ({ ...user.userInfo }),
@@ -219,12 +220,10 @@ export function useLightApp(
     () => loading.value || sendMessage(),
   )
   onMounted(() => {
-    document.addEventListener('click', onPageClick, true)
     document.addEventListener('input', onInput, true)
     boot()
   })
   onBeforeUnmount(() => {
-    document.removeEventListener('click', onPageClick, true)
     document.removeEventListener('input', onInput, true)
     timers.forEach(clearTimeout)
     booting.drop()

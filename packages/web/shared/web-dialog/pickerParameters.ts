@@ -91,6 +91,8 @@ export async function getSelectMembersParams(
     glimraModalProps: { centered: true, ...size },
     projectGroupList,
     normalGroupList,
+    // the page asks to be closed through it, also where its opener has nothing to undo
+    onCancel() {},
     ...settings,
     ...(settings.tabKeys?.includes('recentChat') ? { recentChatList: recentChats(settings) } : {}),
   }

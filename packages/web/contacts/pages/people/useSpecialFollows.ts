@@ -86,7 +86,6 @@ export function useSpecialFollows() {
           headTitle: lang('选择成员'),
           haveSelected: { members: focusList.value.map(pickedAlready) },
           onConfirm: result => void follow(result),
-          onCancel() {},
         },
       })
       .catch(() => {})

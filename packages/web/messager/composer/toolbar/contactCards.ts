@@ -49,7 +49,6 @@ export async function sendContactCards(place: Place) {
         const people = normalizeSelectedMembers(picked).filter(({ member_id, id }) => member_id || id)
         for (const person of people) sendCard(place, person)
       },
-      onCancel() {},
     },
   })
 }

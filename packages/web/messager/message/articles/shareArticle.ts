@@ -61,7 +61,6 @@ export async function shareArticle(article: Article, message: IMMessage): Promis
       maxSelectCount: 100,
       headTitle: lang('选择成员'),
       onConfirm,
-      onCancel() {},
     },
   })
 }

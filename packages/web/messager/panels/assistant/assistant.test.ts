@@ -3,6 +3,7 @@ import { defineComponent, h } from 'vue'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { pageActions } from '#common/pageActions'
 import { KWIMCache } from '#im/cache'
+import { confirm } from '#web/base'
 import { messageStage } from '../../message/testing/messageStage'
 import AiDigest from './AiDigest.vue'
 import { firstSummary, nothingUnread, unreadMessages } from './summaries'
@@ -111,10 +112,10 @@ it('speaks as the chosen robot, and leads to where the group’s robots are mana
   await say('robot_ai/manage-robot', { channel: 'ai' })
   expect(manage.mock.calls).toEqual([[{ groupId: 'g1', aiFlag: true }]])
 
-  const question = document.body.appendChild(document.createElement('div'))
-  question.className = 'confirm-wrapper'
-  question.click()
+  const question = confirm('可以吗？')
+  document.querySelector<HTMLElement>('[role=alertdialog]')!.click()
   expect(panel.emitted('close')).toBeUndefined()
+  question.close()
   document.body.click()
   expect(panel.emitted('close')).toHaveLength(1)
 })

@@ -67,7 +67,6 @@ export async function shareQrcode(card: HTMLElement, groupName: string): Promise
       maxSelectCount: 10,
       headTitle: lang('选择成员'),
       onConfirm,
-      onCancel() {},
     },
   })
 }

@@ -126,7 +126,6 @@ export async function inviteMembers(
         const isNobody = !invited.members.length && !invited.assistants.length
         if (!isNobody && isWanted()) void inviteSafely(group, invited, isWanted).catch(() => {})
       },
-      onCancel() {},
     },
   })
 }

@@ -6,7 +6,7 @@ const untilSettled = 1000
 /** Closes a settings panel by a click elsewhere, except on the bar above the page. */
 export function useClosingClick(close: () => void): void {
   const since = performance.now() + (useMainStore().shortcutCommand ? untilSettled : 0)
-  useOutsideClick(['settingStopPropagation', 'confirm-wrapper', 'app-top-nav'], event => {
+  useOutsideClick(['settingStopPropagation', 'app-top-nav'], event => {
     if (event.timeStamp >= since) close()
   })
 }

@@ -14,7 +14,7 @@ export function useSignature({
   const historySign = shallowRef('')
   const forceNoSignFlag = ref(false)
   /** The user has chosen for himself. */
-  let isChosen = false
+  const isChosen = ref(false)
 
   function take(image: string, mode: ApprovalAnswer['signMode']) {
     signImage.value = image
@@ -27,7 +27,7 @@ export function useSignature({
     const { vltSign, workflowSign } = reply.result ?? {}
     historySign.value = vltSign?.signUrl || workflowSign?.signUrl || ''
     const isPreselected = cloundSign.withcloudsignature || info?.withcloudsignature
-    if (historySign.value && isPreselected && !isChosen) take(historySign.value, 'sign_history')
+    if (historySign.value && isPreselected && !isChosen.value) take(historySign.value, 'sign_history')
   }
   if (cloundSign.usecloudsignature || (isMultiApprove && canPreviewHistorySign)) void loadHistory()
 
@@ -36,16 +36,17 @@ export function useSignature({
     signMode,
     historySign,
     forceNoSignFlag,
+    isSignedAnew: isChosen,
     draw(image: string) {
-      isChosen = true
+      isChosen.value = true
       take(image, 'sign_name')
     },
     useHistory() {
-      isChosen = true
+      isChosen.value = true
       take(historySign.value, 'sign_history')
     },
     remove() {
-      isChosen = true
+      isChosen.value = true
       signImage.value = ''
       forceNoSignFlag.value = true
     },

@@ -157,7 +157,6 @@ export function useRights({ chat, fid, entityType }: { chat: FileChat; fid: stri
         headTitle: lang('选择成员'),
         onConfirm: ({ customTab = [] }) =>
           add(customTab.flatMap(one => recordsOf(one.data)).filter(({ checked }) => checked)),
-        onCancel: () => {},
       },
     })
   }
