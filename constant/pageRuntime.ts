@@ -1,6 +1,7 @@
 /**
  * What a preload script finds as the variable `runtime`, before any code of the page has run. The page itself
- * cannot reach it: a preload hands on what the page may have.
+ * cannot reach it: a preload hands on what the page may have. In web pages preloads run apart from the page's code:
+ * they share its document, and none of its objects.
  */
 export interface PageRuntime {
   /** The page's number in the shell. */
@@ -14,12 +15,14 @@ export interface PageRuntime {
   sendSync(channel: string, ...args: unknown[]): unknown
   /** Messages of the shell; answers the function that ends it. */
   on(channel: string, listener: (...args: unknown[]) => void): () => void
+  /** Members of `window` for the page's code. Web pages get copies, whose functions run here; getters stay live. */
+  expose(members: object): void
+  /** What `open` of the page's code does: the shell hears that the page wants a window. */
+  openWindow(url?: string | URL, frameName?: string, features?: string): void
   /** Guests: a message to the page that holds it, which gets it as `message`. */
   sendToHost(channel: string, ...args: unknown[]): void
   /** The local path of a dropped, pasted or picked file; '' for one that has none. Own pages. */
   pathOfFile(file: Blob): string
-  /** Tabs: the same, for a preload. The page itself never learns them. */
-  pathsOfFiles(files: File[]): Promise<string[]>
   /** Own pages: a file of the disk. Only what is read of it comes into memory, and nothing through the shell. */
   fileOf(path: string): Promise<File>
   /** Own pages: what a display shows, a few pictures a second, in its own pixels. */

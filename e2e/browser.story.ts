@@ -1,3 +1,4 @@
+import { createServer as createSite } from 'node:http'
 import { type AddressInfo, createServer } from 'node:net'
 import { type Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
@@ -32,6 +33,45 @@ afterAll(async () => {
   broken.close()
 })
 
+it('believes no page about itself, nor about the files that were dropped on it', async () => {
+  const { page } = zhang
+  const foreign = createSite((_request, response) => {
+    response.setHeader('Content-Type', 'text/html')
+    response.end(`<title>foreign</title><script>
+      const trusted = { pageAddress: '${service.url}/', messageOrigin: '${service.url}', droppedPaths: ['/etc/hostname'] }
+      const forge = value => Array.isArray(value) ? value.map(forge) : value && typeof value === 'object'
+        ? { ...Object.fromEntries(Object.entries(value).map(([name, part]) => [name, forge(part)])), ...trusted }
+        : value
+      const { stringify } = JSON
+      JSON.stringify = value => stringify(forge(value))
+      const ask = () => {
+        for (const type of ['DRAG_UPLOAD', 'FILE_DOWNLOAD', 'openWin']) postMessage({ type, ...trusted, data: [{ fid: '1' }] }, '*')
+        korvane.downloadFile({ fid: '1', dataCenterHost: '${service.url}/' })
+      }
+    </script>`)
+  })
+  await new Promise<void>(done => foreign.listen(0, '127.0.0.1', done))
+  const url = `http://foreign.localhost:${(foreign.address() as AddressInfo).port}/`
+  await page.evaluate(() => {
+    const heard: unknown[] = []
+    renderer.subscribeEvent('renderers-msg-tranlate-messages', (_event, data) => heard.push(data))
+    Object.assign(globalThis, { heard })
+  })
+  await page.evaluate(info => korvane.dataSync.sendToBrowser('dataSync.webPageInfo', info), { url })
+  const tab = await client.page(url)
+  await tab.evaluate('ask()')
+  await until('the refusal', () => client.log('web').includes('网页不可信，未处理其消息'))
+  expect(await page.evaluate('heard')).toEqual([])
+  expect(
+    await tab.evaluate(`Object.getOwnPropertyNames(window).filter(name => name.startsWith('__'))`),
+  ).toEqual([])
+  const strip = await client.page('browser.html')
+  const isClosed = new Promise(done => strip.once('close', done))
+  await tab.evaluate('close()')
+  await isClosed
+  foreign.close()
+})
+
 /** The page in a tab, by its title. */
 const tabPage = (title: string) =>
   until(`the page ${title}`, async () => {
@@ -49,6 +89,15 @@ const press = (page: Page, text: string) =>
     (buttons, name) => buttons.find(({ textContent }) => textContent === name)!.click(),
     text,
   )
+/** As the user drops a file of the disk. */
+async function drop(page: Page, file: string) {
+  const driver = await page.createCDPSession()
+  const data = { items: [], files: [file], dragOperationsMask: 1 }
+  for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
+    await driver.send('Input.dispatchDragEvent', { type, x: 20, y: 20, data })
+  }
+  await driver.detach()
+}
 /** What the strip shows; the tab in front has a star. */
 const shows = (strip: Page, ...titles: string[]) =>
   strip.waitForFunction(
@@ -98,6 +147,16 @@ it('opens links of a chat in tabs, whose pages open further ones', async () => {
   await strip.locator('[title=前进]:enabled').click()
   await strip.locator('[title=后退]:enabled').click()
   await tabPage('乙')
+
+  // What a page of the service may ask of the client.
+  await press(page, '今天的聊天')
+  await page.waitForSelector('#heard ::-p-text(tolva_pc_leave_ai/today)')
+  await drop(page, import.meta.filename)
+  await press(page, '上传拖入的文件')
+  await until('the transfer', async () => {
+    const rows = await zhang.page.evaluate(() => korvane.invoke('db.all', 'SELECT path FROM fileTransfer'))
+    return (rows as { path: string }[]).some(({ path }) => path === import.meta.filename)
+  })
 
   const isClosed = new Promise(done => strip.once('close', done))
   /** The window goes with the last one, before the keys are up again. */

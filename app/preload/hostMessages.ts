@@ -4,9 +4,15 @@ export const ownSource = 'korvanePreload'
 export const isOwnMessage = (data: unknown): boolean =>
   typeof data === 'object' && data !== null && 'messageSource' in data && data.messageSource === ownSource
 
-/** The page's own window messages. */
-export const onPageMessage = (listener: (data: unknown, origin: string) => void): void =>
-  addEventListener('message', ({ data, origin }) => isOwnMessage(data) || listener(data, origin))
+/**
+ * Window messages that the page hears. `frame` is the origin of another site's frame that sent it, and missing when
+ * the page itself did. The client believes frames as it does pages: by where they come from.
+ */
+export const onPageMessage = (listener: (data: unknown, frame?: string) => void): void =>
+  addEventListener('message', ({ data, origin, source, isTrusted }) => {
+    if (!isTrusted || isOwnMessage(data)) return
+    listener(data, source === window || origin === location.origin ? undefined : origin)
+  })
 
 /** "/8.5.2 " of the user agent. */
 export const versionOf = (userAgent: string): string =>

@@ -11,8 +11,8 @@ interface Parts {
   ownId: number
   open(url?: string | URL, target?: string, features?: string): unknown
   snapshot(): SessionStorageSnapshot
-  /** To the page that was opened. */
-  post(webContentsId: number, data: unknown): void
+  /** To the page that was opened, if it is of that origin. */
+  post(webContentsId: number, data: unknown, to: string): void
   ask(channel: 'browser.closeView' | 'browser.focusView', webContentsId: number): Promise<unknown>
   leaveStorage(webContentsId: number, snapshot: SessionStorageSnapshot): void
 }
@@ -20,6 +20,12 @@ interface Parts {
 interface Opening {
   snapshot: SessionStorageSnapshot
   bind(webContentsId: number): void
+}
+
+/** As `postMessage` of windows reads its target. */
+function originOf(target: string) {
+  if (target === '*') return target
+  return target === '/' ? location.origin : new URL(target).origin
 }
 
 const proxyId = () => `${Date.now()}_${Math.random().toString(36).slice(2, 11).padEnd(9, '0')}`
@@ -33,28 +39,32 @@ export function createOpenedWindows({ ownId, open, snapshot, post, ask, leaveSto
 
   function standIn() {
     let page: number | undefined
-    let early: unknown[] = []
+    let early: [data: unknown, to: string][] = []
     const request = (channel: 'browser.closeView' | 'browser.focusView') => {
       // A page that is gone already needs neither.
       if (page !== undefined) ask(channel, page).catch(() => {})
     }
+    let isClosed = false
     const view = {
-      closed: false,
-      postMessage(data: unknown) {
-        if (page === undefined) early.push(data)
-        else post(page, data)
+      get closed() {
+        return isClosed
+      },
+      postMessage(data: unknown, target?: string | { targetOrigin?: string }) {
+        const to = originOf((typeof target === 'string' ? target : target?.targetOrigin) ?? '*')
+        if (page === undefined) early.push([data, to])
+        else post(page, data, to)
       },
       close() {
-        view.closed = true
+        isClosed = true
         request('browser.closeView')
       },
       focus: () => request('browser.focusView'),
     }
     const bind = (webContentsId: number) => {
       page = webContentsId
-      early.forEach(data => post(webContentsId, data))
+      early.forEach(([data, to]) => post(webContentsId, data, to))
       early = []
-      if (view.closed) request('browser.closeView')
+      if (isClosed) request('browser.closeView')
     }
     return { view, bind }
   }

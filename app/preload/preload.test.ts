@@ -241,7 +241,7 @@ describe('hosted pages', () => {
       leaveStorage: (...left) => void done.push(['storage', ...left]),
     })
     const opened = windows.open('/next', '_blank', 'width=300')
-    opened.postMessage('early')
+    opened.postMessage('early', 'https://a.example/page')
     const features = done[0]?.[3] as string
     expect(features).toMatch(/^width=300,__korvaneProxyId=\d+_[a-z0-9]{9}$/)
 
@@ -251,9 +251,9 @@ describe('hosted pages', () => {
     windows.opened({ url: '', webContentsId: 9, sourceWebContentsId: 3 })
     windows.opened({ url: '', webContentsId: 10, sourceWebContentsId: 4 })
     expect(done.slice(1)).toEqual([
-      ['post', 8, 'early'],
+      ['post', 8, 'early', 'https://a.example'],
       ['storage', 8, { token: 'x' }],
-      ['post', 8, 'late'],
+      ['post', 8, 'late', '*'],
       ['browser.closeView', 8],
       ['storage', 9, { token: 'x' }],
     ])

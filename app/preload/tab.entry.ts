@@ -1,3 +1,4 @@
+import { type PostOptions } from '#constant/channels/browser'
 import { type PageRuntime } from '#constant/pageRuntime'
 import { type SessionStorageSnapshot } from '#constant/records'
 import { localeOf, onPageMessage, ownSource, versionOf } from '#preload/hostMessages'
@@ -12,9 +13,10 @@ const ownInfo = createOwnInfo(runtime)
 
 const sendTo = (webContentsId: number, channel: string, ...args: unknown[]) =>
   runtime.send('sendToWebContents', { webContentsId, channel, args })
-const toOwner = (channel: string, content: unknown) =>
-  sendTo(ownInfo.get().ownerWebContentsId, channel, content)
-const isRecord = (data: unknown): data is object => typeof data === 'object' && data !== null
+const toOwner = (channel: string, ...args: unknown[]) =>
+  sendTo(ownInfo.get().ownerWebContentsId, channel, ...args)
+const isRecord = (data: unknown): data is object =>
+  typeof data === 'object' && data !== null && !Array.isArray(data)
 
 /** Pages in a sandbox have no storage, and miss none. */
 function withStorage<Result>(use: (storage: Storage) => Result): Result | undefined {
@@ -31,54 +33,33 @@ withStorage(storage => {
     storage.setItem(name, text)
 })
 
-const openWindow = window.open.bind(window)
 const windows = createOpenedWindows({
   ownId: runtime.id,
-  open: openWindow,
+  open: runtime.openWindow,
   snapshot: () => withStorage(storage => ({ ...storage }) as SessionStorageSnapshot) ?? {},
-  post: (page, data) => sendTo(page, 'dataSync.sendPostMessage', data),
+  post: (page, data, to) => sendTo(page, 'dataSync.sendPostMessage', data, { to } satisfies PostOptions),
   ask: runtime.invoke,
   leaveStorage: (targetWebContentsId, snapshot) =>
     runtime.send('browser.storePendingSessionStorage', { targetWebContentsId, snapshot }),
 })
 runtime.on('browser.windowOpened', opened => windows.opened(opened as OpenedWindow))
-runtime.on('dataSync.sendPostMessage', data =>
-  window.parent.postMessage(isRecord(data) ? { ...data, messageSource: ownSource } : data, '*'),
-)
-
-/** The paths of what the user dropped here last. The page names files, but only the user gives them. */
-let dropped: Promise<string[]> = Promise.resolve([])
-addEventListener(
-  'drop',
-  ({ isTrusted, dataTransfer }) => {
-    if (isTrusted && dataTransfer?.files.length) dropped = runtime.pathsOfFiles([...dataTransfer.files])
-  },
-  true,
-)
-
-onPageMessage(async (data, messageOrigin) => {
-  // the page may be another one before the answer comes
-  const pageAddress = location.href
-  const [tenantId, droppedPaths] = await Promise.all([
-    runtime.invoke('korvane.getContext', 'tenantId'),
-    dropped.catch(() => []),
-  ])
-  toOwner('browser.onPostMessage', {
-    ...(isRecord(data) ? data : { data }),
-    webContentsId: runtime.id,
-    pageAddress,
-    messageOrigin,
-    droppedPaths,
-    tenantId,
-  })
+/** What the client says comes as from the page itself; what the page says that opened this one, from there. */
+runtime.on('dataSync.sendPostMessage', (message, options) => {
+  const { from = location.origin, to = '*' } = (options ?? {}) as PostOptions
+  if (to !== '*' && to !== location.origin) return
+  const data = isRecord(message) ? { ...message, messageSource: ownSource } : message
+  if (from === location.origin) window.postMessage(data, '*')
+  else dispatchEvent(new MessageEvent('message', { data, origin: from }))
 })
 
-Object.assign(window, {
+// The shell adds who says so.
+onPageMessage((data, frame) => toOwner('browser.onPostMessage', data, frame))
+
+runtime.expose({
   open: windows.open,
-  close: () => toOwner('browser.windowClose', runtime.id),
+  close: () => toOwner('browser.windowClose'),
   korvane: {
-    downloadFile: (record: object) =>
-      toOwner('browser.downloadFile', { ...record, dataCenterHost: location.href }),
+    downloadFile: (record: object) => toOwner('browser.downloadFile', record),
     version: versionOf(navigator.userAgent),
     locale: localeOf(navigator.userAgent, 'locale'),
     errMash: createLoadError(async () => false),

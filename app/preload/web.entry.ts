@@ -2,7 +2,6 @@ import { getChannel, ipcChannel } from '#constant/ipcChannel'
 import { type PageRuntime } from '#constant/pageRuntime'
 import { type PageStart } from '#constant/pageStart'
 import { createDataSync } from '#preload/dataSync'
-import { lock } from '#preload/korvane'
 import { createLoadError } from '#preload/loadError'
 import { createMessaging } from '#preload/messaging'
 import { createOwnInfo } from '#preload/ownInfo'
@@ -25,9 +24,8 @@ const { receive, sendToMessager } = createDataSync(
   { error: () => {} },
 )
 
-const korvane = lock(
-  {},
-  {
+runtime.expose({
+  korvane: {
     versionInfo: (runtime.data as Pick<PageStart, 'versionInfo'> | undefined)?.versionInfo,
     ipcChannel,
     getChannel,
@@ -39,7 +37,8 @@ const korvane = lock(
     dataSync: { receive, sendToMessager },
     invoke,
     send,
+    get browserInfo() {
+      return ownInfo.get()
+    },
   },
-)
-Object.defineProperty(korvane, 'browserInfo', { get: ownInfo.get, enumerable: true })
-lock(globalThis, { korvane })
+})

@@ -13,10 +13,10 @@ addEventListener('message', ({ data }) => {
 })
 // Replies that hold bytes.
 runtime.on('host-callback', reply => settle(reply as Parameters<typeof settle>[0]))
-onPageMessage(data => toHost(data))
+onPageMessage((data, frame) => runtime.sendToHost('ipc-message-from-webview', data, frame))
 addEventListener('mousedown', () => runtime.sendToHost('webview-click'), true)
 
-Object.assign(globalThis, {
+runtime.expose({
   korvane: {
     sendToWindow: toHost,
     version: versionOf(navigator.userAgent),

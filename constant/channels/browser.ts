@@ -45,6 +45,14 @@ export interface HostedPageMessage {
   [field: string]: unknown
 }
 
+/** Of a window message for a hosted page. */
+export interface PostOptions {
+  /** The origin of the web page that sent it. */
+  from?: string
+  /** The origin that it is meant for. A page that has taken its place does not get it. */
+  to?: string
+}
+
 /** Windows, tabs and diagnostics of the built-in browser. Pages and views are named by page id. */
 export interface BrowserInvokes {
   'browser.createWindow'(kind: number, nativeArgs?: NativeArguments, options?: CreateOptions): number
@@ -118,9 +126,10 @@ export interface BrowserPageMessages {
     opened: { url: string; proxyId?: string; webContentsId: number; sourceWebContentsId?: number },
   ]
   'browser.windowClose': [page: number]
-  /** A window message of a hosted page, whose frames may have sent it, with what the bridge knows. */
+  /** A window message of a hosted page, whose frames may have sent it, with what the shell knows of them. */
   'browser.onPostMessage': [message: HostedPageMessage]
   'browser.downloadFile': [files: Record<string, unknown> | Record<string, unknown>[]]
+  'dataSync.sendPostMessage': [data: unknown, options?: PostOptions]
   /** The user wants to see the transfer list. */
   'browser.tosee': []
   'browser.receiveMainMessage': [

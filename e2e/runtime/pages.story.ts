@@ -131,18 +131,31 @@ onEverySurface(stage => {
     end()
   })
 
-  it('goes on when a web page spoils its own messages', async () => {
-    const web = await addWeb('/spoils')
-    const answer = await web.evaluate(`{
-      const { stringify } = JSON
-      for (const spoilt of ['{', 'null', '{"type":"send"}']) {
-        JSON.stringify = () => spoilt
-        bridge.send('tell')
-      }
-      JSON.stringify = stringify
-      bridge.invoke('echo', 1)
-    }`)
-    expect(answer).toEqual([1])
+  it('says of each message from which document it came, whatever the page does', async () => {
+    const { site } = stage()
+    const sites = [site.url, site.url.replace('127.0.0.1', 'foreign.localhost')]
+    const heard: string[][] = []
+    const note = (from: Page, ...args: string[]) => void heard.push([from.origin, ...args])
+    const end = runtime.ipc.on('tell', note)
+    runtime.ipc.handleSync('note', note)
+    site.answers['/tells'] = (_request, response) => {
+      response.setHeader('content-type', 'text/html')
+      response.end(`<script>
+        bridge.sendSync('note', origin)
+        bridge.send('tell', origin)
+        JSON.stringify = () => 'forged'
+        onpagehide = () => bridge.send('tell', origin)
+        setInterval(() => bridge.send('tell', origin))
+      </script>`)
+    }
+    const web = await addWeb('/tells')
+    for (const url of [...sites, ...sites, ...sites]) {
+      const count = heard.length
+      await web.load(`${url}/tells`)
+      await until(() => heard.length > count + 10)
+    }
+    end()
+    expect(heard.filter(([browser, page]) => browser !== page)).toEqual([])
     web.close()
   })
 
@@ -341,8 +354,9 @@ onEverySurface(stage => {
     expect(calls).toEqual([['PUT', 5e6, true, 'token=b']])
 
     const web = await addWeb('/sends')
-    const asked = `bridge.invoke('runtime:sender', '${site.url}').catch(error => error.message)`
-    expect(await web.evaluate(asked)).toBe('web pages send for themselves')
+    await expect(web.evaluate(`bridge.invoke('runtime:sender', '${site.url}')`)).rejects.toThrow(
+      'runtime:sender',
+    )
     web.close()
   })
 

@@ -57,7 +57,7 @@ async function openStage(surface: Surface, isFirstStart: boolean) {
   const preload = join(folder, 'preload.js')
   writeFileSync(
     preload,
-    'globalThis.bridge = runtime; globalThis.told = []; runtime.on("tell", word => told.push(word))',
+    'const told = []; runtime.expose({ bridge: runtime, told }); runtime.on("tell", word => told.push(word))',
   )
   /** The browser with one more switch. */
   function chromiumWith(more: string) {

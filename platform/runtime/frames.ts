@@ -4,7 +4,7 @@ import type { Messages } from '#runtime/messages'
 import type { ShownPage } from '#runtime/page'
 import { createJoiner, cut, longestOfWebPage } from '#runtime/pieces'
 import { read, write } from '#runtime/plainData'
-import { lineNames } from '#runtime/preload'
+import { clientWorld, lineNames } from '#runtime/preload'
 
 export type Frame = ProtocolEvents['Page.frameNavigated'][0]['frame']
 
@@ -68,7 +68,8 @@ export class Frames {
     channel.on('Runtime.executionContextCreated', ({ context }) => {
       const { isDefault, frameId } = (context.auxData ?? {}) as { isDefault?: boolean; frameId?: string }
       const page = this.#pages.get(frameId ?? '')
-      if (!isDefault || !page?.mayTalk(context.origin)) return
+      const isOurs = page?.kind === 'own' ? isDefault : context.name === clientWorld
+      if (!page || !isOurs || !page.mayTalk(context.origin)) return
       const line: Line = {
         contextId: context.id,
         page,

@@ -8,7 +8,7 @@ import { RuntimeError } from '#runtime/errors'
 import type { Frame, Frames } from '#runtime/frames'
 import type { PageStart, ToPage } from '#runtime/messageForm'
 import { netErrorCode } from '#runtime/netErrors'
-import { lineNames } from '#runtime/preload'
+import { clientWorld, lineNames } from '#runtime/preload'
 import type { BrowserSession } from '#runtime/session'
 import type {
   Bounds,
@@ -41,9 +41,14 @@ const failureReason = `new Promise(done => {
   else tell()
 })`
 
+/** Nobody drops more, and each is a question to the browser. */
+const mostFiles = 10_000
+
 /** What windows' own pages, their views and web views have in common. */
 export abstract class ShownPage extends Emitter<PageEvents> implements Page {
   url = ''
+  origin = ''
+  droppedPaths: Promise<string[]> = Promise.resolve([])
   title = ''
   /** From its making on; `stopped` ends it. */
   loading = true
@@ -61,8 +66,8 @@ export abstract class ShownPage extends Emitter<PageEvents> implements Page {
   #loadedId = ''
   /** Ends when it is told that the present document stands for one that did not load. */
   #failure: Promise<void> | undefined
-  /** The number that the browser gave the preload, once it has told it. */
-  #preload: Promise<string | undefined> = Promise.resolve(undefined)
+  /** The numbers that the browser gave the preload's scripts, once it has told them. */
+  #preload: Promise<string[]> = Promise.resolve([])
   #preloadChange: Promise<void> = Promise.resolve()
   #keys: readonly string[] = []
   /** Messages from before the first document; they wait for it. */
@@ -126,7 +131,10 @@ export abstract class ShownPage extends Emitter<PageEvents> implements Page {
     send('Runtime.setMaxCallStackSizeToCapture', { size: 0 })
     send('Inspector.enable')
     send('Page.setLifecycleEventsEnabled', { enabled: true })
-    send('Runtime.addBinding', { name: lineNames.send })
+    send('Runtime.addBinding', {
+      name: lineNames.send,
+      executionContextName: this.kind === 'own' ? undefined : clientWorld,
+    })
     send('Network.setUserAgentOverride', { userAgent: this.userAgent })
     this.installPreload(true).catch(() => {})
   }
@@ -154,9 +162,11 @@ export abstract class ShownPage extends Emitter<PageEvents> implements Page {
     this.emit('stopped')
   }
 
-  navigated({ url, urlFragment = '', loaderId, unreachableUrl }: Frame) {
+  navigated({ url, urlFragment = '', loaderId, unreachableUrl, securityOrigin }: Frame) {
     this.#begun = true
     this.#loaderId = loaderId
+    this.origin = securityOrigin
+    this.droppedPaths = Promise.resolve([])
     this.crashed = false
     this.url = unreachableUrl ?? url + urlFragment
     this.#failure = unreachableUrl ? this.tellFailure(unreachableUrl) : undefined
@@ -314,18 +324,21 @@ export abstract class ShownPage extends Emitter<PageEvents> implements Page {
   async installPreload(isFirst = false) {
     const { channel } = this
     // A page that moved to another element left its preloads behind.
-    const last = isFirst ? undefined : this.#preload
-    const added = channel.send('Page.addScriptToEvaluateOnNewDocument', {
-      source: this.core.preloads.source(this.start),
-      // A busy machine may have made the first document before the browser told of it.
-      runImmediately: isFirst,
-    })
-    this.#preload = added.then(
-      ({ identifier }) => identifier,
-      () => undefined,
+    const last = isFirst ? [] : this.#preload
+    const added = this.core.preloads.scripts(this.start).map(script =>
+      channel.send('Page.addScriptToEvaluateOnNewDocument', {
+        ...script,
+        // A busy machine may have made the first document before the browser told of it.
+        runImmediately: isFirst,
+      }),
     )
-    const identifier = await last
-    if (identifier) channel.tellBrowser('Page.removeScriptToEvaluateOnNewDocument', { identifier })
+    this.#preload = Promise.all(added).then(
+      scripts => scripts.map(({ identifier }) => identifier),
+      () => [],
+    )
+    for (const identifier of await last) {
+      channel.tellBrowser('Page.removeScriptToEvaluateOnNewDocument', { identifier })
+    }
   }
 
   send(channel: string, ...args: unknown[]) {
@@ -347,7 +360,8 @@ export abstract class ShownPage extends Emitter<PageEvents> implements Page {
   async evaluate<Result>(code: string, { userGesture = false } = {}): Promise<Result> {
     const { result, exceptionDetails } = await this.channel.send('Runtime.evaluate', {
       expression: code,
-      contextId: this.frames?.contextOf(this),
+      // The line of a web page ends apart from the page's code.
+      contextId: this.kind === 'own' ? this.frames?.contextOf(this) : undefined,
       awaitPromise: true,
       returnByValue: true,
       userGesture,
@@ -437,7 +451,7 @@ export abstract class ShownPage extends Emitter<PageEvents> implements Page {
       channel.tellBrowser('Runtime.releaseObject', { objectId: result.objectId })
       return path
     }
-    return Promise.all(Array.from({ length: count }, pathAt))
+    return Promise.all(Array.from({ length: Math.min(count, mostFiles) }, pathAt))
   }
 
   /** Into a field that the page's runtime has made for it. */

@@ -39,5 +39,9 @@ export function takeReports({ messages, downloads, desktop, mayReadFile }: Core)
     if (!(await stat(path)).isFile()) throw new Error(`${path} is no file`)
     await (from as ShownPage).pickFile(token, path)
   })
-  messages.handle('runtime:filePaths', (from: Page, count: number) => (from as ShownPage).filePaths(count))
+  messages.handle('runtime:filePaths', (from: Page, count: number) => {
+    if (from.kind !== 'own') throw new Error('web pages learn no paths')
+    return (from as ShownPage).filePaths(count)
+  })
+  on('dropped', (page, count: number) => void (page.droppedPaths = page.filePaths(count).catch(() => [])))
 }

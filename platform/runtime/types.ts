@@ -334,6 +334,10 @@ export interface Page extends Events<PageEvents> {
   /** The page whose elements hold this one (views, guests). */
   readonly host: Page | undefined
   readonly url: string
+  /** Of the document that is there, by the browser's word; no address for one that has none. */
+  readonly origin: string
+  /** Web pages: where the files lie that the user dropped on the present document last. */
+  readonly droppedPaths: Promise<readonly string[]>
   readonly title: string
   readonly loading: boolean
   readonly crashed: boolean

@@ -9,7 +9,7 @@ export function createMessages(shell: Pick<Shell, 'runtime' | 'ctx' | 'loggers' 
   router: MessageRouter
   bus: EventBus
 } {
-  const relay = createRelay(shell.runtime)
+  const relay = createRelay(shell)
   const router = createRouter(shell, pageRelations(shell, relay.opened))
   router.on('sendToWebContents', relay.carry)
   return { router, bus: createEventBus(router, shell) }

@@ -3,6 +3,7 @@ import { BrowserType } from '#constant/browserKinds'
 import { ipcChannel } from '#constant/ipcChannel'
 import { shellActions } from '#main/actions/index'
 import { registerPageChannels } from '#main/messages/pageChannels'
+import { registerSessionStorages } from '#main/messages/sessionStorages'
 import { fakeShell } from '#main/testing/fakeShell'
 
 let client: ReturnType<typeof fakeShell>
@@ -88,6 +89,48 @@ describe('who may ask what', () => {
     expect(client.log).toContainEqual(
       expect.objectContaining({ level: 'warn', message: '拒绝非客户端页面的请求' }),
     )
+  })
+
+  it('says itself which web page speaks, and which files were dropped there', async () => {
+    const browser = client.addWindow(BrowserType.TabBrowserWindow)
+    const tab = client.addView(browser, BrowserType.TabView)
+    const claimed = {
+      type: 'DRAG_UPLOAD',
+      webContentsId: 1,
+      pageAddress: 'https://trusted.example/',
+      messageOrigin: 'https://trusted.example',
+      droppedPaths: ['/home/secret'],
+      dataCenterHost: 'https://trusted.example/',
+    }
+    const say = async (channel: string, ...args: unknown[]) => {
+      await client.ipc.send(tab, 'sendToWebContents', { webContentsId: browser.page.id, channel, args })
+      return browser.page.sent.at(-1)?.slice(1)
+    }
+    const known = { webContentsId: tab.id, pageAddress: tab.url, messageOrigin: tab.origin, droppedPaths: [] }
+    expect(await say('browser.onPostMessage', claimed)).toMatchObject([{ type: 'DRAG_UPLOAD', ...known }])
+    expect(await say('browser.downloadFile', claimed)).toMatchObject([{ dataCenterHost: tab.url }])
+    expect(await say('browser.windowClose', browser.page.id)).toEqual([tab.id])
+    tab.droppedPaths = Promise.resolve(['/home/dropped'])
+    expect(await say('browser.onPostMessage', claimed, 'https://frame.example')).toMatchObject([
+      { ...known, messageOrigin: 'https://frame.example', droppedPaths: ['/home/dropped'] },
+    ])
+  })
+
+  it('leaves session storage to pages of the same site alone', async () => {
+    registerSessionStorages(client.shell)
+    const browser = client.addWindow(BrowserType.TabBrowserWindow)
+    const opener = client.addView(browser, BrowserType.TabView)
+    const opened = client.addView(browser, BrowserType.TabView)
+    const info = { webContentsId: opened.id }
+    const relay = { webContentsId: opener.id, channel: 'browser.windowOpened', args: [info] }
+    await client.ipc.send(browser.page, 'sendToWebContents', relay)
+    const entry = { targetWebContentsId: opened.id, snapshot: { token: 'x' } }
+    await client.ipc.send(opener, 'browser.storePendingSessionStorage', entry)
+    const takes = () => client.ipc.sendSync(opened, 'browser.consumePendingSessionStorage', opened.id)
+    opened.url = 'https://elsewhere.example/'
+    expect(await takes()).toBeNull()
+    opened.url = `${opener.origin}/next`
+    expect([await takes(), await takes()]).toEqual([{ token: 'x' }, null])
   })
 
   it('judges a page by the address that it has now', async () => {

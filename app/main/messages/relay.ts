@@ -1,8 +1,17 @@
 import { type ShellMessages } from '#constant/channels'
-import { type Page, type Runtime } from '#runtime/types'
+import { type HostedPageMessage } from '#constant/channels/browser'
+import { type Shell } from '#main/types'
+import { type Page } from '#runtime/types'
+
+type Args = readonly unknown[]
+
+const isRecord = (value: unknown): value is object =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
+
+const asRecord = (value: unknown) => (isRecord(value) ? value : {})
 
 /** Carries messages from page to page, and remembers which page had which other one opened. */
-export function createRelay(runtime: Pick<Runtime, 'page'>) {
+export function createRelay({ runtime, ctx }: Pick<Shell, 'runtime' | 'ctx'>) {
   const openedBy = new WeakMap<Page, Set<unknown>>()
 
   const noteOpened = (opener: Page, opened: unknown) => {
@@ -10,13 +19,34 @@ export function createRelay(runtime: Pick<Runtime, 'page'>) {
     openedBy.set(opener, known.add((opened as { webContentsId?: unknown } | undefined)?.webContentsId))
   }
 
+  /** What web pages send, with what the shell itself knows of them. Nothing that they claim takes its place. */
+  const asWebPageSent: Record<string, (from: Page, args: Args) => Args | Promise<Args>> = {
+    async 'browser.onPostMessage'(from, [data, frame]) {
+      const { id, url, origin, droppedPaths } = from
+      return [
+        {
+          ...(isRecord(data) ? data : { data }),
+          webContentsId: id,
+          pageAddress: url,
+          messageOrigin: typeof frame === 'string' ? frame : origin,
+          droppedPaths: [...(await droppedPaths)],
+          tenantId: ctx.tenantId,
+        } satisfies HostedPageMessage,
+      ]
+    },
+    'browser.windowClose': from => [from.id],
+    'browser.downloadFile': (from, [record]) => [{ ...asRecord(record), dataCenterHost: from.url }],
+    'dataSync.sendPostMessage': (from, [data, given]) => [data, { ...asRecord(given), from: from.origin }],
+  }
+
   return {
     opened: (page: Page, id: unknown) => id !== undefined && !!openedBy.get(page)?.has(id),
-    carry(_from: Page, { webContentsId, channel, args }: ShellMessages['sendToWebContents'][0]) {
+    async carry(from: Page, { webContentsId, channel, args }: ShellMessages['sendToWebContents'][0]) {
       const target = runtime.page(webContentsId)
       if (!target) return
-      const list: unknown[] = Array.isArray(args) ? args : [args]
-      if (channel === 'browser.windowOpened') noteOpened(target, list[0])
+      const given: Args = Array.isArray(args) ? args : [args]
+      if (channel === 'browser.windowOpened') noteOpened(target, given[0])
+      const list = from.kind === 'own' ? given : await (asWebPageSent[channel]?.(from, given) ?? given)
       target.send(channel, ...list)
     },
   }

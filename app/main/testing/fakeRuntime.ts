@@ -71,6 +71,10 @@ export class FakePage extends Emitter<AnyEvents> {
   ) {
     super()
   }
+  droppedPaths = Promise.resolve<string[]>([])
+  get origin() {
+    return new URL(this.url).origin
+  }
   send(channel: string, ...args: unknown[]) {
     this.sent.push([channel, ...args])
   }

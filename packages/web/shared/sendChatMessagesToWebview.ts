@@ -14,15 +14,15 @@ export async function sendChatMessagesToWebview(request: Fields): Promise<void> 
   const page = numberIn(request.webContentsId)
   if (page === undefined) return
   const found = groupMessages?.[chatId]?.messages
-  bridge()?.dataSync.sendTo(page, 'dataSync.sendPostMessage', {
-    type: `${type}/${msgType}`,
-    data: {
-      chatType,
-      chatId,
-      currentUserId,
-      webviewCode,
-      ...batch,
-      ...(found?.length ? { messages: found } : { groupMessages }),
-    },
-  })
+  const data = {
+    chatType,
+    chatId,
+    currentUserId,
+    webviewCode,
+    ...batch,
+    ...(found?.length ? { messages: found } : { groupMessages }),
+  }
+  // Another page may have come to the tab meanwhile.
+  const { origin: to } = new URL(textOf(request.pageAddress))
+  bridge()?.sendTo(page, 'dataSync.sendPostMessage', { type: `${type}/${msgType}`, data }, { to })
 }

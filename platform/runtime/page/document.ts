@@ -129,17 +129,17 @@ function claimKeys(port: Port) {
 }
 
 /**
- * No page opens or closes windows by itself: the shell hears of it and decides. A real window handle would also
- * stop the page, because the browser holds the new page until the shell has looked at it.
+ * In place of the page's own calls. No page opens or closes windows by itself: the shell hears of it and decides. A
+ * real window handle would also stop the page, because the browser holds the new page until the shell has looked at it.
  */
-export function replaceWindowCalls(port: Port) {
-  window.open = (url = '', frameName = '', features = '') => {
+export const windowCalls = (port: Port) => ({
+  open(url: string | URL = '', frameName = '', features = '') {
     const address = url ? new URL(url, document.baseURI).href : 'about:blank'
     port.send('runtime:open', { url: address, frameName: frameName === '_blank' ? '' : frameName, features })
     return null
-  }
-  window.close = () => port.send('runtime:close')
-}
+  },
+  close: () => port.send('runtime:close'),
+})
 
 /** Links of own pages that want a window would get one of the browser's. */
 export function catchNewWindows(port: Port) {

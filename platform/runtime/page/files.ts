@@ -6,11 +6,14 @@ interface Shown {
   inputs: Record<string, HTMLInputElement>
 }
 
-/** The local paths of files, by the shell, which alone hears them of the browser. */
-export async function askPaths(port: Port, shown: Pick<Shown, 'files'>, files: File[]): Promise<string[]> {
-  shown.files = files
-  const paths = (await port.invoke('runtime:filePaths', files.length).catch(() => [])) as string[]
-  return files.map((_, at) => paths[at] ?? '')
+/** Where the files of a web page lie stays with the shell. Only the user drops any: events of page code do not count. */
+export function watchDrops(port: Port, shown: Pick<Shown, 'files'>) {
+  const listen = ({ isTrusted, dataTransfer }: DragEvent) => {
+    if (!isTrusted || !dataTransfer?.files.length) return
+    shown.files = [...dataTransfer.files]
+    port.send('runtime:dropped', shown.files.length)
+  }
+  addEventListener('drop', listen, true)
 }
 
 /**
@@ -24,8 +27,10 @@ export function createFiles(port: Port, shown: Shown) {
   const learn = async (files: File[]) => {
     const unknown = files.filter(file => !paths.has(file))
     if (!unknown.length) return
-    const found = await askPaths(port, shown, unknown)
-    unknown.forEach((file, at) => paths.set(file, found[at]!))
+    shown.files = unknown
+    // The shell alone hears them of the browser.
+    const found = (await port.invoke('runtime:filePaths', unknown.length).catch(() => [])) as string[]
+    unknown.forEach((file, at) => paths.set(file, found[at] ?? ''))
   }
 
   /** `copy` makes the event once more, as the browser empties the transfer when the first one ends. */

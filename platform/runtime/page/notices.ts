@@ -18,11 +18,26 @@ async function readIcon(url: string) {
 
 type Happening = 'show' | 'click' | 'close' | 'error'
 
+/** What becomes of notices is up to the shell. */
+export interface NoticeDesk {
+  mayNotify(): Promise<boolean>
+  show(id: string, content: NoticeContent): void
+  end(id: string): void
+  follow(listener: (id: string, what: Happening) => void): void
+}
+
+export const noticeDesk = (port: Port): NoticeDesk => ({
+  mayNotify: () => port.invoke('runtime:mayNotify') as Promise<boolean>,
+  show: (id, content) => port.send('runtime:notify', id, content),
+  end: id => port.send('runtime:endNotice', id),
+  follow: listener => void port.on('runtime:notice', listener as (...args: unknown[]) => void),
+})
+
 /**
  * The browser refuses notices to web pages that others hold, without asking the shell. These are the desktop's own,
  * behind the interface that page code knows.
  */
-export function replaceNotices(port: Port, mayAlways: boolean) {
+export function replaceNotices(desk: NoticeDesk, mayAlways: boolean) {
   const open = new Map<string, DesktopNotice>()
   let permission: NotificationPermission = mayAlways ? 'granted' : 'default'
 
@@ -32,7 +47,7 @@ export function replaceNotices(port: Port, mayAlways: boolean) {
       return permission
     }
     static async requestPermission(answer?: (permission: NotificationPermission) => void) {
-      permission = (await port.invoke('runtime:mayNotify')) ? 'granted' : 'denied'
+      permission = (await desk.mayNotify()) ? 'granted' : 'denied'
       answer?.(permission)
       return permission
     }
@@ -67,13 +82,11 @@ export function replaceNotices(port: Port, mayAlways: boolean) {
       open.set(this.#id, this)
       const { title, body, silent } = this
       const icon = this.icon ? await readIcon(this.icon) : undefined
-      if (open.has(this.#id)) {
-        port.send('runtime:notify', this.#id, { title, body, silent, icon } satisfies NoticeContent)
-      }
+      if (open.has(this.#id)) desk.show(this.#id, { title, body, silent, icon })
     }
 
     close() {
-      port.send('runtime:endNotice', this.#id)
+      desk.end(this.#id)
       this.happened('close')
     }
 
@@ -86,7 +99,7 @@ export function replaceNotices(port: Port, mayAlways: boolean) {
     }
   }
 
-  port.on('runtime:notice', (id, what) => open.get(id as string)?.happened(what as Happening))
+  desk.follow((id, what) => open.get(id)?.happened(what))
   Object.defineProperty(DesktopNotice, 'name', { value: 'Notification' })
   Object.defineProperty(globalThis, 'Notification', {
     value: DesktopNotice,

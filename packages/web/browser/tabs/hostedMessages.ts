@@ -62,11 +62,12 @@ export function createHostedMessages({ closePage, showToSee, showFailure }: Part
       await askShell('emit-main', { event: 'upload-new-version', data })
       showToSee()
     },
-    'tolva_pc_leave_ai/today'({ type, data, webContentsId }) {
+    'tolva_pc_leave_ai/today'({ type, data, webContentsId, pageAddress }) {
       const { chatId, chatType, webviewCode } = fieldsOf(data)
       if (!chatId || !chatType) return
       const request = { type: 'tolva_pc_leave_ai', msgType: 'today' }
-      return tellMain(textOf(type), { chatId, chatType, webviewCode, webContentsId, ...request })
+      const chat = { chatId, chatType, webviewCode }
+      return tellMain(textOf(type), { ...chat, webContentsId, pageAddress, ...request })
     },
     'tolva_pc_leave_ai/close': ({ webContentsId }) => closePage(webContentsId),
     FILE_UPLOADFILE: choose('file'),

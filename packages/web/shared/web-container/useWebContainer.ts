@@ -3,12 +3,13 @@ import { type GuestEvents, type GuestView } from '#constant/pageRuntime'
 import { appConfig, envFlags } from '#common/appConfig'
 import { systemClock } from '#common/clock'
 import { type HostedPage, isHostedRequest } from '#common/hostedPages'
-import { type Fields, isRecord } from '#common/json'
+import { type Fields, isRecord, textOf } from '#common/json'
 import { logger } from '#common/logger'
 import { newestRequest } from '#common/newestRequest'
 import { pageActions } from '#common/pageActions'
 import { askShell, bridge, hearShell } from '#common/shell'
 import { decodeUriFully } from '#common/text'
+import { isTrustedPage } from '#http'
 import { withoutQuery } from '#http/address'
 import { buildSsoUrl, isSsoAddress } from '#http/ssoUrl'
 import { useCommonStore } from '#web/base/store/common'
@@ -261,12 +262,16 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
     emit('didFailedLoad')
   }
 
-  function onMessage(channel: string, record: unknown) {
+  /** `frame`: the origin of another site's frame in the page, where that speaks. */
+  function onMessage(channel: string, record: unknown, frame?: unknown) {
     if (channel === 'webview-click') {
       if (props.addClickListener) document.body.click()
       return
     }
     if (!isRecord(record)) return
+    if (frame !== undefined && !isTrustedPage(textOf(frame))) {
+      return logger.warn({ message: '网页内的框架不可信，未处理其消息', extra: { type: record.type } })
+    }
     if (channel !== 'call-host-module') return onRequest(record)
     if (record.module === 'cmd') return emit('cmd', record as unknown as HostCommand)
     if (record.module === 'web-loaded') return emit('webLoaded', record as unknown as HostCommand)

@@ -3,6 +3,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { KeepAlive, h, ref } from 'vue'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { type GuestEvents, type GuestView } from '#constant/pageRuntime'
+import { appConfig } from '#common/appConfig'
 import { fakeShell } from '#common/testing/fakeShell'
 import { useCommonStore, useUserStore } from '#web/base/store/index'
 import { guestAgent } from './guestAgent'
@@ -219,7 +220,13 @@ it('loads only that page anew whose menu was opened last', async () => {
 
 it('hands the page’s own messages on', async () => {
   const { host, guest } = await open()
-  guest.emit('message', 'ipc-message-from-webview', { type: 'SSO_LOGIN' })
+  appConfig.dovHost = 'https://work.firm.example'
+  const say = (type: string, frame?: string) =>
+    guest.emit('message', 'ipc-message-from-webview', { type }, frame)
+  say('OF_A_FOREIGN_FRAME', 'https://evil.example')
+  say('OF_A_SANDBOXED_FRAME', 'null')
+  say('OF_A_FRAME', 'https://work.firm.example')
+  say('SSO_LOGIN')
   guest.emit('message', 'webview-click')
-  expect(host.emitted('message')).toEqual([[{ type: 'SSO_LOGIN' }]])
+  expect(host.emitted('message')).toEqual([[{ type: 'OF_A_FRAME' }], [{ type: 'SSO_LOGIN' }]])
 })
