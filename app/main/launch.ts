@@ -1,4 +1,4 @@
-import { mkdirSync } from 'node:fs'
+import { chmodSync, mkdirSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { errorText } from '#constant/errorText'
 import { findInstallation } from '#main/installation'
@@ -12,6 +12,14 @@ import { type Shell } from '#main/types'
 import { type LaunchedBrowser, launchBrowser } from '#runtime/browser/launch'
 import { takeProfile } from '#runtime/desktop/singleInstance'
 
+/** Messages and log-ins lie there: they are nobody else's, also where the folder was there before. */
+function ownFolder(profile: string) {
+  mkdirSync(profile, { recursive: true, mode: 0o700 })
+  const { uid, mode } = statSync(profile)
+  const isShared = (mode & 0o1000) !== 0
+  if (uid === process.getuid?.() && mode & 0o077 && !isShared) chmodSync(profile, 0o700)
+}
+
 /**
  * The client's first steps. The browser is slow to start, so only what has to come before it is imported here; the
  * rest of the shell is loaded while it starts. `localService` is the address of a service that is starting as well.
@@ -20,8 +28,7 @@ export async function launch(localService?: Promise<string>) {
   const installation = findInstallation()
   const { root, version, buildVersion } = installation
   const { profile, headless, debugPort, service, pages, useWebrtc } = readStartOptions(installation)
-  // Messages and log-ins lie there: they are nobody else's.
-  mkdirSync(profile, { recursive: true, mode: 0o700 })
+  ownFolder(profile)
   const logPath = join(profile, 'log')
 
   let browser: LaunchedBrowser | undefined

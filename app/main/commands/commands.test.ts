@@ -1,5 +1,6 @@
-import { mkdtempSync, readFileSync, statSync, writeFileSync } from 'node:fs'
-import { connect } from 'node:net'
+import { once } from 'node:events'
+import { chownSync, mkdtempSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { connect, createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
@@ -158,6 +159,17 @@ it('leaves the place to the client that has it, and takes over when that has gon
   expect(() => readFileSync(path)).toThrow('ENOENT')
   expect(await second.cli.startCli()).toMatchObject({ started: true })
   expect(await answerTo({ command: 'stop-cast' })).toMatchObject({ by: 2 })
+})
+
+it.skipIf(process.getuid?.() !== 0)('takes the place from another user who listens there', async () => {
+  const stranger = createServer(socket => socket.end('{"by":"stranger"}\n')).listen(path)
+  await once(stranger, 'listening')
+  chownSync(path, 4321, 4321)
+  const { cli, listen } = newClient(() => ({ by: 1 }))
+  await listen()
+  expect(await cli.startCli()).toMatchObject({ started: true })
+  expect(await answerTo({ command: 'stop-cast' })).toMatchObject({ by: 1 })
+  stranger.close()
 })
 
 it('opens nothing on stages for tests', async () => {

@@ -1,4 +1,4 @@
-import { chmod, rename, rm, stat } from 'node:fs/promises'
+import { chmod, lstat, rename, rm, stat } from 'node:fs/promises'
 import { type Server, connect } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -36,6 +36,12 @@ async function identityOf(path: string) {
   return `${dev}:${ino}`
 }
 
+/** Another user's would be told what this user's tools want of the client. */
+async function isStrangers(path: string) {
+  const owner = (await lstat(path).catch(() => undefined))?.uid
+  return !isWin && owner !== undefined && owner !== process.getuid?.()
+}
+
 /** The one address for all clients of this computer: whoever has it keeps it. */
 export function socketPlace(path = getCliSocketPath()) {
   let own = ''
@@ -44,7 +50,7 @@ export function socketPlace(path = getCliSocketPath()) {
     path,
     /** False when another client is there. A file that one left behind which crashed is replaced. */
     async take(server: Server): Promise<boolean> {
-      if (await answers(path)) return false
+      if (!(await isStrangers(path)) && (await answers(path))) return false
       if (isWin) {
         await listen(server, path)
         return true
@@ -55,7 +61,13 @@ export function socketPlace(path = getCliSocketPath()) {
       await listen(server, made)
       await chmod(made, 0o600)
       own = await identityOf(made)
-      await rename(made, path)
+      try {
+        await rename(made, path)
+      } catch (cause) {
+        own = ''
+        server.close()
+        throw new Error(`${path} belongs to another user`, { cause })
+      }
       return true
     },
     /** Two that start at the same moment may both have taken it: the later one stays. */

@@ -60,17 +60,24 @@ async function writeEntry(archive: ZipFile, entry: Entry, folder: string) {
   await pipeline(content, createWriteStream(target))
 }
 
+/** Bytes. What is unpacked here are packages of pages; a few kilobytes can stand for a full disk. */
+const mostUnpacked = 2e9
+
 /** Unpacks an archive into the folder and nowhere else: an entry that leads out of it ends with an error. */
-export async function unzip(path: string, into: string) {
+export async function unzip(path: string, into: string, most = mostUnpacked) {
   const folder = resolve(into)
   const openZip = promisify<string, Options, ZipFile>((await import('yauzl')).open)
   const archive = await openZip(path, { lazyEntries: true, autoClose: false })
   await mkdir(folder, { recursive: true })
+  let size = 0
   try {
     await new Promise<void>((done, fail) => {
       archive.on('error', fail)
       archive.on('end', done)
       archive.on('entry', (entry: Entry) => {
+        // the reader ends at an entry that is longer than it says
+        size += entry.uncompressedSize
+        if (size > most) return fail(new Error(`the archive holds more than ${most} bytes`))
         writeEntry(archive, entry, folder).then(() => archive.readEntry(), fail)
       })
       archive.readEntry()

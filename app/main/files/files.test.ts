@@ -51,6 +51,7 @@ describe('archives', () => {
       'single.txt',
     ])
     expect(readFileSync(at('out/a.txt'), 'utf8')).toBe('甲'.repeat(10_000))
+    await expect(unzip(output, at('small'), 30_000)).rejects.toThrow('more than 30000 bytes')
   })
 
   it('leave no half file when something is missing', async () => {

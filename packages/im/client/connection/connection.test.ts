@@ -239,18 +239,23 @@ test('incoming packets reach the handlers by the name of their code, whatever ca
   expect(lines.filter(({ level }) => level === 'error')).toHaveLength(2)
 })
 
-test('access tokens in messages go over the wire, but not into the log', () => {
+test('the log names packets and their parties, and says of texts only how long they are', () => {
   const { connection, server, lines } = connectedClient()
-  const business = { vlt_access_token: 'secr"et/\\', digitalCode: 'visible' }
   const packet = {
-    content: JSON.stringify({ robotBusiness: business, messages: [JSON.stringify(business)] }),
+    id: 'p-1',
+    to: '1002.zeq@im.example',
+    contentType: 2,
+    content: JSON.stringify({ content: 'secret words', vlt_access_token: 'secret' }),
+    extend: { title: 'secret', id: 'a secret in the place of an id', list: ['secret'] },
   }
   connection.send(new JumpPacket(packet, OPCODE.USER_MESSAGE.SEND))
   expect(server.link.takeSent()).toEqual([{ opcode: 4112, content: packet }])
-  server.link.deliver(4112, { ...packet, extend: business })
-  const log = JSON.stringify(lines)
-  expect(log).not.toContain('secr')
-  expect(log.split('visible')).toHaveLength(6)
+  server.link.deliver(4112, packet)
+  expect(JSON.stringify(lines)).not.toContain('secret')
+  const told = { id: 'p-1', to: '1002.zeq@im.example', contentType: 2, content: `(${packet.content.length})` }
+  const logged = lines.map(({ extra }) => extra)
+  expect(logged).toContainEqual(expect.objectContaining(told))
+  expect(logged).toContainEqual(expect.objectContaining({ content: expect.objectContaining(told) }))
 })
 
 test('of a flood every packet is handled, and the first hundred of each second are logged', () => {
@@ -262,5 +267,5 @@ test('of a flood every packet is handled, and the first hundred of each second a
     for (let packet = 0; packet < count; packet++) server.link.deliver(OPCODE.PING.RECV, { flood: true })
   }
   expect(handle).toHaveBeenCalledTimes(301)
-  expect(lines.filter(({ message }) => message.includes('flood'))).toHaveLength(101)
+  expect(lines.filter(({ message }) => message.startsWith('recv <type=ping'))).toHaveLength(101)
 })

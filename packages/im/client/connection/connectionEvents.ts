@@ -61,7 +61,7 @@ export function watchConnection({ connection, daemon, listener, socketLogger }: 
   })
   connection.registerHandler('onStatusChanged', (status: string) => listener.onStatusChanged(status))
   connection.registerHandler('streamError', (packet: { code: string | number }) => {
-    socketLogger.error({ message: '流错误', extra: { packet } })
+    socketLogger.error({ message: '流错误', extra: { packet: packetForLog(packet) } })
     report(packet.code)
   })
   connection.registerHandler('packetError', packet => {

@@ -6,7 +6,7 @@ import type { ReplyCallback } from '../types'
 import type { IMSocket, OpenSocket, Received } from '../webSocket'
 import { EventTable } from './eventTable'
 import { ReplyTable } from './replyTable'
-import { packetForLog, withoutTokens } from './secrets'
+import { packetForLog } from './secrets'
 
 export interface LoginParameters {
   username?: string
@@ -205,11 +205,11 @@ export class JSJaCWebSocketConnection {
   private readPacket({ opcode, body }: Frame): void {
     this.setStatus('processing')
     const event = OPCODE_MAP.RECV.get(opcode)
-    if (this.isLogged()) {
-      const message = `recv <type=${event}, opcode=${opcode}> \n ${withoutTokens(body)}`
-      this.outside.socketLogger.info({ message })
-    }
     const packet: unknown = body ? JSON.parse(body) : undefined
+    if (this.isLogged()) {
+      const message = `recv <type=${event}, opcode=${opcode}> \n`
+      this.outside.socketLogger.info({ message, extra: packetForLog(packet) })
+    }
     if (this.replies.consume(this.user, packet)) return
     this.events.fire('packet_in', packet)
     if (event) this.events.fire(event, packet)

@@ -34,8 +34,7 @@ function recentContacts(keyword: string): RecentContact[] {
     .toSorted((one, other) => other.lastMessageDateline - one.lastMessageDateline)
   // the chat with oneself stands first
   const found = assistant instanceof IMFileAssistant ? [assistant, ...peers] : peers
-  const items = found.map(({ name }) => name).join(',')
-  logger.info({ message: '搜索本地最常使用', extra: { items, keyword } })
+  logger.info({ message: '搜索本地最常使用', extra: { found: found.length, length: keyword.length } })
   return found
 }
 

@@ -42,8 +42,8 @@ export function jqlOf(keyword: string, serverRules: readonly JiraSearchRule[] = 
       Number(group) < match.length ? (match[Number(group)] ?? '') : place,
     )
   })
-  if (clauses.length) jiraLog('搜索规则匹配', clauses)
-  else jiraLog('未匹配到搜索规则', keyword)
+  if (clauses.length) jiraLog('搜索规则匹配', clauses.length)
+  else jiraLog('未匹配到搜索规则')
   return clauses.join(' OR ')
 }
 
