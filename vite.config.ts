@@ -19,7 +19,6 @@ export default defineConfig({
   root: pages,
   plugins: [vue(), iconsPlugin()],
   build: {
-    outDir: join(root, 'dist/renderer'),
     emptyOutDir: true,
     target: 'esnext',
     chunkSizeWarningLimit: 4000,

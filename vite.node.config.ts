@@ -22,7 +22,6 @@ export default defineConfig({
   publicDir: false,
   build: {
     ssr: true,
-    outDir: join(root, 'dist/main'),
     emptyOutDir: true,
     target: 'node20',
     minify: false,

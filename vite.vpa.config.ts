@@ -15,7 +15,6 @@ export default defineConfig({
     __BUILD_INFO__: JSON.stringify({ time: new Date().toISOString().slice(0, 16), target: 'Korvane' }),
   },
   build: {
-    outDir: join(import.meta.dirname, 'dist/renderer/vpa'),
     emptyOutDir: true,
     target: 'esnext',
     rollupOptions: {

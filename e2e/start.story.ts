@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process'
-import { rmSync } from 'node:fs'
+import { lstatSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, expect, it } from 'vitest'
 import { until } from '#common/testing/until'
@@ -45,7 +45,7 @@ it('shares one local service between clients, and ends it with the last one', as
       const isOpen = client.output().includes('opening the client, without a window on the screen')
       return isOpen && /http:\/\/127\.0\.0\.1:\d+/.exec(client.output())?.[0]
     })
-    return { client, address }
+    return { client, address, profile }
   }
   const [first, second] = [run(), run()]
   const address = await first.address
@@ -55,6 +55,11 @@ it('shares one local service between clients, and ends it with the last one', as
       answer => answer.ok,
       () => false,
     )
+  // one that runs already keeps its files: nothing is looked for, installed or built
+  await until('its browser', () => lstatSync(join(first.profile, 'SingletonLock'), { throwIfNoEntry: false }))
+  const again = start('--profile', first.profile)
+  expect(await again.ended).toBe(0)
+  expect(again.output()).toBe('· no display\nKorvane主窗口已激活，关闭当前实例\n')
   first.client.process.kill()
   await first.client.ended
   await new Promise(done => setTimeout(done, 3500))

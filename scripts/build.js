@@ -1,12 +1,25 @@
-// Builds the pages, the preload scripts and the Node programs into dist, when a source changed.
+// Builds the pages, the preload scripts and the Node programs into dist, when a source changed. Each build has a folder
+// of its own, and dist leads to the newest: a client that runs keeps the files from which it was started.
 import { createHash } from 'node:crypto'
-import { mkdirSync, readFileSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs'
-import { basename, join } from 'node:path'
+import {
+  lstatSync,
+  mkdirSync,
+  readFileSync,
+  readdirSync,
+  renameSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
+import { basename, join, relative } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { runStep } from './step.js'
 
 const root = join(import.meta.dirname, '..')
-const stampFile = join(root, 'dist/stamp')
+const dist = join(root, 'dist')
+const stampFile = join(dist, 'stamp')
+const builds = join(root, '.cache/builds')
 const lockFile = join(root, '.cache/building')
 const sources = [
   'constant',
@@ -72,38 +85,61 @@ async function lock() {
   }
 }
 
+export const isBuilt = () => readText(stampFile) === stamp()
+
 export async function build() {
-  if (readText(stampFile) === stamp()) return
+  if (isBuilt()) return
   await lock()
   try {
     const now = stamp()
     if (readText(stampFile) === now) return
+    const folder = join(builds, String(Date.now()))
     // In a process of its own: a client that starts from here keeps none of the compiler's memory.
-    if (
-      !(await runStep('building the client', process.execPath, [import.meta.filename, '--compile'], {
-        cwd: root,
-      }))
-    ) {
+    const compiler = [import.meta.filename, '--compile', folder]
+    if (!(await runStep('building the client', process.execPath, compiler, { cwd: root }))) {
+      rmSync(folder, { recursive: true, force: true })
       throw new Error('the client does not build')
     }
-    writeFileSync(stampFile, now)
+    writeFileSync(join(folder, 'stamp'), now)
+    lead(folder)
+    removeOldBuilds(folder)
   } finally {
     rmSync(lockFile, { force: true })
   }
 }
 
-/** A client that runs meanwhile still loads parts of the build it started from, so these stay for a day. */
-function removeOldParts(folder) {
-  const limit = Date.now() - 24 * 3_600_000
-  for (const entry of readdirSync(folder, { recursive: true, withFileTypes: true })) {
-    const file = join(entry.parentPath, entry.name)
-    if (entry.isFile() && statSync(file).mtimeMs < limit) rmSync(file)
+/** In one step: somebody may start a client in this moment. */
+function lead(folder) {
+  const link = `${dist}.new`
+  rmSync(link, { force: true })
+  // Windows lets everybody make links of this kind.
+  symlinkSync(relative(root, folder), link, 'junction')
+  if (lstatSync(dist, { throwIfNoEntry: false })?.isDirectory())
+    renameSync(dist, join(builds, `${basename(folder)}-before`))
+  renameSync(link, dist)
+}
+
+/** Notes that this process runs from the newest build. */
+export const useBuild = () => writeFileSync(join(dist, `used-by-${process.pid}`), '')
+
+const isUsed = folder =>
+  readdirSync(folder).some(name => name.startsWith('used-by-') && isAlive(Number(name.slice(8))))
+
+/** Clients that tests start leave no note, and are gone within the hour. */
+function removeOldBuilds(newest) {
+  const limit = Date.now() - 3_600_000
+  for (const name of readdirSync(builds)) {
+    const folder = join(builds, name)
+    if (folder === newest || statSync(folder).mtimeMs > limit || isUsed(folder)) continue
+    rmSync(folder, { recursive: true, force: true })
   }
 }
 
-async function compile() {
+async function compile(folder) {
   const vite = await import('vite')
   const common = { logLevel: 'warn', root, publicDir: false }
+  const withConfig = (file, outDir) =>
+    vite.build({ logLevel: 'warn', configFile: join(root, file), build: { outDir: join(folder, outDir) } })
   const preloads = ['app/preload', 'platform/runtime/page'].flatMap(folder =>
     readdirSync(join(root, folder))
       .filter(name => name.endsWith('.entry.ts'))
@@ -111,17 +147,15 @@ async function compile() {
   )
   await Promise.all([
     // The assistant's pages lie among the others, whose build empties the folder first.
-    vite
-      .build({ logLevel: 'warn', configFile: join(root, 'vite.config.ts') })
-      .then(() => vite.build({ logLevel: 'warn', configFile: join(root, 'vite.vpa.config.ts') })),
-    vite.build({ logLevel: 'warn', configFile: join(root, 'vite.node.config.ts') }),
+    withConfig('vite.config.ts', 'renderer').then(() => withConfig('vite.vpa.config.ts', 'renderer/vpa')),
+    withConfig('vite.node.config.ts', 'main'),
     // It replaces the shell's files, so it shares none with it.
     vite.build({
       ...common,
       configFile: false,
       build: {
         ssr: 'app/update/index.ts',
-        outDir: 'dist/update',
+        outDir: join(folder, 'update'),
         target: 'node20',
         minify: false,
         rollupOptions: { output: { codeSplitting: false } },
@@ -132,7 +166,7 @@ async function compile() {
         ...common,
         configFile: false,
         build: {
-          outDir: 'dist/preload',
+          outDir: join(folder, 'preload'),
           emptyOutDir: false,
           target: 'esnext',
           lib: {
@@ -145,7 +179,9 @@ async function compile() {
       }),
     ),
   ])
-  removeOldParts(join(root, 'dist'))
 }
 
-if (process.argv[1] === import.meta.filename) await (process.argv.includes('--compile') ? compile() : build())
+if (process.argv[1] === import.meta.filename) {
+  const [, , option, folder] = process.argv
+  await (option === '--compile' ? compile(folder) : build())
+}

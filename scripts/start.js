@@ -1,5 +1,7 @@
 // From a fresh checkout to the running client. The client runs in this process, so that both end together.
+import { realpathSync } from 'node:fs'
 import { join } from 'node:path'
+import { pathToFileURL } from 'node:url'
 import { readOptions, toArguments, usage } from './options.js'
 
 const root = join(import.meta.dirname, '..')
@@ -29,6 +31,18 @@ async function localService(profile) {
   return url
 }
 
+/** By the folder that dist leads to now: an address is looked up once in a process. */
+const loadClient = async () => import(pathToFileURL(realpathSync(join(root, 'dist/main/launch.js'))).href)
+
+/** Before anything is installed or built: a client that runs already only shows itself, as it was when it started. */
+async function callRunning() {
+  const { callRunningClient } = await loadClient().catch(() => ({}))
+  if (!(await callRunningClient?.())) return false
+  const { isBuilt } = await import('./build.js')
+  if (!isBuilt()) console.log('· the client runs already; end it first to start what has changed since')
+  return true
+}
+
 async function main() {
   const options = checkedOptions()
   if (!options.headless && !hasDisplay()) {
@@ -37,16 +51,18 @@ async function main() {
   }
   process.argv.splice(2, Infinity, ...toArguments(options))
   process.chdir(root)
+  if (await callRunning()) return
   const { setup } = await import('./setup.js')
   await setup()
-  const { build } = await import('./build.js')
+  const { build, useBuild } = await import('./build.js')
   await build()
   if (options.dev) {
     const { servePages } = await import('./pages.js')
     process.env.KORVANE_PAGES = await servePages()
   }
   console.log(`· opening the client${options.headless ? ', without a window on the screen' : ''}`)
-  const { launch } = await import('../dist/main/launch.js')
+  useBuild()
+  const { launch } = await loadClient()
   await launch(options.service ? undefined : localService(options.profile ?? join(root, '.data/profile')))
 }
 

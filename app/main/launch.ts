@@ -10,7 +10,7 @@ import { environmentFiles, loadEnvironment } from '#main/settings/environment'
 import { readStartOptions } from '#main/startOptions'
 import { type Shell } from '#main/types'
 import { type LaunchedBrowser, launchBrowser } from '#runtime/browser/launch'
-import { takeProfile } from '#runtime/desktop/singleInstance'
+import { callRunning, takeProfile } from '#runtime/desktop/singleInstance'
 
 /** Messages and log-ins lie there: they are nobody else's, also where the folder was there before. */
 function ownFolder(profile: string) {
@@ -18,6 +18,16 @@ function ownFolder(profile: string) {
   const { uid, mode } = statSync(profile)
   const isShared = (mode & 0o1000) !== 0
   if (uid === process.getuid?.() && mode & 0o077 && !isShared) chmodSync(profile, 0o700)
+}
+
+const alreadyOpen = 'Korvane主窗口已激活，关闭当前实例'
+
+/** Brings the window back of a client that runs with the profile. Answers whether there is one. */
+export async function callRunningClient(): Promise<boolean> {
+  const { profile } = readStartOptions(findInstallation())
+  const isRunning = await callRunning(profile, { argv: process.argv, cwd: process.cwd() }).catch(() => false)
+  if (isRunning) process.stdout.write(`${alreadyOpen}\n`)
+  return isRunning
 }
 
 /**
@@ -57,9 +67,8 @@ export async function launch(localService?: Promise<string>) {
       ({ argv }) => void ready.then(callAgain => callAgain(argv.at(-1))),
     )
     if (!freeProfile) {
-      const message = 'Korvane主窗口已激活，关闭当前实例'
-      logger.info(message)
-      process.stdout.write(`${message}\n`)
+      logger.info(alreadyOpen)
+      process.stdout.write(`${alreadyOpen}\n`)
       process.exit()
     }
     loadEnvironment(environmentFiles(installation, profile), installation, logPath)

@@ -31,7 +31,11 @@ async function addressOf(profile: string) {
   return join(folder, name)
 }
 
-/** Hands the arguments over. False when nobody listens. */
+/** Hands the arguments to the client that runs with the profile. False when there is none. */
+export const callRunning = async (profile: string, start: SecondStart) =>
+  handOver(await addressOf(profile), start)
+
+/** False when nobody listens. */
 function handOver(address: string, start: SecondStart) {
   return new Promise<boolean>((done, failed) => {
     const socket = connect(address, () => socket.write(`${JSON.stringify(start)}\n`))
