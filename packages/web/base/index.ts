@@ -37,6 +37,7 @@ export { steady } from './steady'
 export { keepFromDoubleClick, takeDoubleClickAlong } from './doubleClick'
 export { useBusEvents } from './useBusEvents'
 export { isInField } from './isInField'
+export { isAtButton, isTyping, rememberPlace } from './userPlace'
 export { walkWithArrows } from './walkWithArrows'
 export { escapeTopOverlay, followEscape, isPageCovered, type OverlayOptions, useOverlay } from './overlays'
 

@@ -8,6 +8,7 @@ import { logger } from '#common/logger'
 import { setLaunchApp } from './launch'
 import { installControls } from './theme/controls'
 import { followThemeType } from './theme/themeType'
+import { followUser } from './userPlace'
 
 /** What goes wrong in a component goes to the page's log. Without a shell there is none, and the browser shows it. */
 function logErrors(app: App) {
@@ -23,5 +24,6 @@ export const kit = {
     followThemeType()
     installControls(app)
     setLaunchApp(app)
+    followUser()
   },
 }

@@ -1,5 +1,8 @@
 /** A page in a frame keeps its fields to itself. */
-const fields = 'input, textarea, [contenteditable]:not([contenteditable="false"]), iframe, controlledframe'
+const fields =
+  'input:not([type=checkbox], [type=radio], [type=file]), textarea, [contenteditable]:not([contenteditable="false"]), iframe, controlledframe'
+
+export const isField = (element: Element | null): element is HTMLElement => Boolean(element?.matches(fields))
 
 /** Whether the user is in a field. What comes by itself, or later than it was asked for, leaves the focus there. */
-export const isInField = (): boolean => Boolean(document.activeElement?.matches(fields))
+export const isInField = (): boolean => isField(document.activeElement)

@@ -4,6 +4,7 @@ import { keepFromDoubleClick, takeDoubleClickAlong } from './doubleClick'
 import { isInField } from './isInField'
 import { layers } from './layers'
 import { isControlPopupOpen } from './theme/controls'
+import { rememberPlace } from './userPlace'
 import { followWriting } from './writing'
 
 interface Overlay {
@@ -12,8 +13,8 @@ interface Overlay {
   escape: () => void
   /** By the clock of events. */
   since: number
-  /** What had the focus. */
-  before: Element | null
+  /** Where the user was. */
+  before: ReturnType<typeof rememberPlace>
   writing: ReturnType<typeof followWriting>
 }
 
@@ -126,20 +127,6 @@ function ignoreRestOfKeyPress() {
   document.addEventListener('keyup', () => over.abort(), options)
 }
 
-function ancestorsOf(element: Element | null): Element[] {
-  const parent = element?.parentElement
-  return parent ? [parent, ...ancestorsOf(parent)] : []
-}
-
-/** What was done in an overlay may have taken away where the user was: Tab goes on from there all the same. */
-function goOnFrom(place: HTMLElement) {
-  if (place.hasAttribute('tabindex')) return place.focus({ preventScroll: true })
-  place.tabIndex = -1
-  place.focus({ preventScroll: true })
-  place.blur()
-  place.removeAttribute('tabindex')
-}
-
 export interface OverlayOptions {
   layer: number
   /** The element that takes the focus; a child with the attribute "data-autofocus" takes it instead. */
@@ -154,25 +141,20 @@ export interface OverlayOptions {
  * when it closes, back to where it was.
  */
 export function useOverlay({ layer, box, escape, shown = () => true }: OverlayOptions) {
-  const overlay: Overlay = { layer, box, escape, since: 0, before: null, writing: followWriting() }
-  let around: Element[] = []
+  const before = { element: null, goBack() {} }
+  const overlay: Overlay = { layer, box, escape, since: 0, before, writing: followWriting() }
 
   function giveFocusBack() {
     const stays = document.activeElement && document.activeElement !== document.body
     if (stays && !box.value?.contains(document.activeElement)) return
-    const { before } = overlay
-    if (!(before instanceof HTMLElement)) return
     ignoreRestOfKeyPress()
-    if (before.isConnected) return before.focus({ preventScroll: true })
-    const place = around.find(element => element.isConnected)
-    if (place instanceof HTMLElement && place !== document.body) goOnFrom(place)
+    overlay.before.goBack()
   }
 
   async function enter() {
     overlay.since = performance.now()
     overlay.writing.begin()
-    overlay.before = document.activeElement
-    around = ancestorsOf(overlay.before)
+    overlay.before = rememberPlace()
     add(overlay)
     keepFromDoubleClick()
     await nextTick()
@@ -188,7 +170,7 @@ export function useOverlay({ layer, box, escape, shown = () => true }: OverlayOp
     takeDoubleClickAlong()
     giveFocusBack()
     // what was opened from here, and stays, leads back to where this overlay was opened
-    for (const other of open) if (box.value?.contains(other.before)) other.before = overlay.before
+    for (const other of open) if (box.value?.contains(other.before.element)) other.before = overlay.before
   }
 
   watch(shown, now => (now ? void enter() : leave()), { immediate: true })

@@ -134,6 +134,27 @@ describe('FsDialog', () => {
     expect(told).toEqual(['beforeHide', 'beforeDailogHide', 'input false'])
   })
 
+  it('keeps a text from a click beside it, but no keyword', async () => {
+    const { lower } = openTwo()
+    lower.value = true
+    await flushPromises()
+    const write = (text: string) => {
+      const field = find('#draft') as HTMLInputElement
+      field.focus()
+      field.dispatchEvent(new InputEvent('beforeinput', { bubbles: true }))
+      field.value = text
+      find('[role=dialog] .backdrop')!.click()
+      return lower.value
+    }
+    expect(write('一半')).toBe(true)
+    expect(write('')).toBe(false)
+    await flushPromises()
+    lower.value = true
+    await flushPromises()
+    find('#draft')!.setAttribute('role', 'searchbox')
+    expect(write('李四')).toBe(false)
+  })
+
   it('with isCustom shows the slot alone', async () => {
     view = mount(FsDialog, { props: { value: true, isCustom: true }, slots: { default: '<p id="own" />' } })
     await flushPromises()

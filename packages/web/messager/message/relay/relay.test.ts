@@ -106,22 +106,27 @@ test('begins a list anew only when the service no longer has it', () => {
   expect([form.isLoading.value, form.isCreated.value]).toEqual([false, true])
 })
 
-test('has the keys from the start, and leaves them where the user has gone while it loads', async () => {
+test('has the keys from the start, and asks before it closes only when something was written', async () => {
   const { answers } = messageStage()
   const load = vi.fn<KWIMChat['loadSolitaire']>()
   Object.assign(answers.chat, { loadSolitaire: load })
   const given = { ...blankRelay('g1'), solitaireId: 's1' }
   const focused = () => document.activeElement
-  for (const isLeaving of [false, true]) {
-    const dialog = mount(RelayDialog, { attachTo: document.body, props: { given } })
-    await flushPromises()
-    expect(focused()?.matches('[role=dialog]')).toBe(true)
-    if (isLeaving) $eventbus.$emit('dialogOnKeyDown', 27)
-    await flushPromises()
-    load.mock.lastCall![0].success?.(undefined)
-    await flushPromises()
-    expect(focused()?.matches(isLeaving ? '[role=alertdialog] button' : '[role=dialog] textarea')).toBe(true)
-    dialog.unmount()
-  }
-  $eventbus.$emit('dialogOnKeyDown', 27)
+  const dialog = mount(RelayDialog, { attachTo: document.body, props: { given } })
+  await flushPromises()
+  expect(focused()?.matches('[role=dialog]')).toBe(true)
+  load.mock.lastCall![0].success?.({ solitaireList: [{ id: 'a', creator: 'other', content: '李四' }] })
+  await flushPromises()
+  expect(focused()?.matches('[role=dialog] button')).toBe(true)
+  const escape = () => $eventbus.$emit('dialogOnKeyDown', 27)
+  escape()
+  expect(dialog.emitted('close')).toHaveLength(1)
+
+  document.querySelector<HTMLElement>('[role=dialog] .add')!.click()
+  await flushPromises()
+  escape()
+  await flushPromises()
+  expect([dialog.emitted('close'), focused()?.matches('[role=alertdialog] button')]).toEqual([[[]], true])
+  escape()
+  dialog.unmount()
 })

@@ -21,6 +21,12 @@ export function useRelay(given: Relay, closed: () => void) {
   /** One for each opening: what is sent again after a lost answer makes no second list. */
   const ownId = crypto.randomUUID()
 
+  const written = () => {
+    const { title, example, description, solitaireList } = relay
+    return JSON.stringify([title, example, description, solitaireList.map(({ content }) => content)])
+  }
+  let begunWith = written()
+
   const changes = computed(() => relayChanges(known.value, relay.solitaireList))
   const canSend = computed(() => {
     const { addList, updateList, removeList } = changes.value
@@ -34,6 +40,7 @@ export function useRelay(given: Relay, closed: () => void) {
     const { groupId, solitaireId } = given
     const end = () => {
       known.value = copyOf(relay.solitaireList)
+      begunWith = written()
       isLoading.value = false
     }
     const request = {
@@ -95,5 +102,7 @@ export function useRelay(given: Relay, closed: () => void) {
 
   const isOwn = ({ creator }: RelayRow) => creator === KWIMCache.chat.getUserNode()
 
-  return { relay, isCreated, isLoading, canSend, isOwn, onInput, addRow, submit }
+  const isEdited = () => written() !== begunWith
+
+  return { relay, isCreated, isLoading, canSend, isEdited, isOwn, onInput, addRow, submit }
 }
