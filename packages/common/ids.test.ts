@@ -23,6 +23,7 @@ it('takes only the prefix from an assistant’s id', () => expect(staffIdOf(' ip
 it.each([
   ['1002', true],
   [{ roster: '1002' }, true],
+  ['1001.app.elsewhere', true],
   ['1001', false],
   ['ipa_8001', false],
   ['service', false],

@@ -32,14 +32,11 @@ export const authorOf = ({ from }: { from: string | { roster: string } }): strin
 export const roomOf = ({ from }: { from: string | { room: string } }): string =>
   typeof from === 'string' ? from : from.room
 
-/**
- * Any member can have the service pass on any push. What gives something away, or changes where the client connects
- * to, is therefore not done for another member. The service and its assistants have names, and no numbers.
- */
-export function isFromOtherMember(
+/** Another member, of whatever company. The service and its assistants have names, and no numbers. */
+export const isOtherMember = (id: Id, userId: string | number): boolean =>
+  /^\d+(\.|$)/.test(String(id ?? '')) && String(id) !== String(userId)
+
+export const isFromOtherMember = (
   message: { from: string | { roster: string } },
   userId: string | number,
-): boolean {
-  const sender = authorOf(message)
-  return /^\d+$/.test(sender) && sender !== String(userId)
-}
+): boolean => isOtherMember(authorOf(message), userId)

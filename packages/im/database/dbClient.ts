@@ -15,6 +15,8 @@ export interface InsertOptions {
   primaryId?: string
   /** SQL that takes the place of a column's plain value. */
   values?: Readonly<Record<string, string>>
+  /** A condition in SQL under which a record is left out. */
+  unless?: string
   /** Called with the record, or the first of a list, once everything is stored. */
   success?: (record: object) => void
   /** Takes a failure, which then goes no further. */
@@ -32,10 +34,11 @@ export function createDbClient(host: Pick<DatabaseHost, 'invoke'>) {
    * All slices of a long list leave in the turn of the call: what the page sends next finds the whole list, and two
    * replacements of one list cannot mix.
    */
-  function send({ tableName, data, updateColumn, primaryId = 'id', values }: InsertOptions, first: object) {
+  function send(options: InsertOptions, first: object) {
+    const { tableName, data, updateColumn, primaryId = 'id', values, unless } = options
     const columns = knownColumns(tableName, first)
     const upsert = updateColumn && { conflictColumn: primaryId, updateColumns: updateColumn }
-    const sql = insertStatement(tableName, columns, { upsert, values })
+    const sql = insertStatement(tableName, columns, { upsert, values, unless })
     if (!isList(data)) return invoke('db.insert', sql, pick(data, columns))
     const slices = slicesOf(data.map(record => valuesOf(record, columns)))
     const answers = slices.map(slice => invoke('db.batchInsert', sql, slice, columns))

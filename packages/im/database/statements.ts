@@ -23,13 +23,16 @@ export function insertStatement(
   {
     upsert,
     values = {},
+    unless,
   }: {
     upsert?: { conflictColumn: string; updateColumns: readonly string[] }
     values?: Readonly<Record<string, string>>
+    unless?: string
   } = {},
 ) {
-  const row = columns.map(column => values[column] ?? `@${column}`)
-  const into = `INTO ${tableName} (${columns.join(',')}) VALUES (${row.join(',')})`
+  const row = columns.map(column => values[column] ?? `@${column}`).join(',')
+  const given = unless ? `SELECT ${row} WHERE NOT ${unless}` : `VALUES (${row})`
+  const into = `INTO ${tableName} (${columns.join(',')}) ${given}`
   if (!upsert) return `INSERT OR REPLACE ${into}`
   const { conflictColumn, updateColumns } = upsert
   const missing = [conflictColumn, ...updateColumns].find(column => !columns.includes(column))

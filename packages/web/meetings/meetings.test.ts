@@ -309,15 +309,11 @@ it('sends an invitation that failed again to those who have got no card', async 
   expect(sendInviteCard.mock.calls.map(([{ invitees }]) => invitees)).toEqual([['u2001', 'u2002'], ['u2002']])
 })
 
-it('rings for callers who are who they say, and is busy in a meeting', async () => {
+it('is busy in a meeting', async () => {
   const attributes = { inviterId: '2001', meetingId: 'm', meetingCode: '12', joinUrl: '' }
-  const call = async (from: string, category = 'desktopMessage') => {
-    await handleMeetingDesktopMessage({ category, from, attributes })
-    return document.querySelectorAll('.meeting-call').length
-  }
-  expect(await call('3001')).toBe(0)
   running.tencentCode = 1
-  expect(await call('service')).toBe(0)
+  await handleMeetingDesktopMessage({ category: 'desktopMessage', from: 'service', attributes })
+  expect(document.querySelector('.meeting-call')).toBeNull()
   expect(meetingCenter.responseMeetingCall).toHaveBeenCalledWith({
     tenantId: 'home',
     meetingId: 'm',

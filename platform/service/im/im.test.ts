@@ -226,6 +226,19 @@ test('a recalled message leaves the history and is pushed to both sides', async 
   reader.close()
 })
 
+test('members tell others nothing in the name of the service', async () => {
+  const [member, other] = [await TestDevice.connect(service, 3001), await TestDevice.connect(service, 3002)]
+  const push = (category: string, ...userIds: string[]) =>
+    member.rest('POST', 'onlineDeliverPacket', { userIds, category, attributes: { n: 1 } })
+  await expect(push('revoke', '3002')).rejects.toThrow('403')
+  await push('setMute', '3001')
+  expect(await member.next(4432)).toMatchObject({ category: 'setMute', from: user(3001) })
+  await push('wave', '3002')
+  expect(await other.next(4432)).toMatchObject({ category: 'wave', attributes: { n: 1 } })
+  member.close()
+  other.close()
+})
+
 test('a company sets how long a message can be recalled, but not for groups that are not its own', async () => {
   const writer = await TestDevice.connect(service, 3001)
   const group = service.control.createGroup({ name: '几家公司', owner: 3002, members: [3001] }).id

@@ -88,6 +88,19 @@ test('a sender whose card did not come is asked for again, also in a flood, and 
   expect(requests()).toHaveLength(2)
 })
 
+test('nobody changes the words of another by the id of his message', () => {
+  arrive(1, { content: '真话' })
+  send(2)
+  const card = { id: 'm1', repeated: true, content: '换掉' }
+  arrive(5, { ...card, from: '1003' })
+  arrive(5, { ...card, from: { room: 'g1', roster: '1002', revokeUser: null } })
+  arrive(5, { ...card, id: 'own2' })
+  const words = () => ['m1', 'own2'].map(id => messages().get(id)?.data.content)
+  expect(words()).toEqual(['真话', '好'])
+  arrive(1, { ...card, content: '改过的卡片' })
+  expect(words()).toEqual(['改过的卡片', '好'])
+})
+
 describe('receipts', () => {
   test('accept a message, and tell that it was read', () => {
     arrive(1)

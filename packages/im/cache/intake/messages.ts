@@ -5,6 +5,7 @@ import { type DigestSummary, MESSAGE_CONTENT_TYPE, type ParsedMessage } from '#i
 import type { NotificationRecord } from '#im/database'
 import { KWIMCache } from '../cache'
 import type { IMMessage } from '../messages/message'
+import { isAnother } from '../messages/origins'
 import { keyOf } from '../messages/sequence'
 import { IMNotifyMessage } from '../notifications/notifyMessage'
 
@@ -14,6 +15,9 @@ const roomOf = ({ from }: ParsedMessage) => (typeof from === 'string' ? undefine
 export function onMessage(parsed: ParsedMessage, summary: DigestSummary): void {
   const messages = KWIMCache.getMessageManager()
   KWIMCache.countArrival()
+  if (isAnother(parsed, summary.id)) {
+    return logger.warn({ message: '消息id已被其他消息占用，不处理', extra: { messageId: parsed.id } })
+  }
   let cached: IMMessage | undefined
   try {
     cached = messages.updateCache(parsed)

@@ -1,7 +1,9 @@
 import { BaseList, type Callbacks, CHAT_TYPE, MESSAGE_CONTENT_TYPE } from '#im/client'
 import { KWIMCache } from '../cache'
 import { storeRevokedPreview } from '../digests/revocations'
+import { addressOf } from './addressOf'
 import type { IMMessage } from './message'
+import { type Origin, cachedOrigin } from './origins'
 
 interface OpenWindow {
   id: string
@@ -31,20 +33,36 @@ export function storeRevocation(id: string, revoker: string): void {
   storeRevokedPreview(id)
 }
 
-/** The conversation of a message, and its kind. */
-export interface Place {
-  id?: string
-  type?: string
-}
+const managers = ['owner', 'admin']
 
 /**
- * Any client can have a push delivered. It must not change the messages of other conversations than the one it names,
- * nor those of a single chat between others.
+ * Whether a member may take back a message of the conversation that he names: one of his own, or any of a group that he
+ * manages. Nothing where only the service knows: of a large group not all members are known here.
  */
-export function mayRevoke(place: Place, conversationId: string, revoker: string): boolean {
-  const takesPart = revoker === KWIMCache.chat.getUserID() || revoker === conversationId
-  return place.id === conversationId && (place.type !== CHAT_TYPE.CHAT || takesPart)
+export function mayRevoke(
+  { conversationId, type, writer }: Origin,
+  named: string,
+  revoker: string,
+): boolean | undefined {
+  if (conversationId !== named) return false
+  if (revoker === writer || revoker === KWIMCache.chat.getUserID()) return true
+  if (type !== CHAT_TYPE.GROUP_CHAT) return type === CHAT_TYPE.PUB_ACCOUNT && revoker === conversationId
+  const affiliation = KWIMCache.getGroupManager().get(conversationId)?.getAffiliation(revoker)
+  return managers.includes(affiliation ?? '') || undefined
 }
+
+/** Asks the service whether a message of a group was taken back. */
+export const isTakenBack = (id: string, groupId: string): Promise<boolean> =>
+  new Promise(answer => {
+    const request = { chatId: addressOf(groupId, CHAT_TYPE.GROUP_CHAT), packetIds: [id] }
+    KWIMCache.getMessageManager().getUpdateMessages([request], updates =>
+      answer(
+        Object.values(updates)
+          .flat()
+          .some(message => message?.id === id && message.data.contentType === REVOCATION),
+      ),
+    )
+  })
 
 /** Messages are taken back by their writer for a while, and by the owner of a group at any time. */
 export function revoking() {
@@ -123,11 +141,13 @@ export function revoking() {
     takenBack,
 
     /** A message that was taken back before, here and in the local table, where the client has just put it. */
-    keepTakenBack(id: string): void {
-      const { opposite, type } = KWIMCache.getMessageManager().get(id) ?? {}
+    async keepTakenBack(id: string): Promise<void> {
+      const origin = cachedOrigin(id)
       const { revoker, conversationId } = takenBack.get(id) ?? {}
-      if (!revoker || !conversationId || !mayRevoke({ id: opposite?.id, type }, conversationId, revoker))
-        return
+      if (!origin || !revoker || !conversationId) return
+      takenBack.delete(id)
+      const isAllowed = mayRevoke(origin, conversationId, revoker)
+      if (!(isAllowed ?? (await isTakenBack(id, conversationId)))) return
       updateRevokeMessage(id, revoker)
       storeRevocation(id, revoker + KWIMCache.chat.getAppkey())
     },

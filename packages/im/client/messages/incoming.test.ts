@@ -81,6 +81,18 @@ test('a message comes once, but for cards that have changed', () => {
   ])
 })
 
+test('what was meant for another member is neither kept nor told', () => {
+  const { link } = client.server
+  const astray = { ...text, from: person, to: '2002.zeq.drumlet@im.test/pc' }
+  link.deliver(OPCODE.USER_MESSAGE.SEND, astray)
+  link.deliver(OPCODE.USERONLINEDELIVERPACKET.SEND, { ...astray, id: 'p1', category: 'x' })
+  expect([client.rows, hooks.onMessage.mock.calls, hooks.onTransparentMessage.mock.calls]).toEqual([
+    [],
+    [],
+    [],
+  ])
+})
+
 test('the summary of a message to a robot holds no access token', () => {
   const content = JSON.stringify({ content: 'x', robotBusiness: { vlt_access_token: 'secret' } })
   client.server.link.deliver(OPCODE.SYNC_MESSAGE.SEND, {

@@ -1,4 +1,4 @@
-import { isAgent, isAssistant } from '#common/ids'
+import { isAgent, isAssistant, isOtherMember } from '#common/ids'
 import { withoutTokens } from '../connection/secrets'
 import { CHAT_TYPE, type ChatType, MESSAGE_CONTENT_TYPE } from '../constants'
 import { OPCODE, type Opcode } from '../opcode'
@@ -36,6 +36,14 @@ export function receiveMessages(chat: KWIMChat, parseMessageBody: ParseMessageBo
 
   /** Kept as long as the page: after a cut the server may deliver again what has arrived. */
   const handled = new Set<string>()
+
+  /** What was meant for another member is none of the user's business, however it has come here. */
+  function isMeant({ id, to }: { id?: string; to?: string }): boolean {
+    const isAstray =
+      jidUtil.getChatTypeByJid(to) === CHAT_TYPE.CHAT && isOtherMember(idOf(to), chat.getUserID())
+    if (isAstray) logger.warn({ message: '忽略发给其他成员的报文', extra: { id } })
+    return !isAstray
+  }
 
   /** Whether the packet is new. */
   function note(id: string | undefined): boolean {
@@ -154,10 +162,14 @@ export function receiveMessages(chat: KWIMChat, parseMessageBody: ParseMessageBo
       messageMonitor() {
         const connection = chat.getConnection()
         for (const [{ KEY }, type] of messages) {
-          connection.registerHandler<WireMessage>(KEY, packet => onMessage(packet, type ?? packet.type))
+          connection.registerHandler<WireMessage>(KEY, packet => {
+            if (!type || isMeant(packet)) onMessage(packet, type ?? packet.type)
+          })
         }
         for (const [{ KEY }, type] of pushes) {
-          connection.registerHandler<WirePush>(KEY, packet => onPush(packet, type))
+          connection.registerHandler<WirePush>(KEY, packet => {
+            if (isMeant(packet)) onPush(packet, type)
+          })
         }
         connection.registerHandler<Receipt>(OPCODE.RECEIPTS.KEY, onReceipt)
       },

@@ -33,6 +33,20 @@ test('messages are stored whole and counted, and a row that comes again is repla
   expect(await total()).toBe('3')
 })
 
+test('a message does not take the place of one that somebody else wrote, or in another conversation', async () => {
+  const { message } = database.DBManager
+  const [first] = conversation('g1', 1)
+  await message.insertMessage(first!)
+  for (const given of [{ oppositeId: '2003' }, { senderId: '2003.zeq.drumlet' }]) {
+    const other = { ...first!, ...given, content: '{"content":"换掉"}', contentType: 13 }
+    await message.insertMessage(other)
+    await message.insertMessage([other])
+    await message.insertOrUpdateMsg([other])
+  }
+  const { content, contentType } = message.changeToMsg(first!)
+  expect(database.rows('SELECT content, contentType FROM newMessage')).toEqual([{ content, contentType }])
+})
+
 test('of a stored message an update changes the kind, and in a list the searchable text', async () => {
   const { message } = database.DBManager
   const [stored, fresh] = conversation('g1', 2)

@@ -15,6 +15,10 @@ type Given<Item> = Item | readonly Item[]
 const keptLargeText = `coalesce(nullif(@largeTextContent, ''), (SELECT largeTextContent FROM newMessage
   WHERE @largeTextUrl <> '' AND id = @id AND largeTextUrl = @largeTextUrl), '')`
 
+/** Whoever sends a message gives it its id. That of another member's message does not take its place. */
+const isAnothers = `EXISTS (SELECT 1 FROM newMessage WHERE id = @id
+  AND (oppositeId NOT IN ('', @oppositeId) OR sender NOT IN ('', @sender)))`
+
 export function storing(
   tools: DatabaseTools,
   { countStored }: MessageCount,
@@ -24,7 +28,12 @@ export function storing(
   const { dbClient, manager, getUserID } = tools
   const toRow = (message: MessageRecord) => changeToMsg(message, String(getUserID()))
   const replace = (data: Given<StoredMessage>) =>
-    manager.insert({ tableName: 'newMessage', data, values: { largeTextContent: keptLargeText } })
+    manager.insert({
+      tableName: 'newMessage',
+      data,
+      values: { largeTextContent: keptLargeText },
+      unless: isAnothers,
+    })
 
   /** A pass counts the whole table, which keeps every reader waiting: none is asked for while there is room. */
   async function count(added: number) {
@@ -64,6 +73,7 @@ export function storing(
         tableName: 'newMessage',
         data: isList(messages) ? messages.map(toRow) : toRow(messages),
         updateColumn: isList(messages) ? ['contentType', 'matchText'] : ['contentType'],
+        unless: isAnothers,
       })
       void completeMessageContents(completions)
       scheduleMessageCleanup()

@@ -163,16 +163,9 @@ it('lets a message urge the user, unless it is on the screen', async () => {
   pageActions.urgentMsgHandle.ownedBy(async () => change => change.callback([card]))
   const urge = async (packetId: string) => {
     const chatId = '1002.zeq.drumlet@im.example'
-    const [content, sender] = ['{"content":"请尽快确认"}', chatId]
-    await world.push('bedingMsg', {
-      packetId,
-      chatId,
-      sender,
-      content,
-      contentType: 2,
-      sessionVersion: 1,
-      ts: 1,
-    })
+    const row = { id: packetId, oppositeId: '1002', sender: '1002', type: 'chat', contentType: 2 }
+    await file.DBManager.message.insertMessage(row)
+    await world.push('bedingMsg', { packetId, chatId, sender: chatId }, '1002')
     await vi.waitFor(() => expect(world.heard().flat()).toContain('onUrgentChange'))
   }
   await world.arrive()

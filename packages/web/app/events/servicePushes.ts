@@ -1,8 +1,6 @@
-import { assistantIdOf, isFromOtherMember } from '#common/ids'
+import { assistantIdOf } from '#common/ids'
 import { numberIn, textOf } from '#common/json'
-import { logger } from '#common/logger'
 import { pageActions } from '#common/pageActions'
-import { KWIMCache } from '#im/cache'
 import { type Push } from '#im/client'
 import { type Surroundings } from '#web/notification/surroundings'
 
@@ -37,11 +35,7 @@ export function servicePushes({ ask, openConversation }: Surroundings) {
 
   return {
     async onTransparentMessage(push: Push) {
-      const handle = handlers.get(push.category)
-      if (!handle) return
-      if (isFromOtherMember(push, KWIMCache.chat.getUserID())) {
-        logger.warn({ message: '拒绝其他成员发起的透传指令', extra: { category: push.category } })
-      } else await handle(push.attributes)
+      await handlers.get(push.category)?.(push.attributes)
     },
   }
 }

@@ -115,9 +115,9 @@ describe('a tenant whose data moves', () => {
     file.close()
   })
 
-  const notice = (type: string, from: string) =>
+  const notice = (type: string) =>
     $eventbus.$emit('cleanLocalData', {
-      from,
+      from: 'service',
       attributes: { type, driftTenantsUrls: { home: 'https://bad.example' } },
     })
   const left = () =>
@@ -131,14 +131,13 @@ describe('a tenant whose data moves', () => {
   it('is followed to where the service says, and its work items are fetched anew', async () => {
     const url = 'https://new.example'
     askSettings.mockResolvedValue({ driftTenantsUrls: { home: url } })
-    notice('tenantDrift', 'service')
+    notice('tenantDrift')
     await vi.waitFor(() => expect(left()).toEqual(['theme']))
     expect(getDomainByTenantId('home')).toBe(url)
   })
 
-  it('is no matter of other members', async () => {
-    notice('tenantDrift', '1002')
-    notice('other', 'service')
+  it('is asked about only when the service says that something has moved', () => {
+    notice('other')
     expect(askSettings).not.toHaveBeenCalled()
   })
 

@@ -1,4 +1,3 @@
-import { isFromOtherMember } from '#common/ids'
 import { fieldsOf, numberIn, textOf } from '#common/json'
 import { lang } from '#common/language'
 import { logger } from '#common/logger'
@@ -21,18 +20,10 @@ export function closeIncomingCall(): void {
   ringing = undefined
 }
 
-/** A member's address, or the service's name. */
-const senderOf = ({ from }: Push) => (typeof from === 'string' ? from : textOf(fieldsOf(from).roster))
-
 async function ring(push: Push) {
   const attributes = fieldsOf(push.attributes)
-  const inviterId = textOf(attributes.inviterId)
-  // anybody can send this push; only the service may do so for others
-  if (isFromOtherMember({ from: senderOf(push) }, inviterId)) {
-    return logger.warn({ message: '拒绝冒用他人名义的会议呼叫' })
-  }
   const call = {
-    inviterId,
+    inviterId: textOf(attributes.inviterId),
     meetingId: textOf(attributes.meetingId),
     meetingCode: textOf(attributes.meetingCode),
     joinUrl: textOf(attributes.joinUrl),

@@ -1,5 +1,7 @@
+import { LATER_MESSAGE, TRAMSPARENT_TYPE } from '#im/cache/config/vocabulary'
 import { digitalColleague } from '../../company/robots'
 import { type Call, isFields, listOfTexts } from '../../http/call'
+import { Refusal } from '../../http/reply'
 import { type Routes } from '../../http/routes'
 import { readerOf } from './guard'
 
@@ -68,6 +70,8 @@ function setting(kind: SettingKind, on: boolean) {
     return {}
   }
 }
+
+const servicePushes = new Set<string>([...Object.values(TRAMSPARENT_TYPE), ...Object.values(LATER_MESSAGE)])
 
 const idsIn = (text: string): string[] => {
   try {
@@ -139,14 +143,17 @@ export const peopleRoutes: Routes = {
     return account ? { data: accounts.record(account) } : {}
   },
 
-  /** Any member may have a push of any kind delivered; receivers judge it by its sender. */
+  /** What the service itself tells of goes to the member's own devices alone. */
   'POST /:me/onlineDeliverPacket': call => {
     const { messenger } = call.backend
-    messenger.push(call.texts('userIds').map(messenger.addresses.id), {
-      category: call.text('category'),
-      from: readerOf(call),
-      attributes: isFields(call.fields.attributes) ? call.fields.attributes : {},
-    })
+    const from = readerOf(call)
+    const category = call.text('category')
+    const receivers = call.texts('userIds').map(messenger.addresses.id)
+    if (servicePushes.has(category) && receivers.some(receiver => receiver !== from)) {
+      throw new Refusal(403, '没有权限', undefined, 403)
+    }
+    const attributes = isFields(call.fields.attributes) ? call.fields.attributes : {}
+    messenger.push(receivers, { category, from, attributes })
     return {}
   },
 }

@@ -8,6 +8,7 @@ import { laterPushes } from './later'
 import { messagePushes } from './messages'
 import { notificationPushes } from './notifications'
 import { passedOn } from './passedOn'
+import { mayBeSent } from './senders'
 import { todoPushes } from './todos'
 import { urgentPushes } from './urgent'
 
@@ -26,6 +27,9 @@ const handlers = new Map<string, PushHandler>(
 
 /** Carries out what a push of the service says. The page gets those that mean nothing to the cache. */
 export function onTransparentMessage(push: Push): void {
+  if (!mayBeSent(push)) {
+    return logger.warn({ message: '忽略其他成员无权发送的透传消息', extra: { category: push.category } })
+  }
   const handle = handlers.get(push.category)
   if (!handle) return KWIMCache.callbacks.onTransparentMessage?.(push)
   handle(push)?.catch((err: unknown) =>

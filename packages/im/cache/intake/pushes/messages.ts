@@ -5,21 +5,12 @@ import { CHAT_TYPE, MESSAGE_CONTENT_TYPE, type Push } from '#im/client'
 import { KWIMCache } from '../../cache'
 import { hideMessage } from '../../digests/counters'
 import { currentSession } from '../../session'
-import { type Place, mayRevoke, storeRevocation } from '../../messages/revoking'
+import { type Origin, cachedOrigin, originsOf } from '../../messages/origins'
+import { isTakenBack, mayRevoke, storeRevocation } from '../../messages/revoking'
 import { type PushHandlers, textsIn } from './handler'
 
 const messages = () => KWIMCache.getMessageManager()
 const page = () => KWIMCache.callbacks
-
-const cachedPlace = (id: string): Place | undefined => {
-  const message = messages().get(id)
-  return message?.opposite && { id: message.opposite.id, type: message.type }
-}
-
-async function storedPlaces(ids: string[]): Promise<Map<string, Place>> {
-  const rows = (await KWIMCache.database.message.getMessageByIds({ ids })) ?? []
-  return new Map(rows.map(({ id, oppositeId, type }) => [id, { id: oppositeId, type }]))
-}
 
 /** Where a message was taken back. Seen from its reader, a single chat is named by the writer. */
 function placeOf(push: Push, revoker: string): string {
@@ -29,6 +20,12 @@ function placeOf(push: Push, revoker: string): string {
   return named === KWIMCache.chat.getUserID() ? revoker : named
 }
 
+/** Of a message that is not here yet, members may speak in their own conversations. It is looked at when it comes. */
+function claimedOrigin({ type, from }: Push, conversationId: string, revoker: string): Origin {
+  const isThere = typeof from !== 'string' || conversationId === revoker
+  return { conversationId, type, writer: isThere ? revoker : '' }
+}
+
 async function revoke(push: Push): Promise<void> {
   const { attributes } = push
   const id = textOf(attributes.packetId)
@@ -36,10 +33,12 @@ async function revoke(push: Push): Promise<void> {
   const revoker = authorOf(push)
   const conversationId = placeOf(push, revoker)
   const isCurrent = currentSession()
-  const place = cachedPlace(id) ?? (await storedPlaces([id])).get(id)
+  const known = cachedOrigin(id) ?? (await originsOf([id])).get(id)
   if (!isCurrent()) return
-  if (place && !mayRevoke(place, conversationId, revoker)) {
-    return logger.warn({ message: '撤回报文与消息所在会话不符，不处理', extra: { id, conversationId } })
+  const origin = known ?? claimedOrigin(push, conversationId, revoker)
+  const isAllowed = mayRevoke(origin, conversationId, revoker)
+  if (!(isAllowed ?? (await isTakenBack(id, conversationId)))) {
+    return logger.warn({ message: '无权撤回该消息，不处理', extra: { id, conversationId } })
   }
   takeBack(push, id, conversationId, revoker)
   storeRevocation(id, revoker + KWIMCache.chat.getAppkey())
@@ -73,13 +72,9 @@ async function removeMessages({ attributes }: Push): Promise<void> {
   const named = textsIn(attributes.packetIds)
   if (!conversationId || !named.length) return
   const isCurrent = currentSession()
-  const unknown = named.filter(id => !cachedPlace(id))
-  const stored = unknown.length ? await storedPlaces(unknown) : undefined
+  const origins = await originsOf(named)
   if (!isCurrent()) return
-  const ids = named.filter(id => {
-    const place = cachedPlace(id) ?? stored?.get(id)
-    return !place || place.id === conversationId
-  })
+  const ids = named.filter(id => (origins.get(id)?.conversationId ?? conversationId) === conversationId)
   if (!ids.length) return
   const last = KWIMCache.getDigestManager().getConversation(conversationId)?.message
   for (const id of ids) {

@@ -1,6 +1,4 @@
-import { isFromOtherMember } from '#common/ids'
 import { fieldsOf, numberIn, recordsOf, textOf } from '#common/json'
-import { logger } from '#common/logger'
 import type { Push } from '#im/client'
 import type { StoredNotification } from '#im/database'
 import { KWIMCache } from '../../cache'
@@ -102,11 +100,8 @@ function answerInvitation(attributes: Attributes): void {
 const changeWorkStatus = ({ businessObj }: Attributes): void =>
   KWIMCache.getRosterManager().takeWorkStatuses(fieldsOf(businessObj).data)
 
-/** Some cards are for phones alone. What a card does is done in the user's name, so none comes from other members. */
-function remind(attributes: Attributes, push: Push): void {
-  if (isFromOtherMember(push, KWIMCache.chat.getUserID())) {
-    return logger.warn({ message: '忽略其他成员发起的强提醒', extra: { noticeType: attributes.noticeType } })
-  }
+/** Some cards are for phones alone. */
+function remind(attributes: Attributes): void {
   const given = recordsOf(attributes.dialogs)
   const dialogs = given.filter(({ clients }) => [clients].flat().includes('pc'))
   if (given.length && !dialogs.length) return
@@ -114,7 +109,7 @@ function remind(attributes: Attributes, push: Push): void {
 }
 
 /** What each type of notification does. Those that change an account give its entry. */
-const types = new Map<string, (attributes: Attributes, push: Push) => Digest | undefined | void>([
+const types = new Map<string, (attributes: Attributes) => Digest | undefined | void>([
   ['ipaUserDelete', () => page().onSecretaryListChange?.()],
   ['notify_work_status_change', changeStatus('notify_app', 'notifyStateChange')],
   ['notify_alarm_status_change', changeStatus('notify_alarm', 'alarmStateChange')],
@@ -134,7 +129,7 @@ const types = new Map<string, (attributes: Attributes, push: Push) => Digest | u
 export const notificationPushes: PushHandlers = {
   KorvaneNotice(push) {
     if (!hasAttributes(push)) return
-    const entry = types.get(textOf(push.attributes.noticeType))?.(push.attributes, push)
+    const entry = types.get(textOf(push.attributes.noticeType))?.(push.attributes)
     if (entry) page().onKorvaneNotice?.(entry, push)
   },
 }

@@ -1,10 +1,13 @@
+import { authorOf, isFromOtherMember } from '#common/ids'
 import { numberIn, textOf } from '#common/json'
 import { logger } from '#common/logger'
-import { type Push, getMatchText } from '#im/client'
-import type { UrgentRecord } from '#im/database'
+import type { Push } from '#im/client'
+import type { StoredMessage, UrgentRecord } from '#im/database'
 import { KWIMCache } from '../../cache'
 import type { IMMessage } from '../../messages/message'
+import { type Origin, cachedOrigin, storedOrigin } from '../../messages/origins'
 import type { UrgentUpdate } from '../../messages/parts/urgentInfo'
+import { currentSession } from '../../session'
 import { type PushHandlers, hasAttributes, idIn, textsIn } from './handler'
 
 type Attributes = Push['attributes']
@@ -29,32 +32,19 @@ function mark(urgent: UrgentUpdate & { id: string }): boolean {
   return true
 }
 
-/** The message as the local table has it, unless it is there already: what is stored of it says more. */
-async function storeMessage(
-  { content, contentType, ts, sessionVersion, sender }: Attributes,
-  { id, type, oppositeId }: ReturnType<typeof urgentOf>,
-) {
-  const { chat, database } = KWIMCache
-  const packet = {
-    id,
-    type,
-    content,
-    contentType: numberIn(contentType) ?? 0,
-    oppositeId,
-    ts: numberIn(ts) ?? 0,
-    sessionVersion: numberIn(sessionVersion) ?? 0,
-    senderId: textOf(sender),
-    packetId: id,
-    receiver: chat.getUserID(),
-    sender: textOf(sender),
-  }
-  const parsed = chat.parseMessageBody(packet, type)
-  const message = { ...packet, matchText: parsed ? getMatchText(parsed.data) : '' }
-  if (!(await database.message.msgIsExist({ id }))) {
-    await database.message.insertMsgByUregent(database.message.changeToMsg(message))
-  }
-  return message
+/** The message as it is stored. One that is missing comes from the service: the push could make up its words. */
+async function storedMessage(id: string, chatId: string): Promise<StoredMessage | null | undefined> {
+  const find = () => KWIMCache.database.message.msgIsExist({ id })
+  const row = await find()
+  if (row) return row
+  await new Promise<void>(done => messages().getUpdateMessages([{ chatId, packetIds: [id] }], () => done()))
+  return find()
 }
+
+/** Members urge others to read what they have written themselves. */
+const mayUrge = (push: Push, { conversationId, writer }: Origin, oppositeId: string): boolean =>
+  conversationId === oppositeId &&
+  (writer === authorOf(push) || !isFromOtherMember(push, KWIMCache.chat.getUserID()))
 
 /** The messages of a push that somebody is urged to read. */
 const urgedMessages = (packetIds: unknown): IMMessage[] =>
@@ -97,14 +87,23 @@ export const urgentPushes: PushHandlers = {
     const { attributes } = push
     const { callbacks: page, database } = KWIMCache
     const urgent = urgentOf(attributes)
+    const { id, oppositeId } = urgent
+    const isCurrent = currentSession()
+    const cached = cachedOrigin(id)
+    const stored = cached ? undefined : await storedMessage(id, textOf(attributes.chatId))
+    const origin = cached ?? (stored && storedOrigin(stored))
+    if (!isCurrent()) return
+    if (!origin || !mayUrge(push, origin, oppositeId)) {
+      return logger.warn({ message: '加急报文与消息不符，不处理', extra: { id } })
+    }
     const unreadList = [KWIMCache.chat.getUserID()]
-    const record = { ...urgent, flag: 'beding', senderId: idIn(attributes.sender), unreadNum: 1, unreadList }
-    const isCached = mark(record)
-    const urgentVersion = numberIn(attributes.sessionVersion) ?? 0
-    KWIMCache.getDigestManager().getConversation(urgent.oppositeId)?.updateUrgentVersion({ urgentVersion })
+    const record = { ...urgent, flag: 'beding', senderId: origin.writer, unreadNum: 1, unreadList }
+    mark(record)
+    const urgentVersion = (messages().get(id) ?? stored)?.sessionVersion ?? 0
+    KWIMCache.getDigestManager().getConversation(oppositeId)?.updateUrgentVersion({ urgentVersion })
     await database.urgent.insertUrgent(record)
-    const message = { ...(await storeMessage(attributes, urgent)), urgentInfo: record }
-    page.urgentMsgHandle?.({ type: 'bedingMsg', message, updateList: !isCached })
+    const message = { ...stored, id, oppositeId, type: urgent.type, urgentInfo: record }
+    page.urgentMsgHandle?.({ type: 'bedingMsg', message, updateList: !cached })
     page.onUrgentBedingMsg?.(record)
   },
 
