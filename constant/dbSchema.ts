@@ -616,6 +616,12 @@ export type Row<Name extends TableName> = {
   -readonly [Column in keyof Columns<Name>]: StoredValue<Columns<Name>[Column]> | null
 }
 
+/** What no service could say again: which folders are synced, and which files went from where to where. */
+export const keptTables = ['fileSync', 'fileTransfer'] as const satisfies readonly TableName[]
+
+/** In the table `cache`: those of them of which a damaged file has lost something, until the user knows. */
+export const lostTablesKey = 'lostTables'
+
 /** The table of that name; throws for a name that the schema lacks. */
 export function tableOf(name: string): Table {
   const table = tables.get(name)

@@ -905,6 +905,8 @@ const table: LanguageTable = {
   继续同步: 'Continue Sync',
   请选择文库文件夹: 'Select a library folder',
   请选择本地文件夹: 'Select a local folder',
+  '本地数据曾损坏，部分同步文件夹或传输记录可能已丢失，请在云同步中检查':
+    'Local data was damaged. Some synchronized folders or transfer records may be lost. Please check them in Cloud Sync.',
   最多只能同步10个文件夹: 'Up to 10 folders can be synchronized',
   该文件夹已经添加到同步: 'This folder is already synchronized',
   发起会议: 'Meeting',

@@ -196,6 +196,41 @@ describe('damage', () => {
     expect(folder.lines.some(line => line.includes('reconstruction succeeded'))).toBe(true)
   })
 
+  test.each([
+    ['elsewhere', 'friend', ['fileSync', 'fileTransfer'], undefined],
+    ['among them', 'fileSync', ['fileTransfer'], 'fileSync'],
+  ])('%s leaves the synced folders and transfers, but for what lay in it', (_where, table, whole, lost) => {
+    const first = folder.engine()
+    const rows = Array.from({ length: 3000 }, (_, id) => ({
+      fileId: `f${id}`,
+      path: `/资料/${id}/${'x'.repeat(99)}`,
+    }))
+    for (const each of ['fileSync', 'fileTransfer', 'friend'] as const)
+      first(
+        'batchInsert',
+        each === 'friend'
+          ? 'INSERT INTO friend (id,name) VALUES (@fileId,@path)'
+          : `INSERT INTO ${each} (fileId,path) VALUES (@fileId,@path)`,
+        rows,
+      )
+    first('delete_', 'DELETE FROM fileSync WHERE id BETWEEN 100 AND 200')
+    const pages = first('all', "SELECT pageno FROM dbstat WHERE name = ? AND pagetype = 'leaf'", table) as
+      | { pageno: number }[]
+      | undefined
+    first.database.disconnect()
+    for (const at of [0.3, 0.6]) overwrite((pages![Math.floor(pages!.length * at)]!.pageno - 1) * 4096, 4096)
+
+    const call = folder.engine()
+    call('all', `SELECT * FROM ${table}`)
+    const count = (name: string) => (call('get', `SELECT count(*) n FROM ${name}`) as { n: number }).n
+    for (const each of whole) expect(count(each)).toBe(each === 'fileSync' ? 2899 : 3000)
+    expect(call('get', readValue, 'lostTables')).toEqual(lost && { value: lost })
+    expect(count('fileSync')).toBeGreaterThan(2800)
+    expect(call('get', "SELECT path FROM fileSync WHERE fileId = 'f2999'")).toEqual({
+      path: rows[2999]!.path,
+    })
+  })
+
   test('of the whole write-ahead log costs nothing that was stored before a pause', async () => {
     const call = folder.engine()
     call('insert', insertValue, { keyword: 'a', value: 'kept' })

@@ -4,6 +4,7 @@ import Sqlite, { type Database } from 'better-sqlite3'
 import { renameDatabaseFiles } from './databaseFiles'
 import { TRANSIENT_LOCK_CODES, codeOf, explanations, shouldAttemptReconstruction } from './errorCodes'
 import type { DatabaseLog } from './log'
+import { type SavedRows, putRowsBack, saveRows } from './savedRows'
 import { schemaStatements } from './schemaStatements'
 import { registerCustomFunc } from './sqlFunctions'
 import { readVersion, upgradeVersion } from './upgradeVersion'
@@ -26,7 +27,8 @@ export interface DataBaseOptions {
 
 /**
  * The one connection to a member's file, opened by the first statement. A damaged file is put aside and a new one begun,
- * at most once in the life of this object; a lock or a full disk never costs the file.
+ * at most once in the life of this object, with what no service could say again; a lock or a full disk never costs the
+ * file.
  */
 export class DataBase {
   readonly filename: string
@@ -42,6 +44,8 @@ export class DataBase {
   private reconstructing = false
   /** A rebuild was attempted. */
   private recovered = false
+  /** From a damaged file, for the one that takes its place. */
+  private saved: SavedRows | undefined
 
   constructor({ folder, name, log, dbLog = false }: DataBaseOptions) {
     this.folder = folder
@@ -149,8 +153,16 @@ export class DataBase {
     this.setParameter('busy_timeout=5000')
     this.setParameter('optimize')
     this.setParameter(`wal_autocheckpoint=${longestLog}`)
+    this.restoreSaved()
     this.checkpointTimer = setInterval(() => this.checkpoint(), checkpointInterval).unref()
     this.idleTimer = setTimeout(() => this.checkpoint(), idleTime).unref()
+  }
+
+  private restoreSaved() {
+    const { saved } = this
+    if (!saved) return
+    this.saved = undefined
+    this.leniently('restoreSaved', '', connection => connection.transaction(putRowsBack)(connection, saved))
   }
 
   /** In one transaction: the disk is waited for once. A statement that fails keeps no other from its work. */
@@ -219,7 +231,9 @@ export class DataBase {
     this.reconstructing = true
     try {
       this.disconnect()
+      const saved = saveRows(filename, this.log)
       const stamp = renameDatabaseFiles(filename, this.log)
+      this.saved = saved
       this.log.info('reconstruction succeeded', { triggerCode, filename, stamp })
       return true
     } catch (error) {

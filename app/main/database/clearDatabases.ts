@@ -1,17 +1,15 @@
 import { readdirSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import Sqlite from 'better-sqlite3'
+import { keptTables } from '#constant/dbSchema'
 import { RECOVERY_CODES, codeOf } from './errorCodes'
-
-/** What no service could say again: which folders are synced, and which files went from where to where. */
-const kept = ['fileSync', 'fileTransfer']
 
 /** All or nothing: a clearing that is cut off leaves the file as it was. The next opening brings its tables up to date. */
 function clear(file: string) {
   const database = new Sqlite(file)
   try {
     const tables = database.prepare<[], string>("SELECT name FROM sqlite_master WHERE type = 'table'").pluck()
-    const cleared = tables.all().filter(name => !kept.includes(name))
+    const cleared = tables.all().filter(name => !keptTables.some(kept => kept === name))
     database.transaction(() => cleared.forEach(name => database.exec(`DELETE FROM "${name}"`)))()
     database.exec('VACUUM')
   } finally {

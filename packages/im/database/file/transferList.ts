@@ -16,14 +16,17 @@ export function transferList({ dbClient }: DatabaseTools) {
   }
 
   return {
-    /** What is still to be done, with the finished folders right above it. */
+    /** What is still to be done, with the finished folders right above it. Fails when it cannot be told. */
     getActiveTransfers: () =>
-      dbClient.all<StoredTransfer>(
+      dbClient.allOrFail<StoredTransfer>(
         `SELECT * FROM fileTransfer WHERE ${isActive} OR (folderStatus = ${FolderStatus.COMPLETE}
            AND fileId IN (SELECT pid FROM fileTransfer WHERE ${isActive} AND pid <> ''))`,
       ),
 
-    /** Finished files and folders of the top, the latest first; a page begins after the last row of the one before. */
+    /**
+     * Finished files and folders of the top, the latest first; a page begins after the last row of the one before. Fails
+     * when they cannot be told.
+     */
     getFinishedTransfers({
       beforeFinishTime,
       beforeId = 0,
@@ -37,7 +40,7 @@ export function transferList({ dbClient }: DatabaseTools) {
           values: { beforeFinishTime, beforeId },
         },
       ])
-      return dbClient.all<StoredTransfer>(
+      return dbClient.allOrFail<StoredTransfer>(
         `SELECT * FROM fileTransfer WHERE ${sql} ${finishedOrder} LIMIT @limit`,
         { ...values, limit },
       )
