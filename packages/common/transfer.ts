@@ -68,6 +68,8 @@ export interface TransferBindInfo {
   partVersion?: string
   /** Size of an upload that the library was asked to take in, and has not answered yet. */
   askedSize?: number
+  /** Ids of the files that had its name there before. */
+  namesakes?: readonly string[]
   /** The library file of which an upload is a new version. */
   fid?: string
   /** Synced folders alone. */

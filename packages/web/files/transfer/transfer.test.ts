@@ -320,6 +320,39 @@ test('a file that the library took in without our hearing of it is there once wh
   expect(Object.keys(service.control.library())).toEqual(['资料/', '资料/a.txt'])
 })
 
+test.each([
+  ['has not come', { status: 500 }],
+  ['has come without our hearing of it', { status: 503, worksFirst: true }],
+])(
+  'one that is to stand beside another of its name and size, and %s, replaces nothing',
+  async (_how, rule) => {
+    const path = '/sorrel-ec-file/rest/pc/doc/bind'
+    const folder = `合同 ${rule.status}`
+    const upload = (content: string) => {
+      const file = task({
+        ...write('a.txt', content),
+        relativePath: `${folder}/a.txt`,
+        bind: bindOf({ sourceType: 'library', directBucket: true, dirId: '0' }),
+      })
+      $eventbus.$emit('addTransferFile', { allFiles: [file], rootFiles: [file], transferType: 1 })
+      const becomes = (state: string) =>
+        vi.waitFor(() => expect(currentTransfers()?.tree.taskMap.get(file.fileId)?.state).toBe(state))
+      return { becomes, again: () => void $eventbus.$emit('retryTransferFile', file.fileId) }
+    }
+    await upload('old').becomes('complete')
+    service.control.addRule({ path, ...rule })
+    const second = upload('new')
+    await second.becomes('exception')
+    second.again()
+    await second.becomes('complete')
+    const there = Object.entries(service.control.library()).filter(([name]) => name.startsWith(`${folder}/a`))
+    expect(there).toEqual([
+      [`${folder}/a(1).txt`, 'new'],
+      [`${folder}/a.txt`, 'old'],
+    ])
+  },
+)
+
 test('an address is good for as long as the service says, whatever the clock here shows', () => {
   const date = 'Thu, 01 Jan 2026 00:00:00 GMT'
   const expires = Date.parse(date) / 1000 + 600

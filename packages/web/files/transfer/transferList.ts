@@ -476,10 +476,10 @@ export class TransferList {
   }
 
   /** The client may end, or the answer be lost, when the library has the file already. */
-  private readonly noteBinding = async ({ fileId, size }: QueuedTransfer) => {
+  private readonly noteBinding = async ({ fileId, size, namesakes }: QueuedTransfer) => {
     const task = this.tree.taskMap.get(fileId)
     if (!task || !isOfLibrary(task)) return
-    task.bindInfo.askedSize = size
+    Object.assign(task.bindInfo, { askedSize: size, namesakes })
     task.bind = JSON.stringify(task.bindInfo)
     await this.update({ bind: task.bind }, [task])
   }

@@ -28,6 +28,8 @@ export interface QueuedTransfer
   /** The service gives it its place: dropped now, it might be there without our knowing. */
   isBinding?: boolean
   chunks?: number | UploadAddress[]
+  /** Ids of what had its name in the library before it was to come there. */
+  namesakes?: readonly string[]
   /** Size and time of the file of which parts were sent. */
   sourceVersion?: string
   /** Of synced folders: where the file goes in the cloud. */

@@ -6,7 +6,7 @@ import { type ServiceError, isError, serviceApi } from '#http'
 import { attachTenantSession } from '#http/tenantSession'
 import { type StoredFile, type SyncReply } from '#http/uploadRecords'
 import { FileUploader } from './fileUploader'
-import { findArrived } from './findArrived'
+import { Arrivals } from './findArrived'
 import { type TransferTools, pageTools } from './tools'
 import { type CloudPlace, type QueuedTransfer, TransferQueue, type UploadAddress } from './transferQueue'
 import { chunkSize, mergeDirectConfig } from './uploadAddresses'
@@ -34,6 +34,7 @@ export class UnreadableError extends Error {}
 export class UploadQueue extends TransferQueue {
   /** Files find their places one after another. */
   private binding: Promise<unknown> = Promise.resolve()
+  private readonly arrivals = new Arrivals()
 
   constructor(
     options: { queueSize?: number } = {},
@@ -79,10 +80,11 @@ export class UploadQueue extends TransferQueue {
   }
 
   private async checkFileAvailable(task: QueuedTransfer) {
-    const { askedSize, ...bindInfo } = task.bindInfo
-    if (askedSize !== undefined) {
-      task.bindInfo = bindInfo
-      task.fid ||= await findArrived(task, askedSize)
+    const { askedSize, namesakes, ...bindInfo } = task.bindInfo
+    task.bindInfo = bindInfo
+    task.namesakes = namesakes
+    if (askedSize !== undefined && namesakes) {
+      task.fid ||= await this.arrivals.find(task, askedSize, namesakes)
     }
     if (task.bindInfo.sourceType === SourceType.SYNC) return this.checkSyncedFile(task)
     const fault = uploadFault(task)
@@ -173,9 +175,15 @@ export class UploadQueue extends TransferQueue {
     const bound = this.binding.then(async () => {
       // taken back while others found theirs
       if (signal.aborted) return
+      if (task.bindInfo.sourceType === SourceType.LIBRARY && !task.fid) {
+        task.namesakes ??= await this.arrivals.namesakes(task)
+        if (signal.aborted) return
+      }
       task.isBinding = true
       await this.callbacks.binding?.(task)
       const reply = demand(await file.bindFile({ ...task, ...stored }), 'bind file failed')
+      this.arrivals.note(reply.fid)
+      if (this.fileMap.size === 1) this.arrivals.forget()
       if (task.bindInfo.sourceType === SourceType.SYNC) demandSuccess(reply)
       return { ...reply }
     })
