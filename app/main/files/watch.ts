@@ -45,6 +45,8 @@ export async function watchFolder(folder: string, tell: (change: WatchedChange) 
   const watcher = watch(folder, {
     ignoreInitial: true,
     followSymlinks: false,
+    // it would leave out every name that ends in "~"
+    atomic: false,
     // what lies above the folder is none of its business
     ignored: path => relative(folder, path).split(sep).some(isPassing),
     awaitWriteFinish: process.platform === 'win32' && written,

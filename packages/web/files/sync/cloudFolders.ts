@@ -1,6 +1,7 @@
 import { lang } from '#common/language'
 import { TransferState } from '#common/transfer'
 import { isError, serviceApi } from '#http'
+import { type LibraryFile } from '#http/file'
 import { libraryFileName } from '../library/libraryFileName'
 import { type CloudPlace } from '../transfer/transferQueue'
 import { SyncAction, type SyncFailure, failureOf, keepsBoth } from './failure'
@@ -8,6 +9,9 @@ import { type FileSyncRecord, isFolder, placeBelow } from './records'
 import { type SyncStore } from './store'
 
 const { COMPLETE, EXCEPTION } = TransferState
+/** What became of a new name: `lost` where another item has it, or the cloud has this one no more. */
+type Renaming = 'done' | 'failed' | 'lost'
+
 const placeColumns = ['fid', 'parentPath', 'bid', 'state', 'transferMessage', 'bind'] as const
 
 interface Owner {
@@ -41,22 +45,26 @@ export class CloudFolders {
     for (; above && !above.fid; above = this.store.parentOf(above)) missing.unshift(above)
     for (const folder of missing) {
       if (this.store.isOver) return {}
-      if (!folder.pid) {
-        const transferMessage = lang('文库同步文件夹被删除')
-        await this.owner.onCloudRootGone(folder, transferMessage)
-        return { transferMessage }
-      }
+      if (!folder.pid) return { transferMessage: await this.loseRoot(folder) }
       await this.make(folder)
     }
     const parent = this.store.parentOf(record)
     if (!parent?.fid) return { transferMessage: parent?.transferMessage }
     const holder = record.fid ? undefined : this.holderOf(record)
-    if (holder && !(await this.rename(holder))) return { transferMessage: holder.transferMessage }
+    if (holder && (await this.giveUpName(holder)) !== 'done')
+      return { transferMessage: holder.transferMessage }
     const place = placeBelow(parent)
     const isMoved = record.bid !== place.bid || record.parentPath !== place.parentPath
     Object.assign(record, place)
     if (isMoved) await this.store.write(['parentPath', 'bid'], [record])
     return place
+  }
+
+  /** Nothing of a folder can go on whose place in the cloud was deleted. */
+  async loseRoot(root: FileSyncRecord) {
+    const message = lang('文库同步文件夹被删除')
+    if (!root.deleted) await this.owner.onCloudRootGone(root, message)
+    return message
   }
 
   private make(folder: FileSyncRecord): Promise<void> {
@@ -78,7 +86,7 @@ export class CloudFolders {
       // its own failure was the one before
       const { state = EXCEPTION, transferMessage = '' } = parent ?? {}
       Object.assign(folder, { state, transferMessage })
-    } else if (holder && !(await this.rename(holder))) {
+    } else if (holder && (await this.giveUpName(holder)) !== 'done') {
       this.fail(folder, { message: holder.transferMessage, actions: [SyncAction.RETRY], isPassing: true })
     } else {
       Object.assign(folder, placeBelow(parent))
@@ -123,44 +131,71 @@ export class CloudFolders {
     this.store.listener.onRoots()
   }
 
-  /** The next free name when the cloud has another item of this one's: "图(1)". */
-  private async freeNameFor(record: FileSyncRecord): Promise<string | undefined> {
+  /** What the cloud calls the item, and the others beside it. */
+  private async namesBeside(record: FileSyncRecord) {
     const bids = this.store.parentOf(record)?.fid
     const reply = bids ? await serviceApi.file.getFileInfoByBids({ bids }) : {}
-    if (isError(reply)) return
-    const taken = Object.values(reply)
-      .flat()
-      .map(item => libraryFileName({ ...item }))
+    if (isError(reply)) return reply
+    const items = Object.values(reply).flat()
+    const isOwn = ({ fid }: LibraryFile) => String(fid) === String(record.fid)
+    const nameOf = (item: LibraryFile) => libraryFileName({ ...item })
+    return {
+      own: items.filter(isOwn).map(nameOf)[0],
+      others: new Set(items.filter(item => !isOwn(item)).map(nameOf)),
+    }
+  }
+
+  /** Where its name is taken, the item goes on beside the one that has it, under a name of its own: "图(1)". */
+  private async renameBeside(record: FileSyncRecord, taken: ReadonlySet<string>) {
     const ending = record.extension && !isFolder(record) ? `.${record.extension}` : ''
     const title = record.name.slice(0, record.name.length - ending.length)
     let name = record.name
-    for (let count = 1; taken.includes(name); count++) name = `${title}(${count})${ending}`
-    return name === record.name ? undefined : name
+    for (let count = 1; taken.has(name); count++) name = `${title}(${count})${ending}`
+    const failure = failureOf(await serviceApi.file.syncRenameFolder({ ...record, name }))
+    if (!failure) record.bindInfo.oldName = name
+    return failure
   }
 
-  /** Where its name is taken, the item goes on beside the one that has it, under a name of its own. */
-  private async renameBeside(record: FileSyncRecord, failure: SyncFailure): Promise<SyncFailure | undefined> {
-    const name = await this.freeNameFor(record)
-    if (!name) return failure
-    const again = failureOf(await serviceApi.file.syncRenameFolder({ ...record, name }))
-    if (!again) record.bindInfo.oldName = name
-    return again
+  private isEmpty = (record: FileSyncRecord) => isFolder(record) && this.store.within(record).length === 1
+
+  /** Asks for the new name. A refusal says little: only the names that are there tell what it means. */
+  private async askForName(
+    record: FileSyncRecord,
+    isWanted: boolean,
+  ): Promise<{ failure?: SyncFailure; isLost?: boolean }> {
+    const { bindInfo } = record
+    const failure = failureOf(await serviceApi.file.syncRenameFolder(record))
+    if (failure?.isPassing) return { failure }
+    const names = failure && (await this.namesBeside(record))
+    if (isError(names)) return { failure: failureOf(names) }
+    // an earlier request may have done it, and its answer was lost
+    if (!names || names.own === record.name) {
+      delete bindInfo.oldName
+      return {}
+    }
+    const isTaken = names.others.has(record.name)
+    const isLost = isTaken || names.own === undefined
+    bindInfo.oldName = names.own ?? bindInfo.oldName
+    const staysBeside = isFolder(record)
+      ? !this.isEmpty(record)
+      : Number(bindInfo.conflictPolicy) === keepsBoth
+    if (!isTaken || names.own === undefined || !staysBeside) return { failure, isLost }
+    const taken = isWanted ? names.others.add(names.own) : names.others
+    return { failure: await this.renameBeside(record, taken) }
   }
+
+  /** Another item of the disk is to have the name that this one still has in the cloud. */
+  private giveUpName = (holder: FileSyncRecord) => this.rename(holder, true)
 
   /** Gives the item of the cloud the name that it has on the disk. */
-  async rename(record: FileSyncRecord): Promise<boolean> {
-    if (this.store.isOver) return false
-    let failure = failureOf(await serviceApi.file.syncRenameFolder(record))
-    if (!failure) delete record.bindInfo.oldName
-    const isEmptyFolder = isFolder(record) && this.store.within(record).length === 1
-    const staysBeside = isFolder(record) || Number(record.bindInfo.conflictPolicy) === keepsBoth
-    if (failure && !failure.isPassing && !isEmptyFolder && staysBeside)
-      failure = await this.renameBeside(record, failure)
-    if (failure && !failure.isPassing && isEmptyFolder) {
+  async rename(record: FileSyncRecord, isWanted = false): Promise<Renaming> {
+    if (this.store.isOver) return 'failed'
+    const { failure, isLost } = await this.askForName(record, isWanted)
+    if (failure && isLost && this.isEmpty(record)) {
       delete record.bindInfo.action
       delete record.bindInfo.oldName
       await this.makeEmpty([record])
-      return record.state === COMPLETE
+      return record.state === COMPLETE ? 'done' : 'failed'
     }
     if (failure) {
       this.fail(record, failure)
@@ -176,6 +211,7 @@ export class CloudFolders {
     const root = this.store.rootOf(record)
     if (failure) await this.mark(root)
     else await this.store.settle(root)
-    return !failure
+    if (!failure) return 'done'
+    return isLost ? 'lost' : 'failed'
   }
 }

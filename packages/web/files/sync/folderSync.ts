@@ -14,7 +14,7 @@ import { type StartOptions, Uploads } from './uploads'
 import { type WatcherTools } from './watch/folderWatcher'
 import { FolderWatcherManager } from './watch/folderWatcherManager'
 
-const { SUSPENDING, WAITING, UPLOADING, IGNORE } = TransferState
+const { SUSPENDING, WAITING, UPLOADING, COMPLETE, IGNORE } = TransferState
 
 export const mostRoots = 10
 /** So often a folder that is away is looked for. */
@@ -82,19 +82,25 @@ export class FolderSync {
 
   load = () => this.store.load()
 
-  /** Once the records are there. */
-  async begin({ starts = true } = {}) {
+  /** Once the records are there; a damaged database may have lost some. */
+  async begin({ hasGaps = false } = {}) {
     const roots = this.roots().filter(({ fid }) => fid)
     const all = roots.flatMap(root => this.store.within(root))
-    // the client ended while they were on their way
-    const running = all.filter(({ state }) => state === WAITING || state === UPLOADING)
+    // the client ended while they were on their way; earlier ones left out what was empty
+    const running = all.filter(
+      each =>
+        each.state === WAITING ||
+        each.state === UPLOADING ||
+        (each.state === COMPLETE && !isFolder(each) && !each.size && !each.fid),
+    )
     for (const record of running) record.state = SUSPENDING
     await this.store.write(['state'], running)
     this.store.listener.onRoots()
+    this.changes.hasGaps = hasGaps
     await this.follow(roots)
+    this.changes.hasGaps = false
     this.isLooking = false
-    if (starts) await this.startRoots()
-    else this.hasStarted = true
+    await this.startRoots()
   }
 
   /** What changes while the records are compared with the disk is heard already. */
@@ -252,20 +258,33 @@ export class FolderSync {
   async retry(fileId: string, isForced: boolean) {
     const record = this.store.get(fileId)
     if (!record) return
-    if (isForced) await this.findLostFolders(record)
+    // under way it is no failure any more
+    record.state = isFolder(record) ? COMPLETE : SUSPENDING
+    await this.store.write(['state'], [record])
+    if (isForced && (await this.forgetLost(record))) return this.uploads.start(this.rootsOf(record))
     if (isFolder(record) && record.bindInfo.action === 'rename') await this.uploads.folders.rename(record)
     else if (isFolder(record)) await this.uploads.folders.makeEmpty([record])
     else await this.send(record)
   }
 
-  private async findLostFolders(record: FileSyncRecord) {
+  private rootsOf = (record: FileSyncRecord) => [this.store.rootOf(record) ?? []].flat()
+
+  /** Whether folders above it were deleted in the cloud. What lay in them has gone with them, and is to go up again. */
+  private async forgetLost(record: FileSyncRecord): Promise<boolean> {
     const reply = await serviceApi.file.checkFileValidate(record)
-    if (isError(reply) || reply.success) return
-    const root = this.store.rootOf(record)
+    if (isError(reply) || reply.success) return false
     const lost = new Set(reply.deletedBidList?.map(String))
-    const folders = root ? this.store.within(root).filter(({ fid }) => lost.has(fid)) : []
-    // what lay in them has gone with them
-    for (const folder of folders) for (const each of this.store.within(folder)) each.fid = ''
+    const folders = this.rootsOf(record)
+      .flatMap(root => this.store.within(root))
+      .filter(({ fid }) => lost.has(fid))
+    const gone = [...new Set(folders.flatMap(folder => this.store.within(folder)))]
+    for (const each of gone) {
+      each.fid = ''
+      for (const key of ['action', 'oldName', 'isBinding'] as const) delete each.bindInfo[key]
+      if (!isFolder(each) && each.state === COMPLETE) each.state = SUSPENDING
+    }
+    await this.store.write(['fid', 'bind', 'state'], gone)
+    return gone.length > 0
   }
 
   private async send(record: FileSyncRecord) {

@@ -41,6 +41,8 @@ const missingIn = (root: FileSyncRecord, { items, closed }: FolderScan, records:
 /** Keeps the records like the disk. Whatever has gone from there stays in the cloud. */
 export class LocalChanges {
   private last: Promise<unknown> = Promise.resolve()
+  /** Records were lost: what seems to be new may have gone up before. */
+  hasGaps = false
 
   constructor(
     private readonly store: SyncStore,
@@ -111,6 +113,10 @@ export class LocalChanges {
         Object.assign(known, { uniqueId, size })
       } else if (above && above.state !== IGNORE && isWanted(root, item)) {
         const record = recordBelow(above, item)
+        if (this.hasGaps) {
+          const sentVersion = `${size} ${item.modified}`
+          Object.assign(record.bindInfo, { isBinding: true, sentVersion })
+        }
         this.store.keep(record)
         fresh!.push(record)
       }

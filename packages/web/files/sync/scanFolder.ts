@@ -21,10 +21,6 @@ export const isGone = ({ kind, isUnreadable }: FoundItem) => kind === 'none' && 
 /** Paths in one question, so that the shell has time for others. */
 const portion = 500
 
-/** Files in folders need a name and an extension. */
-const belongs = ({ name, kind }: FoundItem) =>
-  kind === 'folder' || (kind === 'file' && name.lastIndexOf('.') > 0)
-
 /** What lies at these paths; links to folders count as other things. */
 export async function scanPaths(paths: readonly string[]): Promise<FoundItem[]> {
   const items: FoundItem[] = []
@@ -45,7 +41,7 @@ export async function scanFolder(top: string): Promise<FolderScan> {
     for (const item of await scanPaths(level)) {
       const { path, kind, names } = item
       if (item.isUnreadable || (kind === 'folder' && !names)) closed.push(path)
-      if (path === top ? kind !== 'folder' && kind !== 'file' : !belongs(item)) continue
+      if (kind !== 'folder' && kind !== 'file') continue
       items.set(path, item)
       for (const name of names ?? []) if (!isPassing(name)) next.push(inFolder(path, name))
     }

@@ -39,6 +39,8 @@ export class SyncStore {
 
   async load() {
     for (const row of await DBManager.file.getSyncFileList()) this.keep(recordOf(row))
+    // a damaged database may have lost their folder
+    await this.remove([...this.byId.values()].filter(record => !this.rootOf(record)))
   }
 
   keep(record: FileSyncRecord) {

@@ -70,7 +70,7 @@ afterEach(async () => {
 const listener = { onRoots: () => {}, onRecord: () => {}, onDropped: () => {}, onRootGone: () => {} }
 
 /** As the page does when it is first shown. */
-async function open(more: { starts?: boolean } = {}) {
+async function open(more: { hasGaps?: boolean } = {}) {
   sync = new FolderSync(listener, {
     clock,
     isOnline: () => isOnline,
@@ -113,21 +113,30 @@ const arrives = (files: Record<string, string>) =>
   vi.waitFor(() => expect(inCloud()).toEqual(files), { timeout: 15_000 })
 
 test('a chosen folder goes up whole, and what happens in it follows under its own name', async () => {
-  write({ 'a.txt': 'a', 'b.txt': 'b', '图/c.txt': 'c', '图/空.txt': '' })
+  write({ 'a.txt': 'a', 'b.txt': 'b', '图/c.txt': 'c', '图/空.txt': '', Makefile: 'm' })
   mkdirSync(join(folder, '没有文件'))
   symlinkSync(folder, join(folder, '图/上面'))
   symlinkSync(folder, join(folder, '图/再上面'))
   await open()
   expect(await choose()).toBeUndefined()
-  const first = { 'a.txt': 'a', 'b.txt': 'b', '图/': '', '图/c.txt': 'c', '没有文件/': '' }
-  await arrives(first)
+  const first = { 'a.txt': 'a', 'b.txt': 'b', Makefile: 'm', '图/': '', '图/c.txt': 'c', '图/空.txt': '' }
+  await arrives({ ...first, '没有文件/': '' })
   await until('the end', () => sync.roots()[0]?.state === 'complete')
 
   // two at once, a new folder with files, a new name for a folder
-  write({ 'a.txt': 'a2', 'b.txt': 'b2', '新/深/d.txt': 'd', README: 'e' })
+  write({ 'a.txt': 'a2', 'b.txt': 'b2', '新/深/d.txt': 'd', README: 'e', 'old~': 'f' })
   renameSync(join(folder, '图'), join(folder, '照片'))
-  const second = { README: 'e', 'a.txt': 'a2', 'b.txt': 'b2', '新/': '', '新/深/': '', '新/深/d.txt': 'd' }
-  await arrives({ ...second, '照片/': '', '照片/c.txt': 'c', '没有文件/': '' })
+  const changed = { 'a.txt': 'a2', 'b.txt': 'b2', README: 'e', 'old~': 'f', Makefile: 'm' }
+  await arrives({
+    ...changed,
+    '新/': '',
+    '新/深/': '',
+    '新/深/d.txt': 'd',
+    '照片/': '',
+    '照片/c.txt': 'c',
+    '照片/空.txt': '',
+    '没有文件/': '',
+  })
 })
 
 test('what has another content, another name or another place is that in the library, too', async () => {
@@ -213,6 +222,73 @@ test('what happened while the client was closed is caught up, and nothing goes u
   await until('the end', () => sync.roots()[0]?.state === 'complete')
   expect(service.control.requests().filter(({ path }) => path.endsWith('/bind'))).toHaveLength(2)
   expect(recordOf('old.txt')).toBeUndefined()
+})
+
+test('what a damaged database has lost does not go up a second time', async () => {
+  write({ 'a.txt': 'a', '图/b.txt': 'b', 'c.txt': 'c' })
+  await open()
+  await choose()
+  const first = { 'a.txt': 'a', '图/': '', '图/b.txt': 'b', 'c.txt': 'c' }
+  await arrives(first)
+  await until('the end', () => sync.roots()[0]?.state === 'complete')
+  await sync.end()
+
+  const lost = ['a.txt', '图'].map(name => recordOf(name)!)
+  await database.DBManager.file.batchDeleteFileTransfer(lost, { tableName: 'fileSync' })
+  write({ '图/new.txt': 'n' })
+  await open({ hasGaps: true })
+  await arrives({ ...first, '图/new.txt': 'n' })
+  await until('the end', () => sync.roots()[0]?.state === 'complete')
+  expect([inCloud(), sync.errorCount()]).toEqual([{ ...first, '图/new.txt': 'n' }, 0])
+})
+
+test.each([3, 4, ''])(
+  'a refused new name is never given twice, under the policy "%s"',
+  async conflictPolicy => {
+    write({ 'a.txt': 'a', '图/b.txt': 'b', 'c.txt': 'c' })
+    await open()
+    await choose(folder, { conflictPolicy })
+    await arrives({ 'a.txt': 'a', '图/': '', '图/b.txt': 'b', 'c.txt': 'c' })
+    await until('the end', () => sync.roots()[0]?.state === 'complete')
+
+    const path = '/sorrel-ec-file/rest/v3/pc/local/sync/up/rename'
+    for (const [from, to] of [
+      ['a.txt', 'd.txt'],
+      ['图', '照片'],
+    ] as const) {
+      // the first request works, but its answer is lost
+      service.control.addRule({ path, worksFirst: true, status: 503 })
+      service.control.addRule({ path, status: 403 })
+      renameSync(join(folder, from), join(folder, to))
+      await until('the new name', () => recordOf(to) && !JSON.parse(recordOf(to)!.bind).action)
+    }
+    const after = { 'd.txt': 'a', '照片/': '', '照片/b.txt': 'b', 'c.txt': 'c' }
+    expect([inCloud(), sync.errorCount()]).toEqual([after, 0])
+
+    service.control.addRule({ path, status: 403 })
+    renameSync(join(folder, 'c.txt'), join(folder, 'e.txt'))
+    await until('the refusal', () => sync.errorCount() === 1)
+    expect([inCloud(), recordOf('e.txt')]).toMatchObject([after, { state: 'exception' }])
+    await sync.retry(recordOf('e.txt')!.fileId, false)
+    await arrives({ 'd.txt': 'a', '照片/': '', '照片/b.txt': 'b', 'e.txt': 'c' })
+    await until('the end', () => sync.roots()[0]?.state === 'complete')
+  },
+)
+
+test('a folder whose place in the library was deleted says so, and keeps saying it', async () => {
+  write({ 'a.txt': 'a' })
+  await open()
+  await choose()
+  await arrives({ 'a.txt': 'a' })
+  service.control.removeFromLibrary(folder.split('/').at(-1)!)
+  write({ 'b.txt': 'b' })
+  await until('the refusal', () => sync.errorCount() === 1)
+  await sync.retry(recordOf('b.txt')!.fileId, true)
+  const lost = { state: 'exception', transferMessage: '文库同步文件夹被删除', deleted: 1 }
+  expect(sync.roots()).toMatchObject([lost])
+  await sync.end()
+  await open()
+  expect(sync.roots()).toMatchObject([lost])
 })
 
 test('many files that are copied in at once all arrive, each once', async () => {
@@ -405,8 +481,7 @@ test.each(['check', 'bind'])(
     expect({ isThere, state: recordOf('a.txt')!.state }).toEqual(
       step === 'bind' ? { isThere: true, state: 'complete' } : { isThere: false, state: 'suspending' },
     )
-    await open({ starts: false })
-    await sync.startAll()
+    await open()
     await arrives({ 'a.txt': 'a' })
   },
 )

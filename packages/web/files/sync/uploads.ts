@@ -79,7 +79,8 @@ export class Uploads {
 
   private async startItem(item: FileSyncRecord, options: StartOptions) {
     const root = this.store.rootOf(item)
-    if (!root?.fid || root.deleted || item.state === IGNORE) return
+    if (!root || root.deleted || item.state === IGNORE) return
+    if (!root.fid) return void (await this.folders.loseRoot(root))
     const inside = this.store.within(item)
     if (item.state === COMPLETE && !inside.some(isLeftToDo)) return
     if (!this.surroundings.isOnline()) return this.keepBack(root)
@@ -95,28 +96,24 @@ export class Uploads {
 
     const { files, lastLevelFolderList } = classifyTransferTree(inside)
     const taken = files.filter(record => record.bindInfo.action !== 'rename' && this.isTaken(record, options))
-    const [empty, sent] = [taken.filter(({ size }) => !size), taken.filter(({ size }) => size)]
     for (const record of taken) {
       this.healing.delete(record.fileId)
-      record.state = record.size ? WAITING : COMPLETE
-      record.transferMessage = ''
+      Object.assign(record, { state: WAITING, transferMessage: '' })
     }
-    for (const record of empty) record.finishTime = this.surroundings.clock.now()
-    await this.store.write(['state', 'transferMessage', 'finishTime'], taken)
-    for (const record of empty) this.store.listener.onRecord(record)
-    if (sent.length) {
+    await this.store.write(['state', 'transferMessage'], taken)
+    if (taken.length) {
       root.state = WAITING
       await this.store.write(['state'], [root])
       this.store.listener.onRoots()
-      this.launch(sent.filter(({ state }) => state === WAITING))
+      this.launch(taken.filter(({ state }) => state === WAITING))
     } else await this.store.settle(root)
     await this.folders.makeEmpty(lastLevelFolderList.filter(({ state }) => state !== IGNORE))
   }
 
   /** Gives the item of the cloud its new name. A file that cannot have it is to go up as a new one, as its folder's policy wants it. */
   private async takeName(record: FileSyncRecord): Promise<boolean> {
-    if (await this.folders.rename(record)) return true
-    if (this.store.isOver || isFolder(record) || this.healing.has(record.fileId)) return false
+    const result = await this.folders.rename(record)
+    if (result !== 'lost' || this.store.isOver || isFolder(record)) return result === 'done'
     const { oldName = record.name } = record.bindInfo
     this.store.leave([record], ({ path }) => inFolder(folderOf(path), oldName))
     delete record.bindInfo.action

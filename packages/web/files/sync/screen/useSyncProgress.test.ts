@@ -29,8 +29,10 @@ test('failures are read page by page to their end, and leave the list when they 
 
   // one less above: the next page has moved up
   const [first] = failed
+  await vi.waitFor(() => expect(progress.tabList.value[FAILED]!.count).toBe(46))
+  // the engine is told after the row has gone, and writes then
+  progress.leave(first!)
   await database.DBManager.file.updateDataByColumn(['state'], [{ fileId: first!.fileId, state: 'complete' }])
-  progress.updateFileByState({ ...first!, state: 'complete' })
   for (let page = 0; page < 5; page++) await progress.getTabFiles()
   expect(new Set(progress.fileList.value.map(({ fileId }) => fileId)).size).toBe(45)
   expect(progress.fileList.value).toHaveLength(45)

@@ -55,17 +55,16 @@ export function useSyncProgress(rootId: string) {
     ]
   }
 
-  const count = throttleCall(
-    () =>
-      void attempt('同步数量读取', async () => {
-        const { getSyncErrorCount } = DBManager.file
-        counts.value = await Promise.all([
-          getSyncErrorCount(rootId, { state: [SUSPENDING, UPLOADING, WAITING], typeCondition: 'files' }),
-          getSyncErrorCount(rootId, { state: EXCEPTION }),
-        ])
-      }),
-    countTime,
-  )
+  const readCounts = () =>
+    attempt('同步数量读取', async () => {
+      const { getSyncErrorCount } = DBManager.file
+      counts.value = await Promise.all([
+        getSyncErrorCount(rootId, { state: [SUSPENDING, UPLOADING, WAITING], typeCondition: 'files' }),
+        getSyncErrorCount(rootId, { state: EXCEPTION }),
+      ])
+    })
+  // the engine writes in the same moment what it tells, or is told
+  const count = throttleCall(() => setTimeout(readCounts), countTime)
 
   function reload() {
     newest.drop()
