@@ -2,7 +2,7 @@ import { computed, onActivated, onBeforeUnmount, onMounted, ref, watch } from 'v
 import { $eventbus } from '#common/eventbus'
 import { lang } from '#common/language'
 import { IMGroup } from '#im/cache/groups/group'
-import { Toast, follow, useBusEvents, useUserStore } from '#web/base'
+import { Toast, follow, useBusEvents, useOutsideClick, useUserStore } from '#web/base'
 import { imagesOf, isEmpty, textIn } from './content'
 import { addToDraft } from './drafts'
 import { type ComposerEditor, createComposerEditor, isBusyElsewhere } from './editor/composerEditor'
@@ -71,6 +71,7 @@ export function useComposer(
     showRelayHint.value = false
   }
   watch(atKeyword, keyword => keyword === undefined && (multiSelect.value = false))
+  useOutsideClick(['composer'], hidePicker)
 
   const mentions = useMentions(editor, conversation)
   const reply = useReply({ editor, replyRobots, mentions })

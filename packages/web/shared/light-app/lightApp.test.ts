@@ -9,7 +9,7 @@ import { setPendingSearchContext } from '#common/pendingSearch'
 import { fakeShell } from '#common/testing/fakeShell'
 import { IMMessage } from '#im/cache/messages/message'
 import { createTestCache } from '#im/cache/testing/testCache'
-import { confirm, escapeTopOverlay } from '#web/base'
+import { confirm, escapeTopmost } from '#web/base'
 import LightApp from './LightApp.vue'
 
 enableAutoUnmount(afterEach)
@@ -121,7 +121,7 @@ it('lets its user type there at once, unless he writes elsewhere', async () => {
   await open({})
   await emit('domReady')
   expect(focused).toHaveBeenCalledTimes(2)
-  escapeTopOverlay()
+  escapeTopmost()
 })
 
 it('hears the answers of an assistant that only its own record names', async () => {

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { $eventbus } from '#common/eventbus'
 import { pageActions } from '#common/pageActions'
 import { fakeShell } from '#common/testing/fakeShell'
-import { confirm, escapeTopOverlay } from '#web/base'
+import { confirm, escapeTopmost } from '#web/base'
 import { imageMap } from '../imageMap'
 import { type TestComposer, mountComposer } from '../testing/mountComposer'
 import { copiedContent, copyContent } from './clipboard'
@@ -82,7 +82,7 @@ test('a picture that takes its time leaves the focus to who writes elsewhere by 
   await vi.waitFor(() => expect(document.activeElement?.closest('.confirm-wrapper')).not.toBeNull())
   await composer.handle.handleFileData(pictures(1))
   expect([shown(), Boolean(document.activeElement?.closest('.confirm-wrapper'))]).toEqual([2, true])
-  escapeTopOverlay()
+  escapeTopmost()
 })
 
 test('a picture of the screen comes into the composer that the user sees', async () => {
