@@ -907,6 +907,8 @@ const table: LanguageTable = {
   请选择本地文件夹: 'Select a local folder',
   '本地数据曾损坏，部分同步文件夹或传输记录可能已丢失，请在云同步中检查':
     'Local data was damaged. Some synchronized folders or transfer records may be lost. Please check them in Cloud Sync.',
+  '切换服务器后，本机所有账号的本地数据将被清除，包括同步文件夹设置和传输记录。是否继续？':
+    'Switching the server clears the local data of all accounts on this computer, including synchronized folders and transfer records. Continue?',
   最多只能同步10个文件夹: 'Up to 10 folders can be synchronized',
   该文件夹已经添加到同步: 'This folder is already synchronized',
   发起会议: 'Meeting',

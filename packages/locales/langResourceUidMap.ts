@@ -838,6 +838,8 @@ const langResourceUidMap: Readonly<Record<string, string>> = {
   请选择文库文件夹: 'UID:P_XTPC-FE_36D1F87818071838',
   请选择本地文件夹: 'UID:P_XTPC-FE_28AB590C71D9C76C',
   '本地数据曾损坏，部分同步文件夹或传输记录可能已丢失，请在云同步中检查': 'UID:P_XTPC-FE_F882DADA385576B9',
+  '切换服务器后，本机所有账号的本地数据将被清除，包括同步文件夹设置和传输记录。是否继续？':
+    'UID:P_XTPC-FE_D8BC8BB6DAB8A7D5',
   最多只能同步10个文件夹: 'UID:P_XTPC-FE_608B84B939CD5E98',
   该文件夹已经添加到同步: 'UID:P_XTPC-FE_ED6F624F4F9F3E98',
   发起会议: 'UID:P_XTPC-FE_4742DAA8B94E3643',

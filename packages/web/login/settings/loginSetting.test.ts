@@ -37,6 +37,8 @@ interface Start {
   proxy?: NetProxySetting
   written?: DotEnvAnswer
   userData?: string
+  /** Whether somebody has signed in here. */
+  isUsed?: boolean
 }
 
 async function open({
@@ -46,6 +48,7 @@ async function open({
   proxy,
   written = { status: 'success' },
   userData = '/data',
+  isUsed = true,
 }: Start = {}) {
   globalThis.processEnv = environment
   Object.assign(envFlags, flags)
@@ -55,14 +58,15 @@ async function open({
     'update-dot-env': async () => written,
     'set-net-proxy': async () => {},
     'app-getPath': () => userData,
+    'fs-exists': () => isUsed,
     'app-quitAndRelaunch': async () => {},
   })
   storage.set('anything', 'of the old service')
   loginSettingDialog.show()
   await flushPromises()
   const dialog = () => document.querySelector('[role=dialog]')!
-  const click = async (text: string) => {
-    ;[...dialog().querySelectorAll<HTMLElement>('button, label')]
+  const click = async (text: string, within: ParentNode = dialog()) => {
+    ;[...within.querySelectorAll<HTMLElement>('button, label')]
       .find(each => each.textContent.includes(text))!
       .click()
     await flushPromises()
@@ -72,14 +76,16 @@ async function open({
     click,
     tabs: () => [...dialog().querySelectorAll('[role=tab]')].map(tab => tab.textContent),
     chosen: () => dialog().querySelector('[aria-checked=true]')?.textContent,
-    async save() {
+    /** Answers the question that a new server raises, too. */
+    async save(answer?: string) {
       await click('保存')
+      if (answer) await click(answer, document.querySelector('.confirm-wrapper')!)
       await vi.advanceTimersByTimeAsync(600)
     },
     /** What the shell was asked to change, in order. */
     changes: () =>
       stage.calls
-        .filter(({ name }) => /^(update|set|fs|app-quit)-|^app-quit/.test(name))
+        .filter(({ name }) => /^(update|set)-|^fs-rm|^app-quit/.test(name))
         .map(({ name, args }) => [name, ...args]),
   }
 }
@@ -99,7 +105,9 @@ it('writes the server and the proxy, forgets what was of the old service, and st
   expect(chosen()).toContain('国内数据中心')
   await click('海外数据中心')
   expect(chosen()).toContain('使用中')
-  await save()
+  await save('取消')
+  expect([changes(), storage.get('anything')]).toEqual([[], 'of the old service'])
+  await save('确定')
   expect(changes()).toEqual([
     ['update-dot-env', [{ key: 'KORVANE_DOMAIN', value: abroad }]],
     ['set-net-proxy', savedProxy],
@@ -140,8 +148,25 @@ it('touches nothing when the server could not be written', async () => {
   expect(dialog().querySelector('.theme-btn')!.hasAttribute('disabled')).toBe(false)
 })
 
-it('removes no folder when it does not know where the data lies', async () => {
-  const { save, changes } = await open({ userData: '' })
+it('leaves everybody his data when the server stays', async () => {
+  const { click, save, changes } = await open({ proxy: savedProxy })
+  await click('网络代理设置')
+  await click('关闭')
   await save()
   expect(changes().map(([name]) => name)).toEqual(['update-dot-env', 'set-net-proxy', 'app-quitAndRelaunch'])
+  expect(storage.get('anything')).toBe('of the old service')
 })
+
+it.each([{ userData: '' }, { isUsed: false }])(
+  'asks nothing, and removes no folder, with %j',
+  async start => {
+    const { click, save, changes } = await open(start)
+    await click('海外数据中心')
+    await save()
+    expect(changes().map(([name]) => name)).toEqual([
+      'update-dot-env',
+      'set-net-proxy',
+      'app-quitAndRelaunch',
+    ])
+  },
+)

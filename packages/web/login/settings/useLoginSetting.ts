@@ -7,7 +7,7 @@ import { lang } from '#common/language'
 import { logger } from '#common/logger'
 import { askShell, runCommand } from '#common/shell'
 import { storage } from '#common/storage'
-import { Toast } from '#web/base'
+import { Toast, confirm } from '#web/base'
 
 const pauseBeforeRestart = 500
 
@@ -39,7 +39,17 @@ const tabs = {
 
 const environmentText = (name: string) => String(getProcessEnv(name) ?? '')
 
-/** What the client reads at its next start, and nothing of what it knows of the service it leaves. */
+/** Whether the user gives up what this computer keeps for everybody who has signed in here. */
+const agreesToForget = () =>
+  new Promise<boolean>(done =>
+    confirm({
+      message: lang('切换服务器后，本机所有账号的本地数据将被清除，包括同步文件夹设置和传输记录。是否继续？'),
+      success: () => done(true),
+      error: () => done(false),
+    }),
+  )
+
+/** What the client reads at its next start, and nothing of what it knows of a service that it leaves. */
 export function useLoginSetting() {
   const openEnvSetting = ref(false)
   const currentStage = ref(environmentText('KORVANE_STAGE') || 'production')
@@ -52,6 +62,7 @@ export function useLoginSetting() {
     password: '',
   })
   const isSaving = ref(false)
+  let knownServer = ''
 
   /** Private servers have an address, test environments a name. */
   const serverTab = computed((): keyof typeof tabs => {
@@ -65,6 +76,7 @@ export function useLoginSetting() {
   async function read() {
     if (!envFlags.privateStage) defaultDomain.value ||= dataCentres()[0]?.address ?? ''
     openEnvSetting.value = !!(await askShell('get-file-cache', { key: 'open-env' }))
+    knownServer = serverEntry().value
     Object.assign(proxyInfo, await askShell('get-net-proxy'))
   }
 
@@ -82,18 +94,30 @@ export function useLoginSetting() {
     await askShell('set-net-proxy', { ...proxyInfo })
   }
 
-  /** Everything kept on this computer belongs to the service that the client leaves. */
-  async function forgetLocalData() {
-    storage.clear()
+  /** The databases of all members; nothing where nobody has signed in yet. */
+  async function findDatabases() {
     const folder = await askShell('app-getPath', { name: 'userData' }).catch(() => '')
-    if (!folder) return logger.error({ message: '未找到用户数据目录，本地数据库未清理' })
-    const { error } = runCommand('fs-rm', { path: `${folder}/sqlite` })
+    if (!folder) return void logger.error({ message: '未找到用户数据目录，本地数据库未清理' })
+    const path = `${folder}/sqlite`
+    return (await askShell('fs-exists', path)) ? path : undefined
+  }
+
+  /** Everything kept on this computer belongs to the service that the client leaves. */
+  function forgetLocalData(databases?: string) {
+    storage.clear()
+    const { error } = databases ? runCommand('fs-rm', { path: databases }) : {}
     if (error) logger.error({ message: '清理本地数据库失败', extra: { error } })
   }
 
   async function handleSave() {
     if (isSaving.value) return
     isSaving.value = true
+    const isNewServer = serverEntry().value !== knownServer
+    const databases = isNewServer ? await findDatabases() : undefined
+    if (databases && !(await agreesToForget())) {
+      isSaving.value = false
+      return
+    }
     try {
       await writeSettings()
     } catch (error) {
@@ -101,7 +125,7 @@ export function useLoginSetting() {
       logger.error({ message: '保存服务器配置失败', extra: { error } })
       return Toast({ message: lang('配置未能保存，请检查磁盘空间和文件权限后重试'), type: 'fail' })
     }
-    await forgetLocalData()
+    if (isNewServer) forgetLocalData(databases)
     setTimeout(() => void askShell('app-quitAndRelaunch'), pauseBeforeRestart)
   }
 
