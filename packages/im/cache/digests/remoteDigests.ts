@@ -102,7 +102,8 @@ function takeChanges(
   given: RecentDigests,
   { timeStamp = 0, noOffline, urgentLoaded, success }: Options,
 ): void {
-  const { map } = given
+  const { map, ts = 0 } = given
+  KWIMCache.getMessageManager().noteServiceTime(ts)
   const list = given.list.filter(digest => !isOpenedAgain(digest))
   const changes = { ...given, list }
   const removed = map?.removePacketIds ?? []

@@ -33,6 +33,7 @@ function keepBelow({ dateline }: IMMessage, later: IMMessage[]): void {
 function accept(receipt: Receipt): void {
   const { id, state, sessionVersion, dateline } = receipt
   const messages = KWIMCache.getMessageManager()
+  messages.noteServiceTime(dateline)
   const sendCallback = messages.sendingList.get(id)?.sendCallback
   if (sendCallback) return sendCallback({ id, state, sessionVersion, dateline })
   const written = messages.get(id)

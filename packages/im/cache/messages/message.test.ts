@@ -248,6 +248,12 @@ describe('what can be done with a message', () => {
     ).toEqual([false, true, true, false])
   })
 
+  test('the time of the service counts, whatever the clock here shows', () => {
+    const sentNow = text({ dateline: now() - 90 * minute })
+    KWIMCache.getMessageManager().noteServiceTime(now() - 90 * minute)
+    expect([sentNow.isCanRevoked(), sentNow.isCanDelete()]).toEqual(['myself', false])
+  })
+
   test('a text that its writer took back can be written again', () => {
     const revoke = (message: IMMessage, revoker: string) => {
       message.build({ revoker: KWIMCache.getRosterManager().updateCache({ id: revoker }) })

@@ -12,12 +12,14 @@ import { messageSending } from './sending'
 import { sendStates } from './sendStates'
 import { unsentMessages } from './unsent'
 import { separators } from './separators'
+import { serviceTime } from './serviceTime'
 import { urgentMessages } from './urgent'
 
 const operations = () => ({
   updateDigest,
   processLiveCard: (...request: Parameters<KWIMChat['processLiveCard']>) =>
     KWIMCache.chat.processLiveCard(...request),
+  ...serviceTime(),
   ...sendStates(),
   ...unsentMessages(),
   ...revoking(),

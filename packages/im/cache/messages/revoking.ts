@@ -86,7 +86,7 @@ export function revoking() {
       const next = revokingList.getFirst()
       if (!next) return
       const message = KWIMCache.getMessageManager().get(next.id)
-      const rest = next.expiration - KWIMCache.clock.now()
+      const rest = next.expiration - KWIMCache.getMessageManager().serviceNow()
       if (message && rest > 0) {
         stopTimer = KWIMCache.clock.after(Math.min(rest, LONGEST_WAIT), updateRevokingTask)
         return
@@ -160,7 +160,7 @@ export function revoking() {
         message.isRevoke ||= message.type === CHAT_TYPE.GROUP_CHAT
         return
       }
-      const now = KWIMCache.clock.now()
+      const now = KWIMCache.getMessageManager().serviceNow()
       const expiration = message.dateline + message.getRevokeInterval()
       if (message.revoker || expiration <= now) return close(message)
       offer(message, true)

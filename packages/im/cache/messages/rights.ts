@@ -22,7 +22,8 @@ export function getRevokeInterval({ type, from }: IMMessage): number {
   return groupsWindow === undefined ? usersWindow() : groupsWindow || DEFAULT_INTERVAL
 }
 
-const isInTime = (message: IMMessage) => message.dateline + getRevokeInterval(message) > KWIMCache.clock.now()
+const isInTime = (message: IMMessage) =>
+  message.dateline + getRevokeInterval(message) > KWIMCache.getMessageManager().serviceNow()
 
 /** Who may take the message back at all. Cards decide that themselves, and robots nothing. */
 function permissions({ from, fromRoster, data }: IMMessage) {

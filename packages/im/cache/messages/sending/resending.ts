@@ -1,7 +1,9 @@
-import { fieldsOf, isRecord } from '#common/json'
+import { fieldsOf, isRecord, textOf } from '#common/json'
+import { logger } from '#common/logger'
 import { CHAT_TYPE } from '#im/client'
 import { KWIMCache } from '../../cache'
 import { SEND_STATE } from '../../config/vocabulary'
+import { storeSentMessage } from '../../intake/messages'
 import type { SendState } from '../../types'
 import { buildBody, forwardedType } from './forwardBody'
 import type { IMMessage } from '../message'
@@ -19,6 +21,28 @@ function wireContent(message: IMMessage): string {
   return JSON.stringify({ ...body, extend: JSON.stringify({ reply_message, ...body.extend }) })
 }
 
+/** As one that went over the connection: the own search finds it, and the list of a start without the service. */
+function store(message: IMMessage, content: string, contentType: number): void {
+  const { id, type, dateline, sessionVersion, opposite, data } = message
+  const { chat, database } = KWIMCache
+  const row = {
+    id,
+    type,
+    content,
+    contentType,
+    dateline,
+    sessionVersion,
+    oppositeId: opposite?.id,
+    matchText: textOf(data.content) || textOf(fieldsOf(data.content).name),
+    sender: chat.getUserNode(),
+    senderId: type === CHAT_TYPE.PUB_ACCOUNT ? chat.getUserNode() : chat.getUserFullJID(),
+  }
+  database.message
+    .insertMessage(row)
+    .catch((err: unknown) => logger.error({ message: '保存消息失败', extra: { messageId: id, err } }))
+  storeSentMessage(message)
+}
+
 /** A message that was not accepted goes another way the second time: not over the connection, but over HTTP. */
 export const resending = (): Pick<MessageSending, 'reSendMessage' | 'operateMessage'> => ({
   reSendMessage({ id, to, success, error }) {
@@ -26,12 +50,13 @@ export const resending = (): Pick<MessageSending, 'reSendMessage' | 'operateMess
     const message = id ? messages.get(id) : undefined
     if (!message) return error?.()
     const { type = CHAT_TYPE.CHAT, from, fromRoster, opposite, dateline } = message
+    const [content, contentType] = [wireContent(message), forwardedType(message) ?? 0]
     KWIMCache.chat.reSendMessage({
       id,
       from: (type === CHAT_TYPE.CHAT ? from : fromRoster)?.id ?? '',
       to: opposite?.id || to || '',
-      content: wireContent(message),
-      contentType: forwardedType(message) ?? 0,
+      content,
+      contentType,
       dateline,
       deviceType: KWIMCache.chat.getResource(),
       type,
@@ -45,7 +70,9 @@ export const resending = (): Pick<MessageSending, 'reSendMessage' | 'operateMess
           KWIMCache.getDigestManager().updateCache(conversation)
         }
         // with the time of its arrival it stands where the others see it
-        messages.updateCache({ id, sendState, sessionVersion, dateline: answer.dateline, readed: true })
+        const { dateline: sentAt } = answer
+        const sent = messages.updateCache({ id, sendState, sessionVersion, dateline: sentAt, readed: true })
+        if (sent) store(sent, content, contentType)
         success?.(answer)
       },
       error,

@@ -347,6 +347,23 @@ describe('sending again', () => {
     expect(again).toMatchObject(answer!.body)
   })
 
+  test('leaves it where the own search and a start without the service find it', () => {
+    const { dateline } = failed()
+    messages.reSendMessage({ id: 'm1' })
+    world.askedFor('reSendMessage')[0]!.success!({ state: 1, sessionVersion: 9, dateline: dateline + 2 })
+    const stored = {
+      id: 'm1',
+      oppositeId: '1002',
+      sessionVersion: 9,
+      dateline: dateline + 2,
+      matchText: '好',
+    }
+    expect(world.callsOf('message.insertMessage')).toMatchObject([stored])
+    expect(world.callsOf('digest.insertOrUpdateDigest')).toMatchObject([
+      { id: '1002', sessionVersion: 9, lastMsg: { id: 'm1', data: { content: '好' } } },
+    ])
+  })
+
   test('leaves messages read whose receipt was quicker than the answer', () => {
     const data = { content: '在', contentType: 2 }
     const earlier = { id: 'm0', type: 'chat', from: '1001', to: '1002', sessionVersion: 8, data } as const
