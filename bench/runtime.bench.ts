@@ -42,7 +42,7 @@ report('memory of the browser with one small page', memory, 250, 'MB')
 const site = createServer((request, response) => request.on('end', () => response.end()).resume())
 await new Promise<void>(done => site.listen(0, '127.0.0.1', done))
 const service = `127.0.0.1:${(site.address() as AddressInfo).port}`
-runtime.setServiceHosts([service])
+runtime.setServiceOrigins([`http://${service}`])
 const upload = `{ method: 'PUT', url: 'http://${service}/', headers: {}, body: new Uint8Array(3e7) }`
 report('30 MB from a page to a service', await inPage(5, `bridge.sendLarge(${upload})`), 300)
 

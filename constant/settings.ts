@@ -50,8 +50,10 @@ export interface CommonSettings {
   signSuffix: string
   legacySignSalt: string
   appDomainsPath: string
-  /** Addresses that hold one of these names belong to the service's web applications. */
+  /** Addresses that hold one of these names belong to the service's web applications, and are opened signed in. */
   ssoDomains: string[]
+  /** Web applications beside the service's own pages that may have the user's tokens and files: 'https://apps.example.com'. */
+  trustedOrigins: string[]
   /** Where the service's manual lies; its pages always open in the user's own browser. */
   knowledgeHost: string
   /** The account at the service that reads texts aloud. */
@@ -126,6 +128,7 @@ export const defaultSettings = (): DeploymentSettings => ({
   legacySignSalt: '',
   appDomainsPath: '',
   ssoDomains: [],
+  trustedOrigins: [],
   knowledgeHost: '',
   speech: { url: '', appId: '', apiKey: '', apiSecret: '' },
   meetingHosts: { zhumu: [], tencent: [] },
@@ -149,3 +152,6 @@ export const defaultSettings = (): DeploymentSettings => ({
     global: emptyStage(),
   },
 })
+
+export const stageSettings = ({ stages }: DeploymentSettings, stage: string | undefined): StageSettings =>
+  stages[stage as StageName] ?? stages.production

@@ -2,6 +2,7 @@ import { join } from 'node:path'
 import { BrowserType } from '#constant/browserKinds'
 import { LogType } from '#constant/logTypes'
 import { type LanguageTable, type SharedContext } from '#constant/records'
+import { serviceOrigins } from '#constant/serviceOrigins'
 import { type DeploymentSettings } from '#constant/settings'
 import { createContext, readContext } from '#main/context/context'
 import { createMemberDatabase } from '#main/context/memberDatabase'
@@ -20,7 +21,7 @@ import { createSessions } from '#main/sessions/index'
 import { type createConfigurations } from '#main/settings/configuration'
 import { appDomainsOf } from '#main/settings/deployment'
 import { environmentFiles, updateDotEnv } from '#main/settings/environment'
-import { serviceHosts } from '#main/settings/serviceHosts'
+import { servicePlaces } from '#main/settings/servicePlaces'
 import { type Loggers, type Shell } from '#main/types'
 import { createTrayIcon } from '#main/tray/trayIcon'
 import { createViewManager } from '#main/views/viewManager'
@@ -68,7 +69,7 @@ export function createShell(parts: ShellParts): Shell {
     changed: contextChanged,
   })
   const ownDomains = () => appDomainsOf(deployment, ctx.pcStage, process.env.KORVANE_DOMAIN)
-  const openServices = () => runtime.setServiceHosts(serviceHosts(deployment, ctx))
+  const openServices = () => runtime.setServiceOrigins(serviceOrigins(servicePlaces({ deployment, ctx })))
   ctx.appDomains = ownDomains()
 
   const memberDatabase = createMemberDatabase({

@@ -119,6 +119,10 @@ export function applyDeployment(settings: DeploymentSettings) {
 
 const changeableHosts = ['dovHost', 'vltSsoHost', 'openApiHost', 'updateBaseUrl', 'emoticonImg'] as const
 
+/** Where they are now. */
+export const movedHosts = (config = appConfig): Partial<AppDomains> =>
+  Object.fromEntries(changeableHosts.map(name => [name, config[name]]))
+
 /** Writes hosts that the service moved into the live configuration, with what is built on them. */
 export function applyAppDomains(domains: Partial<AppDomains> = {}, config = appConfig) {
   for (const name of changeableHosts) {

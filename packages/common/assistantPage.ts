@@ -16,7 +16,7 @@ export interface HostMessage {
 export interface AssistantSettings {
   /** Whose conversation it is. */
   userId?: string
-  /** Hosts that answer the user's token, beside the one that the page starts with. */
+  /** Addresses of the service that answer the user's token, beside the one that the page starts with. */
   serviceHosts?: string[]
   resourceAccessToken?: string
   /** How the client around the page looks. */

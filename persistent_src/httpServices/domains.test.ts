@@ -4,6 +4,7 @@ import { deploymentSettings } from '#common/deployment'
 import { vuexBridge } from '#common/vuexBridge'
 import { isError } from './serviceError'
 import {
+  isServiceAddress,
   isTrustedPage,
   mergeApiDomains,
   resolveServiceUrl,
@@ -66,20 +67,28 @@ it('puts a page at the tenant’s data centre, else at the portal', () => {
 })
 
 it.each([
-  ['https://portal.example.com/a', true],
-  ['https://apps.example/a', true],
-  ['https://work.apps.example/a', true],
-  ['https://evil.test/?a=apps.example', false],
-  ['https://apps.example.evil.test/', false],
-  ['https://apps.example@evil.test/', false],
-  ['https://myapps.example/', false],
-  ['http://3f2a.localhost:9/index.html', true],
-  ['http://3f2a.localhost/index.html', false],
-  ['http://localhost:9000/', false],
-  ['javascript:alert(1)', false],
-  ['about:blank', false],
-  ['', false],
-])('trusts the hosted page %s: %s', (address, isTrusted) => {
-  deploymentSettings.ssoDomains = ['apps.example']
-  expect(isTrustedPage(address)).toBe(isTrusted)
+  // address, may its page be trusted, may a request there carry the session
+  ['https://portal.example.com/a', true, true],
+  ['https://south.example.com/other', true, true],
+  ['https://apps.example/a', true, true],
+  ['https://store.example.com/upload.html', false, true],
+  // anybody may listen there
+  ['http://portal.example.com/a', false, false],
+  ['https://portal.example.com:8443/a', false, false],
+  ['https://printer.example.com/', false, false],
+  ['https://example.com/', false, false],
+  ['https://work.apps.example/a', false, false],
+  ['https://evil.test/?a=apps.example', false, false],
+  ['https://apps.example.evil.test/', false, false],
+  ['https://apps.example@evil.test/', false, false],
+  // packages on the disk
+  ['http://3f2a.localhost:9/index.html', true, false],
+  ['http://3f2a.localhost/index.html', false, false],
+  ['javascript:alert(1)', false, false],
+  ['about:blank', false, false],
+  ['', false, false],
+])('believes %s: %s, and sends the session there: %s', (address, isTrusted, isOfService) => {
+  deploymentSettings.trustedOrigins = ['https://apps.example']
+  deploymentSettings.stages.production.objectStorageHost = 'https://store.example.com/bucket'
+  expect([isTrustedPage(address), isServiceAddress(address)]).toEqual([isTrusted, isOfService])
 })

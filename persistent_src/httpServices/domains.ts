@@ -1,10 +1,11 @@
 import { type ApiDomains, type SegmentCodes } from '#constant/records'
-import { appConfig } from '#common/appConfig'
+import { type ServicePlaces, pageOrigins, serviceOrigins, webOrigin } from '#constant/serviceOrigins'
+import { appConfig, configuredHost, movedHosts } from '#common/appConfig'
 import { deploymentSettings } from '#common/deployment'
 import { pageEnvironment } from '#common/environment'
 import { logger } from '#common/logger'
 import { vuexBridge } from '#common/vuexBridge'
-import { isWebAddress, joinAddress, parentDomain, withoutQuery } from './address'
+import { isWebAddress, joinAddress, withoutQuery } from './address'
 import { earlierAddresses } from './earlierAddresses'
 import { ServiceError } from './serviceError'
 import { storedDomains } from './storedDomains'
@@ -111,35 +112,31 @@ export function mergeApiDomains(record?: ApiDomains | null) {
   earlierAddresses.trust(record?.domain?.domainUrl)
 }
 
-/** Whether an address belongs to the service, so that the session's own values may go there. */
-export function isServiceAddress(address: string) {
-  if (!URL.canParse(address)) return false
-  const { hostname } = new URL(address)
-  const parent = parentDomain(appConfig.dovHost)
-  if (parent && (hostname === parent || hostname.endsWith(`.${parent}`))) return true
-  const asked = [appConfig.dovHost, getDomainUrl()].map(earlierAddresses.inUse)
-  const known = [getDomainUrl(), ...asked, ...Object.values(apiDomains.multidata?.multidataUrl ?? {})]
-  return known.some(url => url && URL.canParse(url) && new URL(url).hostname === hostname)
-}
+/** The addresses of an earlier run count as long as the service is asked there. */
+const places = (): ServicePlaces => ({
+  settings: deploymentSettings,
+  stage: pageEnvironment().KORVANE_STAGE ?? '',
+  ownServer: configuredHost(),
+  appDomains: movedHosts(),
+  apiDomains,
+})
 
-const lies = (host: string, domain: string) => host === domain || host.endsWith(`.${domain}`)
+const isAmong = (origins: ReadonlySet<string>, address: string) => origins.has(webOrigin(address) ?? '')
+
+/** Whether a request there may carry the user's session. */
+export const isServiceAddress = (address: string) => isAmong(serviceOrigins(places()), address)
 
 /** The client's own web apps from the disk. The runtime shows them under such addresses; the browser refuses others there. */
 const isPackage = ({ protocol, hostname, port }: URL) =>
   protocol === 'file:' || (protocol === 'http:' && hostname.endsWith('.localhost') && port === '9')
 
-/** Whether a hosted page may have the user's files, tokens and what else is his. Its host decides, never a part of the text. */
+/** Whether a hosted page may have the user's files, tokens and what else is his. */
 export function isTrustedPage(address: string): boolean {
   if (!URL.canParse(address)) return false
-  const url = new URL(address)
-  if (isPackage(url)) return true
-  if (!isWebAddress(address)) return false
-  const debugged = pageEnvironment().LIGHT_APP_DEBUG_URL
-  if (debugged && URL.canParse(debugged) && new URL(debugged).origin === url.origin) return true
+  const debugged = webOrigin(pageEnvironment().LIGHT_APP_DEBUG_URL)
   return (
-    isServiceAddress(address) ||
-    deploymentSettings.ssoDomains.some(
-      domain => domain && lies(domain.includes(':') ? url.host : url.hostname, domain),
-    )
+    isPackage(new URL(address)) ||
+    isAmong(pageOrigins(places()), address) ||
+    (debugged !== undefined && debugged === webOrigin(address))
   )
 }

@@ -11,6 +11,7 @@ beforeAll(async () => {
   })
   connectService(service.url, { member_id: '1', tenant_id: 'home', vlt_user_id: 'u1', identityId: 'i1' })
   deploymentSettings.ssoDomains = ['apps.example']
+  deploymentSettings.trustedOrigins = ['https://apps.example']
 })
 afterAll(() => service.stop())
 

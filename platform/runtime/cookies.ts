@@ -13,6 +13,16 @@ const toCookie = (cookie: BrowserCookie): Cookie => {
 const withOwnWord = (cookie: NewCookie): NewCookie =>
   cookie.secure === false ? { ...cookie, url: cookie.url?.replace(/^https:/, 'http:') } : cookie
 
+/**
+ * The cookie as another session gets it: one for a whole domain goes to these hosts of it alone, since anybody's
+ * machine may be among the others.
+ */
+export function copiesFor(hosts: Iterable<string>, cookie: Cookie): (Cookie & { url: string })[] {
+  const { domain } = cookie
+  const names = domain.startsWith('.') ? [...hosts].filter(host => `.${host}`.endsWith(domain)) : [domain]
+  return names.map(host => ({ ...cookie, domain: host, url: `https://${host}` }))
+}
+
 /** Nobody reads along on the way to this computer itself, so browsers send it their secure cookies too. */
 const isPrivateWay = ({ protocol, hostname }: URL) =>
   protocol === 'https:' || /^((.+\.)?localhost|127(\.\d+){3}|\[::1\])$/.test(hostname)

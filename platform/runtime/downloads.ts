@@ -3,6 +3,7 @@ import { mkdirSync, rmSync } from 'node:fs'
 import { mkdir, rm } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import type { ProtocolEvents } from '#runtime/browser/connection'
+import { copiesFor } from '#runtime/cookies'
 import type { Core } from '#runtime/core'
 import { Emitter } from '#runtime/emitter'
 import type { ShownPage } from '#runtime/page'
@@ -142,8 +143,9 @@ export class Downloads {
     this.#sentBy.set(envoy, page)
     envoy.once('closed', () => this.#sentBy.delete(envoy))
     await envoy.enter()
-    const cookies = await page.session.cookies.list(url)
-    await Promise.all(cookies.map(cookie => session.cookies.set({ ...cookie, url })))
+    const cookies = await page.session.cookies.list()
+    const copies = cookies.flatMap(cookie => copiesFor(this.core.requests.serviceHosts, cookie))
+    await Promise.all(copies.map(copy => session.cookies.set(copy)))
     if (await envoy.save(url)) return
     envoy.close()
     throw new Error(`nothing to download at ${url}`)

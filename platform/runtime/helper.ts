@@ -38,10 +38,37 @@ chrome.webRequest.onAuthRequired.addListener((details, answer) => {
 globalThis.tellShell?.('started')
 `
 
+/** The browser would send them to every host of a cookie's domain, and take new ones from there. */
+const keepCookies = `async origins => {
+  // its pages, which lie in tabs, have rules of their own
+  const own = { initiatorDomains: [chrome.runtime.id], resourceTypes: ['xmlhttprequest'], tabIds: [-1] }
+  const first = 10_001
+  const remove = header => [{ header, operation: 'remove' }]
+  const action = { type: 'modifyHeaders', requestHeaders: remove('cookie'), responseHeaders: remove('set-cookie') }
+  const addRules = [
+    { id: first, priority: 1, action, condition: own },
+    ...origins.map((origin, at) => (
+      { id: first + 1 + at, priority: 2, action: { type: 'allow' }, condition: { ...own, urlFilter: '|' + origin + '/' } }
+    )),
+  ]
+  const removeRuleIds = Array.from({ length: 1000 }, (_, at) => first + at)
+  await chrome.declarativeNetRequest.updateSessionRules({ removeRuleIds, addRules })
+}`
+
 interface ProxyLogin {
   requestId: string
   host: string
   port: number
+}
+
+async function runIn<Result>(worker: Channel, code: string, values: readonly unknown[]): Promise<Result> {
+  const { result, exceptionDetails } = await worker.send('Runtime.evaluate', {
+    expression: `(${code})(${values.map(value => JSON.stringify(value) ?? 'undefined').join()})`,
+    awaitPromise: true,
+    returnByValue: true,
+  })
+  if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
+  return result.value as Result
 }
 
 interface Fetched {
@@ -59,6 +86,7 @@ export class Helper {
   /** What the code of `call` tells later, as `tellShell(JSON.stringify({ about, data }))`. */
   readonly told = new Emitter<{ window: [data: unknown]; notice: [data: unknown] }>()
   #arrived: ((target: Target) => void) | undefined
+  #cookieOrigins: readonly string[] = []
   /** The name and password that the user has given for the proxy. */
   loginFor: (proxy: { host: string; port: number }) => Login | undefined = () => undefined
 
@@ -103,45 +131,27 @@ export class Helper {
       send('Runtime.addBinding', { name: 'tellShell' })
     })
     await started
+    await runIn(channel, keepCookies, [this.#cookieOrigins])
     return channel
   }
 
   /** Runs code in the worker; `values` are its parameters. */
   async call<Result>(code: string, ...values: unknown[]): Promise<Result> {
-    const channel = await this.#ready()
-    const { result, exceptionDetails } = await channel.send('Runtime.evaluate', {
-      expression: `(${code})(${values.map(value => JSON.stringify(value) ?? 'undefined').join()})`,
-      awaitPromise: true,
-      returnByValue: true,
-    })
-    if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
-    return result.value as Result
+    return runIn<Result>(await this.#ready(), code, values)
   }
 
-  /** With the cookies, the cache, the proxy and the certificates of the own pages' session. */
+  /** What it fetches takes the session's cookies to these origins alone, however it is led on from there. */
+  sendCookiesTo(origins: readonly string[]) {
+    this.#cookieOrigins = origins
+    // one that ends meanwhile gets them with its next start
+    if (this.#worker) void this.call(keepCookies, origins).catch(() => {})
+  }
+
+  /** With the cache, the proxy and the certificates of the own pages' session. */
   async fetch(url: string, range?: string): Promise<Fetched> {
-    if (range) return this.#fetchPart(url, range)
-    const channel = await this.#ready()
-    const { resource } = await channel.send('Network.loadNetworkResource', {
-      url,
-      options: { disableCache: false, includeCredentials: true },
-    })
-    const { success, netErrorName, httpStatusCode = 502, headers = {}, stream } = resource
-    if (!success && !httpStatusCode) throw new Error(`${url}: ${netErrorName}`)
-    const parts: Buffer[] = []
-    for (let eof = !stream; !eof;) {
-      const part = await channel.send('IO.read', { handle: stream!, size: 4_000_000 })
-      parts.push(Buffer.from(part.data, part.base64Encoded ? 'base64' : 'utf8'))
-      eof = part.eof
-    }
-    if (stream) channel.tellBrowser('IO.close', { handle: stream })
-    return { status: httpStatusCode, headers: shownHeaders(headers), body: Buffer.concat(parts) }
-  }
-
-  async #fetchPart(url: string, range: string): Promise<Fetched> {
     const [status, headers, body] = await this.call<[number, Record<string, string>, string]>(
       `async (url, Range) => {
-        const answer = await fetch(url, { credentials: 'include', headers: { Range } })
+        const answer = await fetch(url, { credentials: 'include', headers: Range ? { Range } : {} })
         const bytes = new Uint8Array(await answer.arrayBuffer())
         return [answer.status, Object.fromEntries(answer.headers), bytes.toBase64()]
       }`,

@@ -2,6 +2,7 @@ import { AnsweredCookies } from '#runtime/answeredCookies'
 import { type Channel, type ProtocolEvents, binary } from '#runtime/browser/connection'
 import type { Core } from '#runtime/core'
 import type { Frames } from '#runtime/frames'
+import { joinHeaders, valueOf } from '#runtime/headers'
 import { largestPart, readLocalFile } from '#runtime/localFiles'
 import { filePath, syncAddress } from '#runtime/messageForm'
 import { fileOfPackage, packageOrigin } from '#runtime/packages'
@@ -9,7 +10,6 @@ import type { BrowserSession } from '#runtime/session'
 import type { Page, RequestAnswer } from '#runtime/types'
 
 type Paused = ProtocolEvents['Fetch.requestPaused'][0]
-type Header = { name: string; value: string }
 type Pattern = {
   urlPattern: string
   resourceType?: 'Image' | 'Media' | 'Font' | 'Stylesheet' | 'Document'
@@ -31,21 +31,26 @@ interface Guarded {
   save?: string
 }
 
-const toHeaders = (record: Record<string, string>): Header[] =>
-  Object.entries(record).map(([name, value]) => ({ name, value }))
-
 /**
  * Pages' requests that do not simply go out: calls to the shell, local files, the client's own services (whose
  * answers the browser would keep from the client's pages), pictures of other hosts, and what hooks ask for.
  */
 export class Requests {
   readonly #guarded = new Set<Guarded>()
-  #serviceHosts: readonly string[] = []
+  #serviceOrigins: readonly string[] = []
 
   constructor(private readonly core: Core) {}
 
-  setServiceHosts(hosts: readonly string[]) {
-    this.#serviceHosts = hosts
+  isOfService(url: string) {
+    return this.#serviceOrigins.includes(new URL(url).origin)
+  }
+  get serviceHosts() {
+    return new Set(this.#serviceOrigins.map(origin => new URL(origin).hostname))
+  }
+
+  setServiceOrigins(origins: Iterable<string>) {
+    this.#serviceOrigins = [...origins]
+    this.core.helper.sendCookiesTo(this.#serviceOrigins)
     for (const guarded of this.#guarded) this.#watch(guarded)
   }
 
@@ -116,7 +121,7 @@ export class Requests {
     }
     for (const origin of packages) patterns.push({ urlPattern: `${origin}/*` })
     if (isOwn || packages.size) {
-      for (const host of this.#serviceHosts) patterns.push({ urlPattern: `http*://${host}/*` })
+      for (const origin of this.#serviceOrigins) patterns.push({ urlPattern: `${origin}/*` })
     }
     if (post) patterns.push({ urlPattern: '*', resourceType: 'Document' })
     for (const urlPattern of session.hookPatterns) patterns.push({ urlPattern })
@@ -154,7 +159,7 @@ export class Requests {
     if (guarded.post?.url === request.url) {
       const { body, contentType = 'application/x-www-form-urlencoded' } = guarded.post
       guarded.post = undefined
-      const headers = toHeaders({ ...request.headers, 'Content-Type': contentType })
+      const headers = joinHeaders(request.headers, { 'Content-Type': contentType })
       await channel.send('Fetch.continueRequest', {
         requestId,
         method: 'POST',
@@ -191,14 +196,13 @@ export class Requests {
     requestId: string,
     responseCode: number,
     body: string | Uint8Array,
-    headers: Record<string, string>,
+    ...headers: Record<string, string>[]
   ) {
-    const responseHeaders = toHeaders(headers)
     channel.tellBrowser('Fetch.fulfillRequest', {
       requestId,
       responseCode,
       body: binary(body),
-      responseHeaders,
+      responseHeaders: joinHeaders(...headers),
     })
   }
 
@@ -210,13 +214,8 @@ export class Requests {
     if ('status' in answer) {
       return this.#fulfil(channel, requestId, answer.status, answer.body ?? '', answer.responseHeaders ?? {})
     }
-    const headers = Object.entries({ ...request.headers, ...answer.headers }).filter(
-      ([, value]) => value !== '',
-    )
-    channel.tellBrowser('Fetch.continueRequest', {
-      requestId,
-      headers: toHeaders(Object.fromEntries(headers)),
-    })
+    const headers = joinHeaders(request.headers, answer.headers).filter(({ value }) => value !== '')
+    channel.tellBrowser('Fetch.continueRequest', { requestId, headers })
   }
 
   async #answerFile(channel: Channel, { requestId, request }: Paused, page: Page | undefined) {
@@ -245,13 +244,12 @@ export class Requests {
 
   /**
    * The client's pages are isolated: the browser shows them nothing of other hosts that does not say it may be
-   * shown. So the shell gets it, with the session's cookies and cache, and says so for it.
+   * shown. So the shell gets it with the session's cache, from the service with its cookies too, and says so for it.
    */
   async #fetchFor(channel: Channel, { requestId, request }: Paused) {
     const range = firstPart(rangeOf(request.headers))
     const { status, headers, body } = await this.core.helper.fetch(request.url, range)
-    this.#fulfil(channel, requestId, status, body, {
-      ...headers,
+    this.#fulfil(channel, requestId, status, body, headers, {
       'Cross-Origin-Resource-Policy': 'cross-origin',
       'Access-Control-Allow-Origin': '*',
     })
@@ -275,7 +273,7 @@ export class Requests {
     const Cookie = cookies.map(({ name, value }) => `${name}=${value}`).join('; ')
     channel.tellBrowser('Fetch.continueRequest', {
       requestId,
-      headers: toHeaders(Cookie ? { ...headers, Cookie } : headers),
+      headers: joinHeaders(headers, Cookie ? { Cookie } : {}),
       interceptResponse: true,
     })
   }
@@ -293,25 +291,23 @@ export class Requests {
     if (networkId) await cookies?.keep(networkId)
     const kept = responseHeaders.filter(({ name }) => !/^access-control-/i.test(name))
     const names = kept.map(({ name }) => name).join()
-    const open = toHeaders({ ...this.#openTo(guarded, paused), 'Access-Control-Expose-Headers': names })
     channel.tellBrowser('Fetch.continueResponse', {
       requestId,
       responseCode: responseStatusCode,
-      responseHeaders: [...kept, ...open],
+      responseHeaders: joinHeaders(kept, this.#openTo(guarded, paused), {
+        'Access-Control-Expose-Headers': names,
+      }),
     })
   }
 
   #makeDownload(channel: Channel, { requestId, responseStatusCode, responseHeaders = [] }: Paused) {
     if (responseStatusCode === undefined) return channel.tellBrowser('Fetch.continueResponse', { requestId })
-    const isPlace = ({ name }: Header) => /^content-disposition$/i.test(name)
-    const place = responseHeaders.find(isPlace)?.value.replace(/^\s*inline/i, 'attachment') ?? 'attachment'
+    const name = 'Content-Disposition'
+    const place = valueOf(responseHeaders, name)?.replace(/^\s*inline/i, 'attachment') ?? 'attachment'
     channel.tellBrowser('Fetch.continueResponse', {
       requestId,
       responseCode: responseStatusCode,
-      responseHeaders: [
-        ...responseHeaders.filter(header => !isPlace(header)),
-        { name: 'Content-Disposition', value: place },
-      ],
+      responseHeaders: joinHeaders(responseHeaders, { [name]: place }),
     })
   }
 
@@ -320,10 +316,9 @@ export class Requests {
    * by now, and reads them again only in an answer that comes from here.
    */
   async #letShellThrough(channel: Channel, { requestId, responseStatusCode, responseHeaders = [] }: Paused) {
-    const valueOf = (name: string) =>
-      responseHeaders.find(header => header.name.toLowerCase() === name)?.value ?? ''
-    const isShown = valueOf('content-type').startsWith('text/html') && !valueOf('content-disposition')
-    if (!valueOf('content-security-policy') || !isShown || responseStatusCode === undefined) {
+    const valueIn = (name: string) => valueOf(responseHeaders, name) ?? ''
+    const isShown = valueIn('Content-Type').startsWith('text/html') && !valueIn('Content-Disposition')
+    if (!valueIn('Content-Security-Policy') || !isShown || responseStatusCode === undefined) {
       return channel.tellBrowser('Fetch.continueResponse', { requestId })
     }
     const { body, base64Encoded } = await channel.send('Fetch.getResponseBody', { requestId })
@@ -341,8 +336,7 @@ export class Requests {
   }
 }
 
-/** Page code may write it small. */
-const rangeOf = (headers: Record<string, string>) => headers.Range ?? headers.range
+const rangeOf = (headers: Record<string, string>) => valueOf(headers, 'Range')
 
 /** Of all that is left, which is what media elements ask for. */
 const firstPart = (range: string | undefined) =>

@@ -66,7 +66,7 @@ export async function takeBrowser(launched: LaunchedBrowser, options: RuntimeOpt
     return session
   }
   core.requests = new Requests(core)
-  core.requests.setServiceHosts(options.serviceHosts ?? [])
+  core.requests.setServiceOrigins(options.serviceOrigins ?? [])
   core.processes = new Processes(core)
   core.downloads = new Downloads(core)
   core.webViews = new WebViews(core)
@@ -104,7 +104,7 @@ export async function takeBrowser(launched: LaunchedBrowser, options: RuntimeOpt
     page: (id: number) => core.pages.get(id),
     pages: () => [...core.pages.values()],
     fileAddress: (path: string) => fileAddress(origin, path),
-    setServiceHosts: (hosts: readonly string[]) => core.requests.setServiceHosts(hosts),
+    setServiceOrigins: (origins: Iterable<string>) => core.requests.setServiceOrigins(origins),
     setProxy: (rules: Parameters<Runtime['setProxy']>[0]) => core.helper.setProxy(rules),
     onProxyLogin: (answer: Parameters<Runtime['onProxyLogin']>[0]) => void (core.helper.loginFor = answer),
     processes: () => core.processes.all(),

@@ -53,13 +53,13 @@ const addCookies = `(id, host, cookie) => chrome.declarativeNetRequest.updateSes
 }).then(() => chrome.runtime.getURL('sender.html'))`
 
 /** Makes the sender ready for a request of an own page. */
-export function offerSender({ messages, helper, session }: Core) {
+export function offerSender({ messages, helper, requests, session }: Core) {
   const hosts: string[] = []
   messages.handle('runtime:sender', async (from: Page, url: string) => {
     if (from.kind !== 'own') throw new Error('web pages send for themselves')
     const { hostname } = new URL(url)
     if (!hosts.includes(hostname)) hosts.push(hostname)
-    const cookies = await session().cookies.list(url)
+    const cookies = requests.isOfService(url) ? await session().cookies.list(url) : []
     const header = cookies.map(({ name, value }) => `${name}=${value}`).join('; ')
     return helper.call<string>(addCookies, hosts.indexOf(hostname) + 1, hostname, header)
   })

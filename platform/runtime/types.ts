@@ -61,8 +61,8 @@ export interface RuntimeOptions {
   translate?: (text: string) => string
   /** Web views show local files of packages alone. The same name, part of a host's, for all that belongs together. */
   packageOf?: (path: string) => string | undefined
-  /** Hosts (`im.example.com`, `*.example.com`, `127.0.0.1:8080`) that own pages call with the session's cookies. */
-  serviceHosts?: readonly string[]
+  /** Where own pages call and fetch with the session's cookies: `https://im.example.com`, `http://127.0.0.1:8080`. */
+  serviceOrigins?: Iterable<string>
 }
 
 export type StartOptions = LaunchOptions & RuntimeOptions
@@ -93,7 +93,7 @@ export interface Runtime extends Events<{ browserGone: [BrowserEnd] }> {
   pages(): Page[]
   /** The address under which own pages read a local file, byte ranges included. */
   fileAddress(path: string): string
-  setServiceHosts(hosts: readonly string[]): void
+  setServiceOrigins(origins: Iterable<string>): void
   /** One setting for all sessions. */
   setProxy(proxy: ProxyRules): Promise<void>
   /** Asked when a proxy (never a web server) wants a name and a password. */

@@ -89,9 +89,12 @@ describe('cookies', () => {
       message: 'the browser refuses the cookie',
     })
 
+    // Of its whole domain the service's own hosts get it, and where anybody's page may lie, no script reads it.
+    client.shell.ctx.appDomains = { dovHost: 'https://portal.a.example', vltSsoHost: 'https://sso.a.example' }
     await ask(main, 'sync-cookies-to-partition', {})
     expect(client.session('persist:webview').jar).toEqual([
-      { ...cookie, domain: '.a.example', url: 'https://a.example' },
+      { ...cookie, domain: 'portal.a.example', url: 'https://portal.a.example', httpOnly: false },
+      { ...cookie, domain: 'sso.a.example', url: 'https://sso.a.example', httpOnly: true },
     ])
     await ask(main, 'sync-cookies-to-partition', { partition: '' })
     expect(client.session().jar).toHaveLength(1)

@@ -1,9 +1,9 @@
 import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { appModelId } from '#constant/product'
+import { stageSettings } from '#constant/settings'
 import { toZORP } from '#main/diagnostics/uploadFiles'
 import { isMac } from '#main/platform'
-import { stageSettings } from '#main/settings/deployment'
 import { type Logger, type Shell } from '#main/types'
 
 interface ListOptions {

@@ -1,28 +1,52 @@
 import { BrowserMode } from '#constant/browserKinds'
-import { type BrelWindow, type Logger, type Sessions } from '#main/types'
+import { pageOrigins, serviceOrigins } from '#constant/serviceOrigins'
+import { servicePlaces } from '#main/settings/servicePlaces'
+import { type BrelWindow, type Sessions, type Shell } from '#main/types'
+import { copiesFor } from '#runtime/cookies'
 import { type Cookie, type Session } from '#runtime/types'
 
 type CookieSender = Pick<Sessions, 'copyCookies' | 'sendCookiesToBrelWindow' | 'sendCookiesToWebContents'>
 
-/** Takes the log-ins of one session to another. Their values never reach a log. */
-export function createCookieSender(getLogger: () => Logger): CookieSender {
+const hostsOf = (origins: Iterable<string>) =>
+  new Set(Array.from(origins, origin => new URL(origin).hostname))
+
+/** Takes the log-ins of the client's own session to those of web pages. Their values never reach a log. */
+export function createCookieSender(shell: Pick<Shell, 'ctx' | 'deployment' | 'loggers'>): CookieSender {
+  /** Where anybody's page may lie, no script reads them. */
+  function copiesOf(cookies: readonly Cookie[], present: readonly Cookie[]) {
+    const places = servicePlaces(shell)
+    const pages = hostsOf(pageOrigins(places))
+    const hosts = hostsOf(serviceOrigins(places))
+    const copies = cookies.flatMap(cookie => copiesFor(hosts, cookie))
+    // what a page of the service has set for all must not stand beside the new one with an older value
+    const setForAll = cookies.filter(({ name, domain }) =>
+      present.some(known => domain.startsWith('.') && known.name === name && known.domain === domain),
+    )
+    return [
+      ...copies.map(copy => ({ ...copy, httpOnly: copy.httpOnly || !pages.has(copy.domain) })),
+      ...setForAll.map(cookie => ({ ...cookie, url: `https://${cookie.domain.slice(1)}` })),
+    ]
+  }
+
   async function copyCookies(source: Session, target: Session) {
     if (source.partition === target.partition) return
+    const { logger } = shell.loggers
     let cookies: Cookie[]
+    let present: Cookie[]
     try {
-      cookies = await source.cookies.list()
+      ;[cookies, present] = await Promise.all([source.cookies.list(), target.cookies.list()])
     } catch (error) {
-      return getLogger().error('获取主窗口 cookies 出错', error)
+      return logger.error('获取主窗口 cookies 出错', error)
     }
-    const copy = async (cookie: Cookie) => {
+    const copy = async (cookie: Cookie & { url: string }) => {
       const { name, domain } = cookie
       try {
-        await target.cookies.set({ ...cookie, url: `https://${domain.replace(/^\./, '')}` })
+        await target.cookies.set(cookie)
       } catch (error) {
-        getLogger().warn('同步主窗口 cookie 出错(过期)', { name, domain, error })
+        logger.warn('同步主窗口 cookie 出错(过期)', { name, domain, error })
       }
     }
-    await Promise.all(cookies.map(copy))
+    await Promise.all(copiesOf(cookies, present).map(copy))
   }
 
   const wantsCookies = (window: BrelWindow) => (window.browserMode & BrowserMode.SyncCookies) !== 0

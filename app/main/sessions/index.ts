@@ -8,7 +8,7 @@ import { type Page, type Session } from '#runtime/types'
 
 /** What the client watches in each page and its session from the start. */
 export function createSessions(
-  shell: Pick<Shell, 'runtime' | 'bus' | 'windowManager' | 'viewManager' | 'loggers'>,
+  shell: Pick<Shell, 'runtime' | 'ctx' | 'deployment' | 'bus' | 'windowManager' | 'viewManager' | 'loggers'>,
 ): Sessions {
   const redownloads = createRedownloads()
   const downloads = createDownloads(shell, redownloads)
@@ -33,7 +33,7 @@ export function createSessions(
   }
 
   return {
-    ...createCookieSender(() => shell.loggers.logger),
+    ...createCookieSender(shell),
     watchWindow: window =>
       watchPage(window.webContents, kindOf(window.browserType) !== BrowserType.WidgetWindow),
     watchView: view => watchPage(view.webContents, true),

@@ -2,11 +2,11 @@ import { mkdirSync, mkdtempSync, readFileSync, readdirSync, writeFileSync } from
 import { tmpdir } from 'node:os'
 import { dirname, join, relative } from 'node:path'
 import { expect, it } from 'vitest'
+import { serviceOrigins } from '#constant/serviceOrigins'
 import { defaultSettings } from '#constant/settings'
 import { clearCaches } from '#main/settings/clearCaches'
 import { createConfigurations } from '#main/settings/configuration'
 import { loadEnvironment, updateDotEnv } from '#main/settings/environment'
-import { serviceHosts } from '#main/settings/serviceHosts'
 
 const newFolder = () => mkdtempSync(join(tmpdir(), 'korvane-settings-'))
 
@@ -98,16 +98,18 @@ it('clears what comes back by itself, and never what the user set up or the own 
   expect(left()).toEqual(kept.toSorted())
 })
 
-it('lets pages call every host of the service, wherever the user or the service has moved it', () => {
-  const deployment = defaultSettings()
-  const { production, global } = deployment.stages
-  Object.assign(production, { imHost: 'https://im.example', jira: { host: 'https://issues.example' } })
+it('lets pages call every place of the service, wherever the user or the service has moved it', () => {
+  const settings = defaultSettings()
+  const { production, global } = settings.stages
+  Object.assign(production, { imHost: 'https://im.example', jira: { host: 'https://issues.example/x' } })
   global.imHost = 'https://im.abroad.example'
   const appDomains = { vltSsoHost: 'https://sso.example', dovHost: '' }
   const apiDomains = { multidata: { multidataUrl: { t1: 'https://south.example:8443/x' } } }
-  const hostsOf = (pcStage: string) =>
-    serviceHosts(deployment, { pcStage, appDomains, apiDomains }, 'https://own.example')
-  const moved = ['own.example', 'sso.example', 'south.example:8443']
-  expect(hostsOf('production')).toEqual(['im.example', 'issues.example', 'im.abroad.example', ...moved])
-  expect(hostsOf('private')).toEqual(moved)
+  const ownServer = 'http://own.example/'
+  const originsOf = (stage: string) =>
+    [...serviceOrigins({ settings, stage, appDomains, apiDomains, ownServer })].toSorted()
+  const moved = ['http://own.example', 'https://south.example:8443', 'https://sso.example']
+  expect(originsOf('private')).toEqual(moved)
+  const named = ['https://im.abroad.example', 'https://im.example', 'https://issues.example']
+  expect(originsOf('production')).toEqual([...moved, ...named].toSorted())
 })

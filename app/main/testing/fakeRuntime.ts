@@ -252,7 +252,7 @@ export function fakeRuntime(profile: string) {
   const windows = new FakeWindows(addPage)
   const runtime = {
     windows,
-    setServiceHosts() {},
+    setServiceOrigins() {},
     once() {},
     async stop() {},
     origin,

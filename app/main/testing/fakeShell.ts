@@ -2,6 +2,7 @@ import { mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { BrowserType, kindOf, kindRecord } from '#constant/browserKinds'
+import { defaultSettings } from '#constant/settings'
 import { createMessages } from '#main/messages/index'
 import { createSessions } from '#main/sessions/index'
 import { type FakePage, fakeRuntime, FakeWindow } from '#main/testing/fakeRuntime'
@@ -77,7 +78,8 @@ export function fakeShell() {
   const shell = {
     runtime: played.runtime,
     loggers: loggersInto(log),
-    ctx: { appDomains: {}, statistics: { pageInvokes: 0, invokeHandlers: 0 } },
+    deployment: defaultSettings(),
+    ctx: { appDomains: {}, apiDomains: {}, statistics: { pageInvokes: 0, invokeHandlers: 0 } },
     windowManager: {
       extend() {},
       create: async (kind: number) => ofKind(kind)[0] ?? addWindow(kind),

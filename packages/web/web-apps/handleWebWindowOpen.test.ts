@@ -11,6 +11,7 @@ const dispatched = vi.fn<(parameters: unknown) => void>()
 beforeEach(async () => {
   vi.useFakeTimers()
   deploymentSettings.ssoDomains = ['apps.example']
+  deploymentSettings.trustedOrigins = ['https://apps.example']
   pageActions.dispatchCallParams.ownedBy(async () => dispatched)
   opened.mockClear()
   dispatched.mockClear()

@@ -21,6 +21,7 @@ beforeAll(async () => {
   })
   connectService(service.url, { member_id: '1', tenant_id: 'home', qz_id: '11', token: 'secret' })
   deploymentSettings.ssoDomains = ['apps.example']
+  deploymentSettings.trustedOrigins = ['https://apps.example']
   appConfig.pc_sorrel_domain = service.url
 })
 afterAll(() => service.stop())

@@ -69,7 +69,7 @@ beforeEach(() => {
     },
   })
   Object.assign(globalThis, { korvane: shell.korvane, renderer: shell.renderer })
-  deploymentSettings.ssoDomains = ['apps.example']
+  deploymentSettings.trustedOrigins = ['https://apps.example']
   setActivePinia(createPinia())
   connectStore()
   scope = effectScope()

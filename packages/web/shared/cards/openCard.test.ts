@@ -15,6 +15,7 @@ beforeEach(() => {
   stage = messageStage()
   appConfig.dovHost = 'https://portal.firm.example'
   deploymentSettings.ssoDomains = ['apps.firm.example']
+  deploymentSettings.trustedOrigins = ['https://apps.firm.example']
   vi.spyOn(common, 'getVltTempToken').mockResolvedValue({ vltTmpToken: 'once' } as never)
   stage.cache.getDigestManager().updateSpaceCache([{ id: '7', name: '公司', tenantId: 'home' }])
   for (const action of [pageActions.openLink, pageActions.launchApp]) action.ownedBy(async () => opened)

@@ -31,7 +31,7 @@ beforeEach(() => {
   vi.useFakeTimers()
   setActivePinia(createPinia())
   localStorage.clear()
-  deploymentSettings.ssoDomains = ['apps.example']
+  deploymentSettings.trustedOrigins = ['https://apps.example']
   listeners = {}
   loaded = []
   scripts = []

@@ -10,7 +10,7 @@ const read = vi.fn((_action: string, { path }: { path: string }) =>
 
 beforeEach(() => {
   read.mockClear()
-  deploymentSettings.ssoDomains = ['apps.example']
+  deploymentSettings.trustedOrigins = ['https://work.apps.example']
   Object.assign(globalThis, { renderer: { cmdAsync: read } })
 })
 

@@ -13,7 +13,7 @@ let files: string[]
 
 beforeEach(() => {
   localStorage.clear()
-  deploymentSettings.ssoDomains = ['apps.example']
+  deploymentSettings.trustedOrigins = ['https://apps.example']
   local = []
   files = ['/home/a.pdf', '/home/tool.SH', '/home/private.txt']
   const { korvane } = fakeShell({ 'fs-exists': async (path: string) => files.includes(path) } as never)

@@ -11,7 +11,7 @@ import { shareArticle } from './shareArticle'
 let stage: ReturnType<typeof messageStage>
 beforeEach(() => {
   stage = messageStage()
-  deploymentSettings.ssoDomains = ['firm.com']
+  deploymentSettings.trustedOrigins = ['https://www.firm.com']
   useUserStore().update_userinfo({ userInfo: { member_id: '1001', vlt_access_token: 'V' } })
   vi.spyOn(vuexBridge, 'getLanguage').mockReturnValue({ alias: 'zh_CN' })
   vi.spyOn(KWIMCache, 'getCurSpaceId').mockReturnValue('s1')

@@ -1,0 +1,58 @@
+import { type ApiDomains, type AppDomains } from './records'
+import { type DeploymentSettings, type StageSettings, stageSettings } from './settings'
+
+/** What tells where the service is now. */
+export interface ServicePlaces {
+  settings: DeploymentSettings
+  stage: string
+  /** The server that the user has set. */
+  ownServer?: string
+  /** Where the service has moved since. */
+  appDomains: Partial<AppDomains>
+  apiDomains: ApiDomains
+}
+
+/** Scheme, host and port of a web address; nothing for any other text. */
+export function webOrigin(address: unknown): string | undefined {
+  if (typeof address !== 'string' || !URL.canParse(address)) return undefined
+  const { protocol, origin } = new URL(address)
+  return /^https?:$/.test(protocol) ? origin : undefined
+}
+
+const originsOf = (addresses: readonly unknown[]) =>
+  new Set(addresses.map(webOrigin).filter(origin => origin !== undefined))
+
+const namedBy = ({ jira, ...stage }: StageSettings) => [...Object.values(stage), jira?.host]
+
+const homes = ({ settings, stage, ownServer, appDomains, apiDomains }: ServicePlaces) => [
+  stageSettings(settings, stage).dovHost,
+  ownServer,
+  appDomains.dovHost,
+  apiDomains.domain?.domainUrl,
+  ...Object.values(apiDomains.multidata?.multidataUrl ?? {}),
+  settings.skillHost,
+  ...settings.trustedOrigins,
+]
+
+/**
+ * Whose pages are the service's own, and may have the user's tokens and files. Not the stores of files, where anybody's
+ * page may lie.
+ */
+export const pageOrigins = (places: ServicePlaces): Set<string> => originsOf(homes(places))
+
+/**
+ * Where requests may carry the user's session. Exactly there: under another name of the company's domain, or at another
+ * port, anybody may listen.
+ */
+export function serviceOrigins(places: ServicePlaces): Set<string> {
+  const { settings, stage, appDomains } = places
+  const { production, global } = settings.stages
+  const chosen = stageSettings(settings, stage)
+  return originsOf([
+    ...homes(places),
+    ...namedBy(chosen),
+    // the data centre abroad is a variant of production
+    ...(chosen === production ? namedBy(global) : []),
+    ...Object.values(appDomains),
+  ])
+}
