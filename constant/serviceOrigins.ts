@@ -40,6 +40,14 @@ const homes = ({ settings, stage, ownServer, appDomains, apiDomains }: ServicePl
  */
 export const pageOrigins = (places: ServicePlaces): Set<string> => originsOf(homes(places))
 
+/** The client's own web apps from the disk. The runtime shows them under such addresses; the browser refuses others there. */
+const isPackage = ({ protocol, hostname, port }: URL) =>
+  protocol === 'file:' || (protocol === 'http:' && hostname.endsWith('.localhost') && port === '9')
+
+/** Whether a web page is one of the service or of the client itself. */
+export const isOwnPage = (places: ServicePlaces, address: string): boolean =>
+  URL.canParse(address) && (isPackage(new URL(address)) || pageOrigins(places).has(webOrigin(address) ?? ''))
+
 /**
  * Where requests may carry the user's session. Exactly there: under another name of the company's domain, or at another
  * port, anybody may listen.

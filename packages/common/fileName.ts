@@ -5,9 +5,20 @@ export const plainName = (name: string): string => name.replaceAll(/[<>:"/\\|?*]
 export const dragAddress = (name: string, address: string): string =>
   `application/octet-stream:${plainName(name)}:${address}`
 
+const programs = [
+  // Windows
+  'exe com scr pif bat cmd ps1 msi msix appx application vb vbs vbe js jse wsf wsh hta cpl msc reg inf',
+  // links, which start what they lead to
+  'lnk url desktop webloc inetloc fileloc',
+  // macOS
+  'app pkg mpkg command tool workflow scpt terminal',
+  // Linux
+  'appimage run sh deb rpm snap flatpakref',
+  'jar py pyw',
+].flatMap(line => line.split(' '))
+
 /** Systems leave out points and spaces at the end of a name. */
-const program =
-  /\.(exe|com|scr|pif|bat|cmd|msi|vb[es]|jse?|ws[fh]|hta|cpl|msc|lnk|reg|jar|command|desktop)[. ]*$/i
+const program = new RegExp(`\\.(${programs.join('|')})[. ]*$`, 'i')
 
 /** Whether a double click would start the file, not show it. */
 export const isProgram = (path: string): boolean => program.test(path)

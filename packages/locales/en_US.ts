@@ -2168,6 +2168,9 @@ const table: LanguageTable = {
   '[出行]': '[Travel]',
   '[高铁]': '[High-speed Train]',
   '[飞行]': '[Flight]',
+  '<%=host%> 想打开您下载的文件“<%=name%>”': '<%=host%> wants to open “<%=name%>”, which you have downloaded',
+  想使用您的摄像头和麦克风: 'wants to use your camera and microphone',
+  允许: 'Allow',
 }
 
 export default table

@@ -1,5 +1,5 @@
 import { type ApiDomains, type SegmentCodes } from '#constant/records'
-import { type ServicePlaces, pageOrigins, serviceOrigins, webOrigin } from '#constant/serviceOrigins'
+import { type ServicePlaces, isOwnPage, serviceOrigins, webOrigin } from '#constant/serviceOrigins'
 import { appConfig, configuredHost, movedHosts } from '#common/appConfig'
 import { deploymentSettings } from '#common/deployment'
 import { pageEnvironment } from '#common/environment'
@@ -112,7 +112,6 @@ export function mergeApiDomains(record?: ApiDomains | null) {
   earlierAddresses.trust(record?.domain?.domainUrl)
 }
 
-/** The addresses of an earlier run count as long as the service is asked there. */
 const places = (): ServicePlaces => ({
   settings: deploymentSettings,
   stage: pageEnvironment().KORVANE_STAGE ?? '',
@@ -121,22 +120,12 @@ const places = (): ServicePlaces => ({
   apiDomains,
 })
 
-const isAmong = (origins: ReadonlySet<string>, address: string) => origins.has(webOrigin(address) ?? '')
-
 /** Whether a request there may carry the user's session. */
-export const isServiceAddress = (address: string) => isAmong(serviceOrigins(places()), address)
-
-/** The client's own web apps from the disk. The runtime shows them under such addresses; the browser refuses others there. */
-const isPackage = ({ protocol, hostname, port }: URL) =>
-  protocol === 'file:' || (protocol === 'http:' && hostname.endsWith('.localhost') && port === '9')
+export const isServiceAddress = (address: string): boolean =>
+  serviceOrigins(places()).has(webOrigin(address) ?? '')
 
 /** Whether a hosted page may have the user's files, tokens and what else is his. */
 export function isTrustedPage(address: string): boolean {
-  if (!URL.canParse(address)) return false
   const debugged = webOrigin(pageEnvironment().LIGHT_APP_DEBUG_URL)
-  return (
-    isPackage(new URL(address)) ||
-    isAmong(pageOrigins(places()), address) ||
-    (debugged !== undefined && debugged === webOrigin(address))
-  )
+  return isOwnPage(places(), address) || (debugged !== undefined && debugged === webOrigin(address))
 }

@@ -1,16 +1,28 @@
 import { BrowserType, kindOf } from '#constant/browserKinds'
 import { createCookieSender } from '#main/sessions/cookies'
 import { createDownloads } from '#main/sessions/downloads'
-import { mayHave } from '#main/sessions/permissions'
+import { createPermissions } from '#main/sessions/permissions'
 import { createRedownloads } from '#main/sessions/redownload'
 import { type Sessions, type Shell } from '#main/types'
 import { type Page, type Session } from '#runtime/types'
 
 /** What the client watches in each page and its session from the start. */
 export function createSessions(
-  shell: Pick<Shell, 'runtime' | 'ctx' | 'deployment' | 'bus' | 'windowManager' | 'viewManager' | 'loggers'>,
+  shell: Pick<
+    Shell,
+    | 'runtime'
+    | 'ctx'
+    | 'deployment'
+    | 'configuration'
+    | 'getLang'
+    | 'bus'
+    | 'windowManager'
+    | 'viewManager'
+    | 'loggers'
+  >,
 ): Sessions {
   const redownloads = createRedownloads()
+  const mayHave = createPermissions(shell)
   const downloads = createDownloads(shell, redownloads)
   const prepared = new WeakSet<Session>()
 

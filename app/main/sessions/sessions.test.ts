@@ -4,7 +4,7 @@ import { basename, dirname, join } from 'node:path'
 import { beforeEach, describe, expect, it } from 'vitest'
 import { BrowserType } from '#constant/browserKinds'
 import { createRedownloads } from '#main/sessions/redownload'
-import { mayHave } from '#main/sessions/permissions'
+import { createPermissions } from '#main/sessions/permissions'
 import type { FakePage } from '#main/testing/fakeRuntime'
 import { fakeShell } from '#main/testing/fakeShell'
 import { Emitter } from '#runtime/emitter'
@@ -128,18 +128,53 @@ it('marks a re-download by any address of the redirects, for half a minute', () 
 })
 
 it('lets web pages write to the clipboard and never read it', () => {
+  const mayHave = createPermissions(client.shell)
   const requests = [
     ['clipboard', 'clipboard-read'],
     ['clipboard', 'clipboardSanitizedWrite'],
     ['geolocation', 'geolocation'],
-    ['media', 'videoCapture'],
   ] as const
-  expect(requests.map(([permission, name]) => mayHave({ permission, name }))).toEqual([
-    false,
+  const answers = requests.map(([permission, name]) => mayHave({ permission, name } as never))
+  expect(answers).toEqual([false, true, false])
+})
+
+it('asks the user once whether a site may film and hear him, and never for the service’s own pages', async () => {
+  const { shell, stage } = client
+  const stored = new Map<string, unknown>()
+  const configuration = () => ({
+    get: (name: string) => stored.get(name),
+    set: async (name: string, value: unknown) => void stored.set(name, value),
+  })
+  Object.assign(shell, { configuration })
+  shell.ctx.appDomains = { dovHost: 'https://portal.firm.example', vltSsoHost: '' }
+  const guest = client.addGuest(client.addWindow(BrowserType.MessagerWindow).page)
+  let mayHave = createPermissions(shell)
+  const wants = (url: string) =>
+    mayHave({ page: guest.page, permission: 'media', name: 'media', url } as never)
+
+  expect(await wants('https://portal.firm.example/meeting')).toBe(true)
+  expect(await wants('http://assistant.localhost:9/vpa/index.html')).toBe(true)
+  expect(stage.dialogs).toHaveLength(0)
+
+  stage.answer(0)
+  // a frame cannot pile up questions while one is open
+  expect(await Promise.all([wants('https://a.example/x'), wants('https://b.example/')])).toEqual([
     true,
     false,
-    true,
   ])
+  stage.answer(1)
+  expect([await wants('http://a.example/'), await wants('http://a.example/')]).toEqual([false, false])
+  expect(stage.dialogs.map(({ options }) => (options as { message: string }).message.split(' ')[0])).toEqual([
+    'a.example',
+    'a.example',
+  ])
+
+  // the client starts anew: what was allowed holds, for him alone
+  mayHave = createPermissions(shell)
+  expect([await wants('https://a.example/y'), await wants('http://a.example/')]).toEqual([true, false])
+  shell.ctx.userInfo = { member_id: '2' }
+  expect(await wants('https://a.example/y')).toBe(false)
+  expect(stage.dialogs).toHaveLength(4)
 })
 
 it('tells own pages when they want another window or page', () => {

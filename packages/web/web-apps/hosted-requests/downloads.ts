@@ -5,7 +5,7 @@ import { type Fields, recordsOf, textOf } from '#common/json'
 import { lang } from '#common/language'
 import { storage, storageKeys } from '#common/storage'
 import { isTrustedPage } from '#http'
-import { Toast } from '#web/base'
+import { Toast, confirm } from '#web/base'
 import { openSavedFile, showSavedFileInFolder } from '../savedFiles'
 
 /** A page's request for a download, with what has become of it. */
@@ -46,10 +46,30 @@ export function sendDownloadFileList({ requestId }: Fields, page: HostedPage) {
   page.postMessage({ type: 'downloadFileList', fileList, requestId })
 }
 
+/** Files that the user did not want to open, or has not answered for. */
+const unwanted = new Set<string>()
+
+/** A page can ask at any time, and again and again. So nothing opens without a click of the user's here. */
+async function isWanted(path: string, page: HostedPage): Promise<boolean> {
+  if (unwanted.has(path)) return false
+  unwanted.add(path)
+  const names = { host: hostOf(page), name: path.split(/[\\/]/).at(-1) ?? '' }
+  await new Promise<unknown>(done =>
+    confirm({
+      message: lang('<%=host%> 想打开您下载的文件“<%=name%>”', names),
+      btnOkText: lang('打开'),
+      success: () => done(unwanted.delete(path)),
+      error: done,
+    }),
+  )
+  return !unwanted.has(path)
+}
+
 /** The service's pages name any file; others only what they have downloaded. */
-function mayOpen(path: string, page: HostedPage) {
+function mayOpen(path: string, page: HostedPage): boolean | Promise<boolean> {
   if (isTrustedPage(page.address())) return true
-  return recordsFor(page).some(({ state, savePath }) => state === 'completed' && savePath === path)
+  const isOwn = recordsFor(page).some(({ state, savePath }) => state === 'completed' && savePath === path)
+  return isOwn && isWanted(path, page)
 }
 
 /** What has gone is told to the user and the page, and forgotten. */
@@ -57,7 +77,7 @@ const opening =
   (open: (path: string) => Promise<void>, failed: 'openFileFailed' | 'openFolderFailed') =>
   async ({ savePath, fileKey, requestId }: Fields, page: HostedPage) => {
     const path = textOf(savePath)
-    if (!mayOpen(path, page)) return page.postMessage({ type: failed, requestId })
+    if (!(await mayOpen(path, page))) return page.postMessage({ type: failed, requestId })
     try {
       await open(path)
     } catch {

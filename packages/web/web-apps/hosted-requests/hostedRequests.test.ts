@@ -41,21 +41,42 @@ it('knows a download again whose address the browser wrote in its own way', asyn
   expect(await ask(foreign, { type: 'downloadFileList' })).toMatchObject([{ fileList: [] }])
 })
 
-it('opens what a page may open, runs no program, and forgets what has gone', async () => {
+it('opens what a page may open and the user wants, runs no program, and forgets what has gone', async () => {
   const open = (address: string, savePath: string) =>
     ask(address, { type: 'openFile', savePath, fileExtension: 'txt', requestId: '7' })
   expect(await open(service, '/home/private.txt')).toEqual([])
   expect(await open(foreign, '/home/private.txt')).toEqual([{ type: 'openFileFailed', requestId: '7' }])
-  await ask(foreign, { type: 'fileDownload', fileKey: 'https://evil.test/tool' })
-  finished('https://evil.test/tool', '/home/tool.SH')
-  expect(await open(foreign, '/home/tool.SH')).toEqual([])
+  for (const [name, path] of [
+    ['tool', '/home/tool.SH'],
+    ['a', '/home/a.pdf'],
+  ]) {
+    await ask(foreign, { type: 'fileDownload', fileKey: `https://evil.test/${name}` })
+    finished(`https://evil.test/${name}`, path!)
+  }
+  const whenPressed = async (button: string, opening: Promise<unknown>) => {
+    await vi.waitFor(() => {
+      expect(document.querySelector('.message')!.textContent).toContain('evil.test')
+      const buttons = [...document.querySelectorAll<HTMLElement>('.confirm-wrapper button')]
+      buttons.find(({ textContent }) => textContent.trim() === button)!.click()
+    })
+    const answer = await opening
+    document.body.replaceChildren()
+    return answer
+  }
+  expect(await whenPressed('打开', open(foreign, '/home/tool.SH'))).toEqual([])
+  expect(await whenPressed('取消', open(foreign, '/home/a.pdf'))).toMatchObject([{ type: 'openFileFailed' }])
+  // nobody is asked again
+  expect(await open(foreign, '/home/a.pdf')).toMatchObject([{ type: 'openFileFailed' }])
   expect(local.filter(([action]) => action !== 'web-download')).toEqual([
     ['shell-openItem', { fullPath: '/home/private.txt' }],
     ['shell-showItemInFolder', { fullPath: '/home/tool.SH' }],
   ])
   files = []
-  expect(await open(foreign, '/home/tool.SH')).toEqual([{ type: 'openFileFailed', requestId: '7' }])
-  expect(await ask(foreign, { type: 'downloadFileList' })).toMatchObject([{ fileList: [] }])
+  expect(await whenPressed('打开', open(foreign, '/home/tool.SH'))).toEqual([
+    { type: 'openFileFailed', requestId: '7' },
+  ])
+  const left = { fileList: [{ savePath: '/home/a.pdf' }] }
+  expect(await ask(foreign, { type: 'downloadFileList' })).toMatchObject([left])
 })
 
 it('starts no program for a page that is not the service’s', async () => {

@@ -3,6 +3,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { ref } from 'vue'
 import { appConfig } from '#common/appConfig'
+import { deploymentSettings } from '#common/deployment'
 import { fakeShell } from '#common/testing/fakeShell'
 import { emptyStore, vuexBridge } from '#common/vuexBridge'
 import { buildSsoUrl } from '#http/ssoUrl'
@@ -18,6 +19,7 @@ beforeEach(() => {
   const { korvane } = fakeShell({ 'clear-webview-cache': async () => {} })
   Object.assign(globalThis, { korvane })
   appConfig.dovHost = 'https://portal.example'
+  deploymentSettings.ssoDomains = ['portal.example']
 })
 
 it('keeps the address of its newest load, which a view loads again after a lost link', async () => {
