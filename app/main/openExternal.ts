@@ -1,3 +1,4 @@
+import { plainAddress } from '#main/links/plainAddress'
 import { type Shell } from '#main/types'
 
 export interface OpenResult {
@@ -16,9 +17,12 @@ const loggedForm = (url: string) => (isWebPage(url) ? url.split(/[?#]/, 1)[0] : 
  * of a missing program its caller tells him.
  */
 export async function openExternalSafe(
-  { runtime: { desktop }, loggers: { logger }, getLang }: Pick<Shell, 'runtime' | 'loggers' | 'getLang'>,
+  shell: Pick<Shell, 'runtime' | 'loggers' | 'getLang' | 'ctx' | 'deployment'>,
   url: string,
 ): Promise<OpenResult> {
+  const { getLang, loggers } = shell
+  const { desktop } = shell.runtime
+  const { logger } = loggers
   if (!url) return { ok: false, via: 'noop' }
   if (await desktop.files.openExternal(url).catch(() => false)) return { ok: true, via: 'default' }
   logger.error('打开外部链接失败', { url: loggedForm(url) })
@@ -29,7 +33,7 @@ export async function openExternalSafe(
     return { ok: true, via: browser }
   }
   await desktop.clipboard
-    .write({ text: url })
+    .write({ text: plainAddress(shell, url) })
     .catch((error: unknown) => logger.error('写入剪贴板失败', { error }))
   try {
     desktop.notifications.show({

@@ -1,3 +1,4 @@
+import { plainAddress } from '#main/links/plainAddress'
 import { openExternalSafe } from '#main/openExternal'
 import { type Shell } from '#main/types'
 import { injectTheme } from '#main/windows/theme'
@@ -17,7 +18,7 @@ export function registerNavigation(shell: Shell) {
   router.handle('browser.getURL', (_from, id) => pageOf(id)?.url)
   router.handle('browser.copyURL', async (_from, id) => {
     const text = pageOf(id)?.url
-    if (text) await runtime.desktop.clipboard.write({ text })
+    if (text) await runtime.desktop.clipboard.write({ text: plainAddress(shell, text) })
   })
 
   router.handle('browser.loadURL', (_from, id, url) => {
