@@ -5,6 +5,7 @@ import { ServiceError, serviceApi } from '#http'
 import { type CollectionRecord } from '#http/collection'
 import { KWIMCache } from '#im/cache'
 import { messageStage } from '#web/messager/message/testing/messageStage'
+import { readOn } from '#web/shared/paging/testing/readOn'
 import { readFavourite } from './favourite'
 import { entriesOf } from './menu/entries'
 import { forward } from './menu/forward'
@@ -60,12 +61,11 @@ test.each([
 
 describe('the list', () => {
   let server: CollectionRecord[]
-  const shown = () => list.collectionList.value.map(({ saved: { id } }) => Number(id))
+  const shown = () => list.data.value.map(({ saved: { id } }) => Number(id))
   const numbers = (count: number) => Array.from({ length: count }, (_, index) => index + 1)
   const wanted = { category: 'all_collection', keyword: undefined as string | undefined }
   let list: ReturnType<typeof useCollections>
   let ask: MockInstance<typeof serviceApi.collection.getCollections>
-  const settled = () => vi.waitFor(() => expect(list.isLoading.value).toBe(false))
 
   beforeEach(async () => {
     server = numbers(33).map(id => saved(6, `第 ${id} 条`, { id: String(id) }))
@@ -76,22 +76,15 @@ describe('the list', () => {
       )
     list = effectScope().run(() => useCollections(() => wanted))!
     list.restart()
-    await settled()
+    await readOn(list, 0)
   })
 
-  async function goToEnd() {
-    for (let page = 0; page < 9 && !list.isEnd.value; page++) {
-      list.loadMore()
-      await settled()
-    }
-  }
-
   it('hides nothing when some of the first were removed', async () => {
-    for (const favourite of list.collectionList.value.slice(2, 5)) {
+    for (const favourite of list.data.value.slice(2, 5)) {
       server = server.filter(({ id }) => id !== favourite.saved.id)
       list.drop(favourite)
     }
-    await goToEnd()
+    await readOn(list)
     expect(shown()).toEqual(numbers(33).filter(id => id < 3 || id > 5))
   })
 
@@ -101,7 +94,7 @@ describe('the list', () => {
     list.loadMore()
     await vi.advanceTimersByTimeAsync(60_000)
     vi.useRealTimers()
-    await goToEnd()
+    await readOn(list)
     expect(shown()).toEqual(numbers(33))
   })
 
@@ -111,7 +104,7 @@ describe('the list', () => {
     list.restart()
     server = server.slice(20)
     list.restart()
-    await settled()
+    await readOn(list, 0)
     answer([saved(3, 'late', { id: '99' })])
     await nextTick()
     expect(shown()).toEqual(numbers(33).slice(20))

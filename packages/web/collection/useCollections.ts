@@ -1,8 +1,6 @@
-import { shallowRef } from 'vue'
 import { logger } from '#common/logger'
 import { isError, serviceApi } from '#http'
-import { Toast } from '#web/base'
-import { usePages } from '#web/shared/usePages'
+import { usePagedList } from '#web/shared/paging/usePagedList'
 import { categoryOf } from './categories'
 import { type Favourite, readFavourite } from './favourite'
 
@@ -15,45 +13,30 @@ interface Wanted {
 
 /** The favourites of a category, as far as they were looked at. */
 export function useCollections(wanted: () => Wanted) {
-  const collectionList = shallowRef<Favourite[]>([])
-
-  async function getCollections(pageNum: number): Promise<Favourite[]> {
-    const { category, keyword } = wanted()
-    const request = { keyword, favType: categoryOf(category).favType, pageSize, pageNum }
-    const result = await serviceApi.collection.getCollections(request)
-    if (!isError(result)) return Promise.all((result ?? []).map(readFavourite))
-    // it is asked for again until it comes
-    const text = result.message || result.response.message
-    if (text && !pages.hasFailed.value) Toast(text)
-    logger.error({ message: '获取收藏列表失败', extra: { result, reqParams: request } })
-    throw result
-  }
-
-  const pages = usePages<Favourite>({
+  const list = usePagedList({
     event: '收藏列表',
     pageSize,
-    ask: getCollections,
-    held: () => collectionList.value.length,
-    take(page) {
-      const known = new Set(collectionList.value.map(({ saved }) => saved.id))
-      const added = page.filter(({ saved }) => !known.has(saved.id))
-      collectionList.value = [...collectionList.value, ...added]
-      return added.length > 0
+    shrinks: true,
+    async ask(pageNum) {
+      const { category, keyword } = wanted()
+      const request = { keyword, favType: categoryOf(category).favType, pageSize, pageNum }
+      const result = await serviceApi.collection.getCollections(request)
+      if (!isError(result)) return Promise.all((result ?? []).map(readFavourite))
+      logger.error({ message: '获取收藏列表失败', extra: { result, reqParams: request } })
+      return result
     },
+    read: (page): readonly Favourite[] => page,
+    keyOf: ({ saved }) => saved.id,
+    isMore: page => page.length === pageSize,
   })
 
   return {
-    ...pages,
-    collectionList,
-    restart() {
-      collectionList.value = []
-      pages.restart()
-    },
+    ...list,
     /** It is no favourite any more. Those behind it have moved up. */
     drop({ saved }: Favourite) {
-      collectionList.value = collectionList.value.filter(one => one.saved.id !== saved.id)
-      if (pages.isLoading.value || !collectionList.value.length) pages.retry()
-      else pages.goOn()
+      list.data.value = list.data.value.filter(one => one.saved.id !== saved.id)
+      if (list.isLoading.value) list.retry()
+      else list.goOn()
     },
   }
 }

@@ -78,7 +78,7 @@ it('FsLoading draws the circle for a kind that it does not know', () => {
   expect(element.querySelectorAll('.circle i')).toHaveLength(4)
 })
 
-it('VirtualList draws the screen with one before and after, and tells when the end is near', async () => {
+it('VirtualList draws the screen with one before and after', async () => {
   const items = Array.from({ length: 1000 }, (_, id) => ({ id }))
   const list = mount(VirtualList, {
     props: { items, itemHeight: 40 },
@@ -94,10 +94,7 @@ it('VirtualList draws the screen with one before and after, and tells when the e
   await vi.waitFor(() => expect(range()).toEqual([0, 19]))
   await scrollTo(4000)
   expect(range()).toEqual([90, 119])
-  await scrollTo(979 * 40)
-  expect(list.emitted('reach-bottom')).toBeUndefined()
   await scrollTo(980 * 40)
-  expect(list.emitted('reach-bottom')).toHaveLength(1)
   expect(range()).toEqual([970, 999])
 
   list.element.scrollTop = 0

@@ -14,6 +14,7 @@ import { connectDatabase } from '#im/database'
 import { openDatabase } from '#im/database/testing/openDatabase'
 import { connectStore, recordChanged, useUserStore } from '#web/base'
 import { setLaunchApp } from '#web/base/launch'
+import { stubEndInSight } from '#web/shared/paging/testing/endInSight'
 import { linesOf } from './informationLines'
 import { showNameCard } from './showNameCard'
 
@@ -287,6 +288,7 @@ it('says whom the user follows when nobody has answered the request', async () =
 })
 
 it('lists the sub-agents for the name typed last, and goes on with a page that failed', async () => {
+  stubEndInSight()
   const info = { ...agent({ digitalChildListSize: 3 }) }
   answerWith(id => (id === '8001' ? infoOf(id, info, isAgent) : infoOf(id, agent(), isAgent)))
   const list = held<{ pageNum: number; keyword?: string }, { dataList: object[]; total: number }>()
@@ -304,17 +306,10 @@ it('lists the sub-agents for the name typed last, and goes on with a page that f
   await list.waiting[2]!.answer({ dataList: [sub('1'), sub('2')], total: 3 })
   await list.waiting[1]!.answer({ dataList: [sub('7')], total: 1 })
   expect(text()).toContain('子智能体（2）')
-  const scroll = async () => {
-    document.querySelector('.degree .list')!.dispatchEvent(new Event('scroll'))
-    await flushPromises()
-  }
-  await scroll()
   await list.waiting[3]!.answer(busy)
-  await scroll()
+  await press('重新加载')
   await list.waiting[4]!.answer({ dataList: [sub('2'), sub('3')], total: 9 })
-  await scroll()
-  await list.waiting[5]!.answer({ dataList: [sub('3')], total: 9 })
-  await scroll()
+  await list.waiting[5]!.answer({ dataList: [], total: 9 })
   expect(list.waiting.map(({ query }) => query.pageNum)).toEqual([1, 1, 1, 2, 2, 3])
 
   await press('<b>子3')

@@ -157,11 +157,18 @@ export class TransferList {
     return Math.min(0.99, sum(task => task.transferred) / (sum(task => task.size) || 1))
   }
 
-  async loadMoreFinished() {
+  get hasMoreFinished() {
+    return this.pages.hasMore
+  }
+
+  /** False when they could not be read. */
+  async loadMoreFinished(): Promise<boolean> {
     try {
       this.take((await this.pages.next()).map(fromRow))
+      return true
     } catch (error) {
       logger.error({ message: '加载已完成传输记录失败', extra: { error } })
+      return false
     }
   }
 

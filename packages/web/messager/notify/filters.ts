@@ -1,7 +1,7 @@
 import { textOf } from '#common/json'
 import type { IMNotifyMessage } from '#im/cache/notifications/notifyMessage'
 import type { CategoryNode, TimeWindow } from '../centre/types'
-import { pageSize } from '#web/shared/usePages'
+import { pageSize } from '#web/shared/paging/usePages'
 
 export type Account = 'notify_app' | 'notify_alarm'
 export type ReadType = 'unread' | 'read'

@@ -7,7 +7,7 @@ import { KWIMCache } from '#im/cache'
 import { messageOf } from '#im/cache/notifications/statusChange'
 import { DBManager } from '#im/database'
 import { follow } from '#web/base'
-import { usePages } from '#web/shared/usePages'
+import { pageSize, usePages } from '#web/shared/paging/usePages'
 import {
   type Account,
   type NotifyFilters,
@@ -39,8 +39,9 @@ export function useNotices(account: Account) {
     ask: askPage,
     take,
     held: (): number => rows.value.length,
+    isQuiet: true,
   })
-  const { isLoading, hasFailed, isEnd, isWhole } = pages
+  const { isWhole } = pages
 
   const rows = computed(() => {
     const { readType } = filters.value
@@ -73,7 +74,7 @@ export function useNotices(account: Account) {
     KWIMCache.getMessageManager().updateCache(messageOf(row))
   }
 
-  function take(page: NotifyRecord[]): boolean {
+  function take(page: NotifyRecord[]) {
     const isNew = page.some(({ notifyId }) => !loaded.value.has(notifyId))
     const records = page.map(record => ({ ...record, id: record.notifyId, room: account }))
     if (records.length) void DBManager.notify.insertNotify(records)
@@ -82,7 +83,7 @@ export function useNotices(account: Account) {
       loaded.value.add(record.id)
     }
     triggerRef(loaded)
-    return isNew
+    return { isNew, hasMore: page.length === pageSize }
   }
 
   /** What has changed while there was no connection. Time and search do not keep it out. */
@@ -106,18 +107,14 @@ export function useNotices(account: Account) {
   }
 
   return {
+    ...pages,
     filters,
     rows,
-    isLoading,
-    hasFailed,
-    isEnd,
     /** Another list: nothing of the one before stays. */
     change(changes: Partial<NotifyFilters>) {
       filters.value = { ...filters.value, ...changes }
       restart()
     },
-    loadMore: pages.loadMore,
-    retry: pages.retry,
     merge,
     /** Notifications were read, or marked as unread: others may wait behind what is loaded. */
     left: pages.goOn,

@@ -1,35 +1,29 @@
 import { expect, it, vi } from 'vitest'
-import { nextTick, ref, shallowReactive } from 'vue'
+import { shallowReactive } from 'vue'
+import { readOn } from '#web/shared/paging/testing/readOn'
 import type { SearchCategory } from '../types'
 import { usePaging } from './usePaging'
 
-it('draws what is there before it asks for more, and fills a list that cannot be scrolled', async () => {
-  const box = { clientHeight: 300, scrollHeight: 2500, scrollTop: 0, scrollTo: vi.fn() }
+it('draws what is there before it asks for more, and stops where nothing comes', async () => {
+  const hits = (count: number) => Array.from({ length: count }, (_, id) => ({ id })) as never[]
   const category = shallowReactive({
     type: 'outerMember',
-    allData: Array.from({ length: 80 }, (_, id) => ({ id })),
+    allData: hits(80),
     allNoMore: false,
   }) as unknown as SearchCategory
-  const nextPage = vi.fn(async () => {})
-  const paging = usePaging(ref(box as unknown as HTMLElement), () => category, nextPage)
+  const nextPage = vi.fn(async () => void (category.allData = hits(90)))
+  const { drawn, pages } = usePaging(() => category, nextPage)
 
-  paging.onScroll()
-  box.scrollTop = 1900
-  paging.onScroll()
-  expect(paging.drawn.value).toBe(50)
-  box.scrollTop = 2000
-  paging.onScroll()
-  expect([paging.drawn.value, nextPage.mock.calls.length]).toEqual([100, 0])
-  paging.onScroll()
-  expect(nextPage).toHaveBeenCalledExactlyOnceWith('outerMember')
+  await readOn(pages, 1)
+  expect([drawn.value, nextPage.mock.calls.length]).toEqual([100, 0])
+  await readOn(pages)
+  expect([nextPage.mock.calls.length, pages.hasFailed.value]).toEqual([2, true])
 
-  box.scrollHeight = 300
-  category.allData = category.allData.slice(0, 3)
-  await nextTick()
-  expect(nextPage).toHaveBeenCalledTimes(2)
-  category.allNoMore = true
-  category.allData = []
-  await nextTick()
-  paging.onScroll()
-  expect(nextPage).toHaveBeenCalledTimes(2)
+  nextPage.mockImplementation(async () => {
+    category.allData = hits(120)
+    category.allNoMore = true
+  })
+  pages.retry()
+  await readOn(pages)
+  expect([drawn.value, pages.isEnd.value, pages.hasFailed.value]).toEqual([150, true, false])
 })

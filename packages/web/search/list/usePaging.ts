@@ -1,44 +1,40 @@
-import { type Ref, ref, watch } from 'vue'
+import { computed, ref, watch } from 'vue'
+import type { ListPages } from '#web/shared/paging/usePages'
 import type { CategoryKey, SearchCategory } from '../types'
 
 const drawnAtOnce = 50
-const nearEnd = 200
 
-/** Shows more of a category as its list is scrolled. `nextPage` gets what is not there yet. */
+/** The list of a category. Of one that came at once it draws as many rows as the user looks at; `nextPage` gets what is not there yet. */
 export function usePaging(
-  list: Ref<HTMLElement | null>,
   category: () => SearchCategory | undefined,
   nextPage: (type: CategoryKey) => Promise<void>,
 ) {
-  /** Of a long list that came at once, as many rows as the user has scrolled to. */
   const drawn = ref(drawnAtOnce)
+  const isAsking = ref(false)
+  /** The next page has brought nothing, though there is more. */
+  const isMissing = ref(false)
+  const held = () => category()?.allData.length ?? 0
+  watch(held, () => void (isMissing.value = false), { flush: 'sync' })
 
-  function goOn() {
+  async function askForMore() {
     const shown = category()
     if (!shown) return
-    if (drawn.value < shown.allData.length) drawn.value += drawnAtOnce
-    else if (!shown.allNoMore) void nextPage(shown.type)
+    const before = held()
+    isAsking.value = true
+    await nextPage(shown.type)
+    isAsking.value = false
+    isMissing.value = shown === category() && !shown.allNoMore && held() === before
   }
 
-  /** A list that does not fill its place cannot be scrolled, so it goes on by itself. */
-  watch(
-    () => category()?.allData,
-    hits => {
-      const { clientHeight = 0, scrollHeight = 0 } = list.value ?? {}
-      if (hits?.length && clientHeight && scrollHeight <= clientHeight) goOn()
+  const pages: ListPages = {
+    isLoading: computed(() => isAsking.value || category()?.isLoading === true),
+    hasFailed: computed(() => isMissing.value || category()?.hasFailed === true),
+    isEnd: computed(() => category()?.allNoMore !== false && drawn.value >= held()),
+    loadMore() {
+      if (drawn.value < held()) drawn.value += drawnAtOnce
+      else void askForMore()
     },
-    { flush: 'post' },
-  )
-
-  return {
-    drawn,
-    startOver() {
-      drawn.value = drawnAtOnce
-      list.value?.scrollTo(0, 0)
-    },
-    onScroll() {
-      const { scrollTop = 0, clientHeight = 0, scrollHeight = 0 } = list.value ?? {}
-      if (scrollTop && scrollTop + clientHeight + nearEnd >= scrollHeight) goOn()
-    },
+    retry: () => void askForMore(),
   }
+  return { drawn, pages, startOver: () => void (drawn.value = drawnAtOnce) }
 }

@@ -6,7 +6,7 @@ import { bridge, hearShell } from '#common/shell'
 import { isError, serviceApi } from '#http'
 import { type ToDoRecord } from '#http/messageCenterRecords'
 import { useUserStore } from '#web/base'
-import { pageSize, usePages } from '#web/shared/usePages'
+import { pageSize, usePages } from '#web/shared/paging/usePages'
 
 type Order = 'asc' | 'desc'
 
@@ -47,6 +47,7 @@ export function useTodos(readStoredOrder: () => Promise<unknown>) {
   let isAnew = true
 
   async function ask(pageNo: number): Promise<ToDoRecord[]> {
+    gone.clear()
     const userId = useUserStore().userInfo.vlt_user_id
     const request = { pageNo, pageSize, userId, sortType: order, itemStatus: 'todo' }
     const reply = await serviceApi.todoCenter.getTodolistByNet(request)
@@ -55,14 +56,14 @@ export function useTodos(readStoredOrder: () => Promise<unknown>) {
     throw reply
   }
 
-  function take(page: ToDoRecord[]): boolean {
+  function take(page: ToDoRecord[]) {
     const before = isAnew ? [] : rows.value
     isAnew = false
     const listed = new Set(before.map(idOf))
     const added = page.filter(item => !listed.has(idOf(item)) && !gone.has(idOf(item)))
     for (const item of page) known.add(idOf(item))
     rows.value = [...before, ...added]
-    return added.length > 0
+    return { isNew: added.length > 0, hasMore: page.length === pageSize }
   }
 
   const pages = usePages({
@@ -70,7 +71,7 @@ export function useTodos(readStoredOrder: () => Promise<unknown>) {
     ask,
     take,
     held: (): number => rows.value.length,
-    begins: () => gone.clear(),
+    isQuiet: true,
   })
 
   function restart() {
@@ -152,6 +153,5 @@ export function useTodos(readStoredOrder: () => Promise<unknown>) {
     .catch((error: unknown) => logger.warn({ message: '读取待办排序失败', extra: { error } }))
     .finally(begin)
 
-  const { isLoading, hasFailed, isEnd, loadMore } = pages
-  return { rows, count, isLoading, hasFailed, isEnd, loadMore }
+  return { ...pages, rows, count }
 }

@@ -6,7 +6,7 @@ import { type Id } from '#http/requestParts'
 import { type IconName, useUserStore } from '#web/base'
 import { useFriendRequests } from '#web/shared/friendRequests'
 import { organisationRoute } from '../organisation/organisationRoute'
-import { useAnswer } from '../parts/useAnswer'
+import { useAnswer } from '#web/shared/useAnswer'
 import { shownPlace } from '../place'
 import { friendRequests, navListOf, otherCompanies, ownCompany } from './entries'
 

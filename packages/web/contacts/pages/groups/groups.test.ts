@@ -4,6 +4,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { ServiceError, serviceApi } from '#http'
 import { createTestCache } from '#im/cache/testing/testCache'
 import { inComponent } from '#web/base/testing/inComponent'
+import { readOn } from '#web/shared/paging/testing/readOn'
 import { groupDisplayName } from './groupRows'
 import { useGroupList } from './useGroupList'
 import { useGroupMembers } from './useGroupMembers'
@@ -35,14 +36,13 @@ it('lists the groups of the company to the end, and asks again for a page that f
   const getList = vi
     .spyOn(contacts, 'getList')
     .mockImplementation(async ({ pageNum }) => (pageNum === 1 ? all : []))
-  const { rows, loadMore } = inComponent(() => useGroupList('team'))
-  await flushPromises()
+  const { rows, pages } = inComponent(() => useGroupList('team'))
+  await readOn(pages!, 0)
   expect(rows.value).toHaveLength(100)
   getList.mockResolvedValueOnce(failure)
-  for (let times = 0; times < 4; times++) {
-    loadMore()
-    await flushPromises()
-  }
+  await readOn(pages!)
+  pages!.retry()
+  await readOn(pages!)
   expect(getList.mock.calls.map(([{ pageNum }]) => pageNum)).toEqual([1, 2, 2])
 })
 

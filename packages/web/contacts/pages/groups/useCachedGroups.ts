@@ -5,7 +5,6 @@ import { follow } from '#web/base'
 import { type GroupRow, rowOfCached } from './groupRows'
 
 const readAfter = 200
-const most = 100
 
 /** The groups that the local database knows, those with the newest messages first. */
 export function useCachedGroups(kind: 'project' | 'group') {
@@ -20,7 +19,7 @@ export function useCachedGroups(kind: 'project' | 'group') {
     const found = await (kind === 'project' ? groups().getProjects() : groups().getGroups()).catch(() => [])
     if (!isWanted()) return
     const me = KWIMCache.chat.getUserID()
-    rows.value = found.slice(0, most).map(group => rowOfCached(group, me))
+    rows.value = found.map(group => rowOfCached(group, me))
     isLoading.value = false
   }
 

@@ -1,7 +1,7 @@
-import { computed, ref } from 'vue'
+import { computed } from 'vue'
 import { serviceApi } from '#http'
 import { type InternalGroup } from '#http/contactRecords'
-import { usePages } from '../parts/usePages'
+import { usePagedList } from '#web/shared/paging/usePagedList'
 import { rowOfInternal } from './groupRows'
 import { type GroupKind } from './kinds'
 import { useCachedGroups } from './useCachedGroups'
@@ -10,7 +10,8 @@ const pageSize = 100
 
 /** The groups of the company come from the service, in pages. */
 function useInternalGroups() {
-  const list = usePages<InternalGroup[], InternalGroup>({
+  const list = usePagedList<InternalGroup[], InternalGroup>({
+    event: '内部群',
     ask: pageNum => serviceApi.contacts.getList({ groupType: '1', pageNum, pageSize }),
     read: groups => groups ?? [],
     keyOf: group => group.imGroupId,
@@ -19,15 +20,12 @@ function useInternalGroups() {
   list.restart()
   return {
     rows: computed(() => list.data.value.map(rowOfInternal)),
-    isLoading: list.isLoading,
-    hasFailed: list.hasFailed,
-    load: list.loadMore,
-    loadMore: () => void (list.hasMore.value && list.loadMore()),
+    isLoading: computed(() => list.isLoading.value && !list.data.value.length),
+    pages: list,
   }
 }
 
 export function useGroupList(kind: GroupKind) {
   if (kind === 'team') return useInternalGroups()
-  const none = () => {}
-  return { ...useCachedGroups(kind), hasFailed: ref(false), load: none, loadMore: none }
+  return { ...useCachedGroups(kind), pages: undefined }
 }

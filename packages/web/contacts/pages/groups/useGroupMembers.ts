@@ -4,8 +4,8 @@ import { ServiceError, serviceApi } from '#http'
 import { type GroupStaff } from '#http/contactRecords'
 import { KWIMCache } from '#im/cache'
 import { type IMGroupMember } from '#im/cache/groups/groupMember'
-import { useAnswer } from '../parts/useAnswer'
-import { usePages } from '../parts/usePages'
+import { useAnswer } from '#web/shared/useAnswer'
+import { usePagedList } from '#web/shared/paging/usePagedList'
 import { type GroupKind } from './kinds'
 
 /** Somebody in a group. */
@@ -37,7 +37,8 @@ const rowOfStaff = (staff: GroupStaff): MemberRow => ({
 function useStaff(id: string) {
   const admins = shallowRef<MemberRow[]>([])
   let isFirst = true
-  const list = usePages<GroupStaff[], GroupStaff>({
+  const list = usePagedList<GroupStaff[], GroupStaff>({
+    event: '内部群成员',
     async ask(pageNum) {
       const group = await KWIMCache.getGroupManager().getById(id)
       return serviceApi.contacts.getStaffList({
@@ -60,7 +61,7 @@ function useStaff(id: string) {
     members: computed(() => list.data.value.filter(({ status }) => status === 1).map(rowOfStaff)),
     isLoading: computed(() => list.isLoading.value && !list.data.value.length),
     hasFailed: list.hasFailed,
-    load: list.loadMore,
+    load: list.retry,
     more: list,
   }
 }

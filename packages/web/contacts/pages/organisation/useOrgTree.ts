@@ -12,7 +12,7 @@ import {
 } from '#http/contactRecords'
 import { type Id } from '#http/requestParts'
 import { Toast } from '#web/base'
-import { usePages } from '../parts/usePages'
+import { usePagedList } from '#web/shared/paging/usePagedList'
 import { shownPlace } from '../place'
 import { askTenantFlags, knownTenantFlags, noFlags } from './tenantFlags'
 
@@ -55,7 +55,8 @@ export function useOrgTree() {
   const isInDepartment = () => !isTop(deptId.value) && deptId.value !== virtualOrg
   const scope = () => ({ tenantId: space.value.tenantId })
 
-  const org = usePages<DepartmentPage, Department>({
+  const org = usePagedList<DepartmentPage, Department>({
+    event: '组织架构',
     ask: pageNum =>
       contacts.getDeptList({
         ...scope(),
@@ -75,7 +76,8 @@ export function useOrgTree() {
     },
   })
 
-  const people = usePages<ColleaguePage, Colleague>({
+  const people = usePagedList<ColleaguePage, Colleague>({
+    event: '部门成员',
     ask(pageNum) {
       const query = { ...scope(), pageNum, pageSize: peopleAtOnce }
       if (isInDepartment()) return contacts.getUserList({ ...query, deptId: deptId.value })
@@ -86,7 +88,8 @@ export function useOrgTree() {
     isMore: (reply, held) => (reply?.total ?? 0) > held,
   })
 
-  const aiAgent = usePages<AgentPage, Colleague>({
+  const aiAgent = usePagedList<AgentPage, Colleague>({
+    event: '部门智能体',
     ask(pageNum) {
       const query = { ...scope(), pageNum, pageSize: peopleAtOnce }
       if (isInDepartment()) return contacts.getDeptAgent({ ...query, deptId: deptId.value })

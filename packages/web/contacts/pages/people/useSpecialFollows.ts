@@ -8,9 +8,9 @@ import { isUnanswered } from '#http/serviceError'
 import { Toast } from '#web/base'
 import { refreshFollowedMembers } from '#web/shared/followedMembers'
 import { normalizeSelectedMembers } from '#web/shared/forwarding/targets'
-import { useAnswer } from '../parts/useAnswer'
+import { useAnswer } from '#web/shared/useAnswer'
 
-const most = 100
+const pageSize = 100
 const mostPicked = 50
 
 type Follow = PersonEntry & { isAssistant?: unknown }
@@ -36,9 +36,23 @@ const newlyPicked = (result: MemberPickerResult) =>
 export function useSpecialFollows() {
   const { contacts } = serviceApi
   const focusList = shallowRef<Follow[]>([])
+
+  /** The picker must know them all. */
+  async function readAll() {
+    const follows = new Map<unknown, Follow>()
+    for (let pageNum = 1; ; pageNum++) {
+      const reply = await contacts.getSpecialFollowList({ pageNum, pageSize })
+      if (isError(reply)) return reply
+      const page = reply?.dataList ?? []
+      const before = follows.size
+      for (const person of page) follows.set(person.memberId, person)
+      if (page.length < pageSize || follows.size === before) return [...follows.values()]
+    }
+  }
+
   const { isLoading, hasFailed, load } = useAnswer({
-    ask: () => contacts.getSpecialFollowList({ pageNum: 1, pageSize: most }),
-    take: reply => void (focusList.value = reply?.dataList ?? []),
+    ask: readAll,
+    take: follows => void (focusList.value = follows),
   })
   load()
 

@@ -1,3 +1,4 @@
+import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { connectDatabase } from '#im/database'
 import { openDatabase } from '#im/database/testing/openDatabase'
@@ -6,6 +7,7 @@ import { FAILED, useSyncProgress } from './useSyncProgress'
 
 let database: ReturnType<typeof openDatabase>
 beforeEach(() => {
+  setActivePinia(createPinia())
   database = openDatabase()
   connectDatabase(database.host)
 })
@@ -24,8 +26,11 @@ test('failures are read page by page to their end, and leave the list when they 
   const others = [file('folder', { fileType: 'folder' }), file('done', { state: 'complete' })]
   await database.DBManager.file.insertFileTransfer([...failed, ...others].map(rowOf), 'fileSync')
   const progress = useSyncProgress('root')
-  await progress.changeTab(FAILED)
-  expect(progress.fileList.value).toHaveLength(20)
+  const { data: fileList, isLoading } = progress
+  const settled = () => vi.waitFor(() => expect(isLoading.value).toBe(false))
+  progress.changeTab(FAILED)
+  await settled()
+  expect(fileList.value).toHaveLength(20)
 
   // one less above: the next page has moved up
   const [first] = failed
@@ -33,12 +38,15 @@ test('failures are read page by page to their end, and leave the list when they 
   // the engine is told after the row has gone, and writes then
   progress.leave(first!)
   await database.DBManager.file.updateDataByColumn(['state'], [{ fileId: first!.fileId, state: 'complete' }])
-  for (let page = 0; page < 5; page++) await progress.getTabFiles()
-  expect(new Set(progress.fileList.value.map(({ fileId }) => fileId)).size).toBe(45)
-  expect(progress.fileList.value).toHaveLength(45)
+  for (let page = 0; page < 5; page++) {
+    progress.loadMore()
+    await settled()
+  }
+  expect(new Set(fileList.value.map(({ fileId }) => fileId)).size).toBe(45)
+  expect(fileList.value).toHaveLength(45)
   await vi.waitFor(() => expect(progress.tabList.value.map(({ count }) => count)).toEqual([0, 45, 0]))
 
   progress.updateFileByState(file('new'))
   progress.updateFileByState(file('elsewhere', { rootId: 'other' }))
-  expect(progress.fileList.value.map(({ fileId }) => fileId).slice(0, 2)).toEqual(['new', 'f1'])
+  expect(fileList.value.map(({ fileId }) => fileId).slice(0, 2)).toEqual(['new', 'f1'])
 })

@@ -1,9 +1,9 @@
-import { computed, ref, shallowRef } from 'vue'
+import { computed, ref } from 'vue'
 import { throttleCall } from '#common/calls'
 import { attempt } from '#common/attempt'
-import { newestRequest } from '#common/newestRequest'
 import { TransferState } from '#common/transfer'
 import { DBManager } from '#im/database'
+import { usePagedList } from '#web/shared/paging/usePagedList'
 import { type FileSyncRecord, isFolder, recordOf } from '../records'
 
 const { SUSPENDING, WAITING, UPLOADING, EXCEPTION, COMPLETE } = TransferState
@@ -20,40 +20,29 @@ const countTime = 300
 /** The files of one synchronised folder, as the table has them, page by page. */
 export function useSyncProgress(rootId: string) {
   const activeTab = ref(0)
-  const fileList = shallowRef<FileSyncRecord[]>([])
   const counts = ref([0, 0])
-  const isLoading = ref(false)
-  let allLoaded = false
-  const newest = newestRequest()
 
   const states = () => tabs[activeTab.value]!.states as readonly string[]
   const belongs = (record: FileSyncRecord) =>
     states().includes(record.state) && (activeTab.value === FAILED || !isFolder(record))
 
-  async function getTabFiles() {
-    if (allLoaded || isLoading.value) return
-    const isWanted = newest.begin()
-    isLoading.value = true
-    // rows may have left the list meanwhile: what is known already is asked for once more
-    const page = Math.floor(fileList.value.length / pageSize) + 1
-    const rows = await DBManager.file
-      .getSyncFiles({
+  const list = usePagedList({
+    event: '同步记录',
+    isQuiet: true,
+    shrinks: true,
+    ask: async page =>
+      (await DBManager.file.getSyncFiles({
         page,
         size: pageSize,
         state: states(),
         rootId,
         ...(activeTab.value === FAILED && { tabName: 'error' }),
-      })
-      .catch(() => [])
-    if (!isWanted()) return
-    isLoading.value = false
-    allLoaded = (rows?.length ?? 0) < pageSize
-    const known = new Set(fileList.value.map(({ fileId }) => fileId))
-    fileList.value = [
-      ...fileList.value,
-      ...(rows ?? []).map(recordOf).filter(({ fileId }) => !known.has(fileId)),
-    ]
-  }
+      })) ?? [],
+    read: rows => rows.map(recordOf),
+    keyOf: ({ fileId }) => fileId,
+    isMore: rows => rows.length === pageSize,
+  })
+  const { data: fileList } = list
 
   const readCounts = () =>
     attempt('同步数量读取', async () => {
@@ -67,14 +56,10 @@ export function useSyncProgress(rootId: string) {
   const count = throttleCall(() => setTimeout(readCounts), countTime)
 
   function reload() {
-    newest.drop()
-    isLoading.value = false
-    allLoaded = false
-    fileList.value = []
     count()
-    return getTabFiles()
+    list.restart()
   }
-  void reload()
+  reload()
 
   const leave = ({ fileId }: Pick<FileSyncRecord, 'fileId'>) => {
     fileList.value = fileList.value.filter(each => each.fileId !== fileId)
@@ -82,18 +67,16 @@ export function useSyncProgress(rootId: string) {
   }
 
   return {
+    ...list,
     activeTab,
-    fileList,
-    isLoading,
     tabList: computed(() =>
       tabs.map(({ name }, index) => ({ name, index, count: counts.value[index] ?? 0 })),
     ),
-    getTabFiles,
     reload,
     leave,
     changeTab(index: number) {
       activeTab.value = index
-      return reload()
+      reload()
     },
     /** Shows the state that an action has brought, before the engine tells it. */
     mark: (row: FileSyncRecord, state: string) =>

@@ -5,6 +5,7 @@ import { logger } from '#common/logger'
 import { newestRequest } from '#common/newestRequest'
 import { type LiveTransfer, TransferState, TransferType } from '#common/transfer'
 import { Toast, confirm, follow, useCommonStore } from '#web/base'
+import type { ListPages } from '#web/shared/paging/usePages'
 import { type TransferList } from '../transferList'
 import { isFolder, isOfLibrary } from '../transferTree'
 
@@ -85,6 +86,22 @@ export function useTransferScreen(list: TransferList) {
     clearSelection()
   })
 
+  const isReading = ref(false)
+  const hasFailed = ref(false)
+  async function readFinished() {
+    isReading.value = true
+    hasFailed.value = !(await list.loadMoreFinished())
+    isReading.value = false
+  }
+  const isWhole = () => !isFinishedMenu.value || pid.value !== '' || found.value !== undefined
+  const pages: ListPages = {
+    isLoading: isReading,
+    hasFailed,
+    isEnd: computed(() => isWhole() || (!isReading.value && !follow(list).hasMoreFinished)),
+    loadMore: () => void readFinished(),
+    retry: () => void readFinished(),
+  }
+
   /** Takes no clicks meanwhile. */
   async function waitFor(work: Promise<unknown>) {
     isWaiting.value = true
@@ -148,6 +165,7 @@ export function useTransferScreen(list: TransferList) {
     leftMenus,
     activeLeftMenu,
     tableData,
+    pages,
     crumbs,
     pid,
     isWaiting,
@@ -172,9 +190,6 @@ export function useTransferScreen(list: TransferList) {
       changeCatalogue(folder ? crumbs.value.slice(0, crumbs.value.indexOf(folder) + 1) : []),
     openFolder: (folder: LiveTransfer) =>
       isFolder(folder) && changeCatalogue([...(found.value ? [] : crumbs.value), folder]),
-    loadMoreFinished: () => {
-      if (isFinishedMenu.value && !pid.value && !found.value) void list.loadMoreFinished()
-    },
     handleSearch,
 
     changeCheckAll(isChecked: boolean) {

@@ -1,10 +1,12 @@
 import { effectScope } from 'vue'
+import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { ServiceError, serviceApi } from '#http'
 import { type GroupFile } from '#http/groupFiles'
 import { createTestCache } from '#im/cache/testing/testCache'
 import { type FileChat, fileChatOf } from './fileChat'
 import { allKinds, emptyFilter, fileKinds, filterQuery, isFiltering, toggleKind } from './fileFilter'
+import { readOn } from '#web/shared/paging/testing/readOn'
 import { toFileRow } from './fileRow'
 import { type FileList, useFileList } from './useFileList'
 import { useNewItems } from './useNewItems'
@@ -14,6 +16,7 @@ let chat: FileChat
 let list: FileList
 
 beforeEach(() => {
+  setActivePinia(createPinia())
   vi.restoreAllMocks()
   const { cache } = createTestCache()
   const entity = cache.getGroupManager().updateCache({ id: 'group_11_5002', name: '研发' })
@@ -49,26 +52,30 @@ test('a late answer for the folder before changes nothing, and a failure can be 
   const answers: ((reply: { list: GroupFile[]; total: number }) => void)[] = []
   const ask = vi.spyOn(contacts, 'getGroupFileList')
   ask.mockImplementation(() => new Promise(resolve => answers.push(resolve)))
-  const first = list.begin()
-  const second = list.enter(toFileRow({ fid: 'folder', title: '资料', dataType: 2 }, chat))
+  list.begin()
+  list.enter(toFileRow({ fid: 'folder', title: '资料', dataType: 2 }, chat))
   answers[1]!({ list: files(5, 1), total: 1 })
-  await second
   answers[0]!({ list: files(0, 2), total: 2 })
-  await first
+  await readOn(list)
   expect(names()).toEqual(['file5'])
   expect(ask.mock.lastCall![0]).toMatchObject({ parentId: 'folder', groupId: '5002', page: 1 })
 
   ask.mockResolvedValueOnce(new ServiceError({ code: 1, message: '忙' }))
-  await list.leave()
+  list.leave()
+  await readOn(list)
   expect([list.hasFailed.value, names()]).toEqual([true, []])
   ask.mockResolvedValueOnce({ list: files(0, 2), total: 2 })
-  await list.retry()
+  list.retry()
+  await readOn(list)
   expect([list.hasFailed.value, names()]).toEqual([false, ['file0', 'file1']])
   // a file has come in
   ask.mockResolvedValueOnce(new ServiceError({ code: 1, message: '忙' }))
-  await list.refresh()
+  list.refresh()
+  await readOn(list)
+  expect(names()).toEqual(['file0', 'file1'])
   ask.mockResolvedValueOnce({ list: files(0, 3), total: 3 })
-  await list.retry()
+  list.retry()
+  await readOn(list)
   expect(names()).toEqual(['file0', 'file1', 'file2'])
 })
 
@@ -77,13 +84,10 @@ test('of 25 hits ten are shown at a time, and the short ones are filled before t
   vi.spyOn(contacts, 'searchGroupFile').mockResolvedValue({ list: hits })
   const details = vi.spyOn(contacts, 'searchGroupFileDetails')
   details.mockResolvedValue({ list: files(21, 5).map(file => ({ ...file, userName: '李四' })) })
-  await list.search(' file ')
-  const counts = [names().length]
-  for (let turn = 0; turn < 3; turn++) {
-    await list.loadMore()
-    counts.push(names().length)
-  }
-  expect(counts).toEqual([10, 20, 25, 25])
+  list.search(' file ')
+  await readOn(list, 1)
+  expect(names()).toHaveLength(20)
+  await readOn(list)
   expect(details.mock.calls).toEqual([
     [{ fidList: ['f21', 'f22', 'f23', 'f24', 'f25'], tenantIdOfGroup: undefined }],
   ])

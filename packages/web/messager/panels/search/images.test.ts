@@ -1,4 +1,5 @@
 import { effectScope } from 'vue'
+import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, it, test, vi } from 'vitest'
 import { KWIMCache } from '#im/cache'
 import type { FileCache } from '#im/cache/files/fileCache'
@@ -7,6 +8,7 @@ import type { SharedFile } from '#im/client'
 import { connectDatabase } from '#im/database'
 import { conversation } from '#im/database/testing/messages'
 import { openDatabase } from '#im/database/testing/openDatabase'
+import { readOn } from '#web/shared/paging/testing/readOn'
 import { type ChatSearchImage, sectionsOf } from './pictures'
 import { useImages } from './useImages'
 
@@ -25,6 +27,7 @@ const sent = Array.from({ length: 300 }, (_, at) => ({
 })) satisfies SharedFile[]
 
 beforeEach(() => {
+  setActivePinia(createPinia())
   local = openDatabase()
   const { cache } = createTestCache({ DBManager: local.DBManager })
   cache.getRosterManager().updateCache({ id: '1002', name: '李四' })
@@ -46,19 +49,24 @@ afterEach(() => {
   local.close()
 })
 
-const look = (senderIds: string[] = []) => found.search({ keyword: '', senderIds, days: [] })
+async function look(senderIds: string[] = []) {
+  found.search({ keyword: '', senderIds, days: [] })
+  await readOn(found, 0)
+}
 const ids = () => found.hits.value.map(({ id }) => id)
 
 it('reads past pictures of unknown senders, and to the last one', async () => {
   await look()
-  expect([ids().length, ids()[0]]).toEqual([40, 'g1-170'])
+  expect([ids().length, found.isEnd.value]).toEqual([0, false])
+  await readOn(found, 1)
+  expect([ids().length, ids()[0]]).toEqual([110, 'g1-170'])
   isAway = true
-  for (let scrolls = 0; scrolls < 3; scrolls++) await found.loadMore()
-  expect([found.state.value, ids().length]).toEqual(['failed', 110])
+  await readOn(found)
+  expect([found.hasFailed.value, ids().length]).toEqual([true, 110])
   isAway = false
-  await found.retry()
-  await found.loadMore()
-  expect([found.state.value, ids().length, ids().at(-1)]).toEqual(['done', 170, 'g1-1'])
+  found.retry()
+  await readOn(found)
+  expect([found.isEnd.value, ids().length, ids().at(-1)]).toEqual([true, 170, 'g1-1'])
   expect(asked.mock.calls.flat()).toEqual([0, 120, 240, 240])
   await look(['77'])
   expect(ids()).toEqual([])
@@ -68,6 +76,7 @@ it('leaves out what only others may see', async () => {
   const rows = conversation('g1', 170).slice(-2)
   await local.DBManager.message.insertMessage([{ ...rows[0]!, visibles: '["1003"]' }, rows[1]!])
   await look()
+  await readOn(found, 1)
   expect(ids().slice(0, 2)).toEqual(['g1-170', 'g1-168'])
 })
 

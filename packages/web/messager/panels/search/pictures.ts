@@ -22,6 +22,11 @@ export interface ChatSearchImage {
   creatorAvatar: string
 }
 
+export function keyOf(file: SharedFile): string {
+  const { path, attachId } = readPicture(file)
+  return textOf(file._id) || `${file.id} ${attachId || path}`
+}
+
 /** Nothing for a picture of somebody unknown. */
 export function toImage(file: SharedFile): ChatSearchImage | undefined {
   const { id, creator } = file
@@ -31,7 +36,7 @@ export function toImage(file: SharedFile): ChatSearchImage | undefined {
   const times = [file.creationDate, file.modificationDate, file.ts]
   return {
     id,
-    key: textOf(file._id) || `${id} ${attachId || path}`,
+    key: keyOf(file),
     path: attachId || path,
     attachId,
     name,

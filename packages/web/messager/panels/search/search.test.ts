@@ -1,10 +1,12 @@
 import { effectScope } from 'vue'
+import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, it, test, vi } from 'vitest'
 import { until } from '#common/testing/until'
 import { createTestCache } from '#im/cache/testing/testCache'
 import { DBManager, connectDatabase } from '#im/database'
 import { conversation } from '#im/database/testing/messages'
 import { openDatabase } from '#im/database/testing/openDatabase'
+import { readOn } from '#web/shared/paging/testing/readOn'
 import { holdsLink, toHit } from './hits'
 import { readLinks, readMessages } from './storedPages'
 import { useHits } from './useHits'
@@ -14,6 +16,7 @@ let message: typeof DBManager.message
 let found: ReturnType<typeof useHits>
 
 beforeEach(() => {
+  setActivePinia(createPinia())
   local = openDatabase()
   const { cache } = createTestCache({ DBManager: local.DBManager })
   for (const [id, name] of [
@@ -31,17 +34,18 @@ afterEach(() => {
   local.close()
 })
 
-const look = (keyword: string) => found.search({ keyword, senderIds: [], days: [] })
+async function look(keyword: string) {
+  found.search({ keyword, senderIds: [], days: [] })
+  await readOn(found, 0)
+}
 const versions = () => found.hits.value.map(({ sessionVersion }) => sessionVersion)
 
 it('reads on past messages that are not shown, and to the end of the history', async () => {
   const rows = conversation('g1', 90).map(row => ({ ...row, sender: row.sessionVersion > 30 ? '9' : '1002' }))
   await local.DBManager.message.insertMessage(rows)
   await look('第')
-  expect(versions()[0]).toBe(30)
-  expect(versions().length).toBeGreaterThanOrEqual(20)
-  await found.loadMore()
-  await found.loadMore()
+  expect([versions(), found.isEnd.value]).toEqual([[], false])
+  await readOn(found)
   expect(versions()).toEqual(Array.from({ length: 30 }, (_, at) => 30 - at))
 })
 
@@ -63,10 +67,11 @@ it('begins the newest search at once, and goes on where reading failed', async (
 
   await look('第')
   vi.mocked(message.searchMessagePage).mockImplementationOnce(async ({ error }) => void error?.('busy'))
-  await found.loadMore()
-  expect([found.state.value, versions().length]).toEqual(['failed', 20])
-  await found.retry()
-  expect([found.state.value, versions().length]).toEqual(['done', 30])
+  await readOn(found)
+  expect([found.hasFailed.value, versions().length]).toEqual([true, 20])
+  found.retry()
+  await readOn(found)
+  expect([found.hasFailed.value, versions().length]).toEqual([false, 30])
 })
 
 it('lists all links of a chat, and among other hits only those with a link', async () => {

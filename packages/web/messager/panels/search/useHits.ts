@@ -1,7 +1,7 @@
-import { onScopeDispose, ref, shallowRef } from 'vue'
-import { logger } from '#common/logger'
-import { newestRequest } from '#common/newestRequest'
+import { computed } from 'vue'
 import type { StoredMessage } from '#im/database/message/records'
+import type { SearchPage } from '#im/database/message/searching'
+import { usePagedList } from '#web/shared/paging/usePagedList'
 import { endOfDay, startOfDay } from '#web/shared/search/days'
 import { type ChatSearchHit, toHit } from './hits'
 import type { ReadPage } from './storedPages'
@@ -29,72 +29,41 @@ interface HitsOptions {
 /** What a search in a chat has found, newest first. A new search begins at once, and what comes late for an old one is dropped. */
 export function useHits(
   oppositeId: string,
-  { readPage, isWanted: belongs = () => true, listsAll = false }: HitsOptions,
+  { readPage, isWanted = () => true, listsAll = false }: HitsOptions,
 ) {
-  const hits = shallowRef<readonly ChatSearchHit[]>([])
-  const state = ref<'loading' | 'failed' | 'done'>('done')
-  const newest = newestRequest()
   let conditions: Conditions = { keyword: '', senderIds: [], days: [] }
   let beforeSessionVersion = 0
-  let hasMore = false
 
-  function readNext() {
-    const { keyword, senderIds, days } = conditions
-    const [first, last] = days
-    return readPage({
-      oppositeId,
-      matchText: keyword,
-      senderIds,
-      startTime: first ? startOfDay(first) : undefined,
-      endTime: last ? endOfDay(last) : undefined,
-      beforeSessionVersion,
-      pageSize,
-    })
-  }
-
-  /** Rows that are not shown must not end the list: it reads on until there is a page to see. */
-  async function readOn(before: readonly ChatSearchHit[]) {
-    const isWanted = newest.begin()
-    const known = new Set(before.map(({ id }) => id))
-    let found = before
-    state.value = 'loading'
-    try {
-      do {
-        const { result, page } = await readNext()
-        if (!isWanted()) return
-        ;({ hasMore, nextSessionVersion: beforeSessionVersion } = page)
-        const rows = result.toReversed().filter(row => !known.has(row.id) && belongs(row))
-        const shown = rows.flatMap(row => toHit(row) ?? [])
-        for (const { id } of shown) known.add(id)
-        hits.value = found = [...found, ...shown]
-      } while (hasMore && found.length < before.length + pageSize)
-      state.value = 'done'
-    } catch (err) {
-      if (!isWanted()) return
-      logger.warn({ message: '会话内消息搜索失败', extra: { err } })
-      hits.value = found
-      state.value = 'failed'
-    }
-  }
-
-  function search(wanted: Conditions) {
-    conditions = wanted
-    beforeSessionVersion = 0
-    hasMore = false
-    if (listsAll || isSearching(wanted)) return readOn([])
-    newest.drop()
-    hits.value = []
-    state.value = 'done'
-  }
-
-  onScopeDispose(newest.drop)
+  /** Rows that are not shown must not end the list. */
+  const list = usePagedList<SearchPage, { id: string; hit?: ChatSearchHit }>({
+    event: '会话内消息搜索',
+    ask(page) {
+      const { keyword, senderIds, days } = conditions
+      const [first, last] = days
+      return readPage({
+        oppositeId,
+        matchText: keyword,
+        senderIds,
+        startTime: first ? startOfDay(first) : undefined,
+        endTime: last ? endOfDay(last) : undefined,
+        beforeSessionVersion: page === 1 ? 0 : beforeSessionVersion,
+        pageSize,
+      })
+    },
+    read: ({ result }) =>
+      result.toReversed().map(row => ({ id: row.id, hit: isWanted(row) ? toHit(row) : undefined })),
+    keyOf: ({ id }) => id,
+    isMore: ({ page }) => page.hasMore,
+    took: ({ page }) => void (beforeSessionVersion = page.nextSessionVersion),
+  })
 
   return {
-    hits,
-    state,
-    search,
-    loadMore: () => (hasMore && state.value === 'done' ? readOn(hits.value) : undefined),
-    /** Goes on where it failed. */
-    retry: () => readOn(beforeSessionVersion ? hits.value : []),
+    ...list,
+    hits: computed(() => list.data.value.flatMap(({ hit }) => hit ?? [])),
+    search(wanted: Conditions) {
+      conditions = wanted
+      if (listsAll || isSearching(wanted)) list.restart()
+      else list.clear()
+    },
   }
 }

@@ -43,7 +43,7 @@ test('a document that is started meanwhile keeps the older ones from nobody', as
     list.loadMore()
     await settle()
   }
-  expect(list.items.value.map(({ id }) => id)).toEqual(stored.slice(1).map(({ id }) => id))
+  expect(list.data.value.map(({ id }) => id)).toEqual(stored.slice(1).map(({ id }) => id))
   expect(asked).toHaveBeenCalledTimes(3)
 })
 
@@ -57,7 +57,7 @@ test('what the service refuses is asked for again only when the user wants it', 
   asked.mockResolvedValue({ flag: 0, result: [item(1)] })
   list.retry()
   await settle()
-  expect([list.items.value.length, list.hasFailed.value]).toEqual([1, false])
+  expect([list.data.value.length, list.hasFailed.value]).toEqual([1, false])
 })
 
 test('a category that was chosen stays marked when the service tells of the categories late', async () => {

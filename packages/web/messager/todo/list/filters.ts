@@ -3,7 +3,7 @@ import type { TimeWindow } from '../../centre/types'
 import { DoneSortField, TodoSortOrder } from '../menuActions'
 import { isChecked, todoTagIds } from '../risk/tags'
 import type { PlanQuery } from './queryPlan'
-import { pageSize } from '#web/shared/usePages'
+import { pageSize } from '#web/shared/paging/usePages'
 
 /** What the list is of, and in which order. */
 export interface TodoFilters {

@@ -6,7 +6,7 @@ import { KWIMCache } from '#im/cache'
 import type { TodoUpdate } from '#im/cache/types'
 import { DBManager } from '#im/database'
 import { follow, useUserStore } from '#web/base'
-import { usePages } from '#web/shared/usePages'
+import { pageSize, usePages } from '#web/shared/paging/usePages'
 import { DoneSortField, TodoSortOrder } from '../menuActions'
 import { type TodoFilters, compareTodos, fitsFilters, noFilters, noRisk, todoRequest } from './filters'
 
@@ -32,9 +32,9 @@ export function useTodoList() {
     ask: askPage,
     take,
     held: (): number => rows.value.length,
-    begins: () => gone.clear(),
+    isQuiet: true,
   })
-  const { isLoading, hasFailed, isEnd, isWhole } = pages
+  const { isWhole } = pages
 
   const rows = computed(() => {
     follow(todos)
@@ -52,6 +52,7 @@ export function useTodoList() {
   })
 
   async function askPage(pageNo: number): Promise<ToDoRecord[]> {
+    gone.clear()
     const request = todoRequest(filters.value, pageNo, useUserStore().userInfo.vlt_user_id)
     const reply = await serviceApi.todoCenter.getTodolistByNet(request)
     if (!isError(reply) && reply.flag === 0) return reply.result ?? []
@@ -67,13 +68,13 @@ export function useTodoList() {
     loaded.value.add(todo.id)
   }
 
-  function take(page: ToDoRecord[]): boolean {
+  function take(page: ToDoRecord[]) {
     const isNew = page.some(({ primaryId }) => !loaded.value.has(String(primaryId)))
     const records = page.filter(({ primaryId }) => !gone.has(String(primaryId)))
     if (page.length) void DBManager.todoMessage.insertTodo(page)
     for (const record of records) put(record as TodoUpdate)
     triggerRef(loaded)
-    return isNew
+    return { isNew, hasMore: page.length === pageSize }
   }
 
   let isOpen = true
@@ -92,17 +93,13 @@ export function useTodoList() {
   return {
     filters,
     rows,
-    isLoading,
-    hasFailed,
-    isEnd,
+    ...pages,
 
     /** Another list: nothing of the one before stays. */
     change(changes: Partial<TodoFilters>) {
       filters.value = { ...filters.value, ...changes }
       restart()
     },
-    loadMore: pages.loadMore,
-    retry: pages.retry,
     isLoaded: (id: string) => loaded.value.has(id),
     /** A to-do has left the list: others may wait behind what is loaded. */
     left(id: string) {

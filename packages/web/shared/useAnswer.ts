@@ -6,21 +6,23 @@ import { isRefused } from '#http/serviceError'
 import { Toast, useCommonStore } from '#web/base'
 
 interface AnswerOptions<Data> {
+  /** For the log. */
+  event?: string
   ask: () => Promise<Data | ServiceError>
   take: (data: Data) => void
   /** Nobody is told of a failure. */
   isQuiet?: boolean
 }
 
-/** A few calls reject where the others answer with the error. */
+/** A few calls reject where the others answer with the error. What went wrong there is nothing for the user to read. */
 const asError = (reason: unknown) =>
-  isError(reason) ? reason : new ServiceError({ code: 'ERR_REQUEST', message: String(reason) })
+  isError(reason) ? reason : new ServiceError({ code: 'ERR_REQUEST', message: '' })
 
 /**
  * What a page shows of the service. It is asked for again until it has come or the service says no; the user hears of
  * the first failure alone. The newest `load` wins, and none is of use when the page has gone.
  */
-export function useAnswer<Data>({ ask, take, isQuiet = false }: AnswerOptions<Data>) {
+export function useAnswer<Data>({ event = '页面内容', ask, take, isQuiet = false }: AnswerOptions<Data>) {
   const isLoading = ref(false)
   const hasFailed = ref(false)
   const loading = newestRequest()
@@ -45,11 +47,11 @@ export function useAnswer<Data>({ ask, take, isQuiet = false }: AnswerOptions<Da
           isOver = isRefused(reason)
           isLoading.value = false
           hasFailed.value = true
-          if (!isKnown) Toast(reason.response.message)
+          if (!isKnown && reason.response.message) Toast(reason.response.message)
           isKnown = true
         },
       },
-      { event: 'contacts', isWanted: () => isNewest() && !isOver },
+      { event, isWanted: () => isNewest() && !isOver },
     )
   }
 
