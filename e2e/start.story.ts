@@ -1,9 +1,9 @@
 import { spawn } from 'node:child_process'
-import { lstatSync, rmSync } from 'node:fs'
+import { lstatSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, expect, it } from 'vitest'
 import { until } from '#common/testing/until'
-import { newProfile } from './client'
+import { newProfile, removeProfile } from './client'
 
 const started: { client: ReturnType<typeof start>; profile: string }[] = []
 
@@ -19,10 +19,10 @@ function start(...args: string[]) {
 }
 
 afterAll(async () => {
+  for (const { client } of started) client.process.kill('SIGKILL')
   for (const { client, profile } of started) {
-    client.process.kill('SIGKILL')
     await client.ended
-    rmSync(profile, { recursive: true, force: true, maxRetries: 5, retryDelay: 200 })
+    await removeProfile(profile)
   }
 })
 

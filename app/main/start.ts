@@ -4,7 +4,7 @@ import { BrowserType, LoadingMode } from '#constant/browserKinds'
 import { stageSettings } from '#constant/settings'
 import { sendCrashReports } from '#main/diagnostics/crashReports'
 import { createPackages } from '#main/files/packages'
-import { handleSchemeLink, isSchemeLink, schemeOf, showMainWindow } from '#main/links/schemeLinks'
+import { handleSchemeLink, isSchemeLink, schemeOf, showMainWindow, takeCall } from '#main/links/schemeLinks'
 import { watchDisplays } from '#main/monitors/displays'
 import { watchPower } from '#main/monitors/power'
 import { createNetProxy } from '#main/netProxy'
@@ -122,11 +122,9 @@ export async function openClient(
     {},
     { showLoading: LoadingMode.Manual },
   )
-  // The page is still starting, so it finds the link in the store.
-  await handleSchemeLink(shell, process.argv.at(-1))
   tellReady(lastArgument => void callAgain(shell, lastArgument))
   application.on('activate', () => void showMainWindow(shell))
-  await opened
+  await takeCall(shell, process.argv.at(-1), () => opened)
   await later('scheme', async () => {
     if (!isLinux) await application.registerScheme(schemeOf(ctx.pcStage), startCommand)
   })
@@ -147,6 +145,5 @@ export async function openClient(
 
 async function callAgain(shell: Shell, lastArgument: string | undefined) {
   if (shell.isEnding) return shell.comeBack(isSchemeLink(lastArgument ?? '') ? lastArgument : undefined)
-  await handleSchemeLink(shell, lastArgument)
-  await showMainWindow(shell)
+  await takeCall(shell, lastArgument, () => showMainWindow(shell))
 }

@@ -16,13 +16,25 @@ export async function showMainWindow({ windowManager }: Pick<Shell, 'windowManag
   await windowManager.create(BrowserType.MessagerWindow, {}, { showLoading: LoadingMode.Manual })
 }
 
+const hostOf = (link: string) => /^[^:]+:\/\/([^/?#]*)/.exec(link)?.[1]?.toLowerCase()
+
+/**
+ * Takes the link with which the client was called, and shows the main window. What the link opens itself lies before
+ * that one; what the main page is to open waits for it.
+ */
+export async function takeCall(shell: Shell, link = '', showMain: () => Promise<unknown>) {
+  const opensItself = hostOf(link) === routerHost
+  if (!opensItself) await handleSchemeLink(shell, link)
+  await showMain()
+  if (opensItself) await handleSchemeLink(shell, link)
+}
+
 /** A text from outside that may be a link of the client's scheme. */
 export async function handleSchemeLink(shell: Shell, text: string | undefined) {
   const { ctx, windowManager, bus, mainStore, loggers } = shell
   const start = `${schemeOf(ctx.pcStage)}://`
   if (!text?.toLowerCase().startsWith(start)) return
-  const host = text.slice(start.length).split(/[/?#]/)[0]
-  if (host?.toLowerCase() === routerHost) {
+  if (hostOf(text) === routerHost) {
     try {
       await ctx.router.push(text, { isOutside: true })
     } catch (error) {

@@ -11,14 +11,23 @@ function newOrigin() {
   return `isolated-app://${letters.join('')}aaaac`
 }
 
-/** The address of the app in this profile, for good: all that its pages store is kept under it. */
+const form = /isolated-app:\/\/[a-z2-7]{51}aaaac/
+
+const readOrigin = (file: string) =>
+  existsSync(file) ? form.exec(readFileSync(file, 'utf8'))?.[0] : undefined
+
+/**
+ * The address of the app in this profile, for good: all that its pages store is kept under it. Where the power failed
+ * while it was written, the browser still knows it.
+ */
 export function isolatedAppOrigin(profile: string) {
   const file = join(profile, 'app-origin')
-  if (!existsSync(file)) {
-    writeFileSync(`${file}.new`, newOrigin())
-    renameSync(`${file}.new`, file)
-  }
-  return readFileSync(file, 'utf8')
+  const known = readOrigin(file)
+  if (known) return known
+  const origin = readOrigin(join(profile, 'Default/Preferences')) ?? newOrigin()
+  writeFileSync(`${file}.new`, origin, { flush: true })
+  renameSync(`${file}.new`, file)
+  return origin
 }
 
 /** Ends when windows of the app can be opened. The browser is asked each time: it may have ended amid the installation. */

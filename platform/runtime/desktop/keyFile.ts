@@ -1,5 +1,5 @@
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto'
-import { link, mkdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { link, mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import type { Vault } from '#runtime/types'
 
@@ -16,15 +16,15 @@ export interface KeyGuard {
 }
 const unguarded: KeyGuard = { protect: async key => key, unprotect: async key => key }
 
-/** Nothing when there is no such file. */
+/** Nothing when there is no such file, or when the power failed while it was written: then it is empty or all zeros. */
 export async function readKey(file: string, { unprotect } = unguarded) {
   const found = await readFile(file).catch((error: NodeJS.ErrnoException) => {
     if (error.code === 'ENOENT') return undefined
     throw error
   })
-  const key = found && (await unprotect(found))
-  if (key && key.length !== keySize) throw new Error(`${file} holds no key`)
-  return key
+  if (!found?.some(byte => byte !== 0)) return undefined
+  const key = await unprotect(found)
+  return key.length === keySize ? key : undefined
 }
 
 /** A file that only this user reads. Of two clients that make it at once, one wins and both use its key. */
@@ -33,13 +33,15 @@ export async function keyInFile(file: string, guard = unguarded): Promise<Buffer
   if (known) return known
   await mkdir(dirname(file), { recursive: true })
   const draft = `${file}.${process.pid}.${randomBytes(4).toString('hex')}`
-  await writeFile(draft, await guard.protect(randomBytes(keySize)), { mode: 0o600, flag: 'wx' })
+  await writeFile(draft, await guard.protect(randomBytes(keySize)), { mode: 0o600, flag: 'wx', flush: true })
   try {
     await link(draft, file)
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error
+    // a damaged one gives way
+    if (!(await readKey(file, guard))) await rename(draft, file)
   } finally {
-    await rm(draft)
+    await rm(draft, { force: true })
   }
   return (await readKey(file, guard))!
 }

@@ -1,14 +1,19 @@
-import { randomUUID } from 'node:crypto'
+import { mkdtempSync, symlinkSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { expect, it } from 'vitest'
-import { type SecondStart, takeProfile } from './singleInstance'
+import { type SecondStart, callRunning, takeProfile } from './singleInstance'
 
 it('opens once for each profile and hands over the second start', async () => {
-  const profile = `/profiles/${randomUUID()}`
+  const profile = mkdtempSync(join(tmpdir(), 'profile-'))
   const starts: SecondStart[] = []
   const take = (...argv: string[]) => takeProfile(profile, { argv, cwd: '/' }, start => starts.push(start))
   const free = await take()
   expect(await take('korvane', 'zeq://a?b=1')).toBeUndefined()
-  expect(starts).toEqual([{ argv: ['korvane', 'zeq://a?b=1'], cwd: '/' }])
+  const link = `${profile}-link`
+  symlinkSync(profile, link)
+  expect(await callRunning(link, { argv: ['korvane', 'zeq://c'], cwd: '/' })).toBe(true)
+  expect(starts.map(({ argv }) => argv[1])).toEqual(['zeq://a?b=1', 'zeq://c'])
   await free!()
   const freeAgain = await take()
   expect(freeAgain).toBeDefined()

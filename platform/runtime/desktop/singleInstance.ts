@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { lstat, mkdir, rename, rm } from 'node:fs/promises'
+import { lstat, mkdir, realpath, rename, rm } from 'node:fs/promises'
 import { connect, createServer, type Server, type Socket } from 'node:net'
 import { tmpdir, userInfo } from 'node:os'
 import { join, resolve } from 'node:path'
@@ -17,7 +17,9 @@ const patience = 5000
  * The folder is closed to other users, so that nobody else can take the place of the running client.
  */
 async function addressOf(profile: string) {
-  const name = createHash('sha256').update(resolve(profile)).digest('hex').slice(0, 20)
+  // a link to the folder leads to the same client
+  const place = await realpath(profile).catch(() => resolve(profile))
+  const name = createHash('sha256').update(place).digest('hex').slice(0, 20)
   if (process.platform === 'win32') return `\\\\.\\pipe\\korvane-${userInfo().username}-${name}`
   const runtimeFolder = process.env.XDG_RUNTIME_DIR
   if (runtimeFolder) return join(runtimeFolder, `korvane-${name}`)
