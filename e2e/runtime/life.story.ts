@@ -26,6 +26,8 @@ onEverySurface(
       const runtime = await stage().start()
       const window = await runtime.windows.create({ page: 'index.html' })
       await window.page.evaluate(inStore(`store.put('kept', 'word')`))
+      await window.page.evaluate(`localStorage.setItem('word', 'kept a second ago')`)
+      await sleep(1200)
       const browser = (await runtime.processes()).find(process => process.type === 'Browser')
       const pending = window.page.evaluate('new Promise(() => {})').catch(error => error)
       const gone = next(runtime, 'browserGone')
@@ -39,6 +41,7 @@ onEverySurface(
       const again = await stage().start()
       const page = (await again.windows.create({ page: 'index.html' })).page
       expect(await page.evaluate(inStore(`store.get('word')`))).toBe('kept')
+      expect(await page.evaluate(`localStorage.getItem('word')`)).toBe('kept a second ago')
       await stage().stop(again)
       expect(existsSync(join(stage().folder, 'data/applications'))).toBe(false)
     })

@@ -62,6 +62,8 @@ export const switchesFor = (
   '--no-first-run',
   '--no-default-browser-check',
   '--password-store=basic',
+  // What pages store is on the disk within a second. Else a sudden end forgets up to the last minute.
+  '--enable-aggressive-domstorage-flushing',
   // By itself the browser tells pages only a language in which its own menus are installed.
   `--accept-lang=${systemLocale()}`,
   `--enable-features=${features.join()}`,
