@@ -84,12 +84,12 @@ const words: Record<string, (view: CardView) => [text: unknown, i18n: unknown][]
   linkView: ({ data }) => [[data.showText, data.i18n]],
   multiLinkView: ({ multiData }) => multiData.map(({ showText, i18n }) => [showText, i18n]),
 }
-const wordsOf = ({ contentZone = [] }: Card) =>
-  contentZone.flatMap(view => own(words, view.type)?.(view) ?? [])
+const linesOf = (view: CardView): string[] =>
+  (own(words, view.type)?.(view) ?? []).map(([text, i18n]) => translated(i18n, text))
 
 /** What a card says in the page's language: its digest, else its lines. */
 export function cardText(card: Card): string {
-  const lines = () => wordsOf(card).map(([text, i18n]) => `${translated(i18n, text)}\n`)
+  const lines = () => (card.contentZone ?? []).flatMap(linesOf).map(line => `${line}\n`)
   return translated(card.digestI18n, card.digestText) || lines().join('')
 }
 
@@ -100,18 +100,33 @@ export function cardLine(extend: unknown, content: unknown): string {
   return text.replaceAll('\n', '') ? text : textOf(content) || '发来一条消息'
 }
 
-/** A message as plain text, to copy it or to quote it in an answer. */
+/** What agents write comes in views of its own, or in texts that say so. */
+export const isMarkdown = ({ type, data }: Pick<CardView, 'type' | 'data'>): boolean =>
+  type === 'markdownView' || (type === 'textView' && data.type === 1)
+
+/** Markdown without the signs that make words bold, links or headings: enough for a line or two. */
+const withoutMarks = (markdown: string) =>
+  markdown
+    .replace(/<[^<>]*>|^\s*(?:`{3}.*|[-*_|:\s]+)$|^\s{0,3}(?:#{1,6}|>|[-*+])\s+|\*\*|__|~~|`/gm, '')
+    .replace(/!?\[([^[\]]*)\]\([^()]*\)/g, '$1')
+    .replace(/\n{2,}/g, '\n')
+    .trim()
+
+/** A message as plain text, to copy it or to quote it in an answer. `read` says what Markdown looks like. */
 export function getMessagePlainText(
   { content, extend }: { content?: unknown; extend?: unknown },
   mode: 'copy' | 'reply',
+  read = withoutMarks,
 ): string {
   const card = cardOf(extend)
   if (!card) return textOf(content)
   const chosen = mode === 'copy' ? card.copyText : card.replyText
   if (chosen || !card.contentZone) return chosen || textOf(content)
-  return wordsOf(card)
-    .map(([text]) => textOf(text))
-    .join('\n')
+  const lines = card.contentZone.flatMap(view => {
+    const { i18n, text } = view.data
+    return isMarkdown(view) ? read(translated(i18n, text)) : linesOf(view)
+  })
+  return lines.join('\n')
 }
 
 /** The texts between the pictures of an image-text message; nothing for other messages. */

@@ -1,4 +1,4 @@
-import { numberIn, readFields, recordsOf, textOf } from '#common/json'
+import { readFields, recordsOf, textOf } from '#common/json'
 import { KWIMCache } from '#im/cache'
 import type { IMMessage } from '#im/cache/messages/message'
 import { MESSAGE_CONTENT_TYPE, customDataOf, extendType } from '#im/client'
@@ -10,6 +10,7 @@ import { readReply } from './keptDrafts'
 import type { ComposerImage, OpenConversation } from './records'
 import { mentionName } from './mentions/mentions'
 import type { Mentions } from './mentions/useMentions'
+import { storedImage } from './storedViews'
 import type { Reply } from './useReply'
 
 interface Composer {
@@ -19,21 +20,6 @@ interface Composer {
   insertImage: (image: ComposerImage) => void
   mentions: Mentions
   reply: Reply
-}
-
-/** A picture that the service has, as it can stand in the editor. */
-function storedImage(view: unknown): ComposerImage {
-  const { path, name, size, width, height } = readFields(view)
-  const file = {
-    path: textOf(path),
-    name: textOf(name),
-    size: numberIn(size) ?? 0,
-    width: numberIn(width) ?? 0,
-    height: numberIn(height) ?? 0,
-  }
-  const base64 = KWIMCache.chat.getFileUrl(file.path) ?? ''
-  const thumbImg = { base64, width: file.width, height: file.height }
-  return { file, thumbImg, imageId: crypto.randomUUID(), timestamp: Date.now() }
 }
 
 /** Puts a message that the user took back into the editor again. */

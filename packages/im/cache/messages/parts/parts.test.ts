@@ -128,7 +128,7 @@ test('quick replies only take newer figures, and name the user first', () => {
 describe('a quoted message', () => {
   const card = (customData: object) => {
     const extend = JSON.stringify({ extend_type: 'universalMessage', customData })
-    return JSON.stringify({ content: '', extend })
+    return JSON.stringify({ content: '[卡片]', extend })
   }
 
   test.each([
@@ -141,7 +141,12 @@ describe('a quoted message', () => {
       card({ digestI18n: '{"zh-CN":"卡片"}', digestText: 'card' }),
       '卡片',
     ],
-    ['a card of empty lines', card({ contentZone: [{ type: 'textView', data: {} }] }), ''],
+    [
+      'the words of a card',
+      card({ digestText: '卡片', contentZone: [{ type: 'textView', data: { text: '请确认' } }] }),
+      '请确认',
+    ],
+    ['a card of empty lines', card({ contentZone: [{ type: 'textView', data: {} }] }), '[卡片]'],
   ])('shows %s', (_, content, shown) => {
     vuexBridge.connect(emptyStore)
     expect(new IMReplyMessage({ id: 'm1', content }).content.content).toBe(shown)

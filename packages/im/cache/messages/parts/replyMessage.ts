@@ -1,5 +1,5 @@
-import { fromJson, isRecord } from '#common/json'
-import { cardOf, cardText } from '#im/client'
+import { fromJson, isRecord, textOf } from '#common/json'
+import { cardOf, cardText, getMessagePlainText, isCard } from '#im/client'
 import { KWIMCache } from '../../cache'
 import type { IMRoster } from '../../rosters/roster'
 
@@ -44,15 +44,16 @@ function quotedContent(text = ''): QuotedContent {
   const quoted = fromJson(text)
   if (typeof quoted === 'string') return { content: quoted }
   if (!isRecord(quoted)) return { content: quoted === null ? '' : text }
+  if (isCard(quoted.extend)) return quotedCard(quoted)
   if (quoted.content) return { content: quoted.content }
-  if (quoted.extend) return quotedCard(quoted)
+  if (quoted.extend) return quoted
   return { content: 'content' in quoted ? '' : text }
 }
 
-function quotedCard(quoted: QuotedContent): QuotedContent {
-  const card = cardOf(quoted.extend)
-  if (!card) return quoted
-  const text = cardText(card)
-  if (text.trim()) return { content: text }
-  return card.contentZone ? { content: '' } : quoted
+/** The words that stood above the composer, too. What lies beside a card says only that there is one. */
+function quotedCard({ extend, content }: QuotedContent): QuotedContent {
+  const card = cardOf(extend)
+  const digest = card ? cardText(card) : ''
+  const texts = [getMessagePlainText({ extend }, 'reply'), digest, textOf(content)]
+  return { content: texts.find(text => text.trim()) ?? '' }
 }

@@ -11,9 +11,6 @@ const mostButtons = 3
 export const isViewForMe = ({ fields: { authUsers } }: CardView): boolean =>
   !authUsers || (Array.isArray(authUsers) && authUsers.includes(ownUserId()))
 
-export const isMarkdown = ({ type, data }: CardView): boolean =>
-  type === 'markdownView' || (type === 'textView' && data.type === 1)
-
 /** The views as they are drawn: each button knows whether it begins a run of them. */
 export const placeViews = (views: readonly CardView[] = []): CardViewProps['content'][] =>
   views.slice(0, mostViews).map((view, index) => {

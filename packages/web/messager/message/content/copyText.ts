@@ -1,22 +1,20 @@
-import { fieldsOf, textOf } from '#common/json'
+import { type Fields, fieldsOf, recordsOf, textOf } from '#common/json'
 import { askShell } from '#common/shell'
 import { escapeHtml } from '#common/text'
-import { extendTypeOf, getRobotMessagePermissions } from '#im/cache'
 import type { IMMessage } from '#im/cache/messages/message'
-import { MESSAGE_CONTENT_TYPE, getImageTextPlainText, getMessagePlainText, isCard } from '#im/client'
+import {
+  MESSAGE_CONTENT_TYPE,
+  cardOf,
+  customDataOf,
+  extendType,
+  getMessagePlainText,
+  isCard,
+  isMarkdown,
+} from '#im/client'
+import { copyContent } from '../../composer/intake/clipboard'
+import { contentOf } from '../../composer/storedViews'
 import { copyPicture } from '../copyPicture'
-
-/** Expressions are copied as their codes, and links as their addresses, unless the range holds only a part of one. */
-function textIn(node: Node, range: Range): string {
-  if (!range.intersectsNode(node)) return ''
-  if (node instanceof Text) {
-    const start = node === range.startContainer ? range.startOffset : 0
-    return node.data.slice(start, node === range.endContainer ? range.endOffset : undefined)
-  }
-  const inner = [...node.childNodes].map(child => textIn(child, range)).join('')
-  const { text, href } = node instanceof HTMLElement ? node.dataset : ({} as DOMStringMap)
-  return text ?? (href && inner === node.textContent ? href : inner)
-}
+import { readableText } from './readableText'
 
 /**
  * What the user has selected in messages, as it reads: a line for each text, and nothing of what stands around them. The
@@ -28,27 +26,53 @@ function selectedText(menuOf?: string): string {
   const range = selection.getRangeAt(0)
   const row = menuOf ? document.getElementById(menuOf) : undefined
   if (row && !range.intersectsNode(row)) return ''
-  const texts = [...document.querySelectorAll('.copy-tag')].map(block => textIn(block, range))
+  const texts = [...document.querySelectorAll('.copy-tag')].map(block =>
+    range.intersectsNode(block) ? readableText(block, range) : '',
+  )
   return texts.filter(Boolean).join('\n')
 }
 
-function wholeText(message: IMMessage): string {
+/** Markdown as it is drawn. */
+async function markdownReader() {
+  const { renderMarkdown } = await import('#web/shared/markdown/renderMarkdown')
+  const template = document.createElement('template')
+  return (markdown: string) => {
+    template.innerHTML = renderMarkdown(markdown).markup
+    return readableText(template.content)
+  }
+}
+
+async function wholeText(message: IMMessage): Promise<string> {
   const { data } = message
   if (data.contentType === MESSAGE_CONTENT_TYPE.AUDO) {
     return String(escapeHtml(textOf(fieldsOf(data.content).text)))
   }
-  const text =
-    extendTypeOf(message) === 'imageTextMessage'
-      ? getImageTextPlainText(data)
-      : getMessagePlainText(data, 'copy')
+  const card = cardOf(data.extend)
+  const read = card?.contentZone?.some(isMarkdown) ? await markdownReader() : undefined
+  const text = getMessagePlainText(data, 'copy', read)
   const whole = text || String(data.content ?? '')
   // Cards are written as markup. In what people write, an "&lt;" is meant as it stands.
-  return getRobotMessagePermissions(message) ? escapeHtml(whole) : whole
+  return card && !read ? escapeHtml(whole) : whole
 }
 
 /** Expressions are text, and the icons of a card only adorn it. */
 const isPicture = (image: HTMLImageElement, { data }: IMMessage) =>
   !image.dataset.text && (!isCard(data.extend) || Boolean(image.closest('.picture')))
+
+/** Words and pictures together: another composer takes both, other programs the words. */
+function copyViews(views: readonly Fields[], event?: Event) {
+  const fill = (copying: Event) => {
+    copying.preventDefault()
+    copying.stopImmediatePropagation()
+    const { clipboardData } = copying as ClipboardEvent
+    if (clipboardData) copyContent(clipboardData, contentOf(views))
+  }
+  if (event?.type === 'copy') return fill(event)
+  // only while it copies does the browser take more than one kind
+  document.addEventListener('copy', fill, { capture: true, once: true })
+  document.execCommand('copy')
+  document.removeEventListener('copy', fill, { capture: true })
+}
 
 /** Copies the selection, else what was clicked, else the whole message. */
 export async function copyText(message: IMMessage, event?: Event) {
@@ -58,6 +82,9 @@ export async function copyText(message: IMMessage, event?: Event) {
   if (!selected && clicked instanceof HTMLImageElement && isPicture(clicked, message)) {
     return copyPicture(clicked.src)
   }
-  const text = selected || (clicked?.dataset.text ?? wholeText(message))
+  const views =
+    extendType(message.data.extend) === 'imageTextMessage' && customDataOf(message.data.extend).views
+  if (!selected && views && clicked?.dataset.text === undefined) return copyViews(recordsOf(views), event)
+  const text = selected || (clicked?.dataset.text ?? (await wholeText(message)))
   await askShell('clipboard-writeText', { text: text.trim() })
 }

@@ -5,7 +5,9 @@ import { $eventbus } from '#common/eventbus'
 import { pageActions } from '#common/pageActions'
 import type { GivenMessageData, IMMessage } from '#im/cache/messages/message'
 import { useCommonStore } from '#web/base'
+import { copiedContent } from '../../composer/intake/clipboard'
 import { messageStage } from '../testing/messageStage'
+import { copyText } from './copyText'
 
 enableAutoUnmount(afterEach)
 
@@ -98,6 +100,33 @@ describe('copying', () => {
     await row.get('img').trigger('copy')
     await row.get('.copy-tag').trigger('copy')
     expect(copied()).toEqual(['[微笑]', '好[微笑] &lt;b&gt;'])
+  })
+
+  it('takes of an agent’s answer what it shows', async () => {
+    const text =
+      '**金额**：见 [账单](https://a.example/)\n\n| 项 | 元 |\n| - | - |\n| 差旅 | 800 |\n\n```ts\na()\n```'
+    const customData = { isAllowCopy: true, contentZone: [{ type: 'markdownView', data: { text } }] }
+    const extend = { extend_type: 'universalMessage', customData }
+    await copyText(stage.message('theirs', { content: '[AI 回答]', contentType: 18, extend }))
+    expect(copied()).toEqual(['金额：见 账单\n项\t元\n差旅\t800\na()'])
+  })
+
+  it('takes words and pictures together for another composer', async () => {
+    const picture = { path: 'http://a.com/1', width: 600, height: 800 }
+    const views = [
+      { type: 'textView', data: { text: '看' } },
+      { type: 'imageView', data: picture },
+    ]
+    const extend = { extend_type: 'imageTextMessage', customData: { views } }
+    const clipboardData = new DataTransfer()
+    const event = Object.assign(new Event('copy', { cancelable: true }), { clipboardData })
+    await copyText(stage.message('theirs', { extend }), event)
+    expect([clipboardData.getData('text/plain').trim(), event.defaultPrevented]).toEqual(['看', true])
+    expect(copiedContent(clipboardData)).toMatchObject([
+      { insert: '看' },
+      { insert: '\n' },
+      { insert: { image: { url: 'http://a.com/1' } } },
+    ])
   })
 
   it('by the menu of a message takes no words that are selected in another one', async () => {
