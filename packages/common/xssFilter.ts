@@ -3,29 +3,68 @@ import { logger } from './logger'
 import { remembered } from './remembered'
 import { htmlEscape } from './text'
 
-const options = {
-  USE_PROFILES: { html: true },
-  // Markup from outside is content: it neither restyles the page nor asks for input.
-  FORBID_TAGS: ['style', 'form', 'input', 'button', 'textarea', 'select', 'option', 'dialog'],
-  // Cards and notices carry attributes of their own, which the views that draw them read.
-  ADD_ATTR: (name: string) => !name.startsWith('on'),
-  ALLOWED_URI_REGEXP: /^(?!(?:javascript|vbscript|data(?!:image\/)):)/i,
+const listOf = (names: string) => names.split(' ')
+
+/** What texts are written with, as Markdown knows it: words, lists, tables and pictures. */
+const elements = listOf(
+  'a b i u s p br hr em del ins sub sup code span font mark small strong div pre blockquote img h1 h2 h3 h4 h5 h6 ul ' +
+    'ol li dl dt dd table caption thead tbody tfoot tr th td',
+)
+const attributes = listOf('src alt title start align colspan rowspan')
+
+/** The client's own marks: links, expressions, words that were searched for, blocks of code. */
+const marks = listOf('class style draggable role tabindex data-href data-text data-block data-code-block-id')
+
+interface Limits {
+  ALLOWED_ATTR: string[]
+  ALLOWED_URI_REGEXP: RegExp
 }
 
-const clean = remembered(markup => DOMPurify.sanitize(markup, options), 300)
+function filter(limits: Limits, finish = (markup: string) => markup) {
+  const options = { ALLOWED_TAGS: elements, ALLOW_DATA_ATTR: false, ALLOW_ARIA_ATTR: false, ...limits }
+  const clean = remembered(markup => finish(DOMPurify.sanitize(markup, options)), 300)
+  return (markup: unknown) => {
+    if (typeof markup !== 'string' || !/[<&]/.test(markup)) return markup
+    try {
+      // without a document it would hand everything back uncleaned
+      if (DOMPurify.isSupported) return clean(markup)
+    } catch (error) {
+      logger.error({ message: '标签过滤失败', extra: { error } })
+    }
+    return htmlEscape(markup)
+  }
+}
+
+/** The browser follows no link from outside: whoever shows one answers the click. */
+function holdLinks(markup: string): string {
+  if (!markup.includes(' href=')) return markup
+  const template = document.createElement('template')
+  template.innerHTML = markup
+  for (const link of template.content.querySelectorAll('[href]')) {
+    const address = link.getAttribute('href')!.trim()
+    link.removeAttribute('href')
+    if (link.localName === 'a' && !/^data:/i.test(address)) link.setAttribute('data-href', address)
+  }
+  return template.innerHTML
+}
+
+type Filter = <Value>(markup: Value) => Value extends string ? string : Value
 
 /**
- * Makes markup from outside safe to show: no scripts, handlers, comments or script addresses. What is no text
- * comes back as it is; what cannot be cleaned comes back as text.
+ * Makes markup from outside safe to show. It is content: it runs nothing, restyles nothing, asks for nothing, and says
+ * only what it shows. Its links wait in `data-href` for `openClickedLink`. What is no text comes back as it is; what
+ * cannot be cleaned comes back as text.
  */
-export function xssFilter<Value>(markup: Value): Value extends string ? string : Value
-export function xssFilter(markup: unknown) {
-  if (typeof markup !== 'string' || !/[<&]/.test(markup)) return markup
-  try {
-    // without a document it would hand everything back uncleaned
-    if (DOMPurify.isSupported) return clean(markup)
-  } catch (error) {
-    logger.error({ message: '标签过滤失败', extra: { error } })
-  }
-  return htmlEscape(markup)
-}
+export const xssFilter = filter(
+  {
+    ALLOWED_ATTR: [...attributes, 'href'],
+    ALLOWED_URI_REGEXP: /^(?:https?:|mailto:|data:image\/|(?![a-z][a-z\d+.-]*:))/i,
+  },
+  holdLinks,
+) as Filter
+
+/** The same for what the client has put together itself. What in it came from outside has passed `xssFilter`. */
+export const ownMarkup = filter({
+  ALLOWED_ATTR: [...attributes, ...marks],
+  ALLOWED_URI_REGEXP: /^(?!(?:javascript|vbscript|data(?!:image\/)):)/i,
+}) as Filter

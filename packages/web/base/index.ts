@@ -14,7 +14,7 @@ export { recordPictures } from './recordPictures'
 export { EXPRESSION_IMAGES, PANEL_EXPRESSIONS } from './messageText/expressions'
 export { URL_PATTERN, messageTextToHtml } from './messageText/messageTextToHtml'
 export { formatMsgTime, langFilter, previewToHtml } from './messageText/preview'
-export { xssFilter } from '#common/xssFilter'
+export { ownMarkup, xssFilter } from '#common/xssFilter'
 
 export {
   base64toFile,
@@ -32,6 +32,7 @@ export { layers } from './layers'
 export { type OutsideClickOptions, useOutsideClick } from './outsideClick'
 export { follow, recordChanged } from './recordSignals'
 export { afterPress } from './afterPress'
+export { clickedLink, openClickedLink, openWebAddress } from './openClickedLink'
 export { preventRepeat } from './preventRepeat'
 export { steady } from './steady'
 export { keepFromDoubleClick, takeDoubleClickAlong } from './doubleClick'

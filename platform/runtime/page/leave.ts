@@ -1,13 +1,19 @@
 import type { Port } from '#runtime/page/port'
 
-/** Own pages stay own pages: another address goes to the shell, which decides where it is shown. */
+/**
+ * Own pages stay where they are. Another address goes to the shell, which decides where it is shown; a link to one of the
+ * client's own pages would only put that in the place of this one.
+ */
 export function stayAtHome(port: Port) {
   // What the page itself has made may be saved. The scheme of own pages has no origin for the URL class.
   const homes = [location.href.split('/').slice(0, 3).join('/'), 'blob:', 'data:']
   navigation.addEventListener('navigate', event => {
-    const { destination, downloadRequest, cancelable } = event
-    if (!cancelable || homes.some(home => destination.url.startsWith(home))) return
+    const { destination, downloadRequest, cancelable, userInitiated } = event
+    if (!cancelable || destination.sameDocument) return
+    const isOwn = homes.some(home => destination.url.startsWith(home))
+    if (isOwn && (downloadRequest !== null || !userInitiated)) return
     event.preventDefault()
+    if (isOwn) return
     port.send(downloadRequest === null ? 'runtime:leave' : 'runtime:download', destination.url)
   })
 }

@@ -1,6 +1,6 @@
 import { afterEach, expect, test } from 'vitest'
 import { emptyStore, vuexBridge } from '#common/vuexBridge'
-import { xssFilter } from '#common/xssFilter'
+import { ownMarkup } from '#common/xssFilter'
 import { EXPRESSION_IMAGES, PANEL_EXPRESSIONS } from './expressions'
 import { URL_PATTERN, messageTextToHtml } from './messageTextToHtml'
 import { langFilter } from './preview'
@@ -8,7 +8,7 @@ import { langFilter } from './preview'
 /** What the page makes of the markup: "{link → target}", "{smile}" for an expression, "*word*" for the keyword. */
 function shown(markup: string) {
   const box = document.createElement('div')
-  box.innerHTML = xssFilter(markup)
+  box.innerHTML = ownMarkup(markup)
   for (const element of box.querySelectorAll<HTMLElement>('[data-href], img, .highlight')) {
     const { href, text } = element.dataset
     const words = element.textContent

@@ -13,7 +13,7 @@ test('addresses are links as they were written, and lead to the web alone', asyn
     '见 https://a.example/x--y...(c)/ 和 <a href="java&#10;script:alert(1)">一</a>\n\n[二](ftp://b.example/) ![](file:///etc/passwd)',
   )
   const links = view.findAll('a')
-  expect(links.map(link => link.attributes('href'))).toEqual([
+  expect(links.map(link => link.attributes('data-href'))).toEqual([
     'https://a.example/x--y...',
     undefined,
     undefined,

@@ -2,7 +2,7 @@ import hljs from 'highlight.js/lib/common'
 import MarkdownIt from 'markdown-it'
 import { lang } from '#common/language'
 import { remembered } from '#common/remembered'
-import { URL_PATTERN } from '#web/base'
+import { URL_PATTERN, xssFilter } from '#web/base'
 import { normalizeMarkdownFences, replaceUnsupported } from './fences'
 
 /**
@@ -15,8 +15,12 @@ const noticeMark = `notice-${mark}`
 const markdown = new MarkdownIt({ html: true, linkify: false, typographer: true })
 const { escapeHtml } = markdown.utils
 
-/** The blocks of the text that is being rendered. */
+/** The blocks of the text that is being rendered: their code, and how the client draws them. */
 let codes: string[] = []
+let blocks: string[] = []
+
+/** Stands for a block of the client's own until all else is cleaned. */
+const place = (block: string) => `<p>${mark}-${blocks.push(block) - 1}</p>`
 
 function highlighted(code: string, language: string): string {
   if (!language || !hljs.getLanguage(language)) return escapeHtml(code)
@@ -31,18 +35,17 @@ markdown.renderer.rules.fence = (tokens, index) => {
   const { info, content } = tokens[index]!
   const language = info.trim().split(/\s/, 1)[0] ?? ''
   if (language === noticeMark) {
-    return `<p class="markdown-unsupported"><i class="icon-stateless"></i>${escapeHtml(lang('暂不支持展示该消息格式'))}</p>`
+    const notice = escapeHtml(lang('暂不支持展示该消息格式'))
+    return place(`<p class="markdown-unsupported"><i class="icon-stateless"></i>${notice}</p>`)
   }
-  const place = codes.push(content) - 1
+  const id = codes.push(content) - 1
   const label = escapeHtml(language.toLowerCase() || 'text')
-  return (
+  return place(
     `<div class="markdown-code-block"><div class="markdown-code-block__header" data-block="${mark}" ` +
-    `data-code-block-id="${place}"><span>${label}</span></div>` +
-    `<pre><code class="hljs">${highlighted(content, language)}</code></pre></div>`
+      `data-code-block-id="${id}"><span>${label}</span></div>` +
+      `<pre><code class="hljs">${highlighted(content, language)}</code></pre></div>`,
   )
 }
-markdown.renderer.rules.table_open = () => '<div class="markdown-table-wrap"><table>'
-markdown.renderer.rules.table_close = () => '</table></div>'
 
 const links = new RegExp(`(${URL_PATTERN.source})`, 'i')
 
@@ -71,31 +74,29 @@ markdown.core.ruler.before('replacements', 'addresses', ({ tokens, Token }) => {
   }
 })
 
-const addressNames = ['href', 'src', 'xlink:href', 'poster', 'background']
-const isWebOnly = (address: string) => {
-  // browsers skip these signs within a scheme
-  const scheme = /^[a-z][a-z\d+.-]*:/i.exec(address.replace(/[\s\p{Cc}]/gu, ''))?.[0]
-  return !scheme || /^https?:$/i.test(scheme)
-}
-
-/** Links and pictures lead to the web alone, and no link knows the page that it stood on. */
-function limitAddresses(markup: string): string {
-  const { body } = new DOMParser().parseFromString(markup, 'text/html')
-  for (const element of body.querySelectorAll(addressNames.map(name => `[${CSS.escape(name)}]`).join())) {
-    for (const name of addressNames) {
-      if (!isWebOnly(element.getAttribute(name) ?? '')) element.removeAttribute(name)
-    }
+/** Puts the client's own blocks into the cleaned text, and makes its links reachable by keyboard. */
+function complete(markup: string): string {
+  const template = document.createElement('template')
+  template.innerHTML = markup
+  const { content } = template
+  for (const paragraph of content.querySelectorAll('p')) {
+    const [before, block] = paragraph.textContent?.trim().split(`${mark}-`) ?? []
+    if (block && !before) paragraph.outerHTML = blocks[Number(block)] ?? ''
   }
-  for (const element of body.querySelectorAll('[srcset]')) element.removeAttribute('srcset')
-  for (const link of body.querySelectorAll('a[href]')) {
-    link.setAttribute('target', '_blank')
-    link.setAttribute('rel', 'noopener noreferrer')
+  for (const table of content.querySelectorAll('table')) {
+    const wrap = document.createElement('div')
+    wrap.className = 'markdown-table-wrap'
+    table.replaceWith(wrap)
+    wrap.append(table)
   }
-  return body.innerHTML
+  for (const link of content.querySelectorAll('[data-href]')) {
+    link.setAttribute('role', 'link')
+    link.setAttribute('tabindex', '0')
+  }
+  return template.innerHTML
 }
 
 export interface RenderedMarkdown {
-  /** Still to be cleaned of scripts, as all markup from outside. */
   markup: string
   /** The texts of its code blocks, as they were written. */
   codes: string[]
@@ -103,9 +104,10 @@ export interface RenderedMarkdown {
 
 export const renderMarkdown = remembered((text): RenderedMarkdown => {
   codes = []
+  blocks = []
   const notice = `\`\`\`${noticeMark}\n\`\`\``
   const markup = markdown.render(replaceUnsupported(normalizeMarkdownFences(text), notice))
-  return { markup: limitAddresses(markup), codes }
+  return { markup: complete(xssFilter(markup)), codes }
 }, 100)
 
 /** Heads of the code blocks that were rendered here, and not written by somebody. */

@@ -5,6 +5,7 @@ import { createMemoryHistory, createRouter } from 'vue-router'
 import { $eventbus } from '#common/eventbus'
 import { emptyStore, vuexBridge } from '#common/vuexBridge'
 import { setCache } from '#im/cache/cache'
+import { useCommonStore } from '#web/base'
 import WebContainer from '#web/shared/web-container/WebContainer.vue'
 import CustomTask from './CustomTask.vue'
 
@@ -17,6 +18,7 @@ it('gives the tokens to the task list alone, also when it loads anew behind anot
     history: createMemoryHistory(),
     routes: [{ path: '/:any(.*)', component: { render: () => null } }],
   })
+  useCommonStore().update_task_url('https://tasks.example/list?a=1#/home')
   await router.push({
     path: '/main/custom',
     query: { url: 'https://tasks.example/list?a=1#/home', messageTaskId: '7' },
@@ -31,5 +33,10 @@ it('gives the tokens to the task list alone, also when it loads anew behind anot
   $eventbus.$emit('reloadWebContent')
   await flushPromises()
   expect(address()).toMatch(/^https:\/\/tasks.example\/.*qz_id=q1.*messageTaskId=7/)
+
+  await router.push({ path: '/main/custom', query: { url: 'https://elsewhere.example/' } })
+  await flushPromises()
+  expect(address()).toMatch(/^https:\/\/elsewhere.example\/\?qz_id=q1/)
+  expect(address()).not.toContain('secret')
   page.unmount()
 })

@@ -42,6 +42,9 @@ function read(node: Node, isWritten: boolean, range?: Range): string {
 export function readableText(block: Element | DocumentFragment, range?: Range): string {
   const isMarkup = block instanceof DocumentFragment || block.matches('.markdown')
   const pieces = [...block.childNodes].map(child => read(child, !isMarkup, range))
-  const text = pieces.join('').replace(/\s*\u2029(?:\s*\u2029)*/g, '\n').replace(/(?<=[\t\n]) (?=\S)/g, '')
+  const text = pieces
+    .join('')
+    .replace(/\s*\u2029(?:\s*\u2029)*/g, '\n')
+    .replace(/(?<=[\t\n]) (?=\S)/g, '')
   return isMarkup ? text.trim() : text
 }
