@@ -1,5 +1,11 @@
+/** Marks that turn a part of a text around: "Rechnung_\u202Efdp.exe" would end with "pdf" on the screen. */
+const direction = /[\u061C\u200E\u200F\u202A-\u202E\u2066-\u2069]/g
+
+/** A name that ends where it seems to end. */
+export const withoutDirection = (name: string): string => name.replace(direction, '')
+
 /** A name as others give it, without what has a meaning in paths and addresses. */
-export const plainName = (name: string): string => name.replaceAll(/[<>:"/\\|?*]/g, '_')
+export const plainName = (name: string): string => withoutDirection(name).replaceAll(/[<>:"/\\|?*]/g, '_')
 
 /** What a dragged file is on the desktop: a name, and where its bytes are. */
 export const dragAddress = (name: string, address: string): string =>

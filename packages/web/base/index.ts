@@ -13,6 +13,7 @@ export { pictures } from './pictures'
 export { recordPictures } from './recordPictures'
 export { EXPRESSION_IMAGES, PANEL_EXPRESSIONS } from './messageText/expressions'
 export { URL_PATTERN, messageTextToHtml } from './messageText/messageTextToHtml'
+export { beginningOf, longestPart, partsOf } from './messageText/parts'
 export { formatMsgTime, langFilter, previewToHtml } from './messageText/preview'
 export { ownMarkup, xssFilter } from '#common/xssFilter'
 

@@ -1,9 +1,19 @@
 import type { ChatType, ParsedMessage } from '#im/client'
+import { withinReason } from '#im/client/messages/withinReason'
 import type { StoredMessage } from '#im/database'
 import { KWIMCache } from '../cache'
 
+/** What was stored before there was a limit is cut for good. */
+function sensible(row: Partial<StoredMessage>): Partial<StoredMessage> {
+  const { id, content, contentType } = withinReason(row)
+  if (content === row.content || !id) return row
+  void KWIMCache.database.message.updateMessageInfo({ id, content, contentType, matchText: '' })
+  return { ...row, content, contentType }
+}
+
 /** Reads a stored row as if it had just arrived. */
-export function parseRow(row: Partial<StoredMessage>): ParsedMessage | undefined {
+export function parseRow(stored: Partial<StoredMessage>): ParsedMessage | undefined {
+  const row = sensible(stored)
   const { mucid, oppositeId, sender, senderId = '', revoker, type } = row
   const me = KWIMCache.chat.getUserID()
   const isFromOther = type !== 'chat' || senderId.split('.', 1)[0] === oppositeId

@@ -123,3 +123,13 @@ test('reads the children of a merged forward, and nothing from an empty message'
   expect(parse({ id: 'm1', from: user('2003') })).toBeUndefined()
   expect(client.lines.at(-1)).toMatchObject({ level: 'info', message: 'ParseMessageBodyError: 消息格式异常' })
 })
+
+test('of an absurdly long message the beginning is kept, and a file ends as its name does', () => {
+  const content = JSON.stringify({ content: '长'.repeat(2_000_000) })
+  const message = parse({ ...text, id: 'm1', content, from: user('2003') })
+  expect(String(message?.data.content)).toMatch(/^长{100000}…$/)
+
+  const file = JSON.stringify({ content: { name: 'Rechnung_\u202Efdp.exe', path: 'p' } })
+  const sent = parse({ id: 'm2', contentType: 4, content: file, from: user('2003') })
+  expect(sent?.data.content).toMatchObject({ name: 'Rechnung_fdp.exe' })
+})

@@ -1,3 +1,4 @@
+import { withoutDirection } from '#common/fileName'
 import { authorOf } from '#common/ids'
 import { type Fields, fieldsOf, fromJson, isRecord, recordsOf } from '#common/json'
 import { packetForLog } from '../connection/secrets'
@@ -12,6 +13,7 @@ import type {
 } from '../types'
 import { isWhateType } from '../valueChecks'
 import { readExtend } from './extend'
+import { withinReason } from './withinReason'
 
 const { TEXT, UNIVERSAL, FILE, IMAGE, MERGEFORWARD } = MESSAGE_CONTENT_TYPE
 
@@ -58,6 +60,7 @@ function completeFile(content: unknown, contentType: number | undefined): unknow
   if (!isRecord(content)) return content
   const file: Record<string, unknown> = { ...content }
   if (content.path) file.attachId = content.path
+  if (typeof content.name === 'string') file.name = withoutDirection(content.name)
   if (contentType === FILE || contentType === IMAGE) file.size ??= 0
   return file
 }
@@ -115,7 +118,8 @@ export function messageParser(chat: KWIMChat): ParseMessageBody {
   const readChildren = ({ messages }: Fields) =>
     recordsOf(messages).flatMap(child => parseMessageBody(child) ?? [])
 
-  function parseMessageBody(packet: WireMessage, givenType?: ChatType): ParsedMessage | undefined {
+  function parseMessageBody(given: WireMessage, givenType?: ChatType): ParsedMessage | undefined {
+    const packet = withinReason(given)
     const { mucid, sender, from, contentType, sessionVersion = 0 } = packet
     const address = mucid || sender || from
     const type = givenType || jidUtil.getChatTypeByJid(address) || CHAT_TYPE.CHAT

@@ -1,6 +1,7 @@
 import type { ChatType } from '../constants'
 import type { CompletionMap, MessageRow, ParsedMessage, WireMessage } from '../types'
 import { getMatchText } from './matchText'
+import { withinReason } from './withinReason'
 
 interface RowFields {
   type: ChatType | ''
@@ -11,7 +12,7 @@ interface RowFields {
 
 /** The message as the local table takes it: what came over the wire, and what the client makes of it. */
 export const toRow = (packet: WireMessage, message: ParsedMessage, fields: RowFields): MessageRow => ({
-  ...packet,
+  ...withinReason(packet),
   ...fields,
   id: message.id,
   matchText: getMatchText(message.data),

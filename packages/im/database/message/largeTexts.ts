@@ -2,6 +2,7 @@ import { $eventbus } from '#common/eventbus'
 import { logger } from '#common/logger'
 import { untilAnswered } from '#common/untilAnswered'
 import { isRefused } from '#http/serviceError'
+import { withinReason } from '#im/client/messages/withinReason'
 import type { DatabaseTools } from '../host'
 import { selectByIds } from '../selectByIds'
 import { contentText } from '../values'
@@ -91,7 +92,8 @@ export function largeTexts({ dbClient, manager, clock, getUserID, getFileUrl, ht
       logger.warn({ message: '数据库未查询到此消息', extra: { id } })
       return
     }
-    const largeTextContent = contentText(JSON.stringify(body))
+    const { content } = withinReason({ content: JSON.stringify(body) })
+    const largeTextContent = contentText(content)
     await manager.update({ tableName: 'newMessage', primaryId: 'id', data: [{ id, largeTextContent }] })
     const changedMsg = { ...row, largeTextContent }
     $eventbus.$emit('messageContentDownloaded', { data: body, changedMsg })

@@ -1,5 +1,6 @@
 import { escapePattern, htmlEscape, splitAtKeyword } from '#common/text'
 import { EXPRESSION_IMAGES } from './expressions'
+import { beginningOf } from './parts'
 
 const host = String.raw`(?:https?|ftp)://(?:[a-z\d.-]+\.[a-z]+|\d{1,3}(?:\.\d{1,3}){3})`
 // The longest host there may be: without an end, long texts would keep the page busy for seconds.
@@ -47,7 +48,7 @@ interface Options {
 
 /**
  * Markup that shows the text of a message: links, numbers, expressions, and the word that was searched for. Links have
- * no `href`: whoever shows them answers the click by `data-href`.
+ * no `href`: whoever shows them answers the click by `data-href`. What is longer than one part is drawn in several.
  */
 export function messageTextToHtml<Text>(
   text: Text,
@@ -71,6 +72,9 @@ export function messageTextToHtml<Text>(
     return drawText(part.slice(0, number.index)) + anchor(number[0], number[0]) + drawText(part.slice(end))
   }
 
-  if (noLink) return drawText(String(text))
-  return drawPieces(String(text).split(linkPattern), link, drawUnlinked)
+  const whole = String(text)
+  const given = beginningOf(whole)
+  const end = given.length < whole.length ? '…' : ''
+  if (noLink) return drawText(given) + end
+  return drawPieces(given.split(linkPattern), link, drawUnlinked) + end
 }

@@ -2,7 +2,7 @@ import hljs from 'highlight.js/lib/common'
 import MarkdownIt from 'markdown-it'
 import { lang } from '#common/language'
 import { remembered } from '#common/remembered'
-import { URL_PATTERN, xssFilter } from '#web/base'
+import { URL_PATTERN, beginningOf, xssFilter } from '#web/base'
 import { normalizeMarkdownFences, replaceUnsupported } from './fences'
 
 /**
@@ -102,7 +102,11 @@ export interface RenderedMarkdown {
   codes: string[]
 }
 
-export const renderMarkdown = remembered((text): RenderedMarkdown => {
+/** No agent writes as much. */
+const longest = 200_000
+
+export const renderMarkdown = remembered((given): RenderedMarkdown => {
+  const text = beginningOf(given, longest)
   codes = []
   blocks = []
   const notice = `\`\`\`${noticeMark}\n\`\`\``

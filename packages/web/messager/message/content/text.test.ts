@@ -277,3 +277,12 @@ it('shows texts and pictures in their order', () => {
     'width: 165px; max-width: 100%; aspect-ratio: 165 / 220',
   )
 })
+
+it('draws a very long text in parts, as far as the user wants to read', async () => {
+  const content = '[微笑]'.repeat(20_000)
+  const bubble = draw(stage.message('theirs', { content })).get('.bubble')
+  const drawn = () => bubble.findAll('.expression').length
+  expect(drawn()).toBe(1250)
+  await bubble.get('.unfold').trigger('click')
+  expect(drawn()).toBe(6250)
+})

@@ -1,0 +1,25 @@
+import { fieldsOf, fromJson } from '#common/json'
+import { MESSAGE_CONTENT_TYPE } from '../constants'
+
+/** No client sends a tenth of this. More would keep everybody busy who opens the chat, each time anew. */
+const longest = 1_000_000
+const kept = 100_000
+
+interface Given {
+  content?: unknown
+  contentType?: number
+}
+
+/** Of an absurd message the beginning of its text, and else the message as it is. */
+export function withinReason<Message extends Given>(message: Message): Message {
+  const { content } = message
+  if (typeof content !== 'string' || content.length <= longest) return message
+  const body = fromJson(content)
+  const text = body === undefined ? content : fieldsOf(body).content
+  const beginning = typeof text === 'string' ? text.slice(0, kept).replace(/[\uD800-\uDBFF]$/, '') : ''
+  return {
+    ...message,
+    content: JSON.stringify({ content: `${beginning}…` }),
+    contentType: MESSAGE_CONTENT_TYPE.TEXT,
+  }
+}
