@@ -4,6 +4,8 @@ import { type DownloadState, type PageDownload, type WindowPlacement } from '#co
 export interface NewWindowRequest {
   url: string
   referrer?: string
+  /** False: the page wants it without a click of the user. */
+  byUser?: boolean
   /** Whatever the page registered with "listen-window-open". */
   [field: string]: unknown
 }

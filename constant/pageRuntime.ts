@@ -19,6 +19,8 @@ export interface PageRuntime {
   expose(members: object): void
   /** What `open` of the page's code does: the shell hears that the page wants a window. */
   openWindow(url?: string | URL, frameName?: string, features?: string): void
+  /** When the user clicked or typed last, as far as that may be the reason for what happens now; else 0. */
+  lastClick(): number
   /** Guests: a message to the page that holds it, which gets it as `message`. */
   sendToHost(channel: string, ...args: unknown[]): void
   /** The local path of a dropped, pasted or picked file; '' for one that has none. Own pages. */
@@ -34,6 +36,14 @@ export interface PageRuntime {
   sendLarge(request: LargeRequest): Promise<LargeAnswer>
   /** Own pages: a web view to put among the elements. */
   createGuest(options: GuestOptions): GuestView
+}
+
+/** What the preload of a web view says of a message to the page that holds it. */
+export interface HostMessageSource {
+  /** The origin of another site's frame within the page, where that has sent it. */
+  frame?: string
+  /** `lastClick` at that time. */
+  click: number
 }
 
 export interface LargeRequest {

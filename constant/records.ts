@@ -160,6 +160,8 @@ export interface OpenWindowRequest {
   postBody?: PostBody
   partition?: string
   sourceWebContentsId?: number
+  /** False: the page wants it without a click of the user. */
+  byUser?: boolean
 }
 
 export type DownloadState = 'progressing' | 'completed' | 'cancelled' | 'interrupted'

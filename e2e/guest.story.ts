@@ -18,6 +18,8 @@ beforeAll(async () => {
       return response.end('内容')
     }
     response.setHeader('Content-Type', 'text/html')
+    if (request.url === '/frame')
+      return response.end(`<script>parent.postMessage({ type: 'framed' }, '*')</script>`)
     response.end(`<title>${request.headers.cookie ?? ''}</title><p>${request.url}</p>`)
   })
   await new Promise<void>(done => site.listen(0, '127.0.0.1', done))
@@ -49,6 +51,13 @@ it('lets a hosted page ask the page that shows it', async () => {
     await loaded
     const answer = await guest.evaluate(`korvane.fs.existsSync('/tmp')`)
     await guest.evaluate(`postMessage({ type: 'hello' }, '*')`)
+    const inFrame = url.replace('127.0.0.1', 'foreign.localhost')
+    await guest.evaluate(`new Promise(done => {
+      const frame = document.createElement('iframe')
+      frame.src = '${inFrame}/frame'
+      addEventListener('message', () => setTimeout(done, 200), { once: true })
+      document.body.append(frame)
+    })`)
 
     const opened = new Promise(done => renderer.subscribeEvent('new-window', (_event, data) => done(data)))
     await korvane.invoke('listen-window-open', { id: await guest.id, tenantId: 't1' })
@@ -61,9 +70,11 @@ it('lets a hosted page ask the page that shows it', async () => {
     title: 'session=kept',
     opened: { url: `${address}/next`, tenantId: 't1' },
   })
-  expect(outcome.heard.map(([channel, record]) => [channel, (record as { type?: string }).type])).toEqual([
-    ['call-host-module', undefined],
-    ['ipc-message-from-webview', 'hello'],
+  const heard = outcome.heard as [string, { type?: string }, { frame?: string }][]
+  expect(heard.map(([channel, { type }, { frame }]) => [channel, type, frame])).toEqual([
+    ['call-host-module', undefined, undefined],
+    ['ipc-message-from-webview', 'hello', undefined],
+    ['ipc-message-from-webview', 'framed', address.replace('127.0.0.1', 'foreign.localhost')],
   ])
 })
 

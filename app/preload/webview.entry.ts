@@ -1,27 +1,30 @@
-import { type PageRuntime } from '#constant/pageRuntime'
+import { type HostMessageSource, type PageRuntime } from '#constant/pageRuntime'
 import { createHostCommands } from '#preload/hostCommands'
 import { isOwnMessage, localeOf, onPageMessage, versionOf } from '#preload/hostMessages'
 
 declare const runtime: PageRuntime
 
 /** Web pages inside one of the client's own pages. They speak with that page and with nobody else. */
-const toHost = (record: unknown) => runtime.sendToHost('ipc-message-from-webview', record)
-const { members, settle } = createHostCommands(runtime.sendToHost)
+/** `frame`: the origin of another site's frame, if that is who speaks. */
+const toHost = (channel: string, record: unknown, frame?: string) =>
+  runtime.sendToHost(channel, record, { frame, click: runtime.lastClick() } satisfies HostMessageSource)
+const sendToWindow = (record: unknown) => toHost('ipc-message-from-webview', record)
+const { members, settle } = createHostCommands(toHost)
 
 addEventListener('message', ({ data }) => {
   if (isOwnMessage(data) && data.type === 'HOST_CALLBACK') settle(data)
 })
 // Replies that hold bytes.
 runtime.on('host-callback', reply => settle(reply as Parameters<typeof settle>[0]))
-onPageMessage((data, frame) => runtime.sendToHost('ipc-message-from-webview', data, frame))
+onPageMessage((data, frame) => toHost('ipc-message-from-webview', data, frame))
 addEventListener('mousedown', () => runtime.sendToHost('webview-click'), true)
 
 runtime.expose({
   korvane: {
-    sendToWindow: toHost,
+    sendToWindow,
     version: versionOf(navigator.userAgent),
     locale: localeOf(navigator.userAgent, 'webviewLocale'),
     ...members,
   },
-  _bridge: { send: toHost },
+  _bridge: { send: sendToWindow },
 })

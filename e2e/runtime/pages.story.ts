@@ -451,6 +451,22 @@ onEverySurface(stage => {
     ])
     expect(await asked(link)).toEqual(['/link', '', 'foreground-tab'])
     expect(runtime.windows.all()).toHaveLength(1)
+    // A click is good for one window, however the page opens it.
+    for (const [first, second] of [
+      [`open('/first')`, `open('/second')`],
+      [link, `open('/second')`],
+      [`open('/first')`, link],
+    ]) {
+      await web.load(`${site.url}/asks`)
+      const wishes: boolean[] = []
+      const end = web.on('openRequested', ({ byUser }) => void wishes.push(byUser))
+      await web.evaluate(`void ${first}`.replace('void {', '{'), { userGesture: true })
+      await until(() => wishes.length === 1)
+      await web.evaluate(`void ${second}`.replace('void {', '{'))
+      await until(() => wishes.length === 2)
+      end()
+      expect(wishes).toEqual([true, false])
+    }
 
     const left = next(window.page, 'leaveRefused')
     await window.page.evaluate(`location.href = '${site.url}/away'`)

@@ -2171,6 +2171,9 @@ const table: LanguageTable = {
   '<%=host%> 想打开您下载的文件“<%=name%>”': '<%=host%> wants to open “<%=name%>”, which you have downloaded',
   想使用您的摄像头和麦克风: 'wants to use your camera and microphone',
   允许: 'Allow',
+  '来自外部网站 <%=host%>': 'From the external site <%=host%>',
+  '<%=host%> 显示：': '<%=host%> says:',
+  屏蔽此网页的消息: 'Block messages of this page',
 }
 
 export default table

@@ -2043,6 +2043,9 @@ const langResourceUidMap: Readonly<Record<string, string>> = {
   '<%=host%> 想打开您下载的文件“<%=name%>”': 'UID:P_XTPC-FE_D07BC3907EFD8ED8',
   想使用您的摄像头和麦克风: 'UID:P_XTPC-FE_3A3BA213F10C6777',
   允许: 'UID:P_XTPC-FE_6208A5E36CD752AD',
+  '来自外部网站 <%=host%>': 'UID:P_XTPC-FE_12594E9371B2F0CF',
+  '<%=host%> 显示：': 'UID:P_XTPC-FE_DF4315918AAE12BF',
+  屏蔽此网页的消息: 'UID:P_XTPC-FE_AA3A56071E8F65D0',
 }
 
 export default langResourceUidMap

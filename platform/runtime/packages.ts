@@ -6,5 +6,7 @@ import { fileURLToPath } from 'node:url'
  */
 export const packageOrigin = (name: string) => `http://${name}.localhost:9`
 
+export const isPackageAddress = (address: string) => /^http:\/\/[^/]*\.localhost:9\//.test(address)
+
 /** The file that an address of the package stands for. Encoded separators throw. */
 export const fileOfPackage = (address: string) => fileURLToPath(`file://${new URL(address).pathname}`)

@@ -10,6 +10,7 @@ import type { PageStart, ToPage } from '#runtime/messageForm'
 import { netErrorCode } from '#runtime/netErrors'
 import { clientWorld, lineNames } from '#runtime/preload'
 import type { BrowserSession } from '#runtime/session'
+import { PageDialogs } from '#runtime/pageDialogs'
 import type {
   Bounds,
   LoadFailure,
@@ -85,6 +86,7 @@ export abstract class ShownPage extends Emitter<PageEvents> implements Page {
   ) {
     super()
     this.userAgent = core.userAgent
+    this.dialogs = new PageDialogs(core, kind === 'own')
     core.pages.set(id, this)
   }
 
@@ -137,6 +139,15 @@ export abstract class ShownPage extends Emitter<PageEvents> implements Page {
     })
     send('Network.setUserAgentOverride', { userAgent: this.userAgent })
     this.installPreload(true).catch(() => {})
+  }
+
+  protected readonly dialogs: PageDialogs
+  #usedClick = 0
+  /** For one thing that the page wants; later clicks are good for the next. */
+  useClick(click: number) {
+    const isNew = click > this.#usedClick
+    if (isNew) this.#usedClick = click
+    return isNew
   }
 
   // What the browser tells.
@@ -229,15 +240,10 @@ export abstract class ShownPage extends Emitter<PageEvents> implements Page {
   dialogClosed = () => {}
 
   /** Alerts and questions of the page itself go to the user; going away is up to the shell. */
-  async dialogOpened({ type, message }: Dialog): Promise<DialogAnswer> {
+  async dialogOpened(dialog: Dialog): Promise<DialogAnswer> {
     this.undisturbed = new Promise(done => (this.dialogClosed = done))
-    if (type === 'beforeunload') return { accept: await this.mayLeave() }
-    const labels = type === 'alert' ? ['确定'] : ['确定', '取消']
-    const buttons = labels.map(label => this.core.translate(label))
-    const pressed = await this.core.desktop.dialogs
-      .ask({ message, buttons, cancelled: buttons.length - 1, parent: this.window })
-      .catch(() => buttons.length - 1)
-    return { accept: pressed === 0 }
+    if (dialog.type === 'beforeunload') return { accept: await this.mayLeave() }
+    return { accept: await this.dialogs.ask(dialog, this.window) }
   }
 
   protected mayLeave(): boolean | Promise<boolean> {

@@ -3,6 +3,8 @@ import type { Core } from '#runtime/core'
 import { ShownPage } from '#runtime/page'
 import type { ContextMenu, OpenRequest, Page } from '#runtime/types'
 
+type Asked = Pick<OpenRequest, 'url' | 'frameName' | 'features'> & { click: number }
+
 /** What the runtime inside the pages tells of them. */
 export function takeReports({ messages, downloads, desktop, mayReadFile }: Core) {
   const on = <Args extends unknown[]>(report: string, listener: (page: ShownPage, ...args: Args) => void) =>
@@ -21,13 +23,14 @@ export function takeReports({ messages, downloads, desktop, mayReadFile }: Core)
   on('close', page => page.emit('closeRequested'))
   on('leave', (page, url: string) => page.emit('leaveRefused', url))
   on('download', (page, url: string) => downloads.start(page, url))
-  on('open', (page, { url, frameName, features }: Pick<OpenRequest, 'url' | 'frameName' | 'features'>) =>
+  on('open', (page, { url, frameName, features, click }: Asked) =>
     page.emit('openRequested', {
       url,
       frameName,
       features,
       disposition: features ? 'new-window' : 'foreground-tab',
       referrer: page.url,
+      byUser: page.kind === 'own' || page.useClick(click),
     }),
   )
   messages.handle('runtime:display', (from: Page, display: number) => {

@@ -419,6 +419,8 @@ export interface OpenRequest {
   features: string
   disposition: 'default' | 'foreground-tab' | 'background-tab' | 'new-window' | 'save-to-disk'
   referrer: string
+  /** He has clicked for it. One click is good for one window. */
+  byUser: boolean
   postBody?: { body: Uint8Array; contentType: string }
 }
 

@@ -2,6 +2,7 @@ import { fileURLToPath } from 'node:url'
 import type { Core } from '#runtime/core'
 import { EmbeddedPage } from '#runtime/embeddedPage'
 import { type Frame, Frames } from '#runtime/frames'
+import { Openings } from '#runtime/openings'
 import { packageOrigin } from '#runtime/packages'
 import type { Dialog, DialogAnswer, ShownPage } from '#runtime/page'
 import type { Target } from '#runtime/targets'
@@ -13,6 +14,8 @@ export class WebPage extends EmbeddedPage {
   constructor(core: Core, kind: PageKind, session: BrowserSession, data: unknown, holder: ShownPage) {
     super(core, kind, session, data, holder)
   }
+
+  readonly openings = new Openings()
 
   mayTalk() {
     return true
@@ -68,6 +71,7 @@ export class WebPage extends EmbeddedPage {
     const frames = new Frames(channel, this.core.messages)
     this.attach(frames, info.targetId)
     this.core.requests.guard(channel, frames, this.session, gone)
+    this.openings.watch(channel)
     this.prepare((method, params) => channel.tellBrowser(method, params))
     // Answered only when all before it are.
     await channel.send('Page.getFrameTree')
@@ -86,6 +90,7 @@ export class WebPage extends EmbeddedPage {
     this.holder.tellPage(`element:${task}`, this.token, ...args)
   }
   reload() {
+    this.dialogs.unblock()
     this.#tellElement('reload')
   }
   stop() {

@@ -143,12 +143,17 @@ export class WebViews {
   async #askForWindow(page: WebPage | undefined, url: string, frameName: string, disposition: string) {
     for (let turn = 0; !this.#stopped.has(url) && turn < 20; turn++) await sleep(10)
     const { headers = {}, postDataEntries } = this.#stopped.get(url) ?? {}
-    page?.emit('openRequested', {
+    if (!page) return
+    // A script may have used the same click.
+    const byUser =
+      page.openings.take(url) && page.useClick(Number(await page.askPage('lastClick').catch(() => 0)))
+    page.emit('openRequested', {
       url,
       frameName,
       features: '',
       disposition: dispositions[disposition] ?? 'default',
       referrer: headers.Referer ?? '',
+      byUser,
       postBody: postDataEntries && {
         body: Buffer.concat(postDataEntries.map(({ bytes }) => Buffer.from(bytes ?? '', 'base64'))),
         contentType: headers['Content-Type'] ?? '',

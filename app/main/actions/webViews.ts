@@ -143,8 +143,8 @@ export function webViewActions(shell: Shell) {
       if (Number(zoomFactor) > 0) guest.setZoom(Number(zoomFactor))
       registrations.get(id)?.()
       const listening = [
-        guest.on('openRequested', ({ url, referrer }) =>
-          bus.emitToPage('new-window', { ...registration, url, referrer }, guest.host),
+        guest.on('openRequested', ({ url, referrer, byUser }) =>
+          bus.emitToPage('new-window', { ...registration, url, referrer, byUser }, guest.host),
         ),
       ]
       if (component === 'webSide') {

@@ -38,6 +38,17 @@ it('opens the first of a burst, whose end moves with each further one', async ()
   expect(opened.mock.calls.map(([{ url }]) => url)).toEqual(['https://a.example/1', 'https://a.example/4'])
 })
 
+it('opens nothing that nobody has clicked for, unless the service’s page wants it', async () => {
+  const ask = (url: string, referrer: string, byUser: boolean) => want({ url, referrer, byUser, id: 3 })
+  expect(await ask('https://a.example/1', 'https://evil.test/', false)).toBeUndefined()
+  // nor does that keep the click from opening its own
+  expect(await ask('https://a.example/2', 'https://evil.test/', true)).toBeDefined()
+  await vi.advanceTimersByTimeAsync(501)
+  expect(await ask('https://a.example/3', 'https://apps.example/', false)).toMatchObject({
+    url: 'https://a.example/3',
+  })
+})
+
 it.each([
   [
     'its own program',

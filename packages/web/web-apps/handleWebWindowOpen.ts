@@ -7,6 +7,7 @@ import { parseUrlQuery } from '#common/text'
 import { vuexBridge } from '#common/vuexBridge'
 import { buildSsoUrl, getSsoUrl } from '#http/ssoUrl'
 import { openLink } from './openLink'
+import { isAsked } from '#web/shared/openedByPages'
 import { mayPageOpen } from './mayPageOpen'
 
 const betweenWindows = 500
@@ -50,4 +51,8 @@ const openFirst = debounceCall(
 )
 
 /** A page wants a window of its own, which none gets. Of several at once the first address opens. */
-export const handleWebWindowOpen = ({ data }: { data: NewWindowRequest }) => openFirst(data)
+export function handleWebWindowOpen({ data }: { data: NewWindowRequest }) {
+  // What nobody has asked for must not take the place of a click.
+  if (isAsked(data)) openFirst(data)
+  else logger.warn({ message: '用户未点击，拒绝网页打开窗口' })
+}

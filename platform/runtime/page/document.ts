@@ -132,10 +132,11 @@ function claimKeys(port: Port) {
  * In place of the page's own calls. No page opens or closes windows by itself: the shell hears of it and decides. A
  * real window handle would also stop the page, because the browser holds the new page until the shell has looked at it.
  */
-export const windowCalls = (port: Port) => ({
+export const windowCalls = (port: Port, lastClick: () => number) => ({
   open(url: string | URL = '', frameName = '', features = '') {
     const address = url ? new URL(url, document.baseURI).href : 'about:blank'
-    port.send('runtime:open', { url: address, frameName: frameName === '_blank' ? '' : frameName, features })
+    const name = frameName === '_blank' ? '' : frameName
+    port.send('runtime:open', { url: address, frameName: name, features, click: lastClick() })
     return null
   },
   close: () => port.send('runtime:close'),

@@ -6,6 +6,7 @@ import { matchBorder } from '#runtime/page/border'
 import { restCaret } from '#runtime/page/caret'
 import { takeBrowserKeys } from '#runtime/page/browserKeys'
 import { streamDisplay } from '#runtime/page/displayStream'
+import { followClicks } from '#runtime/page/clicks'
 import { Crossing } from '#runtime/page/crossing'
 import { catchNewWindows, offerEdits, watchDocument, windowCalls } from '#runtime/page/document'
 import { createFiles, watchDrops } from '#runtime/page/files'
@@ -44,10 +45,11 @@ export default function start(
   restCaret()
   port.open()
   const { id, kind, data } = page
-  const calls = windowCalls(port)
+  const lastClick = followClicks(port)
+  const calls = windowCalls(port, lastClick)
   const { sendSync, on } = port
   const [invoke, post] = [forPreload(port.invoke), forPreload(port.send)]
-  const common = { id, kind, data, invoke, send: post, sendSync, on, openWindow: calls.open }
+  const common = { id, kind, data, invoke, send: post, sendSync, on, openWindow: calls.open, lastClick }
   if (kind === 'guest') {
     browserKeys.unused = ({ key, keyCode, ctrlKey, metaKey, altKey, shiftKey }) =>
       port.send('runtime:unusedKey', { key, keyCode, ctrlKey, metaKey, altKey, shiftKey })

@@ -2,6 +2,7 @@ import { type OpenWindowRequest } from '#constant/records'
 import { logger } from '#common/logger'
 import { askShell, bridge } from '#common/shell'
 import { withoutQuery } from '#http/address'
+import { isAsked } from '#web/shared/openedByPages'
 import { checkUrlSafety } from '#web/shared/linkSafety'
 import { quietly } from './quietly'
 import { type TabStrip } from './useTabs'
@@ -69,6 +70,7 @@ export function createWindowOpener({ tabItems, activeTab, activeIndex, addTab }:
       const extra = { disposition, url: withoutQuery(request.url) }
       return logger.info({ message: 'ignore duplicated onOpenWindow', extra })
     }
+    if (!isAsked(request)) return logger.warn({ message: '用户未点击，拒绝网页打开窗口' })
     let url = await safeAddress(request.url)
     const { imFileType } = activeTab.value?.customArgs ?? {}
     if (url.includes(filePage) && imFileType) url += `&IM=${imFileType}`

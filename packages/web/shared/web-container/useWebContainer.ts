@@ -1,9 +1,9 @@
 import { type Ref, computed, onActivated, onBeforeUnmount, onDeactivated, onMounted, ref, watch } from 'vue'
-import { type GuestEvents, type GuestView } from '#constant/pageRuntime'
+import { type GuestEvents, type GuestView, type HostMessageSource } from '#constant/pageRuntime'
 import { appConfig, envFlags } from '#common/appConfig'
 import { systemClock } from '#common/clock'
 import { type HostedPage, isHostedRequest } from '#common/hostedPages'
-import { type Fields, isRecord, textOf } from '#common/json'
+import { type Fields, isRecord } from '#common/json'
 import { logger } from '#common/logger'
 import { newestRequest } from '#common/newestRequest'
 import { pageActions } from '#common/pageActions'
@@ -87,6 +87,7 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
   const user = useUserStore()
   const loading = ref(true)
   const isErrorPage = ref(false)
+  const address = ref('')
   const webPartition = props.partition || 'persist:webview'
   const currentTenantId = computed(() => user.userInfo.tenant_id ?? '')
   const themeLink = computed(() => user.userSetting.themeLink ?? '')
@@ -159,10 +160,16 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
   }
 
   /** Marked, so that the page's bridge does not send it back. */
-  const postMessage = (record: object) =>
-    handleExecuteScript(`postMessage(${JSON.stringify({ ...record, messageSource: 'korvanePreload' })}, '*')`)
+  const postMessage = (record: object, to = '*') => {
+    const message = JSON.stringify({ ...record, messageSource: 'korvanePreload' })
+    return handleExecuteScript(`postMessage(${message}, ${JSON.stringify(to)})`)
+  }
 
-  async function callbackValue(messageId: string, { result, error }: { result?: unknown; error?: unknown }) {
+  async function callbackValue(
+    messageId: string,
+    { result, error }: { result?: unknown; error?: unknown },
+    to?: string,
+  ) {
     const reply = {
       type: 'HOST_CALLBACK',
       value: result === undefined ? error : result,
@@ -171,7 +178,7 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
     }
     // Window messages go as text, which bytes do not survive.
     if (result instanceof Uint8Array) guest?.send('host-callback', reply)
-    else await postMessage(reply)
+    else await postMessage(reply, to)
   }
 
   const injectTheme = () => {
@@ -245,7 +252,8 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
   }
 
   /** Only pages that can be had tell it: the user went back, or the browser's own next try came through. */
-  function onNavigated() {
+  function onNavigated({ url }: GuestEvents['navigated'][0]) {
+    address.value = url
     if (!isErrorPage.value) return
     isErrorPage.value = false
     cancelRetry()
@@ -262,26 +270,40 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
     emit('didFailedLoad')
   }
 
-  /** `frame`: the origin of another site's frame in the page, where that speaks. */
-  function onMessage(channel: string, record: unknown, frame?: unknown) {
+  let usedClick = 0
+  /** Of pages that are none of the service's, a click of the user opens one window, as in any browser. */
+  function mayOpenNow(click: number) {
+    if (isTrustedPage(guest?.url ?? '')) return true
+    const isNew = click > usedClick
+    if (isNew) usedClick = click
+    return isNew
+  }
+  const opensWindow = ({ module, type }: Fields) =>
+    module === 'open-url' || module === 'open-webview-dialog' || type === 'openWin'
+
+  function onMessage(channel: string, record: unknown, source?: unknown) {
     if (channel === 'webview-click') {
       if (props.addClickListener) document.body.click()
       return
     }
     if (!isRecord(record)) return
-    if (frame !== undefined && !isTrustedPage(textOf(frame))) {
+    const { frame, click = 0 } = (source ?? {}) as Partial<HostMessageSource>
+    if (frame !== undefined && !isTrustedPage(frame)) {
       return logger.warn({ message: '网页内的框架不可信，未处理其消息', extra: { type: record.type } })
+    }
+    if (opensWindow(record) && !mayOpenNow(click)) {
+      return logger.warn({ message: '用户未点击，拒绝网页打开窗口', extra: { type: record.type } })
     }
     if (channel !== 'call-host-module') return onRequest(record)
     if (record.module === 'cmd') return emit('cmd', record as unknown as HostCommand)
     if (record.module === 'web-loaded') return emit('webLoaded', record as unknown as HostCommand)
-    void runHostCommand(record, hostedPage)
+    void runHostCommand(record, askingPage())
   }
 
   /** What no one else knows is for the screen around. */
   function onRequest(record: Fields) {
     if (isHostedRequest(record.type)) {
-      pageActions.handleHostedPageRequest({ request: record, page: hostedPage }).catch(() => {})
+      pageActions.handleHostedPageRequest({ request: record, page: askingPage() }).catch(() => {})
       return
     }
     emit('message', record)
@@ -389,10 +411,23 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
     },
   }
 
+  /** The page that asks now. Another one that has taken its place hears no answer. */
+  function askingPage(): HostedPage {
+    const { origin } = URL.canParse(hostedPage.address()) ? new URL(hostedPage.address()) : { origin: 'null' }
+    const to = origin === 'null' ? '*' : origin
+    return Object.assign(Object.create(hostedPage) as HostedPage, {
+      postMessage: (record: object) => void postMessage(record, to),
+      callbackValue: (...[messageId, answer]: Parameters<HostedPage['callbackValue']>) =>
+        void callbackValue(messageId, answer, to),
+    })
+  }
+
   return {
     hostedPage,
     loading,
     isErrorPage,
+    /** Of the page that is shown. */
+    address,
     loadURL,
     reload,
     getSSOUrl,

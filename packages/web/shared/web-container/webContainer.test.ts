@@ -4,6 +4,7 @@ import { KeepAlive, h, ref } from 'vue'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { type GuestEvents, type GuestView } from '#constant/pageRuntime'
 import { appConfig } from '#common/appConfig'
+import { pageActions } from '#common/pageActions'
 import { fakeShell } from '#common/testing/fakeShell'
 import { useCommonStore, useUserStore } from '#web/base/store/index'
 import { guestAgent } from './guestAgent'
@@ -222,11 +223,33 @@ it('hands the page’s own messages on', async () => {
   const { host, guest } = await open()
   appConfig.dovHost = 'https://work.firm.example'
   const say = (type: string, frame?: string) =>
-    guest.emit('message', 'ipc-message-from-webview', { type }, frame)
+    guest.emit('message', 'ipc-message-from-webview', { type }, { frame, click: 0 })
   say('OF_A_FOREIGN_FRAME', 'https://evil.example')
   say('OF_A_SANDBOXED_FRAME', 'null')
   say('OF_A_FRAME', 'https://work.firm.example')
   say('SSO_LOGIN')
   guest.emit('message', 'webview-click')
   expect(host.emitted('message')).toEqual([[{ type: 'OF_A_FRAME' }], [{ type: 'SSO_LOGIN' }]])
+})
+
+it('answers the site that has asked, and no page that has taken its place', async () => {
+  const { guest } = await open()
+  const scripts: string[] = []
+  const evaluate = async (script: string) => void scripts.push(script)
+  Object.assign(guest.view, { url: 'https://asks.example:81/page', evaluate })
+  guest.emit('message', 'call-host-module', { module: 'get-locale', messageId: 'm' })
+  Object.assign(guest.view, { url: 'https://evil.example/' })
+  await flushPromises()
+  expect(scripts).toEqual([expect.stringMatching(/^postMessage\(.*"m".*, "https:\/\/asks.example:81"\)$/)])
+})
+
+it('lets a foreign page open one window for each click', async () => {
+  const { guest } = await open()
+  const opened = vi.fn(() => Promise.resolve())
+  pageActions.handleWebWindowOpen.ownedBy(async () => opened)
+  for (const click of [0, 5, 5, 0, 9]) {
+    guest.emit('message', 'call-host-module', { module: 'open-url', messageId: 'm', url: 'x' }, { click })
+  }
+  await flushPromises()
+  expect(opened).toHaveBeenCalledTimes(2)
 })

@@ -1,4 +1,4 @@
-import { onBeforeUnmount, type Ref, ref, watch } from 'vue'
+import { computed, onBeforeUnmount, type Ref, ref, watch } from 'vue'
 import { useRouter } from 'vue-router'
 import { debounceCall } from '#common/calls'
 import { $eventbus } from '#common/eventbus'
@@ -32,6 +32,13 @@ export const getDialogHeaderOptions = ({ title = '', showMessage, showHeader }: 
   showMessage: Boolean(showMessage),
   showHeader: !showMessage && showHeader === true,
 })
+
+/** Whose page it is, where it is none of the service. A dialog of the client would vouch for it otherwise. */
+export function foreignHost(address: string) {
+  if (!URL.canParse(address) || address === 'about:blank' || isTrustedPage(address)) return ''
+  const { host, protocol } = new URL(address)
+  return host || protocol
+}
 
 /** What the page in the dialog may ask of it. */
 export function useWebDialog(props: WebDialogProps, host: Ref<InstanceType<typeof WebContainer> | null>) {
@@ -139,6 +146,7 @@ export function useWebDialog(props: WebDialogProps, host: Ref<InstanceType<typeo
   }
 
   return {
+    foreignHost: computed(() => foreignHost(host.value?.address ?? '')),
     messageText,
     longestMessage,
     hideDialog,

@@ -5,6 +5,7 @@ import { createMemoryHistory, createRouter } from 'vue-router'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { type GuestEvents, type GuestView } from '#constant/pageRuntime'
 import { type HostedPage, type WebDialogOptions } from '#common/hostedPages'
+import { appConfig } from '#common/appConfig'
 import { fakeShell } from '#common/testing/fakeShell'
 import { setLaunchApp } from '#web/base/launch'
 import { openWebDialog, prepareWebDialog } from './openWebDialog'
@@ -15,6 +16,8 @@ interface Guest {
   say: (record: object) => void
   ready: () => void
   focus: () => void
+  /** Another page has come to it. */
+  show: (url: string) => void
 }
 const guests: Guest[] = []
 
@@ -37,6 +40,7 @@ beforeEach(async () => {
       say: record => listeners.message?.('ipc-message-from-webview', record),
       ready: () => listeners.domReady?.(),
       focus: vi.fn<() => void>(),
+      show: url => listeners.navigated?.({ url, inPage: false }),
     }
     guests.push(guest)
     return {
@@ -100,6 +104,21 @@ it('gives the focus to the picker once it is there, unless a message for the mem
   document.querySelector<HTMLElement>('.message')!.focus()
   guests[0]!.ready()
   expect(guests[0]!.focus).toHaveBeenCalledOnce()
+})
+
+it('names the site of a page that is none of the service’s', async () => {
+  appConfig.dovHost = 'https://work.firm.example'
+  await open({ url: 'https://evil.example/', title: '重新登录' })
+  const head = async (url: string) => {
+    guests[0]!.show(url)
+    await flushPromises()
+    return document.querySelector<HTMLElement>('.common-dialog .head')?.textContent.trim()
+  }
+  expect(await head('https://work.firm.example/form')).toBeUndefined()
+  expect(await head('https://work.firm.example.evil.example:81/')).toBe(
+    '重新登录来自外部网站 work.firm.example.evil.example:81',
+  )
+  expect(await head('data:text/html,form')).toContain('来自外部网站 data:')
 })
 
 it('hands what the page says to the opener, and closes when it is done', async () => {

@@ -1,0 +1,19 @@
+import type { Port } from '#runtime/page/port'
+
+/** Milliseconds for which the browser counts a click as the reason for what a page does. */
+const lasts = 5000
+
+/**
+ * Tells of which click or key of the user a page's wish may come: when that was, or 0 without one. Whoever grants a
+ * wish for each click compares the times.
+ */
+export function followClicks(port: Port) {
+  let last = 0
+  const note = ({ isTrusted }: Event) => void (isTrusted && (last = Date.now()))
+  for (const name of ['mousedown', 'pointerup', 'touchend', 'keydown']) addEventListener(name, note, true)
+  // Of a click in a frame of another site no event comes here.
+  const recent = () => (Date.now() - last > lasts ? Date.now() : last)
+  // For windows that the browser has let a link open: for it the click is used up by then.
+  port.offer({ lastClick: recent })
+  return () => (navigator.userActivation.isActive ? (last = recent()) : 0)
+}

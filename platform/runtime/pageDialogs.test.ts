@@ -1,0 +1,39 @@
+import { expect, it } from 'vitest'
+import type { Core } from '#runtime/core'
+import { PageDialogs } from '#runtime/pageDialogs'
+
+it('says which site speaks, and lets the user end a page that never stops', async () => {
+  const shown: string[] = []
+  let press = 0
+  const ask = async ({ message, buttons }: { message: string; buttons: string[] }) => {
+    shown.push(`${message.replaceAll('\n', '|')} [${buttons.join()}]`)
+    return press
+  }
+  const core = { translate: (text: string) => text, desktop: { dialogs: { ask } } } as unknown as Core
+  const say = (dialogs: PageDialogs, type: 'alert' | 'confirm', url: string) =>
+    dialogs.ask({ type, message: '密码？', url }, undefined)
+
+  const own = new PageDialogs(core, true)
+  await say(own, 'alert', 'isolated-app://client/')
+  await say(own, 'alert', 'isolated-app://client/')
+  const web = new PageDialogs(core, false)
+  await say(web, 'alert', 'http://one.localhost:9/app/index.html')
+  expect(shown.splice(0)).toEqual(Array(3).fill('密码？ [确定]'))
+
+  const evil = 'https://evil.example:8443/a'
+  const foreign = new PageDialogs(core, false)
+  expect(await say(foreign, 'alert', evil)).toBe(true)
+  press = 2
+  expect(await say(foreign, 'confirm', evil)).toBe(false)
+  press = 0
+  expect(await say(foreign, 'confirm', evil)).toBe(false)
+  expect(await say(foreign, 'confirm', 'https://other.example/')).toBe(true)
+  foreign.unblock()
+  expect(await say(foreign, 'confirm', evil)).toBe(true)
+  expect(shown).toEqual([
+    'evil.example:8443 显示：||密码？ [确定]',
+    'evil.example:8443 显示：||密码？ [确定,取消,屏蔽此网页的消息]',
+    'other.example 显示：||密码？ [确定,取消,屏蔽此网页的消息]',
+    'evil.example:8443 显示：||密码？ [确定,取消,屏蔽此网页的消息]',
+  ])
+})
