@@ -366,6 +366,8 @@ const table: LanguageTable = {
   '是否确定删除该条群公告？': 'Confirm to delete the groups notice?',
   继续编辑: 'Continue Editing',
   '该公告内容已变更，确认是否更新？': 'The notice has been changed. Confirm to update?',
+  '编辑期间已有新的群公告。您的内容将另行发布，并通知全部群成员，是否发布？':
+    'A newer notice has come while you were editing. Yours will be published besides and sent to all group members. Publish it?',
   已回复详情: 'Replied Details',
   消息详情: 'Message Details',
   撤回消息: 'Recall Message',

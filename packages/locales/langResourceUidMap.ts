@@ -336,6 +336,8 @@ const langResourceUidMap: Readonly<Record<string, string>> = {
   '是否确定删除该条群公告？': 'UID:P_XTPC-FE_B2399997AE57F954',
   继续编辑: 'UID:P_XTPC-FE_1399ADA10C84B89F',
   '该公告内容已变更，确认是否更新？': 'UID:P_XTPC-FE_9F22434CE7A6D25E',
+  '编辑期间已有新的群公告。您的内容将另行发布，并通知全部群成员，是否发布？':
+    'UID:P_XTPC-FE_EFF0B6282E541129',
   已回复详情: 'UID:P_XTPC-FE_5CC62609DD708196',
   消息详情: 'UID:P_XTPC-FE_278C07E344D3AA2E',
   撤回消息: 'UID:P_XTPC-FE_1BD6BEA514DB4F49',

@@ -63,8 +63,9 @@ function leave(group: IMGroup, message: string): string {
   return id
 }
 
-const announced = (group: IMGroup, announcement: unknown) =>
-  merge(group, { announcement: announcement as Announcement })
+/** Somebody else may have published before the answer came. */
+const announced = (group: IMGroup, announcement: Announcement) =>
+  merge(group, (announcement.ts ?? Infinity) < (group.announcement?.ts ?? 0) ? {} : { announcement })
 
 export const groupChanges = (): GroupChanges => ({
   createChatGroup(options) {

@@ -34,16 +34,36 @@ type Operation =
   | 'setGroupAssistant'
   | 'cancelGroupAssistant'
 
-/** Changes a setting for all devices of the user, and here once the service has agreed. */
+/** By setting and conversation, which of the user's changes the service has agreed to last. */
+const agreed = new Map<string, number>()
+let asked = 0
+
+/** Says with the answer to a change whether no newer one of the same setting has been answered before. */
+function inTurn(setting: Setting, id: string): () => boolean {
+  const [key, turn] = [`${setting} ${id}`, ++asked]
+  return () => {
+    const isNewest = turn > (agreed.get(key) ?? 0)
+    if (isNewest) agreed.set(key, turn)
+    return isNewest
+  }
+}
+
+/**
+ * Changes a setting for all devices of the user, and here once the service has agreed. A late answer leaves a newer
+ * choice as it is.
+ */
 const changing =
   (name: Operation, setting: Setting, value: boolean) =>
   ({ to, type, success, error }: Change): void => {
     if (!to || (name === 'stick' && !type)) return error?.()
     const request = { to, type } as Parameters<KWIMChat['mute']>[0]
+    const isNewest = inTurn(setting, to)
     KWIMCache.chat[name]({
       ...request,
       success: inSession(() => {
-        const peer = KWIMCache.getProfileManager().change(setting, { id: to, type }, value)
+        const profiles = KWIMCache.getProfileManager()
+        const chosen = isNewest() ? value : profiles.has(setting, to)
+        const peer = profiles.change(setting, { id: to, type }, chosen)
         success?.(peer, { to, type })
       }),
       error,
@@ -116,12 +136,16 @@ export class ProfileManager {
     return this.isLoaded || this.settings.mute.size > 0
   }
 
+  has(setting: Setting, id: string): boolean {
+    return this.settings[setting].has(id)
+  }
+
   isMute(id: string): boolean {
-    return this.settings.mute.has(id)
+    return this.has('mute', id)
   }
 
   isStick(id: string): boolean {
-    return this.settings.stick.has(id)
+    return this.has('stick', id)
   }
 
   getStickIds(): string[] {
@@ -129,7 +153,7 @@ export class ProfileManager {
   }
 
   isGroupAssistant(id: string): boolean {
-    return this.settings.groupAssistant.has(id)
+    return this.has('groupAssistant', id)
   }
 
   setMuteCache({ isMute, ...conversation }: Conversation & { isMute: boolean }): Peer | undefined {

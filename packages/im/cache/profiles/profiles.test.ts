@@ -114,6 +114,19 @@ describe('the settings of conversations', () => {
     expect([error.mock.calls.length, world.askedFor('stick').length]).toEqual([1, 1])
   })
 
+  test('stay as they were chosen last, though the answer to an earlier choice comes after', () => {
+    const peer = group('g1')
+    const request = { to: 'g1', type: 'groupchat' as const }
+    const success = vi.fn()
+    profiles.mute({ ...request, success })
+    // the service has told all devices before it answers
+    profiles.setMuteCache({ id: 'g1', type: 'groupchat', isMute: true })
+    profiles.cancelMute(request)
+    world.askedFor('cancelMute')[0]!.success!({})
+    world.askedFor('mute')[0]!.success!({})
+    expect([peer.mute, success.mock.calls]).toEqual([false, [[peer, request]]])
+  })
+
   test('move a conversation in the list', () => {
     const digests = KWIMCache.getDigestManager()
     group('g1')

@@ -2,6 +2,7 @@ import { flushPromises, mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { createMemoryHistory, createRouter } from 'vue-router'
+import { $eventbus } from '#common/eventbus'
 import { pageActions } from '#common/pageActions'
 import { createTestCache } from '#im/cache/testing/testCache'
 import { connectStore, useUserStore } from '#web/base'
@@ -108,7 +109,7 @@ it.each([
   expect(view.find('.line span').text()).toBe(time)
 })
 
-it('leads from a picture to the name card, and from there to the chat', async () => {
+it('leads from a picture to the name card, and from there to the chat with whom it shows by then', async () => {
   const showNameCard = vi.fn()
   pageActions.showNameCard.ownedBy(async () => showNameCard)
   const { view } = await draw('contacts', {})
@@ -117,4 +118,10 @@ it('leads from a picture to the name card, and from there to the chat', async ()
   const [{ id, callback }] = showNameCard.mock.lastCall!
   callback({ id, type: 'chat' })
   expect([id, view.emitted('goToMessage')]).toEqual(['1101', [[]]])
+
+  const opened = vi.fn()
+  const end = $eventbus.hear({ goToMessage: opened })
+  callback({ id: '1001', type: 'chat' })
+  end()
+  expect([opened.mock.lastCall![0].id, view.emitted('goToMessage')!.length]).toEqual(['1001', 1])
 })

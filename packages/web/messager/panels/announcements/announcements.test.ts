@@ -121,6 +121,29 @@ it('changes the current announcement only when its text is another one', async (
   expect(asked).toMatchObject([{ name: 'updAnnounce', content: '周四走查', atAllUser: true, showTop: true }])
 })
 
+it('publishes beside an announcement that has come while the last one was edited, and changes nothing of it', async () => {
+  const publish = (content: string) => {
+    const announcement = { announceId: content, content, ts: 2, showTop: true }
+    stage.cache.getGroupManager().updateCache({ id: 'g1', strong: true, announcement })
+    return stage.settle()
+  }
+  const panel = open()
+  await press('编辑')
+  await publish('周五走查')
+  // nothing was written yet
+  expect(panel.get('textarea').element.value).toBe('周五走查')
+  await write(panel, '周五走查，带电脑')
+  panel.unmount()
+
+  const later = open()
+  await publish('走查取消')
+  await press('完成')
+  expect(page()).toMatch(/已有新的群公告.*走查取消/)
+  await press('发布')
+  expect(asked).toMatchObject([{ name: 'addAnnounce', content: '周五走查，带电脑' }])
+  later.unmount()
+})
+
 it('asks before a click elsewhere ends what is being written, and keeps the click back', async () => {
   const panel = open()
   const elsewhere = document.body.appendChild(document.createElement('button'))

@@ -5,6 +5,8 @@ import { KWIMCache } from '#im/cache'
 export interface AnnouncementDraft {
   type: 'add' | 'edit'
   text: string
+  /** What the announcement said that is being edited. */
+  base?: string
 }
 
 const key = () => storageKeyStarts.announcementDrafts + KWIMCache.chat.getUserID()
