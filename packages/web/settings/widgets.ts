@@ -1,9 +1,9 @@
-import { onScopeDispose, reactive } from 'vue'
+import { onScopeDispose } from 'vue'
 import { attempt } from '#common/attempt'
 import { WidgetId } from '#common/constants'
 import { askShell, bridge, hearShell, reportUsage } from '#common/shell'
 import { type WidgetTemplate } from '#http/callbacks/index'
-import { useTenantStore } from '#web/base'
+import { oneAtATime, useTenantStore } from '#web/base'
 
 /** The client's own widget stands beside those that the service offers; all of them know whether they are open. */
 async function loadWidgets() {
@@ -39,20 +39,15 @@ const REST = 500
 
 /** Puts widgets on the desktop and takes them away, one of each kind at a time. */
 export function useWidgetToggle() {
-  const isBusy = reactive({ schedule: false, todo: false })
-
-  async function toggle(widget: WidgetTemplate) {
-    const kind = kindOf(widget)
-    if (isBusy[kind]) return
-    isBusy[kind] = true
+  const [toggle, , busyKinds] = oneAtATime(async (widget: WidgetTemplate) => {
     const { id, url, enabled = false } = widget
-    reportUsage({ dtxt: `korvane_settings_${enabled ? 'remove' : 'add'}_${kind}` })
+    reportUsage({ dtxt: `korvane_settings_${enabled ? 'remove' : 'add'}_${kindOf(widget)}` })
     await attempt('切换桌面组件', async () => {
       if (enabled) await askShell('widget.close', { id })
       else await askShell('widget.create', { id, url, enabled })
       useTenantStore().setWidgetEnabled({ id, enabled: !enabled })
     })
-    setTimeout(() => (isBusy[kind] = false), REST)
-  }
-  return { isBusy, toggle }
+    await new Promise(rested => setTimeout(rested, REST))
+  }, kindOf)
+  return { isBusy: (widget: WidgetTemplate) => busyKinds.has(kindOf(widget)), toggle }
 }

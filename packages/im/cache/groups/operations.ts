@@ -1,7 +1,7 @@
 import { logger } from '#common/logger'
 import type { Callbacks, KWIMChat } from '#im/client'
 import { KWIMCache } from '../cache'
-import type { Announcement, GroupUpdate } from '../types'
+import type { GroupUpdate } from '../types'
 import { ask } from './ask'
 import type { IMGroup } from './group'
 import type { GroupChanges, GroupRequest } from './records'
@@ -64,8 +64,8 @@ function leave(group: IMGroup, message: string): string {
 }
 
 /** Somebody else may have published before the answer came. */
-const announced = (group: IMGroup, announcement: Announcement) =>
-  merge(group, (announcement.ts ?? Infinity) < (group.announcement?.ts ?? 0) ? {} : { announcement })
+const announced = (group: IMGroup, reply: GroupUpdate) =>
+  merge(group, (reply.ts ?? Infinity) < (group.announcement?.ts ?? 0) ? {} : { announcement: reply })
 
 export const groupChanges = (): GroupChanges => ({
   createChatGroup(options) {

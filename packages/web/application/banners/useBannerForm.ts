@@ -4,7 +4,7 @@ import { logger } from '#common/logger'
 import { vuexBridge } from '#common/vuexBridge'
 import { isError } from '#http'
 import { type AppBanner, getAppCenterBanners, picUpload, setBannerType } from '#http/callbacks/index'
-import { Toast } from '#web/base'
+import { Toast, oneAtATime } from '#web/base'
 import { redrawn, refusalOf } from './bannerPicture'
 
 const mostBanners = 10
@@ -22,7 +22,6 @@ export function useBannerForm({ adsId = '', adsFilePath = '', adsUrl = '', banne
   const adsPicture = ref(adsFilePath)
   const adsLink = ref(adsUrl)
   const uploadAdsing = ref(false)
-  const isSending = ref(false)
   const isRequired = ref(false)
   /** The picture is required from the first try on. */
   const fault = computed(() => (isRequired.value && !adsPicture.value ? '请上传广告图' : ''))
@@ -81,17 +80,16 @@ export function useBannerForm({ adsId = '', adsFilePath = '', adsUrl = '', banne
   }
 
   /** Says whether the banner is saved. */
-  async function submit(): Promise<boolean> {
-    if (uploadAdsing.value || isSending.value) return false
+  const [submit, isSending] = oneAtATime(async () => {
+    if (uploadAdsing.value) return false
     isRequired.value = true
     if (!adsId && bannerlist.length >= mostBanners) {
       Toast(getLang('最多只能添加<%=num%>张广告图，已达上限！', { num: mostBanners }))
       return false
     }
     if (fault.value) return false
-    isSending.value = true
-    return save().finally(() => (isSending.value = false))
-  }
+    return save()
+  })
 
   return { adsPicture, adsLink, uploadAdsing, isSending, fault, upload, submit }
 }

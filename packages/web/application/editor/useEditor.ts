@@ -9,7 +9,7 @@ import { storage, storageKeyStarts } from '#common/storage'
 import { vuexBridge } from '#common/vuexBridge'
 import { isError } from '#http'
 import { cancelTenantApply } from '#http/callbacks/applications'
-import { Toast, confirm, useBusEvents } from '#web/base'
+import { Toast, confirm, oneAtATime, useBusEvents } from '#web/base'
 import { type ListedApp, type ListedCategory } from '#web/shared/applications/appCache'
 import { filterUnsupportedApps } from '#web/shared/applications/appList'
 import AddCommonCard from '../picker/AddCommonCard.vue'
@@ -36,8 +36,6 @@ export function useEditor({ sceneType, commonAppArr, tabsArr }: AppEditorOptions
   const isTenant = sceneType === AppEditorScene.TENANT_SET
 
   const state = ref<'loading' | 'failed' | 'ready'>('loading')
-  /** The service has been asked to keep or to drop the list. */
-  const isBusy = ref(false)
   /** The picker changes it in its place. */
   const apps = ref<ListedApp[]>([])
   const cards = shallowRef<CardRecord[]>([])
@@ -78,12 +76,10 @@ export function useEditor({ sceneType, commonAppArr, tabsArr }: AppEditorOptions
     if (found && isWanted() && !isChanged()) begin(found.apps)
   }
 
-  /** One request at a time, and none before the list is there. */
-  async function alone(work: () => Promise<void>) {
-    if (isBusy.value || state.value !== 'ready') return
-    isBusy.value = true
-    await work().finally(() => (isBusy.value = false))
-  }
+  /** The service is asked to keep or to drop the list, and neither before that is there. */
+  const [alone, isBusy] = oneAtATime(
+    async (work: () => Promise<void>) => void (state.value === 'ready' && (await work())),
+  )
 
   const save = () =>
     alone(async () => {

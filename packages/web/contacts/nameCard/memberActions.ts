@@ -8,7 +8,7 @@ import { KWIMCache } from '#im/cache'
 import type { ChatType } from '#im/client'
 import { isError, serviceApi } from '#http'
 import { isUnanswered } from '#http/serviceError'
-import { Toast, cleanCacheConfirm, confirm } from '#web/base'
+import { Toast, cleanCacheConfirm, confirm, oneAtATime } from '#web/base'
 import { contactCard } from '#web/shared/contactCard'
 import { refreshFollowedMembers } from '#web/shared/followedMembers'
 import { isAddFriendRestricted } from '#web/shared/forwarding/executiveMode'
@@ -23,23 +23,10 @@ import { type Member } from './member'
 
 /** What one can do with the person on a card. Each goes on with the person for whom it was clicked. */
 
-const running = new WeakMap<Member, Set<unknown>>()
-
 /** The service turns some things over with each request: a second click must wait for the first answer. */
-const oneAtATime =
-  (act: (member: Member) => Promise<unknown>) =>
-  async (member: Member): Promise<void> => {
-    const acts = running.get(member) ?? new Set()
-    if (acts.has(act)) return
-    running.set(member, acts.add(act))
-    try {
-      await act(member)
-    } finally {
-      acts.delete(act)
-    }
-  }
+const forEach = (act: (member: Member) => Promise<unknown>) => oneAtATime(act, member => member)[0]
 
-export const interestOrCancel = oneAtATime(async member => {
+export const interestOrCancel = forEach(async member => {
   const reply = await serviceApi.contacts.interestOrCancel({ memberId: member.id })
   if (!isError(reply)) {
     member.isEspecialFollow = !member.isEspecialFollow
@@ -62,7 +49,7 @@ async function viewFullMobile(member: Member) {
 }
 
 /** Shows the whole number, where the company allows it; it may want a word with the user first. */
-export const viewFullMobilePermission = oneAtATime(async member => {
+export const viewFullMobilePermission = forEach(async member => {
   const { tenantId, vltUserId, id } = member
   const reply = await serviceApi.contacts.viewFullMobilePermission({ tenantId, vltUserId, memberId: id })
   if (isError(reply)) return Toast(reply.response.message)
@@ -76,7 +63,7 @@ export const viewFullMobilePermission = oneAtATime(async member => {
   })
 })
 
-export const operateAgentRelation = oneAtATime(async ({ tenantId, digitalStaffInfo: agent }) => {
+export const operateAgentRelation = forEach(async ({ tenantId, digitalStaffInfo: agent }) => {
   if (!agent) return
   const { digitalCode, staffId } = agent
   const isCommon = Number(agent.isCommonDigital) !== 0

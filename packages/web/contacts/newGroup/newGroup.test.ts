@@ -231,6 +231,7 @@ it('waits for the phone where the company wants that', async () => {
   await write('群名称', '筹备')
   await confirm()
   phone.closed!()
+  await flushPromises()
   expect(createGroup).not.toHaveBeenCalled()
   await confirm()
   void phone.callback({ securityKey: 'proof' })

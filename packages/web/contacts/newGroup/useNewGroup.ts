@@ -5,7 +5,7 @@ import { lang } from '#common/language'
 import { logger } from '#common/logger'
 import { pageActions } from '#common/pageActions'
 import { isError, serviceApi } from '#http'
-import { Toast, useUserStore } from '#web/base'
+import { Toast, oneAtATime, useUserStore } from '#web/base'
 import { type GroupPlan, groupMaker } from './createSceneGroup'
 import { type LaunchGroupMember, getNormalGroupName, membersOf, splitMembers } from './members'
 import { pickMembers } from './pickMembers'
@@ -79,13 +79,10 @@ export function useNewGroup(
     isPicking.value = false
   }
 
-  const isSubmitting = ref(false)
   const createSceneGroup = groupMaker({ autoEnter })
 
   async function create(plan: GroupPlan, securityKey = '') {
-    const isDone = await createSceneGroup(plan, securityKey)
-    isSubmitting.value = false
-    if (isDone) close()
+    if (await createSceneGroup(plan, securityKey)) close()
   }
 
   const planOf = (): GroupPlan => ({
@@ -108,15 +105,16 @@ export function useNewGroup(
     if (!isOpen) return
     if (isError(check)) logger.error({ message: '创建群检测安全弹窗失败', extra: { check } })
     if (isError(check) || !check?.needPopup) return create(plan)
-    let isConfirmed = false
-    await pageActions.openSafeGuardDialog({
-      businessScene: 'CREATE',
-      async callback({ securityKey }) {
-        isConfirmed = true
-        if (isOpen) await create(plan, securityKey)
-      },
-      closed: () => isConfirmed || (isSubmitting.value = false),
+    const securityKey = await new Promise<string | undefined>((confirmed, failed) => {
+      pageActions
+        .openSafeGuardDialog({
+          businessScene: 'CREATE',
+          callback: answer => confirmed(answer.securityKey),
+          closed: () => confirmed(undefined),
+        })
+        .catch(failed)
     })
+    if (securityKey !== undefined && isOpen) await create(plan, securityKey)
   }
 
   /** What the user sees may still change: the service looks at the members, and the photo is on its way. */
@@ -125,23 +123,19 @@ export function useNewGroup(
     return isOpen && isComplete
   }
 
-  async function confirm() {
+  const [confirm, isSubmitting] = oneAtATime(async () => {
     hasAttemptSubmit.value = true
     const wrong = fault()
     if (wrong) return void Toast(wrong.toast)
-    if (isSubmitting.value) return
-    isSubmitting.value = true
     try {
-      if (await isReady()) {
-        const late = fault()
-        if (!late) return await validateTip(planOf())
-        Toast(late.toast)
-      }
+      if (!(await isReady())) return
+      const late = fault()
+      if (late) Toast(late.toast)
+      else await validateTip(planOf())
     } catch (error) {
       logger.error({ message: '创建群失败', extra: { error } })
     }
-    isSubmitting.value = false
-  }
+  })
 
   space.membersChanged()
   onBeforeUnmount(() => {

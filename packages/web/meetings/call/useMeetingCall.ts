@@ -5,7 +5,7 @@ import { whenIdle } from '#common/idle'
 import { lang } from '#common/language'
 import { pageActions } from '#common/pageActions'
 import { KWIMCache } from '#im/cache'
-import { Toast } from '#web/base'
+import { Toast, oneAtATime } from '#web/base'
 import { CallAnswer, answerCall } from './callAnswer'
 import { type CallInfo, type CallState } from './showMeetingCallPanel'
 
@@ -19,7 +19,6 @@ const longestReply = 20
 /** What the called does: he comes, or declines and may say why. */
 export function useMeetingCall(call: CallInfo, state: CallState, close: () => void) {
   const showRejectDialog = ref(false)
-  const isAccepting = ref(false)
   const player = new Audio('audio/video_call_ring.ogg')
   player.volume = volume
   // the page may not sound before the user has done something there
@@ -45,6 +44,24 @@ export function useMeetingCall(call: CallInfo, state: CallState, close: () => vo
     close()
   }
 
+  /** Who cannot get in sees the call again, as long as it lasts. */
+  const [handleAccept, isAccepting] = oneAtATime(async () => {
+    player.pause()
+    const { meetingCode, joinUrl } = call
+    const isOnHisWay = await pageActions
+      .startVideoMeeting({
+        openType: MeetingType.TENCENT,
+        inviteType: MeetingInviteType.JOIN_MEETING,
+        source: MeetingSource.DIALOG,
+        meetingCode,
+        joinUrl,
+      })
+      .catch(() => false)
+    if (isOnHisWay === false) return
+    answerCall(call.meetingId, CallAnswer.accepted)
+    close()
+  })
+
   return {
     showRejectDialog,
     longestReply,
@@ -52,25 +69,7 @@ export function useMeetingCall(call: CallInfo, state: CallState, close: () => vo
     sendMessage,
 
     isAccepting,
-    /** Who cannot get in sees the call again, as long as it lasts. */
-    async handleAccept() {
-      player.pause()
-      isAccepting.value = true
-      const { meetingCode, joinUrl } = call
-      const isOnHisWay = await pageActions
-        .startVideoMeeting({
-          openType: MeetingType.TENCENT,
-          inviteType: MeetingInviteType.JOIN_MEETING,
-          source: MeetingSource.DIALOG,
-          meetingCode,
-          joinUrl,
-        })
-        .catch(() => false)
-      isAccepting.value = false
-      if (isOnHisWay === false) return
-      answerCall(call.meetingId, CallAnswer.accepted)
-      close()
-    },
+    handleAccept,
     handleReject() {
       state.stage = 2
       player.pause()

@@ -14,7 +14,7 @@ import {
 import { getGroupDigital } from '#http/callbacks/groupTools'
 import { KWIMCache } from '#im/cache'
 import type { IMGroup } from '#im/cache/groups/group'
-import { Toast, confirm, follow } from '#web/base'
+import { Toast, confirm, follow, oneAtATime } from '#web/base'
 
 export interface RobotDetailsProps {
   groupId: string
@@ -31,7 +31,6 @@ export function useRobotDetails({ groupId, iD = '', robotInfo }: RobotDetailsPro
   const group = shallowRef<IMGroup>()
   const hasFailed = ref(false)
   const isReset = ref(false)
-  const isBusy = ref(false)
 
   const asker = () => {
     const { token: accessToken, sign } = vuexBridge.getLogonUser() ?? {}
@@ -48,12 +47,7 @@ export function useRobotDetails({ groupId, iD = '', robotInfo }: RobotDetailsPro
     hasFailed.value = true
   }
 
-  /** One request at a time, however often the button is pressed. */
-  async function once(act: () => Promise<void>) {
-    if (isBusy.value) return
-    isBusy.value = true
-    await act().finally(() => void (isBusy.value = false))
-  }
+  const [once] = oneAtATime((act: () => Promise<void>) => act())
 
   /** The old address may be dead although no answer said so. */
   async function addressNow() {

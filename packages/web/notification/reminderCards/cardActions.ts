@@ -8,7 +8,7 @@ import { bridge } from '#common/shell'
 import { vuexBridge } from '#common/vuexBridge'
 import { serviceApi } from '#http'
 import { acceptScheduleInvite } from '#http/callbacks/schedules'
-import { Toast } from '#web/base'
+import { Toast, oneAtATime } from '#web/base'
 import { openH5Detail } from '#web/shared/cards/cardAddress'
 import { fillPlaceholders } from './cardText'
 import type { Stack, StackedCard } from './stack'
@@ -30,14 +30,13 @@ const isServicePath = (url: string) => /^\/(?![/\\])/.test(url)
 export function cardActions(stack: Stack, askReason: (refusal: Refusal) => void) {
   const failed = (error: unknown) => logger.warn({ message: '强提醒卡片打开失败', extra: { error } })
 
-  /** Invitations whose answer is on its way: a second click asks for nothing again. */
-  const accepting = new Set<string>()
+  const [accept] = oneAtATime(
+    (action: Fields, card: StackedCard) => new Promise<void>(end => answerInvitation(action, card, end)),
+    (_, { dialogId }) => dialogId,
+  )
 
-  function accept(action: Fields, card: StackedCard) {
+  function answerInvitation(action: Fields, card: StackedCard, end: () => void) {
     const data = fieldsOf(action.data)
-    if (accepting.has(card.dialogId)) return
-    accepting.add(card.dialogId)
-    const end = () => void accepting.delete(card.dialogId)
     void pageActions
       .checkScheduleConflict({
         schedule: data,
@@ -101,7 +100,7 @@ export function cardActions(stack: Stack, askReason: (refusal: Refusal) => void)
           confirmSuccess: close,
         })
       case 'allowSchedule':
-        return accept(action, card)
+        return void accept(action, card)
       case 'openScheduleDetailPage':
         close()
         return void pageActions

@@ -96,6 +96,7 @@ it('opens once for several clicks while the service takes its time', async () =>
   for (let click = 0; click < 3; click++) await tile.find('.open').trigger('click')
   await vi.waitFor(() => expect(launched).toHaveBeenCalledTimes(1))
   launched.mock.lastCall![0].onBeforeOpen!()
+  await flushPromises()
   await tile.find('.open').trigger('click')
   await vi.waitFor(() => expect(launched).toHaveBeenCalledTimes(2))
   launched.mockImplementation(async () => {})

@@ -7,7 +7,7 @@ import { reportUsage } from '#common/shell'
 import { vuexBridge } from '#common/vuexBridge'
 import { isError, serviceApi } from '#http'
 import type { IMMessage } from '#im/cache/messages/message'
-import { Toast } from '#web/base'
+import { Toast, oneAtATime } from '#web/base'
 import { placeOf } from '#web/shared/cards/addressValues'
 import { openH5Detail } from '#web/shared/cards/cardAddress'
 import { openAgent } from '#web/shared/cards/cardAgents'
@@ -33,17 +33,13 @@ function openApp(action: Fields, message: IMMessage, otherwise?: unknown) {
   void pageActions.launchApp(options).catch(() => {})
 }
 
-/** What has been asked of the service and not been answered: a double click asks once. */
-const asked = new Set<string>()
-
-async function requestApi(action: Fields, { id }: IMMessage) {
-  const request = `${id} ${JSON.stringify(action)}`
-  if (asked.has(request)) return
-  asked.add(request)
-  const reply = await serviceApi.pile.transRequest(action).catch(() => undefined)
-  asked.delete(request)
-  if (isError(reply)) logger.error({ message: 'requestApi 请求异常', extra: { reply } })
-}
+const [requestApi] = oneAtATime<[Fields, IMMessage], void>(
+  async action => {
+    const reply = await serviceApi.pile.transRequest(action).catch(() => undefined)
+    if (isError(reply)) logger.error({ message: 'requestApi 请求异常', extra: { reply } })
+  },
+  (action, { id }) => `${id} ${JSON.stringify(action)}`,
+)
 
 const say = (text: unknown) => void (text && Toast(textOf(text)))
 const write = (text: unknown) => void (text && $eventbus.$emit('addContent', textOf(text)))

@@ -80,17 +80,19 @@ test('sends what the user has changed of his own rows, and nothing else', () => 
   })
 })
 
-test('makes one list however often it has to be sent', () => {
+test('makes one list however often it has to be sent', async () => {
   messageStage()
   const form = stage(blankRelay('g1'))
   form.submit()
   form.create.mock.lastCall![0].error?.('网络异常')
+  await flushPromises()
   expect(document.body.textContent).toContain('网络异常')
   expect(form.closed).not.toHaveBeenCalled()
   form.submit()
   const [first, second] = form.create.mock.calls.map(([{ solitaireId }]) => solitaireId)
   expect(first).toBe(second)
   form.create.mock.lastCall![0].success?.(undefined)
+  await flushPromises()
   expect(form.closed).toHaveBeenCalledOnce()
 })
 

@@ -6,8 +6,8 @@ import { logger } from '#common/logger'
 import { untilAnswered } from '#common/untilAnswered'
 import { isRefused } from '#http/serviceError'
 import { KWIMCache } from '#im/cache'
-import type { RelayRow } from '#im/client'
-import { Toast } from '#web/base'
+import { type RelayRow, ask } from '#im/client'
+import { Toast, oneAtATime } from '#web/base'
 import { type Relay, ownRow, readRelay, relayChanges } from './relayRecords'
 
 /** The list that the user begins or goes on with, until the service has it. */
@@ -15,7 +15,6 @@ export function useRelay(given: Relay, closed: () => void) {
   const relay = reactive(copyOf(given))
   const isCreated = ref(!given.solitaireId)
   const isLoading = ref(!isCreated.value)
-  const isSending = ref(false)
   /** The rows as the service has them. */
   const known = ref<RelayRow[]>([])
   /** One for each opening: what is sent again after a lost answer makes no second list. */
@@ -28,14 +27,6 @@ export function useRelay(given: Relay, closed: () => void) {
   let begunWith = written()
 
   const changes = computed(() => relayChanges(known.value, relay.solitaireList))
-  const canSend = computed(() => {
-    const { addList, updateList, removeList } = changes.value
-    if (isLoading.value || isSending.value) return false
-    if (isCreated.value) return addList.length > 0
-    const hasRows = removeList.length < known.value.length || addList.length > 0
-    return hasRows && addList.length + updateList.length + removeList.length > 0
-  })
-
   function load() {
     const { groupId, solitaireId } = given
     const end = () => {
@@ -76,29 +67,38 @@ export function useRelay(given: Relay, closed: () => void) {
     relay.solitaireList = [...relay.solitaireList, ownRow()].filter(({ content }) => content)
   }
 
-  function submit() {
-    if (!canSend.value) return
-    isSending.value = true
-    const callbacks = {
-      success: closed,
-      error(reason?: unknown) {
-        isSending.value = false
-        logger.warn({ message: '群接龙数据提交失败', extra: { err: reason } })
-        Toast(lang(textOf(reason) || '网络环境差，请稍后再试。'))
-      },
-    }
+  function request(): Promise<unknown> {
     const { groupId, title, description, example } = relay
     if (isCreated.value) {
       const solitaireList = copyOf(relay.solitaireList).filter(({ content }) => content.trim())
       const created = { groupId, solitaireId: ownId, title, description, example, solitaireList }
-      KWIMCache.chat.createSolitaire({ ...created, ...callbacks })
-    } else {
-      const postData = { groupId, solitaireId: given.solitaireId, ...copyOf(changes.value) }
-      logger.info({ message: '群接龙数据提交', extra: { groupId, solitaireId: given.solitaireId } })
-      KWIMCache.chat.submitSolitaireRows({ ...postData, ...callbacks })
+      return ask(KWIMCache.chat.createSolitaire, created)
     }
-    $eventbus.$emit('goToLatestMessage')
+    const postData = { groupId, solitaireId: given.solitaireId, ...copyOf(changes.value) }
+    logger.info({ message: '群接龙数据提交', extra: { groupId, solitaireId: given.solitaireId } })
+    return ask(KWIMCache.chat.submitSolitaireRows, postData)
   }
+
+  const [send, isSending] = oneAtATime(async () => {
+    const answer = request()
+    $eventbus.$emit('goToLatestMessage')
+    try {
+      await answer
+      closed()
+    } catch (reason) {
+      logger.warn({ message: '群接龙数据提交失败', extra: { err: reason } })
+      Toast(lang(textOf(reason) || '网络环境差，请稍后再试。'))
+    }
+  })
+
+  const canSend = computed(() => {
+    const { addList, updateList, removeList } = changes.value
+    if (isLoading.value || isSending.value) return false
+    if (isCreated.value) return addList.length > 0
+    const hasRows = removeList.length < known.value.length || addList.length > 0
+    return hasRows && addList.length + updateList.length + removeList.length > 0
+  })
+  const submit = () => void (canSend.value && send())
 
   const isOwn = ({ creator }: RelayRow) => creator === KWIMCache.chat.getUserNode()
 

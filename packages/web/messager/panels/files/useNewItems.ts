@@ -1,8 +1,8 @@
-import { ref, shallowRef } from 'vue'
+import { shallowRef } from 'vue'
 import { lang } from '#common/language'
 import { pageActions } from '#common/pageActions'
 import { isError, serviceApi } from '#http'
-import { Toast, confirm } from '#web/base'
+import { Toast, confirm, oneAtATime } from '#web/base'
 import { pickChatFiles } from '../../composer/files/pickChatFiles'
 import { uploadChatFiles } from '../../composer/files/uploadChatFiles'
 import { type FileChat, onlineRecord } from './fileChat'
@@ -27,7 +27,6 @@ export function useNewItems(chat: FileChat, list: FileList) {
   const items = shallowRef<NewItem[]>([])
   /** What waits for its name. */
   const naming = shallowRef<NewItem>()
-  const isBusy = ref(false)
   const folderId = () => list.folder.value?.fid ?? '0'
 
   /** Asked for again when the menu opens without it. */
@@ -42,11 +41,10 @@ export function useNewItems(chat: FileChat, list: FileList) {
     ? { dataFrom: 4, fromId: chat.groupId }
     : { dataFrom: 2, groupId: chat.group?.getGid() }
 
-  async function create(typed: string) {
+  const [create, isBusy] = oneAtATime(async (typed: string) => {
     const item = naming.value
     const name = typed.trim()
-    if (!item || !name || isBusy.value) return
-    isBusy.value = true
+    if (!item || !name) return
     const request = {
       tenantId: chat.tenantId,
       ytenantId: chat.tenantId,
@@ -59,15 +57,14 @@ export function useNewItems(chat: FileChat, list: FileList) {
     const reply = await (isFolder
       ? serviceApi.file.createFolder({ ...request, name })
       : serviceApi.file.createNewFile({ ...request, fileName: name }))
-    isBusy.value = false
     if (isError(reply)) return void Toast(reply.message)
     Toast({ message: lang('创建成功'), type: 'success' })
     if (naming.value === item) naming.value = undefined
     void list.refresh()
     if (isFolder) return
     const document = { fid: reply.fid, title: name, fileExt: item.fileExt, type: item.fileExt }
-    await pageActions.openOnlineEdit(onlineRecord(document, chat)).catch(() => {})
-  }
+    void pageActions.openOnlineEdit(onlineRecord(document, chat)).catch(() => {})
+  })
 
   const place = () => ({
     ...owner,

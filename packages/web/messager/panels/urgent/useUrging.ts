@@ -12,7 +12,7 @@ import { type IMGroup } from '#im/cache/groups/group'
 import type { IMGroupMember } from '#im/cache/groups/groupMember'
 import type { IMMessage } from '#im/cache/messages/message'
 import { ask } from '#im/client'
-import { Toast } from '#web/base'
+import { Toast, oneAtATime } from '#web/base'
 import { wholeGroup } from '../members/wholeGroup'
 import { isUndone, reasonOf, tellReason } from '../parts/reasonOf'
 
@@ -55,7 +55,6 @@ export function useUrging(target: UrgentTarget, closed: () => void) {
   const receivers = ref<string[]>(type === 'chat' ? [...(target.default ?? [])] : [])
   const choosable = shallowRef<IMGroupMember[]>([])
   const balance = ref(0)
-  const isSending = ref(false)
   /** Whom the message can reach is not known. */
   const hasFailed = ref(false)
 
@@ -108,7 +107,6 @@ export function useUrging(target: UrgentTarget, closed: () => void) {
       ? lang('暂无电话权限，请联系企业管理员进行授权，或使用应用内加急功能')
       : ''
   })
-  const canSend = computed(() => !alert.value && receivers.value.length > 0 && !isSending.value)
 
   const request = (ids: string[]) =>
     ask(KWIMCache.getMessageManager().urgentMessage, {
@@ -144,9 +142,7 @@ export function useUrging(target: UrgentTarget, closed: () => void) {
     return isError(reply) ? reasonOf(reply) || lang('应用内加急成功，其他方式发送失败') : ''
   }
 
-  async function send() {
-    if (!canSend.value) return
-    isSending.value = true
+  const [urgeAll, isSending] = oneAtATime(async () => {
     const ids = receivers.value.slice(0, mostReceivers)
     reportUsage({ dtxt: `korvane_im_${usage[way.value]}` })
     try {
@@ -156,8 +152,18 @@ export function useUrging(target: UrgentTarget, closed: () => void) {
     } catch (error) {
       tellReason(error, '消息加急失败')
     }
-    isSending.value = false
-  }
+  })
 
-  return { way, receivers, choosable, alert, canSend, send, hasFailed, load }
+  const canSend = computed(() => !alert.value && receivers.value.length > 0 && !isSending.value)
+
+  return {
+    way,
+    receivers,
+    choosable,
+    alert,
+    canSend,
+    send: async () => void (canSend.value && (await urgeAll())),
+    hasFailed,
+    load,
+  }
 }

@@ -5,22 +5,19 @@ import { vuexBridge } from '#common/vuexBridge'
 import { serviceApi } from '#http'
 import { KWIMCache } from '#im/cache'
 import type { IMMessage } from '#im/cache/messages/message'
+import { oneAtATime } from '#web/base'
 
 /** Tells the service how an answer was liked; the service sends the card again with what was chosen. */
 export function useFeedback(message: () => IMMessage) {
-  let isSending = false
-
-  async function send(feedback: Parameters<typeof serviceApi.pile.feedbackAns>[0]) {
-    isSending = true
-    // refused or not, he may choose again
-    await serviceApi.pile.feedbackAns(feedback).catch(() => {})
-    isSending = false
-  }
+  // refused or not, he may choose again
+  const [send, isSending] = oneAtATime((feedback: Parameters<typeof serviceApi.pile.feedbackAns>[0]) =>
+    serviceApi.pile.feedbackAns(feedback).catch(() => {}),
+  )
 
   return (like: boolean, { url, needInput }: Fields, contextId: unknown) => {
     const { id, from, fromRoster, opposite, data } = message()
     const robotId = fromRoster?.id
-    if (isSending || !robotId) return
+    if (isSending.value || !robotId) return
     const answer = (robot: object | undefined) => {
       const user = vuexBridge.getLogonUser() ?? {}
       const feedback = {
@@ -40,7 +37,7 @@ export function useFeedback(message: () => IMMessage) {
         memberId: user.member_id,
         vltUserId: user.vlt_user_id,
       }
-      if (like || !needInput) return void (isSending || send(feedback))
+      if (like || !needInput) return void send(feedback)
       $eventbus.$emit('onOpenLocalHtml', {
         ...feedback,
         pageType: 'dislickFeedback',

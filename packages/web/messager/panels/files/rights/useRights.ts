@@ -4,7 +4,7 @@ import { type Fields, recordsOf, textOf } from '#common/json'
 import { lang } from '#common/language'
 import { pageActions } from '#common/pageActions'
 import { isError, serviceApi } from '#http'
-import { Toast } from '#web/base'
+import { Toast, oneAtATime } from '#web/base'
 import { normalizeSelectedMembers } from '#web/shared/forwarding/targets'
 import { type FileChat } from '../fileChat'
 import { membersOf } from '../membersOf'
@@ -39,7 +39,6 @@ export function useRights({ chat, fid, entityType }: { chat: FileChat; fid: stri
   const keyword = ref('')
   const isLoading = ref(true)
   const hasFailed = ref(false)
-  const isSaving = ref(false)
   let defaultRole: number = PermissionRole.ONLY_REVIEW_17
 
   /** Filter and search hide rows, and change nothing else. */
@@ -162,20 +161,17 @@ export function useRights({ chat, fid, entityType }: { chat: FileChat; fid: stri
   }
 
   /** Says whether the service has taken the changes. */
-  async function save(): Promise<boolean> {
-    if (isSaving.value) return false
-    isSaving.value = true
+  const [save, isSaving] = oneAtATime(async () => {
     const reply = await permissionSet.setMemberFileAuth({
       fid,
       groupId,
       ...requestOf(changes.value),
       ...scope,
     })
-    isSaving.value = false
     if (isError(reply)) Toast(textOf(reply.response.message))
     else Toast({ message: lang('权限修改成功'), type: 'success', position: 'top' })
     return !isError(reply)
-  }
+  })
 
   return {
     rows,
