@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { startCompany } from './company'
 
-const [, zhang] = await startCompany([1001])
+const [service, zhang] = await startCompany([1001])
 
 it('casts the screen to the receiver whose code is typed, until its window closes', async () => {
   // as an assistant's command does; this system has no entry for it
@@ -35,11 +35,13 @@ it('casts to a room of the meeting provider by its letters, and can do so again 
   for (const _time of ['first', 'second']) {
     await field.click({ count: 3 })
     await field.type('xinghe')
-    await field.press('Enter')
+    for (let press = 0; press < 3; press++) await field.press('Enter')
     const room = await zhang.window('/meeting-sdk/seats/')
     await room.waitForSelector('::-p-text(天狼星会议室)')
     await room.locator('button.leave').click()
     await cast.waitForSelector('button:not(:disabled)::-p-text(开始投屏)')
     await expect.poll(() => room.isClosed()).toBe(true)
   }
+  const casts = service.control.requests().filter(({ path }) => path.endsWith('/StartScreenCast'))
+  expect(casts).toHaveLength(2)
 })

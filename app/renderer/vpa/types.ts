@@ -28,7 +28,7 @@ export interface Question extends Fields {
 /** What happened to an entry since it stands in the list. */
 export interface EntryMeta {
   index: number
-  /** Set once a streamed answer has ended, whatever its end. */
+  /** Set once what the language model writes has ended, whatever its end. */
   status?: 'generated' | 'error'
   /** The stream was a plain reply: its entries take this one's place. */
   noStream?: boolean

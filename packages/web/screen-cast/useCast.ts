@@ -102,9 +102,9 @@ export function useCast() {
     if (route === CastRoute.BIJIE && envFlags.ohos) return refuse('鸿蒙系统暂不支持必捷投屏')
     disabled.value = true
     castRouteType.value = route
-    // what has begun takes the button again until it ends
     if (route === CastRoute.TENCENT) {
-      return rooms.startRoomsCast(code).finally(() => void (disabled.value = false))
+      const isCastingToRoom = await rooms.startRoomsCast(code).catch(() => false)
+      return void (disabled.value = Boolean(isCastingToRoom))
     }
 
     const found = await findReceiver(code, userInfo.value)

@@ -6,7 +6,7 @@ import { logger } from '#common/logger'
 import { pageActions } from '#common/pageActions'
 import { askShell } from '#common/shell'
 import { ACTION_TYPE, ERROR_MESSAGES, TENCENT_MEETING_ERROR_CODE } from '#constant/meetings'
-import { Toast, loadingControl } from '#web/base'
+import { Toast, loadingControl, oneAtATime } from '#web/base'
 import { ensureScreenAccess, hasBluetoothAccess } from './screenAccess'
 import { showAuthDialog } from './showAuthDialog'
 
@@ -24,6 +24,9 @@ interface Surroundings {
 }
 
 const configKey = 'enableNearDiscover'
+/** In ms. The provider's program may never say what has come of a cast. */
+const patience = 30_000
+
 const succeeded = (code: unknown) => Number(code) === TENCENT_MEETING_ERROR_CODE.kTMSDKErrorSuccess
 
 /** Casting to the rooms of the meeting provider, and finding those nearby. */
@@ -83,6 +86,9 @@ export function useRooms({ tenantId, onStarted, onFailed, onLeft }: Surroundings
     await attempt('设置近场发现配置失败', () => askShell('tencent-setUserConfiguration', setting))
   }
 
+  /** Tells whoever has asked for a cast whether there is one. */
+  let answerCast = (_isCasting: boolean) => {}
+
   function onActionResult({ code, param, msg }: Fields) {
     const type = Number(fieldsOf(param).action_type)
     const answer = readFields(msg)
@@ -91,6 +97,7 @@ export function useRooms({ tenantId, onStarted, onFailed, onLeft }: Surroundings
       nearDiscovering.value = answer.scan_state === 1
     }
     if (type !== ACTION_TYPE.StartScreenCast) return
+    answerCast(succeeded(code))
     if (succeeded(code)) return onStarted()
     logger.error({ message: '腾讯投屏操作失败', extra: { code, description: answer.description } })
     loadingControl.close()
@@ -106,14 +113,20 @@ export function useRooms({ tenantId, onStarted, onFailed, onLeft }: Surroundings
     OnActionResult: onActionResult,
   }
 
-  const startRoomsCast = (roomsCode: string) =>
-    pageActions.startVideoMeeting({
+  const [startRoomsCast, isStarting] = oneAtATime(async (roomsCode: string) => {
+    const isCasting = new Promise<boolean>(answered => {
+      answerCast = answered
+      setTimeout(() => answered(false), patience)
+    })
+    const hasBegun = await pageActions.startVideoMeeting({
       openType: MeetingType.TENCENT,
       inviteType: MeetingInviteType.START_CAST_AUTO,
       source: MeetingSource.APPLICATION,
       roomsCode,
       showLoading: false,
     })
+    return hasBegun !== false && isCasting
+  })
 
   onScopeDispose(() => {
     if (nearDiscovering.value) void stopNearDiscover()
@@ -129,6 +142,7 @@ export function useRooms({ tenantId, onStarted, onFailed, onLeft }: Surroundings
     rightsKnown: () => rights,
     toggleNearDiscover,
     startRoomsCast,
+    isStarting,
     async shareToRooms({ rooms_code }: Room) {
       if (!rooms_code) return void Toast(lang('无效的会议室'))
       if (await ensureScreenAccess()) await startRoomsCast(rooms_code)

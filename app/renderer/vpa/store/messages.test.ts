@@ -15,7 +15,7 @@ beforeEach(() => {
 
 const models = () => messages.list.map(({ data }) => data.modelID)
 
-it('takes one question at a time, and puts the answer where the robot thought', () => {
+it.each(['StreamText', 'AICard'])('takes one question at a time, until %s is written', modelID => {
   expect(messages.addISay({ msg: '一' })).toBe(true)
   const [, thinking] = messages.list
   expect(messages.addISay({ msg: '二' })).toBe(false)
@@ -23,13 +23,13 @@ it('takes one question at a time, and puts the answer where the robot thought', 
   expect(models()).toEqual(['ISay', 0])
   expect(document.body.textContent).toContain('请稍等，正在思考中...')
 
-  messages.addMsg({ data: { modelID: 'StreamText' } })
+  messages.addMsg({ data: { modelID } })
   expect(messages.list[1]!.id).toBe(thinking!.id)
   expect(messages.addISay({ msg: '二' })).toBe(false)
   messages.setMeta(thinking!.id, { status: 'generated' })
   messages.addMsg({ data: { modelID: 'DividerCard', text: '换人' } })
   expect(messages.addISay({ msg: '二' })).toBe(true)
-  expect(models()).toEqual(['ISay', 'StreamText', 'DividerCard', 'ISay', 0])
+  expect(models()).toEqual(['ISay', modelID, 'DividerCard', 'ISay', 0])
 })
 
 it('takes an answer for one that has not acted yet, whatever stood in its place', () => {

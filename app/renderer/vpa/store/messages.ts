@@ -11,6 +11,9 @@ import { disableOldButtons } from '../util/answerList'
 
 type NewItem = Omit<AnswerItem, 'id'> & { id?: string }
 
+/** Cards that the language model writes, until their entry has a status. */
+const writers: unknown[] = ['StreamText', 'AICard', 'MultiAICard']
+
 const ofGreeting = ['hello-hi', 'hello-tips']
 const isOfGreeting = ({ id }: AnswerItem) => ofGreeting.includes(id)
 
@@ -34,7 +37,7 @@ export const useMsgList = defineStore('msgList', () => {
   const metaOf = (id?: string): Partial<EntryMeta> => meta.value[id ?? ''] ?? {}
   const isThinking = (item?: AnswerItem) => item?.data.modelID === 0
   const isAnswering = (item?: AnswerItem) =>
-    isThinking(item) || (item?.data.modelID === 'StreamText' && !metaOf(item.id).status)
+    isThinking(item) || (writers.includes(item?.data.modelID ?? '') && !metaOf(item?.id).status)
 
   /** An answer is on its way: nothing new is asked meanwhile. */
   const isBusy = computed(() => isAnswering(list.value.at(-1)))
@@ -111,6 +114,7 @@ export const useMsgList = defineStore('msgList', () => {
     robotList,
     isBusy,
     hasTalk,
+    mayGoOn,
     addMsg,
     addISay,
     setMeta,

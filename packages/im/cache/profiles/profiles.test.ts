@@ -122,8 +122,8 @@ describe('the settings of conversations', () => {
     // the service has told all devices before it answers
     profiles.setMuteCache({ id: 'g1', type: 'groupchat', isMute: true })
     profiles.cancelMute(request)
-    world.askedFor('cancelMute')[0]!.success!({})
-    world.askedFor('mute')[0]!.success!({})
+    world.askedFor('cancelMute')[0]!.success!({ id: 'g1', type: 'groupchat' })
+    world.askedFor('mute')[0]!.success!({ id: 'g1', type: 'groupchat' })
     expect([peer.mute, success.mock.calls]).toEqual([false, [[peer, request]]])
   })
 

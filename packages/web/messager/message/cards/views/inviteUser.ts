@@ -6,15 +6,16 @@ import { addGroupMembers } from '#http/callbacks/groupMembers'
 import { IMGroup } from '#im/cache/groups/group'
 import type { IMMessage } from '#im/cache/messages/message'
 import { DBManager } from '#im/database'
-import { Toast } from '#web/base'
+import { Toast, oneAtATime } from '#web/base'
 import { isButtonDisabled } from '../runCardButton'
 
 const usualLimit = 500
 
+const invitationOf = (vltUserId: string, { id }: IMMessage) => `${id} ${vltUserId}`
+
 const say = (text?: string) => void (text && Toast(text))
 
-/** Takes somebody whom a card recommends into the group. */
-export async function inviteUser(vltUserId: string, button: Fields, { id, from, type }: IMMessage) {
+async function invite(vltUserId: string, button: Fields, { id, from, type }: IMMessage) {
   reportUsage({ dtxt: 'universal_message_invite_user' })
   if (isButtonDisabled(button) || type !== 'groupchat' || !(from instanceof IMGroup)) return
   if (from.array.length + 1 > (from.maxUsers || usualLimit)) {
@@ -35,3 +36,13 @@ export async function inviteUser(vltUserId: string, button: Fields, { id, from, 
     error: refusal => say(refusal?.message),
   })
 }
+
+/** Takes somebody whom a card recommends into the group. */
+const [inviteUser, , invited] = oneAtATime(invite, (vltUserId, _, message) =>
+  invitationOf(vltUserId, message),
+)
+
+export { inviteUser }
+
+export const isInviting = (vltUserId: string, message: IMMessage): boolean =>
+  invited.has(invitationOf(vltUserId, message))
