@@ -9,7 +9,7 @@ import {
   rejectScheduleInvite,
 } from '#http/callbacks/schedules'
 import { KWIMCache } from '#im/cache'
-import { Toast, launch } from '#web/base'
+import { Toast, launch, oneAtATime } from '#web/base'
 import { type NotificationMessage, markNotificationRead, notificationIdOf } from './notification'
 import ReasonLayer from './ReasonLayer.vue'
 
@@ -17,24 +17,20 @@ const [accepted, refused] = [1, 2] as const
 
 type Answer = typeof acceptScheduleInvite | typeof agreeCalendarShare | typeof refuseCalendarShare
 
-/** Invitations whose answer is on its way: a double click answers once. */
-const asked = new Set<string>()
+const idOf = ({ notify }: NotificationMessage) => textOf(notify?.srcData?.sid)
+
+/** An invitation is answered once, whichever of its notifications is pressed. */
+const [once] = oneAtATime((_: NotificationMessage, act: () => Promise<boolean>) => act(), idOf)
 
 /** Tells the service, and then every notification of the same invitation. */
-function answer(
+function tell(
   send: Answer | typeof rejectScheduleInvite,
   pending: 1 | 2,
   message: NotificationMessage,
   rejectReason?: string,
 ): Promise<boolean> {
-  const sid = textOf(message.notify?.srcData?.sid)
-  if (asked.has(sid)) return Promise.resolve(false)
-  asked.add(sid)
+  const sid = idOf(message)
   return new Promise(done => {
-    const end = (isDone: boolean) => {
-      asked.delete(sid)
-      done(isDone)
-    }
     void send({
       token: vuexBridge.getLogonUser()?.token,
       scheduleId: sid,
@@ -46,15 +42,17 @@ function answer(
         // a notification that was sent on into a chat is in no list of notifications
         if (message.notify) message.notify.pending = pending
         KWIMCache.changed(message)
-        end(true)
+        done(true)
       },
       error(failure?: { msg: string }) {
         Toast(failure?.msg || lang('网络环境差，请稍后再试。'))
-        end(false)
+        done(false)
       },
     })
   })
 }
+
+const answer = (...given: Parameters<typeof tell>) => once(given[2], () => tell(...given))
 
 function askReason(message: NotificationMessage) {
   const dialog = launch(ReasonLayer, {
@@ -70,17 +68,15 @@ function askReason(message: NotificationMessage) {
 /** Other appointments at that time are the user's to weigh. */
 function acceptSchedule(message: NotificationMessage) {
   const given = message.notify?.srcData ?? {}
-  const sid = textOf(given.sid)
-  if (asked.has(sid)) return
-  asked.add(sid)
   // notifications count in seconds, the check in milliseconds
   const [startTime, endTime] = [given.startTime, given.endTime].map(time => Number(time) * 1000)
   const schedule = { ...given, startTime, endTime }
-  const end = ({ type }: { type: string }) => {
-    asked.delete(sid)
-    if (type === 'confirm') void answer(acceptScheduleInvite, accepted, message)
-  }
-  pageActions.checkScheduleConflict({ schedule, callback: end }).catch(() => end({ type: 'cancel' }))
+  const isWanted = () =>
+    new Promise<boolean>(decided => {
+      const callback = ({ type }: { type: string }) => decided(type === 'confirm')
+      pageActions.checkScheduleConflict({ schedule, callback }).catch(() => decided(false))
+    })
+  void once(message, async () => (await isWanted()) && tell(acceptScheduleInvite, accepted, message))
 }
 
 /** Accepts or refuses an invitation to a schedule or a calendar. */
