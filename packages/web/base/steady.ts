@@ -1,4 +1,5 @@
 import { type Directive } from 'vue'
+import { takeDoubleClickAlong } from './doubleClick'
 
 /** In ms. Nobody sees what has come, makes up his mind and presses it in less. */
 const reaction = 500
@@ -68,5 +69,8 @@ export const steady: Directive<HTMLElement, unknown> = {
   updated(element, { value, oldValue }) {
     if (value !== oldValue) watched.get(element)?.arrived(element.getBoundingClientRect())
   },
-  unmounted: element => watched.get(element)?.end(),
+  beforeUnmount(element) {
+    watched.get(element)?.end()
+    if (element.matches(':hover')) takeDoubleClickAlong()
+  },
 }

@@ -1,8 +1,8 @@
-import { computed, onScopeDispose, ref, shallowRef } from 'vue'
+import { computed, onScopeDispose, shallowRef } from 'vue'
 import { pageActions } from '#common/pageActions'
 import { isError, serviceApi } from '#http'
 import { type LoginReply } from '#http/loginRecords'
-import { Toast } from '#web/base'
+import { Toast, oneAtATime } from '#web/base'
 import { type DoubleLoginInfo, type WayProps } from './doubleLogin'
 
 /** What a way sends as proof. */
@@ -26,7 +26,6 @@ export function useTwoFactorWay(
   props: WayProps,
   loginSuccess: (reply: LoginReply) => void,
 ) {
-  const loading = ref(false)
   const resultInfo = shallowRef<DoubleLoginInfo>()
   let isOver = false
   onScopeDispose(() => (isOver = true))
@@ -44,20 +43,24 @@ export function useTwoFactorWay(
     return (resultInfo.value = reply)
   }
 
-  /** A poll asks again and again by itself, and so says nothing of refusals. */
-  async function handleLogin(proof: Proof, { isPoll = false } = {}) {
+  function verify(proof: Proof) {
     const { doubleToken, doubleType, qzInfo, transmitData } = props
-    if (!isPoll) loading.value = true
-    const reply = await serviceApi.login.doubleFactorVerify(
+    return serviceApi.login.doubleFactorVerify(
       { currentDoubleLoginType, doubleToken, isAutoLogin: transmitData?.isAutoLogin, ...proof },
       { doubleType, qzInfo },
     )
-    if (!isPoll) loading.value = false
+  }
+
+  /** A poll asks again and again by itself, and so says nothing of refusals. */
+  async function handleLogin(proof: Proof, { isPoll = false } = {}) {
+    const reply = await verify(proof)
     if (isOver) return reply
     if (!isError(reply)) loginSuccess(reply)
     else if (!isPoll) Toast(reply.response.message)
     return reply
   }
+
+  const [prove, loading] = oneAtATime((proof: Proof) => handleLogin(proof))
 
   return {
     loading,
@@ -65,6 +68,8 @@ export function useTwoFactorWay(
     /** Absent until the first answer. */
     initFlag: computed(() => resultInfo.value?.initFlag),
     getTabInfo,
-    handleLogin,
+    /** By itself, again and again. */
+    poll: (proof: Proof) => handleLogin(proof, { isPoll: true }),
+    prove,
   }
 }

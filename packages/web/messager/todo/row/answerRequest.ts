@@ -11,7 +11,7 @@ import {
 } from '#http/callbacks/joinRequests'
 import { KWIMCache } from '#im/cache'
 import type { IMTodo } from '#im/cache/todos/todo'
-import { Toast } from '#web/base'
+import { Toast, oneAtATime } from '#web/base'
 import { escapePattern } from '#common/text'
 import { type RequestKind, requestKindOf } from './requestState'
 
@@ -65,29 +65,29 @@ const answers: Record<RequestKind, Answer> = {
 const sharedStart = (key: string) =>
   new RegExp(`^${escapePattern(key.split('_').slice(0, 4).join('_'))}(_|$)`, 'i')
 
-/** Requests whose answer is on its way: the first click counts. */
-const asked = new Set<string>()
-
-/** Accepts or refuses a request to join a group or a space, or to enlarge a group. */
-export function answerRequest(todo: IMTodo, accept: boolean): void {
+function answer(todo: IMTodo, accept: boolean): Promise<void> {
   const kind = requestKindOf(todo)
   const { businessKey = '', businessData = {} } = todo
-  if (!kind || asked.has(todo.id)) return
-  asked.add(todo.id)
+  if (!kind) return Promise.resolve()
   void serviceApi.todoCenter.sendTodoRead({ primaryId: todo.id })
   const { states, send } = answers[kind]
   const { token, sign } = vuexBridge.getLogonUser() ?? {}
   const which = kind === 'groupApplyExpand' ? { businessKeyReg: sharedStart(businessKey) } : { businessKey }
-  void send(businessData, accept, {
-    token,
-    sign,
-    success() {
-      asked.delete(todo.id)
-      KWIMCache.getTodoManager().sysPending(which, states[accept ? 0 : 1])
-    },
-    error(failure) {
-      asked.delete(todo.id)
-      Toast(failure?.message || failure?.msg || lang('操作失败，请稍后再试'))
-    },
+  return new Promise(done => {
+    void send(businessData, accept, {
+      token,
+      sign,
+      success() {
+        KWIMCache.getTodoManager().sysPending(which, states[accept ? 0 : 1])
+        done()
+      },
+      error(failure) {
+        Toast(failure?.message || failure?.msg || lang('操作失败，请稍后再试'))
+        done()
+      },
+    })
   })
 }
+
+/** Accepts or refuses a request to join a group or a space, or to enlarge a group. */
+export const [answerRequest] = oneAtATime(answer, ({ id }) => id)

@@ -5,7 +5,7 @@ import { reportUsage } from '#common/shell'
 import { vuexBridge } from '#common/vuexBridge'
 import { KWIMCache } from '#im/cache'
 import type { IMTodo } from '#im/cache/todos/todo'
-import { Toast } from '#web/base'
+import { Toast, oneAtATime } from '#web/base'
 import type { ApprovalAnswer } from '../approval/answer'
 import { followApproval, sendApproval } from '../approval/approve'
 import { openTodoApproveDialog } from '../approval/openTodoApproveDialog'
@@ -25,7 +25,7 @@ async function tellOutcome(id: string, requestId: string, isAgreed: boolean) {
 }
 
 /** Whether the service has taken the decision; what becomes of it is told later. */
-async function send(id: string, answer: ApprovalAnswer): Promise<boolean> {
+async function sendDecision(id: string, answer: ApprovalAnswer): Promise<boolean> {
   const isAgreed = answer.callBackExecType === 'agree'
   $eventbus.$emit('todoResult', true)
   reportUsage({ dtxt: isAgreed ? 'korvane_todo_agree' : 'korvane_todo_reject' })
@@ -34,6 +34,8 @@ async function send(id: string, answer: ApprovalAnswer): Promise<boolean> {
   else $eventbus.$emit('todoResult', false)
   return requestId !== undefined
 }
+
+const [send] = oneAtATime(sendDecision, id => id)
 
 const suggestionOf = ({ userDefault, sysDefault }: Fields) =>
   textOf(userDefault) || textOf(readFields(sysDefault)[alias()])
@@ -44,7 +46,7 @@ export function decide({ id, buttonConfig, tenant_id }: IMTodo, callBackExecType
   const own = fieldsOf(config[callBackExecType === 'agree' ? 'agree' : 'reject'])
   const cloundSign = fieldsOf(config.common)
   const hasSign = Boolean(cloundSign.usecloudsignature)
-  const approveConfirm = (answer: ApprovalAnswer) => send(id, answer)
+  const approveConfirm = async (answer: ApprovalAnswer) => (await send(id, answer)) ?? false
   if (!own.msgRequired && !hasSign) {
     const plain = { suggestion: '', imageData: '', signMode: 'sign_name', forceNoSignFlag: false } as const
     return void approveConfirm({ ...plain, callBackExecType })
