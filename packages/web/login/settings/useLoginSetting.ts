@@ -7,7 +7,7 @@ import { lang } from '#common/language'
 import { logger } from '#common/logger'
 import { askShell, runCommand } from '#common/shell'
 import { storage } from '#common/storage'
-import { Toast, confirm } from '#web/base'
+import { Toast, confirm, oneAtATime } from '#web/base'
 
 const pauseBeforeRestart = 500
 
@@ -61,7 +61,6 @@ export function useLoginSetting() {
     username: '',
     password: '',
   })
-  const isSaving = ref(false)
   let knownServer = ''
 
   /** Private servers have an address, test environments a name. */
@@ -109,25 +108,20 @@ export function useLoginSetting() {
     if (error) logger.error({ message: '清理本地数据库失败', extra: { error } })
   }
 
-  async function handleSave() {
-    if (isSaving.value) return
-    isSaving.value = true
+  const [handleSave, isSaving] = oneAtATime(async () => {
     const isNewServer = serverEntry().value !== knownServer
     const databases = isNewServer ? await findDatabases() : undefined
-    if (databases && !(await agreesToForget())) {
-      isSaving.value = false
-      return
-    }
+    if (databases && !(await agreesToForget())) return
     try {
       await writeSettings()
     } catch (error) {
-      isSaving.value = false
       logger.error({ message: '保存服务器配置失败', extra: { error } })
       return Toast({ message: lang('配置未能保存，请检查磁盘空间和文件权限后重试'), type: 'fail' })
     }
     if (isNewServer) forgetLocalData(databases)
-    setTimeout(() => void askShell('app-quitAndRelaunch'), pauseBeforeRestart)
-  }
+    await new Promise(passed => setTimeout(passed, pauseBeforeRestart))
+    await askShell('app-quitAndRelaunch')
+  })
 
   return { currentStage, defaultDomain, proxyInfo, isSaving, settingList, read, handleSave }
 }
