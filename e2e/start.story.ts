@@ -1,5 +1,6 @@
 import { spawn } from 'node:child_process'
-import { lstatSync } from 'node:fs'
+import { lstatSync, mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, it } from 'vitest'
 import { until } from '#common/testing/until'
@@ -67,4 +68,25 @@ it('shares one local service between clients, and ends it with the last one', as
   // However a client ends: this one has no time to say goodbye.
   second.client.process.kill('SIGKILL')
   await until('the end of the service', async () => !(await isUp()))
+})
+
+/** A disk of its own, which nobody else sees: it holds the profile and has no room for anything more. */
+const onFullDisk = `
+mount -t tmpfs -o size=200m none "$0"
+cp -a "$1" "$0/profile"
+cat /dev/zero > "$0/filling" 2> /dev/null
+exec "$2" "$3" --headless --profile "$0/profile"`
+
+it.skipIf(process.getuid?.() !== 0)('ends and says why when the disk is full', async () => {
+  const disk = mkdtempSync(join(tmpdir(), 'disk-'))
+  const profile = newProfile()
+  const program = join(import.meta.dirname, '../dist/main/index.js')
+  const parts = [onFullDisk, disk, profile, process.execPath, program]
+  const client = spawn('unshare', ['--mount', 'sh', '-c', ...parts])
+  let said = ''
+  client.stderr.on('data', text => (said += String(text)))
+  expect(await new Promise(done => client.once('exit', done))).toBe(1)
+  expect(said).toMatch(/disk of .* is full|ENOSPC/)
+  await removeProfile(profile)
+  rmSync(disk, { recursive: true })
 })

@@ -42,18 +42,19 @@ export async function launch(localService?: Promise<string>) {
   const logPath = join(profile, 'log')
 
   let browser: LaunchedBrowser | undefined
+  let freeProfile: (() => Promise<void>) | undefined
   let shell: Shell | undefined
   const loggers = createLoggers(logPath, () => shell?.ctx.logLevel ?? 2)
   const { logger } = loggers
   catchUnhandled(loggers, () => shell?.ctx.statistics)
 
   /** Left alone amid an installation, the browser would keep the profile for half a minute. */
-  function breakOff(code: number) {
+  function breakOff() {
     browser?.kill()
-    process.exit(code)
+    process.exit()
   }
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
-    process.once(signal, () => (shell ? shell.quit() : breakOff(0)))
+    process.once(signal, () => (shell ? shell.quit() : breakOff()))
   }
 
   /** Other starts of the client may come before this one is ready. */
@@ -61,7 +62,7 @@ export async function launch(localService?: Promise<string>) {
   const ready = new Promise<(lastArgument?: string) => void>(done => (tellReady = done))
 
   try {
-    const freeProfile = await takeProfile(
+    freeProfile = await takeProfile(
       profile,
       { argv: process.argv, cwd: process.cwd() },
       ({ argv }) => void ready.then(callAgain => callAgain(argv.at(-1))),
@@ -94,6 +95,14 @@ export async function launch(localService?: Promise<string>) {
     process.stderr.write(`${errorText(error)}\n`)
     // Else every start would end like this one.
     if (browser?.connection.closed && (await browser.exited).byGraphics) turnAccelerationOff(profile)
-    breakOff(1)
+    browser?.kill()
+    await browser?.exited
+    // another start may fare better meanwhile
+    await freeProfile?.()
+    const { tellStartFailure } = await import('#main/startFailure')
+    await tellStartFailure(error, { profile, headless }).catch((cause: unknown) =>
+      logger.error('无法提示启动失败', cause),
+    )
+    process.exit(1)
   }
 }

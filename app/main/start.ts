@@ -14,6 +14,7 @@ import { createConfigurations } from '#main/settings/configuration'
 import { askDeployment, loadDeployment } from '#main/settings/deployment'
 import { createShell, type ShellParts } from '#main/shell'
 import { registerDiagnosticKeys } from '#main/shortcuts/diagnosticKeys'
+import { offerRestart } from '#main/startFailure'
 import { type Shell } from '#main/types'
 import { takeBrowser } from '#runtime'
 import { type LaunchedBrowser } from '#runtime/browser/launch'
@@ -65,7 +66,7 @@ export async function startShell(
     userData: profile,
     configurations,
     deployment,
-    askDeployment: async () => askDeployment(await service, profile, fetch),
+    askDeployment: async () => askDeployment(await service, profile, fetch, logger),
     development: pages.startsWith('http'),
     // Without the link that this start was to open.
     startCommand: [process.execPath, ...process.argv.slice(1).filter(word => !isSchemeLink(word))],
@@ -84,8 +85,7 @@ export async function startShell(
   async function sayThatItFailed() {
     const message = shell.getLang('客户端的浏览器进程意外退出，无法继续运行')
     process.stderr.write(`${message}\n`)
-    const buttons = [shell.getLang('重新启动'), shell.getLang('退出')]
-    return (await runtime.desktop.dialogs.ask({ type: 'error', message, buttons, cancelled: 1 })) === 0
+    return offerRestart(runtime.desktop.dialogs, message, { translate: shell.getLang })
   }
   return shell
 }

@@ -2060,6 +2060,7 @@ const table: LanguageTable = {
   链接已复制: 'Link copied',
   '客户端的浏览器进程意外退出，无法继续运行':
     'The browser process of the client has exited unexpectedly, and the client cannot continue',
+  客户端无法启动: 'The client cannot start',
   重新启动: 'Restart',
   '确定离开此网站？': 'Leave this website?',
   离开: 'Leave',

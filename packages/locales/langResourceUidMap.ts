@@ -1935,6 +1935,7 @@ const langResourceUidMap: Readonly<Record<string, string>> = {
   文件已被移除或损坏: 'UID:P_XTPC-FE_7DF5A694FFEC0B01',
   链接已复制: 'UID:P_XTPC-FE_F6C140EBB57DA124',
   '客户端的浏览器进程意外退出，无法继续运行': 'UID:P_XTPC-FE_A3A703ACDEF45D7D',
+  客户端无法启动: 'UID:P_XTPC-FE_E1FABC69083C9A56',
   重新启动: 'UID:P_XTPC-FE_2A97D80DB1804CC3',
   '确定离开此网站？': 'UID:P_XTPC-FE_DBEAC4D9AA3086F2',
   离开: 'UID:P_XTPC-FE_3A108FC26D1E6105',

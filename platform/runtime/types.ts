@@ -859,4 +859,5 @@ export type RuntimeErrorName =
   | 'BrowserMissing'
   | 'BrowserGone'
   | 'BrowserTooOld'
+  | 'DiskFull'
   | 'PageGone'

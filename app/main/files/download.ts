@@ -3,6 +3,7 @@ import { dirname } from 'node:path'
 import type { Dispatcher } from 'undici'
 import { type DownloadOrder, type DownloadOutcome } from '#constant/channels/files'
 import { errorText } from '#constant/errorText'
+import { isOutOfRoom } from '#runtime/diskRoom'
 import { placeFile } from '#runtime/placeFile'
 
 /** Without a sign of life for so long, an attempt is given up. */
@@ -19,9 +20,6 @@ const passing = new Set([
   'UND_ERR_SOCKET',
 ])
 
-/** The disk has no room left, or the user's share of it. */
-const full = new Set(['ENOSPC', 'EDQUOT'])
-
 const codeOf = (error: unknown) => String((error as NodeJS.ErrnoException | undefined)?.code ?? '')
 
 async function prepareFolder(folder: string): Promise<DownloadOutcome | undefined> {
@@ -32,7 +30,7 @@ async function prepareFolder(folder: string): Promise<DownloadOutcome | undefine
     try {
       await mkdir(folder, { recursive: true, mode: 0o777 })
     } catch (cause) {
-      return { state: full.has(codeOf(cause)) ? 'diskFull' : 'folderFailed' }
+      return { state: isOutOfRoom(cause) ? 'diskFull' : 'folderFailed' }
     }
   }
 }
@@ -120,7 +118,7 @@ async function receive(
     return
   } catch (error) {
     if (signal.aborted) return { state: 'stopped' }
-    if (full.has(codeOf(error))) return { state: 'diskFull' }
+    if (isOutOfRoom(error)) return { state: 'diskFull' }
     if (hasBegun || codeOf(error) === 'UND_ERR_HEADERS_TIMEOUT') return { state: 'broken' }
     return passing.has(codeOf(error))
       ? { state: 'unreachable' }
@@ -137,7 +135,7 @@ export async function download(order: DownloadOrder, tools: DownloadTools): Prom
   try {
     part = await open(partPath, 'a')
   } catch (error) {
-    return { state: full.has(codeOf(error)) ? 'diskFull' : 'fileFailed' }
+    return { state: isOutOfRoom(error) ? 'diskFull' : 'fileFailed' }
   }
   let failure: DownloadOutcome | undefined
   let isEmpty: boolean

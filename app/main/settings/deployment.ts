@@ -45,13 +45,16 @@ export async function askDeployment(
   service: string,
   userData: string,
   fetch: Fetch,
+  logger: Logger,
 ): Promise<DeploymentSettings> {
   const reply = await fetch(`${service.replace(/\/$/, '')}/${fileName}`, {
     signal: AbortSignal.timeout(patience.first),
   })
   if (!reply.ok) throw new Error(`${reply.status} ${reply.statusText}`)
   const given: unknown = await reply.json()
-  await writeWhole(join(userData, fileName), JSON.stringify({ service, given }))
+  await writeWhole(join(userData, fileName), JSON.stringify({ service, given })).catch((error: unknown) =>
+    logger.warn('保存部署配置失败', { error }),
+  )
   return complete(given)
 }
 
@@ -70,7 +73,9 @@ export async function loadDeployment(
     logger.warn('获取部署配置失败', { service, error })
     return saved ?? defaultSettings()
   }
-  const asked = service ? askDeployment(service, userData, fetch).catch(failed) : (saved ?? defaultSettings())
+  const asked = service
+    ? askDeployment(service, userData, fetch, logger).catch(failed)
+    : (saved ?? defaultSettings())
   return saved ? Promise.race([asked, sleep(patience.later, saved, { ref: false })]) : asked
 }
 

@@ -1,8 +1,11 @@
 import { mkdirSync } from 'node:fs'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { isolatedAppOrigin, provideApp } from '#runtime/browser/installation'
 import { isolatedAppFiles, isolatedAppHosts, permitOwnPages } from '#runtime/browser/isolatedApp'
 import { servePages } from '#runtime/browser/pageServer'
 import { type BrowserProcess, checkFree, readDebugPort, startBrowser } from '#runtime/browser/process'
+import { hasRoom } from '#runtime/diskRoom'
+import { RuntimeError } from '#runtime/errors'
 import type { LaunchOptions } from '#runtime/types'
 
 export interface LaunchedBrowser extends BrowserProcess {
@@ -10,6 +13,15 @@ export interface LaunchedBrowser extends BrowserProcess {
   readonly origin: string
   /** Ends when the first window can be opened. */
   readonly ready: Promise<{ userAgent: string; debugPort: number | undefined }>
+}
+
+const roomPause = 2000
+
+/** A browser without room for its files says nothing and opens no window, for ever. */
+async function lackOfRoom(profile: string, signal: AbortSignal): Promise<never> {
+  await sleep(roomPause, undefined, { signal, ref: false })
+  if (hasRoom(profile)) return lackOfRoom(profile, signal)
+  throw new RuntimeError('DiskFull', `the disk of ${profile} is full`)
 }
 
 /**
@@ -35,7 +47,10 @@ export async function launchBrowser(options: LaunchOptions): Promise<LaunchedBro
     ])
     return { userAgent, debugPort: debugPort === 0 ? await readDebugPort(profile) : debugPort }
   }
-  const ready = prepare().catch(started.giveUp)
+  const isReady = new AbortController()
+  const ready = Promise.race([prepare(), lackOfRoom(profile, isReady.signal)])
+    .finally(() => isReady.abort())
+    .catch(started.giveUp)
   // Whoever takes the browser hears of a failure then.
   ready.catch(() => {})
   return { ...started, options, origin, ready }
