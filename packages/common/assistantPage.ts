@@ -16,6 +16,7 @@ export interface HostMessage {
 export interface AssistantSettings {
   /** Whose conversation it is. */
   userId?: string
+  tenantId?: string
   /** Addresses of the service that answer the user's token, beside the one that the page starts with. */
   serviceHosts?: string[]
   resourceAccessToken?: string

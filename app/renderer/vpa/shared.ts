@@ -18,14 +18,15 @@ export interface Shared {
   debugData: Record<string, unknown>
   extendAttribute: { keep: Record<string, unknown>; once: Record<string, unknown> }
   robot: DigitalRobot
-  chatId?: string
+  /** By what the service knows the present talk. */
+  chatId: string
+  /** Tells the present talk from those before it. */
+  talk: string
   /** A downloaded card that takes the next question, and what it gets. */
   __keepNext?: string
   __keepNextData?: unknown
   /** The last downloaded card. */
   __lastRID?: string
-  /** Until the chosen robot's tenant is known. */
-  hostSettled?: Promise<void>
   /** Where the chosen robot's tenant lives. */
   tmptg?: string
   digestData?: DigestState
@@ -42,6 +43,8 @@ const fresh = (): Shared => ({
   debugData: {},
   extendAttribute: { keep: {}, once: {} },
   robot: SystemRobot,
+  chatId: '1',
+  talk: '',
   cards: {},
   SystemImportMap: {},
 })

@@ -5,16 +5,23 @@ import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { FakeClock } from '#common/testing/fakeClock'
 import StreamText from '../cards/StreamText.vue'
 import { initParam, resetInitParam } from '../container/initParam'
-import { enterEnvironment } from '../environment'
+import { enterEnvironment, jxEnv } from '../environment'
+import { chooseRobot } from '../facade/robots'
 import { __shared } from '../shared'
 import { useMsgList } from '../store/messages'
+import { useRobots } from '../store/robots'
 import { cardSurroundings } from '../testing/fakeVpa'
+import type { AnswerItem } from '../types'
+import type { Addressee } from './addressee'
 import { openStream } from './eventStream'
 import { sendQuestion } from './sendQuestion'
 
 /** What the robot answers, and what it was asked. */
 let reply: { status?: number; type?: string; body: string }
 let asked: Record<string, unknown>
+let address: string
+/** Where a robot's tenant lives. */
+let tellHome: () => string
 let server: Server
 
 beforeAll(async () => {
@@ -22,6 +29,10 @@ beforeAll(async () => {
     let body = ''
     request.on('data', piece => (body += piece))
     request.on('end', () => {
+      address = request.url!
+      if (address.endsWith('/domain')) {
+        return response.end(JSON.stringify({ data: { workbenchUrl: tellHome(), tenantGroup: 'group' } }))
+      }
       asked = JSON.parse(body) as typeof asked
       response.writeHead(reply.status ?? 200, { 'Content-Type': reply.type ?? 'text/event-stream' })
       response.end(reply.body)
@@ -131,17 +142,25 @@ it.each([
   expect(useMsgList().addISay({ msg: '再来' })).toBe(true)
 })
 
-it('sends a question once it is known where its robot lives', async () => {
+it('sends a question to whom it was asked of, though the user has turned to somebody else', async () => {
+  const robot = (aiRobotId: string, ytenantId = 'own') => ({ aiRobotId, name: aiRobotId, ytenantId })
   const messages = useMsgList()
-  let settle = () => {}
-  __shared.hostSettled = new Promise(done => (settle = done))
+  initParam.tenantid = 'own'
+  useRobots().setRobot(robot('writer', 'partner'))
   messages.addISay({ msg: '你好' })
-  const sent = sendQuestion(messages.list[0]!.id, { msg: '你好' })
-  await new Promise(done => setTimeout(done, 150))
-  expect(messages.list.at(-1)!.data.modelID).toBe(0)
-  settle()
-  await sent
-  expect(messages.list.at(-1)!.data.modelID).toBe('StreamText')
+  const [{ id, data }] = messages.list as [AnswerItem]
+  chooseRobot(robot('translator'))
+  tellHome = () => `${jxEnv.host}/partner`
+  await sendQuestion(id, { msg: '你好' }, data.to as Addressee)
+
+  reply = { body: frames({ result: '好', finishReason: 'stop', chatId: 'c7' }) }
+  const { data: answer } = messages.list[1]!
+  mount(StreamText, { props: { id: messages.list[1]!.id, data: answer }, global: surroundings.global })
+  await vi.waitFor(() => expect(messages.isBusy).toBe(false))
+  expect(asked).toMatchObject({ digitalCode: 'writer', tenantid: 'partner', chatId: '1' })
+  expect(address).toBe('/partner/ombra-aip-vpa/apiregister/apppro/v2/robot/chat?tmptg=group')
+  // the other one knows nothing of that talk
+  expect(__shared.chatId).toBe('1')
 })
 
 it('takes an answer for lost when nothing more comes, and asks again where that was wanted', () => {

@@ -11,12 +11,12 @@ const groupConversation = 2005
 /** The desktop speaks to the service as this kind of device. */
 const systemType = 'android'
 
-export const robotAddress = (name: string, version = initParam.robotVersion || 'v2') =>
-  `${initParam.host}/ombra-aip-vpa/apiregister/apppro/${version}/${name}`
+export const robotAddress = (name: string, host = initParam.host) =>
+  `${host}/ombra-aip-vpa/apiregister/apppro/${initParam.robotVersion || 'v2'}/${name}`
 
 /** The robot of another tenant is reached through that one's group. */
-export const withTenantGroup = (address: string) =>
-  __shared.tmptg ? `${address}?tmptg=${encodeURIComponent(__shared.tmptg)}` : address
+export const withTenantGroup = (address: string, group = __shared.tmptg) =>
+  group ? `${address}?tmptg=${encodeURIComponent(group)}` : address
 
 const bizArgs = () => Object.fromEntries(new URLSearchParams(initParam.bizArgs ?? ''))
 
@@ -60,7 +60,7 @@ export function streamBody(msg: string, param: object) {
     voiceInput: false,
     robotVersion: 'v2',
     tenantid: jxEnv.aiRobotInfo?.ytenantId ?? initParam.tenantid,
-    chatId: __shared.chatId ?? '1',
+    chatId: __shared.chatId,
     ...(!isRobot && bizArgs()),
     ...(chatSourceType && { chatSourceType }),
     ...param,

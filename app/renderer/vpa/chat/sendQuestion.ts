@@ -1,6 +1,6 @@
 import { SCENE_ROBOT_AI } from '#common/assistantPage'
-import { type Fields, fieldsOf, fromJson, isRecord, recordsOf, textOf } from '#common/json'
-import { isScene, jxEnv } from '../environment'
+import { type Fields, fieldsOf, fromJson, givenFields, isRecord, recordsOf, textOf } from '#common/json'
+import { isScene } from '../environment'
 import { getEA, setEA } from '../facade/conversation'
 import { getLocation } from '../facade/location'
 import { chat } from '../facade/requests'
@@ -10,7 +10,9 @@ import { useMsgList } from '../store/messages'
 import { usePageState } from '../store/page'
 import { type AnswerItem, type Question } from '../types'
 import { processCallbackData } from '../util/callbacks'
+import { type Addressee, addressee } from './addressee'
 import { failureText } from './streams'
+import { findHome } from './tenantHome'
 
 /** The robot needs a moment to begin: that long the question stands alone. */
 const pause = 100
@@ -56,8 +58,12 @@ export function entriesOf({ responses, ...around }: Fields): Omit<AnswerItem, 'i
   }))
 }
 
-/** Sends a question of the list, once. Its answers come as further entries. */
-export async function sendQuestion(id: string, question: Question): Promise<void> {
+/** Sends a question of the list, once, to whom it was asked of. Its answers come as further entries. */
+export async function sendQuestion(
+  id: string,
+  question: Question,
+  { talk, ...to }: Addressee = addressee(),
+): Promise<void> {
   const messages = useMsgList()
   const state = usePageState()
   if (isRecord(question.$dev)) return messages.addMsg({ data: question.$dev })
@@ -78,11 +84,13 @@ export async function sendQuestion(id: string, question: Question): Promise<void
     }
     return messages.addMsg({ data })
   }
-  if (jxEnv.digitalId || __shared.robot.digitalCode) {
-    const answer = { data: { modelID: 'StreamText', question: question.msg, param } }
+  if (to.digitalCode) {
+    const answer = {
+      data: { modelID: 'StreamText', question: question.msg, param: { ...givenFields(to), ...param }, talk },
+    }
     // whoever has begun anew meanwhile wants no answer
     const isWanted = () => messages.list.some(entry => entry.id === id)
-    await Promise.all([__shared.hostSettled, new Promise(done => setTimeout(done, pause))])
+    await Promise.all([findHome(to.tenantid), new Promise(done => setTimeout(done, pause))])
     if (isWanted()) messages.addMsg(answer)
     return
   }

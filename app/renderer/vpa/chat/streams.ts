@@ -5,6 +5,7 @@ import { initParam } from '../container/initParam'
 import { __shared } from '../shared'
 import { robotAddress, streamBody, withTenantGroup } from './body'
 import { type StreamError, type StreamHandle, openStream } from './eventStream'
+import { homeOf } from './tenantHome'
 
 export type { StreamError, StreamHandle } from './eventStream'
 
@@ -56,9 +57,10 @@ export function streamRobotChat({
   onError,
 }: Callbacks<ChatFrame> & { prompt: string; param: object }): StreamHandle {
   let isFirst = true
+  const { host, tenantGroup } = homeOf(textOf(fieldsOf(param).tenantid))
   const lost = (code: string) => onError({ code, data: { statusText: failureText } })
   return openStream({
-    url: withTenantGroup(robotAddress('robot/chat')),
+    url: withTenantGroup(robotAddress('robot/chat', host), tenantGroup),
     headers: chatHeaders(),
     body: JSON.stringify(streamBody(prompt, param)),
     onStart: () => onStart?.(),

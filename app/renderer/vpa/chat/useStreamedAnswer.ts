@@ -1,12 +1,12 @@
 import { computed, nextTick, onBeforeUnmount, ref, shallowRef } from 'vue'
 import { throttleCall } from '#common/calls'
 import { type Fields, fieldsOf, fromJson, recordsOf, textOf } from '#common/json'
-import { setChatId } from '../facade/conversation'
 import { pageText, shownText } from '../pageText'
 import { useMsgList } from '../store/messages'
 import { usePageState } from '../store/page'
 import { scrollToBottom } from '../util/answerList'
 import { processCallbackData } from '../util/callbacks'
+import { continueTalk } from './addressee'
 import { entriesOf, errorEntry, refusalOf } from './sendQuestion'
 import { type ChatFrame, type StreamError, type StreamHandle, streamRobotChat } from './streams'
 
@@ -15,7 +15,8 @@ const contextOf = ({ contextid, contextId, chatId }: Fields) =>
   textOf(contextid) || textOf(contextId) || textOf(chatId)
 
 /** The answer that comes piece by piece: it shows once it is whole, or as far as it came. */
-export function useStreamedAnswer(id: string, question: string, param: Fields) {
+export function useStreamedAnswer(id: string, { question, param: given, talk }: Fields) {
+  const param = fieldsOf(given)
   const messages = useMsgList()
   const state = usePageState()
   const phase = ref<'sending' | 'generated' | 'error'>('sending')
@@ -54,7 +55,7 @@ export function useStreamedAnswer(id: string, question: string, param: Fields) {
     if (entries.length) entries.forEach(messages.addMsg)
     else messages.addMsg(errorEntry())
     if (context) messages.addMsg({ data: { modelID: 'FeedBack', contextId: context } })
-    if (reply.chatId) setChatId(textOf(reply.chatId))
+    continueTalk(textOf(talk), textOf(reply.chatId))
   }
 
   function finish(frame: ChatFrame) {
@@ -62,7 +63,7 @@ export function useStreamedAnswer(id: string, question: string, param: Fields) {
     if (!text.value) return end('error')
     if (frame.feedback) feedbackId.value = contextOf(frame)
     if (Array.isArray(frame.similarQuestions)) similar.value = frame.similarQuestions.map(textOf)
-    if (frame.chatId) setChatId(textOf(frame.chatId))
+    continueTalk(textOf(talk), textOf(frame.chatId))
     end('generated')
   }
 
@@ -99,7 +100,7 @@ export function useStreamedAnswer(id: string, question: string, param: Fields) {
 
   function begin() {
     stream = streamRobotChat({
-      prompt: question,
+      prompt: textOf(question),
       param,
       onStart() {
         text.value = ''

@@ -45,7 +45,7 @@ export function resetInitParam() {
     robotVersion: 'v2',
     vltAccessToken,
     token: '',
-    tenantid: '',
+    tenantid: jxEnv.settings?.tenantId ?? '',
     userid: '',
     vltuserid: '',
     userInfo: { name: '' },

@@ -35,24 +35,10 @@ async function readUser() {
 
 const askUser = ({ success, error }: Answering) => void readUser().then(success, error)
 
-let known: Promise<void> | undefined
-
 /** Learns who the user is. While the service is away the page works without, and asks again. */
-export function learnUser() {
-  known = new Promise(done =>
-    untilAnswered(
-      askUser,
-      {
-        success(user) {
-          Object.assign(initParam, user)
-          done()
-        },
-        error: () => done(),
-      },
-      { event: 'assistantUser' },
-    ),
+export const learnUser = () =>
+  untilAnswered(
+    askUser,
+    { success: user => void Object.assign(initParam, user), error() {} },
+    { event: 'assistantUser' },
   )
-}
-
-/** Resolves as soon as the user is known, or cannot be known for now. */
-export const userKnown = () => known ?? Promise.resolve()

@@ -1,3 +1,4 @@
+import { beginTalk } from '../chat/addressee'
 import { __shared } from '../shared'
 import { useMsgList } from '../store/messages'
 import { type Question } from '../types'
@@ -12,10 +13,11 @@ export const sendMessage = (question: Question): boolean =>
 export function forget(callback: Callback = () => {}) {
   _requestCancel(callback)
   useMsgList().forget()
+  beginTalk()
   __shared.extendAttribute = { keep: {}, once: {} }
 }
 
-export const getChatId = () => __shared.chatId ?? '1'
+export const getChatId = () => __shared.chatId
 export const setChatId = (id: string) => void (__shared.chatId = id)
 
 /** The next question goes to a downloaded card; without its id, to the last one. */

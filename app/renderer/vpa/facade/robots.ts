@@ -1,5 +1,6 @@
 import { fieldsOf, isRecord, textOf } from '#common/json'
 import { newestRequest } from '#common/newestRequest'
+import { beginTalk } from '../chat/addressee'
 import { initParam } from '../container/initParam'
 import { type GroupRobot, jxEnv } from '../environment'
 import { pageText } from '../pageText'
@@ -8,7 +9,7 @@ import { useInput } from '../store/input'
 import { useMsgList } from '../store/messages'
 import { useRobots } from '../store/robots'
 import { type DigitalRobot } from '../types'
-import { forget, setChatId } from './conversation'
+import { forget } from './conversation'
 import { request } from './requests'
 
 export const getRobot = () => __shared.robot
@@ -29,7 +30,8 @@ export async function setRobot({ digitalCode = '', id = '' }: { digitalCode?: st
   __shared.robot = data as DigitalRobot
   useInput().robot = __shared.robot
   // what was asked meanwhile is being answered
-  if (isOther && messages.list === before) forget()
+  if (isOther && messages.list !== before) beginTalk()
+  else if (isOther) forget()
   return __shared.robot
 }
 
@@ -37,7 +39,7 @@ export async function setRobot({ digitalCode = '', id = '' }: { digitalCode?: st
 export function chooseRobot(robot: GroupRobot) {
   if (!robot.aiRobotId || robot.aiRobotId === jxEnv.aiRobotInfo?.aiRobotId) return
   useRobots().setRobot(robot)
-  setChatId('1')
+  beginTalk()
   const text = pageText('<%=name%> 智能助手为您服务', { name: robot.name })
   useMsgList().addMsg({ data: { modelID: 'DividerCard', text } })
 }

@@ -2,35 +2,16 @@ import { onBeforeUnmount, ref } from 'vue'
 import { SCENE_ROBOT_AI } from '#common/assistantPage'
 import { fieldsOf, recordsOf, textOf } from '#common/json'
 import { newestRequest } from '#common/newestRequest'
+import { findHome } from '../chat/tenantHome'
 import { initParam } from '../container/initParam'
-import { userKnown } from '../container/signedIn'
 import { type GroupRobot, jxEnv } from '../environment'
 import { sendMessage } from '../facade/conversation'
 import { getGreetingMsg, getRobotListInfo } from '../facade/requests'
 import { chooseRobot } from '../facade/robots'
-import { ask } from '../http'
-import { logger } from '../log'
 import { pageText } from '../pageText'
 import { __shared } from '../shared'
 import { useMsgList } from '../store/messages'
 import { useRobots } from '../store/robots'
-
-/** Where the user's own tenant lives. */
-const ownHosts = () => ({ host: jxEnv.host ?? '', juvHost: jxEnv.host ?? '' })
-
-async function hostsOf(tenant = '') {
-  if (!tenant || tenant === initParam.tenantid) return { ...ownHosts(), tmptg: undefined }
-  const reply = await ask({
-    url: `${jxEnv.host}/ombra-craftel-mobile/mp/api/v1/tenant/${encodeURIComponent(tenant)}/domain`,
-    headers: { vlt_access_token: initParam.vltAccessToken },
-  })
-  const { workbenchUrl, tenantGroup } = fieldsOf(fieldsOf(reply).data)
-  const host = textOf(workbenchUrl).replace(/\/$/, '')
-  return {
-    ...(/^https?:/.test(host) ? { host, juvHost: host } : ownHosts()),
-    tmptg: textOf(tenantGroup) || undefined,
-  }
-}
 
 /** The robots of a group, as the panel tells them, and the one that the user talks to. */
 export function useGroupRobots() {
@@ -42,17 +23,13 @@ export function useGroupRobots() {
   const wanted = jxEnv.digitalId
   let isGreeted = false
 
-  /** Questions go to the robot's tenant. Without an answer they go to the user's own. */
-  async function settle(robot: GroupRobot) {
+  /** What cards ask for goes to the tenant of the robot that answers, too. */
+  async function settle({ ytenantId }: GroupRobot) {
     const isWanted = settling.begin()
-    await userKnown()
-    const { tmptg, host, juvHost } = await hostsOf(robot.ytenantId).catch((error: unknown) => {
-      logger.warn('查询机器人所在租户失败', { tenant: robot.ytenantId, error })
-      return { ...ownHosts(), tmptg: undefined }
-    })
+    const { host, tenantGroup } = await findHome(ytenantId)
     if (!isWanted()) return
-    Object.assign(initParam, { host, juvHost, domain: `${host}/ombra-aip-vpa/apiregister` })
-    __shared.tmptg = tmptg
+    Object.assign(initParam, { host, juvHost: host, domain: `${host}/ombra-aip-vpa/apiregister` })
+    __shared.tmptg = tenantGroup
   }
 
   function greet() {
@@ -62,12 +39,12 @@ export function useGroupRobots() {
     messages.addMsg({ data: { modelID: 'SimpleText', text } })
   }
 
-  async function choose(robot: GroupRobot) {
+  function choose(robot: GroupRobot) {
     chooseRobot(robot)
-    await (__shared.hostSettled = settle(robot))
+    void settle(robot)
   }
 
-  async function apply(list: readonly GroupRobot[]) {
+  function apply(list: readonly GroupRobot[]) {
     robots.setRobotList(list)
     const [first] = list
     if (!first) return robots.setRobot()
@@ -75,7 +52,8 @@ export function useGroupRobots() {
     // the same robot, as it is now
     if (match && jxEnv.aiRobotInfo) return robots.setRobot(match)
     if (!jxEnv.aiRobotInfo) greet()
-    await choose(match ?? first)
+    choose(match ?? first)
+    // before anybody can ask something else
     const { msg } = jxEnv
     jxEnv.msg = undefined
     if (msg) sendMessage({ msg })
@@ -86,7 +64,7 @@ export function useGroupRobots() {
     const { robotList } = fieldsOf(data)
     if (!textOf(type).startsWith(SCENE_ROBOT_AI) || !Array.isArray(robotList)) return
     if (type === `${SCENE_ROBOT_AI}/robot-list-callback`) isAnswered.value = true
-    void apply(recordsOf(robotList).filter(({ aiRobotId }) => textOf(aiRobotId)) as GroupRobot[])
+    apply(recordsOf(robotList).filter(({ aiRobotId }) => textOf(aiRobotId)) as GroupRobot[])
   }
   addEventListener('message', onMessage)
   onBeforeUnmount(() => removeEventListener('message', onMessage))

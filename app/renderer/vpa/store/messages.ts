@@ -3,6 +3,7 @@ import { computed, shallowRef } from 'vue'
 import { SCENE_PC_DIGEST_AI } from '#common/assistantPage'
 import { type Fields, copyOf } from '#common/json'
 import { Toast } from '#web/base/components/toast/toast'
+import { addressee } from '../chat/addressee'
 import { isScene } from '../environment'
 import { pageText } from '../pageText'
 import { __shared } from '../shared'
@@ -92,7 +93,7 @@ export const useMsgList = defineStore('msgList', () => {
     if (!mayGoOn()) return false
     const modelID = isScene(SCENE_PC_DIGEST_AI) ? 'AICard/ISay' : 'ISay'
     const data = { needConfirm: chosenCard(question), ...question }
-    append({ id: crypto.randomUUID(), data: { modelID, data } })
+    append({ id: crypto.randomUUID(), data: { modelID, data, to: addressee() } })
     append({ id: crypto.randomUUID(), data: { modelID: 0 } })
     return true
   }

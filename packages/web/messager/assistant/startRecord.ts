@@ -12,6 +12,7 @@ const hostOf = (address: string) => (URL.canParse(address) ? new URL(address).ho
 
 const settings = (): AssistantSettings => ({
   userId: vuexBridge.getLogonUser()?.member_id,
+  tenantId: vuexBridge.getTenantId(),
   serviceHosts: Object.values(apiDomains.multidata?.multidataUrl ?? {}),
   // the client's panes are light in each of its themes
   theme: 'light',
