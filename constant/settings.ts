@@ -42,6 +42,8 @@ export interface CommonSettings {
   libraryAuthId: string
   /** Where recorded speech is turned into text; an address without a scheme is asked by "wss". */
   speechRecognitionHost: string
+  /** Where the assistant's answers become speech; where the setting is missing, that is the same place. */
+  speechSynthesisHost: string
   speechAppId: string
   speechApiKey: string
   speechApiSecret: string
@@ -120,6 +122,7 @@ export const defaultSettings = (): DeploymentSettings => ({
   staticMapKey: '',
   libraryAuthId: '',
   speechRecognitionHost: '',
+  speechSynthesisHost: '',
   speechAppId: '',
   speechApiKey: '',
   speechApiSecret: '',

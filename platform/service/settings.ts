@@ -54,6 +54,7 @@ export function deploymentSettings(database: Database, keys: Keys, url: string):
     meetingSite: `${url}/meeting-site`,
     staticMapKey: '0b6f3c1d9e2a4857b3d06c7f1a8e5294',
     speechRecognitionHost: `ws://${hostname}:${port}`,
+    speechSynthesisHost: `ws://${hostname}:${port}`,
     ...recognitionAccount,
     servicePaths: {
       staticMap: `${url}/static/map?location=\${longitude},\${latitude}&zoom=\${zoom}&size=\${size}&markers=mid,,\${marker}:\${longitude},\${latitude}&key=\${key}`,

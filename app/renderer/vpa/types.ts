@@ -34,6 +34,8 @@ export interface EntryMeta {
   noStream?: boolean
   sent?: boolean
   opened?: boolean
+  /** The card has done what it was there for. One that has not goes on when the page comes back. */
+  done?: boolean
   /** A streamed answer, once it has ended. */
   answer?: { text: string; feedbackId: string; similar: string[] }
 }

@@ -10,6 +10,7 @@ import { chooseRobot } from '../facade/robots'
 import { __shared } from '../shared'
 import { useMsgList } from '../store/messages'
 import { useRobots } from '../store/robots'
+import { useSettings } from '../store/settings'
 import { cardSurroundings } from '../testing/fakeVpa'
 import type { AnswerItem } from '../types'
 import type { Addressee } from './addressee'
@@ -80,7 +81,9 @@ it('shows an answer when it is whole, with what one may ask next', async () => {
     ),
   }
   Object.assign(initParam, { robotVersion: 'v3', tenantid: 't1' })
+  useSettings().voiceOn = 'on'
   const card = await answer()
+  expect(surroundings.vpa.startSpeak).toHaveBeenCalledWith(expect.objectContaining({ text: '1 < 2 对' }))
   expect(asked).toMatchObject({
     msg: '你好',
     robotVersion: 'v2',

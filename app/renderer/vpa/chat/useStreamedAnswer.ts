@@ -1,10 +1,13 @@
 import { computed, nextTick, onBeforeUnmount, ref, shallowRef } from 'vue'
 import { throttleCall } from '#common/calls'
 import { type Fields, fieldsOf, fromJson, recordsOf, textOf } from '#common/json'
+import { useVpa } from '../facade/useVpa'
 import { pageText, shownText } from '../pageText'
 import { useMsgList } from '../store/messages'
 import { usePageState } from '../store/page'
+import { useSettings } from '../store/settings'
 import { scrollToBottom } from '../util/answerList'
+import { resolveHtmlAndText } from '../util/answerText'
 import { processCallbackData } from '../util/callbacks'
 import { continueTalk } from './addressee'
 import { entriesOf, errorEntry, refusalOf } from './sendQuestion'
@@ -19,6 +22,8 @@ export function useStreamedAnswer(id: string, { question, param: given, talk }: 
   const param = fieldsOf(given)
   const messages = useMsgList()
   const state = usePageState()
+  const settings = useSettings()
+  const { startSpeak } = useVpa()
   const phase = ref<'sending' | 'generated' | 'error'>('sending')
   const text = ref('')
   const error = shallowRef<StreamError>()
@@ -38,6 +43,7 @@ export function useStreamedAnswer(id: string, { question, param: given, talk }: 
   function end(result: 'generated' | 'error') {
     if (phase.value !== 'sending') return
     phase.value = result
+    if (text.value && settings.voiceOn === 'on') startSpeak(resolveHtmlAndText({ text: text.value }))
     state.isLoading = false
     const answer = { text: shown.value, feedbackId: feedbackId.value, similar: similar.value }
     messages.setMeta(id, { status: 'generated', answer })

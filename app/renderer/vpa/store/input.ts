@@ -16,18 +16,28 @@ async function focusField() {
 /** The row where the user speaks or types. */
 export const useInput = defineStore('input', () => {
   const value = ref('')
+  /** Typed before something else came into the field. It comes back when that is sent. */
+  const draft = ref('')
   const mode = ref<InputMode>('mic')
   const showSelectRobot = ref(false)
   const robot = shallowRef<DigitalRobot>(SystemRobot)
   return {
     value,
+    draft,
     mode,
     showSelectRobot,
     robot,
     setState(state: { value?: string; mode?: InputMode }) {
+      if (state.value !== undefined && state.value !== value.value) draft.value ||= value.value
       value.value = state.value ?? value.value
       mode.value = state.mode ?? mode.value
       if (state.mode === 'keyboard') void focusField()
+    },
+    /** What else stands in the field waits to be asked. */
+    asked(text: string) {
+      if (value.value !== text) return
+      value.value = draft.value
+      draft.value = ''
     },
   }
 })

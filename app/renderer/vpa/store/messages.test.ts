@@ -2,6 +2,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, it } from 'vitest'
 import { enterEnvironment } from '../environment'
 import { resetShared } from '../shared'
+import { useInput } from './input'
 import { useMsgList } from './messages'
 
 let messages: ReturnType<typeof useMsgList>
@@ -43,9 +44,21 @@ it('takes an answer for one that has not acted yet, whatever stood in its place'
 it('marks the button of the last card that a question names', () => {
   messages.addMsg({ id: 'choice', data: { modelID: 104 } })
   messages.setBtnStatus({ id: 'choice', status: '0', btnList: [{ name: '确定' }] })
+  messages.addMsg({ data: { modelID: 'FeedBack' } })
   messages.addISay({ msg: '确定' })
   expect(messages.btnStatus.choice).toMatchObject({ status: '1', btnName: '确定' })
-  expect(messages.list[1]!.data.data).toMatchObject({ needConfirm: 'choice', msg: '确定' })
+  expect(messages.list[2]!.data.data).toMatchObject({ needConfirm: 'choice', msg: '确定' })
+})
+
+it('keeps what was being typed while an earlier question is asked again', () => {
+  const input = useInput()
+  input.value = '周五的'
+  input.setState({ value: '几点开会？' })
+  input.setState({ value: '在哪里？' })
+  input.asked('几点开会？')
+  expect(input.value).toBe('在哪里？')
+  input.asked('在哪里？')
+  expect(input.value).toBe('周五的')
 })
 
 it('forgets everything but the greeting', () => {

@@ -81,7 +81,8 @@ export const useMsgList = defineStore('msgList', () => {
 
   /** The question names a button of the last card: that one waits for its answer then. */
   function chosenCard({ msg }: Question) {
-    const id = list.value.at(-1)?.id ?? ''
+    // an answer that may be rated has its thumbs behind it
+    const id = list.value.findLast(({ data }) => data.modelID !== 'FeedBack')?.id ?? ''
     if (!btnStatus.value[id]?.btnList.some(({ name }) => name === msg)) return ''
     setBtnStatus({ id, status: '1', btnName: msg })
     return id

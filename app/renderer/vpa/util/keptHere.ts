@@ -14,8 +14,8 @@ export function keptHere(name: string) {
 }
 
 /** What was typed and not asked yet outlives the page, which goes with a click beside its panel or into another chat. */
-export function useKeptText(text: Ref<string>): void {
-  const kept = keptHere('typedText')
+export function useKeptText(text: Ref<string>, name = 'typedText'): void {
+  const kept = keptHere(name)
   text.value ||= textOf(kept.get())
   watch(text, typed => (typed ? kept.set(typed) : kept.remove()))
 }

@@ -20,7 +20,7 @@ const settings = (): AssistantSettings => ({
   speechAppId: deploymentSettings.speechAppId,
   speechHosts: {
     iat: hostOf(deploymentSettings.speechRecognitionHost),
-    tts: hostOf(deploymentSettings.speechRecognitionHost),
+    tts: hostOf(deploymentSettings.speechSynthesisHost || deploymentSettings.speechRecognitionHost),
   },
 })
 

@@ -1,6 +1,7 @@
 import { enableAutoUnmount, mount } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { nextTick, toRef } from 'vue'
+import ProgressBar from '../../cards/FK/UploadInvoice/ProgressBar.vue'
 import TravelOrder from '../../cards/FK/TravelOrder/TravelOrder.vue'
 import StreamText from '../../cards/StreamText.vue'
 import { enterEnvironment } from '../../environment'
@@ -18,7 +19,7 @@ beforeEach(() => localStorage.clear())
 
 /** The page is loaded, and the user looks at it. */
 function open(userId = '1001') {
-  enterEnvironment({ sysid: 'daily', settings: { userId } })
+  enterEnvironment({ language: 'zh_CN', sysid: 'daily', settings: { userId } })
   const sendMessage = vi.fn(() => true)
   const { global } = cardSurroundings({ sendMessage })
   let isKept = false
@@ -82,6 +83,35 @@ it('lets a card of earlier answer nothing by itself', async () => {
   expect(draw(first)).toBe(1)
   await nextTick()
   expect(draw(open())).toBe(0)
+})
+
+it('goes on gathering bills after another chat, and says that it is done when they are there', async () => {
+  vi.useFakeTimers()
+  let data: object = {}
+  vi.spyOn(globalThis, 'fetch').mockImplementation(async () => Response.json({ data }))
+  const draw = ({ messages, global }: ReturnType<typeof open>) =>
+    mount(ProgressBar, { props: { id: messages.list[0]!.id, data: {} }, global })
+  const first = open()
+  first.messages.addMsg({ data: { modelID: 106 } })
+  const before = draw(first)
+  await vi.advanceTimersByTimeAsync(6000)
+  before.unmount()
+
+  const again = open()
+  const card = draw(again)
+  await vi.advanceTimersByTimeAsync(6000)
+  expect(card.text()).toContain('账单采集中')
+  data = { exptallydataVOs: [] }
+  await vi.advanceTimersByTimeAsync(6000)
+  expect([card.text(), again.sendMessage.mock.calls]).toEqual([
+    expect.stringContaining('采集完成'),
+    [[{ msg: '505', display: false }]],
+  ])
+  const last = open()
+  expect(draw(last).text()).toContain('采集完成')
+  await vi.advanceTimersByTimeAsync(9000)
+  expect(last.sendMessage).not.toHaveBeenCalled()
+  vi.useRealTimers()
 })
 
 it('stays with the assistant that was chosen last, whichever answer comes first', async () => {
