@@ -25,11 +25,9 @@ function urgentOf({ packetId, chatId, dingTs }: Attributes) {
   }
 }
 
-/** Shows the mark on the message. False for one that is not cached. */
-function mark(urgent: UrgentUpdate & { id: string }): boolean {
-  if (!messages().get(urgent.id)) return false
-  messages().updateCache({ id: urgent.id, urgentInfo: urgent })
-  return true
+/** Shows the mark on the message, if it is cached. */
+function mark(urgent: UrgentUpdate & { id: string }): void {
+  if (messages().get(urgent.id)) messages().updateCache({ id: urgent.id, urgentInfo: urgent })
 }
 
 /** The message as it is stored. One that is missing comes from the service: the push could make up its words. */

@@ -5,11 +5,17 @@ const blocks =
 /** Stands between blocks: several of them in a row are one line break. */
 const edge = '\u2029'
 
-const insideOf = (node: Text, range?: Range) =>
-  node.data.slice(
+/** In markup, a line break between two words is a blank, and one between two cells or entries is nothing. */
+function wordsIn(node: Text, isWritten: boolean, range?: Range): string {
+  const text = node.data.slice(
     node === range?.startContainer ? range.startOffset : 0,
     node === range?.endContainer ? range.endOffset : undefined,
   )
+  if (isWritten) return text
+  return node.parentElement?.matches('table, thead, tbody, tfoot, tr, ul, ol')
+    ? text.trim()
+    : text.replace(/\s+/g, ' ')
+}
 
 /** A link is copied as its address where that is what it shows. */
 const isAddress = (...texts: [address: string, shown: string]) => {
@@ -19,9 +25,7 @@ const isAddress = (...texts: [address: string, shown: string]) => {
 
 function read(node: Node, isWritten: boolean, range?: Range): string {
   if (range && !range.intersectsNode(node)) return ''
-  // in markup, a line break between two words is a blank
-  if (node instanceof Text)
-    return isWritten ? insideOf(node, range) : insideOf(node, range).replace(/\s+/g, ' ')
+  if (node instanceof Text) return wordsIn(node, isWritten, range)
   if (!(node instanceof Element)) return ''
   const { text, href, block } = node instanceof HTMLElement ? node.dataset : ({} as DOMStringMap)
   if (text !== undefined) return text
@@ -42,9 +46,6 @@ function read(node: Node, isWritten: boolean, range?: Range): string {
 export function readableText(block: Element | DocumentFragment, range?: Range): string {
   const isMarkup = block instanceof DocumentFragment || block.matches('.markdown')
   const pieces = [...block.childNodes].map(child => read(child, !isMarkup, range))
-  const text = pieces
-    .join('')
-    .replace(/\s*\u2029(?:\s*\u2029)*/g, '\n')
-    .replace(/(?<=[\t\n]) (?=\S)/g, '')
+  const text = pieces.join('').replace(/\s*\u2029(?:\s*\u2029)*/g, '\n')
   return isMarkup ? text.trim() : text
 }

@@ -76,10 +76,10 @@ describe('copying', () => {
   afterEach(() => getSelection()?.removeAllRanges())
 
   it('takes expressions as their codes, and links as their addresses', async () => {
-    const text = draw(stage.message('theirs', { content: '好[微笑] www.a.com <x>' })).get('.copy-tag')
+    const text = draw(stage.message('theirs', { content: '好[微笑] www.a.com\n <x>' })).get('.copy-tag')
     select(text.element)
     await text.trigger('copy')
-    expect(copied()).toEqual(['好[微笑] http://www.a.com <x>'])
+    expect(copied()).toEqual(['好[微笑] http://www.a.com\n <x>'])
   })
 
   it('takes of several messages the selected words, one message a line', async () => {
