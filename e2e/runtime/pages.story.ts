@@ -607,6 +607,23 @@ onEverySurface(stage => {
     expect(shown).toEqual(size)
   })
 
+  it('goes back in an own view by its own steps, and never in the window around it', async () => {
+    await window.page.evaluate(`history.pushState({}, '', '?further')`)
+    const own = await loaded(await window.addView({ url: 'other.html' }))
+    const steps = () => `${own.url.split('/').at(-1)} ${own.canGoBack} ${own.canGoForward}`
+    await until(() => steps() === 'other.html false false')
+    own.back()
+    await own.evaluate(`history.pushState({}, '', '?next')`)
+    await until(() => steps() === 'other.html?next true false')
+    own.back()
+    await until(() => steps() === 'other.html false true')
+    own.back()
+    own.forward()
+    await until(() => steps() === 'other.html?next true false')
+    expect(await window.page.evaluate('location.search')).toBe('?further')
+    own.close()
+  })
+
   it("keeps a view when the window's page is loaded anew, and brings back a page that crashed", async () => {
     const web = await addWeb('/stays')
     const own = await loaded(await window.addView({ url: 'other.html', data: 'kept' }))

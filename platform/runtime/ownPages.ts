@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises'
 import type { Channel } from '#runtime/browser/connection'
 import type { Core } from '#runtime/core'
 import { EmbeddedPage } from '#runtime/embeddedPage'
@@ -103,10 +104,10 @@ export class WindowPage extends ShownPage {
     this.channel.tellBrowser('Page.stopLoading')
   }
   back() {
-    this.tellPage('go', -1)
+    this.tellPage('back')
   }
   forward() {
-    this.tellPage('go', 1)
+    this.tellPage('forward')
   }
   focus() {
     void this.window.focus()
@@ -153,6 +154,15 @@ export class OwnView extends EmbeddedPage {
     return this.holder.targetId
   }
 
+  /** The browser knows the steps of the whole window. */
+  protected override async followHistory() {
+    for (let tries = 0; tries < 100 && !this.closed; tries++, await sleep(20)) {
+      // A new document cannot answer yet.
+      const steps = await this.askPage('steps').catch(() => undefined)
+      if (steps) return void Object.assign(this, steps)
+    }
+  }
+
   /** Its frame carries the data. */
   override async installPreload(_isFirst?: boolean) {}
 
@@ -163,10 +173,10 @@ export class OwnView extends EmbeddedPage {
     this.tellPage('stop')
   }
   back() {
-    this.tellPage('go', -1)
+    this.tellPage('back')
   }
   forward() {
-    this.tellPage('go', 1)
+    this.tellPage('forward')
   }
   focus() {
     this.tellPage('focus')

@@ -199,7 +199,7 @@ export abstract class ShownPage extends Emitter<PageEvents> implements Page {
   }
 
   /** Whoever hears of a step finds the history as it is after it. */
-  async #followHistory() {
+  protected async followHistory() {
     const history = await this.#historyAt(this.url)
     if (!history) return
     const { currentIndex, entries } = history
@@ -209,7 +209,7 @@ export abstract class ShownPage extends Emitter<PageEvents> implements Page {
 
   protected async tellNavigation(inPage: boolean) {
     const { url } = this
-    await this.#followHistory()
+    await this.followHistory()
     this.emit('navigated', { url, inPage })
   }
 
@@ -219,7 +219,7 @@ export abstract class ShownPage extends Emitter<PageEvents> implements Page {
     const reason = this.channel
       .send('Runtime.evaluate', { expression: failureReason, awaitPromise: true, returnByValue: true })
       .catch(() => ({ result: { value: undefined } }))
-    const [{ result }] = await Promise.all([reason, this.#followHistory()])
+    const [{ result }] = await Promise.all([reason, this.followHistory()])
     // The user may have gone on from there.
     if (loaderId !== this.#loaderId) return
     const description = String(result.value ?? 'ERR_FAILED')

@@ -91,7 +91,10 @@ export function offerEdits(port: Port) {
         zoomSheet,
       ]
     },
-    go: (steps: number) => history.go(steps),
+    // Views share the browser's history with the window around them. This one holds the page's own steps alone.
+    steps: () => ({ canGoBack: navigation.canGoBack, canGoForward: navigation.canGoForward }),
+    back: () => void (navigation.canGoBack && navigation.back()),
+    forward: () => void (navigation.canGoForward && navigation.forward()),
     reload: () => location.reload(),
     stop: () => window.stop(),
     focus: () => window.focus(),

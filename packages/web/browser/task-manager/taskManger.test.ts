@@ -61,6 +61,30 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
+it('records what it says that it records, also after a double click', async () => {
+  const begun: (() => void)[] = []
+  const done: string[] = []
+  shell = fakeShell({
+    'browser.startProfiling': () => new Promise<void>(go => begun.push(go)),
+    'browser.stopProfiling': () => void done.push('stopped'),
+  })
+  vi.stubGlobal('korvane', shell.korvane)
+  const scope = effectScope()
+  const tools = scope.run(() => useProcessTools(ref([])))!
+  void tools.toggleRecording({ detail: 1 })
+  void tools.toggleRecording({ detail: 2 })
+  void tools.toggleRecording({ detail: 1 })
+  expect([begun.length, tools.isRecording.value]).toEqual([1, false])
+  begun[0]!()
+  await vi.advanceTimersByTimeAsync(1)
+  void tools.toggleRecording({ detail: 2 })
+  expect([tools.isRecording.value, done]).toEqual([true, []])
+  void tools.toggleRecording({ detail: 1 })
+  await vi.advanceTimersByTimeAsync(1)
+  expect([tools.isRecording.value, done]).toEqual([false, ['stopped']])
+  scope.stop()
+})
+
 it('ends no process that the client needs, and lets nothing be done twice by mistake', () => {
   const rows = ref<ProcessRow[]>(toRows(found, []))
   const scope = effectScope()

@@ -101,15 +101,24 @@ export function useProcessTools(rows: Ref<ProcessRow[]>) {
     selected.value && void tell(askShell('browser.kill', selected.value.pid), '结束进程失败')
 
   const isRecording = ref(false)
-  async function toggleRecording() {
-    isRecording.value = !isRecording.value
-    if (isRecording.value) {
+  /** The shell has yet to begin or to end it. */
+  const isSwitching = ref(false)
+  async function switchRecording() {
+    if (!isRecording.value) {
       isRecording.value = await tell(askShell('browser.startProfiling'), '开始录制失败')
       return
     }
     const saved = tell(askShell('browser.stopProfiling'), '保存录制失败')
+    isRecording.value = false
     confirm({ message: '录制完成，正在保存中，请稍后到下载文件夹查看！', noCancel: true })
     await saved
+  }
+  /** The second half of a double click means nothing of its own. */
+  async function toggleRecording({ detail }: Pick<MouseEvent, 'detail'>) {
+    if (isSwitching.value || detail > 1) return
+    isSwitching.value = true
+    await switchRecording()
+    isSwitching.value = false
   }
 
   return {
@@ -127,6 +136,7 @@ export function useProcessTools(rows: Ref<ProcessRow[]>) {
     isCleaningAll: () => isCleaningAll.has(),
     endProcess,
     isRecording,
+    isSwitching,
     toggleRecording,
   }
 }

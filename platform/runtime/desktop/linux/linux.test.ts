@@ -97,6 +97,16 @@ describe('a window of the browser', () => {
     client.DestroyWindow(large)
   })
 
+  test('keeps the name that it was given', async () => {
+    const { client, atoms } = other
+    const name = async () => (await other.property(id, '_NET_WM_NAME')).toString()
+    window.change({ title: '活动监视器' })
+    await vi.waitFor(async () => expect(await name()).toBe('活动监视器'))
+    client.ChangeProperty(0, id, atoms._NET_WM_NAME, atoms.UTF8_STRING, 8, Buffer.from('浏览器'))
+    expect(await name()).toBe('浏览器')
+    await vi.waitFor(async () => expect(await name()).toBe('活动监视器'))
+  })
+
   test('moves, and tells where it came to lie', async () => {
     const heard: unknown[] = []
     const end = window.on('bounds', bounds => heard.push(bounds))

@@ -53,6 +53,7 @@ export class LinuxWindow
   #isOnItsOwn = false
   /** Which window had the keyboard before this one took it by itself. */
   #focusBefore: number | undefined
+  #title: string | undefined
   /** The size in pixels of a window that may not be resized: it is both limits. */
   #fixed: Size | undefined
 
@@ -94,6 +95,7 @@ export class LinuxWindow
         if (event.atom === atoms._NET_WM_STATE || event.atom === atoms.WM_STATE) {
           return void this.#readState().catch(ignore)
         }
+        if (event.atom === atoms._NET_WM_NAME) return void this.#writeTitle().catch(ignore)
         if (event.atom === atoms.WM_NORMAL_HINTS) return void this.#writeLimits().catch(ignore)
         if (event.atom === atoms._MOTIF_WM_HINTS) return void this.#writePermissions().catch(ignore)
     }
@@ -269,7 +271,8 @@ export class LinuxWindow
       void this.#writeLimits().catch(() => {})
     }
     if (title !== undefined) {
-      client.ChangeProperty(0, id, atoms._NET_WM_NAME, atoms.UTF8_STRING, 8, Buffer.from(title))
+      this.#title = title
+      void this.#writeTitle().catch(() => {})
     }
     if (level !== undefined) this.#setLevel(level)
     if (taskbar !== undefined) {
@@ -336,6 +339,15 @@ export class LinuxWindow
   #toPixels({ width, height }: Size): Size {
     const { scale } = this.x
     return { width: Math.round(width * scale), height: Math.round(height * scale) }
+  }
+
+  /** The browser writes that of the document whenever it changes. */
+  async #writeTitle() {
+    const { x, id } = this
+    const title = this.#title
+    if (title === undefined || (await x.property(id, '_NET_WM_NAME')).toString() === title) return
+    const { atoms, client } = x
+    client.ChangeProperty(0, id, atoms._NET_WM_NAME, atoms.UTF8_STRING, 8, Buffer.from(title))
   }
 
   async #writeLimits() {
