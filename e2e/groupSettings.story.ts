@@ -126,7 +126,8 @@ it('shows an announcement to everybody at once, until it is taken down', async (
   const shown = (text: string) => zhang.page.waitForSelector(`${card} ::-p-text(${text})`)
   const gone = () => zhang.page.waitForSelector(card, { hidden: true })
   const open = () => click(li, '.chat-pane header [aria-label="群公告"]')
-  const press = async (text: string) => li.page.locator(`${editor} button ::-p-text(${text})`).click()
+  const press = async (text: string) =>
+    li.page.locator(`:is(${editor}, [role=dialog]) button ::-p-text(${text})`).click()
   /** What is pinned closes the panel. */
   async function publish(button: string, text: string, confirm: string) {
     await press(button)

@@ -14,8 +14,8 @@ const opened: Opened[] = []
 const topmost = () =>
   opened.reduce<Opened | undefined>((top, one) => (top && top.layer > one.layer ? top : one), undefined)
 
-/** Whether an Escape is for something that is open on the page. */
-export const isEscapeTaken = (): boolean => opened.length > 0
+/** Whether an Escape is for something that is open on the page. Drop-downs of the controls close themselves. */
+export const isEscapeTaken = (): boolean => opened.length > 0 || isControlPopupOpen()
 
 /** Escape is for what lies on top, and for nothing below it. */
 export function escapeTopmost() {
@@ -56,7 +56,7 @@ export function endEscape(one: Opened) {
 /** Hands Escape to what lies on top, in a page that does not tell of its keys itself. */
 export function followEscape() {
   document.addEventListener('keydown', event => {
-    if (event.key !== 'Escape' || event.isComposing || !isEscapeTaken()) return
+    if (event.key !== 'Escape' || event.isComposing || !opened.length) return
     event.preventDefault()
     escapeTopmost()
   })
