@@ -67,7 +67,7 @@ it('adds a robot behind a slash, and asks one that answers', async () => {
   await zhang.press('会议纪要')
   await zhang.press('添加机器人')
   await zhang.page.waitForSelector('::-p-text(会议纪要 添加成功)')
-  await zhang.page.locator('[role=dialog] [aria-label=关闭]').click()
+  await zhang.page.keyboard.press('Escape')
   await zhang.page.locator('[aria-label=快捷指令]').click()
   await zhang.press('机器人')
   await zhang.page.waitForSelector('.shortcut-box ::-p-text(会议纪要)')

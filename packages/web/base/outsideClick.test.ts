@@ -39,6 +39,10 @@ it('closes a panel by presses that begin elsewhere on the page alone', async () 
   await nextTick()
   document.querySelector('.mine')!.id = 'mine'
   for (const id of ['vanishes', 'day']) click(id)
+  // a menu that the shell has drawn
+  const menu = document.documentElement.appendChild(document.createElement('div'))
+  menu.id = 'menu'
+  press('menu')
   // text that is selected out of the panel
   press('mine', 'elsewhere')
   for (const kind of ['menu', 'dialog']) {
@@ -56,5 +60,6 @@ it('closes a panel by presses that begin elsewhere on the page alone', async () 
   press('elsewhere')
   click('elsewhere')
   expect(close).toHaveBeenCalledTimes(2)
+  menu.remove()
   page.unmount()
 })

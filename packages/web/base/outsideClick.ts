@@ -24,8 +24,9 @@ export function useOutsideClick(
   let beganInside = true
   let isOutside = false
 
+  /** Menus of the shell lie beside the body. */
   const isInside = (target: EventTarget | null) =>
-    !(target instanceof Element) ||
+    !(target instanceof Element && document.body.contains(target)) ||
     Boolean(target.closest(inside)) ||
     isControlPopup(target) ||
     isForLaterOverlay(target, since)
