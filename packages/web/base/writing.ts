@@ -1,3 +1,12 @@
+import { computed } from 'vue'
+
+/** Whether a form holds something else than it began with, texts apart. */
+export function useFilled(content: () => unknown) {
+  const written = () => JSON.stringify(content())
+  const begunWith = written()
+  return computed(() => written() !== begunWith)
+}
+
 const textIn = (field: Element) =>
   'value' in field && typeof field.value === 'string' ? field.value : (field.textContent ?? '')
 
