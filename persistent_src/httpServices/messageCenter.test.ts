@@ -80,7 +80,7 @@ describe('todoCenter', () => {
       `POST ${items}/service/icon`,
       { body: { home: ['a', 'b'] } },
     ],
-    getTagInfoList: [[{ withNumber: true }], `signed GET ${centre}/rest/tagInfo/list?withNumber=true`],
+    getTagInfoList: [[{ withNumber: 1 }], `signed GET ${centre}/rest/tagInfo/list?withNumber=1`],
     uploadTodoAutoNextList: [
       [{ uuid: 'PC_1', todoIds: ['1'] }],
       `POST ${centre}/client/todo/items/PC/approval/autoNext/cache`,

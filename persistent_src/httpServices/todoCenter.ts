@@ -66,9 +66,9 @@ interface InitiateFilter {
   catid2nd?: string[]
   userId?: string
   appName?: string
-  /** Epoch milliseconds; 0 is open. */
+  /** Epoch milliseconds; 0 or an empty text is open. */
   initiateStartTs?: number
-  initiateEndTs?: number
+  initiateEndTs?: number | string
   keyword?: string
 }
 
@@ -188,7 +188,7 @@ export const todoCenter = {
       codesByTenant(requests),
     ),
 
-  getTagInfoList: (query: { withNumber?: boolean } = {}) =>
+  getTagInfoList: (query: { withNumber?: 1 } = {}) =>
     call.get<CenterReply<ToDoTag[]>>('/ombra-apcom-messagecenter/rest/tagInfo/list', query, { signed }),
 
   /** The to-dos that the page of one to-do goes on to after an approval. */

@@ -142,7 +142,7 @@ export class DigestStore extends BaseList<Digest> {
   /** Puts the entry into the fold where it belongs, or takes it out. */
   updateFoldCache(id: string): void {
     const entry = this.get(id)
-    if (!entry?.from) return
+    if (!entry) return
     const name = groupNameOf(entry)
     if (name) this.fold(entry, name)
     else if (entry.from instanceof IMGroup) {

@@ -43,6 +43,12 @@ test('the notifications show the newest unread one, and ask for it once at a tim
   expect(KWIMCache.getMessageManager().get('4')).toBeUndefined()
 })
 
+test('the first alert of all is in the list at once', () => {
+  expect(digests.digestList).toEqual([])
+  digests.updateCache({ id: 'notify_alarm', unreadNum: 1, dateline: 7 })
+  expect(digests.digestList).toMatchObject([{ id: 'notify_alarm', unreadNum: 1 }])
+})
+
 test('a pinned digital assistant leads the list', () => {
   const assistant = { type: 'digitalAiAssistantDigest', dateline: 1, plainContent: '答案', digest: 'x' }
   digests.updateCache({ id: '1002', type: 'chat', dateline: 9 })

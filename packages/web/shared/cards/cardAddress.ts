@@ -58,8 +58,8 @@ export async function openH5Detail(record: Fields, message?: IMMessage): Promise
   const pcOpen = readFields(record.pcOpen)
   const login = loginOf(pcOpen, textOf(record.tenantId))
   const space = login.tenantId ? spaceOf(login.tenantId) : undefined
-  const fill = async (place: { tenantId?: string; qzId?: string }) =>
-    (await clientCertify.fillOutsideAddress(address, addressValues(message, place))) ?? address
+  const fill = async (place: { tenantId?: string; qzId?: string }, whole = address) =>
+    (await clientCertify.fillOutsideAddress(whole, addressValues(message, place))) ?? whole
 
   if (!login.isWanted) return open({ url: await fill({ tenantId: login.tenantId }) }, pcOpen)
   if (login.tenantId && !space) {
@@ -70,11 +70,11 @@ export async function openH5Detail(record: Fields, message?: IMMessage): Promise
   const own = placeOf(message)
   const tenantId = login.tenantId || own.tenantId || vuexBridge.getTenantId() || ''
   const qzId = space || (!login.tenantId && own.qzId) || vuexBridge.getLogonUser()?.qz_id
-  const filled = await fill({ tenantId, qzId })
   // any other scheme is refused in the end, and must not become a path here
-  if (!isWebAddress(filled) && /^[a-z][\w+.-]*:/i.test(filled)) return open({ url: filled }, pcOpen)
-  const path = isWebAddress(filled) ? filled : filled.replace('${domain.url}', appConfig.dovHost)
-  const originUrl = tenantDataCenterUrl(path, tenantId)
+  if (!isWebAddress(address) && /^[a-z][\w+.-]*:/i.test(address)) return open({ url: address }, pcOpen)
+  const path = isWebAddress(address) ? address : address.replace('${domain.url}', appConfig.dovHost)
+  // Only a whole address tells whether the user's tokens may go there.
+  const originUrl = await fill({ tenantId, qzId }, tenantDataCenterUrl(path, tenantId))
   const partition = `persist:${tenantId}`
   return open({ url: await getSsoUrl({ url: originUrl, tenantId }), originUrl, partition }, pcOpen)
 }

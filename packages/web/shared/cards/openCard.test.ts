@@ -61,7 +61,13 @@ test.each([
     {},
   ],
   ['as somebody from outside', { url: page, tenantId: 'other' }, /^https:\/\/apps.firm.example\/p$/, {}],
-  ['at the portal', { url: '${domain.url}/x?t=${vltAccessToken}' }, /^https:\/\/portal.firm.example\/x/, {}],
+  ['at the portal', { url: '${domain.url}/x?m=${memberid}' }, /^https:\/\/portal.firm.example\/x/, {}],
+  [
+    'at the portal, by a path alone, with its tokens',
+    { url: '/report?t=${accessToken}&type=pcOpen' },
+    /^https:\/\/portal.firm.example\/report\?t=[^$]/,
+    {},
+  ],
   [
     'elsewhere, and no token with it',
     { url: 'https://evil.example/?t=${accessToken}' },

@@ -47,6 +47,18 @@ test('a document that is started meanwhile keeps the older ones from nobody', as
   expect(asked).toHaveBeenCalledTimes(3)
 })
 
+test('the list ends with the present moment, and for all time nowhere', async () => {
+  asked.mockResolvedValue({ flag: 0, result: [] })
+  const begin = Date.now()
+  for (const time of [undefined, { startTime: '', endTime: '' } as const, { startTime: 5, endTime: 9 }]) {
+    list.change({ time })
+    await settle()
+  }
+  const ends = asked.mock.calls.map(([{ initiateEndTs }]) => initiateEndTs)
+  expect(ends.slice(1)).toEqual(['', 9])
+  expect(ends[0]).toBeGreaterThanOrEqual(begin)
+})
+
 test('what the service refuses is asked for again only when the user wants it', async () => {
   asked.mockResolvedValue(new ServiceError({ code: 403, message: '授权失败', response: { status: 403 } }))
   list.change()

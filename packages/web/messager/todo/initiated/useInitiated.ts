@@ -4,9 +4,14 @@ import { vuexBridge } from '#common/vuexBridge'
 import { isError, serviceApi } from '#http'
 import { usePagedList } from '#web/shared/paging/usePagedList'
 import { pageSize } from '#web/shared/paging/usePages'
-import { allTime } from '../list/filters'
+import type { TimeWindow } from '../../centre/types'
 
-const noFilter = { catid1st: [] as string[], catid2nd: [] as string[], time: allTime }
+/** Without a time that somebody chose, the list ends with the present moment. */
+const noFilter = {
+  catid1st: [] as string[],
+  catid2nd: [] as string[],
+  time: undefined as TimeWindow | undefined,
+}
 
 /** What the user started, page by page. */
 export function useInitiated(keywords: () => string) {
@@ -22,8 +27,8 @@ export function useInitiated(keywords: () => string) {
         pageSize,
         catid1st,
         catid2nd,
-        initiateStartTs: Number(time.startTime) || Number(getTimeRange('lastYearToNow').startTime),
-        initiateEndTs: Number(time.endTime) || 0,
+        initiateStartTs: Number(time?.startTime) || Number(getTimeRange('lastYearToNow').startTime),
+        initiateEndTs: time ? time.endTime : Date.now(),
         keyword: keywords(),
         userId: vuexBridge.getLogonUser()?.vlt_user_id,
       }

@@ -16,7 +16,7 @@ const headed = (items: RiskCategoryItem[]): RiskCategoryItem[] =>
 
 /** The marks that the company uses; empty while there are none to choose. Nothing when the service does not say. */
 export async function getRiskCategoryItems(): Promise<RiskCategoryItem[] | undefined> {
-  const reply = await serviceApi.todoCenter.getTagInfoList({ withNumber: true })
+  const reply = await serviceApi.todoCenter.getTagInfoList({ withNumber: 1 })
   if (isError(reply) || reply.flag !== 0 || !Array.isArray(reply.result)) return
   logger.info({ message: '获取风险分类项成功', extra: { res: reply } })
   const items = reply.result
