@@ -332,6 +332,34 @@ onEverySurface(stage => {
     expect(await pick('preload.js')).toBe('this page may not read the file')
   })
 
+  it('runs the package’s own scripts in own pages, and no code that comes as a text', async () => {
+    const outcome = (page: Page) =>
+      page.evaluate(`(async () => {
+        // The rules come right after the document. What the shell itself evaluates may do more.
+        do await new Promise(done => setTimeout(done, 10))
+        while (!document.querySelector('meta[http-equiv]'))
+        const holder = document.createElement('div')
+        holder.innerHTML = '<img src="x:" onerror="ran = true"><a href="javascript:ran = true">a</a>'
+        document.body.append(holder)
+        holder.querySelector('a').click()
+        const script = Object.assign(document.createElement('script'), { textContent: 'ran = true' })
+        document.body.append(script)
+        const errors = [() => eval('1'), () => new Function('1')].map(run => {
+          try { run() } catch (error) { return error.name }
+        })
+        await new Promise(done => setTimeout(done, 100))
+        return [...errors, typeof ran]
+      })()`)
+    const refused = ['EvalError', 'EvalError', 'undefined']
+    const own = await loaded(await window.addView({ url: 'other.html' }))
+    expect([await outcome(window.page), await outcome(own)]).toEqual([refused, refused])
+    const reloaded = next(own, 'loaded')
+    own.reload()
+    await reloaded
+    expect(await outcome(own)).toEqual(refused)
+    own.close()
+  })
+
   it('shows pictures of every host, and takes cookies to and from the service’s own origins alone', async () => {
     const { site } = stage()
     const { port } = new URL(site.url)

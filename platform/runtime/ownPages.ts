@@ -1,5 +1,6 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { Channel } from '#runtime/browser/connection'
+import { guardContent } from '#runtime/contentRules'
 import type { Core } from '#runtime/core'
 import { EmbeddedPage } from '#runtime/embeddedPage'
 import { ShownPage } from '#runtime/page'
@@ -13,6 +14,9 @@ function ownAddress({ origin }: Core, url: string) {
   if (!href.startsWith(`${origin}/`)) throw new Error(`${url} is no page of the client`)
   return href
 }
+
+/** A document that has gone needs no rules. */
+const whenGone = () => {}
 
 /** The own page of a window. */
 export class WindowPage extends ShownPage {
@@ -56,6 +60,7 @@ export class WindowPage extends ShownPage {
   override lineOpened() {
     if (this.#isTooEarly) return
     super.lineOpened()
+    guardContent(this).catch(whenGone)
     // A page that nobody has touched is closed without asking it, and so without asking the shell.
     this.channel.tellBrowser('Runtime.evaluate', { expression: '0', userGesture: true })
     if (this.#documents++) void this.window.restoreViews()
@@ -161,6 +166,11 @@ export class OwnView extends EmbeddedPage {
       const steps = await this.askPage('steps').catch(() => undefined)
       if (steps) return void Object.assign(this, steps)
     }
+  }
+
+  override lineOpened() {
+    super.lineOpened()
+    guardContent(this).catch(whenGone)
   }
 
   /** Its frame carries the data. */

@@ -1,11 +1,13 @@
 import { download } from '#main/files/download'
 import { heldByPage } from '#main/files/heldByPage'
+import { wholePath } from '#main/files/wholePath'
 import { type Shell } from '#main/types'
 
 export function registerDownloadChannels({ router, netProxy }: Pick<Shell, 'router' | 'netProxy'>) {
   const downloadsOf = heldByPage((running: AbortController) => running.abort())
 
   router.handle('fs-download', async (from, order) => {
+    wholePath(order.path)
     const own = downloadsOf(from)
     const stop = new AbortController()
     own.set(order.id, stop)

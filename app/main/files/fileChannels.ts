@@ -5,6 +5,7 @@ import { unzip, zip } from '#main/files/archive'
 import { freePath } from '#main/files/freePath'
 import { listRegistry } from '#main/files/registry'
 import { scan } from '#main/files/scan'
+import { removablePaths, wholePath } from '#main/files/wholePath'
 import { type Shell } from '#main/types'
 
 const exists = async (path: string) => {
@@ -48,25 +49,25 @@ export function registerFileChannels({ router, runtime }: Pick<Shell, 'router' |
     const kinds = { isFile: status.isFile(), isDirectory: status.isDirectory() }
     return { dev, ino, mode, size, atimeMs, mtimeMs, ctimeMs, birthtimeMs, ...kinds }
   })
-  router.onSync('fs-ensureFileSync', (_from, path) => ensureFile(path))
+  router.onSync('fs-ensureFileSync', (_from, path) => ensureFile(wholePath(path)))
   router.onSync('fs-readFileSync', (_from, path, encoding) => readFile(path, encoding as BufferEncoding))
   router.onSync('fs-readdirSync', (_from, path) => readdir(path))
   async function remove(_from: unknown, paths: string[]) {
-    for (const path of paths) if (path) await rm(path, { recursive: true, force: true })
+    for (const path of removablePaths(paths)) await rm(path, { recursive: true, force: true })
   }
   router.onSync('fs-rm', remove)
   router.handle('fs-rm', remove)
 
   router.handle('fs-mkdir', async (_from, path, options) => {
     if (await exists(path)) return true
-    await mkdir(path, options)
+    await mkdir(wholePath(path), options)
     return false
   })
-  router.handle('fs-writeFile', (_from, path, data) => writeFile(path, data))
+  router.handle('fs-writeFile', (_from, path, data) => writeFile(wholePath(path), data))
   router.handle('fs-exists', (_from, path) => exists(path))
   router.handle('fs-readText', (_from, path) => readFile(path, 'utf8'))
-  router.handle('fs-move', (_from, from, to) => move(from, to))
-  router.handle('fs-copy', (_from, from, to) => cp(from, to, { recursive: true }))
+  router.handle('fs-move', (_from, from, to) => move(wholePath(from), wholePath(to)))
+  router.handle('fs-copy', (_from, from, to) => cp(from, wholePath(to), { recursive: true }))
   router.handle('fs-count', (_from, path) => countFiles(path))
   router.handle('fs-scan', (_from, paths, options) => Promise.all(paths.map(path => scan(path, options))))
   router.handle('fs-unique-location', (_from, path, taken = []) => {
@@ -77,8 +78,8 @@ export function registerFileChannels({ router, runtime }: Pick<Shell, 'router' |
     const { size } = await stat(path)
     return { address: runtime.fileAddress(path), size }
   })
-  router.handle('fs-zip', (_from, plan) => zip(plan))
-  router.handle('extract-zip', (_from, path, folder) => unzip(path, folder))
+  router.handle('fs-zip', (_from, plan) => zip({ ...plan, output: wholePath(plan.output) }))
+  router.handle('extract-zip', (_from, path, folder) => unzip(path, wholePath(folder)))
   router.handle('regedit-list', (_from, key) => listRegistry(key))
   router.handle('clipboard-writeImage', async (_from, picture) =>
     runtime.desktop.clipboard.write({ image: await runtime.images.convert(picture, { type: 'png' }) }),
