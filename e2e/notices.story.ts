@@ -54,3 +54,20 @@ it('keeps what applications tell the user until he has read it, and lets him ans
   // What a new connection brings shows beside it, whatever is searched.
   await zhang.page.waitForSelector('article .title .found ::-p-text(复盘)')
 })
+
+it('lets a long notice be read to its end, without taking it for read', async () => {
+  const { page } = zhang
+  const words = Array.from({ length: 60 }, (_, at) => `第${at + 1}点：请在 <周五> 前确认`).join('，')
+  const notice = { account: 'notify_app', member: '1001', category: 'approvalResult' } as const
+  service.control.notice({ ...notice, title: `须知 ${words}`, content: words })
+  await zhang.open('李四')
+  await zhang.press('工作通知')
+  const row = (await page.waitForSelector('article ::-p-text(须知)'))!
+  await row.hover()
+  expect(await row.evaluate(article => article.getAttribute('title'))).toBe(`须知 ${words}`)
+  const height = () => page.$eval('article .text', text => text.clientHeight)
+  const before = await height()
+  await page.locator('article ::-p-text(展开)').click()
+  await expect.poll(height).toBeGreaterThan(before * 3)
+  await page.waitForSelector('article .unread')
+})

@@ -5,6 +5,7 @@ import './theme/base.css'
 import 'virtual:icons.css'
 import { type App } from 'vue'
 import { logger } from '#common/logger'
+import { followCutTexts } from './cutTexts'
 import { setLaunchApp } from './launch'
 import { installControls } from './theme/controls'
 import { followThemeType } from './theme/themeType'
@@ -25,5 +26,6 @@ export const kit = {
     installControls(app)
     setLaunchApp(app)
     followUser()
+    followCutTexts()
   },
 }

@@ -93,7 +93,6 @@ export const panels = [
   }),
   panel('openGroupRobotDetails', {
     load: () => import('./cards/CardDetails.vue'),
-    concerns: isGroup,
     props: (_chat, message) => ({ entity: message }),
   }),
   panel('openDingDialog', {

@@ -49,17 +49,19 @@ export function openCombinedMessages(assistant: Fields, { id: messageId }: IMMes
   show(chatId, { scene: 'previewer', staffId, sysid: chatId, tenantId, messageId }, tenantId)
 }
 
-/** Shows an answer that this client cannot draw with the agent that gave it, beside the question. */
+/**
+ * Shows an answer that this client cannot draw with the agent that gave it, beside the question. Where there is no such
+ * agent or no question, the card opens as far as it can be drawn.
+ */
 export function openAgentToPreviewUnknownContent(card: Fields, message: IMMessage): void {
-  const { type, fromRoster } = message
-  if (type !== 'groupchat' || !fromRoster) return
-  const { tenantId } = placeOf(message)
-  if (!mayAsk(message, tenantId)) return
+  const { fromRoster } = message
   const reply = readFields(readFields(card.titleZone).reply)
   const messages = KWIMCache.getMessageManager()
   const question = messages.get(textOf(reply.replyMessageId))
   const asker = KWIMCache.getRosterManager().get(textOf(reply.replyUser))
-  if (!question || !asker) return
+  if (!fromRoster || !question || !asker) return void $eventbus.$emit('openGroupRobotDetails', message)
+  const { tenantId } = placeOf(message)
+  if (!mayAsk(message, tenantId)) return
   const staffId = textOf(fromRoster.digitalId) || fromRoster.vltUserId || ''
   const agentId = assistantIdOf(staffId)
   const secretaryMessage = ({ id, data, dateline }: IMMessage) => ({ id, ...data, dateline })
