@@ -1,16 +1,9 @@
 import { type LoadFailure } from '#runtime/types'
 
-/**
- * Tells the user in the page that it did not load. A page with a bridge covers itself. The browser's own page about a
- * failure has none and speaks another language, so that its content is replaced.
- */
-export const failureNotice = (
-  { code, description, url }: LoadFailure,
-  getLang: (text: string) => string,
-) => `(() => {
-  const cover = globalThis.korvane?.errMash
-  if (cover) return cover.show(${JSON.stringify({ errorCode: code, errorDescription: description })})
-  if (location.protocol !== 'chrome-error:') return
+type GetLang = (text: string) => string
+
+/** Replaces the content of a page by a notice. Its button does what `again` says. */
+const drawNotice = (reason: string, again: string, getLang: GetLang) => `
   const make = (tag, textContent, style) => {
     const element = Object.assign(document.createElement(tag), { textContent })
     element.style.cssText = style
@@ -19,13 +12,33 @@ export const failureNotice = (
   const main = make('main', '', 'position:fixed;inset:0;display:flex;flex-direction:column;align-items:center;' +
     'justify-content:center;gap:8px;font:14px/1.6 system-ui,sans-serif;color:#1d2129;background:#fff')
   const retry = make('button', ${JSON.stringify(getLang('重新加载'))}, 'border:0;padding:4px 8px;font:inherit;color:#2558b8;background:none;cursor:pointer')
-  retry.onclick = () => location.assign(${JSON.stringify(url)})
+  retry.onclick = ${again}
   main.append(
     make('div', ${JSON.stringify(getLang('页面加载失败'))}, 'font-size:16px'),
-    make('small', ${JSON.stringify(`${description} (${code})`)}, 'color:#616876'),
+    make('small', ${JSON.stringify(reason)}, 'color:#616876'),
     retry,
   )
   document.head.replaceChildren()
   document.documentElement.style.overflow = 'hidden'
-  document.body.replaceChildren(main)
+  document.body.replaceChildren(main)`
+
+/**
+ * Tells the user in the page that it did not load. A page with a bridge covers itself. The browser's own page about a
+ * failure has none and speaks another language, so that its content is replaced.
+ */
+export const failureNotice = ({ code, description, url }: LoadFailure, getLang: GetLang) => `(() => {
+  const cover = globalThis.korvane?.errMash
+  if (cover) return cover.show(${JSON.stringify({ errorCode: code, errorDescription: description })})
+  if (location.protocol !== 'chrome-error:') return
+  ${drawNotice(`${description} (${code})`, `() => location.assign(${JSON.stringify(url)})`, getLang)}
 })()`
+
+/**
+ * The same in an empty page, in the place of one that has crashed, with which the window lost what moves it. Ends when
+ * the user wants that one again.
+ */
+export const crashNotice = (reason: string, getLang: GetLang) => `new Promise(done => {
+  ${drawNotice(reason, '() => done()', getLang)}
+  main.style.setProperty('app-region', 'drag')
+  retry.style.setProperty('app-region', 'no-drag')
+})`

@@ -1,5 +1,5 @@
 import { type BrelWindow, type BrelView, type Logger, type Shell } from '#main/types'
-import { failureNotice } from '#main/windows/failureNotice'
+import { crashNotice, failureNotice } from '#main/windows/failureNotice'
 import { type LoadFailure } from '#runtime/types'
 
 const crashPause = 60_000
@@ -11,7 +11,7 @@ const replaced = -3
 export function keepAlive(
   { browserType, webContents }: Pick<BrelWindow | BrelView, 'browserType' | 'webContents'>,
   logger: Logger,
-  shell: Pick<Shell, 'getLang'>,
+  shell: Pick<Shell, 'getLang' | 'getURL'>,
 ) {
   const now = () => performance.now()
   let crashedAt = -Infinity
@@ -27,8 +27,24 @@ export function keepAlive(
     logger.error('页面进程退出', { kind: browserType, reason })
     const pause = crashedAt + crashPause - now()
     if (pause <= 0) return comeBack()
-    setTimeout(() => webContents.crashed && comeBack(), pause).unref()
+    const isTime = new Promise<void>(done => setTimeout(done, pause).unref())
+    // the browser's own words about it are in another language, and offer nothing
+    if (webContents.kind === 'own') void showCrash(reason, webContents.url, isTime)
+    else void isTime.then(() => webContents.crashed && comeBack())
   })
+
+  /** The page comes back when the user says so, and by itself in time. */
+  async function showCrash(reason: string, url: string, isTime: Promise<void>) {
+    try {
+      await webContents.load(shell.getURL('empty.html'))
+      const isWanted = webContents.evaluate(crashNotice(reason, text => shell.getLang(text)))
+      await Promise.race([isWanted, isTime])
+      crashedAt = now()
+      await webContents.load(url)
+    } catch (error) {
+      logger.warn('显示加载失败页面出错', { error })
+    }
+  }
 
   webContents.on('failed', (failure: LoadFailure) => {
     if (!failure.mainFrame) return

@@ -169,23 +169,26 @@ it('reloads a page that crashed or did not load, but not again and again', async
   const { played: page } = played.made[0]!
   const reloads = () => page.calls.filter(({ name }) => name === 'reload').length
   const failure = { code: -106, description: 'ERR_INTERNET_DISCONNECTED', url: 'x', mainFrame: true }
-  Object.assign(page, { crashed: true })
+  const loads = () => page.calls.filter(({ name }) => name === 'load').map(({ args }) => args[0])
+  const nobodyClicks = { evaluate: () => new Promise(() => {}) }
+  Object.assign(page, { crashed: true, ...nobodyClicks })
   page.emit('crashed', 'killed')
   await vi.advanceTimersByTimeAsync(50_000)
   page.emit('crashed', 'killed')
-  expect(reloads()).toBe(1)
-  await vi.advanceTimersByTimeAsync(10_000)
-  expect(reloads()).toBe(2)
-  page.emit('crashed', 'killed')
+  await vi.advanceTimersByTimeAsync(9999)
+  expect([reloads(), loads()]).toEqual([1, [`${origin}/empty.html`]])
+  await vi.advanceTimersByTimeAsync(1)
+  expect([reloads(), loads()[1]]).toEqual([1, `${origin}/index.html`])
   // Somebody who calls it does not wait.
   await windowManager.create(MessagerWindow)
-  expect(reloads()).toBe(3)
+  expect(reloads()).toBe(2)
+  Reflect.deleteProperty(page, 'evaluate')
   page.emit('failed', { ...failure, mainFrame: false })
   page.emit('failed', { ...failure, code: -3 })
+  expect(reloads()).toBe(2)
+  page.emit('failed', failure)
+  page.emit('failed', failure)
   expect(reloads()).toBe(3)
-  page.emit('failed', failure)
-  page.emit('failed', failure)
-  expect(reloads()).toBe(4)
   expect(page.calls.at(-1)).toMatchObject({
     name: 'evaluate',
     args: [expect.stringContaining('"errorCode":-106')],
