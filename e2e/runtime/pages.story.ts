@@ -519,7 +519,12 @@ onEverySurface(stage => {
     await web.evaluate(`document.title = 'new'`)
     expect([await titled, web.title]).toEqual([['new'], 'new'])
 
+    const refused = next(web, 'failed')
     await expect(web.load('http://127.0.0.1:1/')).rejects.toMatchObject({ code: -312, mainFrame: true })
+    await refused
+    const menuOfFailure = next(web, 'contextMenu')
+    await web.evaluate(`document.body.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true }))`)
+    await menuOfFailure
     await web.load(`${site.url}/asks`)
     site.answers['/breaks'] = ({ socket }) => socket.destroy()
     const [failed, shown] = [next(web, 'failed'), next(web, 'loaded')]

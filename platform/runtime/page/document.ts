@@ -6,13 +6,17 @@ export function watchDocument(port: Port) {
   addEventListener('fullscreenchange', () =>
     port.send('runtime:fullScreen', document.fullscreenElement !== null),
   )
+  replaceMenu(port)
+  claimKeys(port)
+}
+
+/** The browser's own menu is for developers. */
+export const replaceMenu = (port: Port) =>
   addEventListener('contextmenu', event => {
     if (event.defaultPrevented) return
     event.preventDefault()
     port.send('runtime:contextMenu', describe(event))
   })
-  claimKeys(port)
-}
 
 /** A mark by which the shell finds the page's process. It takes no room and is no part of the title. */
 const markedTitle = /\u2060[\u200b\u200c]*$/

@@ -8,7 +8,7 @@ import { takeBrowserKeys } from '#runtime/page/browserKeys'
 import { streamDisplay } from '#runtime/page/displayStream'
 import { followClicks } from '#runtime/page/clicks'
 import { Crossing } from '#runtime/page/crossing'
-import { catchNewWindows, offerEdits, watchDocument, windowCalls } from '#runtime/page/document'
+import { catchNewWindows, offerEdits, replaceMenu, watchDocument, windowCalls } from '#runtime/page/document'
 import { createFiles, watchDrops } from '#runtime/page/files'
 import { offerFind } from '#runtime/page/find'
 import { askBeforeClosing, stayAtHome } from '#runtime/page/leave'
@@ -34,9 +34,11 @@ export default function start(
   delete globals[names.send]
   const page = window.parent === window ? own : startOfView()
   const browserKeys = takeBrowserKeys({ isOwn: page?.kind === 'own' })
-  if (!page || !send || location.protocol === 'about:' || location.protocol === 'chrome-error:') return
+  if (!page || !send || location.protocol === 'about:') return
 
   const port = new Port(send)
+  // what stands for a page that did not load has its menu, and nothing else to say
+  if (location.protocol === 'chrome-error:') return void replaceMenu(port)
   const receive = Object.assign(port.receive, { files: [] as File[], inputs: {} })
   Object.defineProperty(globals, names.receive, { value: receive, enumerable: false })
   watchDocument(port)
