@@ -145,7 +145,8 @@ export class Downloads {
     await envoy.enter()
     const cookies = await page.session.cookies.list()
     const copies = cookies.flatMap(cookie => copiesFor(this.core.requests.serviceHosts, cookie))
-    await Promise.all(copies.map(copy => session.cookies.set(copy)))
+    // the browser may refuse one that this download does not need
+    await Promise.allSettled(copies.map(copy => session.cookies.set(copy)))
     if (await envoy.save(url)) return
     envoy.close()
     throw new Error(`nothing to download at ${url}`)
