@@ -98,7 +98,9 @@ export function useFolderSync(openList: () => OpenList | undefined) {
       .roots()
       .filter(({ fileId }) => shown.some(each => each.fileId === fileId))
 
-  const isAnyIn = (...states: string[]) => roots.value.some(({ state }) => states.includes(state))
+  /** One whose folder has gone, here or in the library, cannot go on. */
+  const isAnyIn = (...states: string[]) =>
+    roots.value.some(({ state, deleted }) => !deleted && states.includes(state))
   return {
     roots,
     setting,
