@@ -5,9 +5,16 @@ import { type QueuedTransfer } from './transferQueue'
 
 /** The library gives a file a number when its name is taken. */
 const withoutNumber = (name: string) => name.replace(/(\(\d+\))+(?=(\.[^.]*)?$)/, '')
+const nameOf = (item: LibraryFile) => withoutNumber(libraryFileName({ ...item }))
 
-/** What lies at the place of an upload; nothing where it cannot be told. */
-async function contentAt({ bindInfo }: QueuedTransfer, folders: readonly string[]) {
+function placeOf({ relativePath, name, bindInfo }: QueuedTransfer) {
+  const folders = (relativePath ?? name).split('/')
+  const own = withoutNumber(folders.pop()!)
+  return { name: own, folders, key: [bindInfo.dirId || 0, ...folders].join('/') }
+}
+
+/** The files at the place of an upload; nothing where it cannot be told. */
+async function filesAt({ bindInfo }: QueuedTransfer, folders: readonly string[]) {
   const { dirId, groupId, dataFrom, ytenantId } = bindInfo
   let place = String(dirId || 0)
   for (const name of [...folders, undefined]) {
@@ -24,48 +31,51 @@ async function contentAt({ bindInfo }: QueuedTransfer, folders: readonly string[
 
 /**
  * The library may take a file in without our hearing of it. Sent once more it would stand there twice, so it is looked
- * for: among what has come since, for others may have files of its name.
+ * for. What may be another file is left alone: better two copies than one file less.
  */
 export class Arrivals {
   /** Folder of an upload → its files before the first of the upload came there. */
   private readonly before = new Map<string, Promise<LibraryFile[] | undefined>>()
-  /** What is known to be another file of ours. */
-  private readonly others = new Set<string>()
+  /** Files of which nobody knows whether they have come, by place, name and size. */
+  private readonly unheard = new Map<string, string>()
+  private readonly known = new Set<string>()
 
   /** Ids of what has the file's name already, when the library is about to take it in. */
   async namesakes(task: QueuedTransfer): Promise<string[] | undefined> {
-    const path = (task.relativePath ?? task.name).split('/')
-    const name = withoutNumber(path.pop()!)
-    const key = [task.taskId, task.bindInfo.dirId, ...path].join('/')
-    const asked = this.before.get(key) ?? contentAt(task, path)
-    this.before.set(key, asked)
+    const { name, folders, key } = placeOf(task)
+    const place = `${task.taskId}/${key}`
+    const asked = this.before.get(place) ?? filesAt(task, folders)
+    this.before.set(place, asked)
     const files = await asked
-    if (!files) this.before.delete(key)
-    return files?.flatMap(item => (withoutNumber(libraryFileName({ ...item })) === name ? item.fid : []))
+    if (!files) this.before.delete(place)
+    return files?.flatMap(item => (nameOf(item) === name ? item.fid : []))
   }
 
-  note(fid: string | undefined) {
-    if (fid) this.others.add(fid)
+  asks(task: QueuedTransfer, size: number) {
+    const { name, key } = placeOf(task)
+    this.unheard.set(task.fileId, [key, name, size].join('/'))
   }
 
-  /** The file's id, when it has come. */
+  hears({ fileId }: QueuedTransfer, fid?: string) {
+    this.unheard.delete(fileId)
+    if (fid) this.known.add(fid)
+  }
+
+  /** The file's id, when it is sure to have come. */
   async find(task: QueuedTransfer, size: number, namesakes: readonly string[]): Promise<string | undefined> {
-    const path = (task.relativePath ?? task.name).split('/')
-    const name = path.pop()!
-    const files = await contentAt(task, path)
-    const arrived = files?.filter(
-      item =>
-        Number(item.fileSize) === size &&
-        !namesakes.includes(item.fid) &&
-        !this.others.has(item.fid) &&
-        withoutNumber(libraryFileName({ ...item })) === withoutNumber(name),
-    )
-    const isExact = (item: LibraryFile) => libraryFileName({ ...item }) === name
-    return (arrived?.find(isExact) ?? arrived?.[0])?.fid
+    this.asks(task, size)
+    const own = this.unheard.get(task.fileId)
+    if ([...this.unheard.values()].filter(other => other === own).length > 1) return
+    const { name, folders } = placeOf(task)
+    const files = await filesAt(task, folders)
+    const isNew = ({ fid }: LibraryFile) => !namesakes.includes(fid) && !this.known.has(fid)
+    const [found, other] =
+      files?.filter(item => Number(item.fileSize) === size && nameOf(item) === name && isNew(item)) ?? []
+    return other ? undefined : found?.fid
   }
 
   /** Nothing is on its way any more. */
-  forget() {
+  rest() {
     this.before.clear()
   }
 }

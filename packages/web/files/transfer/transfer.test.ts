@@ -353,6 +353,29 @@ test.each([
   },
 )
 
+test('of two files of one name and size whose answers were lost, none takes the place of the other', async () => {
+  const path = '/sorrel-ec-file/rest/pc/doc/bind'
+  service.control.addRule({ path, worksFirst: true, status: 503, times: 2 })
+  const bind = bindOf({ sourceType: 'library', directBucket: true, dirId: '0' })
+  const files = ['one', 'two'].map(content => {
+    const source = write(content, content)
+    return { ...task({ ...source, bind }), name: 'n.txt', relativePath: '同名/n.txt' }
+  })
+  $eventbus.$emit('addTransferFile', { allFiles: files, rootFiles: files, transferType: 1 })
+  const become = (state: string) =>
+    vi.waitFor(() => {
+      const states = files.map(({ fileId }) => currentTransfers()?.tree.taskMap.get(fileId)?.state)
+      expect(states).toEqual([state, state])
+    })
+  await become('exception')
+  for (const { fileId } of files) $eventbus.$emit('retryTransferFile', fileId)
+  await become('complete')
+  const there = Object.entries(service.control.library()).flatMap(([name, text]) =>
+    name.startsWith('同名/') ? text : [],
+  )
+  expect(there).toEqual(expect.arrayContaining(['one', 'two']))
+})
+
 test('an address is good for as long as the service says, whatever the clock here shows', () => {
   const date = 'Thu, 01 Jan 2026 00:00:00 GMT'
   const expires = Date.parse(date) / 1000 + 600

@@ -83,8 +83,11 @@ export class UploadQueue extends TransferQueue {
     const { askedSize, namesakes, ...bindInfo } = task.bindInfo
     task.bindInfo = bindInfo
     task.namesakes = namesakes
-    if (askedSize !== undefined && namesakes) {
-      task.fid ||= await this.arrivals.find(task, askedSize, namesakes)
+    if (askedSize !== undefined && namesakes && !task.fid) {
+      // from before a restart
+      for (const other of this.fileMap.values())
+        if (other.bindInfo.askedSize !== undefined) this.arrivals.asks(other, other.bindInfo.askedSize)
+      task.fid = await this.arrivals.find(task, askedSize, namesakes)
     }
     if (task.bindInfo.sourceType === SourceType.SYNC) return this.checkSyncedFile(task)
     const fault = uploadFault(task)
@@ -177,13 +180,14 @@ export class UploadQueue extends TransferQueue {
       if (signal.aborted) return
       if (task.bindInfo.sourceType === SourceType.LIBRARY && !task.fid) {
         task.namesakes ??= await this.arrivals.namesakes(task)
+        this.arrivals.asks(task, task.size)
         if (signal.aborted) return
       }
       task.isBinding = true
       await this.callbacks.binding?.(task)
       const reply = demand(await file.bindFile({ ...task, ...stored }), 'bind file failed')
-      this.arrivals.note(reply.fid)
-      if (this.fileMap.size === 1) this.arrivals.forget()
+      this.arrivals.hears(task, reply.fid)
+      if (this.fileMap.size === 1) this.arrivals.rest()
       if (task.bindInfo.sourceType === SourceType.SYNC) demandSuccess(reply)
       return { ...reply }
     })
