@@ -138,7 +138,7 @@ it('hands a right click beside an open menu to what lies there', async () => {
   expect([await heard(), await page.$('[role=menu]')]).toEqual([`asked at ${Math.ceil(x) + 5}`, null])
 })
 
-it('keeps the second half of a double click that closes a dialog from what lies below', async () => {
+it('keeps the second half of a double click that closes a menu from what lies below', async () => {
   const { page } = kit
   await kit.show({ section: 'Dialogs' })
   await page.evaluate(() => {
@@ -147,13 +147,12 @@ it('keeps the second half of a double click that closes a dialog from what lies 
     for (const name of ['click', 'dblclick'])
       below.addEventListener(name, () => (document.title += ` ${name}`))
     document.title = 'heard:'
-    document.querySelector<HTMLElement>('[data-show=dialog]')!.click()
+    document.querySelector<HTMLElement>('[data-show=menu]')!.click()
   })
-  const cross = await page.waitForSelector('[role=dialog] .icon-close')
-  const { x, y } = await cross!.clickablePoint()
-  for (let press = 0; press < 2; press++) {
-    await page.mouse.click(x, y, { count: 2 })
-    await page.waitForSelector('[role=dialog]', { hidden: true })
-  }
+  const { x, y } = await (await page.waitForSelector('[role=menuitem]'))!.clickablePoint()
+  await page.mouse.click(x, y, { count: 2 })
+  await page.waitForSelector('[role=menu]', { hidden: true })
+  expect(await page.title()).toBe('heard:')
+  await page.mouse.click(x, y, { count: 2 })
   expect(await page.title()).toBe('heard: click click dblclick')
 })

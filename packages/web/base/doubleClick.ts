@@ -1,11 +1,8 @@
-/** The innermost element below the pointer. */
-const pointedAt = () => [...document.querySelectorAll(':hover')].at(-1)
-
-function ignoreRest(except?: Element) {
+/** For what opens on a click: the second half of a double click would close it at once, or press what now lies there. */
+export function keepFromDoubleClick(): void {
   const over = new AbortController()
   function onMouse(event: MouseEvent) {
     if (event.detail < 2) return event.type === 'mousedown' && over.abort()
-    if (event.target === except) return
     event.preventDefault()
     event.stopPropagation()
   }
@@ -13,8 +10,38 @@ function ignoreRest(except?: Element) {
     addEventListener(name, onMouse, { capture: true, signal: over.signal })
 }
 
-/** For what opens on a click: the second half of a double click would close it at once, or press what now lies there. */
-export const keepFromDoubleClick = (): void => ignoreRest()
+/** The menu, dialog, panel or row of a long list in which something lies. */
+function boxAround(target: Element): Element | undefined {
+  const isBox = (element: Element) => /absolute|fixed/.test(getComputedStyle(element).position)
+  let element = target.closest('button, a, label')?.parentElement ?? target
+  while (!isBox(element)) {
+    if (!element.parentElement) return undefined
+    element = element.parentElement
+  }
+  return element
+}
 
-/** For what closes on a click: it takes the second half of a double click along, unless that meets the same thing again. */
-export const takeDoubleClickAlong = (): void => ignoreRest(pointedAt())
+const isStill = (box: Element) =>
+  box.isConnected &&
+  box.checkVisibility({ visibilityProperty: true }) &&
+  !box.closest('[class*="-leave-active"]')
+
+/**
+ * In the whole page, what closes on a click takes the second half of a double click along: that would press what lies
+ * below.
+ */
+export function followDoubleClicks(): void {
+  let box: Element | undefined
+  function onMouse(event: MouseEvent) {
+    const { detail, target, type } = event
+    if (detail < 2) {
+      if (type === 'mousedown') box = target instanceof Element ? boxAround(target) : undefined
+      return
+    }
+    if (!box || isStill(box)) return
+    event.preventDefault()
+    event.stopPropagation()
+  }
+  for (const name of ['mousedown', 'click', 'dblclick'] as const)
+    addEventListener(name, onMouse, { capture: true })
+}

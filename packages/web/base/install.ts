@@ -6,6 +6,7 @@ import 'virtual:icons.css'
 import { type App } from 'vue'
 import { logger } from '#common/logger'
 import { followCutTexts } from './cutTexts'
+import { followDoubleClicks } from './doubleClick'
 import { setLaunchApp } from './launch'
 import { installControls } from './theme/controls'
 import { followThemeType } from './theme/themeType'
@@ -22,6 +23,7 @@ function logErrors(app: App) {
 export const kit = {
   install(app: App) {
     logErrors(app)
+    followDoubleClicks()
     followThemeType()
     installControls(app)
     setLaunchApp(app)

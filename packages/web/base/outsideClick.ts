@@ -1,5 +1,4 @@
 import { onBeforeUnmount, onMounted } from 'vue'
-import { takeDoubleClickAlong } from './doubleClick'
 import { isForLaterOverlay } from './overlays'
 import { isControlPopup } from './theme/controls'
 
@@ -50,7 +49,6 @@ export function useOutsideClick(
     document.addEventListener('click', onClick, { capture })
   })
   onBeforeUnmount(() => {
-    takeDoubleClickAlong()
     document.removeEventListener('pointerdown', onPress, { capture: true })
     document.removeEventListener('click', judge, { capture: true })
     document.removeEventListener('click', onClick, { capture })

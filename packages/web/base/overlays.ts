@@ -1,5 +1,5 @@
 import { computed, nextTick, onBeforeUnmount, type Ref, shallowReactive, watch } from 'vue'
-import { keepFromDoubleClick, takeDoubleClickAlong } from './doubleClick'
+import { keepFromDoubleClick } from './doubleClick'
 import { endEscape, hearEscape } from './escape'
 import { isInField } from './isInField'
 import { rememberPlace } from './userPlace'
@@ -128,7 +128,6 @@ export function useOverlay({ layer, box, escape, shown = () => true }: OverlayOp
   function leave() {
     if (!open.includes(overlay)) return
     drop(overlay)
-    takeDoubleClickAlong()
     giveFocusBack()
     // what was opened from here, and stays, leads back to where this overlay was opened
     for (const other of open) if (box.value?.contains(other.before.element)) other.before = overlay.before

@@ -1,5 +1,5 @@
 import { type Directive } from 'vue'
-import { takeDoubleClickAlong } from './doubleClick'
+import { keepFromDoubleClick } from './doubleClick'
 
 /** In ms. Nobody sees what has come, makes up his mind and presses it in less. */
 const reaction = 500
@@ -71,6 +71,7 @@ export const steady: Directive<HTMLElement, unknown> = {
   },
   beforeUnmount(element) {
     watched.get(element)?.end()
-    if (element.matches(':hover')) takeDoubleClickAlong()
+    // the rest of a double click is not for what lies below
+    if (element.matches(':hover')) keepFromDoubleClick()
   },
 }
