@@ -11,6 +11,12 @@ const contacts = async ({ page }: ChatMember, entry: string) => {
 }
 
 it('makes two members friends, who see it at once and after a restart', async () => {
+  // one request has been there before
+  await contacts(zhang, '新的好友')
+  const agree = (await zhang.page.waitForSelector('.request:first-child ::-p-text(同意)'))!
+  const { x, y } = await agree.clickablePoint()
+  await zhang.page.mouse.move(x, y)
+
   await li.open('张三')
   await li.page.locator('.KW_IM-message-item .avatar').click()
   await li.page.locator('.foot ::-p-text(加好友)').click()
@@ -20,9 +26,10 @@ it('makes two members friends, who see it at once and after a restart', async ()
   // the key press was for the dialog alone
   await li.page.waitForSelector('.remark', { hidden: true, timeout: 5000 })
 
-  // one request has been there before
-  await zhang.page.waitForSelector('.app-summary .menu-badge ::-p-text(2)')
-  await contacts(zhang, '新的好友')
+  // what has only just come under the pointer is not what it was meant for
+  await zhang.page.waitForSelector('.request:nth-child(2)')
+  await zhang.page.mouse.click(x, y)
+  await zhang.page.waitForSelector('.request:first-child ::-p-text(李四)')
   await zhang.page.locator('.request:first-child ::-p-text(同意)').click()
   await li.page.waitForSelector('.foot ::-p-text(取消好友)')
 
