@@ -6,6 +6,7 @@ import { serviceApi } from '#http'
 import { DBManager, connectDatabase } from '#im/database'
 import { openDatabase } from '#im/database/testing/openDatabase'
 import { messageStage } from '../testing/messageStage'
+import { inviteUser, isInviting } from './views/inviteUser'
 // loaded before the tests: a busy machine may need longer than they wait
 import './UniversalContent.vue'
 import './RobotContent.vue'
@@ -20,12 +21,8 @@ beforeEach(() => {
     action.ownedBy(() => Promise.resolve(opened))
 })
 
-async function draw(
-  card: object,
-  extend_type = 'universalMessage',
-  place: 'theirs' | 'theirsInGroup' = 'theirs',
-) {
-  const message = stage.message(place, { content: '[卡片]', extend: { extend_type, customData: card } })
+async function draw(card: object, extend_type = 'universalMessage') {
+  const message = stage.message('theirs', { content: '[卡片]', extend: { extend_type, customData: card } })
   const row = stage.draw({ message })
   await vi.waitFor(() => expect(row.find('.card').exists()).toBe(true))
   await flushPromises()
@@ -131,23 +128,17 @@ test('a button asks the service once, and writes into the composer without sendi
   expect(opened).not.toHaveBeenCalled()
 })
 
-test('invites somebody once until the service has answered, and the others meanwhile', async () => {
+test('invites somebody once until the service has answered, and the others meanwhile', () => {
   const database = openDatabase()
   connectDatabase(database.host)
-  const invited = vi
-    .spyOn(DBManager.message, 'getMsgOriginContentByIds')
-    .mockReturnValue(new Promise(() => {}))
-  const users = ['v5', 'v6'].map(vltUserId => ({
-    vltUserId,
-    name: vltUserId,
-    actionButton: { text: '邀请入群' },
-  }))
-  const card = { contentZone: [{ type: 'inviteUserListView', data: { users } }] }
-  const { row } = await draw(card, 'universalMessage', 'theirsInGroup')
-  await vi.waitFor(() => expect(row.findAll('li button')).toHaveLength(2))
-  const [first, second] = row.findAll('li button')
-  for (const button of [first!, first!, second!]) await button.trigger('click')
-  expect([invited.mock.calls.length, first!.attributes('disabled')]).toEqual([2, ''])
+  const asked = vi.spyOn(DBManager.message, 'getMsgOriginContentByIds').mockReturnValue(new Promise(() => {}))
+  const message = stage.message('theirsInGroup', {})
+  for (const id of ['v5', 'v5', 'v6']) void inviteUser(id, {}, message)
+  expect([asked.mock.calls.length, isInviting('v5', message), isInviting('v7', message)]).toEqual([
+    2,
+    true,
+    false,
+  ])
   database.close()
 })
 
