@@ -70,7 +70,7 @@ export const ipcChannel = {
   OpenSystemBrowser: 'browser.openSystemBrowser',
   MarkRedownload: 'browser.markRedownload',
   DownloadURL: 'browser.downloadURL',
-  HasOtherWindow: 'browser.hasOtherWindow',
+  GetDownloads: 'browser.getDownloads',
   CheckDownloadFilesExist: 'browser.checkDownloadFilesExist',
   OpenDownloadedFile: 'browser.openDownloadedFile',
   ShowItemInFolder: 'browser.showItemInFolder',

@@ -83,3 +83,19 @@ it('keeps what tabs downloaded: to open, to find, to load again', async () => {
   await again.keyboard.press('Escape')
   await again.waitForSelector('.download-button:not(.open)')
 })
+
+it('tells how a download ended whose window was closed', async () => {
+  const { strip } = await openBrowser()
+  await zhang.stage.answer(file)
+  await strip.evaluate(
+    url => globalThis.korvane.invoke('browser.downloadURL', 0, url),
+    `${service.url}/static/apps/file?size=300000&ms=3000&name=长录音.mp3`,
+  )
+  await strip.waitForSelector('.download-button .dot.active')
+  void strip.evaluate(() => globalThis.korvane.invoke('win-close')).catch(() => {})
+  await until('the window to close', () => strip.isClosed())
+  const { strip: again } = await openBrowser()
+  const panel = await openPanel(again)
+  await panel.waitForSelector('button ::-p-text(长录音.mp3)')
+  expect(await panel.$$eval('.row .error', found => found.length)).toBe(0)
+})

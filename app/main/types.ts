@@ -1,4 +1,5 @@
 import {
+  type DownloadItem,
   type AppDomains,
   type Bounds,
   type ContextData,
@@ -268,6 +269,8 @@ export interface Sessions {
   setQuietDownloads(window: BrelWindow, isQuiet: boolean): void
   /** The next download of the address goes to the path without asking, for half a minute. */
   markRedownload(url?: string, savePath?: string): void
+  /** How these downloads of the browser stand. Those of other members and of earlier runs are missing. */
+  downloadStates(ids: readonly string[]): DownloadItem[]
 }
 
 // ------------------------------------------------------------------------------------------- messages

@@ -88,7 +88,8 @@ export interface BrowserInvokes {
   'browser.markRedownload'(mark?: { url?: string; savePath?: string }): void
   'browser.downloadURL'(view: number, url: string): void
   /** Whether a browser window beside the caller's is open. */
-  'browser.hasOtherWindow'(): boolean
+  /** Those of the member's downloads that this run of the client knows. */
+  'browser.getDownloads'(ids: readonly string[]): DownloadItem[]
   'browser.checkDownloadFilesExist'(paths?: string[]): Record<string, boolean>
   'browser.openDownloadedFile'(path: string): { ok: boolean; missing?: boolean; error?: string }
   'browser.showItemInFolder'(path: string): void

@@ -133,12 +133,14 @@ export const storageKeys = {
   groupLimits: 'groupUserCountConfig',
   applications: 'ZEQ_APPLICATIONS',
   webDownloads: 'WorkReportFileDownload',
-  browserDownloads: 'korvane:browser:downloads',
+  /** Of all members of the computer, until each got his own. */
+  sharedDownloads: 'korvane:browser:downloads',
   editorStart: 'init_data',
 } as const
 
 /** Keys that end in an id: these texts, then the id. */
 export const storageKeyStarts = {
+  browserDownloads: 'korvane:browser:downloads:',
   cardsFolded: 'GROUP_STICK_FOLD_',
   announcementClosed: 'Announcements_Close_',
   closedAnnouncementTime: 'Announcements_Close_Time_',

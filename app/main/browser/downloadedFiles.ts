@@ -1,12 +1,11 @@
 import { existsSync } from 'node:fs'
-import { BrowserType } from '#constant/browserKinds'
 import { errorText } from '#constant/errorText'
 import { type Shell } from '#main/types'
 
-type Parts = Pick<Shell, 'router' | 'runtime' | 'windowManager' | 'viewManager' | 'loggers'>
+type Parts = Pick<Shell, 'router' | 'runtime' | 'sessions' | 'viewManager' | 'loggers'>
 
 /** What the list of downloads does with its files. */
-export function registerDownloadedFiles({ router, runtime, windowManager, viewManager, loggers }: Parts) {
+export function registerDownloadedFiles({ router, runtime, sessions, viewManager, loggers }: Parts) {
   const { files, clipboard } = runtime.desktop
 
   router.handle('browser.downloadURL', (from, view, url) => {
@@ -15,9 +14,7 @@ export function registerDownloadedFiles({ router, runtime, windowManager, viewMa
     const asked = page && !page.closed ? page : from
     asked.download(url)
   })
-  router.handle('browser.hasOtherWindow', from =>
-    windowManager.get(BrowserType.TabBrowserWindow).some(window => window.webContents !== from),
-  )
+  router.handle('browser.getDownloads', (_from, ids) => sessions.downloadStates(ids))
   router.handle('browser.checkDownloadFilesExist', (_from, paths = []) =>
     Object.fromEntries(paths.map(path => [path, path !== '' && existsSync(path)])),
   )

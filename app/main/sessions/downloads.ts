@@ -5,11 +5,15 @@ import { BrowserType, kindOf } from '#constant/browserKinds'
 import { plainFileName } from '#constant/fileNames'
 import { type DownloadItem, type PageDownload } from '#constant/records'
 import { freePath } from '#main/files/freePath'
+import { lastFocused } from '#main/windows/lastFocused'
 import { type Redownloads } from '#main/sessions/redownload'
 import { type BrelWindow, type Shell } from '#main/types'
 import { type Download } from '#runtime/types'
 
-type Parts = Pick<Shell, 'runtime' | 'bus' | 'windowManager' | 'viewManager' | 'loggers'>
+type Parts = Pick<Shell, 'runtime' | 'bus' | 'ctx' | 'windowManager' | 'viewManager' | 'loggers'>
+
+/** Of the browser's downloads so many can be asked about. */
+const mostRemembered = 200
 
 /** Where a download goes and who hears of it depends on the page that began it. */
 export function createDownloads(shell: Parts, redownloads: Redownloads, now: () => number = Date.now) {
@@ -18,6 +22,10 @@ export function createDownloads(shell: Parts, redownloads: Redownloads, now: () 
   const quiet = new WeakSet<BrelWindow>()
   /** Places that quiet downloads take when they are complete. */
   const promised = new Set<string>()
+  /** The browser's downloads of this run, with the member who began them. Their windows may close before they end. */
+  const ofBrowser = new Map<string, { member: unknown; item(): DownloadItem }>()
+  const member = () => shell.ctx.userInfo?.member_id
+  const isBrowser = ({ browserType }: BrelWindow) => kindOf(browserType) === BrowserType.TabBrowserWindow
 
   /** Asks the user; closing the dialog ends the download. */
   async function askWhere(download: Download, window: BrelWindow | undefined) {
@@ -56,9 +64,18 @@ export function createDownloads(shell: Parts, redownloads: Redownloads, now: () 
       mime: download.mime,
       savePath: download.savePath,
     })
-    const tell = (channel: string) => {
-      if (window && !window.isDestroyed()) window.webContents.send(channel, item())
+    const startedBy = member()
+    if (window && isBrowser(window)) {
+      ofBrowser.set(id, { member: startedBy, item })
+      if (ofBrowser.size > mostRemembered) ofBrowser.delete([...ofBrowser.keys()][0]!)
     }
+    /** All windows of the browser show one list, so another one takes the place of one that has closed. */
+    const hearer = () => {
+      if (!window?.isDestroyed()) return window
+      const isSameMember = ofBrowser.has(id) && member() === startedBy
+      return isSameMember ? lastFocused(shell.windowManager.get(BrowserType.TabBrowserWindow)) : undefined
+    }
+    const tell = (channel: string) => void hearer()?.webContents.send(channel, item())
     download.on('progress', () => {
       if (download.state === 'interrupted')
         shell.loggers.logger.info('下载中断但可恢复', { id, name: download.name })
@@ -97,6 +114,13 @@ export function createDownloads(shell: Parts, redownloads: Redownloads, now: () 
   }
 
   return {
+    /** How the member's own downloads stand, whichever window they began in. */
+    states: (ids: readonly string[]): DownloadItem[] =>
+      ids.flatMap(id => {
+        const known = ofBrowser.get(id)
+        return known?.member === member() && known ? [known.item()] : []
+      }),
+
     setQuiet(window: BrelWindow, isQuiet: boolean) {
       if (isQuiet) quiet.add(window)
       else quiet.delete(window)
@@ -106,7 +130,7 @@ export function createDownloads(shell: Parts, redownloads: Redownloads, now: () 
       const page = download.page?.kind === 'guest' ? download.page.host : download.page
       const window = page && shell.windowManager.fromWebContentsId(page.id)
       const view = page && shell.viewManager.fromWebContentsId(page.id)
-      if (view || !window || kindOf(window.browserType) === BrowserType.TabBrowserWindow) {
+      if (view || !window || isBrowser(window)) {
         // A tab that was opened for the download alone has nothing to show.
         if (view && window) window.webContents.send('browser.removeDownloadTab', view.id)
         listed(download, window)

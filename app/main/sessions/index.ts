@@ -51,5 +51,6 @@ export function createSessions(
     watchView: view => watchPage(view.webContents, true),
     setQuietDownloads: downloads.setQuiet,
     markRedownload: redownloads.mark,
+    downloadStates: downloads.states,
   }
 }

@@ -73,6 +73,32 @@ describe('downloads', () => {
     expect(browser.page.sent).toHaveLength(3)
   })
 
+  it('go on when their window closes, and are told to the next one of the same member', async () => {
+    const { ctx, sessions } = client.shell
+    const signIn = (member_id: string) => void (ctx.userInfo = { member_id } as never)
+    signIn('1001')
+    const first = client.addWindow(BrowserType.TabBrowserWindow)
+    sessions.watchWindow(first)
+    client.stage.answer('/tmp/chosen.txt')
+    const download = await start(first.page)
+    download.progress(1)
+    const { id } = told(first.page)[0]![1] as { id: string }
+    first.native.emit('closed')
+    first.isDestroyed = () => true
+    const next = client.addWindow(BrowserType.TabBrowserWindow)
+    download.progress(4)
+    signIn('2001')
+    download.progress(5)
+    expect(sessions.downloadStates([id])).toEqual([])
+    signIn('1001')
+    download.end('completed')
+    expect(told(next.page)).toMatchObject([
+      ['browser.download.updated', { id, received: 4 }],
+      ['browser.download.done', { id }],
+    ])
+    expect(sessions.downloadStates([id, 'unknown'])).toMatchObject([{ id, state: 'completed' }])
+  })
+
   it('that were marked go to their old place without a question', async () => {
     const browser = client.addWindow(BrowserType.TabBrowserWindow)
     client.shell.sessions.watchWindow(browser)

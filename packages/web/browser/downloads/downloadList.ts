@@ -1,5 +1,7 @@
 import { type DownloadRecord } from '#common/browserDownloads'
-import { storage, storageKeys } from '#common/storage'
+import { storage, storageKeys, storageKeyStarts } from '#common/storage'
+import { systemSettings } from '#common/userSettings'
+import { vuexBridge } from '#common/vuexBridge'
 import { type DownloadItem } from '#constant/records'
 
 export const longest = 200
@@ -16,12 +18,23 @@ const stored = ({
   time,
 }: DownloadItem): DownloadItem => ({ id, name, url, savePath, mime, total, received, state, time })
 
-export function readDownloads(value: unknown = storage.get(storageKeys.browserDownloads)): DownloadItem[] {
+/** Where the list of the member lies. Addresses may hold his tokens, so nobody else gets to see it. */
+export const ownKey = () => storageKeyStarts.browserDownloads + (vuexBridge.getLogonUser()?.member_id ?? '')
+
+/** A list from the time when there was one for all: his, if nobody else has used the computer. */
+export function adoptSharedList() {
+  const shared = storage.get(storageKeys.sharedDownloads)
+  if (!shared) return
+  storage.remove(storageKeys.sharedDownloads)
+  if (Object.keys(systemSettings()).length < 2 && !storage.get(ownKey())) storage.set(ownKey(), shared)
+}
+
+export function readDownloads(value: unknown = storage.get(ownKey())): DownloadItem[] {
   return Array.isArray(value) ? (value as DownloadItem[]).filter(item => item?.id) : []
 }
 
 export const writeDownloads = (list: readonly DownloadRecord[]) =>
-  storage.set(storageKeys.browserDownloads, list.slice(0, longest).map(stored))
+  storage.set(ownKey(), list.slice(0, longest).map(stored))
 
 /** A new record goes to the front, a known one keeps its place. */
 export function put(list: readonly DownloadRecord[], record: DownloadRecord): DownloadRecord[] {

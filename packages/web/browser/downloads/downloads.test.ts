@@ -1,11 +1,13 @@
+import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { effectScope, nextTick } from 'vue'
 import { type DownloadRecord } from '#common/browserDownloads'
 import { fakeShell } from '#common/testing/fakeShell'
 import { type DownloadItem } from '#constant/records'
+import { connectStore, useUserStore } from '#web/base'
 import { useDownloads } from './useDownloads'
 
-const key = 'korvane:browser:downloads'
+const key = 'korvane:browser:downloads:1001'
 const panelId = 40
 
 const item = (id: string, more: Partial<DownloadItem> = {}): DownloadItem => ({
@@ -23,9 +25,12 @@ const item = (id: string, more: Partial<DownloadItem> = {}): DownloadItem => ({
 const stored = () => JSON.parse(localStorage.getItem(key) ?? '[]') as DownloadRecord[]
 const idsOf = (list: readonly DownloadRecord[]) => list.map(({ id }) => id)
 
+const signIn = (member_id: string) => useUserStore().update_userinfo({ userInfo: { member_id } })
+
 let shell: ReturnType<typeof fakeShell>
 let ends: (() => void)[]
-let isOtherOpen: boolean
+/** What the shell knows. */
+let known: DownloadItem[]
 let missing: string[]
 
 /** A browser window's page, with the store that all of them share. */
@@ -42,14 +47,17 @@ const asked = (name: string) => shell.calls.filter(call => call.name === name).m
 
 beforeEach(() => {
   vi.useFakeTimers()
+  setActivePinia(createPinia())
+  connectStore()
   localStorage.clear()
   ends = []
-  isOtherOpen = false
+  known = []
+  signIn('1001')
   missing = []
   shell = fakeShell({
     'browser.createView': () => panelId,
     'browser.closeView': () => {},
-    'browser.hasOtherWindow': () => isOtherOpen,
+    'browser.getDownloads': ids => known.filter(({ id }) => ids.includes(id)),
     'browser.checkDownloadFilesExist': (paths = []) =>
       Object.fromEntries(paths.map(path => [path, !missing.includes(path)])),
     'browser.openDownloadedFile': path =>
@@ -98,19 +106,31 @@ it('never shows a running download again that the user took from the list', asyn
   expect([window.downloads.value, stored(), window.hasUnseenDownload.value]).toEqual([[], [], false])
 })
 
-it('takes a download for broken off once no window is left in which it may run', async () => {
-  localStorage.setItem(key, JSON.stringify([item('a')]))
-  isOtherOpen = true
+it('learns of the shell how downloads went on whose window has closed', async () => {
+  localStorage.setItem(key, JSON.stringify([item('runs'), item('ended'), item('of an earlier run')]))
+  known = [item('runs'), item('ended', { state: 'completed', savePath: '/elsewhere/ended.pdf' })]
   const window = open()
   await vi.advanceTimersByTimeAsync(0)
-  expect(window.downloads.value[0]?.state).toBe('progressing')
-  isOtherOpen = false
-  const later = open()
-  await vi.advanceTimersByTimeAsync(0)
-  expect(later.downloads.value[0]?.state).toBe('interrupted')
-  expect(stored()[0]?.state).toBe('interrupted')
+  const states = (list: DownloadRecord[]) => list.map(({ state }) => state)
+  expect(states(window.downloads.value)).toEqual(['progressing', 'completed', 'interrupted'])
+  expect(stored()[1]).toMatchObject({ state: 'completed', received: 100, savePath: '/elsewhere/ended.pdf' })
   localStorage.setItem(key, '{"not":"a list"}')
   expect(open().downloads.value).toEqual([])
+})
+
+it('shows nobody what another member has downloaded', () => {
+  const list = () => idsOf(open().downloads.value)
+  const shared = (id: string) => localStorage.setItem('korvane:browser:downloads', JSON.stringify([item(id)]))
+  shared('of the only member')
+  expect(list()).toEqual(['of the only member'])
+  signIn('2001')
+  expect(list()).toEqual([])
+  localStorage.setItem('SYSTEM_SETTINGS', '{"1001":{},"2001":{}}')
+  shared('of one of them')
+  expect(list()).toEqual([])
+  signIn('1001')
+  expect(list()).toEqual(['of the only member'])
+  expect(localStorage.getItem('korvane:browser:downloads')).toBeNull()
 })
 
 it('keeps the downloads of two windows in one list', async () => {

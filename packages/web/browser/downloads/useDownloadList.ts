@@ -3,9 +3,8 @@ import { type DownloadRecord } from '#common/browserDownloads'
 import { throttleCall } from '#common/calls'
 import { logger } from '#common/logger'
 import { askShell } from '#common/shell'
-import { storageKeys } from '#common/storage'
 import { type DownloadItem } from '#constant/records'
-import { merge, put, readDownloads, writeDownloads } from './downloadList'
+import { adoptSharedList, merge, ownKey, put, readDownloads, writeDownloads } from './downloadList'
 
 const writePause = 500
 
@@ -13,6 +12,7 @@ const failed = (message: string) => (error: unknown) => logger.error({ message, 
 
 /** The downloads of the browser's windows, kept over restarts. */
 export function useDownloadList() {
+  adoptSharedList()
   const downloads = ref<DownloadRecord[]>(readDownloads())
   const activeDownloadCount = computed(
     () => downloads.value.filter(({ state }) => state === 'progressing').length,
@@ -38,14 +38,17 @@ export function useDownloadList() {
     record({ ...item, state: 'progressing' })
     writeSoon()
   }
-  function recordDownloadDone(item: DownloadItem) {
-    if (!isWanted(item)) return
+  function recordEnd(item: DownloadItem) {
     const isComplete = item.state === 'completed'
     record({
       ...item,
       received: isComplete ? item.total || item.received : item.received,
       exists: isComplete,
     })
+  }
+  function recordDownloadDone(item: DownloadItem) {
+    if (!isWanted(item)) return
+    recordEnd(item)
     write()
   }
 
@@ -59,15 +62,20 @@ export function useDownloadList() {
     write()
   }
 
-  /** What is not of this window runs only as long as the other one is open. */
-  async function endLostDownloads() {
+  /** Their window may have closed since. The shell knows what has become of them; those of an earlier run never ended. */
+  async function followLostDownloads() {
     const lost = downloads.value.filter(({ id, state }) => state === 'progressing' && !own.has(id))
     if (!lost.length) return
-    if (await askShell('browser.hasOtherWindow').catch(failed('查找浏览器窗口失败'))) return
-    for (const item of lost) if (!own.has(item.id)) record({ ...item, state: 'interrupted' })
+    const ids = lost.map(({ id }) => id)
+    const known = await askShell('browser.getDownloads', ids).catch(failed('查询下载状态失败'))
+    if (!known) return
+    for (const item of lost) {
+      const now = known.find(({ id }) => id === item.id) ?? { ...item, state: 'interrupted' as const }
+      if (now.state !== 'progressing' && isWanted(now) && !own.has(now.id)) recordEnd(now)
+    }
     write()
   }
-  void endLostDownloads()
+  void followLostDownloads()
 
   async function refreshDownloadExistence() {
     const paths = downloads.value.flatMap(({ state, savePath }) =>
@@ -82,7 +90,7 @@ export function useDownloadList() {
   }
 
   function onStorage({ key, oldValue, newValue }: StorageEvent) {
-    if (key !== storageKeys.browserDownloads) return
+    if (key !== ownKey()) return
     const parse = (text: string | null) => readDownloads(JSON.parse(text || '[]'))
     const now = parse(newValue)
     const left = new Set(now.map(({ id }) => id))
@@ -102,7 +110,7 @@ export function useDownloadList() {
     recordDownloadProgress,
     recordDownloadDone,
     remove,
-    endLostDownloads,
+    followLostDownloads,
     refreshDownloadExistence,
   }
 }

@@ -26,7 +26,7 @@ export function useDownloads({ currentTab, returnToTab, openBehind }: Tabs) {
   const panel = useDownloadPanel(downloads, {
     beforeOpen() {
       hasUnseenDownload.value = false
-      void list.endLostDownloads()
+      void list.followLostDownloads()
       void list.refreshDownloadExistence()
     },
     afterClose: returnToTab,
