@@ -132,7 +132,9 @@ it('shows an announcement to everybody at once, until it is taken down', async (
   async function publish(button: string, text: string, confirm: string) {
     await press(button)
     await li.page.waitForSelector(`${editor} textarea:focus`)
-    await li.page.keyboard.type(text)
+    await li.page.keyboard.type(text.slice(0, 2))
+    await click(li, `${editor} header`)
+    await li.page.keyboard.type(text.slice(2))
     await press('完成')
     await press(confirm)
     await li.page.waitForSelector(editor, { hidden: true })

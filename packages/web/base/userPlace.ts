@@ -26,7 +26,12 @@ function onFocusout({ target, relatedTarget }: FocusEvent) {
   else if (target === left?.since) left.since = since
 }
 
-const isByKey = (element: Element | null) => Boolean(element?.matches(':focus-visible')) && !isField(element)
+/** To the browser, what was pressed by mouse is reached by keyboard as soon as a key is pressed. */
+let pressed: EventTarget | null = null
+const onFocusin = ({ target }: FocusEvent) => void (pressed = isPressing ? target : null)
+
+const isByKey = (element: Element | null) =>
+  Boolean(element?.matches(':focus-visible')) && element !== pressed && !isField(element)
 
 /** Whether the user has come to a button by keyboard, and expects the focus to go on from there. */
 export const isAtButton = (): boolean => isByKey(document.activeElement)
@@ -54,6 +59,7 @@ function onKey(event: KeyboardEvent) {
 export function followUser() {
   document.addEventListener('mousedown', onPress, { capture: true })
   document.addEventListener('focusout', onFocusout)
+  document.addEventListener('focusin', onFocusin)
   document.addEventListener('keydown', onKey)
 }
 
