@@ -1,48 +1,32 @@
-import { onActivated, shallowRef } from 'vue'
+import { onActivated } from 'vue'
 import { $eventbus } from '#common/eventbus'
 import { fieldsOf } from '#common/json'
-import { logger } from '#common/logger'
-import { newestRequest } from '#common/newestRequest'
 import { type PageEvents } from '#common/pageEvents'
-import { untilAnswered } from '#common/untilAnswered'
 import { KWIMCache } from '#im/cache'
 import { IMMessage } from '#im/cache/messages/message'
+import { ask } from '#im/client'
 import { useBusEvents } from '#web/base'
+import { usePagedList } from '#web/shared/paging/usePagedList'
 
-const most = 200
+const pageSize = 200
 
 /** The messages that the user has put off. The service keeps them, and its pushes take handled ones off the list. */
 export function useLaterList() {
-  const laterList = shallowRef<IMMessage[]>([])
-  const isLoading = shallowRef(false)
-  /** The service could not be reached: there may be more. */
-  const hasFailed = shallowRef(false)
-  const loading = newestRequest(() => KWIMCache.getDigestManager().session)
-
-  function getLaterList() {
-    const isWanted = loading.begin()
-    isLoading.value = true
-    untilAnswered(
-      options => KWIMCache.getMessageManager().getLaterMessageList(options),
-      {
-        token: KWIMCache.getAccessToken() ?? '',
-        pageNum: 1,
-        pageSize: most,
-        success({ list, total }: { list: IMMessage[]; total: number }) {
-          if (!isWanted()) return
-          laterList.value = list
-          isLoading.value = hasFailed.value = false
-          $eventbus.$emit('initLaterCount', total)
-        },
-        error(err: unknown) {
-          isLoading.value = false
-          hasFailed.value = true
-          logger.error({ message: '获取稍后处理列表失败', extra: { err } })
-        },
-      },
-      { event: 'laterList', isWanted, clock: KWIMCache.clock },
-    )
-  }
+  const list = usePagedList<{ list: IMMessage[]; total: number }, IMMessage>({
+    event: '稍后处理列表',
+    isQuiet: true,
+    pageSize,
+    shrinks: true,
+    ask(pageNum) {
+      const token = KWIMCache.getAccessToken() ?? ''
+      return ask(KWIMCache.getMessageManager().getLaterMessageList, { token, pageNum, pageSize })
+    },
+    read: page => page.list,
+    keyOf: ({ id }) => id,
+    isMore: ({ total }, held) => held < total,
+    took: ({ total }) => $eventbus.$emit('initLaterCount', total),
+  })
+  const { data: laterList } = list
 
   /** A new one may come by push, and with the list that is on its way. */
   function add(message: unknown) {
@@ -53,24 +37,26 @@ export function useLaterList() {
   function remove(idList: unknown) {
     const ids = new Set(Array.isArray(idList) ? idList.map(String) : [])
     laterList.value = laterList.value.filter(({ laterEventId }) => !ids.has(String(laterEventId)))
+    // others may wait behind what is loaded
+    if (!list.isWhole.value) list.goOn()
   }
 
   function onLaterListChange(...[{ type, obj }]: PageEvents['onLaterListChange']) {
     const { message, idList } = fieldsOf(obj)
-    if (type === 'reload') return getLaterList()
+    if (type === 'reload') return list.refresh()
     // an answer from before the change would undo it
-    if (isLoading.value) getLaterList()
+    if (list.isLoading.value) list.refresh()
     if (type === 'add') add(message)
     else remove(idList)
   }
 
-  getLaterList()
+  list.refresh()
   let isFirst = true
   onActivated(() => {
-    if (!isFirst) getLaterList()
+    if (!isFirst) list.refresh()
     isFirst = false
   })
   useBusEvents({ onLaterListChange })
 
-  return { laterList, isLoading, hasFailed }
+  return { ...list, laterList }
 }
