@@ -62,10 +62,16 @@ describe('confirm', () => {
     expect(document.body.childElementCount).toBe(0)
   })
 
-  it('is answered by Enter', async () => {
-    confirm('退出群聊？')
+  it.each([confirm, cleanCacheConfirm])('is answered by Enter, also after a click on its text', async ask => {
+    const success = vi.fn()
+    ask({ message: '退出群聊？', success })
     await flushPromises()
     expect(document.activeElement).toBe(button('确定'))
+    // the focus goes with the click
+    const box = find('[role=alertdialog]')!
+    box.focus()
+    box.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter' }))
+    expect(success).toHaveBeenCalledOnce()
   })
 
   it('asks for a required reason until there is one', async () => {
