@@ -5,6 +5,8 @@ export interface TasksEvents {
   onTodoUpdate: [attributes: Attributes]
   onTodoDone: [todo: unknown, push?: Push]
   onTodoCancel: [detail: unknown]
+  /** Here or on another device. */
+  onAllTodosIgnored: []
   todoCountChange: [todo: unknown, change?: string]
   onTodoCategoryCommit: [commit: { resultArr: unknown[] }]
   todoResult: [done: boolean]

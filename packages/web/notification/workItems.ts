@@ -31,7 +31,10 @@ export const workItemEvents = ({
       const todoCount = entry && 'todoCount' in entry ? entry.todoCount : undefined
       void sendMsgToWidge({ type: TODO_COUNT_REPLY, data: { todoCount } })
     },
-    onAllTodosIgnored: () => void sendMsgToWidge({ type: TODO_REFRESH }),
+    onAllTodosIgnored() {
+      $eventbus.$emit('onAllTodosIgnored')
+      void sendMsgToWidge({ type: TODO_REFRESH })
+    },
     onTodoRead: (_todo, { attributes: data }) => sendMsgToWidge({ type: TODO_READ, data }),
     onTodoDone(todo, push) {
       $eventbus.$emit('onTodoDone', todo, push)

@@ -10,6 +10,7 @@ import { createTestCache } from '#im/cache/testing/testCache'
 import { connectDatabase } from '#im/database'
 import { openDatabase } from '#im/database/testing/openDatabase'
 import { connectStore, recordChanged } from '#web/base'
+import { workItemEvents } from '#web/notification/workItems'
 import { useRiskCategories } from '../risk/useRiskCategories'
 import { useTodoFilters } from '../useTodoFilters'
 import { type TodoFilters, noFilters, noRisk, todoRequest } from './filters'
@@ -48,7 +49,12 @@ let world: ReturnType<typeof createTestCache>
 let database: ReturnType<typeof openDatabase>
 let scope: EffectScope
 let list: TodoList
-const followers = { loadCategories: vi.fn(), count: vi.fn(), showAllCategories: vi.fn() }
+const followers = {
+  loadCategories: vi.fn(),
+  countAnew: vi.fn(),
+  count: vi.fn(),
+  showAllCategories: vi.fn(),
+}
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
@@ -144,6 +150,13 @@ describe('the list', () => {
     list.loadMore()
     await settle()
     expect(followers.showAllCategories).toHaveBeenCalledOnce()
+  })
+
+  test('counts anew when another device has ignored all of it', () => {
+    const page = workItemEvents({ initNotification: vi.fn() })
+    followers.countAnew.mockClear()
+    page.onAllTodosIgnored()
+    expect(followers.countAnew).toHaveBeenCalledOnce()
   })
 
   test('asks again for a page that failed, and for none that nobody wants any more', async () => {

@@ -9,6 +9,8 @@ import type { TodoList } from './useTodoList'
 interface Followers {
   /** The service counts anew what waits in each category. */
   loadCategories: () => void
+  /** Nothing waits any more, in no category and at no risk. */
+  countAnew: () => void
   count: (todo: Fields, type?: string) => void
   /** Nothing is left in the chosen category. */
   showAllCategories: () => void
@@ -17,7 +19,10 @@ interface Followers {
 const idOf = (detail: Fields) => textOf(detail.primaryId) || textOf(detail.id)
 
 /** Keeps the list in step with what happens to to-dos elsewhere. The cache has taken the push in before. */
-export function useLiveTodos(list: TodoList, { loadCategories, count, showAllCategories }: Followers): void {
+export function useLiveTodos(
+  list: TodoList,
+  { loadCategories, countAnew, count, showAllCategories }: Followers,
+): void {
   const todos = KWIMCache.getTodoManager()
   const { filters, rows, isEnd, isLoading } = list
 
@@ -69,6 +74,7 @@ export function useLiveTodos(list: TodoList, { loadCategories, count, showAllCat
       $eventbus.$emit('todoCountChange', detail, 'TODO_IGNORE_CANCEL')
       file(detail)
     },
+    onAllTodosIgnored: countAnew,
     todoCountChange(todo, change) {
       if (change === 'TODO_DELETE') leave(idOf(fieldsOf(todo)))
     },
