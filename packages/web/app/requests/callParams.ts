@@ -8,8 +8,8 @@ import { pageActions } from '#common/pageActions'
 import { isServiceNotInNav } from '#common/servicesInNav'
 import { isWebAddress } from '#http/address'
 import { isServiceAddress } from '#http/domains'
-import { KWIMCache } from '#im/cache'
 import { Toast, pageQuery, useCommonStore, useUserStore } from '#web/base'
+import { mayOpenGroup } from '#web/shared/groupMembership'
 
 const { START_MEETING, JOIN_MEETING } = MeetingInviteType
 const source = MeetingSource.APPLICATION
@@ -59,21 +59,10 @@ function openLibrary(params: Fields, router: Router) {
   })
 }
 
-/** The service tells about a group only its members. */
-async function isMember(id: string) {
-  const groups = KWIMCache.getGroupManager()
-  if ((await groups.getById(id))?.name) return true
-  const isNamed = !!(await groups.syncUpdateCache({ id }))?.name
-  if (!isNamed) groups.removeCache(id)
-  return isNamed
-}
-
 async function openChat({ id, type, msg }: Fields, router: Router) {
   const target = { id: textOf(id), type: textOf(type), status: '0' }
   if (!target.id || !target.type) return
-  if (target.type === 'groupchat' && !(await isMember(target.id))) {
-    return Toast(lang('无法打开该群聊，您可能不在群中'))
-  }
+  if (target.type === 'groupchat' && !(await mayOpenGroup(target.id))) return
   return router.replace({ name: 'IM', params: target, query: pageQuery({ msg, time: Date.now() }) })
 }
 

@@ -1,6 +1,7 @@
 import { computed, shallowRef } from 'vue'
 import { useRouter } from 'vue-router'
 import { type NameCardOptions } from '#common/actions/contacts'
+import { $eventbus } from '#common/eventbus'
 import { assistantIdOf } from '#common/ids'
 import { textOf } from '#common/json'
 import { lang } from '#common/language'
@@ -80,6 +81,7 @@ export function useNameCard({ callback, ...options }: NameCardOptions, closeName
     const department = recordIn(value)
     const deptId = textOf(department.id) || textOf(recordIn(department.value).id)
     void router.replace({ path: `/main/contacts/org/${qzId}`, query: { qzId, tenantId, qzName, deptId } })
+    $eventbus.$emit('closeSearchList')
     closeNameCard()
   }
 

@@ -5,6 +5,7 @@ import { pageActions } from '#common/pageActions'
 import { clientSession } from '#common/clientSession'
 import { vuexBridge } from '#common/vuexBridge'
 import { serviceApi } from '#http'
+import { KWIMCache } from '#im/cache'
 import { startSearch } from '../testing/searching'
 import type { CategoryKey, SearchHit } from '../types'
 
@@ -20,6 +21,7 @@ beforeEach(() => {
     return $eventbus
   })
   vi.spyOn(vuexBridge, 'getLogonUser').mockReturnValue({ qz_id: 'q1', tenant_id: 't1' } as never)
+  KWIMCache.getGroupManager().updateCache({ id: 'g1', name: '计划组' })
   for (const name of ['launchApp', 'previewFile', 'openSchedulePage', 'handleWebWindowOpen'] as const)
     pageActions[name].ownedBy(async () => (options: unknown) => void opened.push([name, options]))
 })
@@ -46,6 +48,13 @@ test.each<[CategoryKey, object, string, string, saved: boolean]>([
   expect(emitted.slice(0, 2)).toContainEqual(['closeSearchList', true])
   expect(target()).toEqual({ id, type: kind, stick: true })
   expect(isSaved()).toBe(saved)
+})
+
+test('opens no group that is no more', async () => {
+  const groups = KWIMCache.getGroupManager()
+  vi.spyOn(groups, 'syncUpdateCache').mockResolvedValue(undefined)
+  await open('group', { id: 'gone' })
+  expect([target(), groups.get('gone')]).toEqual([undefined, undefined])
 })
 
 test.each<[CategoryKey, object, unknown[] | undefined, saved: boolean]>([

@@ -4,11 +4,13 @@ import { $eventbus } from '#common/eventbus'
 import { isAssistant, assistantIdOf } from '#common/ids'
 import { textOf } from '#common/json'
 import { lang } from '#common/language'
+import { newestRequest } from '#common/newestRequest'
 import { pageActions } from '#common/pageActions'
 import { vuexBridge } from '#common/vuexBridge'
 import { KWIMCache } from '#im/cache'
 import { CHAT_TYPE } from '#im/client'
 import { Toast, pageQuery } from '#web/base'
+import { mayOpenGroup } from '#web/shared/groupMembership'
 import { isChatRestricted } from '#web/shared/forwarding/executiveMode'
 import type { CategoryHits, CategoryKey, SearchCategory, SearchHost, Trigger } from '../types'
 import { openNotice } from './openNotice'
@@ -20,14 +22,20 @@ const close = () => void $eventbus.$emit('closeSearchList', true)
 /** Whoever opens something elsewhere has been told of a failure. */
 const start = (opening: Promise<unknown>) => void opening.catch(() => {})
 
+/** Of several hits that were clicked, the last one opens. */
+const opening = newestRequest()
+
 /** Opens a conversation, at the message if there is one. */
-export function goToMessage(
+export async function goToMessage(
   id: unknown,
   type: string,
   message?: { id: string; sessionVersion: number },
-): void {
+): Promise<void> {
+  const isWanted = opening.begin()
   const target = textOf(id)
   if (!target || !type) return void Toast(lang('暂无相关内容'))
+  const isUnknown = type === GROUP_CHAT && !KWIMCache.getDigestManager().get(target)
+  if (isUnknown && !((await mayOpenGroup(target)) && isWanted())) return
   close()
   $eventbus.$emit('switchList', target, type)
   const opt = message && { sessionVersion: message.sessionVersion, messageId: message.id }

@@ -1,6 +1,7 @@
 import { flushPromises } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { $eventbus } from '#common/eventbus'
+import { KWIMCache } from '#im/cache'
 import { DBManager } from '#im/database'
 import { conversation } from '#im/database/testing/messages'
 import { startSearch } from '../testing/searching'
@@ -10,6 +11,7 @@ let search: ReturnType<typeof startSearch>
 let emitted: unknown[][]
 beforeEach(() => {
   search = startSearch({ selectedTab: 'message' })
+  for (const id of ['g1', 'g2']) KWIMCache.getGroupManager().updateCache({ id, name: id })
   emitted = []
   vi.spyOn($eventbus, '$emit').mockImplementation((...event) => {
     emitted.push(event)
@@ -46,7 +48,7 @@ it('opens one hit at its place, and several as a list with a way back', async ()
   await open(0)
   const opt = { sessionVersion: 1, messageId: 'g1-1' }
   expect(emitted).toContainEqual(['goToMessage', { id: 'g1', type: 'groupchat', stick: true, opt }])
-  expect(emitted.at(-1)).toEqual(['onSaveSearchRecord', '第'])
+  expect(emitted).toContainEqual(['onSaveSearchRecord', '第'])
 
   await open(1)
   await vi.waitFor(() => expect(record().isExpandedByOppositeId).toBe(true))
@@ -54,7 +56,7 @@ it('opens one hit at its place, and several as a list with a way back', async ()
   for (let page = 0; page < 12; page++) await search.engine.nextPage('message')
   expect([record().allData.length, record().allNoMore]).toEqual([130, true])
   await open(129)
-  expect(emitted.at(-2)).toMatchObject(['goToMessage', { id: 'g2', opt: { messageId: 'g2-1' } }])
+  expect(emitted.at(-1)).toMatchObject(['goToMessage', { id: 'g2', opt: { messageId: 'g2-1' } }])
 
   await search.engine.init()
   expect([record().isExpandedByOppositeId, record().totalData.length]).toEqual([true, 130])

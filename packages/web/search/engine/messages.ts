@@ -159,7 +159,7 @@ export function messageSearch({ host, runs, category }: Parts) {
 
   function openMessage({ oppositeId, type }: MessageHit | MessageHitGroup, message: MessageHit) {
     const { keyword } = host
-    goToMessage(oppositeId, type, message)
+    void goToMessage(oppositeId, type, message)
     $eventbus.$emit('onSaveSearchRecord', keyword)
   }
 

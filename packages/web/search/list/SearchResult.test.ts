@@ -90,6 +90,24 @@ it('searches once the typing pauses, and opens nothing that was found for anothe
   expect(init).toHaveBeenCalledOnce()
 })
 
+it('opens the first hit as soon as it is there when Enter was pressed before, unless the user moves on', async () => {
+  for (const [moveOn, opens] of [
+    [async () => {}, 1],
+    [() => type('计划员', 100), 0],
+    [() => press('Enter', 'Escape').then(() => switchTo('message')), 0],
+  ] as const) {
+    opened.mockClear()
+    await type('计划', 100)
+    await press('Enter')
+    await moveOn()
+    await vi.advanceTimersByTimeAsync(200)
+    await flushPromises()
+    expect(opened).toHaveBeenCalledTimes(opens)
+    await switchTo('all')
+    await type('')
+  }
+})
+
 it('walks with the keys through all rows that are unfolded, and stops at both ends', async () => {
   await type('计划')
   const rows = view.findAll('.result-item').map(row => row.element)

@@ -31,6 +31,9 @@ const isSame = (one: Row, other: Row) => one.type === other.type && keyOf(one) =
 export function useSelection(rows: () => readonly Row[]) {
   const current = shallowRef<Row>()
   const hasMoved = ref(false)
+  /** Where the list was scrolled to. */
+  const start = shallowRef<SearchHit>()
+  const firstRow = () => rows().find(({ hit }) => hit === start.value) ?? rows()[0]
 
   const place = computed(() => {
     const { value } = current
@@ -40,21 +43,22 @@ export function useSelection(rows: () => readonly Row[]) {
   })
   const selected = computed(() => rows()[place.value])
 
-  watch(rows, ([first]) => {
-    if (!hasMoved.value) current.value = first
+  watch([rows, start], () => {
+    if (!hasMoved.value) current.value = firstRow()
   })
 
   return {
     selected,
     hasMoved,
+    startAt: (hit: SearchHit) => void (start.value = hit),
     /** For another keyword or tab. Nothing is selected until there are rows for it. */
     forget() {
       hasMoved.value = false
-      current.value = undefined
+      current.value = start.value = undefined
     },
     selectFirst() {
       hasMoved.value = false
-      current.value = rows()[0]
+      current.value = firstRow()
     },
     /** Up and down stop at the ends. */
     move(step: 1 | -1) {

@@ -8,8 +8,16 @@ import type { MessageHit, MessageHitGroup } from '../types'
 export const messageOf = (hit: MessageHit | MessageHitGroup): MessageHit | undefined =>
   'items' in hit ? hit.items[0] : hit
 
-/** Whoever sent a message. Empty while the client does not know him. */
-export function getRosterName({
+/** A contact's name, looked up where the client has not met him. */
+function nameOf(id: string): Promise<string> | string {
+  const rosters = KWIMCache.getRosterManager()
+  const known = rosters.get(id)?.name
+  if (known || !id) return known ?? ''
+  return new Promise(done => rosters.getRosterInfo({ id, success: ({ name }) => done(name ?? '') }))
+}
+
+/** Whoever sent a message. */
+export async function getRosterName({
   sender,
   senderId,
   from,
@@ -17,7 +25,7 @@ export function getRosterName({
   const id = textOf(sender) || textOf(senderId)
   if (isAssistant(id)) return KWIMCache.getPubAccountManager().get(id)?.name ?? ''
   const contact = id || (textOf(from).split('/')[1] ?? '')
-  return KWIMCache.getRosterManager().get(contact.split('.')[0]!)?.name ?? ''
+  return nameOf(contact.split('.')[0]!)
 }
 
 /** The small pictures of a message that has text and pictures. */
@@ -32,7 +40,7 @@ export function imagesOf({ content, isMasked }: MessageHit): string[] {
     .map(path => `${path}.thumb.jpg`)
 }
 
-/** A conversation's name; that of a group may have to be looked up. */
+/** A conversation's name. It may have to be looked up. */
 export async function getChatName({
   oppositeId,
   type,
@@ -42,7 +50,7 @@ export async function getChatName({
 }): Promise<string> {
   const isOwn = oppositeId === KWIMCache.chat.getUserID()
   if (isOwn && (type === 'chat' || type === 'groupchat')) return lang('文件传输助手')
-  if (type === 'chat') return KWIMCache.getRosterManager().get(oppositeId)?.name ?? ''
+  if (type === 'chat') return nameOf(oppositeId)
   if (type === 'pubaccount') return KWIMCache.getPubAccountManager().get(oppositeId)?.name ?? ''
   if (type !== 'groupchat') return KWIMCache.getDigestManager().get(oppositeId)?.from?.name ?? ''
   const group = await KWIMCache.getGroupManager().getById(oppositeId)
