@@ -4,6 +4,8 @@ import { iconsPlugin } from './packages/web/base/icons/plugin.ts'
 
 export default defineConfig({
   plugins: [vue(), iconsPlugin()],
+  // Worktrees may share their packages, but not what a run makes of them.
+  cacheDir: '.cache/vite',
   test: {
     // A stuck test still ends, and a slow one on a busy machine is no failure.
     testTimeout: 30_000,
