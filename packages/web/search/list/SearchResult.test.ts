@@ -124,21 +124,20 @@ it('walks with the keys through all rows that are unfolded, and stops at both en
   expect(selected().text()).toBe('计划员1')
 })
 
-it('lets what comes late leave the selection and the rows below where they are', async () => {
-  await type('计划')
-  const { friends, contacts } = records()
+it('puts what comes late below all that is there by then', async () => {
+  const { contacts } = records()
   const found = contacts.data
   Object.assign(contacts, { data: [], isLoading: true })
-  await flushPromises()
+  await type('计划')
+  expect(titles().length).toBeLessThan(3)
   // until it is slow, those below wait for it
   contacts.isSlow = true
   await flushPromises()
-  expect(titles()).toContain('联系人')
-  await press('ArrowDown', 'ArrowDown')
-  const before = selected().text()
+  const [before, row] = [titles(), selected().text()]
+  expect(before.length).toBeGreaterThan(5)
   Object.assign(contacts, { data: found, isLoading: false, isSlow: false })
   await flushPromises()
-  expect([selected().text(), contacts.isShow, friends.isShow]).toEqual([before, false, true])
+  expect([titles(), selected().text()]).toEqual([[...before, '联系人'], row])
 })
 
 it('searches for a tab of its own only what is not there yet', async () => {
