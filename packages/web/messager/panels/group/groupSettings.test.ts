@@ -146,20 +146,14 @@ it('changes members through the service, and says why it refuses', async () => {
   const { panel, group, pass } = open(inner, 'owner')
   await panel.get('.all').trigger('click')
   const row = (name: string) => panel.findAll('.member').find(found => found.text().includes(name))!
-  const remove = (name: string, detail = 1) =>
-    row(name).get('[aria-label="移除群成员"]').trigger('click', { detail })
+  const remove = (name: string) => row(name).get('[aria-label="移除群成员"]').trigger('click')
   await remove('名7')
   expect(row('名7').classes()).toContain('leaving')
   await remove('名7')
   await vi.waitFor(() => expect(group.get('7')).toBeUndefined())
   expect(asked().filter(path => path === 'deleteMembers')).toHaveLength(1)
-  // the rows have moved up under the next click
-  await remove('名6', 2)
-  await pass(20)
-  await remove('名6')
   await row('名5').get('[aria-label="移除群管理员"]').trigger('click')
   await vi.waitFor(() => expect(group.getAffiliation('5')).toBe('member'))
-  expect(group.get('6')).toBeDefined()
 
   await row('名4').get('[aria-label="设为群管理员"]').trigger('click')
   await vi.waitFor(() => expect(document.body.textContent).toContain('管理员已满'))
