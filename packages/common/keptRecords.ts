@@ -1,8 +1,8 @@
 import { type Clock, systemClock } from './clock'
 import { logger } from './logger'
 
-/** What was written and not sent. */
-export type KeptKind = 'draft' | 'message' | 'upload'
+/** What was written and not sent. `sealed`: what a member has left behind for his next time, under no id. */
+export type KeptKind = 'draft' | 'message' | 'upload' | 'sealed'
 
 /**
  * Records of a member that outlive the client, files with their content among them. A failure is logged: whoever writes
@@ -17,8 +17,8 @@ export interface KeptRecords {
   everything: () => Promise<unknown[] | undefined>
   put: (kind: KeptKind, member: string, id: string, value: unknown) => Promise<void>
   remove: (kind: KeptKind, member: string, id: string) => Promise<void>
-  /** Drops everything of a member who leaves. What this page still keeps for him is dropped, too. */
-  forget: (member: string) => Promise<void>
+  /** Drops everything of a member who leaves, but what he leaves sealed. What this page still keeps is dropped, too. */
+  forget: (member: string, sealed?: object) => Promise<void>
 }
 
 const STORE = 'records'
@@ -130,10 +130,13 @@ export function diskRecords(factory: IDBFactory, clock: Clock = systemClock): Ke
       if (!left.has(member)) await write([member, kind, id], store => store.put(value, [member, kind, id]))
     },
     remove: (kind, member, id) => write([member, kind, id], store => store.delete([member, kind, id])),
-    async forget(member) {
+    async forget(member, sealed) {
       left.add(member)
       for (const key of owed.keys()) if ((JSON.parse(key) as string[])[0] === member) owed.delete(key)
-      await write([member], store => store.delete(rangeOf(member)))
+      await write([member], store => {
+        store.delete(rangeOf(member))
+        if (sealed) store.put(sealed, [member, 'sealed', ''])
+      })
     },
   }
 }
@@ -152,8 +155,9 @@ export function memoryRecords(): KeptRecords {
     everything: async () => [...values.values()],
     put: async (kind, member, id, value) => void values.set(keyOf(member, kind, id), structuredClone(value)),
     remove: async (kind, member, id) => void values.delete(keyOf(member, kind, id)),
-    async forget(member) {
+    async forget(member, sealed) {
       for (const key of values.keys()) if (key.startsWith(`${keyOf(member)},`)) values.delete(key)
+      if (sealed) values.set(keyOf(member, 'sealed', ''), structuredClone(sealed))
     },
   }
 }

@@ -1,12 +1,10 @@
-import { keptRecords } from '#common/keptRecords'
 import { $eventbus } from '#common/eventbus'
 import { isAssistant } from '#common/ids'
 import { textOf } from '#common/json'
 import { lang } from '#common/language'
 import { pageActions } from '#common/pageActions'
-import { type CacheOptions, KWIMCache, type Peer } from '#im/cache'
-import { type IMGroup } from '#im/cache/groups/group'
-import { Toast, useMainStore } from '#web/base'
+import { type CacheOptions, type Peer } from '#im/cache'
+import { Toast } from '#web/base'
 import { processCopilotData } from '#web/assistants/copilot'
 import { unlistDraft } from '#web/messager/composer/drafts'
 import { initMsgCagegoryGroup } from '#web/messager/categories/categories'
@@ -35,19 +33,6 @@ function onMute(peer?: Peer) {
 }
 
 const onStick = (peer?: Peer) => tellSetting('stick', peer)
-
-/** Nobody may write here any longer. */
-function dropDraft({ id }: IMGroup) {
-  const store = useMainStore()
-  const { [id]: _dropped, ...drafts } = store.getDrafts
-  store.update_drafts(drafts)
-  void keptRecords.remove('draft', KWIMCache.chat.getUserNode(), id)
-  const entry = KWIMCache.getDigestManager().getConversation(id)
-  if (!entry?.draft) return
-  entry.draft = undefined
-  entry.updateSortTime()
-  KWIMCache.changed(entry)
-}
 
 /** What the list of conversations, the chats and the assistants' panels hear. */
 export const conversationEvents = ({ isMac, openConversation }: Surroundings) =>
@@ -101,10 +86,7 @@ export const conversationEvents = ({ isMac, openConversation }: Surroundings) =>
     onKickedOutGroupOther(group) {
       if (group) $eventbus.$emit('onGroupRealMemberChange', [group.id])
     },
-    onGroupBannedChanged(group, _change, isBanned) {
-      if (group.id && isBanned) dropDraft(group)
-      $eventbus.$emit('onGroupBannedChanged', group)
-    },
+    onGroupBannedChanged: group => $eventbus.$emit('onGroupBannedChanged', group),
     onKickedOutByGroup(group) {
       if (group && !group.isLeaving && openConversation()?.id === group.id) {
         Toast(lang('您已不在群聊“<%=name%>”中', { name: group.name || group.memberName }))

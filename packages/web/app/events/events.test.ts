@@ -118,18 +118,12 @@ it('tells who is taken out of the group that he has open, unless he has left it 
   await vi.waitFor(() => expect(toasts()).toEqual(['您已不在群聊“<open>”中']))
 })
 
-it('drops the draft for a group where nobody may write any longer', async () => {
-  const drafts = { g1: { content: '草稿' }, 1002: { content: '你好' } }
+it('keeps the draft for a group that is muted', async () => {
+  const drafts = { g1: { content: '草稿' } }
   useMainStore().update_drafts(drafts as never)
-  world.cache.getDigestManager().updateCache({
-    id: 'g1',
-    type: 'groupchat',
-    draft: { dateline: 1, content: '草稿' },
-  })
   eventHandlers.onGroupUpdate({ id: 'g1', creater: '1002', type: 'modify', banned: true })
   await world.pass()
-  expect(Object.keys(useMainStore().getDrafts)).toEqual(['1002'])
-  expect(world.cache.getDigestManager().getConversation('g1')?.draft).toBeUndefined()
+  expect(useMainStore().getDrafts).toEqual(drafts)
   expect(world.heard()).toContainEqual(['onGroupBannedChanged', expect.objectContaining({ id: 'g1' })])
 })
 

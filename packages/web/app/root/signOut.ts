@@ -1,7 +1,6 @@
 import { clearCacheAndRelaunch } from '#common/clearCacheAndRelaunch'
 import { clientSession } from '#common/clientSession'
 import { lang } from '#common/language'
-import { keptRecords } from '#common/keptRecords'
 import { logger } from '#common/logger'
 import { pageFlags } from '#common/pageFlags'
 import { askShell } from '#common/shell'
@@ -9,6 +8,7 @@ import { serviceApi } from '#http'
 import { KWIMCache } from '#im/cache'
 import { config, loadingControl, useUserStore } from '#web/base'
 import { signOutReason } from '#web/login/signIn/signOutReason'
+import { sealDrafts } from '#web/messager/composer/sealedDrafts'
 import { clearBadge } from '#web/notification/badge'
 import { clearTrayFlash } from '#web/notification/trayFlash'
 import { useSessionStore } from '#web/base/store/session'
@@ -32,7 +32,7 @@ interface SignOut {
 export interface SignOutParts {
   ask: typeof askShell
   tellService: (session: { accessToken?: string }) => Promise<unknown>
-  /** Of messages and drafts. They wait for a member who was signed out without having asked for it. */
+  /** Messages are dropped, drafts sealed. All wait for a member who was signed out without having asked for it. */
   forgetUnsent: () => Promise<void>
   logOutOfChat: () => void
   /** Takes the page out of use: what is typed now must not go out in the user's name. */
@@ -148,7 +148,7 @@ function openLogin() {
 export const onLogout = createSignOut({
   ask: askShell,
   tellService: serviceApi.login.logout,
-  forgetUnsent: () => keptRecords.forget(KWIMCache.chat.getUserNode()),
+  forgetUnsent: () => sealDrafts(KWIMCache.chat.getUserNode()),
   logOutOfChat: () => KWIMCache.logout(),
   cover,
   isMac: config.platform.isMac,

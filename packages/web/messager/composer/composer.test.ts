@@ -1,12 +1,14 @@
 import { flushPromises } from '@vue/test-utils'
+import Quill from 'quill'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { $eventbus } from '#common/eventbus'
+import { keptRecords } from '#common/keptRecords'
 import { pageActions } from '#common/pageActions'
 import { ServiceError } from '#http'
 import { confirm, useMainStore, useUserStore } from '#web/base'
 import { conversationChosen } from './focusTurn'
 import { imageMap } from './imageMap'
-import type { ComposerImage } from './records'
+import type { ComposerDraft, ComposerImage } from './records'
 import { type TestComposer, mountComposer } from './testing/mountComposer'
 
 const [backspace, enter, escape, space, left, down, remove] = [8, 13, 27, 32, 37, 40, 46]
@@ -47,6 +49,14 @@ describe('the keyboard', () => {
     expect(await contents()).toEqual([])
   })
 
+  test('what somebody typed is deleted letter by letter', async () => {
+    await composer.open('g1')
+    for (const typed of ['[备注说明]', 'list[n]', 'me@example.com ', '[微笑', '@李四 ']) {
+      await composer.type(typed)
+      expect(await composer.press(backspace)).toBe(false)
+    }
+  })
+
   test('what was put in as a whole is deleted as a whole, one at a time', async () => {
     await composer.open('g1')
     $eventbus.$emit('atSomeBody', { id: '1004', name: 'Li Na' }, '小李')
@@ -84,6 +94,45 @@ describe('mentions', () => {
     expect(await composer.sent()).toMatchObject([
       { to: 'g1', atuser: ['1002'], content: ' @李四  看一下 @王五' },
     ])
+  })
+
+  /** As the browser tells it, with the page's clipboard. */
+  async function use(type: 'cut' | 'paste', clipboardData: DataTransfer) {
+    const event = new Event(type, { bubbles: true, cancelable: true })
+    composer.root.element.dispatchEvent(Object.assign(event, { clipboardData }))
+    await flushPromises()
+  }
+  const editor = () => Quill.find(composer.root.element.parentElement!) as Quill
+
+  test('stay part of the text that is deleted and brought back, or cut and pasted, also elsewhere', async () => {
+    await composer.type('请 @李')
+    await composer.press(enter)
+    await composer.type('看')
+    const clipboard = new DataTransfer()
+    editor().history.cutoff()
+    editor().deleteText(0, editor().getLength(), 'user')
+    editor().history.undo()
+    expect(text()).toBe('请  @李四 看')
+    editor().setSelection(0, editor().getLength())
+    await use('cut', clipboard)
+    expect(text()).toBe('')
+    await use('paste', clipboard)
+    await composer.press(enter)
+    await composer.open('1003')
+    await use('paste', clipboard)
+    await composer.press(enter)
+    expect(await composer.sent()).toMatchObject([
+      { atuser: ['1002'], content: '请  @李四 看' },
+      { to: '1003' },
+    ])
+
+    const forged = new DataTransfer()
+    const spoken = { insert: '@大家 ', attributes: { mention: 'im_atall 大家' } }
+    forged.setData('application/custom-delta', JSON.stringify([spoken]))
+    await composer.open('g1')
+    await use('paste', forged)
+    await composer.press(enter)
+    expect((await composer.sent())[0]?.atuser ?? []).toEqual([])
   })
 
   test('of several at once stand in the order in which they were ticked, and leave with the next Enter', async () => {
@@ -230,7 +279,7 @@ test('a relay is offered for what looks like a list of people', async () => {
   }
 })
 
-test('a group that is muted while it is open takes no text until that ends', async () => {
+test('a group that is muted while it is open takes no text until that ends, and keeps what was written', async () => {
   async function mute(banned: boolean) {
     composer.cache.getGroupManager().updateCache({ id: 'g1', banned, strong: true })
     $eventbus.$emit('onGroupBannedChanged', composer.group)
@@ -240,10 +289,10 @@ test('a group that is muted while it is open takes no text until that ends', asy
   }
   await composer.open('g1')
   await composer.type('还在写')
-  expect(await mute(true)).toEqual([true, 'false', ''])
+  expect(await mute(true)).toEqual([true, 'false', '还在写'])
   // the user still types, and scrolls no list with it
   expect(composer.view.element.contains(document.activeElement)).toBe(true)
-  expect(await mute(false)).toEqual([false, 'true', ''])
+  expect(await mute(false)).toEqual([false, 'true', '还在写'])
 
   await composer.open('1002')
   await mute(true)
@@ -337,22 +386,38 @@ describe('links', () => {
     expect([await contents(), text()]).toEqual([['https://a.cn https://c.cn'], ''])
   })
 
-  test('a text that is being checked does not change, and waits when the user has gone elsewhere', async () => {
+  describe('while one is checked', () => {
     let answer = (_verdict: string) => {}
-    composer.checkURLSafe.mockReturnValue(new Promise(done => (answer = done)))
-    await composer.type('https://c.cn')
-    await composer.press(enter)
-    await composer.type('!')
-    await composer.press(enter)
-    expect(document.body.textContent).toContain('链接安全校验中，暂勿重发')
+    const kept = async () =>
+      ((await keptRecords.everything()) as ComposerDraft[]).map(({ content }) => content)
+    beforeEach(async () => {
+      composer.checkURLSafe.mockReturnValue(new Promise(done => (answer = done)))
+      await composer.type('https://c.cn')
+      await composer.press(enter)
+      await composer.type('还有')
+      await composer.press(enter)
+    })
 
-    await composer.open('1003')
-    await composer.type('在吗')
-    answer('white')
-    await flushPromises()
-    expect([await contents(), text()]).toEqual([[], '在吗'])
-    await composer.open('1002')
-    expect(text()).toBe('https://c.cn')
+    test('the user writes on, and the text leaves to where it was sent', async () => {
+      expect([await contents(), text()]).toEqual([[], '还有'])
+      await composer.open('1003')
+      await composer.type('在吗')
+      expect(await kept()).toContain('https://c.cn\n还有')
+      answer('white')
+      await flushPromises()
+      expect([await composer.sent(), text()]).toMatchObject([
+        [{ to: '1002', content: 'https://c.cn' }],
+        '在吗',
+      ])
+      expect(await kept()).toContain('还有')
+    })
+
+    test('nothing is lost when it may not leave', async () => {
+      answer('black')
+      await flushPromises()
+      const lines = composer.root.findAll('p').map(line => line.text())
+      expect([await contents(), lines]).toEqual([[], ['https://c.cn', '还有']])
+    })
   })
 
   test('a service that does not answer keeps nothing back', async () => {

@@ -1,7 +1,7 @@
 import { KWIMCache } from '#im/cache'
 import { CHAT_TYPE, type ChatType } from '#im/client'
 import { useMainStore } from '#web/base'
-import { digestOf, isEmpty } from './content'
+import { digestOf, isEmpty, putBefore } from './content'
 import { imageMap } from './imageMap'
 import { keepDraft, readKeptDrafts } from './keptDrafts'
 import type { ComposerDraft, EditorOperation, OpenConversation } from './records'
@@ -9,7 +9,7 @@ import type { ComposerDraft, EditorOperation, OpenConversation } from './records
 type Place = Pick<OpenConversation, 'id' | 'type'>
 
 interface Unsent extends Pick<ComposerDraft, 'atUser' | 'reply'> {
-  editorDelta: EditorOperation[]
+  editorDelta: readonly EditorOperation[]
   /** When it was written, if that is not now. */
   dateline?: number
 }
@@ -48,18 +48,42 @@ function draftFrom({ editorDelta, atUser, reply, dateline = Date.now() }: Unsent
   }
 }
 
+/** What has left the editor and may still come back. */
+const held = new Map<string, Unsent>()
+
+/** The client may end at any time, and what is held comes back then. */
+function keepOnDisk(place: Place, unsent: Unsent, isUnlisted?: boolean) {
+  const before = held.get(place.id)
+  const { editorDelta, atUser, reply = before?.reply } = unsent
+  const whole = before && {
+    editorDelta: putBefore(editorDelta, before.editorDelta),
+    atUser: { ...before.atUser, ...atUser },
+    reply,
+  }
+  void keepDraft(place, draftFrom(whole ?? unsent), isUnlisted)
+}
+
+/** Returns what lets go of it. */
+export function holdText(place: Place, unsent: Unsent): () => void {
+  held.set(place.id, unsent)
+  return () => {
+    held.delete(place.id)
+    void keepDraft(place, draftOf(place.id), unlisted.has(place.id))
+  }
+}
+
 /** Keeps what was not sent for the next time that the conversation is open. */
 export function saveToDraft(place: Place, unsent: Unsent) {
   const draft = draftFrom(unsent)
   storeDraft(place.id, draft)
-  void keepDraft(place, draft, unlisted.has(place.id))
+  keepOnDisk(place, unsent, unlisted.has(place.id))
   showInList(place, draft && { dateline: draft.dateline, content: draft.content })
 }
 
-/** While somebody writes, the client may end at any time. */
+/** While somebody writes. */
 export function keepWritten(place: Place, unsent: Unsent) {
   unlisted.delete(place.id)
-  void keepDraft(place, draftFrom(unsent))
+  keepOnDisk(place, unsent)
 }
 
 /** The conversation is off the list, and shall not come back for its draft. */

@@ -3,10 +3,11 @@ import { keptRecords } from '#common/keptRecords'
 import { KWIMCache } from '#im/cache'
 import { useUserStore } from '#web/base'
 import type { ComposerDraft, ComposerImage, OpenConversation } from './records'
+import { unsealDrafts } from './sealedDrafts'
 
 type Place = Pick<OpenConversation, 'id' | 'type'>
 
-interface KeptDraft extends Omit<ComposerDraft, 'imageMap' | 'reply'> {
+export interface KeptDraft extends Omit<ComposerDraft, 'imageMap' | 'reply'> {
   type: string
   images: Record<string, Omit<ComposerImage, 'file'> & KeptImage>
   replyId?: string
@@ -46,6 +47,7 @@ export async function readReply(id?: string) {
 
 /** What was written before the client ended. */
 export async function readKeptDrafts(): Promise<(Place & { draft: ComposerDraft; isUnlisted: boolean })[]> {
+  await unsealDrafts(owner())
   const kept = await keptRecords.all<KeptDraft>('draft', owner())
   return Promise.all(
     [...kept].map(async ([id, { type, images, replyId, isUnlisted = false, ...text }]) => {

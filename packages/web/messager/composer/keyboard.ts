@@ -1,11 +1,10 @@
 import { nextTick } from 'vue'
 import { $eventbus } from '#common/eventbus'
 import type { ComposerEditor } from './editor/composerEditor'
-import { emojiBefore, mentionBefore, tokenAfter } from './tokens'
+import { mentionBefore, tokenAfter, tokenBefore } from './tokens'
 
 interface Composer {
   editor: () => ComposerEditor
-  isGroup: () => boolean
   /** The names of those who were picked. */
   names: () => string[]
   isPickerShown: () => boolean
@@ -21,16 +20,11 @@ interface Composer {
 
 /** What keys do before the editor sees them. */
 export function composerKeys(composer: Composer) {
-  const { editor, isGroup, isPickerShown, isEnterToSend, send } = composer
-
-  const tokenBefore = () => {
-    if (editor().selected().length) return 0
-    const text = editor().textBefore()
-    return emojiBefore(text) || (isGroup() ? mentionBefore(text, composer.names()) : 0)
-  }
+  const { editor, isPickerShown, isEnterToSend, send } = composer
 
   function onBackspace(event: KeyboardEvent) {
-    const length = tokenBefore()
+    if (editor().selected().length) return
+    const length = tokenBefore(editor().textBefore(), composer.names())
     if (!length) return
     event.preventDefault()
     editor().deleteBefore(length)
@@ -45,7 +39,7 @@ export function composerKeys(composer: Composer) {
   }
 
   function onLeft(event: KeyboardEvent) {
-    if (event.shiftKey || !isGroup() || editor().selected().length) return
+    if (event.shiftKey || editor().selected().length) return
     const length = mentionBefore(editor().textBefore(), composer.names())
     if (!length) return
     event.preventDefault()

@@ -12,7 +12,8 @@ export interface ImageEmbed {
 /** One piece of the editor's content, in document order. */
 export interface EditorOperation {
   insert: string | { image: ImageEmbed }
-  attributes?: Record<string, unknown>
+  /** `mention`: whom the text stands for, as `markOf` says it. */
+  attributes?: { mention?: string }
 }
 
 export interface ComposerImage extends ChatImage {
@@ -25,7 +26,7 @@ export interface ComposerImage extends ChatImage {
 /** What was written in a conversation and not sent. The pane writes `reply`, the composer the rest. */
 export interface ComposerDraft {
   content?: string
-  editorDelta?: EditorOperation[]
+  editorDelta?: readonly EditorOperation[]
   imageMap?: Record<string, ComposerImage>
   dateline?: number
   /** Member → name shown. */
@@ -87,5 +88,5 @@ export interface ComposerHandle {
   onFileDrop: (event: DragEvent) => void
   appendEditorContent: (operations: EditorOperation[]) => void
   handleFileData: (files: LocalFile[]) => Promise<void>
-  sendTextMessage: (text?: string, afterConfirm?: boolean) => Promise<void>
+  sendTextMessage: (text?: string) => Promise<void>
 }

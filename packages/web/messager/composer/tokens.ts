@@ -1,23 +1,26 @@
-/** What was put into the text as a whole, and is deleted as a whole. */
-const emoji = String.raw`\[\+?-?[a-z\d\u4e00-\u9fa5]*！?-?\s?[a-z\d\u4e00-\u9fa5]+\]`
-const lastEmoji = new RegExp(`${emoji}$`, 'i')
-const firstEmoji = new RegExp(`^${emoji}`, 'i')
-const longestEmoji = 40
-const mention = /@[^\s@]+[^\S\n]$/
+import { EXPRESSION_IMAGES } from '#web/base'
+import { inSourceLanguage } from './sending/sourceLanguage'
 
-/** How long the emoji code is that ends the text; 0 without one. */
-export const emojiBefore = (text: string) => lastEmoji.exec(text.slice(-longestEmoji))?.[0].length ?? 0
+const lastCode = /\[[^[\]\n]+\]$/
+const firstCode = /^\[[^[\]\n]+\]/
 
-/** How long the mention is that ends the text, with its blank; 0 without one. Known names may hold blanks. */
-export function mentionBefore(text: string, names: readonly string[] = []) {
-  const known = names.filter(name => text.endsWith(`@${name} `)).map(name => name.length + 2)
-  return Math.max(0, ...known) || (mention.exec(text)?.[0].length ?? 0)
+const isExpression = (code = '') => Object.hasOwn(EXPRESSION_IMAGES, inSourceLanguage(code))
+
+/** How long the piece is that ends the text and goes as a whole: the code of an expression, or a picked name. */
+export function tokenBefore(text: string, names: readonly string[]) {
+  const code = lastCode.exec(text)?.[0]
+  return isExpression(code) ? code!.length : mentionBefore(text, names)
 }
 
-/** How long the emoji code or the mention of a picked name is that begins the text; 0 without one. */
+/** How long the mention of a picked member is that ends the text, with its blank; 0 without one. */
+export const mentionBefore = (text: string, names: readonly string[]) =>
+  Math.max(0, ...names.filter(name => text.endsWith(`@${name} `)).map(name => name.length + 2))
+
+/** How long the piece is that begins the text and goes as a whole; 0 without one. */
 export function tokenAfter(text: string, names: readonly string[]) {
-  const code = firstEmoji.exec(text.slice(0, longestEmoji))?.[0]
-  return (code ?? names.map(name => `@${name} `).find(name => text.startsWith(name)) ?? '').length
+  const code = firstCode.exec(text)?.[0]
+  if (isExpression(code)) return code!.length
+  return Math.max(0, ...names.filter(name => text.startsWith(`@${name} `)).map(name => name.length + 2))
 }
 
 /** Looks like a list that others are to add themselves to: it says so, or has a numbered line below another one. */

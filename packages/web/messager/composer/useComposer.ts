@@ -2,9 +2,9 @@ import { computed, onActivated, onBeforeUnmount, onMounted, ref, watch } from 'v
 import { $eventbus } from '#common/eventbus'
 import { lang } from '#common/language'
 import { IMGroup } from '#im/cache/groups/group'
-import { Toast, follow, useBusEvents, useOutsideClick, useUserStore } from '#web/base'
-import { imagesOf, isEmpty, textIn } from './content'
-import { addToDraft } from './drafts'
+import { follow, useBusEvents, useOutsideClick, useUserStore } from '#web/base'
+import { imagesOf, isEmpty, putBefore, textIn } from './content'
+import { addToDraft, holdText } from './drafts'
 import { type ComposerEditor, createComposerEditor, isBusyElsewhere } from './editor/composerEditor'
 import { useEditorMenu } from './editor/useEditorMenu'
 import { useIntake } from './intake/useIntake'
@@ -55,10 +55,7 @@ export function useComposer(
   const isEditorDisabled = computed(
     () => isBanned.value || !props.canSendMsg || Boolean(props.clawUnavailableNotice),
   )
-  const sending = useSending(() => props.id)
-  /** A text that is being checked stays as it is. */
-  const mayType = computed(() => !isEditorDisabled.value && !sending.isWaiting(props.id))
-  const isOpen = () => mayType.value && Boolean(props.id && props.visible)
+  const isOpen = () => !isEditorDisabled.value && Boolean(props.id && props.visible)
 
   const contentIsValid = ref(false)
   const emojiKeyword = ref('')
@@ -73,15 +70,25 @@ export function useComposer(
   watch(atKeyword, keyword => keyword === undefined && (multiSelect.value = false))
   useOutsideClick(['composer'], hidePicker)
 
-  const mentions = useMentions(editor, conversation)
+  const mentions = useMentions(editor, conversation, replyRobots)
   const reply = useReply({ editor, replyRobots, mentions })
-  const intake = useIntake({ editor, conversation, isOpen })
+  const intake = useIntake({ editor, conversation, isOpen, mentions })
   useReEdit({ editor, conversation, isOpen, mentions, reply, insertImage: intake.insertImage })
   useRobotCards(conversation, replyRobots)
   useConversationLimits(conversation)
   const shortcuts = useShortcuts(conversation, () => props.aiRobotList ?? [], host)
   const editorMenu = useEditorMenu(editor, intake.copyImage)
   const draft = useDraft({ editor, mentions, reply })
+  const sending = useSending(
+    () => props.id,
+    ({ conversation: place, content, atUser, reply: answered }) => {
+      const release = holdText(place, { editorDelta: content, atUser, reply: answered })
+      return () => {
+        release()
+        draft.keep()
+      }
+    },
+  )
 
   function followCursor() {
     const text = group.value && isOpen() ? editor().textBefore() : ''
@@ -107,7 +114,6 @@ export function useComposer(
     const text = textIn(content)
     contentIsValid.value = !isEmpty(content)
     if (text.length <= longestEmojiName) emojiKeyword.value = text
-    if (!text.trim()) mentions.reset()
     shortcuts.match(isOpen() && !imagesOf(content).length ? text : '')
     draft.follow()
     followChange()
@@ -132,14 +138,10 @@ export function useComposer(
 
   /** It stands before what was written since. */
   async function giveBack({ conversation: place, content, atUser, reply: answered }: Outgoing) {
-    Toast(lang('图片无法读取，消息未发送'))
     await editor().wordSpelt()
     if (place.id !== props.id) return addToDraft(place, content, { atUser, reply: answered })
     reply.resume(answered)
-    const names = { ...atUser, ...mentions.all() }
-    const since = editor().content()
-    editor().setContent(isEmpty(since) ? content : [...content, { insert: '\n' }, ...since])
-    mentions.reset(names)
+    editor().setContent(putBefore(editor().content(), content))
   }
 
   /** A picture that was pasted a moment ago belongs to the text. */
@@ -151,11 +153,11 @@ export function useComposer(
     return taken
   }
 
-  const sendTextMessage: ComposerHandle['sendTextMessage'] = async (text, isConfirmed) => {
+  const sendTextMessage: ComposerHandle['sendTextMessage'] = async text => {
     if (isEditorDisabled.value || !props.id) return
     const outgoing = text ? givenText(text) : written()
     if (isEmpty(outgoing.content) && (text || !intake.isArriving(props.id))) return
-    await sending.send({ outgoing, isConfirmed, take: text ? undefined : take })
+    await sending.send({ outgoing, take: text ? undefined : take })
   }
 
   /** The user may be writing in another field, or deciding something, when the composer opens again. */
@@ -171,7 +173,6 @@ export function useComposer(
   const isEnterToSend = () => settings.userSetting.sendMsgShortcuts ?? true
   const onKeyDown = composerKeys({
     editor,
-    isGroup: () => Boolean(group.value),
     names: mentions.names,
     isPickerShown: () => atKeyword.value !== undefined,
     closePicker: hidePicker,
@@ -200,17 +201,17 @@ export function useComposer(
     root.addEventListener('copy', intake.onCopy, { capture: true })
     root.addEventListener('cut', intake.onCopy, { capture: true })
     root.addEventListener('blur', onBlur)
-    watch(mayType, isAllowed => editor().enable(isAllowed), { immediate: true })
+    watch(isEditorDisabled, isDisabled => editor().enable(!isDisabled), { immediate: true })
     watch([() => props.id, isEditorDisabled], () => draft.open(conversation(), !isEditorDisabled.value), {
       immediate: true,
     })
-    watch(mayType, isAllowed => {
-      if (isAllowed) return focusUnlessBusy()
+    watch(isEditorDisabled, isDisabled => {
+      if (!isDisabled) return focusUnlessBusy()
       hidePicker()
       shortcuts.close()
     })
   })
-  onActivated(() => mayType.value && editor().focus())
+  onActivated(() => isEditorDisabled.value || editor().focus())
   onBeforeUnmount(() => {
     clearTimeout(hiding)
     clearTimeout(following)
@@ -218,12 +219,6 @@ export function useComposer(
   })
 
   useBusEvents({
-    onGroupBannedChanged({ id }) {
-      // of the record itself: the screen hears of its change a moment later
-      if (id !== props.id || !group.value?.isBanned) return
-      editor().clear()
-      $eventbus.$emit('cancelReplyMessageContent', id)
-    },
     /** The sticker was offered for a text that may have grown since. */
     chooseSearchEmoji() {
       const content = editor().content()
@@ -238,6 +233,7 @@ export function useComposer(
     group,
     isBanned,
     isEditorDisabled,
+    waiting: computed(() => sending.waitingIn(props.id)),
     contentIsValid,
     emojiKeyword,
     atKeyword,

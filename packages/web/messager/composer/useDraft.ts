@@ -54,7 +54,7 @@ export function useDraft({ editor, mentions, reply }: Composer) {
     reply.set(draft?.reply)
     if (draft?.editorDelta) editor().setContent(draft.editorDelta)
     found = draft && { text: textOf(editor().content()), dateline: draft.dateline }
-    mentions.reset(draft?.atUser)
+    mentions.addAll(draft?.atUser)
   }
 
   function enter({ id, type }: OpenConversation, isNew: boolean) {
@@ -72,6 +72,7 @@ export function useDraft({ editor, mentions, reply }: Composer) {
 
   return {
     leave,
+    keep,
     /** What has left must not come back after a restart, so that is written down at once. */
     follow: () => (isEmpty(editor().content()) ? keep() : void (keeping ??= setTimeout(keep, keptAfter))),
     /** Where nobody may write, the draft stays where it is. */

@@ -2,7 +2,9 @@ import Quill from 'quill'
 import 'quill/dist/quill.core.css'
 import { inPage, isInField, isPageCovered } from '#web/base'
 import type { EditorOperation, ImageEmbed } from '../records'
+import { joinTexts } from '../content'
 import { registerImageBlot } from './imageBlot'
+import { registerMentionMark } from './mentionMark'
 
 /** Only what the user does can be undone, and none of it happens while the editor is disabled. */
 const USER = 'user'
@@ -12,7 +14,7 @@ function withoutLastBreak(operations: EditorOperation[]): EditorOperation[] {
   const last = operations.at(-1)
   if (typeof last?.insert !== 'string') return operations
   const insert = last.insert.replace(/\n$/, '')
-  return [...operations.slice(0, -1), ...(insert ? [{ insert }] : [])]
+  return [...operations.slice(0, -1), ...(insert ? [{ ...last, insert }] : [])]
 }
 
 /** In another field, or in a dialog that lies over the page. */
@@ -24,9 +26,10 @@ export const isBusyElsewhere = () => isInField() || isPageCovered()
  */
 export function createComposerEditor(place: HTMLElement, label: string) {
   registerImageBlot()
+  registerMentionMark()
   const quill = new Quill(place, {
     // plain texts travel: what looks formatted here would not there
-    formats: ['image'],
+    formats: ['image', 'mention'],
     modules: {
       toolbar: false,
       keyboard: { bindings: { tab: null } },
@@ -82,12 +85,12 @@ export function createComposerEditor(place: HTMLElement, label: string) {
     text: () => quill.getText().slice(0, -1),
     /** Up to the cursor, from the last picture on. */
     textBefore() {
-      const last = contentOf(0, range().index).at(-1)?.insert
+      const last = joinTexts(contentOf(0, range().index)).at(-1)?.insert
       return typeof last === 'string' ? last : ''
     },
     /** From the cursor on, up to the next picture. */
     textAfter() {
-      const [next] = contentOf(range().index)
+      const [next] = joinTexts(contentOf(range().index))
       return typeof next?.insert === 'string' ? next.insert : ''
     },
     selected() {
@@ -128,9 +131,10 @@ export function createComposerEditor(place: HTMLElement, label: string) {
       if (!quill.hasFocus()) letGoOfSelection()
       if (selected.length && !isLate) quill.deleteText(selected.index, selected.length, source)
       let index = selected.index + (isLate ? selected.length : 0)
-      for (const { insert } of operations) {
+      for (const { insert, attributes } of operations) {
         const piece = typeof insert === 'string' ? insert.replace(/\r\n?/g, '\n') : insert.image
-        if (typeof piece === 'string') quill.insertText(index, piece, source)
+        if (typeof piece === 'string')
+          quill.insertText(index, piece, { mention: false, ...attributes }, source)
         else quill.insertEmbed(index, 'image', piece, source)
         index += typeof piece === 'string' ? piece.length : 1
       }
@@ -149,6 +153,8 @@ export function createComposerEditor(place: HTMLElement, label: string) {
     deleteBefore: (length: number) => deleteAt(range().index - length, length),
     deleteAfter: (length: number) => deleteAt(range().index, length),
     moveBack: (length: number) => quill.setSelection(range().index - length, 0, USER),
+    mark: (index: number, length: number, mention: string) =>
+      void quill.formatText(index, length, { mention }, 'api'),
     /** Shows another picture in the place of one. */
     replaceImage(image: ImageEmbed) {
       let index = 0

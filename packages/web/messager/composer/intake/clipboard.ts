@@ -1,4 +1,4 @@
-import { fromJson, isRecord, recordsOf, textOf } from '#common/json'
+import { fromJson, isRecord, readFields, recordsOf, textOf } from '#common/json'
 import { KWIMCache } from '#im/cache'
 import { imagesOf, textIn } from '../content'
 import { imageMap } from '../imageMap'
@@ -11,8 +11,8 @@ const format = 'application/custom-delta'
 const isPicture = (url: string) => /^data:image\/(?:jpeg|png);base64,/.test(url) || Boolean(imageMap.get(url))
 
 /** The address of a stored picture holds the user's token: only its path leaves the client. */
-function withoutToken({ insert }: EditorOperation): EditorOperation {
-  if (typeof insert === 'string') return { insert }
+function withoutToken({ insert, attributes }: EditorOperation): EditorOperation {
+  if (typeof insert === 'string') return { insert, attributes }
   const { url, imageId } = insert.image
   return { insert: { image: { url: KWIMCache.chat.getFilePath(url), imageId } } }
 }
@@ -20,8 +20,10 @@ function withoutToken({ insert }: EditorOperation): EditorOperation {
 /** What a composer copied, as far as it can be trusted. Nothing for anything else. */
 export function copiedContent(clipboard: DataTransfer): EditorOperation[] {
   const operations = recordsOf(fromJson(clipboard.getData(format))).flatMap(
-    ({ insert }): EditorOperation[] => {
-      if (typeof insert === 'string') return insert ? [{ insert }] : []
+    ({ insert, attributes }): EditorOperation[] => {
+      const mention = textOf(readFields(attributes).mention)
+      if (typeof insert === 'string')
+        return insert ? [{ insert, ...(mention && { attributes: { mention } }) }] : []
       const image = isRecord(insert) && isRecord(insert.image) ? insert.image : {}
       const url = KWIMCache.chat.getFileUrl(textOf(image.url)) ?? ''
       return isPicture(url) ? [{ insert: { image: { url, imageId: textOf(image.imageId) } } }] : []

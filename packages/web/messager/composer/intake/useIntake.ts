@@ -18,6 +18,7 @@ import { pickChatFiles } from '../files/pickChatFiles'
 import { uploadChatFiles } from '../files/uploadChatFiles'
 import { vetUploadFiles } from '../files/vetUploadFiles'
 import { imageMap } from '../imageMap'
+import type { Mentions } from '../mentions/useMentions'
 import type { ComposerImage, EditorOperation, OpenConversation } from '../records'
 import { uploadTarget } from '../sending/deliver'
 import { copiedContent, copyContent } from './clipboard'
@@ -35,10 +36,11 @@ interface Composer {
   conversation: () => OpenConversation
   /** It is shown, and the user may write. */
   isOpen: () => boolean
+  mentions: Mentions
 }
 
 /** How files and pictures come into the composer, and its pictures onto the clipboard. */
-export function useIntake({ editor, conversation, isOpen }: Composer) {
+export function useIntake({ editor, conversation, isOpen, mentions }: Composer) {
   /** A paste that held a picture and a text: the user says which one is meant. */
   const multipleClipboard = shallowRef<{ file: LocalFile; text: string }>()
 
@@ -137,7 +139,7 @@ export function useIntake({ editor, conversation, isOpen }: Composer) {
 
   function pasteContent(content: EditorOperation[]) {
     if (!hasRoomFor(imagesOf(content).length)) return tooManyImages()
-    editor().insert(content)
+    editor().insert(mentions.adopt(content))
   }
 
   function onChooseClipboard({ file, text }: { file?: LocalFile; text?: string }) {
@@ -155,11 +157,11 @@ export function useIntake({ editor, conversation, isOpen }: Composer) {
   function onCopy(event: ClipboardEvent) {
     event.preventDefault()
     const selected = editor().selected()
-    if (!isOpen() || !selected.length || !event.clipboardData) return
+    if (!selected.length || !event.clipboardData) return
     const [first, ...others] = selected
     if (typeof first!.insert !== 'string' && !others.length) void copyImage(first!.insert.image.url)
     else copyContent(event.clipboardData, selected)
-    if (event.type === 'cut') editor().deleteSelected()
+    if (event.type === 'cut' && isOpen()) editor().deleteSelected()
   }
 
   /** The picture viewer gives back a picture that the user drew on, as a data address. */

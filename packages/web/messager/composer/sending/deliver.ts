@@ -1,13 +1,15 @@
 import type { FileTarget } from '#common/chatUploads'
 import { ImageTextKind } from '#common/constants'
 import { $eventbus } from '#common/eventbus'
+import { lang } from '#common/language'
 import { logger } from '#common/logger'
 import { pageActions } from '#common/pageActions'
 import { KWIMCache } from '#im/cache'
 import { IMGroup } from '#im/cache/groups/group'
 import type { IMMessage } from '#im/cache/messages/message'
 import type { ChatType } from '#im/client'
-import { digestOf, imagesOf, kindOf } from '../content'
+import { Toast } from '#web/base'
+import { digestOf, imagesOf, joinTexts, kindOf } from '../content'
 import { imageMap } from '../imageMap'
 import type { EditorOperation, OpenConversation, ReplyRobot } from '../records'
 import { imageBehind, imageTextViews } from './imageTextViews'
@@ -41,7 +43,7 @@ export function onSent(id: string) {
 
 /** Reads the pictures. Resolves with what sends them. */
 async function readPictures({ conversation, ...outgoing }: Outgoing, record: object) {
-  const content = outgoing.content.map(({ insert }) =>
+  const content = joinTexts(outgoing.content).map(({ insert }) =>
     typeof insert === 'string' ? { insert: inSourceLanguage(insert) } : { insert },
   )
   const [first, ...others] = imagesOf(content)
@@ -62,7 +64,7 @@ async function readPictures({ conversation, ...outgoing }: Outgoing, record: obj
  * Brings a text on its way, with its pictures. What it is made of has been checked. It goes back where it came from when
  * a picture cannot be read.
  */
-export function deliver(outgoing: Outgoing, giveBack: (outgoing: Outgoing) => void = () => {}) {
+export function deliver(outgoing: Outgoing, giveBack: (outgoing: Outgoing) => unknown = () => {}) {
   const { conversation, content, reply, replyRobots } = outgoing
   const { id, type } = conversation
   const { atuser, target } = mentionsIn(outgoing.text, outgoing.atUser, replyRobots)
@@ -79,6 +81,7 @@ export function deliver(outgoing: Outgoing, giveBack: (outgoing: Outgoing) => vo
       send => void send().catch(fail),
       (error: unknown) => {
         fail(error)
+        Toast(lang('图片无法读取，消息未发送'))
         giveBack(outgoing)
       },
     )

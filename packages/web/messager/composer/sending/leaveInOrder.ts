@@ -5,7 +5,7 @@ import { type Outgoing, deliver } from './deliver'
 export interface Taken {
   content: readonly EditorOperation[]
   late?: Promise<readonly EditorOperation[]>
-  giveBack?: (outgoing: Outgoing) => void
+  giveBack?: (outgoing: Outgoing) => unknown
 }
 
 /** By conversation: the last text that waits for pictures. */

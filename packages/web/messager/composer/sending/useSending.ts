@@ -14,79 +14,85 @@ interface Attempt {
   outgoing: Outgoing
   /** Empties the editor. Not for what was never in it. */
   take?: () => Taken
-  isConfirmed?: boolean
 }
 
+const mayGoAsFile = () =>
+  new Promise<boolean>(answer =>
+    confirm({
+      title: lang('提示'),
+      message: lang('文本过长，是否转为文档发送到当前会话？'),
+      success: () => answer(true),
+      error: () => answer(false),
+    }),
+  )
+
+const isConfirmedOnPhone = () =>
+  new Promise<boolean>(answer => {
+    pageActions
+      .openSafeGuardDialog({
+        businessScene: 'UNKNOWN_RISK_SESSION',
+        callback: () => answer(true),
+        closed: () => answer(false),
+      })
+      .catch((error: unknown) => {
+        logger.error({ message: '打开手机确认窗口失败', extra: { error } })
+        answer(false)
+      })
+  })
+
 /**
- * Sends what was written. A text with links is checked first, and its conversation takes no other input meanwhile:
- * what leaves is what the user sent, and where. In another conversation nothing is sent; the text waits as its draft.
+ * Sends what was written. Until its links are checked a text waits outside the editor, where the user writes on, and
+ * comes back when it may not leave. `hold` keeps it meanwhile and returns what lets go of it.
  */
-export function useSending(openId: () => string) {
-  /** Conversations whose text waits for the service, for the phone or for the disk. */
-  const waiting = shallowReactive(new Map<string, 'checked' | 'confirmed' | 'written'>())
+export function useSending(openId: () => string, hold: (outgoing: Outgoing) => () => void) {
+  /** By conversation: the text, and what it waits for. */
+  const waiting = shallowReactive(new Map<string, { text: string; isChecking: boolean }>())
   let isGone = false
   onBeforeUnmount(() => (isGone = true))
 
   const isStillOpen = ({ conversation }: Outgoing) => !isGone && openId() === conversation.id
 
-  async function sendAsFile({ outgoing, take }: Attempt) {
-    if (!isStillOpen(outgoing)) return
-    const { id } = outgoing.conversation
-    waiting.set(id, 'written')
-    const isSent = await sendLongTextAsFile(outgoing.text, uploadTarget(outgoing.conversation))
-    waiting.delete(id)
-    if (isSent && isStillOpen(outgoing)) take?.()
-  }
-
-  function leave(attempt: Attempt) {
-    const { outgoing, take } = attempt
-    if (outgoing.text.length > longestText) {
-      const message = lang('文本过长，是否转为文档发送到当前会话？')
-      return confirm({ title: lang('提示'), message, success: () => void sendAsFile(attempt) })
-    }
-    leaveInOrder(outgoing, take?.() ?? outgoing)
-  }
-
-  async function askOnPhone(attempt: Attempt) {
-    const { id } = attempt.outgoing.conversation
-    waiting.set(id, 'confirmed')
-    const release = () => waiting.get(id) === 'confirmed' && waiting.delete(id)
-    try {
-      await pageActions.openSafeGuardDialog({
-        businessScene: 'UNKNOWN_RISK_SESSION',
-        callback() {
-          release()
-          return send({ ...attempt, isConfirmed: true })
-        },
-        closed: release,
-      })
-    } catch (error) {
-      release()
-      logger.error({ message: '打开手机确认窗口失败', extra: { error } })
-    }
-  }
-
-  async function check(attempt: Attempt) {
-    const { outgoing, isConfirmed } = attempt
-    const { id } = outgoing.conversation
-    waiting.set(id, 'checked')
-    const verdict = await checkTextUrlsSafety(outgoing.text).finally(() => waiting.delete(id))
-    if (!isStillOpen(outgoing)) return
+  async function mayLeave(outgoing: Outgoing) {
+    const verdict = await checkTextUrlsSafety(outgoing.text)
+    if (verdict === 'white') return true
     if (verdict === 'black') {
       Toast(lang('检测到内容中包含安全风险链接，为保障平台及用户信息安全，该内容禁止发送。'))
-    } else if (verdict === 'unknown' && !isConfirmed) await askOnPhone(attempt)
-    else leave(attempt)
+      return false
+    }
+    if (!isStillOpen(outgoing)) return false
+    waiting.set(outgoing.conversation.id, { text: outgoing.text, isChecking: false })
+    return isConfirmedOnPhone()
   }
 
-  async function send(attempt: Attempt) {
-    const { outgoing } = attempt
-    if (!isStillOpen(outgoing)) return
-    const wait = waiting.get(outgoing.conversation.id)
-    if (wait === 'checked') Toast({ message: lang('链接安全校验中，暂勿重发'), duration: 1500 })
-    if (wait) return
-    if (hasLink(outgoing.text)) await check(attempt)
-    else leave(attempt)
+  /** Resolves with whether the text is on its way. Nothing leaves in the name of who has signed out. */
+  async function leave(outgoing: Outgoing, taken: Taken, isLong: boolean) {
+    if (!(await mayLeave(outgoing)) || isGone) return false
+    if (isLong) return sendLongTextAsFile(outgoing.text, uploadTarget(outgoing.conversation))
+    leaveInOrder(outgoing, taken)
+    return true
   }
 
-  return { send, isWaiting: (id: string) => waiting.has(id) }
+  async function send({ outgoing, take }: Attempt) {
+    const { conversation, text } = outgoing
+    const { id } = conversation
+    if (waiting.get(id)?.isChecking) {
+      Toast({ message: lang('链接安全校验中，暂勿重发'), duration: 1500 })
+    }
+    if (waiting.has(id)) return
+    const isLong = text.length > longestText
+    if (!isLong && !hasLink(text)) return leaveInOrder(outgoing, take?.() ?? outgoing)
+    if (isLong && !((await mayGoAsFile()) && isStillOpen(outgoing))) return
+
+    waiting.set(id, { text, isChecking: true })
+    const release = take && hold(outgoing)
+    const taken = take?.() ?? outgoing
+    const isSent = await leave(outgoing, taken, isLong)
+    waiting.delete(id)
+    if (isGone) return
+    const { content, late, giveBack } = taken as Taken
+    if (!isSent) await giveBack?.({ ...outgoing, content: [...content, ...((await late) ?? [])] })
+    release?.()
+  }
+
+  return { send, waitingIn: (id: string) => waiting.get(id) }
 }
