@@ -199,6 +199,15 @@ const cards = (url: string): Record<string, Card['data']> => ({
       },
     },
   },
+  故障: {
+    modelID: 1,
+    vpaUIResourceID: 'rqc_report_bug',
+    data: {
+      text: '已为您找到这台设备，请确认后登记。',
+      extendParams: { code: 'ZC-20417', info: '12 层打印机卡纸' },
+      content: { showData: { listData: [{ name: '登记' }] } },
+    },
+  },
   出差: {
     modelID: 106,
     data: {
