@@ -127,7 +127,9 @@ it('walks with the keys through all rows that are unfolded, and stops at both en
 it('puts what comes late below all that is there by then', async () => {
   const { contacts } = records()
   const found = contacts.data
+  view.unmount()
   Object.assign(contacts, { data: [], isLoading: true })
+  view = open()
   await type('计划')
   expect(titles().length).toBeLessThan(3)
   // until it is slow, those below wait for it
