@@ -125,12 +125,14 @@ it('walks with the keys through all rows that are unfolded, and stops at both en
 })
 
 it('puts what comes late below all that is there by then', async () => {
-  const { contacts } = records()
-  const found = contacts.data
-  view.unmount()
-  Object.assign(contacts, { data: [], isLoading: true })
-  view = open()
+  let found: SearchCategory['data'] = []
+  init.mockImplementationOnce(async () => {
+    void engine.getMessage()
+    found = records().contacts.data
+    Object.assign(records().contacts, { data: [], isLoading: true })
+  })
   await type('计划')
+  const { contacts } = records()
   expect(titles().length).toBeLessThan(3)
   // until it is slow, those below wait for it
   contacts.isSlow = true
