@@ -32,8 +32,10 @@ export const onRosterFavorited: IMEvents['onRosterFavorited'] = change => {
 
 export const onRosterUpdated: IMEvents['onRosterUpdated'] = ({ photo, ...entry }) => {
   const item = { ...entry, ...(isWebAddress(photo) && { photo }), strong: true }
-  const roster = KWIMCache.getRosterManager().updateCache(item as RosterUpdate)
+  const rosters = KWIMCache.getRosterManager()
+  const roster = rosters.updateCache(item as RosterUpdate)
   if (!roster) return
+  rosters.unconfirmed.delete(roster.id)
   void KWIMCache.database.roster.insertFriends(item as unknown as FriendRecord)
   KWIMCache.callbacks.onRosterUpdated?.(roster, item)
 }

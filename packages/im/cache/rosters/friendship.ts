@@ -22,6 +22,12 @@ export function conclude({ success }: Callbacks<IMRoster>, update: RosterUpdate)
 /** Without a connection the request would be lost, and the contact would pass for somebody who was asked. */
 const isOffline = () => !KWIMCache.isOnline()
 
+/** Says it again on every new link, until the service answers. */
+function sendUntilConfirmed(id: string, send: () => void) {
+  KWIMCache.getRosterManager().unconfirmed.set(id, send)
+  send()
+}
+
 /** Friends: whom the user asks, accepts and leaves. */
 export const friendship = () => ({
   /** The friends, from the service. */
@@ -44,7 +50,7 @@ export const friendship = () => ({
   addRoster({ id, rosterRemark, ...callbacks }: ContactChange & { rosterRemark?: string }): void {
     const known = KWIMCache.getRosterManager().get(id)
     if (!id || isOffline() || (known && known.rosterType !== ROSTER_TYPE.NONE)) return callbacks.error?.()
-    KWIMCache.chat.addRosterItem(String(id), rosterRemark)
+    sendUntilConfirmed(id, () => KWIMCache.chat.addRosterItem(String(id), rosterRemark))
     conclude(callbacks, { id, ask: 1, recv: 0, subscription: NONE })
   },
 
@@ -52,12 +58,13 @@ export const friendship = () => ({
   approveRoster({ id, ...callbacks }: ContactChange): void {
     const known = KWIMCache.getRosterManager().get(id)
     if (isOffline() || known?.rosterType !== ROSTER_TYPE.RECV) return callbacks.error?.()
-    KWIMCache.chat.approveSubscribe(id)
+    sendUntilConfirmed(id, () => KWIMCache.chat.approveSubscribe(id))
     conclude(callbacks, { id, ask: 0, recv: 0, subscription: BOTH })
   },
 
   deleteRoster({ id, ...callbacks }: ContactChange): void {
     if (isOffline() || !KWIMCache.getRosterManager().get(id)) return callbacks.error?.()
+    KWIMCache.getRosterManager().unconfirmed.delete(id)
     KWIMCache.chat.deleteRosterItem({
       id,
       success: inSession(() => conclude(callbacks, { id, ask: 0, recv: 0, subscription: NONE })),

@@ -32,6 +32,8 @@ export class RosterStore extends BaseList<IMRoster> {
   /** Who shares no tenant with the user, and is no friend. */
   noCommonTenantRosterId = noIds()
   storaged?: Promise<StoredContact[]>
+  /** What the service has not confirmed, by contact: the link may have died without a word before it left. */
+  readonly unconfirmed = new Map<string, () => void>()
   /** Cancels the retry of cards that have not come. */
   getLocaler?: () => void
 
@@ -152,6 +154,7 @@ export class RosterStore extends BaseList<IMRoster> {
     this.follows.clear()
     for (const list of this.relations.values()) list.clear()
     this.areFriendsKnown = false
+    this.unconfirmed.clear()
     this.storaged = this.aiAssist = undefined
     this.noCommonTenantRosterId = noIds()
   }

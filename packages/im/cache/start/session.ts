@@ -40,6 +40,7 @@ export function sessionHandlers(cache: CacheRoot): Partial<IMSessionHooks> {
     cache.catchUp = undefined
     cache.getMessageManager().sendUntoldReceipts()
     const rosters = cache.getRosterManager()
+    for (const send of rosters.unconfirmed.values()) send()
     if (cache.getConfig().INIT_LOAD_MODULE.ROSTERS) {
       attempt(chat, 'Init_load_Rosters', () =>
         rosters.getRosters({ success: () => page.onRostersLoaded?.() }),

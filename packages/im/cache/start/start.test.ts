@@ -5,6 +5,7 @@ import { OPCODE } from '#im/client/opcode'
 import { createDBManager } from '#im/database'
 import { openDatabase } from '#im/database/testing/openDatabase'
 import { KWIMCache } from '..'
+import { eventHandlers } from '../intake/events'
 import type { CacheOptions } from '../pageCallbacks'
 import { createTestCache } from '../testing/testCache'
 import { storeGroupChanges } from './groupChanges'
@@ -69,6 +70,24 @@ test('tells of what was read until a connection has lasted long enough to have c
   expect([await toldAfterLinkOf(30_000), await toldAfterLinkOf(30_000)]).toEqual([1, 2])
   expect([await toldAfterLinkOf(40_000), await toldAfterLinkOf(0)]).toEqual([3, 3])
   expect(told()[0]).toEqual(receipt)
+})
+
+test('asks somebody for friendship on every new link until the service has heard it', async () => {
+  const start = createStart({})
+  start.signIn()
+  await start.pass()
+  start.accept()
+  const asked = () => start.askedFor('addRosterItem').length
+  KWIMCache.getRosterManager().addRoster({ id: '1002', rosterRemark: '你好' })
+  const cutAndReturn = () => {
+    start.server.link.cut()
+    start.chat.connect()
+    start.accept()
+    return asked()
+  }
+  expect([asked(), cutAndReturn()]).toEqual([1, 2])
+  eventHandlers.onRosterUpdated({ id: '1002', name: '李四', ask: 1 })
+  expect(cutAndReturn()).toBe(2)
 })
 
 test('asks for what came between the first list and the first connection', async () => {

@@ -1,3 +1,4 @@
+import { shallowRef } from 'vue'
 import { fromJson, recordsOf, textOf } from '#common/json'
 import { type InternalGroup } from '#http/contactRecords'
 import { type ListedGroup } from '#im/cache/groups/records'
@@ -10,6 +11,9 @@ export interface GroupRow {
   labelType?: string | number
   superFlag?: boolean | number
 }
+
+/** The row that was clicked last. The client itself may know nothing else of a company's group. */
+export const chosenRow = shallowRef<GroupRow>()
 
 const namesInTitle = 5
 
