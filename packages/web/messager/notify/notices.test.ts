@@ -1,7 +1,7 @@
-import { flushPromises } from '@vue/test-utils'
+import { flushPromises, mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { type EffectScope, effectScope } from 'vue'
+import { type EffectScope, effectScope, h, nextTick, ref } from 'vue'
 import { ServiceError, serviceApi } from '#http'
 import type { NotifyRecord } from '#http/messageCenterRecords'
 import { KWIMCache } from '#im/cache'
@@ -10,6 +10,7 @@ import { DBManager, connectDatabase } from '#im/database'
 import { openDatabase } from '#im/database/testing/openDatabase'
 import { connectStore, recordChanged } from '#web/base'
 import type { CategoryNode } from '../centre/types'
+import FsNotifyBar from './FsNotifyBar.vue'
 import { chosenIn, countNotice, noticeTree } from './noticeTree'
 import { notifyIncrease } from './notifyIncrease'
 import { useNotices } from './useNotices'
@@ -165,4 +166,23 @@ test('a category shows what is unread below it, and none where there is nothing'
     counts.push((await noticeTree('notify_app', 'unread'))[1]?.count ?? 0)
   }
   expect(counts).toEqual([2, 1, 0])
+})
+
+test('what is looked for goes along to the other account, and is forgotten elsewhere', async () => {
+  vi.spyOn(serviceApi.notifyCenterCache, 'notifyIncrease').mockResolvedValue(undefined as never)
+  const account = ref('notify_app')
+  const pane = () =>
+    account.value ? h(FsNotifyBar, { key: account.value, account: account.value as 'notify_app' }) : null
+  const view = mount({ render: pane }, { global: { stubs: { CentreList: true, FsNotifyMenu: true } } })
+  const field = () => view.find('input').element.value
+  await view.find('input').setValue('公告4')
+  account.value = 'notify_alarm'
+  await nextTick()
+  expect([field(), asked.mock.lastCall![0].keyword]).toEqual(['公告4', '公告4'])
+  account.value = ''
+  await nextTick()
+  account.value = 'notify_app'
+  await nextTick()
+  expect(field()).toBe('')
+  view.unmount()
 })
