@@ -165,7 +165,8 @@ export interface BrelWindow {
    * On: the window goes where it was left and from then on is remembered. Off: what it is now is saved, later
    * places are not. The main window is remembered only while somebody is signed in.
    */
-  rememberBounds(on: boolean): Promise<void>
+  /** Answers whether the window was brought back to its place of an earlier time. */
+  rememberBounds(on: boolean): Promise<boolean>
   /** A download that the window's own page began. */
   onWillDownload?(download: Download): void
 }

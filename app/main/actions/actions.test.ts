@@ -33,7 +33,7 @@ describe('windows', () => {
   it('leave the main window alone in its entry size when the user signs out', async () => {
     vi.useFakeTimers()
     const remembered: [boolean, number][] = []
-    main.rememberBounds = async on => void remembered.push([on, main.native.bounds.width])
+    main.rememberBounds = async on => remembered.push([on, main.native.bounds.width]) > 9
     client.addWindow(BrowserType.ImageWindow)
     Object.assign(main.native, { state: 'maximized', bounds: { x: 5, y: 5, width: 1400, height: 900 } })
 
@@ -60,6 +60,15 @@ describe('windows', () => {
     main.native.calls.length = 0
     await ask(main, 'win-logon')
     expect(main.native.calls).toEqual([])
+  })
+
+  it('fit a display that is smaller than the login page wants', async () => {
+    const workArea = { x: 0, y: 30, width: 960, height: 510 }
+    const display = { id: 1, bounds: workArea, workArea, scale: 2, primary: true }
+    client.stage.setDisplays([display as never])
+    main.native.options.resizable = false
+    await ask(main, 'win-entry')
+    expect(main.native.bounds).toEqual(workArea)
   })
 
   it('hear events from pages of other kinds, and are made when that makes sense', async () => {

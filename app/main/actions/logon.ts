@@ -1,40 +1,56 @@
 import { BrowserType } from '#constant/browserKinds'
 import { ohos } from '#main/platform'
 import { type BrelWindow, defineActions, type Shell } from '#main/types'
+import { centredIn, displayOf } from '#main/windows/placement'
+import { returnKey } from '#main/windows/rememberedBounds'
 
 /** The main window until somebody has signed in. */
 const entrySize = { width: 1050, height: 630 }
 /** Below this its parts would lie on each other. */
 const leastSize = { width: 800, height: 500 }
 
-async function toEntrySize({ nativeWindow }: BrelWindow) {
-  if (nativeWindow.state !== 'normal') await nativeWindow.setState('normal')
-  await nativeWindow.setBounds(entrySize)
-  nativeWindow.change({ resizable: false, maximizable: false, fullScreenable: false })
-  await nativeWindow.center()
-}
-
 /** Closing, and what the main window does when somebody signs in or out. */
-export const logonActions = ({ windowManager }: Shell) =>
-  defineActions({
+export function logonActions({ windowManager, runtime, configuration }: Shell) {
+  /** In the middle of its display, and smaller where that has no room for it. */
+  async function toEntrySize({ nativeWindow }: BrelWindow) {
+    if (nativeWindow.state !== 'normal') await nativeWindow.setState('normal')
+    const { workArea } = displayOf(nativeWindow.bounds, runtime.desktop.screens.all())
+    await nativeWindow.setBounds(centredIn(workArea, entrySize))
+    nativeWindow.change({ resizable: false, maximizable: false, fullScreenable: false })
+  }
+
+  async function noteReturn(returns: boolean) {
+    const preferences = configuration()
+    if (returns !== (preferences.get(returnKey) === true)) await preferences.set(returnKey, returns)
+  }
+
+  return defineActions({
     'win-close': window => window.close(),
     'win-close-all': () => windowManager.destroyAll(),
 
-    'win-logon': async () => {
+    /** The login page is shown. A start that was to lead past it has opened the window elsewhere. */
+    'win-entry': async () => {
+      const main = windowManager.mainWindow
+      if (main?.nativeWindow.options.resizable === false) await toEntrySize(main)
+    },
+
+    /** `returns`: the next start will sign the user in by itself. */
+    'win-logon': async (_window, { returns = false }: { returns?: boolean } = {}) => {
       const main = windowManager.mainWindow
       if (!main) return
       // Asked again it stays where the user has put it.
-      if (main.nativeWindow.options.resizable === false) {
+      const isNew = main.nativeWindow.options.resizable === false
+      if (isNew) {
         main.nativeWindow.change({
           resizable: true,
           maximizable: true,
           fullScreenable: true,
           minSize: leastSize,
         })
-        await main.nativeWindow.center()
       }
-      await main.rememberBounds(true)
+      if (!(await main.rememberBounds(true)) && isNew) await main.nativeWindow.center()
       if (ohos) main.nativeWindow.setContentProtection(false)
+      await noteReturn(returns)
     },
 
     'win-logout': async () => {
@@ -43,6 +59,7 @@ export const logonActions = ({ windowManager }: Shell) =>
       // it would wait hidden, with what it knows of the user who leaves
       windowManager.destroy(BrowserType.ImageWindow)
       if (!main) return
+      await noteReturn(false)
       await main.rememberBounds(false)
       await main.hide()
       await toEntrySize(main)
@@ -62,3 +79,4 @@ export const logonActions = ({ windowManager }: Shell) =>
       main.nativeWindow.change({ maximizable: false })
     },
   })
+}

@@ -6,6 +6,7 @@ import { defaultSettings } from '#constant/settings'
 import { createMessages } from '#main/messages/index'
 import { createSessions } from '#main/sessions/index'
 import { type FakePage, fakeRuntime, FakeWindow } from '#main/testing/fakeRuntime'
+import { createConfigurations } from '#main/settings/configuration'
 import { createTrayIcon } from '#main/tray/trayIcon'
 import type { BrelView, BrelWindow, Loggers, Shell } from '#main/types'
 
@@ -65,7 +66,7 @@ export function fakeShell() {
       close: () => void (isClosed = true),
       isDestroyed: () => isClosed,
       getBounds: () => native.bounds,
-      rememberBounds: async () => {},
+      rememberBounds: async () => false,
       ...options,
     } as unknown as PlayedWindow
     windows.push(window)
@@ -96,6 +97,7 @@ export function fakeShell() {
     },
     viewManager: { fromWebContentsId: (id: number) => views.find(view => view.webContents.id === id) },
     mainStore: new Map(),
+    configuration: createConfigurations(profile).open,
     netProxy: { fetch },
     getLang: (text: string) => text,
     getAppPath: (...parts: string[]) => join(import.meta.dirname, '../../..', ...parts),

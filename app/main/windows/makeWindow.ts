@@ -8,7 +8,7 @@ import { kindOptions, toWindowOptions } from '#main/windows/kindOptions'
 import { isWebAddress } from '#main/windows/pageAddress'
 import { keepAlive } from '#main/windows/pageHealth'
 import { centredIn, displayOf } from '#main/windows/placement'
-import { createBoundsMemory } from '#main/windows/rememberedBounds'
+import { createBoundsMemory, returnKey } from '#main/windows/rememberedBounds'
 import { ShellWindow } from '#main/windows/shellWindow'
 import { wearTheme } from '#main/windows/theme'
 import { tellPage } from '#main/windows/windowMessages'
@@ -176,6 +176,7 @@ export function createWindowMaker(
     try {
       // The main window is remembered only while somebody is signed in.
       if (kind !== 'MessagerWindow') await window.rememberBounds(true)
+      else if (shell.configuration().get(returnKey)) await window.restoreBounds()
       if (modes & BrowserMode.SyncCookies) await shell.sessions.sendCookiesToBrelWindow(mainWindow(), window)
       const showsItself = (modes & BrowserMode.Immediate) !== 0 && options.show !== false
       const { begun, loaded } = bringPage(window, request)

@@ -13,6 +13,9 @@ const isSaved = (value: unknown): value is Saved =>
   value !== null &&
   ['x', 'y', 'width', 'height'].every(name => Number.isFinite((value as Record<string, unknown>)[name]))
 
+/** In the preferences: the main window opens in the place of the last time, for the user who comes back to it. */
+export const returnKey = 'returns'
+
 /** Moving and resizing come in steps; the last of them counts. */
 const restingTime = 2000
 
@@ -48,29 +51,38 @@ export function createBoundsMemory({ window, key, modes, configuration, screens,
     timer = setTimeout(() => void write(), restingTime)
   }
 
+  /** Answers whether it has a place to come back to. */
   async function restore() {
     const saved = configuration.get(key)
-    if (!isSaved(saved)) return
+    if (!isSaved(saved)) return false
     const { x, y, width, height, maximize } = saved
     if (modes & BrowserMode.ResetAll) {
       await window.setBounds(reachable({ x, y, width, height }, screens.all()))
     }
     if (maximize) await window.setState('maximized')
+    return true
   }
 
   return {
+    restore,
+    /** A display may have gone, or become smaller, while the window was hidden. */
+    async comeWithinReach() {
+      const place = reachable(window.normalBounds, screens.all())
+      if (place !== window.normalBounds) await window.setBounds(place)
+    },
     /** Now, and from now on. */
     async begin() {
-      if (!(modes & (BrowserMode.ResetAll | BrowserMode.ResetMaximize)) || isOn) return
+      if (!(modes & (BrowserMode.ResetAll | BrowserMode.ResetMaximize)) || isOn) return false
       isOn = true
-      await restore()
-      if (!isOn) return
+      const isBack = await restore()
+      if (!isOn) return isBack
       listening = [
         window.on('move', writeLater),
         window.on('resize', writeLater),
         window.on('state', writeLater),
         window.once('closed', () => timer && void write()),
       ]
+      return isBack
     },
     end() {
       isOn = false

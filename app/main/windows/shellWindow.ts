@@ -38,8 +38,9 @@ export class ShellWindow implements BrelWindow {
     return (this.browserMode & BrowserMode.Permenent) !== 0
   }
 
-  show() {
-    return this.nativeWindow.show({ focus: this.focusesWhenShown })
+  async show() {
+    if (!this.nativeWindow.visible) await this.memory.comeWithinReach()
+    await this.nativeWindow.show({ focus: this.focusesWhenShown })
   }
   hide() {
     return this.nativeWindow.hide()
@@ -76,7 +77,10 @@ export class ShellWindow implements BrelWindow {
     this.memory.save()
   }
   async rememberBounds(on: boolean) {
-    if (on) await this.memory.begin()
-    else this.memory.end()
+    if (on) return this.memory.begin()
+    this.memory.end()
+    return false
   }
+  /** To its place of the last time, which it does not remember anew yet. */
+  restoreBounds = () => this.memory.restore()
 }

@@ -110,6 +110,20 @@ it('knows the addresses of its own pages, and none outside their folder', () => 
   expect(() => getURL('../Preferences_')).toThrow('not a page of the client')
 })
 
+it('opens the main window in its place for a user who need not sign in, and shows none out of sight', async () => {
+  const place = { x: 300, y: 200, width: 900, height: 700 }
+  const preferences = { returns: true, bounds_MessagerWindow: { ...place, maximize: false } }
+  writeFileSync(join(userData, 'Preferences_'), JSON.stringify(preferences))
+  const { windowManager } = start()
+  const main = await windowManager.create(MessagerWindow)
+  const [made] = played.made
+  expect(made!.bounds).toEqual(place)
+  await main.hide()
+  made!.bounds = { ...place, x: 2500 }
+  await windowManager.create(MessagerWindow)
+  expect(made).toMatchObject({ visible: true, bounds: { x: 510, y: 170, width: 900, height: 700 } })
+})
+
 it('tells pages what happens to their windows', async () => {
   vi.useFakeTimers()
   const { windowManager } = start()

@@ -30,7 +30,7 @@ function showReturn({ member_id, name, tenant_id: tenantId, qz_id: spaceId }: Us
   history.replaceState(null, '', `#${firstPage}`)
   const context = { userInfo: { member_id, name }, tenantId, spaceId }
   void attempt('打开本地数据库', () => askShell('korvane.setContext', context))
-  void attempt('恢复主窗口位置', () => askShell('win-logon'))
+  void attempt('恢复主窗口位置', () => askShell('win-logon', { returns: true }))
 }
 
 /**

@@ -10,13 +10,13 @@ it('zooms the page, and the first time also a window that the user cannot resize
     'win-isResizable': () => false,
     'win-setBounds': async () => undefined,
   })
-  Object.assign(globalThis, shell)
+  Object.assign(globalThis, shell, { screen: { availWidth: 1280, availHeight: 800 } })
   await applyZoomFactor({ zoomFactor: '1.25', ...size })
   await applyZoomFactor({ zoomFactor: '', ...size })
   expect(shell.calls.map(({ name, args }) => [name, ...args])).toEqual([
     ['browser.zoomFactor', null, { zoomFactor: 1.25 }],
     ['win-isResizable'],
-    ['win-setBounds', { options: { width: 1313, height: 788 } }],
+    ['win-setBounds', { options: { width: 1280, height: 788 } }],
     ['browser.zoomFactor', null, { zoomFactor: 1 }],
   ])
 })

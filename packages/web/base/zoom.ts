@@ -18,7 +18,10 @@ async function fitWindow(zoom: number, { defaultWidth, defaultHeight }: DefaultS
   if (!isFirst || !defaultWidth || !defaultHeight) return
   isFirst = false
   if (await askShell('win-isResizable')) return
-  const size = { width: Math.round(defaultWidth * zoom), height: Math.round(defaultHeight * zoom) }
+  const size = {
+    width: Math.min(Math.round(defaultWidth * zoom), screen.availWidth),
+    height: Math.min(Math.round(defaultHeight * zoom), screen.availHeight),
+  }
   await askShell('win-setBounds', { options: size })
 }
 

@@ -62,7 +62,7 @@ export async function completeSignIn(reply: LoginReply, displaySet: DisplaySet, 
   if (!isKnown) loadingControl.show()
   try {
     await adoptMember(reply, displaySet)
-    await askShell('win-logon')
+    await askShell('win-logon', { returns: displaySet.isAutoLogin })
     closeLoadingView()
     const { tenantMenuList } = await useTenantStore().redirectNavRoute()
     await pageActions.openNavMenu(tenantMenuList[0] ?? { serviceCode: ServiceCode.IM, name: '消息' })
