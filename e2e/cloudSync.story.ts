@@ -89,9 +89,10 @@ it('keeps the library like a folder in which people work, over lost connections 
   write('丙/离线.txt', 'offline')
   service.control.forgetRequests()
   zhang = await start()
+  // it goes on by itself, whoever looks at it
   await zhang.page.waitForFunction(() => location.hash.includes('/main'))
-  await openSync()
   await becomesEqual()
+  await openSync()
   await zhang.page.waitForSelector('.sync-page ::-p-text(同步完成)')
   // what has not changed does not go up again
   expect(service.control.requests().filter(({ path }) => path.endsWith('/file/bind'))).toHaveLength(2)

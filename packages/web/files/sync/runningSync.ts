@@ -38,6 +38,8 @@ function run() {
   let openList: () => OpenList | undefined = () => undefined
   let sync = create()
   let ending: Promise<unknown> = Promise.resolve()
+  let isOver = false
+  const isCurrent = (own: FolderSync) => own === sync && !isOver
 
   const show = throttleCall(() => {
     roots.value = sync.roots().map(root => ({ ...root }))
@@ -59,11 +61,15 @@ function run() {
     )
   }
 
-  /** What cannot be read now can be read a little later: a damaged file has given way to a new one by then. */
+  /**
+   * What cannot be read now can be read a little later: a damaged file has given way to a new one by then. Answers with
+   * whether records were lost with it.
+   */
   async function load(own: FolderSync) {
-    for (let pause = firstPause; own === sync; pause = Math.min(pause * 2, longestPause)) {
+    for (let pause = firstPause; isCurrent(own); pause = Math.min(pause * 2, longestPause)) {
       try {
-        return await own.load()
+        await own.load()
+        return await tellLostRecords()
       } catch (error) {
         logger.error({ message: '同步记录读取失败', extra: { error } })
         await new Promise<void>(done => void systemClock.after(pause, done))
@@ -76,9 +82,8 @@ function run() {
     attempt('文件同步启动', async () => {
       const own = sync
       await ending
-      await load(own)
-      if (own !== sync) return
-      void attempt('文件同步启动', async () => own.begin({ hasGaps: await tellLostRecords() }))
+      const hasGaps = await load(own)
+      if (isCurrent(own)) void attempt('文件同步启动', () => own.begin({ hasGaps }))
     })
   let isReady = begin()
 
@@ -108,6 +113,7 @@ function run() {
     hearWith: (list: typeof openList) => void (openList = list),
     end() {
       logger.info({ message: '销毁传输列表组件' })
+      isOver = true
       endHearing()
       scope.stop()
       void sync.end()
