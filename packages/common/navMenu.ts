@@ -76,6 +76,12 @@ function routePathOf(serviceCode = '') {
   return isAssistant(serviceCode) ? RoutePath.AI_AGENT : RoutePath.COMMON_NAV
 }
 
+/** The service of the page on show. Applications share one page, where the route says which of them it is. */
+export const serviceOf = ({ path, query }: MenuRoute): string | undefined =>
+  query.serviceCode
+    ? String(query.serviceCode)
+    : Object.keys(routePaths).find(code => path.startsWith(routePaths[code]!))
+
 /** Tells every entry which page it stands for. */
 export function assignRoutePaths(entries: NavMenuItem[]): void {
   for (const entry of entries) entry.routePath = routePathOf(String(entry.serviceCode ?? ''))

@@ -1,5 +1,7 @@
 import { deploymentSettings } from '#common/deployment'
 import { vuexBridge } from '#common/vuexBridge'
+import { fieldsOfNow, letIn } from './admission'
+import { noAnswer } from './failure'
 import { type RequestSettings, http } from './http'
 import { findSettings } from './lateSettings'
 import { ServiceError, isError } from './serviceError'
@@ -21,6 +23,7 @@ function settingsOf(settings: CallSettings): RequestSettings {
   const ofSpace = 'qzId' in settings ? vuexBridge.getTenantIdBySpaceId(qzId) : undefined
   return {
     ...settings,
+    params: settings.params && fieldsOfNow(settings.params),
     headers: { tenantId: tenantId || ofSpace, ...headers },
     option: { notMultiple, ...option },
   }
@@ -33,14 +36,17 @@ export async function settle<Data>(send: () => Promise<Data | ServiceError>) {
     if (settings) await settings
     return await send()
   } catch (error) {
-    return isError(error) ? error : new ServiceError({ code: 'ERR_REQUEST', message: String(error) })
+    return isError(error) ? error : noAnswer(error, { url: '', method: '' })
   }
 }
 
 /** A path that the deployment has not chosen yet is asked for nowhere. */
 async function request<Data>(path: string, send: () => Promise<Data | ServiceError>) {
   if (!path) return new ServiceError({ code: 'NO_PATH', message: '未配置服务地址' })
-  return settle(send)
+  return settle(async () => {
+    await letIn(path)
+    return send()
+  })
 }
 
 const fieldsOf = (body: object = {}) => (Array.isArray(body) ? {} : { ...body })
@@ -48,15 +54,18 @@ const fieldsOf = (body: object = {}) => (Array.isArray(body) ? {} : { ...body })
 /** One request of the interface registry. */
 export const call = {
   get<Data = unknown>(path: string, query: object = {}, settings: CallSettings = {}) {
-    const fields = { ...query }
-    return request(path, () =>
-      settings.signed
+    return request(path, () => {
+      const fields = fieldsOfNow({ ...query })
+      return settings.signed
         ? http.get<Data>(signServiceUrl(path, fields, fields), settingsOf(settings))
-        : http.get<Data>(path, { ...settingsOf(settings), params: fields }),
-    )
+        : http.get<Data>(path, { ...settingsOf(settings), params: fields })
+    })
   },
   post<Data = unknown>(path: string, body: object = {}, settings: CallSettings = {}) {
-    const address = () => (settings.signed ? signServiceUrl(path, fieldsOf(body)) : path)
-    return request(path, () => http.post<Data>(address(), body, settingsOf(settings)))
+    return request(path, () => {
+      const fields = fieldsOfNow(body)
+      const address = settings.signed ? signServiceUrl(path, fieldsOf(fields)) : path
+      return http.post<Data>(address, fields, settingsOf(settings))
+    })
   },
 }

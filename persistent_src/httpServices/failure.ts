@@ -7,6 +7,7 @@ import { type Answer, TransportFailure } from './transport'
 /** What users read, by HTTP status or by the transport's own text. */
 export const httpStatusMessages: Readonly<Record<string, string>> = {
   400: '请求参数错误(400)',
+  401: '身份认证失效，请重新登录',
   403: '授权失败(403)',
   404: '未找到请求的资源(404)',
   407: '服务代理身份认证不通过(407)',
@@ -23,25 +24,28 @@ export const httpStatusMessages: Readonly<Record<string, string>> = {
 
 const slowNetwork = 'timeout of 30000ms exceeded'
 
-/** A wait of any length that ran out reads the same. */
-function userText(key: string | number, fallback = String(key)) {
+/** A wait of any length that ran out reads the same. What has no text of its own is for the log alone. */
+function userText(key: string | number) {
   const known = httpStatusMessages[/^timeout of \d+ms exceeded$/.test(String(key)) ? slowNetwork : key]
-  return known ? getLang(known) : fallback
+  return known && getLang(known)
 }
+
+export const unknownFailure = () => getLang('操作失败，请稍后重试')
 
 /** The error object of a request that got no answer, or could not be sent. */
 export function noAnswer(cause: unknown, request: FailedRequest): ServiceError {
   if (isError(cause)) return cause
   const code = cause instanceof TransportFailure ? cause.code : 'ERR_REQUEST'
-  const message = userText(errorText(cause))
-  return new ServiceError({ code, message, request })
+  const reason = errorText(cause)
+  const text = userText(reason)
+  return new ServiceError({ code, message: text ?? reason, text: text ?? unknownFailure(), request })
 }
 
 /** The error object of an answer whose HTTP status says that the request failed. */
 export function badStatus({ status, body }: Answer, request: FailedRequest): ServiceError {
   return new ServiceError({
     code: status,
-    message: userText(status, `Request failed with status code ${status}`),
+    message: userText(status) ?? `${unknownFailure()}(${status})`,
     response: { status, data: body },
     request,
   })

@@ -8,6 +8,8 @@ export interface ServiceHooks {
   /** A request got no usable answer. */
   onError?: (error: ServiceError) => void
   toast: (text: string) => void
+  /** Whether the service lets the user in, when it has yet to say so. Nothing to wait for otherwise. */
+  admission?: () => Promise<boolean> | undefined
   /** Pages without a cache leave it out. */
   known?: KnownRecords
 }

@@ -47,7 +47,7 @@ it.each([
 
 it.each([
   ['an HTML page', { body: page }, 'ERR_NETWORK', '网络异常，请检查网络', undefined, 0],
-  ['an ended session', { status: 401, body: { code: 1 } }, 401, /401/, 401, 1],
+  ['an ended session', { status: 401, body: { code: 1 } }, 401, /重新登录/, 401, 1],
   ['a failing service', { status: 500, body: { code: 7 } }, 500, '服务异常(500)', 500, 0],
   ['a slow service', { delay: 500 }, 'ECONNABORTED', '网络环境弱，请检查网络', undefined, 0],
 ])('rejects for %s', async (_, reply, code, message, status, expiries) => {

@@ -1,4 +1,5 @@
 import { withoutQuery } from './address'
+import { letIn } from './admission'
 import { absolute, isServiceAddress, resolveServiceUrl } from './domains'
 import { badStatus, logFailure, noAnswer } from './failure'
 import { currentHooks, reportTokenExpired } from './hooks'
@@ -61,6 +62,8 @@ export function createHttp(transport: Transport, sessions: TenantSessions) {
       })
     }
     try {
+      // the portal itself is asked before anybody is signed in, too
+      if (!settings.option?.notMultiple) await letIn(address)
       return read(await exchange(method, address, body, settings), settings, failed)
     } catch (cause) {
       const error = noAnswer(cause, failed)

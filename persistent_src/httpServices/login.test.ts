@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { deploymentSettings } from '#common/deployment'
 import { type Service, startService } from '#service'
 import { mobileOf, samplePassword } from '#service/company/seed'
@@ -85,6 +85,17 @@ it.each([
   connectService(recorder.url, {})
   await login.passwordLogin(account(1001, 'abcd'))
   expect(recorder.requests.at(-1)?.body).toMatchObject({ pwdRuleFlag: kept })
+})
+
+it('can be given up while the service is silent, and waits for no rule of passwords then', async () => {
+  recorder.answer = () => ({ delay: 60_000 })
+  connectService(recorder.url, {})
+  const giveUp = new AbortController()
+  const answer = login.passwordLogin(account(1001), giveUp.signal)
+  await vi.waitFor(() => expect(recorder.requests).toHaveLength(1))
+  giveUp.abort()
+  expect(await answer).toMatchObject({ code: 'ERR_CANCELED' })
+  expect(recorder.requests).toHaveLength(1)
 })
 
 it('names the second factor where the code or the switch belongs to one', async () => {

@@ -1,10 +1,11 @@
 import { logger } from '#common/logger'
-import { call, settle } from './call'
+import { type CallSettings, call, settle } from './call'
 import { getClientInfo } from './clientInfo'
 import { checked, deviceFields, pageLanguage, postWithToken, sealName, sealShort } from './loginFields'
 import { loginProofs } from './loginProofs'
 import { type LoginReply } from './loginRecords'
 import { meetsPasswordRules, weakPasswordRefusal } from './passwordRules'
+import { defaultTimeout } from './plainHttp'
 import { type ServiceError, isError } from './serviceError'
 import { signServiceUrl } from './signing'
 
@@ -14,8 +15,12 @@ const mobileLogin = `${base}/login/mobile/login`
 
 const weakPassword = 1031010500032
 
-const signIn = async (path: string, body: object) =>
-  checked(await call.post<LoginReply>(path, body, { signed: true }))
+const signIn = async (path: string, body: object, settings: CallSettings = {}) =>
+  checked(await call.post<LoginReply>(path, body, { ...settings, signed: true }))
+
+/** Nobody is held up for the rules, which only explain a refusal: both requests together take no longer than one. */
+const forRules = 3000
+const afterRules = defaultTimeout - forRules
 
 interface ProductClause {
   /** 1 is the privacy policy, any other the terms of registration. */
@@ -33,17 +38,23 @@ export const login = {
   getCountryCode: () =>
     call.get<Record<string, string>[]>(`${base}/config/pc/area/getCountrycode`, {}, { signed: true }),
 
-  passwordLogin: (form: {
-    username: string
-    password: string
-    countryCode: string
-    isAutoLogin: boolean
-  }): Promise<LoginReply | ServiceError> =>
+  passwordLogin: (
+    form: {
+      username: string
+      password: string
+      countryCode: string
+      isAutoLogin: boolean
+    },
+    signal?: AbortSignal,
+  ): Promise<LoginReply | ServiceError> =>
     settle(async () => {
       const { name, key, openMobile } = await sealName(form.username)
       const password = sealShort(form.password)
-      const pwdRuleFlag = await meetsPasswordRules(form.username, form.password)
-      const reply = await signIn(`${pcLogin}/passwordLogin`, {
+      const pwdRuleFlag = await meetsPasswordRules(form.username, form.password, {
+        timeout: forRules,
+        signal,
+      })
+      const body = {
         key,
         username: name,
         password,
@@ -52,17 +63,21 @@ export const login = {
         isAutoLogin: form.isAutoLogin,
         systemLanguage: pageLanguage(),
         pwdRuleFlag,
-      })
+      }
+      const reply = await signIn(`${pcLogin}/passwordLogin`, body, { timeout: afterRules, signal })
       const isTooWeak = isError(reply) && Number(reply.code) === weakPassword && !pwdRuleFlag
       return isTooWeak ? weakPasswordRefusal() : openMobile(reply)
     }),
 
-  verifCodeLogin: (form: {
-    username: string
-    verifCode: string
-    sessid: string
-    isAutoLogin: boolean
-  }): Promise<LoginReply | ServiceError> =>
+  verifCodeLogin: (
+    form: {
+      username: string
+      verifCode: string
+      sessid: string
+      isAutoLogin: boolean
+    },
+    signal?: AbortSignal,
+  ): Promise<LoginReply | ServiceError> =>
     settle(async () => {
       const { osname, hostname } = await getClientInfo()
       logger.info({
@@ -70,7 +85,7 @@ export const login = {
         extra: { isAutoLogin: form.isAutoLogin, osname, hostname },
       })
       const { name, key, openMobile } = await sealName(form.username)
-      const reply = await signIn(`${pcLogin}/verifCodeLogin`, {
+      const body = {
         key,
         username: name,
         verifCode: form.verifCode,
@@ -78,7 +93,8 @@ export const login = {
         ...(await deviceFields()),
         isAutoLogin: form.isAutoLogin,
         systemLanguage: pageLanguage(),
-      })
+      }
+      const reply = await signIn(`${pcLogin}/verifCodeLogin`, body, { signal })
       return openMobile(reply)
     }),
 

@@ -1,6 +1,6 @@
 import { appConfig } from '#common/appConfig'
 import { getLang } from '#common/language'
-import { call } from './call'
+import { type CallSettings, call } from './call'
 import { pageLanguage } from './loginFields'
 import { type ExtendErrorMsg } from './loginRecords'
 import { ServiceError, isError } from './serviceError'
@@ -16,10 +16,13 @@ function breaksRule(password: string, rules: string[]) {
   }
 }
 
-export async function meetsPasswordRules(loginName: string, password: string) {
+export async function meetsPasswordRules(loginName: string, password: string, patience: CallSettings) {
   const query = { loginName, locale: pageLanguage() }
   const path = '/sorrel-ec-base/nluser/pc/getVltPwdRule'
-  const reply = await call.get<{ pswRuleMap?: Record<string, string> }>(path, query, { signed: true })
+  const reply = await call.get<{ pswRuleMap?: Record<string, string> }>(path, query, {
+    ...patience,
+    signed: true,
+  })
   return isError(reply) || !breaksRule(password, Object.values(reply?.pswRuleMap ?? {}))
 }
 

@@ -17,6 +17,8 @@ export interface FailedRequest {
 interface Failure {
   code: string | number
   message: string
+  /** What people read, where the message is for the log. */
+  text?: string
   response?: Partial<ErrorResponse>
   request?: FailedRequest
 }
@@ -29,11 +31,11 @@ export class ServiceError extends Error {
   readonly response: ErrorResponse
   readonly request: FailedRequest
 
-  constructor({ code, message, response, request = { url: '', method: '' } }: Failure) {
+  constructor({ code, message, text = message, response, request = { url: '', method: '' } }: Failure) {
     super(message)
     this.code = code
     this.msg = message
-    this.response = { code, ...response, message }
+    this.response = { code, ...response, message: text }
     this.request = request
   }
 }

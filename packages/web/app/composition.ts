@@ -19,6 +19,7 @@ import { Toast, cleanCacheConfirm, connectAvatars, recordChanged, recordPictures
 import { getLocationByFid } from '#web/shared/local-files/getLocationByFid'
 import { type Router } from 'vue-router'
 import { offerWith } from './offer'
+import { admission } from './session/comeBack'
 // oxlint-disable-next-line import/default -- the build makes it the module's address
 import socketWorker from './socketWorker?worker&url'
 
@@ -26,7 +27,7 @@ import socketWorker from './socketWorker?worker&url'
 const onTokenExpired = ({ url }: { url: string }) =>
   void (url.includes('/getEcAccessToken') || $eventbus.$emit('onValidTokenRequest'))
 
-const connectServices = () => init({ onTokenExpired, toast: Toast, known: knownRecords })
+const connectServices = () => init({ onTokenExpired, toast: Toast, known: knownRecords, admission })
 
 const connectMemberDatabase = () =>
   connectDatabase({

@@ -5,13 +5,15 @@ import { deploymentSettings } from '#common/deployment'
 import { RetryScheduler } from '#common/retryScheduler'
 import { FakeClock } from '#common/testing/fakeClock'
 import { type UserInfo } from '#common/userInfo'
+import { isError, serviceApi } from '#http'
+import { init } from '#http/hooks'
 import { connectService } from '#http/testing/recorder'
 import { type Service, startService } from '#service'
 import { connectStore, useUserStore } from '#web/base'
 import { acceptedReply, startLoginStage } from '#web/login/testing/loginStage'
 import { restoreSession } from './restoreSession'
 import { createPageRouter } from './router'
-import { createComeBack } from './session/comeBack'
+import { admission, createComeBack } from './session/comeBack'
 import { useSessionStore } from '#web/base/store/session'
 
 let service: Service
@@ -119,6 +121,22 @@ it('lets him go on offline while the service cannot be reached, and asks again',
   await vi.waitFor(() => expect(useSessionStore().isReturning).toBe(false))
   clock.advance(60_000)
   expect([asked(), page.logins]).toEqual([3, 0])
+})
+
+it('lets what he asks for meanwhile wait for the answer, and go out with his tokens of now', async () => {
+  const stage = await start(saved)
+  init({ onTokenExpired: () => {}, toast: () => {}, admission })
+  service.control.addRule({ path, status: 502, times: 1 })
+  const { comeBack } = comeBackTo(stage)
+  const ask = () => serviceApi.common.imToken({ accessToken: saved.token })
+
+  const [early] = await Promise.all([ask(), comeBack()])
+  expect(isError(early) && early.response.message).toBe('网络异常，请检查网络')
+  // whoever wants something now asks for the answer, too
+  expect(await ask()).toHaveProperty('token')
+  const tokens = service.control.requests().flatMap(({ query }) => query.accessToken ?? [])
+  expect([useSessionStore().isReturning, tokens.at(-1)]).toEqual([false, useUserStore().userInfo.token])
+  expect(useUserStore().userInfo.token).not.toBe(saved.token)
 })
 
 it('leaves him to the login page when the service does not know the device', async () => {

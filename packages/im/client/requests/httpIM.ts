@@ -3,7 +3,7 @@ import { throttleCall } from '#common/calls'
 import { type Clock, systemClock } from '#common/clock'
 import { type Logger, logger } from '#common/logger'
 import { isServiceAddress, resolveServiceUrl } from '#http/domains'
-import { httpStatusMessages } from '#http/failure'
+import { httpStatusMessages, unknownFailure } from '#http/failure'
 import { dispatch, parseBody } from '#http/plainHttp'
 import { ContentTypes, contentTypeHeader } from '#http/requestBody'
 import { RequestHeaders } from '#http/requestHeaders'
@@ -63,7 +63,7 @@ export function createHttpIM({ transport, sessions, clock, logger: log }: Outsid
   }
 
   function badStatus({ status, body }: Answer, method: string, address: string): ServiceError {
-    const message = httpStatusMessages[status] ?? `Request failed with status code ${status}`
+    const message = httpStatusMessages[status] ?? `${unknownFailure()}(${status})`
     const url = withoutSecrets(address)
     log.error({ message: '网络异常', extra: { status, message, url } })
     if (status === 401) reportExpiry()

@@ -1,7 +1,9 @@
+import { watch } from 'vue'
 import { type Router } from 'vue-router'
 import { ServiceCode } from '#common/constants'
 import { logger } from '#common/logger'
 import { type RetryScheduler } from '#common/retryScheduler'
+import { renewTokens } from '#http/admission'
 import { useTenantStore, useUserStore } from '#web/base'
 import { signInAgain } from '#web/login/signIn/signInAgain'
 import { firstPage } from '../firstPage'
@@ -16,6 +18,23 @@ async function openFirstEntry(router: Router) {
   const [first] = tenantMenuList
   const isElsewhere = first && String(first.serviceCode) !== ServiceCode.IM
   if (isElsewhere && router.currentRoute.value.path === firstPage) await openNavMenu(first, router)
+}
+
+/** Of the main view on show. */
+let askNow = async () => {}
+
+/**
+ * What needs the service waits for the answer that lets the member in. When there was none the last time, somebody who
+ * wants something now is a reason to ask again.
+ */
+export function admission(): Promise<boolean> | undefined {
+  const session = useSessionStore()
+  if (!session.isReturning) return undefined
+  if (session.isUnanswered) void askNow()
+  return new Promise(done => {
+    const isOver = () => !session.isReturning || session.isUnanswered
+    watch(isOver, () => done(!session.isReturning), { once: true, flush: 'sync' })
+  })
 }
 
 interface Parts {
@@ -36,20 +55,27 @@ export function createComeBack({ router, scheduler, openLogin, setOnline }: Part
   const isWanted = () => session.isReturning && !session.isLeaving
   let isAsking = false
 
-  return async function comeBack(): Promise<void> {
+  async function comeBack(): Promise<void> {
     if (isAsking || !isWanted()) return
     isAsking = true
-    const admission = await signInAgain(useUserStore().userInfo.token ?? '', isWanted)
+    session.isUnanswered = false
+    const last = useUserStore().userInfo
+    const answer = await signInAgain(last.token ?? '', isWanted)
     isAsking = false
-    if (isWanted() && admission === 'unreachable') {
+    if (isWanted() && answer === 'unreachable') {
       logger.info({ message: '服务不可达，稍后重新登录' })
+      session.isUnanswered = true
       setOnline(false)
       return askAgain(scheduler, event, comeBack)
     }
     scheduler.unRegistTimeoutHandler(event)
     if (!isWanted()) return
-    if (admission === 'refused') return openLogin()
+    if (answer === 'refused') return openLogin()
+    renewTokens(last, useUserStore().userInfo)
     session.isReturning = false
     await attempt('打开首个导航入口', () => openFirstEntry(router))
   }
+
+  askNow = comeBack
+  return comeBack
 }

@@ -25,6 +25,7 @@ function setUp() {
 
 it('is offline at once after a failure, and after a closed socket when it does not open again soon', () => {
   const { callbacks, isOnlineIn } = setUp()
+  callbacks.onOpened()
   function isOnlineAfter(errorCode: number | string, time: number) {
     callbacks.onConnectError({ errorCode, message: '连接失败' })
     return isOnlineIn(time)
@@ -41,7 +42,9 @@ it('is offline at once after a failure, and after a closed socket when it does n
 it('is offline when the first connection does not come, whatever holds it up', () => {
   const { awaitConnection, callbacks, isOnlineIn } = setUp()
   awaitConnection()
-  expect([isOnlineIn(1500), isOnlineIn(500)]).toEqual([true, false])
+  // to connect takes longer at a start, and is no break
+  callbacks.onConnectError({ errorCode: 1006 })
+  expect([isOnlineIn(14_900), isOnlineIn(100)]).toEqual([true, false])
   callbacks.onOpened()
   expect(isOnlineIn(60_000)).toBe(true)
   // a refused token leads to new requests, which may stay without an answer

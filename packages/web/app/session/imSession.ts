@@ -10,6 +10,8 @@ const appType = 8
 const closedByServer = '1006'
 /** Nobody need know of a connection that takes no longer. */
 const quickReturn = 2000
+/** The first one comes after everything that a start has to do. */
+const quickStart = 15_000
 
 interface SessionParts {
   tokens: Tokens
@@ -26,11 +28,12 @@ interface SessionParts {
 export function createImSession(parts: SessionParts) {
   const { tokens, chat, clock, user, onLoggedIn, setOnline } = parts
   let refusals = 0
+  let wasConnected = false
   let stopWaiting: (() => void) | undefined
 
   /** Whatever holds the connection up, and however silently: without one the client is offline. */
   function awaitConnection() {
-    stopWaiting ??= clock.after(quickReturn, () => setOnline(false))
+    stopWaiting ??= clock.after(wasConnected ? quickReturn : quickStart, () => setOnline(false))
   }
 
   function endWait() {
@@ -87,6 +90,7 @@ export function createImSession(parts: SessionParts) {
 
     onOpened() {
       refusals = 0
+      wasConnected = true
       endWait()
       parts.onOpened()
     },

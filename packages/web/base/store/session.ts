@@ -6,6 +6,8 @@ import { whenIdle } from '#common/idle'
 export const useSessionStore = defineStore('session', () => {
   /** The member on show was signed in at the end of the last start; the service has yet to let him in again. */
   const isReturning = ref(false)
+  /** It did not answer when it was asked last. */
+  const isUnanswered = ref(false)
   /** The member is being signed out. What still comes for him must not bring him back. */
   const isLeaving = ref(false)
   /** There are conversations here to show before the message service has been asked. */
@@ -21,6 +23,7 @@ export const useSessionStore = defineStore('session', () => {
 
   return {
     isReturning,
+    isUnanswered,
     isLeaving,
     hasStored,
     isAwaitingStored,

@@ -1,6 +1,6 @@
 // @vitest-environment node
 import { createPinia, setActivePinia } from 'pinia'
-import { afterEach, beforeEach, expect, it } from 'vitest'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { computed } from 'vue'
 import { vuexBridge } from '#common/vuexBridge'
 import { connectService, startRecorder } from '#http/testing/recorder'
@@ -43,6 +43,16 @@ it('collects what is known of a transfer until it ends', () => {
   common.clear_transfer_task('fail')
   common.update_file_transfer({ id: 'a' })
   expect(common.fileTransfer).toEqual({})
+})
+
+it('asks again for a menu that the service refused', async () => {
+  const service = await startRecorder(() => ({ status: 503 }))
+  connectService(service.url)
+  const tenant = useTenantStore()
+  await tenant.redirectNavRoute()
+  service.answer = () => ({ body: { code: 0, data: { tenant: [{ serviceCode: 'app1', name: '报表' }] } } })
+  await vi.waitFor(() => expect(tenant.navMenu.tenantMenuList).toMatchObject([{ name: '报表' }]), 3000)
+  await service.stop()
 })
 
 it('loads the menu, and has one of its own when the service has none', async () => {

@@ -5,7 +5,8 @@ import { type NavMenu, type NavMenuItem, assignRoutePaths } from '#common/navMen
 import { newestRequest } from '#common/newestRequest'
 import { askShell } from '#common/shell'
 import { storage, storageKeyStarts } from '#common/storage'
-import { isError, serviceApi } from '#http'
+import { untilAnswered } from '#common/untilAnswered'
+import { type ServiceError, isError, serviceApi } from '#http'
 import { withQuery } from '#http/address'
 import { type WidgetTemplate, getWidgetTemplates as requestTemplates } from '#http/callbacks/index'
 import { asSystemEntry, builtinMenus } from './builtinMenus'
@@ -16,9 +17,9 @@ import { useUserStore } from './user'
 const withTextCodes = (entries?: NavMenuItem[] | null) =>
   (entries ?? []).map(entry => ({ ...entry, serviceCode: String(entry.serviceCode ?? '') }))
 
-async function loadMenus(): Promise<NavMenu | undefined> {
+async function loadMenus(): Promise<NavMenu | ServiceError | undefined> {
   const reply = await serviceApi.navigation.getMenuItems()
-  if (!reply || isError(reply)) return undefined
+  if (!reply || isError(reply)) return reply
   const menus: NavMenu = {
     tenantMenuList: withTextCodes(reply.tenant),
     personalMenuList: withTextCodes(reply.personal),
@@ -64,17 +65,35 @@ export const useTenantStore = defineStore('tenant', () => {
     return known
   }
 
+  function takeMenus(menus: NavMenu, key = menuKey()) {
+    if (key) storage.set(key, menus)
+    updateNavmenu({ navMenu: menus })
+  }
+
+  const loadLater = (isWanted: () => boolean) =>
+    untilAnswered(
+      async ({ success, error }: { success: (menus?: NavMenu) => void; error: () => void }) => {
+        const loaded = await loadMenus()
+        if (isError(loaded)) error()
+        else success(loaded)
+      },
+      { success: (menus?: NavMenu) => void (menus && isWanted() && takeMenus(menus)), error() {} },
+      { event: '导航', isWanted },
+    )
+
   /**
-   * Loads the navigation's entries. Those of the last time show until the service has answered, and when it does not;
-   * a space that the user enters for the first time has the client's own then.
+   * Loads the navigation's entries. Those of the last time show until the service has answered; a space that the user
+   * enters for the first time has the client's own then.
    */
   async function redirectNavRoute() {
     const isWanted = loading.begin()
     const [key, known] = [menuKey(), showKnownMenus()]
-    const loaded = await loadMenus()
+    const answer = await loadMenus()
+    const loaded = isError(answer) ? undefined : answer
     const menus = loaded ?? known ?? builtinMenus()
     if (loaded && key) storage.set(key, loaded)
     if (isWanted()) updateNavmenu({ navMenu: menus })
+    if (isError(answer)) loadLater(isWanted)
     return menus
   }
 

@@ -11,6 +11,8 @@ import { askShell, bridge, hearShell } from '#common/shell'
 import { decodeUriFully } from '#common/text'
 import { isTrustedPage } from '#http'
 import { withoutQuery } from '#http/address'
+import { letIn, withPresentTokens } from '#http/admission'
+import { isServiceAddress } from '#http/domains'
 import { buildSsoUrl, isSsoAddress } from '#http/ssoUrl'
 import { useCommonStore } from '#web/base/store/common'
 import { useUserStore } from '#web/base/store/user'
@@ -99,6 +101,7 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
   /** The empty page of a new view ends its load, too. */
   let isAsked = false
   let afterStop: ReturnType<typeof setTimeout> | undefined
+  let firstCover: ReturnType<typeof setTimeout> | undefined
 
   function hideCoverAfter(time: number) {
     const timer = setTimeout(() => (loading.value = false), time)
@@ -118,6 +121,30 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
     retryIn = Math.min(retryIn * 2, longestRetry)
   }
 
+  /** The user of the last session is a stranger to the service's pages until that has let him in. */
+  async function isLetIn(address: string, isWanted: () => boolean) {
+    if (!isTrustedPage(address)) return true
+    clearTimeout(firstCover)
+    try {
+      await letIn(address)
+      return true
+    } catch {
+      // what lies on this computer can be shown all the same
+      if (!isServiceAddress(address)) return true
+      if (isWanted()) showFailure()
+      return false
+    } finally {
+      firstCover = hideCoverAfter(firstCoverLasts)
+    }
+  }
+
+  function showFailure() {
+    loading.value = false
+    isErrorPage.value = true
+    emit('didFailedLoad')
+    retryLater()
+  }
+
   async function loadURL(address = props.src) {
     loading.value = true
     isFirstPage = true
@@ -126,6 +153,7 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
     if (!address) return
     const isWanted = opening.begin()
     const targetUrl = withoutQuery(address)
+    if (!(await isLetIn(address, isWanted))) return
     if (props.syncCookies) {
       await askShell('sync-cookies-to-partition', { partition: webPartition }).catch((error: unknown) =>
         logger.error({ message: '同步cookie失败', extra: { error } }),
@@ -137,7 +165,7 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
     isErrorPage.value = false
     isAsked = true
     // It names the language, which may have changed.
-    guest.load(address, { userAgent: userAgent() })
+    guest.load(withPresentTokens(address), { userAgent: userAgent() })
   }
 
   /** The address to load again. Its sign-in token may have run out, so it gets a new one. */
@@ -245,10 +273,7 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
         validatedURL: withoutQuery(url),
       },
     })
-    if (code === replacedLoad || !mainFrame) return
-    isErrorPage.value = true
-    emit('didFailedLoad')
-    retryLater()
+    if (code !== replacedLoad && mainFrame) showFailure()
   }
 
   /** Only pages that can be had tell it: the user went back, or the browser's own next try came through. */
@@ -335,7 +360,7 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
   }
 
   function open() {
-    hideCoverAfter(firstCoverLasts)
+    firstCover = hideCoverAfter(firstCoverLasts)
     const guests = bridge()
     if (!guests || !place.value) return
     guest = guests.createGuest({ partition: webPartition, userAgent: userAgent() })
