@@ -2177,6 +2177,7 @@ const table: LanguageTable = {
   '来自外部网站 <%=host%>': 'From the external site <%=host%>',
   '<%=host%> 显示：': '<%=host%> says:',
   屏蔽此网页的消息: 'Block messages of this page',
+  '您填写的内容尚未保存，是否离开？': 'What you have entered has not been saved. Leave it?',
 }
 
 export default table

@@ -2049,6 +2049,7 @@ const langResourceUidMap: Readonly<Record<string, string>> = {
   '来自外部网站 <%=host%>': 'UID:P_XTPC-FE_12594E9371B2F0CF',
   '<%=host%> 显示：': 'UID:P_XTPC-FE_DF4315918AAE12BF',
   屏蔽此网页的消息: 'UID:P_XTPC-FE_AA3A56071E8F65D0',
+  '您填写的内容尚未保存，是否离开？': 'UID:P_XTPC-FE_7C11E970BAE94E11',
 }
 
 export default langResourceUidMap

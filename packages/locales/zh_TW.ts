@@ -2103,6 +2103,7 @@ const table: LanguageTable = {
   '来自外部网站 <%=host%>': '來自外部網站 <%=host%>',
   '<%=host%> 显示：': '<%=host%> 顯示：',
   屏蔽此网页的消息: '封鎖此網頁的訊息',
+  '您填写的内容尚未保存，是否离开？': '您填寫的內容尚未儲存，是否離開？',
 }
 
 export default table

@@ -14,6 +14,7 @@ interface Overlay {
   /** Where the user was. */
   before: ReturnType<typeof rememberPlace>
   writing: ReturnType<typeof followWriting>
+  isFilled: () => boolean
 }
 
 /** What covers the page now, in the order of opening. */
@@ -56,6 +57,22 @@ function drop(overlay: Overlay) {
   if (!open.length) document.removeEventListener('beforeinput', onAnyText, { capture: true })
 }
 
+const holdsWork = ({ writing, isFilled }: Overlay) => writing.isKept() || isFilled()
+
+/**
+ * Closes what covers the page, from the front to the back, and says whether it is free. Where something would be lost,
+ * `mayLose` decides.
+ */
+export async function uncoverPage(mayLose: () => Promise<boolean>): Promise<boolean> {
+  const covering = [...open].reverse().sort((one, other) => other.layer - one.layer)
+  if (covering.some(holdsWork) && !(await mayLose())) return false
+  for (const overlay of covering) {
+    if (open.includes(overlay)) overlay.escape()
+    await nextTick()
+  }
+  return !covering.some(overlay => open.includes(overlay))
+}
+
 /** What can have the focus. */
 export const focusable =
   'a[href], button:not(:disabled), input:not(:disabled), select:not(:disabled), textarea:not(:disabled), [tabindex]:not([tabindex="-1"]), [contenteditable="true"]'
@@ -95,15 +112,23 @@ export interface OverlayOptions {
   escape: () => void
   /** Left out, the overlay is shown for as long as its component lives. */
   shown?: () => boolean
+  /** Holds choices of the user, beside what he has written. */
+  isFilled?: () => boolean
 }
 
 /**
  * Makes a component an overlay of the page: Escape reaches it while it lies on top, the focus goes into it and,
  * when it closes, back to where it was.
  */
-export function useOverlay({ layer, box, escape, shown = () => true }: OverlayOptions) {
+export function useOverlay({
+  layer,
+  box,
+  escape,
+  shown = () => true,
+  isFilled = () => false,
+}: OverlayOptions) {
   const before = { element: null, goBack() {} }
-  const overlay: Overlay = { layer, box, escape, since: 0, before, writing: followWriting() }
+  const overlay: Overlay = { layer, box, escape, since: 0, before, writing: followWriting(), isFilled }
 
   function giveFocusBack() {
     const stays = document.activeElement && document.activeElement !== document.body
@@ -143,8 +168,8 @@ export function useOverlay({ layer, box, escape, shown = () => true }: OverlayOp
       const later = at < 0 ? 0 : open.slice(at + 1).filter(other => other.layer === layer).length
       return layer - later
     }),
-    /** For a click on the backdrop, which is an element of its own. What was written stays. */
-    clickBeside: (leave = escape) => overlay.writing.isKept() || leave(),
+    /** For a click on the backdrop, which is an element of its own. What was written or chosen stays. */
+    clickBeside: (leave = escape) => holdsWork(overlay) || leave(),
     keepTabInside: (event: KeyboardEvent) => box.value && keepTabInside(event, box.value),
     giveFocusBack,
   }

@@ -9,6 +9,7 @@ import { type IMRoster } from '#im/cache/rosters/roster'
 import { type GrowlRequest } from '#preload/localActionTypes'
 import { attempt } from '#common/attempt'
 import { winShow } from '#common/mainWindow'
+import { leadAway } from '#web/base'
 import { useSessionStore } from '#web/base/store/session'
 import { mentionsUser, noticeText, noticeTitle } from './noticeText'
 import { type Surroundings } from './surroundings'
@@ -50,8 +51,10 @@ export function createNotices(
   function openItem({ id, type }: Digest, item: AnyMessage) {
     const status = 'status' in item ? textOf(item.status || '') : ''
     void winShow()
-    $eventbus.$emit('switchBtmTab', DigestFilter.ALL, 0)
-    $eventbus.$emit('goToMessage', { id, type, stick: true, status })
+    void leadAway(() => {
+      $eventbus.$emit('switchBtmTab', DigestFilter.ALL, 0)
+      $eventbus.$emit('goToMessage', { id, type, stick: true, status })
+    })
   }
 
   async function show(
@@ -108,7 +111,7 @@ export function createNotices(
       silent: !isActivePromptTone,
       onclick() {
         void winShow()
-        openFriendRequests()
+        void leadAway(openFriendRequests)
       },
     })
   }

@@ -5,9 +5,13 @@ export const newStatus = 'add'
 /** No status at all. */
 export const stateless: OwnnessInfo = { id: 0, type: -1, icon: '', description: '无状态' }
 
-/** The status to mark when the list is shown: the hinted one, the newest after "add", else the member's current one. */
-export function statusToChoose(statuses: OwnnessInfo[], hint?: string | number) {
-  if (hint === newStatus) return statuses[0]
+/**
+ * The status to mark when the list is shown: the hinted one, else the member's current one. After "add" it is the one that
+ * was not there before, wherever the service puts it.
+ */
+export function statusToChoose(statuses: OwnnessInfo[], hint?: string | number, before: OwnnessInfo[] = []) {
+  const isOld = (status: OwnnessInfo) => before.some(({ id }) => id === status.id)
+  if (hint === newStatus) return statuses.find(status => !isOld(status)) ?? statuses[0]
   const isWanted = ({ id, isCurrent }: OwnnessInfo) =>
     hint === undefined ? isCurrent === true : String(id) === String(hint)
   return statuses.findLast(isWanted)

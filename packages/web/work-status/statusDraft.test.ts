@@ -52,6 +52,7 @@ it('finds the status to mark', () => {
   ]
   const choose = (hint?: string | number) => statusToChoose([own, busy, away], hint)
   expect([choose(), choose('add'), choose('8'), choose('gone')]).toEqual([away, own, busy, undefined])
+  expect(statusToChoose([own, busy, away], 'add', [own, away])).toBe(busy)
 })
 
 it('tells where a status comes from and what it answers', () => {

@@ -24,9 +24,10 @@ export function useStatusList(marked: (status: OwnnessInfo) => void) {
     const isWanted = loading.begin()
     const reply = await insist(serviceApi.workStatus.getWorkStatusList)
     if (!isWanted()) return
+    const before = statuses.value
     statuses.value = isError(reply) || !Array.isArray(reply) ? [] : reply.map(readable)
     if (!statuses.value.length) return
-    chosen.value = statusToChoose(statuses.value, hint) ?? stateless
+    chosen.value = statusToChoose(statuses.value, hint, before) ?? stateless
     marked(chosen.value)
   }
 

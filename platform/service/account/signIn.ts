@@ -37,17 +37,23 @@ export const identityOf = (member: Member, space: Space) => `${space.tenant}-${m
 
 interface Proof {
   secondFactorPassed?: boolean
+  /** Where the member was when he left. */
+  space?: number
   /** Proves it once. A sign-in that only waits for its device to be confirmed comes again with it. */
   ticket?: [kind: keyof TicketData, id: string]
 }
 
 /** Signs a member in who has proved who he is, unless the account asks for more. */
-export function signIn(call: Call, member: Member, { secondFactorPassed = false, ticket }: Proof = {}) {
+export function signIn(
+  call: Call,
+  member: Member,
+  { secondFactorPassed = false, space: last, ticket }: Proof = {},
+) {
   const { backend } = call
   if (member.locked) throw new Refusal(loginCodes.locked, '账号已被锁定，请联系管理员')
   if (member.secondFactor && !secondFactorPassed) throw askSecondFactor(backend, member)
   const spaces = backend.people.spacesOf(member.id)
-  const [space] = spaces
+  const space = spaces.find(({ id }) => id === last) ?? spaces[0]
   if (!space) throw new Refusal(loginCodes.unknownAccount, '账号未加入任何空间')
 
   const device = deviceOf(call)

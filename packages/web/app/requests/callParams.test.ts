@@ -25,7 +25,10 @@ const mine = { member_id: '1001', tenant_id: 't', vlt_user_id: 'v', qz_id: '7' }
 
 beforeEach(() => {
   setActivePinia(createPinia())
-  const groups = createTestCache().cache.getGroupManager()
+  const { cache } = createTestCache({
+    chat: { getBatchVCards: ({ id, success }) => success?.(id === '2001' ? { id } : undefined) },
+  })
+  const groups = cache.getGroupManager()
   groups.updateCache({ id: '123', name: '项目' })
   vi.spyOn(groups, 'syncUpdateCache').mockResolvedValue(undefined)
   connectStore()
@@ -70,6 +73,8 @@ it.each<[Record<string, string>, unknown?]>([
     ['route', expect.objectContaining({ name: 'IM', params: { id: '123', type: 'groupchat', status: '0' } })],
   ],
   [{ zeqType: 'chat', id: 'foreign', type: 'groupchat' }],
+  [{ zeqType: 'chat', id: '2001', type: 'chat' }, ['route', expect.objectContaining({ name: 'IM' })]],
+  [{ zeqType: 'chat', id: '999', type: 'chat' }],
   [agent, ['open', { id: 's', type: 'pubaccount', stick: true }]],
   [{ ...agent, vltUserId: '' }],
   [{ zeqType: 'openKorvaneCast', vltUserId: 'v', qzId: '7' }, ['cast', {}]],

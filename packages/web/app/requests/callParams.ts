@@ -8,7 +8,8 @@ import { pageActions } from '#common/pageActions'
 import { isServiceNotInNav } from '#common/servicesInNav'
 import { isWebAddress } from '#http/address'
 import { isServiceAddress } from '#http/domains'
-import { Toast, pageQuery, useCommonStore, useUserStore } from '#web/base'
+import { KWIMCache } from '#im/cache'
+import { Toast, leadAway, pageQuery, useCommonStore, useUserStore } from '#web/base'
 import { mayOpenGroup } from '#web/shared/groupMembership'
 
 const { START_MEETING, JOIN_MEETING } = MeetingInviteType
@@ -59,9 +60,17 @@ function openLibrary(params: Fields, router: Router) {
   })
 }
 
+/** Without an answer nobody is taken for unknown. */
+const isPerson = (id: string) =>
+  new Promise<boolean>(done => {
+    if (KWIMCache.getRosterManager().get(id)?.isNamed) return done(true)
+    KWIMCache.chat.getBatchVCards({ id, success: card => done(!!card), error: () => done(true) })
+  })
+
 async function openChat({ id, type, msg }: Fields, router: Router) {
   const target = { id: textOf(id), type: textOf(type), status: '0' }
   if (!target.id || !target.type) return
+  if (target.type === 'chat' && !(await isPerson(target.id))) return Toast(lang('该用户不存在'))
   if (target.type === 'groupchat' && !(await mayOpenGroup(target.id))) return
   return router.replace({ name: 'IM', params: target, query: pageQuery({ msg, time: Date.now() }) })
 }
@@ -82,6 +91,9 @@ const actions: Record<string, (params: Fields, router: Router) => unknown> = {
   openSchedule: () => pageActions.openSchedulePage({}),
 }
 
+/** These show another place of the page. */
+const places = ['library', 'chat', 'agent', 'openSchedule']
+
 function isForMe({ vltUserId, qzId }: Fields) {
   const { vlt_user_id, qz_id } = useUserStore().userInfo
   const fits = (wanted: unknown, own?: string) => !wanted || textOf(wanted) === String(own ?? '')
@@ -100,5 +112,7 @@ export async function dispatchCallParams(params: Fields | null, router: Router):
   await new Promise(done => setTimeout(done))
   logger.info({ message: '执行业务逻辑', extra })
   const type = textOf(params.zeqType)
-  if (Object.hasOwn(actions, type)) await actions[type]?.(params, router)
+  if (!Object.hasOwn(actions, type)) return
+  const act = () => actions[type]?.(params, router)
+  await (places.includes(type) ? leadAway(act) : act())
 }

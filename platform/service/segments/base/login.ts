@@ -60,7 +60,7 @@ export const loginRoutes: Routes = {
     const member = session && call.backend.people.get(session.member)
     if (!member) throw new Refusal(loginCodes.expired, '登录已过期，请重新登录')
     // the token was given to a session that had passed the second factor
-    return signIn(call, member, { secondFactorPassed: true })
+    return signIn(call, member, { secondFactorPassed: true, space: session.space })
   }),
   'POST /login/pc/login/shortTokenLogin': openSigned('query and body', tokenLogin),
   'POST /login/mobile/login/shortTokenLogin': openSigned('query and body', tokenLogin),

@@ -21,7 +21,7 @@ function statusesOf(call: Call, member: number) {
   const own = records.list(member, 'status').map(status => ({ ...status, type: 0 }))
   const general = provided.map(({ id, description, english, icon }) => ({
     id,
-    description: call.text('locale') === 'en_US' ? english : description,
+    description: call.text('lang') === 'en_US' ? english : description,
     icon: iconUrl(call, icon),
     type: 1,
     autoReplies: [] as unknown[],

@@ -74,6 +74,10 @@ test('a saved token signs in until its session is closed', async () => {
   const { accessToken } = service.control.tokens(1001)
   const automatic = () => client.post(`${login}/autoLogin`, { deviceName: 'desk' }, { accessToken })
   expect(data<LoginReply>(await automatic()).baseUserInfo.memberId).toBe(1001)
+  // into the space that he was in last
+  const query = { accessToken, qzId: '810002' }
+  await client.request('GET', client.address(`${base}/tenant/pc/qz/info/switchSpace`, query, query))
+  expect(data(await automatic())).toMatchObject({ qzBaseDTO: { qzId: 810002 } })
   await client.post(`${login}/out`, { deviceName: 'desk' }, { accessToken })
   expect(await automatic()).toMatchObject({ code: 1031010500005 })
 })

@@ -33,6 +33,8 @@ async function start(path: string, shown: NavMenuItem[] = []) {
 
 it.each([
   ['/main/library?serviceCode=xt_xwk_pc', '/main/library?serviceCode=xt_xwk_pc'],
+  // links inside a page name no service
+  ['/main/library?fids=1', '/main/library?fids=1'],
   ['/main/webSide?serviceCode=-3', '/main/schedule?serviceCode=XTRICHENG000000000'],
   ['/main/contacts/daily', '/main/schedule?serviceCode=XTRICHENG000000000'],
   ['/main/aiAgent?serviceCode=-9&link=zh', '/main/aiAgent?serviceCode=-9&link=en'],

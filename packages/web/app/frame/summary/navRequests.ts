@@ -3,7 +3,7 @@ import { onScopeDispose } from 'vue'
 import { type Router } from 'vue-router'
 import { RoutePath, ServiceCode, isAiNavServiceCode } from '#common/constants'
 import { $eventbus } from '#common/eventbus'
-import { type NavMenuItem } from '#common/navMenu'
+import { type NavMenuItem, serviceOf } from '#common/navMenu'
 import { type PageEvents } from '#common/pageEvents'
 import { isServiceNotInNav } from '#common/servicesInNav'
 import { pageQuery, useBusEvents, useTenantStore } from '#web/base'
@@ -33,7 +33,7 @@ export function useNavRequests(router: Router, { shown, choose }: Menu) {
   async function changeLanguages() {
     const { tenantMenuList, personalMenuList } = await tenant.redirectNavRoute()
     const { path, query } = router.currentRoute.value
-    const code = query.serviceCode ? String(query.serviceCode) : undefined
+    const code = serviceOf({ path, query })
     if (isServiceNotInNav(code)) return open(tenantMenuList[0])
     if (!isAiNavServiceCode(code) || !path.startsWith(RoutePath.AI_AGENT)) return
     const entry = [...tenantMenuList, ...personalMenuList].find(one => String(one.serviceCode) === code)
