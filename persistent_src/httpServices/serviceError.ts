@@ -34,7 +34,7 @@ export class ServiceError extends Error {
   constructor({ code, message, text = message, response, request = { url: '', method: '' } }: Failure) {
     super(message)
     this.code = code
-    this.msg = message
+    this.msg = text
     this.response = { code, ...response, message: text }
     this.request = request
   }

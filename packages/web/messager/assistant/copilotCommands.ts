@@ -54,7 +54,7 @@ async function openApp({ serviceCode: code, url, pcOpenType }: Fields) {
   const { token } = user()
   const tenantId = vuexBridge.getTenantId()
   const app = await getServiceInfo({ serviceCode, token, tenantId })
-  if (isError(app)) return Toast(app.message)
+  if (isError(app)) return Toast(app.response.message)
   const { pcUrl, id, appType } = app as Fields
   return pageActions.launchApp({
     url: textOf(pcUrl),

@@ -22,7 +22,7 @@ export async function messageToTask({ messages, qzId = '', isMultiSelect, taskDa
   if (!data) return void Toast(lang('只支持文字或者图片转任务'))
   const token = KWIMCache.getAccessToken() ?? ''
   const stored = await serviceApi.task.cacheTaskData({ taskData: data, token })
-  if (isError(stored)) return void Toast(stored.message)
+  if (isError(stored)) return void Toast(stored.response.message)
   const url = withQuery(`${appConfig.dovHost}/sorrel-ec-logger/task/api/msgTransToTask`, {
     key: stored.key,
     token,

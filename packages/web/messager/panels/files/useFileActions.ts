@@ -146,7 +146,7 @@ export function useFileActions(chat: FileChat) {
       const folder = await pageActions.pickLibraryFolder({ entityType, groupId: chat.id })
       if (!folder) return false
       const reply = await serviceApi.file.transferToLibrary(folder, files)
-      if (isError(reply)) Toast(reply.message)
+      if (isError(reply)) Toast(reply.response.message)
       else Toast({ message: lang('转存成功'), type: 'success' })
       return !isError(reply)
     },

@@ -57,7 +57,7 @@ export function useNewItems(chat: FileChat, list: FileList) {
     const reply = await (isFolder
       ? serviceApi.file.createFolder({ ...request, name })
       : serviceApi.file.createNewFile({ ...request, fileName: name }))
-    if (isError(reply)) return void Toast(reply.message)
+    if (isError(reply)) return void Toast(reply.response.message)
     Toast({ message: lang('创建成功'), type: 'success' })
     if (naming.value === item) naming.value = undefined
     void list.refresh()
