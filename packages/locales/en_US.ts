@@ -221,6 +221,10 @@ const table: LanguageTable = {
     'Human customer service has joined the group. Please mind information security in communication',
   排队中: 'In Queue',
   '<%=num%>条新消息': 'New messages: <%=num%>',
+  快捷回复: 'Quick replies',
+  '稍等，我看一下': 'One moment, let me check',
+  稍后回复你: "I'll get back to you later",
+  谢谢: 'Thanks',
   今日消息生成摘要: "Summarize Today's Messages",
   未读消息生成摘要: 'Summarize Unread Messages',
   '群内机器人数上限为10个，已达到上限':

@@ -178,6 +178,18 @@ test('a file of a chat finds a place beside one of the library that is still on 
   expect(readFileSync(location, 'utf8')).toBe('new')
 })
 
+test('what the client has packed itself leaves whatever kinds are allowed, and an apostrophe hinders nobody', async () => {
+  useCommonStore().update_white_files(['txt'])
+  write('packed', 'x')
+  for (const file of [
+    task({ name: 'docs.zip', bind: bindOf({ tempZip: join(folder, 'packed') }) }),
+    task(write("Ann's list.txt", 'x')),
+  ]) {
+    expect((await transfer(file)).bindResult?.fid).toBeTruthy()
+  }
+  useCommonStore().update_white_files([])
+})
+
 test('a refused file says why, and can be sent again from its message', async () => {
   const file = task({ ...write('a.exe', 'x') })
   const ended: LiveTransfer[] = []

@@ -311,6 +311,28 @@ test('a group that is muted while it is open takes no text until that ends, and 
   answer.click()
 })
 
+test('short answers are offered to who has not answered yet, and only stand in the text', async () => {
+  const say = async (id: string, from: string, to: string) => {
+    const data = { content: '好了吗？', contentType: 2 }
+    const sessionVersion = Number(id.slice(1))
+    composer.cache.getMessageManager().updateCache({ id, type: 'chat', from, to, sessionVersion, data })
+    await composer.pass(20)
+    await flushPromises()
+  }
+  const isOffered = () => composer.view.find('.smart-reply').exists()
+  expect(isOffered()).toBe(false)
+  await say('m1', '1002', '1001')
+  await composer.view.get('.smart-reply .offer').trigger('click')
+  for (const answer of ['收到', '谢谢']) {
+    await composer.view.get(`.reply[title=${answer}]`).trigger('click')
+    expect([text(), await contents()]).toEqual([answer, []])
+  }
+  await composer.press(enter)
+  expect(await contents()).toEqual(['谢谢'])
+  await composer.view.setProps({ isReplying: true })
+  expect(isOffered()).toBe(false)
+})
+
 describe('an answer', () => {
   const messages = () => composer.cache.getMessageManager()
   const revoke = (id: string) => {

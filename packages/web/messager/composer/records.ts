@@ -73,6 +73,8 @@ export interface OpenConversation {
 /** All of it changes in one step when another conversation opens. */
 export interface ComposerProps extends OpenConversation {
   isMoreOpr?: boolean
+  /** A message is shown above it that the next text answers. */
+  isReplying?: boolean
   selectedMsgIds?: string[]
   aiRobotList?: GroupRobot[]
   replyRobotList?: ReplyRobot[]

@@ -225,7 +225,11 @@ export function useComposer(
       if (!imagesOf(content).length && textIn(content) === emojiKeyword.value) editor().clear()
     },
     addContent: text => editor().insert([{ insert: text }]),
-    sendMessageByAdd: text => void sendTextMessage(text),
+    sendMessageByAdd(text) {
+      // the button is used up, and would swallow what is typed next
+      editor().focus()
+      void sendTextMessage(text)
+    },
   })
 
   return {

@@ -17,6 +17,17 @@ function withoutLastBreak(operations: EditorOperation[]): EditorOperation[] {
   return [...operations.slice(0, -1), ...(insert ? [{ ...last, insert }] : [])]
 }
 
+/** A position in the text, which moves with what is typed before it. */
+export interface Place {
+  index: number
+}
+
+interface Arrival {
+  isLate?: boolean
+  /** Where it belongs; else at the cursor. */
+  place?: Place
+}
+
 /** In another field, or in a dialog that lies over the page. */
 export const isBusyElsewhere = () => isInField() || isPageCovered()
 
@@ -52,6 +63,14 @@ export function createComposerEditor(place: HTMLElement, label: string) {
   // until then a picture has no height
   quill.root.addEventListener('load', () => quill.scrollSelectionIntoView(), { capture: true })
 
+  /** Of what comes late. They go with the text that they stand in. */
+  const places = new Set<Place>()
+  quill.on('text-change', change => {
+    for (const place of places) place.index = change.transformPosition(place.index, true)
+  })
+
+  const inText = (place?: Place) => (place && places.has(place) ? place : undefined)
+
   /** Where the cursor is, also while another field has the focus. A text that became shorter pulls it along. */
   function range() {
     const { index, length } = quill.getSelection() ?? quill.selection.savedRange
@@ -76,6 +95,31 @@ export function createComposerEditor(place: HTMLElement, label: string) {
     placeCursor(index, USER)
   }
 
+  /**
+   * At the cursor, in the place of what is selected. The cursor then stands behind it. What was on its way comes also
+   * while the editor is disabled; it takes the place of nothing, and no focus from who writes elsewhere by now.
+   */
+  function insert(operations: readonly EditorOperation[], { isLate = false, place: kept }: Arrival = {}) {
+    const place = inText(kept)
+    const source = isLate && !quill.isEnabled() ? 'api' : USER
+    if (!isLate || !isBusyElsewhere()) quill.focus()
+    const selected = range()
+    if (!quill.hasFocus()) letGoOfSelection()
+    if (selected.length && !isLate) quill.deleteText(selected.index, selected.length, source)
+    const cursor = selected.index + (isLate ? selected.length : 0)
+    const start = place?.index ?? cursor
+    let index = start
+    for (const { insert, attributes } of operations) {
+      const piece = typeof insert === 'string' ? insert.replace(/\r\n?/g, '\n') : insert.image
+      if (typeof piece === 'string') quill.insertText(index, piece, { mention: false, ...attributes }, source)
+      else quill.insertEmbed(index, 'image', piece, source)
+      index += typeof piece === 'string' ? piece.length : 1
+    }
+    if (place) place.index = index
+    placeCursor(cursor < start ? cursor : cursor + index - start, USER)
+    if (quill.hasFocus()) quill.scrollSelectionIntoView()
+  }
+
   return {
     root: quill.root,
     onChange: (run: () => void) => void quill.on('text-change', run),
@@ -83,9 +127,10 @@ export function createComposerEditor(place: HTMLElement, label: string) {
 
     content: (): EditorOperation[] => withoutLastBreak(contentOf()),
     text: () => quill.getText().slice(0, -1),
-    /** Up to the cursor, from the last picture on. */
-    textBefore() {
-      const last = joinTexts(contentOf(0, range().index)).at(-1)?.insert
+    /** Up to the cursor or a place, from the last picture on. */
+    textBefore(place?: Place) {
+      const { index } = inText(place) ?? range()
+      const last = joinTexts(contentOf(0, index)).at(-1)?.insert
       return typeof last === 'string' ? last : ''
     },
     /** From the cursor on, up to the next picture. */
@@ -105,41 +150,35 @@ export function createComposerEditor(place: HTMLElement, label: string) {
     },
     /** In the editor's own box. */
     cursorBounds() {
-      const { left, top } = quill.getBounds(range().index) ?? { left: 0, top: 0 }
-      return { left: inPage(left), top: inPage(top) }
+      const { left, top, height } = quill.getBounds(range().index) ?? { left: 0, top: 0, height: 0 }
+      return { left: inPage(left), top: inPage(top), height: inPage(height) }
     },
 
     /** Puts a whole content into it, with the cursor at its end. There is nothing to undo then. It may come late. */
     setContent(operations: readonly EditorOperation[]) {
+      places.clear()
       quill.setContents([...operations, { insert: '\n' }], 'api')
       quill.history.clear()
       placeCursor(quill.getLength() - 1, 'api')
     },
     moveToEnd: () => quill.setSelection(quill.getLength() - 1, 0, USER),
     clear() {
+      places.clear()
       quill.setContents([], 'api')
       quill.history.clear()
     },
-    /**
-     * At the cursor, in the place of what is selected. The cursor then stands behind it. What was on its way comes also
-     * while the editor is disabled; it takes the place of nothing, and no focus from who writes elsewhere by now.
-     */
-    insert(operations: readonly EditorOperation[], { isLate = false } = {}) {
-      const source = isLate && !quill.isEnabled() ? 'api' : USER
-      if (!isLate || !isBusyElsewhere()) quill.focus()
-      const selected = range()
-      if (!quill.hasFocus()) letGoOfSelection()
-      if (selected.length && !isLate) quill.deleteText(selected.index, selected.length, source)
-      let index = selected.index + (isLate ? selected.length : 0)
-      for (const { insert, attributes } of operations) {
-        const piece = typeof insert === 'string' ? insert.replace(/\r\n?/g, '\n') : insert.image
-        if (typeof piece === 'string')
-          quill.insertText(index, piece, { mention: false, ...attributes }, source)
-        else quill.insertEmbed(index, 'image', piece, source)
-        index += typeof piece === 'string' ? piece.length : 1
-      }
-      placeCursor(index, USER)
-      if (quill.hasFocus()) quill.scrollSelectionIntoView()
+    /** Where the cursor is now, for what is on its way: what is typed meanwhile comes behind it. */
+    keepPlace() {
+      const place = { index: range().index }
+      places.add(place)
+      return place
+    },
+    insert,
+    /** It stays selected, so that another one can take its place. */
+    insertChoice(text: string) {
+      const { index } = range()
+      insert([{ insert: text }])
+      quill.setSelection(index, text.length, 'silent')
     },
     selectImage(image: HTMLImageElement) {
       const blot = Quill.find(image)

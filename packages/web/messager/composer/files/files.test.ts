@@ -66,8 +66,15 @@ test('lets folders and what never lay on the disk pass, and without a list every
 })
 
 test('gives the chosen files under names that every system takes', async () => {
-  disk = { '/home/a:b?.txt': 5, '/home/none.txt': 0 }
-  expect(await pickChatFiles('file')).toEqual([{ name: 'a_b_.txt', path: '/home/a:b?.txt', size: 5 }])
+  disk = { '/home/a:b?.txt': 5, '/home/none.txt': 0, "/home/Ann's list.txt": 3 }
+  expect(await pickChatFiles('file')).toEqual([
+    { name: 'a_b_.txt', path: '/home/a:b?.txt', size: 5 },
+    { name: "Ann's list.txt", path: "/home/Ann's list.txt", size: 3 },
+  ])
+  const dropped = Object.assign(new File(['12'], '12:30 <1>*.png'), { path: '/home/dropped', width: 8 })
+  expect(vetUploadFiles([dropped])).toMatchObject([
+    { name: '12_30 _1__.png', size: 2, path: '/home/dropped', width: 8 },
+  ])
 })
 
 test('packs folders of the same name side by side; a file that does not leave takes no place', async () => {

@@ -7,7 +7,7 @@ import { vetUploadFiles } from './vetUploadFiles'
 
 const pictures = { name: 'Images', extensions: ['jpg', 'gif', 'png', 'jpeg'] }
 
-const nameIn = (path: string) => (path.split(/[\\/|]/).at(-1) ?? '').replaceAll(/[\\/:?"<>|]/g, '_')
+const nameIn = (path: string) => path.split(/[\\/|]/).at(-1) ?? ''
 
 /**
  * Lets the user choose files, and gives those that may be sent. Chosen pictures come with their content, since they are

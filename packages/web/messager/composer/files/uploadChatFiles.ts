@@ -1,5 +1,6 @@
 import type { FileTarget, UploadFile } from '#common/chatUploads'
 import { formatTimestamp } from '#common/dateText'
+import { portableName } from '#common/fileNames'
 import { lang } from '#common/language'
 import { logger } from '#common/logger'
 import { pageActions } from '#common/pageActions'
@@ -36,7 +37,8 @@ async function uploadFolder(path: string, target: FileTarget) {
     removeFile(output)
     return Toast(sizeLimitText())
   }
-  return uploadMade(output, `${path.split(/[\\/]/).findLast(Boolean)}.zip`, target)
+  const name = portableName(path.split(/[\\/]/).findLast(Boolean) ?? '')
+  return uploadMade(output, `${name}.zip`, target)
 }
 
 /** Sends each file into the conversation; a folder goes as an archive. One that fails does not keep the others. */

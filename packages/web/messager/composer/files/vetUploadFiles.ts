@@ -1,4 +1,5 @@
-import type { UploadFile } from '#common/chatUploads'
+import type { LocalFile, UploadFile } from '#common/chatUploads'
+import { portableName } from '#common/fileNames'
 import { formatFileSize } from '#common/fileSize'
 import { lang } from '#common/language'
 import { Toast, useCommonStore } from '#web/base'
@@ -40,6 +41,16 @@ function textFor(faults: ReadonlySet<Fault>, refused: readonly string[]): string
   return faults.has('noContent') ? lang('文件大小为0KB,无法上传') : ''
 }
 
+/** Under a name that other systems take. */
+function renamed<One extends UploadFile>(file: One): One {
+  const name = portableName(file.name)
+  if (name === file.name) return file
+  if (!(file instanceof File)) return { ...file, name }
+  const { type, lastModified, width, height } = file as LocalFile
+  const copy = new File([file], name, { type, lastModified })
+  return Object.assign(copy, { path: pathOf(file), width, height }) as File as One
+}
+
 /** The files that may be sent; the user is told why others may not. Folders are packed first, and measured then. */
 export function vetUploadFiles<One extends UploadFile>(files: readonly One[]): One[] {
   const faults = new Set<Fault>()
@@ -54,5 +65,5 @@ export function vetUploadFiles<One extends UploadFile>(files: readonly One[]): O
     return !fault
   })
   Toast(textFor(faults, [...refused]))
-  return kept
+  return kept.map(renamed)
 }

@@ -53,6 +53,19 @@ test('up to nine pictures stand in the text; more leave one by one, unless somet
   expect(names(sent, 'image')).toEqual(pictures(10).map(({ name }) => name))
 })
 
+test('a picture stands where it was pasted, before what was typed since', async () => {
+  await composer.type('图一')
+  const arriving = [composer.handle.handleFileData(pictures(2))]
+  await composer.type('后来写的')
+  arriving.push(composer.handle.handleFileData(pictures(1)))
+  await composer.type('！')
+  await Promise.all(arriving)
+  const lines = composer.root.findAll('p').map(line => (line.find('img').exists() ? '图' : line.text()))
+  expect(lines).toEqual(['图一', '图', '图', '后来写的', '图', '！'])
+  await composer.type('完')
+  expect(composer.root.findAll('p').at(-1)!.text()).toBe('！完')
+})
+
 test('a picture that takes its time goes with the text, and waits where the user has left it', async () => {
   void composer.handle.handleFileData(pictures(1))
   await composer.type('看')

@@ -13,7 +13,7 @@ import {
 } from '#web/base'
 import { imagesOf, isEmpty } from '../content'
 import { addToDraft } from '../drafts'
-import { type ComposerEditor, isLineStart } from '../editor/composerEditor'
+import { type ComposerEditor, type Place, isLineStart } from '../editor/composerEditor'
 import { pickChatFiles } from '../files/pickChatFiles'
 import { uploadChatFiles } from '../files/uploadChatFiles'
 import { vetUploadFiles } from '../files/vetUploadFiles'
@@ -27,7 +27,7 @@ import { mostImages, tooManyImages } from './tooManyImages'
 
 /** Pictures that are being made smaller, on their way into a text. */
 interface Arrival {
-  put: (image: ComposerImage) => void
+  put: (image: ComposerImage, place?: Place) => void
   all: Promise<void>
 }
 
@@ -54,9 +54,9 @@ export function useIntake({ editor, conversation, isOpen, mentions }: Composer) 
     return [{ insert: { image: { url: thumbImg.base64, imageId } } }, { insert: '\n' }]
   }
 
-  function insertImage(image: ComposerImage) {
-    const start = isLineStart(editor().textBefore()) ? [] : [{ insert: '\n' }]
-    editor().insert([...start, ...lineOf(image)], { isLate: true })
+  function insertImage(image: ComposerImage, place?: Place) {
+    const start = isLineStart(editor().textBefore(place)) ? [] : [{ insert: '\n' }]
+    editor().insert([...start, ...lineOf(image)], { isLate: true, place })
   }
 
   const hasRoomFor = (count: number) => imagesOf(editor().content()).length + count <= mostImages
@@ -79,11 +79,13 @@ export function useIntake({ editor, conversation, isOpen, mentions }: Composer) 
     const { to: id, type } = target
     const arrival = arriving.get(id) ?? {
       all: Promise.resolve(),
-      put: image => (conversation().id === id ? insertImage(image) : addToDraft({ id, type }, lineOf(image))),
+      put: (image, place) =>
+        conversation().id === id ? insertImage(image, place) : addToDraft({ id, type }, lineOf(image)),
     }
     arriving.set(id, arrival)
+    const place = conversation().id === id ? editor().keepPlace() : undefined
     const all = arrival.all
-      .then(() => eachImage(files, target, image => arrival.put(image)))
+      .then(() => eachImage(files, target, image => arrival.put(image, place)))
       .then(() => void (arrival.all === all && arriving.get(id) === arrival && arriving.delete(id)))
     return (arrival.all = all)
   }

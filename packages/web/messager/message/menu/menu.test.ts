@@ -239,6 +239,14 @@ it('urges only those who can be reached', async () => {
   await vi.waitFor(() => expect(opened).toHaveBeenCalledOnce())
   expect(opened.mock.calls[0]?.[1]).toMatchObject({ default: ['1002'], messageId: message.id, type: 'chat' })
 
+  const failed = (message: string) => new ServiceError({ code: 'ERR_NETWORK', message })
+  may.mockResolvedValueOnce(failed('网络抖动'))
+  await choose(message, '加急', { entityType: 2 })
+  await vi.waitFor(() => expect(toast()).toContain('网络抖动'))
+  reach.mockResolvedValueOnce(failed('网络断开'))
+  await choose(message, '加急', { entityType: 2 })
+  await vi.waitFor(() => expect(toast()).toContain('网络断开'))
+
   reach.mockResolvedValueOnce({ 1002: false })
   await choose(message, '加急', { entityType: 2 })
   await vi.waitFor(() => expect(toast()).toContain('您无权限对该用户发起消息加急'))

@@ -6,6 +6,7 @@ import { isError, serviceApi } from '#http'
 import { IMGroup } from '#im/cache/groups/group'
 import type { IMMessage } from '#im/cache/messages/message'
 import { Toast } from '#web/base'
+import { tellReason } from '../../panels/parts/reasonOf'
 
 const PERSONAL = 2
 
@@ -23,7 +24,10 @@ async function permissions(message: IMMessage, entityType?: number) {
   const vltUserId = vuexBridge.getLogonUser()?.vlt_user_id
   if (!tenantId || !vltUserId) return
   const result = await serviceApi.ding.hasUrgentMessagePermission({ tenantId, vltUserId })
-  if (isError(result)) return logger.error({ message: '查询Ding一下权限失败', extra: { res: result } })
+  if (isError(result)) {
+    logger.error({ message: '查询Ding一下权限失败', extra: { res: result } })
+    return result
+  }
   return {
     hasUrgentMsgPermiss: Boolean(result.urgentFlag),
     hasUrgentSMSPermiss: Boolean(result.messageFlag),
@@ -35,18 +39,22 @@ async function canReach(memberId: string) {
   const result = await serviceApi.ding.canReceiveUrgentMessage({ memberIdList: [memberId] }, {})
   if (!isError(result)) return result[memberId] === true
   logger.error({ message: '查询对方被ding失败', extra: { res: result } })
-  return false
+  return result
 }
 
 /** Chooses whom to urge to read a message, and how. */
 export async function urge(message: IMMessage, entityType?: number) {
   const urgentPermissOpt = await permissions(message, entityType)
+  // a request that fails refuses nothing
+  if (isError(urgentPermissOpt)) return tellReason(urgentPermissOpt)
   if (!urgentPermissOpt?.hasUrgentMsgPermiss) return void Toast(lang('您无权限对其他用户发起消息加急'))
   const { id: messageId, sessionVersion, type, opposite } = message
   const entityId = opposite?.id ?? ''
   const target = { messageId, sessionVersion, entityId, urgentPermissOpt }
   if (type === 'groupchat') return void $eventbus.$emit('openDingDialog', true, { ...target, type })
   if (type !== 'chat') return
-  if (!(await canReach(entityId))) return void Toast(lang('您无权限对该用户发起消息加急'))
+  const isReachable = await canReach(entityId)
+  if (isError(isReachable)) return tellReason(isReachable)
+  if (!isReachable) return void Toast(lang('您无权限对该用户发起消息加急'))
   $eventbus.$emit('openDingDialog', true, { ...target, type, default: [entityId] })
 }

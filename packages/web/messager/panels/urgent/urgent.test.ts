@@ -32,7 +32,7 @@ it.each([answers, losesAnswer])('urges whom it can reach, once, and says what wa
   urge.mockImplementationOnce(({ error }) => error?.({ message: '服务异常(500)' }))
   urge.mockImplementation(service)
   const target = { messageId: message('mineInGroup').id, sessionVersion: 3, entityId: 'g1' }
-  const urgentPermissOpt = { hasUrgentSMSPermiss: true }
+  const urgentPermissOpt = { hasUrgentSMSPermiss: true, hasUrgentPhoneCallPermiss: true }
   const closed = vi.fn()
   const form = effectScope().run(() => useUrging({ ...target, type: 'groupchat', urgentPermissOpt }, closed))!
   await flushPromises()
@@ -41,7 +41,9 @@ it.each([answers, losesAnswer])('urges whom it can reach, once, and says what wa
 
   form.receivers.value = ['1002', '1003']
   form.way.value = 'appAndPhone'
-  expect(form.alert.value).toContain('暂无电话权限')
+  expect([form.alert.value, form.canSend.value]).toEqual(['', true])
+  form.receivers.value = Array.from({ length: 21 }, (_, index) => `${1002 + index}`)
+  expect([form.alert.value, form.canSend.value]).toEqual(['电话加急不得超过20人，请重新选择', false])
   form.way.value = 'appAndMsg'
   expect(form.alert.value).toContain('短信余额不足')
   form.receivers.value = ['1002']

@@ -103,8 +103,12 @@ export function useUrging(target: UrgentTarget, closed: () => void) {
         return lang('短信余额不足，请联系企业管理员进行增购，或使用应用内加急功能')
       }
     }
-    return way.value === 'appAndPhone' && !rights.hasUrgentPhoneCallPermiss
-      ? lang('暂无电话权限，请联系企业管理员进行授权，或使用应用内加急功能')
+    if (way.value !== 'appAndPhone') return ''
+    if (!rights.hasUrgentPhoneCallPermiss) {
+      return lang('暂无电话权限，请联系企业管理员进行授权，或使用应用内加急功能')
+    }
+    return receivers.value.length > mostCalls
+      ? lang('电话加急不得超过<%=count%>人，请重新选择', { count: mostCalls })
       : ''
   })
 
@@ -138,7 +142,7 @@ export function useUrging(target: UrgentTarget, closed: () => void) {
     const { urgentMsgBySMS, urgentMsgByPhoneCall } = serviceApi.ding
     const reply = await (chosen === 'appAndMsg'
       ? urgentMsgBySMS({ tenantId, memberIdList: ids })
-      : urgentMsgByPhoneCall({ phoneType: 1, tenantId, memberIdList: ids.slice(0, mostCalls) }))
+      : urgentMsgByPhoneCall({ phoneType: 1, tenantId, memberIdList: ids }))
     return isError(reply) ? reasonOf(reply) || lang('应用内加急成功，其他方式发送失败') : ''
   }
 
