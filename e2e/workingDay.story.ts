@@ -220,6 +220,8 @@ it('works for another company, brings the client up to date, and comes back the 
   await chooseFromCard(zhang, '当前企业')
   await click(zhang, '.space-list ::-p-text(蓝海创新)')
   await zhang.page.waitForSelector('.user-card .tenant ::-p-text(蓝海创新)')
+  // a slow change waits in sight, and the key would be for that
+  await zhang.page.waitForSelector('#customWaitLoading', { hidden: true })
   await press(zhang, 'Escape')
 
   service.control.publish({ version: '9.0.0' })
