@@ -496,6 +496,28 @@ onEverySurface(stage => {
       expect(wishes).toEqual([true, false])
     }
 
+    // A frame of another site goes on, too.
+    site.answers['/frame'] = (_request, response) => {
+      response.setHeader('content-type', 'text/html')
+      response.end(`<script>window.open('/of-frame'); parent.postMessage('alive', '*')</script>`)
+    }
+    site.answers['/around'] = (_request, response) => {
+      response.setHeader('content-type', 'text/html')
+      response.end('<p>Around a frame')
+    }
+    await web.load(`${site.url}/around`)
+    const ofFrame = next<[{ url: string; byUser: boolean }]>(web, 'openRequested')
+    const foreign = site.url.replace('127.0.0.1', 'foreign.localhost')
+    const alive = web.evaluate(`new Promise(done => {
+      addEventListener('message', ({ data }) => done(data))
+      const frame = document.createElement('iframe')
+      frame.src = '${foreign}/frame'
+      document.body.append(frame)
+    })`)
+    expect((await ofFrame)[0]).toMatchObject({ url: `${foreign}/of-frame`, byUser: false })
+    expect(await alive).toBe('alive')
+    await web.load(`${site.url}/asks`)
+
     const left = next(window.page, 'leaveRefused')
     await window.page.evaluate(`location.href = '${site.url}/away'`)
     expect(await left).toEqual([`${site.url}/away`])

@@ -10,19 +10,26 @@ const mostAwaited = 20
 export class Openings {
   readonly #asked: string[] = []
 
+  /** Frames of other sites have processes of their own. They get these scripts, as those of the page's site do. */
+  constructor(private readonly scripts: () => readonly { source: string; worldName?: string }[]) {}
+
   watch(channel: Channel) {
     channel.on('Page.windowOpen', ({ url, userGesture }) => {
       if (userGesture && this.#asked.push(url) > mostAwaited) this.#asked.shift()
     })
-    // Frames of other sites have processes of their own.
-    channel.on('Target.attachedToTarget', ({ sessionId }) =>
-      this.watch(channel.connection.channel(sessionId)),
-    )
+    channel.on('Target.attachedToTarget', ({ sessionId }) => {
+      const frame = channel.connection.channel(sessionId)
+      this.watch(frame)
+      for (const script of this.scripts()) {
+        frame.tellBrowser('Page.addScriptToEvaluateOnNewDocument', { ...script, runImmediately: true })
+      }
+      frame.tellBrowser('Runtime.runIfWaitingForDebugger')
+    })
     channel.on('Target.detachedFromTarget', ({ sessionId }) => channel.connection.forget(sessionId))
     channel.tellBrowser('Page.enable')
     channel.tellBrowser('Target.setAutoAttach', {
       autoAttach: true,
-      waitForDebuggerOnStart: false,
+      waitForDebuggerOnStart: true,
       flatten: true,
       filter: [{ type: 'iframe' }],
     })

@@ -15,7 +15,7 @@ export class WebPage extends EmbeddedPage {
     super(core, kind, session, data, holder)
   }
 
-  readonly openings = new Openings()
+  readonly openings = new Openings(() => this.core.preloads.scripts(this.start))
 
   mayTalk() {
     return true

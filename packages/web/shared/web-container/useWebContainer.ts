@@ -304,7 +304,7 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
     return isNew
   }
   const opensWindow = ({ module, type }: Fields) =>
-    module === 'open-url' || module === 'open-webview-dialog' || type === 'openWin'
+    ['open-url', 'open-webview-dialog', 'open-meeting'].some(name => name === module) || type === 'openWin'
 
   function onMessage(channel: string, record: unknown, source?: unknown) {
     if (channel === 'webview-click') {
