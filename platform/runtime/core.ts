@@ -1,4 +1,5 @@
 import type { Channel } from '#runtime/browser/connection'
+import type { CookieFiles } from '#runtime/browser/cookieFiles'
 import type { DevTools } from '#runtime/devTools'
 import type { Downloads } from '#runtime/downloads'
 import type { Helper } from '#runtime/helper'
@@ -29,6 +30,7 @@ export interface Core {
   readonly downloads: Downloads
   readonly devTools: DevTools
   readonly processes: Processes
+  readonly cookieFiles: CookieFiles
   mayReadFile(path: string, from: Page): boolean
   packageOf(path: string): string | undefined
   translate(text: string): string

@@ -88,6 +88,7 @@ export abstract class ShownPage extends Emitter<PageEvents> implements Page {
     this.userAgent = core.userAgent
     this.dialogs = new PageDialogs(core, kind === 'own')
     core.pages.set(id, this)
+    core.cookieFiles.expect(session.partition)
   }
 
   abstract readonly window: Window | undefined

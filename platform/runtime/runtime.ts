@@ -1,3 +1,4 @@
+import { CookieFiles } from '#runtime/browser/cookieFiles'
 import { type LaunchedBrowser, launchBrowser } from '#runtime/browser/launch'
 import { BrowserNotifications } from '#runtime/browserNotifications'
 import type { Core } from '#runtime/core'
@@ -56,6 +57,7 @@ export async function takeBrowser(launched: LaunchedBrowser, options: RuntimeOpt
     pages: new Map(),
     helper: new Helper(browser, profile, senderFiles(origin)),
     devTools: new DevTools(browser, headless),
+    cookieFiles: new CookieFiles(profile),
   } as unknown as { -readonly [Part in keyof Core]: Core[Part] }
   let lastId = 0
   core.newId = () => ++lastId

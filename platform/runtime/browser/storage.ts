@@ -30,6 +30,14 @@ export function partitionFolder(profile: string, partition: string): string | un
   return partitionsOf(profile).find(found => found.name === name)?.path
 }
 
+const cookies = 'Cookies'
+export const cookieFile = (profile: string, partition: string): string =>
+  join(partitionFolder(profile, partition) ?? profile, cookies)
+export const cookieFiles = (profile: string): string[] =>
+  [join(profile, 'Default'), ...partitionsOf(profile).map(({ path }) => path)]
+    .map(folder => join(folder, cookies))
+    .filter(file => existsSync(file))
+
 /** What the browser can do without: its caches, and everything of the web pages. Only while it does not run. */
 export function clearableFolders(profile: string): string[] {
   const found = partitionsOf(profile)
