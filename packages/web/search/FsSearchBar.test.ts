@@ -12,6 +12,10 @@ vi.mock('./panel/ResultContent.vue', () => ({
   __esModule: true,
   default: {
     props: ['keyword', 'tabType'],
+    emits: ['ready'],
+    mounted(this: { $emit(name: string): void }) {
+      this.$emit('ready')
+    },
     template: '<div class="content">{{ tabType }}:{{ keyword }}</div>',
   },
 }))
@@ -72,6 +76,18 @@ it('opens by key and event, with another tab only while it is closed, and gives 
   await vi.runAllTimersAsync()
   expect([isOpen(), document.activeElement]).toEqual([false, composer])
   composer.remove()
+})
+
+it('keeps Enter for the list that is still on its way', async () => {
+  const pressed = vi.fn()
+  const end = $eventbus.hear({ onGlobalSearchKeydown: pressed })
+  await input().trigger('click')
+  await input().setValue('周会')
+  await input().trigger('keydown', { key: 'Enter' })
+  expect([isOpen(), pressed.mock.calls.length]).toEqual([false, 0])
+  await vi.waitFor(() => expect(isOpen()).toBe(true))
+  expect(pressed).toHaveBeenCalledOnce()
+  end()
 })
 
 it('closes by a click elsewhere, but not by one in a dialog over it', async () => {
