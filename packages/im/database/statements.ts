@@ -37,7 +37,8 @@ export function insertStatement(
   const { conflictColumn, updateColumns } = upsert
   const missing = [conflictColumn, ...updateColumns].find(column => !columns.includes(column))
   if (missing !== undefined) throw new Error(`${missing} is not among the inserted columns of ${tableName}`)
-  return `INSERT ${into} ON CONFLICT (${conflictColumn}) DO UPDATE SET ${assignments(tableName, updateColumns)}`
+  const taken = updateColumns.map(column => `${column} = excluded.${column}`).join(',')
+  return `INSERT ${into} ON CONFLICT (${conflictColumn}) DO UPDATE SET ${taken}`
 }
 
 /** A list for an IN condition, each element bound by itself: `id IN (${ids.sql})` with `ids.values` in the record. */

@@ -170,7 +170,9 @@ export function digestLoading(): DigestLoading {
     const remote = loadRemote(timeStamp, page)
     getRemoteTodo({ success: page.todoLoaded })
     void others?.then(() => {
-      if (isCurrent()) void KWIMCache.getMessageManager().showUnsent()
+      if (!isCurrent()) return
+      void KWIMCache.getMessageManager().showUnsent()
+      void KWIMCache.getMessageManager().takeKeptReceipts()
     })
     await Promise.all([others, remote])
     // of overlapping loads the last one says it

@@ -43,13 +43,12 @@ export class IMNotifyDigest extends DigestEntry {
     if (!force && this.notify?.status === 'unread') return this.show(this.notify)
     if (this.querying) return
     this.querying = true
-    const { chat, clock } = KWIMCache
-    chat.getNotifyHistoryByTs({
+    KWIMCache.chat.getNotifyHistoryByTs({
       start: 0,
       size: 1,
       alarm: this.id.endsWith('alarm'),
       status: 'unread',
-      ts: clock.now(),
+      ts: KWIMCache.getMessageManager().serviceNow(),
       sessionId: KWIMCache.getSessionId(),
       accessToken: KWIMCache.getAccessToken(),
       success: ({ list = [] }) => {

@@ -6,6 +6,8 @@ import { currentSession } from '../session'
 
 /** After so many refusals the user gets these messages when he scrolls back to them. */
 const TRIES = 3
+/** So many conversations at a time leave the page room for its user. */
+const AT_ONCE = 4
 
 export type Pull = Pick<
   VersionSlice,
@@ -29,13 +31,15 @@ export function createPullQueue() {
   let pending = new Set<string>()
   let isCurrent = () => false
   let isPlanned = false
+  let running = 0
+  const isFull = () => running >= AT_ONCE
 
   function plan() {
-    if (isPlanned || !waiting.length) return
+    if (isPlanned || !waiting.length || isFull()) return
     isPlanned = true
     KWIMCache.idle(hasTime => {
       isPlanned = false
-      while (isCurrent() && waiting.length && hasTime()) start(waiting.shift()!)
+      while (isCurrent() && waiting.length && !isFull() && hasTime()) start(waiting.shift()!)
       if (isCurrent()) plan()
     })
   }
@@ -44,8 +48,17 @@ export function createPullQueue() {
     const key = keyOf(pull)
     const isOurs = isCurrent
     let refusals = 0
+    let isRunning = true
+    running++
+    /** One that has to wait makes room for the others. */
+    function rest() {
+      if (isRunning && isOurs()) running--
+      isRunning = false
+      plan()
+    }
     function end() {
       pending.delete(key)
+      rest()
       pull.ended?.()
     }
     untilAnswered(
@@ -53,6 +66,8 @@ export function createPullQueue() {
       {
         ...pull,
         updateMode: true,
+        // whoever opens the conversation asks who has read it
+        needStatRead: false,
         success(history) {
           if (!isOurs()) return
           pull.success?.(history)
@@ -61,6 +76,7 @@ export function createPullQueue() {
         error(reason) {
           pull.error?.(reason)
           if (isRefused(reason) && ++refusals === TRIES) end()
+          else rest()
         },
       },
       { event: `pull ${key}`, clock: KWIMCache.clock, isWanted: () => isOurs() && refusals < TRIES },
@@ -72,6 +88,7 @@ export function createPullQueue() {
     if (!isCurrent()) {
       waiting = []
       pending = new Set()
+      running = 0
       isCurrent = currentSession()
     }
     for (const pull of pulls) {

@@ -190,9 +190,7 @@ describe('taking a message back', () => {
     expect([message?.revoker?.id, messages.filesList.length]).toEqual(['1001', 0])
     expect(entryOf('1002')?.message).toBe(message)
     expect(world.askedFor('revokeMessage')).toMatchObject([{ id: 'm1', to: '1002', type: 'chat' }])
-    expect(world.callsOf('message.updateMessageInfo')).toEqual([
-      { id: 'm1', contentType: 13, revoker: '1001.zeq.drumlet', atMe: 0, matchText: '' },
-    ])
+    expect(world.callsOf('message.storeRevocation')).toEqual([{ id: 'm1', revoker: '1001.zeq.drumlet' }])
     const quiet = own(2)
     messages.revokeMessage({ id: 'm2' })
     expect(quiet.data.contentType).toBe(13)
@@ -215,10 +213,10 @@ describe('taking a message back', () => {
       [13, '1002'],
       [13, '1002'],
     ])
-    const notice = { contentType: 13, revoker: '1002.zeq.drumlet' }
-    expect(world.callsOf('message.updateMessageInfo')).toMatchObject([
-      { id: 'm1', ...notice },
-      { id: 'm2', ...notice },
+    const revoker = '1002.zeq.drumlet'
+    expect(world.callsOf('message.storeRevocation')).toEqual([
+      { id: 'm1', revoker },
+      { id: 'm2', revoker },
     ])
     messages.updateRevokeMessage('m3', '1003', '1002')
     messages.updateRevokeMessage('m4', '1002', 'g1')

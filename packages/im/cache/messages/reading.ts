@@ -1,11 +1,25 @@
 import type { ChatType } from '#im/client'
 import { KWIMCache } from '../cache'
+import { currentSession } from '../session'
 import type { IMMessage } from './message'
 
 /** The receipt for a digital assistant follows the other one after a moment. */
 const PAUSE = 300
 /** Nobody answers a receipt. It has arrived when the link outlives it by more than a dead one needs to be found out. */
 const IN_DOUBT = 35_000
+
+type Receipt = Parameters<typeof KWIMCache.chat.sendReadedReceiptsPacket>[0]
+
+interface Told {
+  receipt: Receipt
+  /** Of what the user's own digital assistant wrote. */
+  isOwn?: boolean
+}
+
+const send = ({ receipt, isOwn }: Told) =>
+  isOwn
+    ? KWIMCache.chat.sendMyChatBotReadedReceiptsPacket(receipt)
+    : KWIMCache.chat.sendReadedReceiptsPacket(receipt)
 
 const receiptOf = ({ id, type, sessionVersion }: IMMessage, to: string) => ({
   id,
@@ -37,20 +51,28 @@ export function reading() {
   const reported = new Map<string, string>()
   /** Receipts that have not left, or may have gone into a dead link: the last of each kind and conversation. */
   const untold = new Map<string, () => void>()
+  /** Those of them that outlive the client. */
+  const kept = new Set<string>()
 
-  function tell(key: string, send: () => void): void {
+  function tell(key: string, told: Told): void {
     // a function of its own for each attempt: the time of an earlier one does not count for it
-    const attempt = () => tell(key, send)
+    const attempt = () => tell(key, told)
     untold.set(key, attempt)
-    if (!KWIMCache.isOnline()) return
-    send()
+    const member = KWIMCache.chat.getUserNode()
+    if (!KWIMCache.isOnline()) {
+      kept.add(key)
+      return void KWIMCache.kept.put('receipt', member, key, told)
+    }
+    send(told)
     KWIMCache.clock.after(IN_DOUBT, () => {
-      if (KWIMCache.isOnline() && untold.get(key) === attempt) untold.delete(key)
+      if (!KWIMCache.isOnline() || untold.get(key) !== attempt) return
+      untold.delete(key)
+      if (kept.delete(key)) void KWIMCache.kept.remove('receipt', member, key)
     })
   }
 
   function report(conversationId: string, message: IMMessage, readedVersion: number): void {
-    const { chat, clock, database } = KWIMCache
+    const { clock, database } = KWIMCache
     const digests = KWIMCache.getDigestManager()
     const ownAssistants = getLastMyChatBotMsg(conversationId)
     const news = `${readedVersion} ${ownAssistants?.id}`
@@ -61,11 +83,10 @@ export function reading() {
 
     const { sessionVersion, data } = message
     const receipt = data.receipt ?? receiptOf(message, conversationId)
-    tell(conversationId, () => chat.sendReadedReceiptsPacket(receipt))
+    tell(conversationId, { receipt })
     if (ownAssistants) {
-      const own = receiptOf(ownAssistants, conversationId)
-      const send = () => chat.sendMyChatBotReadedReceiptsPacket(own)
-      clock.after(PAUSE, () => tell(`${conversationId} own`, send))
+      const own = { receipt: receiptOf(ownAssistants, conversationId), isOwn: true }
+      clock.after(PAUSE, () => tell(`${conversationId} own`, own))
     }
     void database.message.updateMessgeState({ oppositeId: conversationId, sessionVersion })
     digests.updateCache({ id: conversationId, message, sessionVersion: readedVersion, readedVersion })
@@ -103,6 +124,17 @@ export function reading() {
     /** The connection is there again. */
     sendUntoldReceipts(): void {
       for (const tellAgain of untold.values()) tellAgain()
+    },
+
+    /** What was read before the client ended, and nobody could be told. */
+    async takeKeptReceipts(): Promise<void> {
+      const isCurrent = currentSession()
+      const stored = await KWIMCache.kept.all<Told>('receipt', KWIMCache.chat.getUserNode())
+      if (!isCurrent()) return
+      for (const [key, told] of stored) {
+        kept.add(key)
+        if (!untold.has(key)) tell(key, told)
+      }
     },
 
     /** Asks again who has read the messages of the open conversation, since its members have changed. */

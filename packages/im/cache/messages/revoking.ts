@@ -26,10 +26,9 @@ function offer(message: IMMessage, isRevoke: boolean): void {
   KWIMCache.onRevokeStatedChanged(message)
 }
 
-/** What is stored becomes the notice, too: it mentions nobody, and no search finds it. */
+/** What is stored becomes the notice, too. */
 export function storeRevocation(id: string, revoker: string): void {
-  const row = { id, contentType: REVOCATION, revoker, atMe: 0, matchText: '' }
-  void KWIMCache.database.message.updateMessageInfo(row)
+  void KWIMCache.database.message.storeRevocation({ id, revoker })
   storeRevokedPreview(id)
 }
 

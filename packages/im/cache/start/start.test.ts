@@ -90,6 +90,31 @@ test('asks somebody for friendship on every new link until the service has heard
   expect(cutAndReturn()).toBe(2)
 })
 
+test('tells of what was read offline also when the client was ended before it could', async () => {
+  const first = createStart({}, { initSDK: { app: 'zeq', etp: 'drumlet' } })
+  first.signIn()
+  await first.pass()
+  first.accept()
+  const receipt = { to: '1002@im.test', id: 'm1', type: 'chat', sessionVersion: 1 } as const
+  const data = { content: '你好', contentType: 2, receipt }
+  const messages = KWIMCache.getMessageManager()
+  messages.updateCache({ id: 'm1', type: 'chat', from: '1002', to: '1001', sessionVersion: 1, data })
+  first.server.link.cut()
+  messages.renderMessageList('1002')
+  await first.pass()
+
+  const { DBManager, close } = openDatabase()
+  const next = createStart({ DBManager, surroundings: { kept: first.cache.kept } })
+  next.signIn()
+  await next.pass()
+  next.accept()
+  await vi.waitFor(async () => {
+    await next.pass(100)
+    expect(next.askedFor('sendReadedReceiptsPacket')).toEqual([receipt])
+  })
+  close()
+})
+
 test('asks for what came between the first list and the first connection', async () => {
   const { DBManager, close } = openDatabase()
   const start = createStart({ DBManager })

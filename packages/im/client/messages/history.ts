@@ -47,12 +47,14 @@ interface BatchQuery {
   readedVersions?: Record<string, number>
 }
 
-export type ChangedMessages = Record<string, ((ParsedMessage & { read: 1 }) | undefined)[]>
+export type ChangedMessages = Record<string, ((ParsedMessage & { read: 0 | 1 }) | undefined)[]>
 
 interface ChangesQuery {
   list: { chatId: string; packetIds: string[]; msgType?: unknown; unread?: number }[]
   /** 1: for urgent messages. Then the newest of their versions is told, too. */
   type?: number
+  /** How far the user has read, by the addresses of the conversations; without it all of them. */
+  readedVersions?: Record<string, number | undefined>
   success?: (messages: ChangedMessages, versions?: Record<string, number>) => void
   error?: (reason?: unknown) => void
 }
@@ -153,7 +155,7 @@ export function messageHistory(chat: KWIMChat, { parseMessageBody, loadReadFigur
       return Object.fromEntries(conversations) as Record<string, MessageRow[]>
     })
 
-  async function loadChanges({ list, type }: ChangesQuery) {
+  async function loadChanges({ list, type, readedVersions = {} }: ChangesQuery) {
     const query = { params: { userid: chat.getUserID() } }
     const reply = await forAsker(http.post<Items>(im`msghistory/query/packetId`, { list }, query))
     const messages: ChangedMessages = {}
@@ -161,8 +163,11 @@ export function messageHistory(chat: KWIMChat, { parseMessageBody, loadReadFigur
     const read = new Set(list.filter(({ unread }) => unread === 0).map(({ chatId }) => chatId))
     for (const [address, items] of conversationsIn(reply)) {
       const conversation = { id: jidUtil.getID(address) ?? '', type: jidUtil.getChatTypeByJid(address) }
-      const taken = take(items, conversation, () => true)
-      messages[address] = taken.messages.map(message => message && { ...message, read: 1 })
+      const readVersion = readedVersions[address] ?? Infinity
+      const taken = take(items, conversation, version => version <= readVersion)
+      messages[address] = taken.messages.map(
+        message => message && { ...message, read: (message.sessionVersion ?? 0) <= readVersion ? 1 : 0 },
+      )
       versions[address] = read.has(address) ? 0 : Math.max(0, ...items.map(versionOf))
       await taken.saved
     }

@@ -15,6 +15,10 @@ interface FirstRows {
 
 const isListed = "state IS NOT 'remove' AND lastMessage <> ''"
 
+/** The service does not know which unread messages the user does not see. */
+const allHidden = `json_patch(
+  coalesce((SELECT nullif(unreadNotVisibleMsgIds, '') FROM digest WHERE id = @id), '{}'), @unreadNotVisibleMsgIds)`
+
 export function conversations({ dbClient, manager }: DatabaseTools) {
   const updateColumn = ['lastMessage', 'sessionVersion', 'dateline', 'contentType']
   /** The first of a conversation may make its row, the last one stays in it; those between leave no trace. */
@@ -35,7 +39,7 @@ export function conversations({ dbClient, manager }: DatabaseTools) {
       if (!given) return
       const data = listOf(given).filter(hasId).map(toDigestRow)
       const store = async () => {
-        await manager.insert({ tableName: 'digest', data })
+        await manager.insert({ tableName: 'digest', data, values: { unreadNotVisibleMsgIds: allHidden } })
         return data[0]
       }
       await report(store, { success, error })

@@ -62,6 +62,17 @@ describe('conversations', () => {
     expect(idsOf(success.mock.calls[0]![0])).toEqual(['1003', '1002', 'old'])
   })
 
+  test('keep which unread messages are hidden when the service tells of them again', async () => {
+    const { digest } = database.DBManager
+    await digest.insertDigest(conversation('g1', { unreadNotVisibleMsgIds: { m1: 4 } }))
+    await digest.insertDigest([conversation('g1'), conversation('g2')])
+    await digest.insertDigest(conversation('g1', { unreadNotVisibleMsgIds: { m2: 5 } }))
+    const hidden = ['g1', 'g2'].map(
+      id => (row(id) as { unreadNotVisibleMsgIds: string }).unreadNotVisibleMsgIds,
+    )
+    expect(hidden).toEqual(['{"m1":4,"m2":5}', '{}'])
+  })
+
   test('of a new message take its summary, and keep all else', async () => {
     const { digest } = database.DBManager
     const message = { lastMsg: 'new', sessionVersion: 9, contentType: 2, dateline: 8 }

@@ -50,10 +50,10 @@ test('a long text is fetched once, stored without the access token, and told', a
   await settle()
   expect(requests.map(({ url }) => url)).toEqual(['https://files.example/file1'])
 
-  const body = { content: '很长', robotBusiness: { vlt_access_token: 'secret' } }
+  const body = { content: '很长', contentType: 2, robotBusiness: { vlt_access_token: 'secret' } }
   requests[0]!.answer(body)
   await vi.waitFor(() => expect(downloaded).toHaveBeenCalledOnce())
-  const text = '{"content":"很长","robotBusiness":{"vlt_access_token":""}}'
+  const text = '{"content":"很长","contentType":2,"robotBusiness":{"vlt_access_token":""}}'
   expect(stored()).toEqual([{ url: 'file1', text }])
   const changedMsg = expect.objectContaining({ id: 'g1-1', oppositeId: 'g1', largeTextContent: text })
   expect(downloaded).toHaveBeenCalledWith({ data: body, changedMsg })
@@ -61,6 +61,7 @@ test('a long text is fetched once, stored without the access token, and told', a
   await store('file1')
   await settle()
   expect(requests).toHaveLength(1)
+  expect(database.rows('SELECT matchText FROM newMessage')).toEqual([{ matchText: '很长' }])
 })
 
 test('a text that could not be had is asked for again, and when its message is read', async () => {

@@ -1,7 +1,10 @@
 import { $eventbus } from '#common/eventbus'
+import { fieldsOf, fromJson } from '#common/json'
 import { logger } from '#common/logger'
 import { untilAnswered } from '#common/untilAnswered'
 import { isRefused } from '#http/serviceError'
+import type { MessageData } from '#im/client'
+import { getMatchText } from '#im/client/messages/matchText'
 import { withinReason } from '#im/client/messages/withinReason'
 import type { DatabaseTools } from '../host'
 import { selectByIds } from '../selectByIds'
@@ -94,7 +97,13 @@ export function largeTexts({ dbClient, manager, clock, getUserID, getFileUrl, ht
     }
     const { content } = withinReason({ content: JSON.stringify(body) })
     const largeTextContent = contentText(content)
-    await manager.update({ tableName: 'newMessage', primaryId: 'id', data: [{ id, largeTextContent }] })
+    const words = fieldsOf(fromJson(largeTextContent))
+    const matchText = getMatchText({ ...words, contentType: row.contentType } as MessageData) || row.matchText
+    await manager.update({
+      tableName: 'newMessage',
+      primaryId: 'id',
+      data: [{ id, largeTextContent, matchText }],
+    })
     const changedMsg = { ...row, largeTextContent }
     $eventbus.$emit('messageContentDownloaded', { data: body, changedMsg })
   }

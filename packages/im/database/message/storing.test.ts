@@ -62,6 +62,25 @@ test('of a stored message an update changes the kind, and in a list the searchab
   expect(ids()).toEqual(['g1-1', 'g1-2'])
 })
 
+test('what was read stays read, and words that were taken back stay with their writer alone', async () => {
+  const { message } = database.DBManager
+  const [theirs, mine] = conversation('g1', 2)
+  await message.insertMessage([
+    { ...theirs!, read: 1 },
+    { ...mine!, sender: '1001' },
+  ])
+  await message.insertMessage({ ...theirs!, read: 0 })
+  const rows = () =>
+    database.rows('SELECT id, read, contentType, content, matchText FROM newMessage ORDER BY id')
+  expect(rows()[0]).toMatchObject({ read: 1, content: theirs!.content })
+  for (const { id } of [theirs!, mine!]) await message.storeRevocation({ id, revoker: '1002.zeq.drumlet' })
+  const notice = { contentType: 13, matchText: '' }
+  expect(rows()).toMatchObject([
+    { ...notice, content: '' },
+    { ...notice, content: mine!.content },
+  ])
+})
+
 test('the text that was downloaded stays while its address stays', async () => {
   const { message } = database.DBManager
   const sent = { ...conversation('g1', 1)[0]!, isLargeText: 1, largeTextUrl: 'file1' }

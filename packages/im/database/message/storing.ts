@@ -1,4 +1,5 @@
 import { logger } from '#common/logger'
+import { MESSAGE_CONTENT_TYPE } from '#im/client/constants'
 import type { DatabaseTools } from '../host'
 import { type Outcome, report } from '../outcome'
 import { contentText, listOf, numberOf, toJson } from '../values'
@@ -14,6 +15,15 @@ type Given<Item> = Item | readonly Item[]
 /** A message that comes again has no long text with it: what was downloaded from the same address stays. */
 const keptLargeText = `coalesce(nullif(@largeTextContent, ''), (SELECT largeTextContent FROM newMessage
   WHERE @largeTextUrl <> '' AND id = @id AND largeTextUrl = @largeTextUrl), '')`
+
+/** By then it is found by the whole of its words. */
+const keptMatchText = `coalesce((SELECT matchText FROM newMessage
+  WHERE @largeTextUrl <> '' AND id = @id AND largeTextUrl = @largeTextUrl AND largeTextContent <> ''), @matchText)`
+
+/** What the user has read stays read when it changes. */
+const keptRead = 'max(@read, coalesce((SELECT read FROM newMessage WHERE id = @id), 0))'
+
+const kept = { largeTextContent: keptLargeText, matchText: keptMatchText, read: keptRead }
 
 /** Whoever sends a message gives it its id. That of another member's message does not take its place. */
 const isAnothers = `EXISTS (SELECT 1 FROM newMessage WHERE id = @id
@@ -31,7 +41,7 @@ export function storing(
     manager.insert({
       tableName: 'newMessage',
       data,
-      values: { largeTextContent: keptLargeText },
+      values: kept,
       unless: isAnothers,
     })
 
@@ -72,6 +82,7 @@ export function storing(
       const result = await manager.insert({
         tableName: 'newMessage',
         data: isList(messages) ? messages.map(toRow) : toRow(messages),
+        values: kept,
         updateColumn: isList(messages) ? ['contentType', 'matchText'] : ['contentType'],
         unless: isAnothers,
       })
@@ -92,6 +103,16 @@ export function storing(
         },
         { success, error },
       ),
+
+    /** The notice takes the place of a message that was taken back. Only its writer may want its words again. */
+    storeRevocation: ({ id, revoker }: { id: string; revoker: string }) =>
+      report(() => {
+        const ownAlone = (column: string) => `${column} = iif(sender = @user, ${column}, '')`
+        const sql = `UPDATE newMessage SET contentType = @contentType, revoker = @revoker, atMe = 0, matchText = '',
+          ${ownAlone('content')}, ${ownAlone('largeTextContent')}, ${ownAlone('largeTextUrl')} WHERE id = @id`
+        const contentType = MESSAGE_CONTENT_TYPE.REVOCATION
+        return dbClient.execUpdate(sql, { id, revoker, contentType, user: String(getUserID()) })
+      }),
 
     /** Marks the conversation read up to a version. */
     async updateMessgeState({

@@ -36,6 +36,13 @@ export const getUpdateMessages: MessageHistory['getUpdateMessages'] = (requests 
     persist(`getUpdateMessages ${crypto.randomUUID()}`, KWIMCache.chat.getUpdateMessages, {
       list,
       type,
+      // a mention that changed while the user was away is still a new one
+      readedVersions: Object.fromEntries(
+        list.map(({ chatId }) => [
+          chatId,
+          digests.getConversation(addresses.getID(chatId) ?? '')?.readedVersion,
+        ]),
+      ),
       success(changed, versions = {}) {
         logger.info({ message: '已从服务器获取消息更新内容: ', extra })
         const answer: UpdatedMessages = {}
