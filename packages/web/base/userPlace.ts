@@ -5,12 +5,11 @@ let left: { field: HTMLElement; since: EventTarget } | undefined
 /** The browser moves the focus between a press and the next task. */
 let isPressing = false
 
-/** Who writes a message goes on writing it, whatever he presses beside it. */
-function keepsCursor(target: Element) {
-  const { activeElement } = document
-  const isWriting = activeElement instanceof HTMLElement && activeElement.isContentEditable
-  return isWriting && Boolean(target.closest('button, a')) && !target.closest('[draggable=true]')
-}
+/** Who writes a message goes on writing it, whatever he presses beside it. Other texts end when they are left. */
+const keepsCursor = (target: Element) =>
+  document.activeElement?.matches('[contenteditable=true][role=textbox]') &&
+  target.closest('button, a') &&
+  !target.closest('[draggable=true]')
 
 function onPress(event: MouseEvent) {
   isPressing = true
