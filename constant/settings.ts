@@ -52,7 +52,7 @@ export interface CommonSettings {
   signSuffix: string
   legacySignSalt: string
   appDomainsPath: string
-  /** Addresses that hold one of these names belong to the service's web applications, and are opened signed in. */
+  /** Pages of the service and of the trusted origins are opened signed in when their address holds one of these names. */
   ssoDomains: string[]
   /** Web applications beside the service's own pages that may have the user's tokens and files: 'https://apps.example.com'. */
   trustedOrigins: string[]

@@ -6,16 +6,20 @@ import { vuexBridge } from '#common/vuexBridge'
 import { withoutQuery } from './address'
 import { clientCertify } from './clientCertify'
 import { common } from './common'
-import { getDomainByTenantId, getDomainUrl } from './domains'
+import { getDomainByTenantId, getDomainUrl, isTrustedPage } from './domains'
 import { insist } from './insist'
 import { isError } from './serviceError'
 
 /** An address that signs its visitor in already. */
 export const isSsoAddress = (address: string) => /\/login\/pc\/forward|\/cas\/login/i.test(address)
 
-/** Whether an address belongs to the service's web applications, which know their visitors by a token. */
-export function needsSsoLogin(address: string) {
-  if (!address.startsWith('http')) return false
+/**
+ * Whether an address belongs to the service's web applications, which know their visitors by a token. Whoever gets that
+ * is signed in as the user, and anybody can write an address: only those of the application service may lead elsewhere
+ * than to the service's own pages.
+ */
+export function needsSsoLogin(address: string, isApplication = false) {
+  if (!address.startsWith('http') || !(isApplication || isTrustedPage(address))) return false
   if (envFlags.privateStage) return true
   if (address.includes('noCasLogin')) return false
   return [...deploymentSettings.ssoDomains, 'dovCasTag'].some(mark => mark && address.includes(mark))
@@ -51,7 +55,7 @@ export async function buildSsoUrl({
   isApplication = false,
   refused,
 }: SsoOptions): Promise<string> {
-  if (!needsSsoLogin(url)) return url
+  if (!needsSsoLogin(url, isApplication)) return url
   const user = vuexBridge.getLogonUser() ?? {}
   const named = url.includes('useUrlTenant=true') ? parseUrlQuery(url).tenantId : ''
   const tenant = String(named || tenant_id || user.tenant_id || '')
@@ -67,8 +71,7 @@ export async function buildSsoUrl({
 
   async function signedAddress() {
     if (/\$\{vlttmptoken\}/i.test(url)) {
-      const fill = isApplication ? clientCertify.replaceSomeParams : clientCertify.fillOutsideAddress
-      return (await fill(url, { vltTmpToken: token })) ?? url
+      return (await clientCertify.replaceSomeParams(url, { vltTmpToken: token })) ?? url
     }
     const identity = user.identityId ?? ''
     if (useCasLogin) {

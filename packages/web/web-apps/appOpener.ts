@@ -1,3 +1,4 @@
+import { webOrigin } from '#constant/serviceOrigins'
 import { type LaunchOptions } from '#common/actions/webApps'
 import { appConfig } from '#common/appConfig'
 import { APP_MODULE_TYPE } from '#common/constants'
@@ -128,7 +129,8 @@ export class AppOpener {
     const isCentre = this.#options.moduleType === APP_MODULE_TYPE.APPLICATION_CENTER
     const address = isCentre ? pcUrl : given || pcUrl
     if (!address) return void Toast(lang('未找到应用地址'))
-    const isApplication = this.#isOfService || address === pcUrl
+    const origin = webOrigin(pcUrl)
+    const isApplication = this.#isOfService || (origin !== undefined && webOrigin(address) === origin)
     const app = {
       appType: Number(detail.appType) || undefined,
       openType: Number(detail.pcOpenType) || undefined,
