@@ -1,6 +1,7 @@
 import { onScopeDispose, ref } from 'vue'
 import { attempt } from '#common/attempt'
 import { type DownloadAction, type DownloadRecord } from '#common/browserDownloads'
+import { isProgram } from '#common/fileName'
 import { lang } from '#common/language'
 import { askShell, hearShell } from '#common/shell'
 import { type DownloadItem } from '#constant/records'
@@ -41,6 +42,8 @@ export function useDownloads({ currentTab, returnToTab, openBehind }: Tabs) {
 
   async function openDownloadFile(record: DownloadRecord) {
     if (record.state !== 'completed' || !record.savePath) return
+    // any page can offer a program under the name of a document
+    if (isProgram(record.savePath)) return openDownloadFolder(record)
     const { missing } = await askShell('browser.openDownloadedFile', record.savePath)
     if (!missing) return
     record.exists = false

@@ -3,7 +3,7 @@ import { type GuestEvents, type GuestView, type HostMessageSource } from '#const
 import { appConfig, envFlags } from '#common/appConfig'
 import { systemClock } from '#common/clock'
 import { type HostedPage, isHostedRequest } from '#common/hostedPages'
-import { type Fields, isRecord } from '#common/json'
+import { type Fields, isRecord, textOf } from '#common/json'
 import { logger } from '#common/logger'
 import { newestRequest } from '#common/newestRequest'
 import { pageActions } from '#common/pageActions'
@@ -82,6 +82,19 @@ const statusScript = `performance.getEntriesByType('navigation')[0]?.responseSta
 
 /** Whose menu was opened last, of all views. */
 const lastMenu = { end: () => {} }
+
+/** Wishes of pages that bring a window, a dialog or another screen before the user. */
+const showing = new Set(
+  (
+    'open-url open-webview-dialog open-meeting select-member schedule-edit preview-image ' +
+    'openWin previewFile previewPicture openSelectionComponent openSchedule showUserInfo WRshowUserInfo'
+  ).split(' '),
+)
+
+function wishIn(channel: string, { module, event, type }: Fields): string {
+  if (channel !== 'call-host-module') return textOf(type)
+  return textOf(module === 'cmd' ? event : module)
+}
 
 /** Hosts a page of the service in a web view of its own session, inside `place`. */
 export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement | null>) {
@@ -296,15 +309,13 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
   }
 
   let usedClick = 0
-  /** Of pages that are none of the service's, a click of the user opens one window, as in any browser. */
-  function mayOpenNow(click: number) {
+  /** Pages that are none of the service's put one thing before the user for each click of his, as in any browser. */
+  function mayShowNow(click: number) {
     if (isTrustedPage(guest?.url ?? '')) return true
     const isNew = click > usedClick
     if (isNew) usedClick = click
     return isNew
   }
-  const opensWindow = ({ module, type }: Fields) =>
-    ['open-url', 'open-webview-dialog', 'open-meeting'].some(name => name === module) || type === 'openWin'
 
   function onMessage(channel: string, record: unknown, source?: unknown) {
     if (channel === 'webview-click') {
@@ -316,8 +327,9 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
     if (frame !== undefined && !isTrustedPage(frame)) {
       return logger.warn({ message: '网页内的框架不可信，未处理其消息', extra: { type: record.type } })
     }
-    if (opensWindow(record) && !mayOpenNow(click)) {
-      return logger.warn({ message: '用户未点击，拒绝网页打开窗口', extra: { type: record.type } })
+    const wish = wishIn(channel, record)
+    if (showing.has(wish) && !mayShowNow(click)) {
+      return logger.warn({ message: '用户未点击，拒绝网页打开窗口', extra: { type: wish } })
     }
     if (channel !== 'call-host-module') return onRequest(record)
     if (record.module === 'cmd') return emit('cmd', record as unknown as HostCommand)

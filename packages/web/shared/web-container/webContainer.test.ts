@@ -243,13 +243,18 @@ it('answers the site that has asked, and no page that has taken its place', asyn
   expect(scripts).toEqual([expect.stringMatching(/^postMessage\(.*"m".*, "https:\/\/asks.example:81"\)$/)])
 })
 
-it('lets a foreign page open one window for each click', async () => {
-  const { guest } = await open()
-  const opened = vi.fn(() => Promise.resolve())
-  pageActions.handleWebWindowOpen.ownedBy(async () => opened)
-  for (const click of [0, 5, 5, 0, 9]) {
-    guest.emit('message', 'call-host-module', { module: 'open-url', messageId: 'm', url: 'x' }, { click })
+it.each([
+  ['call-host-module', { module: 'open-url', messageId: 'm', url: 'x' }],
+  ['call-host-module', { module: 'open-meeting', messageId: 'm', data: { joinUrl: 'x' } }],
+  ['call-host-module', { module: 'cmd', event: 'open-url', messageId: 'm', data: { url: 'x' } }],
+  ['ipc-message-from-webview', { type: 'previewFile', previewUrl: 'https://evil.example/' }],
+])('puts one thing before the user for each click on a foreign page: %s %o', async (channel, wish) => {
+  const { host, guest } = await open()
+  const done = vi.fn(() => Promise.resolve())
+  for (const name of ['handleWebWindowOpen', 'dispatchCallParams', 'handleHostedPageRequest'] as const) {
+    pageActions[name].ownedBy(async () => done)
   }
+  for (const click of [0, 5, 5, 0, 9]) guest.emit('message', channel, wish, { click })
   await flushPromises()
-  expect(opened).toHaveBeenCalledTimes(2)
+  expect(done.mock.calls.length + (host.emitted('cmd')?.length ?? 0)).toBe(2)
 })

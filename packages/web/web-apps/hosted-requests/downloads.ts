@@ -36,7 +36,8 @@ const href = (address: unknown) => {
   return URL.canParse(text) ? new URL(text).href : text
 }
 
-export function downloadWebFile(request: Fields, page: HostedPage) {
+/** What becomes of it the shell alone says. */
+export function downloadWebFile({ state: _state, savePath: _path, ...request }: Fields, page: HostedPage) {
   write([...readWebDownloadRecords(), { ...request, pageHost: hostOf(page) }])
   runCommand('web-download', { showAlert: true, downloadPath: textOf(request.fileKey) })
 }

@@ -45,6 +45,8 @@ it('opens what a page may open and the user wants, runs no program, and forgets 
   const open = (address: string, savePath: string) =>
     ask(address, { type: 'openFile', savePath, fileExtension: 'txt', requestId: '7' })
   expect(await open(service, '/home/private.txt')).toEqual([])
+  const claim = { state: 'completed', savePath: '/home/private.txt' }
+  await ask(foreign, { type: 'fileDownload', fileKey: 'https://evil.test/private', ...claim })
   expect(await open(foreign, '/home/private.txt')).toEqual([{ type: 'openFileFailed', requestId: '7' }])
   for (const [name, path] of [
     ['tool', '/home/tool.SH'],
@@ -75,7 +77,7 @@ it('opens what a page may open and the user wants, runs no program, and forgets 
   expect(await whenPressed('打开', open(foreign, '/home/tool.SH'))).toEqual([
     { type: 'openFileFailed', requestId: '7' },
   ])
-  const left = { fileList: [{ savePath: '/home/a.pdf' }] }
+  const left = { fileList: [{ fileKey: 'https://evil.test/private' }, { savePath: '/home/a.pdf' }] }
   expect(await ask(foreign, { type: 'downloadFileList' })).toMatchObject([left])
 })
 
