@@ -2,6 +2,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { type Router } from 'vue-router'
 import { appConfig } from '#common/appConfig'
+import { deploymentSettings } from '#common/deployment'
 import { $eventbus } from '#common/eventbus'
 import { logger } from '#common/logger'
 import { pageActions } from '#common/pageActions'
@@ -19,6 +20,7 @@ $eventbus.$on('goToMessage', target => void done.push(['open', target]))
 const router = { replace: (place: unknown) => void done.push(['route', place]) } as unknown as Router
 
 appConfig.dovHost = 'https://portal.company.example'
+deploymentSettings.stages.production.objectStorageHost = 'https://store.company.example'
 const library = { zeqType: 'library', fids: '1' }
 const agent = { zeqType: 'agent', tenantId: 't', vltUserId: 'v', staffId: 's' }
 const mine = { member_id: '1001', tenant_id: 't', vlt_user_id: 'v', qz_id: '7' }
@@ -65,6 +67,7 @@ it.each<[Record<string, string>, unknown?]>([
   ],
   [{ ...library, url: 'https://portal.company.example/a' }, ['route', expect.anything()]],
   [{ ...library, url: 'https://files.company.example/a' }],
+  [{ ...library, url: 'https://store.company.example/anybodys.html' }],
   [{ ...library, url: 'https://other.example/?a=https://portal.company.example' }],
   [{ ...library, url: 'file:///etc/passwd' }],
   [{ ...library, url: 'portal.company.example' }],

@@ -7,7 +7,7 @@ import { logger } from '#common/logger'
 import { pageActions } from '#common/pageActions'
 import { isServiceNotInNav } from '#common/servicesInNav'
 import { isWebAddress } from '#http/address'
-import { isServiceAddress } from '#http/domains'
+import { isTrustedPage } from '#http/domains'
 import { KWIMCache } from '#im/cache'
 import { Toast, leadAway, pageQuery, useCommonStore, useUserStore } from '#web/base'
 import { mayOpenGroup } from '#web/shared/groupMembership'
@@ -51,7 +51,7 @@ function startTencent({ meetingNum, joinUrl, inviteType, showMeetingDialog }: Fi
  */
 function openLibrary(params: Fields, router: Router) {
   const url = textOf(params.url)
-  const isForeign = params.url && !(isWebAddress(url) && isServiceAddress(url))
+  const isForeign = params.url && !(isWebAddress(url) && isTrustedPage(url))
   if (isForeign || isServiceNotInNav(ServiceCode.LIBRARY)) return
   const { fids, extend } = params
   return router.replace({

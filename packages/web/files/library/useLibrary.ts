@@ -8,9 +8,8 @@ import { logger } from '#common/logger'
 import { bridge } from '#common/shell'
 import { type LiveTransfer, SourceType, TransferType } from '#common/transfer'
 import { vuexBridge } from '#common/vuexBridge'
-import { isError, serviceApi, tenantDataCenterUrl } from '#http'
+import { isError, isTrustedPage, serviceApi, tenantDataCenterUrl } from '#http'
 import { withoutQuery } from '#http/address'
-import { isServiceAddress } from '#http/domains'
 import { Toast, pageQuery } from '#web/base'
 import { chooseNewVersion } from '#web/shared/local-files/chooseNewVersion'
 import type WebContainer from '#web/shared/web-container/WebContainer.vue'
@@ -83,7 +82,7 @@ export function useLibrary(host: Ref<InstanceType<typeof WebContainer> | null>) 
     if (request.type === 'UPLOAD_NEW_VERSION') return initNewVersionData(request)
     if (request.fids) return downloadFiles(request)
     const address = textOf(request.url)
-    if (!isServiceAddress(address)) return
+    if (!isTrustedPage(address)) return
     url.value = withParameters(address, { ts: Date.now() })
     setTimeout(() => void host.value?.reload(), reloadDelay)
   }
@@ -124,7 +123,7 @@ export function useLibrary(host: Ref<InstanceType<typeof WebContainer> | null>) 
     onMessage(record: unknown) {
       const message = fieldsOf(record)
       const type = textOf(message.type)
-      if (!Object.hasOwn(answers, type) || !isServiceAddress(host.value?.hostedPage.address() ?? '')) return
+      if (!Object.hasOwn(answers, type) || !isTrustedPage(host.value?.hostedPage.address() ?? '')) return
       void attempt('处理文库请求', () => answers[type]!(message))
     },
 
