@@ -129,7 +129,7 @@ onEverySurface(stage => {
     // A desktop that is played shows what it was given, and its user clicks.
     if (!(runtime.desktop instanceof HeadlessDesktop)) return
     const notice = runtime.desktop.stage.notices.at(-1)!
-    expect(notice).toMatchObject({ content: { title: 'New', body: 'text' } })
+    expect(notice).toMatchObject({ content: { title: 'New', body: `text\n${new URL(page.url).host}` } })
     notice.emit('click')
     await until(async () => (await page.evaluate('heard[1]')) === 'click')
   })

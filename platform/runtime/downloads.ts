@@ -131,19 +131,20 @@ export class Downloads {
     })
   }
 
-  /** For an own page, with its cookies. */
+  /** For an own page, from the service with its cookies. */
   start(page: ShownPage, url: string) {
     this.#sendFor(page, url).catch(() => this.#tellUnreachable(page, url))
   }
 
   async #sendFor(page: ShownPage, url: string) {
-    const session = this.core.session('download')
+    const isOfService = this.core.requests.isOfService(url)
+    const session = this.core.session(isOfService ? 'download' : 'download-elsewhere')
     session.onPermission(() => true)
     const envoy = new WebPage(this.core, 'guest', session, undefined, page)
     this.#sentBy.set(envoy, page)
     envoy.once('closed', () => this.#sentBy.delete(envoy))
     await envoy.enter()
-    const cookies = await page.session.cookies.list()
+    const cookies = isOfService ? await page.session.cookies.list() : []
     const copies = cookies.flatMap(cookie => copiesFor(this.core.requests.serviceHosts, cookie))
     // the browser may refuse one that this download does not need
     await Promise.allSettled(copies.map(copy => session.cookies.set(copy)))

@@ -1,7 +1,15 @@
 import type { Core } from '#runtime/core'
 import type { NoticeContent } from '#runtime/messageForm'
+import { isPackageAddress } from '#runtime/packages'
 import { ShownPage } from '#runtime/page'
 import type { Notice, Page } from '#runtime/types'
+
+/** Under the client's name stands whose page it is, or anybody could speak for the client. */
+function signed(page: Page, content: NoticeContent): NoticeContent {
+  if (page.kind === 'own' || isPackageAddress(page.url)) return content
+  const { host, protocol } = new URL(page.url)
+  return { ...content, body: [content.body, host || protocol].filter(Boolean).join('\n') }
+}
 
 /** Shows the notices of pages on the desktop, and tells the pages what becomes of them. */
 export function takeNotices({ messages, desktop }: Core) {
@@ -17,7 +25,7 @@ export function takeNotices({ messages, desktop }: Core) {
     const key = `${page.id} ${id}`
     const tell = (what: string) => page.send('runtime:notice', id, what)
     if (!(await mayNotify(page))) return tell('error')
-    const notice = desktop.notifications.show(content)
+    const notice = desktop.notifications.show(signed(page, content))
     open.set(key, notice)
     notice.on('click', () => {
       void page.window?.show()

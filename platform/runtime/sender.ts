@@ -32,14 +32,14 @@ addEventListener('message', ({ origin, data, ports: [line] }) => {
 })`,
 })
 
-/** The browser gives frames of other pages no cookies, so a rule adds them for the host. */
-const addCookies = `(id, host, cookie) => chrome.declarativeNetRequest.updateSessionRules({
+/** The browser gives frames of other pages no cookies, so a rule adds them for the origin, and for no other port there. */
+const addCookies = `(id, origin, cookie) => chrome.declarativeNetRequest.updateSessionRules({
   removeRuleIds: [id],
   addRules: [{
     id,
     condition: {
       initiatorDomains: [chrome.runtime.id],
-      requestDomains: [host],
+      urlFilter: '|' + origin + '/',
       resourceTypes: ['xmlhttprequest'],
     },
     action: {
@@ -54,13 +54,13 @@ const addCookies = `(id, host, cookie) => chrome.declarativeNetRequest.updateSes
 
 /** Makes the sender ready for a request of an own page. */
 export function offerSender({ messages, helper, requests, session }: Core) {
-  const hosts: string[] = []
+  const origins: string[] = []
   messages.handle('runtime:sender', async (from: Page, url: string) => {
     if (from.kind !== 'own') throw new Error('web pages send for themselves')
-    const { hostname } = new URL(url)
-    if (!hosts.includes(hostname)) hosts.push(hostname)
+    const { origin } = new URL(url)
+    if (!origins.includes(origin)) origins.push(origin)
     const cookies = requests.isOfService(url) ? await session().cookies.list(url) : []
     const header = cookies.map(({ name, value }) => `${name}=${value}`).join('; ')
-    return helper.call<string>(addCookies, hosts.indexOf(hostname) + 1, hostname, header)
+    return helper.call<string>(addCookies, origins.indexOf(origin) + 1, origin, header)
   })
 }

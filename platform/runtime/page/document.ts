@@ -21,13 +21,21 @@ export const replaceMenu = (port: Port) =>
 /** A mark by which the shell finds the page's process. It takes no room and is no part of the title. */
 const markedTitle = /\u2060[\u200b\u200c]*$/
 
+/** Characters. What a page writes beyond that would only keep the shell busy. */
+const longestTitle = 1000
+const mostIcons = 20
+const longestIcon = 100_000
+
 function watchHead(port: Port) {
   let title = ''
   let icons = ''
   const look = () => {
-    const shown = document.title.replace(markedTitle, '')
+    const shown = document.title.replace(markedTitle, '').slice(0, longestTitle)
     if (shown !== title) port.send('runtime:title', (title = shown))
-    const links = [...document.querySelectorAll<HTMLLinkElement>('link[rel~="icon"]')].map(link => link.href)
+    const links = [...document.querySelectorAll<HTMLLinkElement>('link[rel~="icon"]')]
+      .slice(0, mostIcons)
+      .map(link => link.href)
+      .filter(({ length }) => length < longestIcon)
     if (links.join(' ') !== icons) {
       icons = links.join(' ')
       port.send('runtime:icons', links)
