@@ -146,7 +146,8 @@ export function useComposer(
 
   /** A picture that was pasted a moment ago belongs to the text. */
   function take() {
-    const taken = { content: editor().content(), late: intake.takeArriving(props.id), giveBack }
+    const content = editor().content()
+    const taken = { content, late: intake.takeArriving(props.id, content), giveBack }
     editor().clear()
     // however long this one takes, the next text answers nothing
     $eventbus.$emit('cancelReplyMessageContent', props.id)
@@ -202,9 +203,11 @@ export function useComposer(
     root.addEventListener('cut', intake.onCopy, { capture: true })
     root.addEventListener('blur', onBlur)
     watch(isEditorDisabled, isDisabled => editor().enable(!isDisabled), { immediate: true })
-    watch([() => props.id, isEditorDisabled], () => draft.open(conversation(), !isEditorDisabled.value), {
-      immediate: true,
-    })
+    watch(
+      () => props.id,
+      () => draft.open(conversation(), !isEditorDisabled.value),
+      { immediate: true },
+    )
     watch(isEditorDisabled, isDisabled => {
       if (!isDisabled) return focusUnlessBusy()
       hidePicker()

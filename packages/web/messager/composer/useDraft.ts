@@ -1,7 +1,7 @@
 import { nextTick, onBeforeUnmount, onMounted } from 'vue'
 import { isEmpty } from './content'
 import { keepWritten, restoreDrafts, saveToDraft, takeDraft } from './drafts'
-import { type ComposerEditor, isBusyElsewhere } from './editor/composerEditor'
+import { type ComposerEditor } from './editor/composerEditor'
 import { isComposersTurn } from './focusTurn'
 import type { EditorOperation, OpenConversation } from './records'
 import type { Mentions } from './mentions/useMentions'
@@ -20,8 +20,6 @@ const keptAfter = 500
 export function useDraft({ editor, mentions, reply }: Composer) {
   /** Whose text the editor holds. */
   let held: Pick<OpenConversation, 'id' | 'type'> | undefined
-  /** Also where nobody may write. */
-  let opened = ''
   let keeping: ReturnType<typeof setTimeout> | undefined
 
   /** What stood there when the conversation was opened. Who only looks in leaves it in its place in the list. */
@@ -57,14 +55,14 @@ export function useDraft({ editor, mentions, reply }: Composer) {
     mentions.addAll(draft?.atUser)
   }
 
-  function enter({ id, type }: OpenConversation, isNew: boolean) {
+  function enter({ id, type }: OpenConversation, mayWrite: boolean) {
     const place = (held = { id, type })
     showDraft(id)
     // after a start the drafts may still be on their way
     void restoreDrafts()
       .then(() => editor().wordSpelt())
       .then(() => held === place && isEmpty(editor().content()) && showDraft(id))
-    void nextTick(() => (isNew ? isComposersTurn() : !isBusyElsewhere()) && editor().focus())
+    void nextTick(() => mayWrite && isComposersTurn() && editor().focus())
   }
 
   onMounted(() => addEventListener('pagehide', keep))
@@ -75,12 +73,11 @@ export function useDraft({ editor, mentions, reply }: Composer) {
     keep,
     /** What has left must not come back after a restart, so that is written down at once. */
     follow: () => (isEmpty(editor().content()) ? keep() : void (keeping ??= setTimeout(keep, keptAfter))),
-    /** Where nobody may write, the draft stays where it is. */
+    /** Where nobody may write, the text can still be read. */
     open(conversation: OpenConversation, mayWrite: boolean) {
-      const isNew = opened !== conversation.id
-      opened = conversation.id
-      if (held?.id !== conversation.id) leave()
-      if (!held && conversation.id && mayWrite) enter(conversation, isNew)
+      if (held?.id === conversation.id) return
+      leave()
+      if (conversation.id) enter(conversation, mayWrite)
     },
   }
 }

@@ -70,7 +70,7 @@ test('a picture that takes its time goes with the text, and waits where the user
   void composer.handle.handleFileData(pictures(1))
   await composer.type('看')
   await composer.press(13)
-  await vi.waitFor(() => expect(together.mock.calls).toMatchObject([[{ content: '看[图片]' }]]))
+  await vi.waitFor(() => expect(together.mock.calls).toMatchObject([[{ content: '[图片]看' }]]))
 
   const late = composer.handle.handleFileData(pictures(2))
   await composer.open('1003')
@@ -170,7 +170,7 @@ test('what stood there at Enter leaves with its picture, in order; the user writ
 
   finish()
   await dropped
-  const answer = { to: '1002', content: '看[图片]', replyId: 'm1' }
+  const answer = { to: '1002', content: '[图片]看', replyId: 'm1' }
   await vi.waitFor(() => expect(together.mock.calls).toMatchObject([[answer]]))
   const second = await composer.sent()
   expect(second).toMatchObject([{ to: '1002', content: '第二句' }])

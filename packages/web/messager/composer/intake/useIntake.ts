@@ -14,6 +14,7 @@ import {
 import { imagesOf, isEmpty } from '../content'
 import { addToDraft } from '../drafts'
 import { type ComposerEditor, type Place, isLineStart } from '../editor/composerEditor'
+import { insertAt } from '../editor/insertAt'
 import { pickChatFiles } from '../files/pickChatFiles'
 import { uploadChatFiles } from '../files/uploadChatFiles'
 import { vetUploadFiles } from '../files/vetUploadFiles'
@@ -90,14 +91,18 @@ export function useIntake({ editor, conversation, isOpen, mentions }: Composer) 
     return (arrival.all = all)
   }
 
-  /** They go with the text that leaves now, and no longer into the editor. */
-  function takeArriving(id: string) {
+  /** They go with the text that leaves now, and no longer into the editor. Resolves with the whole. */
+  function takeArriving(id: string, content: readonly EditorOperation[]) {
     const arrival = arriving.get(id)
     if (!arrival) return
     arriving.delete(id)
-    const pictures: EditorOperation[] = []
-    arrival.put = image => void pictures.push(...lineOf(image))
-    return arrival.all.then(() => pictures)
+    const pictures: { index: number; line: EditorOperation[] }[] = []
+    arrival.put = (image, { index } = { index: 0 }) => void pictures.push({ index, line: lineOf(image) })
+    return arrival.all.then(() =>
+      pictures
+        .toSorted((one, other) => one.index - other.index)
+        .reduceRight((whole, { index, line }) => insertAt(whole, index, line), content),
+    )
   }
 
   async function handleFileData(files: readonly LocalFile[]) {

@@ -1,7 +1,7 @@
 import type { EditorOperation } from '../records'
 import { type Outgoing, deliver } from './deliver'
 
-/** What the editor gave up: its content, and pictures that are still being prepared for it. */
+/** What the editor gave up: its content, and the same with pictures that are still being prepared for it. */
 export interface Taken {
   content: readonly EditorOperation[]
   late?: Promise<readonly EditorOperation[]>
@@ -19,9 +19,9 @@ export function leaveInOrder(outgoing: Outgoing, { content, late, giveBack }: Ta
   const { id } = outgoing.conversation
   const before = waiting.get(id)
   if (!late && !before) return deliver({ ...outgoing, content }, giveBack)
-  const left = Promise.all([late, before]).then(([pictures = []]) => {
+  const left = Promise.all([late, before]).then(([whole = content]) => {
     if (waiting.get(id) === left) waiting.delete(id)
-    deliver({ ...outgoing, content: [...content, ...pictures] }, giveBack)
+    deliver({ ...outgoing, content: whole }, giveBack)
   })
   waiting.set(id, left)
 }

@@ -90,7 +90,7 @@ export function useSending(openId: () => string, hold: (outgoing: Outgoing) => (
     waiting.delete(id)
     if (isGone) return
     const { content, late, giveBack } = taken as Taken
-    if (!isSent) await giveBack?.({ ...outgoing, content: [...content, ...((await late) ?? [])] })
+    if (!isSent) await giveBack?.({ ...outgoing, content: (await late) ?? content })
     release?.()
   }
 
