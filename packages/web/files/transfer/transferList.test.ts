@@ -186,6 +186,9 @@ test('what can pause waits, also over a restart; what failed waits for the user'
   list.handleStopAll(DOWNLOAD)
   list.handleReturn(DOWNLOAD)
   expect([...queue.running.keys()]).toEqual(['a'])
+  // the user means those too that have failed
+  list.handleStartAll(DOWNLOAD)
+  expect([...queue.running.keys()]).toEqual(['a', 'b'])
 })
 
 test('cleaning up takes nothing away that begins meanwhile', async () => {

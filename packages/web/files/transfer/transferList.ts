@@ -205,7 +205,7 @@ export class TransferList {
   /** What has failed is left for the user. */
   handleStartAll(direction: number) {
     logger.info({ message: '任务全部开始', extra: { direction } })
-    this.start([...this.tree.listOf(direction)].filter(({ state }) => state !== EXCEPTION))
+    this.start([...this.tree.listOf(direction)])
   }
 
   /** The connection is back. What an earlier session has left still waits for the user. */

@@ -109,7 +109,10 @@ export function useFileActions(chat: FileChat) {
       if (isDeleted) return Toast(lang('文件已删除'))
       await pageActions.previewFile(onlineRecord(record, chat))
     }),
-    edit: onClick(({ record }: FileRow) => pageActions.openOnlineEdit(onlineRecord(record, chat))),
+    // whoever may not edit asks for it by the file's name
+    edit: onClick(({ record, name, extension }: FileRow) =>
+      pageActions.openOnlineEdit({ ...onlineRecord(record, chat), name, type: extension }),
+    ),
     download: onClick(async (row: FileRow, isSaveAs?: boolean) => {
       const [file] = await allowed(recordOf(row), '下载')
       if (file) downloadFile(file, isSaveAs)

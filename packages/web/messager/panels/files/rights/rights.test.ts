@@ -81,6 +81,8 @@ test('a search or filter hides rows; "all" ticks those that are left', () => {
   rights.tickAll()
   expect([...rights.ticked.value]).toEqual(['1', '2', '3'])
   expect(rights.rolesFor(rights.tickedRows.value)).toHaveLength(3)
+  rights.keyword.value = '名1'
+  expect(rights.tickedRows.value.every(({ name }) => name.includes('名1'))).toBe(true)
   rights.keyword.value = ''
   rights.levels.value = new Set()
   expect(rights.shown.value.map(({ key }) => key)).toEqual(['owner', '4', 'group', '1', '2', '3'])

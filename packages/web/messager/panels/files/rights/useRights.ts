@@ -49,7 +49,8 @@ export function useRights({ chat, fid, entityType }: { chat: FileChat; fid: stri
     ),
   )
   const tickable = computed(() => shown.value.filter(({ kind }) => kind !== 'owner'))
-  const tickedRows = computed(() => rows.value.filter(({ key }) => ticked.value.has(key)))
+  /** What nobody sees is not meant. */
+  const tickedRows = computed(() => shown.value.filter(({ key }) => ticked.value.has(key)))
   const isAllTicked = computed(
     () => tickable.value.length > 0 && tickable.value.every(({ key }) => ticked.value.has(key)),
   )
