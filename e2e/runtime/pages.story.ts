@@ -478,6 +478,10 @@ onEverySurface(stage => {
       'new-window',
     ])
     expect(await asked(link)).toEqual(['/link', '', 'foreground-tab'])
+    // What another program opens leaves the page where it is.
+    const call = link.replace('/link', 'tel:10086').replace(`link.target = '_blank'; `, '')
+    expect(await asked(call)).toEqual(['tel:10086', '', 'new-window'])
+    expect(await web.evaluate('location.pathname')).toBe('/asks')
     expect(runtime.windows.all()).toHaveLength(1)
     // A click is good for one window, however the page opens it.
     for (const [first, second] of [

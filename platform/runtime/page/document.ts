@@ -157,6 +157,18 @@ export const windowCalls = (port: Port, lastClick: () => number) => ({
   close: () => port.send('runtime:close'),
 })
 
+const loadable = ['http:', 'https:', 'file:', 'blob:', 'data:', 'about:', 'javascript:']
+
+/** What another program opens is no page: this one stays, and the address goes the way of a new window. */
+export function keepPage(open: (url: string) => void) {
+  navigation.addEventListener('navigate', event => {
+    const { url } = event.destination
+    if (!event.cancelable || loadable.includes(new URL(url).protocol)) return
+    event.preventDefault()
+    open(url)
+  })
+}
+
 /** Links of own pages that want a window would get one of the browser's. */
 export function catchNewWindows(port: Port) {
   const listen = (event: MouseEvent) => {

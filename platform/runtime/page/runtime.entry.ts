@@ -8,7 +8,14 @@ import { takeBrowserKeys } from '#runtime/page/browserKeys'
 import { streamDisplay } from '#runtime/page/displayStream'
 import { followClicks } from '#runtime/page/clicks'
 import { Crossing } from '#runtime/page/crossing'
-import { catchNewWindows, offerEdits, replaceMenu, watchDocument, windowCalls } from '#runtime/page/document'
+import {
+  catchNewWindows,
+  keepPage,
+  offerEdits,
+  replaceMenu,
+  watchDocument,
+  windowCalls,
+} from '#runtime/page/document'
 import { createFiles, watchDrops } from '#runtime/page/files'
 import { offerFind } from '#runtime/page/find'
 import { askBeforeClosing, stayAtHome } from '#runtime/page/leave'
@@ -58,6 +65,7 @@ export default function start(
   }
   if (kind !== 'own') {
     watchDrops(port, receive)
+    keepPage(calls.open)
     return {
       ...common,
       expose: exposure(port, calls),

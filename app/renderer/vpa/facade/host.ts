@@ -1,5 +1,6 @@
 import { type HostMessage } from '#common/assistantPage'
 import { type Fields, fieldsOf, textOf } from '#common/json'
+import { openAddress } from '#common/openAddress'
 import { jxEnv } from '../environment'
 
 /** The panel around the page hears what the page says to itself. */
@@ -31,7 +32,8 @@ export function openPage({
 }) {
   const address = withkey && !url.includes('?') ? `${url}?withQ=0` : url
   // by itself the assistant has no panel that would open it
-  if (!jxEnv.scene && url) window.open(address)
+  const allowed = openAddress(address)
+  if (!jxEnv.scene && url && allowed) window.open(allowed)
   notify({ action: 'robot_open_web_app', data: { url: address, hideNavBar, withkey } })
 }
 

@@ -11,7 +11,7 @@ import { KWIMCache } from '#im/cache'
 import type { IMMessage } from '#im/cache/messages/message'
 import { openBesideChat } from '../openBesideChat'
 import { addressValues, placeOf } from './addressValues'
-import { openAddress } from './openMessageAddress'
+import { openAddress } from '#common/openAddress'
 
 /** Such an address stands beside the chat, whatever else is said of it. */
 const besideMark = 'type=pcOpen'

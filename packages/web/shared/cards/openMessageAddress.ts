@@ -1,18 +1,10 @@
 import type { OpenLinkOptions } from '#common/actions/webApps'
 import { logger } from '#common/logger'
+import { openAddress } from '#common/openAddress'
 import { pageActions } from '#common/pageActions'
 import { clientCertify } from '#http/clientCertify'
 import type { IMMessage } from '#im/cache/messages/message'
 import { addressValues } from './addressValues'
-
-const openSchemes = /^(https?|mailto):/i
-
-/** A bare host name is a web address; any other scheme could start a program of this computer. */
-export function openAddress(address: string): string | undefined {
-  const given = address.trim()
-  if (openSchemes.test(given)) return given
-  return /^[a-z][\w+.-]*:(?!\d)/i.test(given) ? undefined : `https://${given}`
-}
 
 /**
  * Opens an address that a message names: a card, a button, an article. Its variables are filled for the reader; his

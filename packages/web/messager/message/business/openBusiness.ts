@@ -13,7 +13,8 @@ import { IMGroup } from '#im/cache/groups/group'
 import type { IMMessage } from '#im/cache/messages/message'
 import { Toast } from '#web/base'
 import { placeOf } from '#web/shared/cards/addressValues'
-import { openAddress, openMessageAddress } from '#web/shared/cards/openMessageAddress'
+import { openMessageAddress } from '#web/shared/cards/openMessageAddress'
+import { openAddress } from '#common/openAddress'
 import type { BusinessCard } from './businessCard'
 
 /** Where an application is opened from, as its resolver counts the places. */

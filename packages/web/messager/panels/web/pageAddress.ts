@@ -3,7 +3,7 @@ import { clientCertify } from '#http/clientCertify'
 import { isTrustedPage } from '#http/domains'
 import type { Peer } from '#im/cache'
 import { IMGroup } from '#im/cache/groups/group'
-import { openAddress } from '#web/shared/cards/openMessageAddress'
+import { openAddress } from '#common/openAddress'
 
 const tokenName = 'vltAccessToken'
 
