@@ -480,7 +480,7 @@ onEverySurface(stage => {
     expect(await asked(link)).toEqual(['/link', '', 'foreground-tab'])
     // What another program opens leaves the page where it is.
     const call = link.replace('/link', 'tel:10086').replace(`link.target = '_blank'; `, '')
-    expect(await asked(call)).toEqual(['tel:10086', '', 'new-window'])
+    expect(await asked(call)).toEqual(['tel:10086', '', 'foreground-tab'])
     expect(await web.evaluate('location.pathname')).toBe('/asks')
     expect(runtime.windows.all()).toHaveLength(1)
     // A click is good for one window, however the page opens it.
