@@ -13,10 +13,15 @@ export interface ToolResult {
 export function runTool(
   program: string,
   args: readonly string[],
-  { limit = 0, input }: { limit?: number; input?: string } = {},
+  { limit = 0, input, env }: { limit?: number; input?: string; env?: Record<string, string> } = {},
 ): Promise<ToolResult> {
   return new Promise((done, failed) => {
-    const options = { timeout: limit, maxBuffer: 1 << 26, windowsHide: true }
+    const options = {
+      timeout: limit,
+      maxBuffer: 1 << 26,
+      windowsHide: true,
+      env: { ...process.env, ...env },
+    }
     const child = execFile(program, [...args], options, (error, stdout, stderr) => {
       if (!error) return done({ code: 0, stdout, stderr })
       if (typeof error.code === 'number') return done({ code: error.code, stdout, stderr })

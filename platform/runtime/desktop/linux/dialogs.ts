@@ -7,9 +7,14 @@ import type { Dialogs, FileFilter } from '#runtime/types'
 /** Between paths: no path holds it. */
 const separator = '\u{1F}'
 
+/** Where the session knows ASCII alone, the tool would refuse every other letter. */
+export function localeFor({ LC_ALL, LC_CTYPE, LANG }: NodeJS.ProcessEnv): Record<string, string> {
+  return /utf-?8/i.test(LC_ALL || LC_CTYPE || LANG || '') ? {} : { LC_ALL: 'C.UTF-8' }
+}
+
 async function zenity(args: string[]) {
   try {
-    return await runTool('zenity', args)
+    return await runTool('zenity', args, { env: localeFor(process.env) })
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error
     throw new RuntimeError('NotSupported', 'dialogs need the program zenity', { cause: error })
