@@ -156,6 +156,24 @@ it('asks for nothing but the code of a second factor', async () => {
   expect(recorder.requests).toEqual([])
 })
 
+it('lets somebody who has waited long enough give up, and go on in his form', async () => {
+  await clientSession.setLogonUser({ mobile: '13800001001' })
+  const page = mount(AccountPasswordLogin, { attachTo: document.body })
+  const password = page.find<HTMLInputElement>('input[type=password]')
+  await password.setValue('secret')
+  await page.find('.choices input').setValue(true)
+  recorder.answer = () => ({ delay: 60_000 })
+  const button = page.find<HTMLButtonElement>('.submit')
+  await button.trigger('click')
+  // the second half of a double click is no second thought
+  await button.trigger('click')
+  expect(button.attributes('aria-busy')).toBe('true')
+  await vi.waitFor(() => expect(button.text()).toBe('取消'), 5000)
+  await button.trigger('click')
+  await vi.waitFor(() => expect(button.text()).toBe('登录'))
+  expect([document.activeElement, page.emitted('errorCallback')]).toEqual([password.element, undefined])
+})
+
 it('leads back to the password when somebody is refused who has just agreed to the terms', async () => {
   await clientSession.setLogonUser({ mobile: '13800001001' })
   const page = mount(AccountPasswordLogin, { attachTo: document.body })

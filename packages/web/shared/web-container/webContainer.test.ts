@@ -6,6 +6,8 @@ import { type GuestEvents, type GuestView } from '#constant/pageRuntime'
 import { appConfig } from '#common/appConfig'
 import { pageActions } from '#common/pageActions'
 import { fakeShell } from '#common/testing/fakeShell'
+import { init } from '#http'
+import { renewTokens } from '#http/admission'
 import { useCommonStore, useUserStore } from '#web/base/store/index'
 import { guestAgent } from './guestAgent'
 import WebContainer from './WebContainer.vue'
@@ -95,6 +97,27 @@ it('loads the page with the client’s cookies, and covers it when it fails, unt
   guest.emit('loaded')
   await flushPromises()
   expect([host.text(), host.emitted('didFinishLoad')]).toEqual(['', [[]]])
+})
+
+it('shows the service’s pages to a member once that has let him in, and says so when it does not answer', async () => {
+  appConfig.dovHost = 'https://portal.example'
+  const answers: ((isLetIn: boolean) => void)[] = []
+  const admission = () => new Promise<boolean>(done => answers.push(done))
+  init({ onTokenExpired() {}, toast() {}, admission })
+  const answer = async (isLetIn: boolean) => {
+    answers.shift()!(isLetIn)
+    await flushPromises()
+  }
+  const { host, guest } = await open({ src: 'https://portal.example/files?token=old-token' })
+  expect([guest.loaded, host.text()]).toEqual([[], '加载中...'])
+  await answer(false)
+  expect([guest.loaded, host.text()]).toEqual([[], '网络异常 重新加载'])
+
+  await host.get('.again').trigger('click')
+  renewTokens({ token: 'old-token' }, { token: 'new-token' })
+  await answer(true)
+  expect(guest.loaded).toEqual(['https://portal.example/files?token=new-token'])
+  init({ onTokenExpired() {}, toast() {} })
 })
 
 it('asks again for a page that could not be had, also where the service lets another say so', async () => {
