@@ -92,6 +92,23 @@ it('keeps an error box open that an Enter in a field has raised, until the next 
   await kit.page.waitForSelector('[role=alertdialog]', { hidden: true })
 })
 
+it('keeps a message open while its text is selected out of it', async () => {
+  const { page } = kit
+  await kit.show({ section: 'Dialogs' })
+  await page.locator('[data-show=failure]').click()
+  const text = await page.waitForSelector('[role=alertdialog] .body')
+  await page.waitForFunction(box => !box!.getAnimations({ subtree: true }).length, {}, text)
+  const { x, y, width } = (await text!.boundingBox())!
+  await page.mouse.move(x + width - 20, y + 8)
+  await page.mouse.down()
+  await page.mouse.move(5, y + 8, { steps: 3 })
+  await page.mouse.up()
+  expect(await page.evaluate(() => getSelection()!.toString())).not.toBe('')
+  expect(await page.$$('[role=alertdialog]')).toHaveLength(1)
+  await page.mouse.click(5, y)
+  await page.waitForSelector('[role=alertdialog]', { hidden: true })
+})
+
 it('opens menus at the pointer, whole dialogs and drop-downs in an enlarged page', async () => {
   const { page } = kit
   await kit.show({ section: 'Dialogs' })
