@@ -169,11 +169,15 @@ export class Requests {
       return this.#watch(guarded)
     }
     if (isCallOfPackage) return this.#callService(guarded, paused)
-    if (!isOwn)
+    if (!isOwn) {
+      const isDocument = resourceType === 'Document'
       return channel.tellBrowser('Fetch.continueRequest', {
         requestId,
-        interceptResponse: resourceType === 'Document',
+        interceptResponse: isDocument,
+        headers:
+          isDocument && this.isOfService(request.url) ? joinHeaders(request.headers, uncached) : undefined,
       })
+    }
     if (request.url.startsWith(this.core.origin)) return this.#answerFile(channel, paused, page)
     if (['Image', 'Media', 'Font', 'Stylesheet'].includes(resourceType))
       return this.#fetchFor(channel, paused)
@@ -335,6 +339,12 @@ export class Requests {
     })
   }
 }
+
+/**
+ * The service's pages are signed in by tokens in their addresses, and with a page the browser's cache would write its
+ * address to the disk. It keeps no answer to a request with such a condition, which every answer meets.
+ */
+const uncached = { 'If-Unmodified-Since': 'Fri, 31 Dec 9999 23:59:59 GMT' }
 
 const rangeOf = (headers: Record<string, string>) => valueOf(headers, 'Range')
 
