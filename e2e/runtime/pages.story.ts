@@ -541,6 +541,14 @@ onEverySurface(stage => {
     }`)
     expect((await menu)[0]).toMatchObject({ selection: 'Text on /asks', editable: false })
 
+    // Left short, the address would mean one of the client's own pages.
+    const menuOfLink = next<[{ linkUrl: string }]>(web, 'contextMenu')
+    await web.evaluate(`{
+      document.body.insertAdjacentHTML('beforeend', '<svg><a href="index.html#/main"><rect/></a></svg>')
+      document.querySelector('rect').dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, cancelable: true }))
+    }`)
+    expect((await menuOfLink)[0]).toMatchObject({ linkUrl: `${site.url}/index.html#/main` })
+
     const titled = next(web, 'titled')
     await web.evaluate(`document.title = 'new'`)
     expect([await titled, web.title]).toEqual([['new'], 'new'])

@@ -48,6 +48,13 @@ function watchHead(port: Port) {
   })
 }
 
+/** Whole, as pages write it short. A short one would mean a page of the client's own. */
+function addressOf(link: HTMLAnchorElement | SVGAElement) {
+  if (link instanceof HTMLAnchorElement) return link.href
+  const { baseVal } = link.href
+  return URL.canParse(baseVal, document.baseURI) ? new URL(baseVal, document.baseURI).href : ''
+}
+
 function describe(event: MouseEvent) {
   const path = event.composedPath().filter(part => part instanceof Element)
   const link = path.find(part => part instanceof HTMLAnchorElement || part instanceof SVGAElement)
@@ -57,7 +64,7 @@ function describe(event: MouseEvent) {
   return {
     x: event.clientX,
     y: event.clientY,
-    linkUrl: link instanceof HTMLAnchorElement ? link.href : (link?.href.baseVal ?? ''),
+    linkUrl: link ? addressOf(link) : '',
     imageUrl: media instanceof HTMLImageElement ? media.currentSrc || media.src : '',
     mediaType:
       media instanceof HTMLImageElement
