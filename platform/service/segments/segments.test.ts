@@ -63,6 +63,16 @@ test('a status in force is seen by others until it ends', async () => {
   })
   const actual = await client.request('POST', '/sorrel-ec-base/user/pc/ustate/actual', [1001, 9999])
   expect(actual.data).toEqual([shown])
+
+  // those that the service gives are read in each one's language
+  await post('/sorrel-ec-base/user/pc/language', { lang: 'en_US' })
+  await post('/sorrel-ec-base/user/pc/ustate/switch', { stateId: -2 })
+  expect(await other.next(4432)).toMatchObject({
+    attributes: { businessObj: { data: [{ description: '专注中' }] } },
+  })
+  const english = await client.request('POST', '/sorrel-ec-base/user/pc/ustate/actual', [1001])
+  expect(english.data).toMatchObject([{ description: 'Focusing' }])
+  await post('/sorrel-ec-base/user/pc/language', { lang: 'zh_CN' })
   other.close()
 })
 

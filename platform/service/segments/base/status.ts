@@ -14,14 +14,17 @@ const provided = [
 
 const iconUrl = (call: Call, name: string) => `${call.backend.url}/static/icons/${name}.svg`
 
-function statusesOf(call: Call, member: number) {
+const readsEnglish = (call: Call, reader: number) =>
+  call.backend.records.list(reader, 'language')[0]?.code === 'en_US'
+
+function statusesOf(call: Call, member: number, inEnglish = readsEnglish(call, member)) {
   const { records, now } = call.backend
   const [current] = records.list(member, 'currentStatus')
   const isOver = current !== undefined && current.endTime !== '' && current.endTime <= now()
   const own = records.list(member, 'status').map(status => ({ ...status, type: 0 }))
   const general = provided.map(({ id, description, english, icon }) => ({
     id,
-    description: call.text('lang') === 'en_US' ? english : description,
+    description: inEnglish ? english : description,
     icon: iconUrl(call, icon),
     type: 1,
     autoReplies: [] as unknown[],
@@ -36,23 +39,29 @@ function statusesOf(call: Call, member: number) {
 }
 
 /** What others see of a member's status. */
-function shownStatus(call: Call, memberId: number) {
-  const current = statusesOf(call, memberId).find(status => status.isCurrent)
+function shownStatus(call: Call, memberId: number, inEnglish: boolean) {
+  const current = statusesOf(call, memberId, inEnglish).find(status => status.isCurrent)
   const { icon = '', description = '', ustateInfo } = current ?? {}
   return { memberId, icon, description, ...(ustateInfo?.endTime && { endTime: ustateInfo.endTime }) }
 }
 
-/** Everybody who is online hears of a new status at once. */
+/** Everybody who is online hears of a new status at once, in his language. */
 function tellStatus(call: Call, member: number) {
   const { messenger, people } = call.backend
-  messenger.push(
-    people.all().map(({ id }) => String(id)),
-    {
-      category: 'KorvaneNotice',
-      from: String(member),
-      attributes: { noticeType: 'ustate', businessObj: { data: [shownStatus(call, member)] } },
-    },
-  )
+  for (const inEnglish of [false, true]) {
+    const readers = people.all().filter(({ id }) => readsEnglish(call, id) === inEnglish)
+    messenger.push(
+      readers.map(({ id }) => String(id)),
+      {
+        category: 'KorvaneNotice',
+        from: String(member),
+        attributes: {
+          noticeType: 'ustate',
+          businessObj: { data: [shownStatus(call, member, inEnglish)] },
+        },
+      },
+    )
+  }
 }
 
 function setCurrent(call: Call, id: number, endTime: number | '') {
@@ -81,11 +90,11 @@ function save(call: Call) {
 }
 
 export const statusRoutes: Routes = {
-  'GET /user/pc/ustate/list': call => statusesOf(call, call.session.member),
+  'GET /user/pc/ustate/list': call => statusesOf(call, call.session.member, call.text('lang') === 'en_US'),
   'POST /user/pc/ustate/actual': call =>
     (Array.isArray(call.content) ? call.content : [])
       .filter(id => call.backend.people.get(String(id)))
-      .map(id => shownStatus(call, Number(id))),
+      .map(id => shownStatus(call, Number(id), readsEnglish(call, call.session.member))),
   'POST /user/pc/ustate/save': save,
   'POST /user/pc/ustate/switch': call => {
     const id = Number(call.text('stateId'))
