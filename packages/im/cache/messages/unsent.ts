@@ -1,4 +1,4 @@
-import { fromJson, isRecord } from '#common/json'
+import { type Fields, fromJson, isRecord, textOf } from '#common/json'
 import type { SentMessage } from '#im/client'
 import { KWIMCache } from '../cache'
 import { SEND_STATE } from '../config/vocabulary'
@@ -8,6 +8,13 @@ import type { IMMessage } from './message'
 
 const { UPLOADSTART, UPLOADDONE, UPLOADERROR, SENDERROR } = SEND_STATE
 const uploading: unknown[] = [UPLOADSTART, UPLOADDONE, UPLOADERROR]
+
+/** Message → time, for the stored ones after which these were written. */
+async function timesAbove(updates: ReadonlyMap<string, Fields>): Promise<Map<string, number>> {
+  const ids = [...updates.values()].map(({ after }) => textOf(after)).filter(id => id && !updates.has(id))
+  const rows = ids.length ? await KWIMCache.database.message.getMessageByIds({ ids }) : undefined
+  return new Map(rows?.map(({ id, dateline }) => [id, dateline]))
+}
 
 /** Own messages lie on the disk from their handing over until the service has accepted them. */
 export function unsentMessages() {
@@ -22,7 +29,7 @@ export function unsentMessages() {
     void KWIMCache.kept.remove('upload', owner(), id)
   }
 
-  function keep(id: string, update: MessageUpdate | SentMessage): void {
+  function keep(id: string, update: (MessageUpdate & { after?: string }) | SentMessage): void {
     kept.add(id)
     void KWIMCache.kept.put('message', owner(), id, JSON.stringify(update))
   }
@@ -36,12 +43,14 @@ export function unsentMessages() {
       keep(message.id, message)
     },
 
-    keepUnsent({ id, received, temped }: IMMessage, update: MessageUpdate): void {
+    keepUnsent({ id, received, temped, opposite }: IMMessage, update: MessageUpdate): void {
       if (received) return
       written.delete(id)
       if (!temped) return forgetUnsent(id)
       // what tells of a step on its way is no whole message
-      if (update.data && update.from) keep(id, update)
+      if (!update.data || !update.from) return
+      const before = opposite && KWIMCache.getMessageManager().listOf(opposite.id).getPrev(id)
+      keep(id, { ...update, after: before?.id })
     },
 
     /** What did not leave before the client ended waits for the user: nothing leaves by itself. */
@@ -50,13 +59,30 @@ export function unsentMessages() {
       const stored = await KWIMCache.kept.all<string>('message', owner())
       if (!isCurrent()) return
       const messages = KWIMCache.getMessageManager()
+      const waiting = new Map<string, Fields>()
       for (const [id, text] of stored) {
         const update = fromJson(text)
-        if (!isRecord(update) || messages.get(id) || written.get(id)?.()) continue
-        kept.add(id)
-        const sendState = uploading.includes(update.sendState) ? UPLOADERROR : SENDERROR
-        messages.updateCache({ ...update, id, sendState, temped: true })
+        if (isRecord(update) && !messages.get(id) && !written.get(id)?.()) waiting.set(id, update)
       }
+      const times = await timesAbove(waiting)
+      if (!isCurrent()) return
+
+      /** Below what it was written after, whose time is the service's by now. */
+      function show(id: string): void {
+        const update = waiting.get(id)
+        waiting.delete(id)
+        if (!update || messages.get(id)) return
+        const after = textOf(update.after)
+        show(after)
+        const above = messages.get(after)?.dateline ?? times.get(after) ?? 0
+        const dateline = Math.max(Number(update.dateline) || 0, above + 1)
+        const sendState = uploading.includes(update.sendState) ? UPLOADERROR : SENDERROR
+        kept.add(id)
+        messages.updateCache({ ...update, id, dateline, sendState, temped: true })
+      }
+      const byTime = ([, one]: [string, Fields], [, other]: [string, Fields]) =>
+        Number(one.dateline) - Number(other.dateline)
+      for (const [id] of [...waiting].sort(byTime)) show(id)
     },
   }
 }

@@ -108,12 +108,14 @@ test.each([
 })
 
 test('who reads a message before its acceptance has come is heard', async () => {
-  client.chat.sendTextMessage({ id: 'm1', to: '2003', msg: '你好' })
+  client.chat.sendTextMessage({ id: 'm1', to: '2003', msg: '你好', dateline: 1000 })
   await sent()
-  const receipt = { id: 'm1', state: 2, sessionVersion: 9 }
+  const receipt = { id: 'm1', state: 2, sessionVersion: 9, dateline: 8000 }
   const parties = { from: '2003.zeq.drumlet@im.test', to: '1001.zeq.drumlet@im.test' }
   client.server.link.deliver(OPCODE.RECEIPTS.SEND, { ...receipt, ...parties })
   expect(hooks.onReceipts.mock.calls).toEqual([[{ ...receipt, from: '2003', to: '1001', type: 'chat' }]])
+  // it keeps its own time and writer
+  expect(client.rows).toMatchObject([{ dateline: 1000, from: '1001', sessionVersion: 9 }])
 })
 
 test('a refused message is reported once', async () => {

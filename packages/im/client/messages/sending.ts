@@ -119,14 +119,16 @@ export function messageSender(chat: KWIMChat, { processLargeContentIfNeeded, par
     /** False: more than the acceptance, for which others wait, too. */
     function onReply(reply: Reply): boolean {
       if (isRefused) return true
-      Object.assign(row, reply)
+      // sent again another way, the message is read before anybody has answered here
+      const isAnswer = !reply.state || reply.state === ACCEPTED
+      // the time and the parties of a read receipt are those of the reading
+      Object.assign(row, isAnswer ? reply : { sessionVersion: reply.sessionVersion })
       if (type === CHAT_TYPE.PUB_ACCOUNT && isAssistant(to)) row.sendState = 'success'
       store(row, parsed)
       isRefused = Number(reply.code) === REFUSED
       if (isRefused) draft.error?.()
       else if (reply.state === ACCEPTED) chat.onReceipts(reply as Receipt)
-      // sent again another way, the message is read before anybody has answered here
-      return !reply.state || reply.state === ACCEPTED
+      return isAnswer
     }
     chat.getConnection().send(new JumpPacket(packet, opcodes[type]), onReply)
 

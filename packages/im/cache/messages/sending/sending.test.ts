@@ -407,9 +407,12 @@ describe('sending again', () => {
 
 describe('a message that did not leave before the client ended', () => {
   /** The client of the next day, with the disk of this one. */
-  async function restart() {
+  async function restart(stored: (ids: readonly string[]) => { id: string; dateline: number }[] = () => []) {
     await world.pass()
-    world = createTestCache({ surroundings: { kept: world.cache.kept } })
+    world = createTestCache({
+      surroundings: { kept: world.cache.kept },
+      database: { message: { getMessageByIds: ({ ids }) => Promise.resolve(stored(ids) as never) } },
+    })
     messages = KWIMCache.getMessageManager()
     await messages.showUnsent()
   }
@@ -428,6 +431,20 @@ describe('a message that did not leave before the client ended', () => {
     expect(states()).toEqual([['没到', 'unreaded']])
     await restart()
     expect(states()).toEqual([])
+  })
+
+  test('stands below what was sent before it, whose time the clock of the computer does not reach', async () => {
+    for (const content of ['一', '二', '三', '四']) messages.sendTextMessage({ to: '1002', content })
+    const [first, second] = await sent()
+    const rows = [first!, second!].map(({ id, dateline }, place) => ({
+      id,
+      dateline: dateline + 300_000 + place,
+    }))
+    for (const row of rows) messages.updateCache({ ...row, temped: false, sessionVersion: 4 })
+    await restart(ids => rows.filter(({ id }) => ids.includes(id)))
+    const shown = messages.getMessageList('1002')
+    expect(shown.map(({ data }) => data.content)).toEqual(['三', '四'])
+    expect(shown[0]!.dateline).toBeGreaterThan(rows[1]!.dateline)
   })
 
   test('is there whole when it was so long that it was still being uploaded', async () => {

@@ -51,6 +51,14 @@ const arrived = (sessionVersion: number, given: Partial<ParsedMessage> = {}): Pa
   ...given,
 })
 
+/** Not sent yet. */
+const ownAt = (dateline: number) =>
+  arrived(0, {
+    id: `own-${dateline}`,
+    from: { room: 'g1', roster: '1001' },
+    dateline,
+  })
+
 /** What the list shows: "16-35" without a gap between them. */
 async function shown({ list }: MessageWindow) {
   await world.pass(20)
@@ -83,6 +91,20 @@ it('loads page after page, up to the first message', async () => {
     2,
     [],
   ])
+})
+
+it('shows what was not sent where its time belongs, once the page around it is there', async () => {
+  await groupWith(100)
+  for (const time of [50_500, 100_500]) world.cache.getMessageManager().updateCache(ownAt(time))
+  const messages = open()
+  const pages = []
+  for (let page = 0; page < 3; page++) {
+    await messages.requestPreData()
+    pages.push(await shown(messages))
+  }
+  expect(pages).toEqual(['81-100 0', '61-100 0', '41-50 0 51-100 0'])
+  await messages.getHistoryMessage({ start: 9, end: 29 })
+  expect(await shown(messages)).toBe('10-29')
 })
 
 it('goes on below a part that the service no longer has, in longer steps', async () => {
@@ -302,7 +324,7 @@ it('goes back to the end, where the last message stands however slow the service
   const messages = open()
   await messages.getHistoryMessage({ start: 9, end: 29 })
   void messages.showNewest()
-  world.cache.getMessageManager().updateCache(arrived(0, { id: 'own', from: { room: 'g1', roster: '1001' } }))
+  world.cache.getMessageManager().updateCache(ownAt(101_000))
   expect(await shown(messages)).toBe('10-29')
   await vi.waitFor(async () => expect(await shown(messages)).toBe('0'))
 })

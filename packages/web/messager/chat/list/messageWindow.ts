@@ -73,10 +73,17 @@ export function useMessageWindow(
   const topEnd = computed(() => start.value !== undefined && start.value <= 0)
   const bottomEnd = computed(() => end.value === undefined)
 
+  /** What was not sent stands at its time: above the first message it waits for the page that it belongs to. */
   const list = computed(() => {
     const [from = 0, to = Infinity, isOpen] = [start.value, end.value, bottomEnd.value]
-    return follow(cached()).filter(({ sessionVersion: version }) =>
-      version ? version > from && version <= to : isOpen,
+    const { array } = follow(cached())
+    const isShown = ({ sessionVersion: version }: IMMessage) => version > from && version <= to
+    const first = array.findIndex(isShown)
+    const above = first < 0 ? array.findLastIndex(({ sessionVersion }) => sessionVersion) : first
+    const top = from > 0 ? above : -1
+    const bottom = isOpen ? Infinity : array.findLastIndex(isShown)
+    return array.filter((message, place) =>
+      message.sessionVersion ? isShown(message) : place > top && place < bottom,
     )
   })
   /** What the user has not got sent yet is in the list before any page is. */
