@@ -54,6 +54,9 @@ test('lets cards say what they allow', () => {
   expect([canForwardMessage(forwardable), canForwardMessage(forwardable, permissions)]).toEqual([false, true])
   expect(getRobotMessagePermissions(message())).toBeNull()
 
+  const unfinished = card('universalMessage', { isAllowForward: 1, contentZone: [{ type: 'streamingView' }] })
+  expect(canForwardMessage(unfinished, getRobotMessagePermissions(unfinished))).toBe(false)
+
   expect(canDealLater(card('universalMessage', {}))).toBe(true)
   expect(canDealLater(card('universalMessage', { isAllowLaterDeal: false }))).toBe(false)
   expect(canDealLater(card('robotMessage', { isAllowLaterDeal: false }))).toBe(true)

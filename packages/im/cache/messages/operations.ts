@@ -1,3 +1,4 @@
+import { recordsOf } from '#common/json'
 import { CHAT_TYPE, MESSAGE_CONTENT_TYPE, allows, cardOf, extendType, isCard, isText } from '#im/client'
 import { KWIMCache } from '../cache'
 import { IMGroup } from '../groups/group'
@@ -37,9 +38,14 @@ export const canForwardRobotMessage = ({ data }: IMMessage, permissions?: CardPe
 const isSettled = ({ data, temped, revoker, notify }: IMMessage) =>
   Boolean(data?.content && data.contentType) && !temped && !revoker && !notify
 
+/** The card of an answer on its way. Nobody but who asked would ever read more of it. */
+export const isBeingWritten = ({ data }: IMMessage): boolean =>
+  recordsOf(cardOf(data?.extend)?.contentZone).some(({ type }) => type === 'streamingView')
+
 /** Cards pass with their permissions alone. */
 export function canForwardMessage(message: IMMessage, permissions?: CardPermissions | null): boolean {
   const { type, from, data } = message
+  if (isBeingWritten(message)) return false
   if (type === CHAT_TYPE.GROUP_CHAT && from instanceof IMGroup && from.isPrivate) return false
   if (!isSettled(message)) return false
   return allows(data, 'forward') || canForwardRobotMessage(message, permissions)

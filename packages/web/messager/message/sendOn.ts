@@ -6,8 +6,7 @@ import { type ChatType, MESSAGE_CONTENT_TYPE, isText } from '#im/client'
 import { copyFile } from '#web/shared/forwarding/copyFile'
 import { relayOf, relayText } from './content/relay'
 
-/** Sends a message on to a conversation. Says whether it got there; what the file service refuses rejects. */
-export async function sendOn(message: IMMessage, target: ForwardTarget): Promise<boolean> {
+async function sendWhole(message: IMMessage, target: ForwardTarget): Promise<boolean> {
   const isFile = message.data.contentType === MESSAGE_CONTENT_TYPE.FILE
   const copy = isFile ? await copyFile(message.data.content, target, message.from) : undefined
   return new Promise(resolve => {
@@ -22,10 +21,13 @@ export async function sendOn(message: IMMessage, target: ForwardTarget): Promise
   })
 }
 
-/** A relay belongs to its group: elsewhere it is the text that it shows. One without a text stays. */
-export function sendOnAsText(message: IMMessage, target: ForwardTarget): Promise<boolean> {
+/**
+ * Sends a message on to a conversation. Says whether it got there; what the file service refuses rejects. A relay belongs
+ * to its group: elsewhere it is the text that it shows. One without a text stays.
+ */
+export function sendOn(message: IMMessage, target: ForwardTarget): Promise<boolean> {
   const relay = isText(message.data.contentType) ? relayOf(message) : undefined
-  if (!relay) return sendOn(message, target)
+  if (!relay) return sendWhole(message, target)
   const content = relayText(relay).trim() || textOf(message.data.content).trim()
   if (!content) return Promise.resolve(false)
   return new Promise(resolve => {

@@ -13,7 +13,7 @@ import { Toast } from '#web/base'
 import { tellReached, tellRefusal } from '#web/shared/forwarding/forwardToast'
 import { deleteMessages } from '../../message/deleteMessages'
 import { downloadMessage } from '../../message/downloadMessage'
-import { sendOnAsText } from '../../message/sendOn'
+import { sendOn } from '../../message/sendOn'
 
 /** The messages that are ticked, and where. */
 export interface Ticked {
@@ -48,7 +48,7 @@ async function allowed(ticked: Ticked, action: '转发' | '下载'): Promise<IMM
 }
 
 async function sendAllTo(messages: readonly IMMessage[], target: ForwardTarget): Promise<boolean> {
-  const sent = await Promise.all(messages.map(message => sendOnAsText(message, target).catch(tellRefusal)))
+  const sent = await Promise.all(messages.map(message => sendOn(message, target).catch(tellRefusal)))
   if (!sent.includes(true)) return false
   await pageActions.sendForwardNote(target)
   return true

@@ -1,5 +1,5 @@
 import { $eventbus } from '#common/eventbus'
-import { canForwardMessage } from '#im/cache'
+import { canForwardMessage, isBeingWritten } from '#im/cache'
 import { buildCollectionPayload } from '#web/shared/collectionPayload'
 import { collect } from './collect'
 import type { Entry } from './entry'
@@ -7,8 +7,8 @@ import { forward } from './forward'
 import * as is from './rules'
 import type { MenuSubject } from './subject'
 
-const canForward = (subject: MenuSubject) =>
-  subject.card?.isAllowForward || canForwardMessage(subject.message)
+const canForward = ({ card, message }: MenuSubject) =>
+  (card?.isAllowForward && !isBeingWritten(message)) || canForwardMessage(message)
 
 export const forwardItem: Entry = {
   label: '转发',

@@ -211,6 +211,16 @@ it('tells who got what was sent on, and only those', async () => {
   await vi.waitFor(() => expect(toast()).toContain('转发失败'))
 })
 
+it('sends a relay on as its text, for nobody elsewhere can join it', async () => {
+  pageActions.pickForwardTargets.ownedBy(async () => () => [{ id: 'g2', type: 'groupchat' }])
+  const send = vi.spyOn(KWIMCache.getMessageManager(), 'sendMessage').mockResolvedValue()
+  const customData = { isSolitaire: true, title: '#接龙 羽毛球', solitaireList: [{ content: '赵六' }] }
+  await choose(stage.message('theirsInGroup', { extend: { customData } }), '转发')
+  await vi.waitFor(() => expect(send).toHaveBeenCalledOnce())
+  expect(send.mock.calls[0]?.[0]).toMatchObject({ to: 'g2', body: { content: '#接龙 羽毛球\n\n1、赵六' } })
+  expect(send.mock.calls[0]?.[0].body).not.toHaveProperty('extend')
+})
+
 it('sends on no file that the service refuses', async () => {
   const pick = vi.fn(() => [])
   pageActions.pickForwardTargets.ownedBy(async () => pick)

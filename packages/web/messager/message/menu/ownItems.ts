@@ -1,5 +1,5 @@
 import { lang } from '#common/language'
-import { KWIMCache, canDealLater, canForwardMessage, extendTypeOf } from '#im/cache'
+import { KWIMCache, canDealLater, canForwardMessage, extendTypeOf, isBeingWritten } from '#im/cache'
 import { MESSAGE_CONTENT_TYPE } from '#im/client'
 import { confirm } from '#web/base'
 import { deleteMessages } from '../deleteMessages'
@@ -70,7 +70,10 @@ export const ownItems: Entry[] = [
         card?.isAllowForward &&
         is.isText(message) &&
         extendTypeOf(message) === 'universalMessage'
-      return (canForwardMessage(message) || isClawCard) && is.isOpenTo(message, 'tick')
+      return (
+        (canForwardMessage(message) || (isClawCard && !isBeingWritten(message))) &&
+        is.isOpenTo(message, 'tick')
+      )
     },
     click: ({ message, emit }) => emit('onShowMoreOprChanged', true, message.id),
     report: 'im_multiChoice',
