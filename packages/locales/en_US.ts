@@ -143,7 +143,7 @@ const table: LanguageTable = {
   '<%=num%>个群有新消息': 'Groups with new messages: <%=num%>',
   以下为移入群助手且不提醒的群消息: 'Messages below are from muted groups in Groups Assistant',
   编辑分组: 'Edit Groups',
-  '暂无消息，可在消息上右键选择“稍后处理”': 'No messages yet.',
+  '暂无消息，可在消息上右键选择“稍后处理”': 'No messages yet. To add one, right-click it and choose “Later”.',
   最近一周暂无特别关注的消息: 'No special messages in the past week yet',
   暂无消息: 'No messages yet',
   '最近一周暂无@我的消息': 'No @Me messages in the past week yet',

@@ -310,7 +310,7 @@ it('tells strangers apart', async () => {
 })
 
 it.each([
-  [['1002', '1003', 'robot1', '1001'], '李四,王五'],
+  [['1002', '1003', 'robot1', '1001'], '李四、王五'],
   [['robot1', '1001'], '群聊'],
 ])('calls a group without a name after its members %j', async (ids, title) => {
   const members = ids.map((id, joinDate) => ({ id, joinDate, name: id === 'robot1' ? '机器人' : undefined }))

@@ -1,17 +1,20 @@
-import { isAgent, isRobot } from '#common/ids'
+import { isAgent } from '#common/ids'
+import { lang } from '#common/language'
 import { logger } from '#common/logger'
 import { escapeHtml } from '#common/text'
 import { type Peer } from '#im/cache'
 import { IMGroup } from '#im/cache/groups/group'
-import { firstNames } from '#im/cache/groups/members'
 import { type IMMessage } from '#im/cache/messages/message'
 import { IMRoster } from '#im/cache/rosters/roster'
 import { isChatRestricted } from '#web/shared/forwarding/executiveMode'
+import { shownName } from '../conversations/digestText'
 
 /** A group without a name is called after its first members. */
 function nameOf(entity: Peer): string {
-  if (!(entity instanceof IMGroup) || entity.name || !entity.numberOfMembers) return entity.name ?? ''
-  return firstNames(entity.array, 5, ({ id }) => isRobot(id)).join(',') || '群聊'
+  if (!(entity instanceof IMGroup) || entity.name || !entity.numberOfMembers) {
+    return shownName(entity.id, entity.name ?? '')
+  }
+  return entity.getJointName() || lang('群聊')
 }
 
 export const titleOf = (entity?: Peer): string => (entity ? String(escapeHtml(nameOf(entity))) : '')

@@ -176,6 +176,11 @@ it('opens a fold over the list, stays in it, and steps over it outside', async (
   await settle()
   expect([list.find('.fold').exists(), world.address()]).toEqual([false, '0/0/0'])
 
+  await list.get(`[data-id="${groupAssistantId}"]`).trigger('click')
+  await world.router.replace('/main/im/1004/chat/0')
+  await settle()
+  expect([list.find('.fold').exists(), world.address()]).toEqual([false, '1004/chat/0'])
+
   await world.router.replace('/main/im/g1/groupchat/0')
   expect(await key(40)).toBe('g1/groupchat/0')
   $eventbus.$emit('updateDigestList', { id: 'g1', type: 'groupchat', stick: true })

@@ -17,11 +17,14 @@ export const subscriptionsId = foldIdOf('订阅号')
 /** The client itself has named these. */
 const namedByClient = new Set([groupAssistantId, subscriptionsId, 'notify_vmail', 'spaceassistant'])
 
+/** What others have called something stays as it is in every language. */
+export const shownName = (id: string, name: string): string => (namedByClient.has(id) ? lang(name) : name)
+
 export function groupName(entry: Digest): string {
   const from = follow(entry.from)
   const name = (entry instanceof IMFoldDigest && entry.name) || from?.name
   const shown = name || (from instanceof IMGroup ? from.getJointName() : '')
-  return escapeHtml(namedByClient.has(entry.id) ? lang(shown) : shown)
+  return escapeHtml(shownName(entry.id, shown))
 }
 
 /** The line of a row: a red tag in brackets, then markup. */

@@ -61,7 +61,7 @@ function axes(kind: CardKind, { quietText, line, axis, font }: ChartLook, names:
     },
     value: {
       type: 'value',
-      axisLabel: { ...label, fontSize: 10 },
+      axisLabel: { ...label, fontSize: 10, hideOverlap: true },
       splitLine: { lineStyle: { color: line } },
     },
   } as const
@@ -112,7 +112,8 @@ function verticalBars(data: Fields, kind: CardKind, look: ChartLook): EChartsCor
 function horizontalBars(data: Fields, kind: CardKind, look: ChartLook): EChartsCoreOption {
   const chart = horizontalBarsIn(data)
   const { category, value } = axes(kind, look, chart.names)
-  return { ...bars(chart, look, horizontalLabel), xAxis: value, yAxis: category }
+  // side by side, figures in the millions need the room
+  return { ...bars(chart, look, horizontalLabel), xAxis: { ...value, splitNumber: 3 }, yAxis: category }
 }
 
 function lines(data: Fields, kind: CardKind, look: ChartLook): EChartsCoreOption {
