@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, writeFileSync } from 'node:fs'
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
@@ -113,7 +113,8 @@ async function openStage(surface: Surface, isFirstStart: boolean) {
       await session?.stop()
       site.close()
       await removeProfile(ownProfile)
-      rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
+      // the browser may make its folder once more while it ends
+      await removeProfile(folder)
     },
   }
 }

@@ -90,6 +90,7 @@ export async function takeBrowser(launched: LaunchedBrowser, options: RuntimeOpt
   const events = new Emitter<{ browserGone: [BrowserEnd] }>()
   let stops = false
   void launched.exited.then(how => {
+    core.cookieFiles.end()
     if (!stops) events.emit('browserGone', how)
     for (const window of core.windows.all()) window.gone()
   })

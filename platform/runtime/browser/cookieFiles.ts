@@ -55,6 +55,11 @@ export class CookieFiles {
     if (!this.#isLooking) void this.#look()
   }
 
+  /** The browser has ended: its files may go. */
+  end() {
+    this.#awaited.clear()
+  }
+
   async #look() {
     this.#isLooking = true
     while (this.#awaited.size) {
