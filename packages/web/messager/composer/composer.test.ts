@@ -19,6 +19,7 @@ beforeEach(async () => {
 })
 afterEach(() => composer.view.unmount())
 
+const editor = () => Quill.find(composer.root.element.parentElement!) as Quill
 const text = () => composer.view.get('.ql-editor').element.textContent
 const contents = async () => (await composer.sent()).map(({ content }) => content)
 
@@ -102,8 +103,6 @@ describe('mentions', () => {
     composer.root.element.dispatchEvent(Object.assign(event, { clipboardData }))
     await flushPromises()
   }
-  const editor = () => Quill.find(composer.root.element.parentElement!) as Quill
-
   test('stay part of the text that is deleted and brought back, or cut and pasted, also elsewhere', async () => {
     await composer.type('请 @李')
     await composer.press(enter)
@@ -313,16 +312,18 @@ test('a group that is muted while it is open takes no text until that ends, and 
 })
 
 test('short answers are offered to who has not answered yet, and only stand in the text', async () => {
-  const say = async (id: string, from: string, to: string) => {
+  const say = async (id: string, inSeconds: number) => {
     const data = { content: '好了吗？', contentType: 2 }
-    const sessionVersion = Number(id.slice(1))
-    composer.cache.getMessageManager().updateCache({ id, type: 'chat', from, to, sessionVersion, data })
+    const dateline = Date.now() + inSeconds * 1000
+    composer.cache
+      .getMessageManager()
+      .updateCache({ id, type: 'chat', from: '1002', to: '1001', dateline, data })
     await composer.pass(20)
     await flushPromises()
   }
   const isOffered = () => composer.view.find('.smart-reply').exists()
   expect(isOffered()).toBe(false)
-  await say('m1', '1002', '1001')
+  await say('m1', -60)
   await composer.view.get('.smart-reply .offer').trigger('click')
   for (const answer of ['收到', '谢谢']) {
     await composer.view.get(`.reply[title=${answer}]`).trigger('click')
@@ -330,6 +331,12 @@ test('short answers are offered to who has not answered yet, and only stand in t
   }
   await composer.press(enter)
   expect(await contents()).toEqual(['谢谢'])
+  await composer.type('还有')
+  await say('m2', 60)
+  expect(isOffered()).toBe(false)
+  editor().setText('', 'user')
+  await flushPromises()
+  expect(isOffered()).toBe(true)
   await composer.view.setProps({ isReplying: true })
   expect(isOffered()).toBe(false)
 })
@@ -450,6 +457,24 @@ describe('links', () => {
     await flushPromises()
     expect(await contents()).toEqual(['https://b.cn'])
   })
+})
+
+test('a text that is too long stays until the user lets it go as a file, and comes back when it cannot', async () => {
+  const long = 'x'.repeat(5001)
+  const answer = async (name: string) => {
+    await composer.press(enter)
+    await flushPromises()
+    const buttons = [...document.querySelectorAll<HTMLElement>('[role=alertdialog] button')]
+    buttons.find(button => button.textContent.trim() === name)!.click()
+    await flushPromises()
+  }
+  await composer.type(long)
+  for (const name of ['取消', '确定']) {
+    // without a shell no file can be written
+    await answer(name)
+    await vi.waitFor(() => expect(text()).toBe(long))
+  }
+  expect(await contents()).toEqual([])
 })
 
 describe('other ways to send', () => {
