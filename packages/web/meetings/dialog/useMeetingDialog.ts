@@ -8,6 +8,7 @@ import { KWIMCache } from '#im/cache'
 import { DBManager } from '#im/database'
 import { Toast } from '#web/base'
 import { zhumuAccount } from '../zhumu'
+import { codeIn } from './codeIn'
 import { type MeetingDialogOptions, type PersonalMeeting } from './openMeetingDialog'
 
 const { TENCENT, ZHUMU } = MeetingType
@@ -16,9 +17,6 @@ const { JOIN_MEETING } = MeetingInviteType
 /** The second provider's plans, as the local database keeps them. */
 const plan = { unknown: 1, free: 2, paid: 3 }
 const planKey = 'isFreePlan'
-
-/** Nine or more digits, with blanks or dashes between them. */
-const codeIn = (text: string) => /[\d\- ]{9,}/.exec(text)?.[0]
 
 /** What the user may set before a meeting, and what his account is good for. */
 export function useMeetingDialog(props: MeetingDialogOptions, close: () => void) {
