@@ -90,6 +90,23 @@ it('approves nothing that has only just come under the pointer', async () => {
   await gone('没有人读过的合同')
 })
 
+it('approves by the part of a button that the edge of the list leaves', async () => {
+  const { page } = li
+  for (let number = 1; number < 10; number++) give(`第${number}份合同`)
+  await page.waitForSelector('article.row:first-child ::-p-text(第9份合同)')
+  const button = (await page.$('article.row .theme-btn'))!
+  const height = await button.evaluate(found => {
+    found.scrollIntoView()
+    let list = found.parentElement!
+    while (!list.scrollTop) list = list.parentElement!
+    list.scrollTop += found.offsetHeight * 0.6
+    return found.offsetHeight
+  })
+  const { x, y } = await button.clickablePoint({ x: 9, y: height - 4 })
+  await page.mouse.click(x, y)
+  await gone('第9份合同')
+})
+
 it('returns a to-do with the reason that it asks for, and says so', async () => {
   const { page } = li
   await click('[role="tab"] ::-p-text(待办)')

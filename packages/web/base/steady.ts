@@ -4,6 +4,9 @@ import { keepFromDoubleClick } from './doubleClick'
 /** In ms. Nobody sees what has come, makes up his mind and presses it in less. */
 const reaction = 500
 
+/** In steps, as what an edge of its list cuts off moves on. */
+const parts = [0, 0.1, 0.2, 0.3, 0.4, 0.5]
+
 /** Tells of each place to which the element comes: where it appears, and where it has moved by half its size. */
 function followPlace(element: Element, arrived: (place: DOMRect) => void) {
   let observer: IntersectionObserver | undefined
@@ -14,15 +17,15 @@ function followPlace(element: Element, arrived: (place: DOMRect) => void) {
     const onChange = (changes: IntersectionObserverEntry[]) => {
       const { intersectionRatio, boundingClientRect } = changes.at(-1)!
       const isThere = intersectionRatio >= 0.5
-      if (isThere === Boolean(place)) return
-      if (isThere) arrived(boundingClientRect)
-      watch(isThere ? boundingClientRect : undefined)
+      if (isThere && place) return
+      if (isThere || !place) arrived(boundingClientRect)
+      if (isThere || place) watch(isThere ? boundingClientRect : undefined)
     }
     observer?.disconnect()
     observer = new IntersectionObserver(onChange, {
       root: element.ownerDocument,
       rootMargin: margins.map(margin => `${-Math.floor(margin)}px`).join(' '),
-      threshold: 0.5,
+      threshold: place ? 0.5 : parts,
     })
     observer.observe(element)
   }
@@ -50,7 +53,10 @@ export const steady: Directive<HTMLElement, unknown> = {
       const { top, left, width, height } = element.getBoundingClientRect()
       return !place || Math.abs(top - place.top) > height / 2 || Math.abs(left - place.left) > width / 2
     }
-    const onPress = ({ timeStamp }: Event) => (isMeant = timeStamp - since > reaction && !hasMoved())
+    function onPress({ timeStamp }: Event) {
+      if (hasMoved()) arrived(element.getBoundingClientRect())
+      isMeant = timeStamp - since > reaction
+    }
     const onClick = (event: MouseEvent) => {
       // clicks of the keyboard begin with no press
       if (isMeant || !event.detail) return
