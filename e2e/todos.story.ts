@@ -92,19 +92,22 @@ it('approves nothing that has only just come under the pointer', async () => {
 
 it('approves by the part of a button that the edge of the list leaves', async () => {
   const { page } = li
+  const all = Number(await count()) + 9
   for (let number = 1; number < 10; number++) give(`第${number}份合同`)
-  await page.waitForSelector('article.row:first-child ::-p-text(第9份合同)')
+  await expect.poll(count).toBe(String(all))
+  await page.waitForFunction(() => document.querySelectorAll('article.row').length > 5)
   const button = (await page.$('article.row .theme-btn'))!
   const height = await button.evaluate(found => {
     found.scrollIntoView()
     let list = found.parentElement!
     while (!list.scrollTop) list = list.parentElement!
-    list.scrollTop += found.offsetHeight * 0.6
-    return found.offsetHeight
+    const own = found.getBoundingClientRect()
+    list.scrollTop += own.height * 0.6
+    return own.height
   })
   const { x, y } = await button.clickablePoint({ x: 9, y: height - 4 })
   await page.mouse.click(x, y)
-  await gone('第9份合同')
+  await page.waitForSelector(`.todo_digest .count ::-p-text(${all - 1})`)
 })
 
 it('returns a to-do with the reason that it asks for, and says so', async () => {
