@@ -125,6 +125,12 @@ describe('sent on', () => {
       message: { data: { contentType: 2, content: '周五见' } },
     })
     await vi.waitFor(() => expect(document.body.textContent).toContain('共2个会话'))
+
+    // a relay stays with its group
+    const customData = { isSolitaire: true, title: '#接龙', solitaireList: [{ content: '赵六' }] }
+    await forward(await readFavourite(saved(6, { content: '#接龙', extend: JSON.stringify({ customData }) })))
+    const data = { contentType: 2, content: '#接龙\n\n1、赵六' }
+    expect(send.mock.lastCall?.[0].message).toEqual({ data })
   })
 
   it('goes as a record made of the saved packets when the cache has lost the messages', async () => {

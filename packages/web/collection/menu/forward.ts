@@ -7,6 +7,7 @@ import { KWIMCache } from '#im/cache'
 import { type ChatType, MESSAGE_CONTENT_TYPE } from '#im/client'
 import { copyFile } from '#web/shared/forwarding/copyFile'
 import { tellReached } from '#web/shared/forwarding/forwardToast'
+import { relayOf, relayText } from '#web/shared/forwarding/relay'
 import { sendToEach } from '#web/shared/forwarding/sendToEach'
 import { type Favourite } from '../favourite'
 import { messagesOf } from '../record'
@@ -19,10 +20,13 @@ async function sendTo(target: ForwardTarget, { kind, data, content, group }: Fav
   const contentType = copy
     ? MESSAGE_CONTENT_TYPE.FILE
     : Number(data.contentType) || favTypeToContentType(kind)
+  // a relay belongs to its group: elsewhere it is the text that it shows
+  const relay = relayOf({ data })
+  const body = relay ? { content: relayText(relay).trim() || textOf(data.content) } : data
   return new Promise(resolve =>
     KWIMCache.getMessageManager().forwardMessage(
       {
-        message: { data: { ...data, contentType } },
+        message: { data: { ...body, contentType } },
         to: target.id || target.member_id || '',
         type: (target.type || 'chat') as ChatType,
         success: () => resolve(true),

@@ -4,7 +4,7 @@ import { KWIMCache } from '#im/cache'
 import type { IMMessage } from '#im/cache/messages/message'
 import { type ChatType, MESSAGE_CONTENT_TYPE, isText } from '#im/client'
 import { copyFile } from '#web/shared/forwarding/copyFile'
-import { relayOf, relayText } from './content/relay'
+import { relayOf, relayText } from '#web/shared/forwarding/relay'
 
 async function sendWhole(message: IMMessage, target: ForwardTarget): Promise<boolean> {
   const isFile = message.data.contentType === MESSAGE_CONTENT_TYPE.FILE

@@ -2,7 +2,7 @@ import { fieldsOf, fromJson } from '#common/json'
 import { KWIMCache } from '#im/cache'
 import type { IMMessage } from '#im/cache/messages/message'
 import { type Launched, launch } from '#web/base'
-import { relayOf } from '../content/relay'
+import { relayOf } from '#web/shared/forwarding/relay'
 import { type Relay, blankRelay, readRelay, relayOfText, sourceText } from './relayRecords'
 import RelayDialog from './RelayDialog.vue'
 

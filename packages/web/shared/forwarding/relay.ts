@@ -1,10 +1,12 @@
-import { type Fields, fieldsOf, isRecord, recordsOf, textOf } from '#common/json'
+import { type Fields, isRecord, readFields, recordsOf, textOf } from '#common/json'
 import { lang } from '#common/language'
 import { logger } from '#common/logger'
 import type { IMMessage } from '#im/cache/messages/message'
 
-function readCustomData({ data }: IMMessage): unknown {
-  const { customData } = fieldsOf(data.extend)
+type Said = Pick<IMMessage, 'data'> | { data: Fields }
+
+function readCustomData({ data }: Said): unknown {
+  const { customData } = readFields(data.extend)
   if (typeof customData !== 'string' || !customData) return customData
   try {
     return JSON.parse(customData)
@@ -14,7 +16,7 @@ function readCustomData({ data }: IMMessage): unknown {
 }
 
 /** The list that members of a group have added themselves to; nothing for other messages. */
-export function relayOf(message: IMMessage): Fields | undefined {
+export function relayOf(message: Said): Fields | undefined {
   const relay = readCustomData(message)
   return isRecord(relay) && relay.isSolitaire === true ? relay : undefined
 }
