@@ -91,7 +91,7 @@ test('finds the data centre of a tenant, with the session value of a foreign one
 
 test.each([
   ['a failing service', { status: 503 }, 503, '服务不可用(503)', '网络异常'],
-  ['an unusual status', { status: 418 }, 418, 'Request failed with status code 418', '网络异常'],
+  ['an unusual status', { status: 418 }, 418, '操作失败，请稍后重试(418)', '网络异常'],
   ['no answer', undefined, 'ERR_NETWORK', '网络异常，请检查网络', '没有返回内容'],
 ])('rejects for %s, and logs no secret', async (_, reply, code, message, line) => {
   const { http, error, onTokenExpired } = createClient()

@@ -358,10 +358,10 @@ test.each([
     second.again()
     await second.becomes('complete')
     const there = Object.entries(service.control.library()).filter(([name]) => name.startsWith(`${folder}/a`))
-    expect(there).toEqual([
-      [`${folder}/a(1).txt`, 'new'],
-      [`${folder}/a.txt`, 'old'],
-    ])
+    expect(Object.fromEntries(there)).toEqual({
+      [`${folder}/a(1).txt`]: 'new',
+      [`${folder}/a.txt`]: 'old',
+    })
   },
 )
 

@@ -84,8 +84,7 @@ it('shows what was put off, follows the service, and asks again when that fails'
   getLaterMessageList.mock.lastCall![0].error('busy')
   await flushPromises()
   expect(list.get('[role="status"]').text()).toBe('暂时无法获取，正在重试')
-  await world.pass(600)
-  expect(getLaterMessageList).toHaveBeenCalledTimes(2)
+  await vi.waitFor(() => expect(getLaterMessageList).toHaveBeenCalledTimes(2))
   const data = { groupPostMessageList: [item('a', 2 * hour), item('b')], total: 250 }
   getLaterMessageList.mock.lastCall![0].success({ data })
   await flushPromises()

@@ -1,6 +1,7 @@
-import { enableAutoUnmount, mount } from '@vue/test-utils'
+import { enableAutoUnmount, flushPromises, mount } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { MessageUpdate } from '#im/cache'
+import { stubEndInSight } from '#web/shared/paging/testing/endInSight'
 import { messageStage } from '../testing/messageStage'
 import { chatRecordOf } from './chatRecord'
 import ChatRecordPanel from './ChatRecordPanel.vue'
@@ -51,16 +52,15 @@ it('gives each record the context of its own files', () => {
 })
 
 it('draws of a long record what is near the user', async () => {
-  const rowsIn = (list: Element) => list.querySelectorAll('.KW_IM-message-item').length
-  vi.spyOn(HTMLElement.prototype, 'clientHeight', 'get').mockReturnValue(100)
-  vi.spyOn(HTMLElement.prototype, 'scrollHeight', 'get').mockImplementation(function (this: Element) {
-    return rowsIn(this) * 20
-  })
+  let isNear = false
+  stubEndInSight(() => isNear)
   const message = record('', ...Array.from({ length: 90 }, (_, n) => part(`p${n}`, { content: `${n}` })))
-  const list = mount(ChatRecordPanel, { props: { record: chatRecordOf(message.id, 1) } }).get('.messages')
-  await vi.waitFor(() => expect(rowsIn(list.element)).toBe(20))
-  list.element.scrollTop = 300
-  await list.trigger('scroll')
-  await vi.waitFor(() => expect(rowsIn(list.element)).toBe(40))
-  vi.restoreAllMocks()
+  const panel = mount(ChatRecordPanel, { props: { record: chatRecordOf(message.id, 1) } })
+  const drawn = () => panel.findAll('.KW_IM-message-item').length
+  await flushPromises()
+  expect(drawn()).toBe(10)
+  isNear = true
+  await panel.setProps({ record: { ...chatRecordOf(message.id, 1), id: 'again' } })
+  await vi.waitFor(() => expect(drawn()).toBe(90))
+  vi.unstubAllGlobals()
 })
