@@ -50,6 +50,7 @@ it('answers each action once, and says of others that nobody does', async () => 
     'win-isResizable': [undefined, true],
     'win-getBounds': [undefined, expect.objectContaining({ width: 700, height: 500 })],
     'win-setMinimumSize': [{ width: 300, height: 200 }],
+    'win-entry': [],
     'win-setProgressBar': [{ progress: 0.5 }],
     'win-openDevTools': [{}],
     'win-paste': [],
