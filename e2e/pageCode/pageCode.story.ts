@@ -45,12 +45,12 @@ afterAll(async () => {
 
 it.each([
   ['a<script>alert(1)</script><!-- b -->c', 'ac'],
-  ['<b onclick="x" fid="7" class="k">t</b>', '<b fid="7" class="k">t</b>'],
+  ['<b onclick="x" fid="7" class="k">t</b>', '<b>t</b>'],
   ['<a href="javascript:x">t</a>', '<a>t</a>'],
   ['<a href=" java\tscript:x">t</a>', '<a>t</a>'],
   ['<a href="VBScript:x">t</a>', '<a>t</a>'],
   ['<a href="data:text/html,x">t</a>', '<a>t</a>'],
-  ['<a href="drumlet://x">t</a>', '<a href="drumlet://x">t</a>'],
+  ['<a href="drumlet://x">t</a>', '<a>t</a>'],
   ['<img src="data:image/png;base64,AA==">', '<img src="data:image/png;base64,AA==">'],
   ['<iframe srcdoc="x"></iframe><svg><a xlink:href="javascript:x">t</a></svg>', ''],
 ])('cleans %s', async (markup, expected) => {

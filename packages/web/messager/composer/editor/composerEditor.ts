@@ -77,6 +77,10 @@ export function createComposerEditor(place: HTMLElement, label: string) {
     const end = quill.getLength() - 1
     return { index: Math.min(index, end), length: Math.min(length, Math.max(end - index, 0)) }
   }
+  /** Where the word begins that an input method is spelling. The text does not know of it before it ends. */
+  let spelling = 0
+  quill.on(Quill.events.COMPOSITION_START, () => void (spelling = range().index))
+
   /** Setting the cursor takes the focus. Where somebody writes elsewhere, it waits for him to come back. */
   function placeCursor(index: number, source: 'user' | 'api') {
     if (quill.hasFocus() || !isBusyElsewhere()) quill.setSelection(index, 0, source)
@@ -169,7 +173,7 @@ export function createComposerEditor(place: HTMLElement, label: string) {
     },
     /** Where the cursor is now, for what is on its way: what is typed meanwhile comes behind it. */
     keepPlace() {
-      const place = { index: range().index }
+      const place = { index: quill.composition.isComposing ? spelling : range().index }
       places.add(place)
       return place
     },
