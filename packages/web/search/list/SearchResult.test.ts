@@ -124,6 +124,24 @@ it('walks with the keys through all rows that are unfolded, and stops at both en
   expect(selected().text()).toBe('计划员1')
 })
 
+it('opens for an early Enter whom the contacts have, though others were found before him', async () => {
+  let found: SearchCategory['data'] = []
+  init.mockImplementationOnce(async () => {
+    void engine.getMessage()
+    found = records().contacts.data
+    for (const type of ['recentContacts', 'friends'] as const) records()[type].data = []
+    Object.assign(records().contacts, { data: [], isLoading: true, isSlow: true })
+  })
+  await type('计划', 100)
+  await press('Enter')
+  await vi.advanceTimersByTimeAsync(200)
+  await flushPromises()
+  expect([titles().length > 5, opened.mock.calls.length]).toEqual([true, 0])
+  Object.assign(records().contacts, { data: found, isLoading: false, isSlow: false })
+  await flushPromises()
+  expect(opened).toHaveBeenCalledExactlyOnceWith(found[0], 'keyboard')
+})
+
 it('puts what comes late below all that is there by then', async () => {
   let found: SearchCategory['data'] = []
   init.mockImplementationOnce(async () => {
