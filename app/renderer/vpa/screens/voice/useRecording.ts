@@ -5,11 +5,17 @@ import { useVpa } from '../../facade/useVpa'
 import { textsOf } from '../../language'
 import { type DictationEvent, startDictation } from '../../speech/dictation'
 import { useInput } from '../../store/input'
+import { useKeptText } from '../../util/keptHere'
 
 /** What becomes of a recording: it is decided where the recording ends. */
-export type Fate = 'send' | 'cancel'
+export type Fate = 'send' | 'cancel' | 'edit'
 
-/** Speech becomes a question. */
+interface Recording {
+  fate: Fate
+  dictation: ReturnType<typeof startDictation>
+}
+
+/** Speech becomes a question, at once or after its text was corrected. */
 export function useRecording(begin = startDictation) {
   const { sendMessage } = useVpa()
   const input = useInput()
@@ -24,7 +30,14 @@ export function useRecording(begin = startDictation) {
   const isRecording = ref(false)
   const text = ref('')
   const volume = ref(0)
-  let current: { fate: Fate; dictation: ReturnType<typeof startDictation> } | undefined
+  let current: Recording | undefined
+
+  const correction = ref('')
+  useKeptText(correction, 'correctedText')
+  const isEditing = ref(correction.value !== '')
+  /** Its last words are still to come, and how much of it the panel shows. */
+  let corrected: Recording | undefined
+  let shown = ''
 
   function reset() {
     isRecording.value = false
@@ -35,6 +48,11 @@ export function useRecording(begin = startDictation) {
   /** Refused while an answer is on its way, the words wait to be sent. */
   function ask(value: string) {
     if (!sendMessage({ msg: value }) && value.trim()) input.setState({ value, mode: 'keyboard' })
+  }
+
+  /** What the user has changed meanwhile is his. */
+  function showHeard(heard: string) {
+    if (correction.value === shown) correction.value = shown = heard
   }
 
   function start() {
@@ -48,9 +66,10 @@ export function useRecording(begin = startDictation) {
     function hear(event: DictationEvent) {
       const isCurrent = current === own
       if (event.eventType === 'recognizerVolume') return void (isCurrent && (volume.value = event.volume))
+      if (corrected === own && 'resultText' in event) showHeard(event.resultText)
       if (event.eventType === 'recognizerProgress') return void (isCurrent && (text.value = event.resultText))
       if (own.fate === 'send' && event.eventType === 'recognizerSuccess') ask(event.resultText)
-      if (own.fate === 'send' && event.eventType === 'recognizerFailure') {
+      if (own.fate !== 'cancel' && event.eventType === 'recognizerFailure') {
         Toast({ message: say(event.isDeaf ? 'deaf' : 'failed'), position: 'middle' })
       }
       if (isCurrent) end()
@@ -65,13 +84,31 @@ export function useRecording(begin = startDictation) {
   /** What was said is still understood to its end; only then it is sent. */
   function stop(fate: Fate) {
     if (!current) return
-    current.fate = fate
-    const { dictation } = current
+    const recording = current
+    recording.fate = fate
+    if (fate === 'edit') {
+      corrected = recording
+      correction.value = shown = text.value
+      isEditing.value = true
+    }
     end()
-    if (fate === 'send') dictation.stop()
-    else dictation.cancel()
+    if (fate === 'cancel') recording.dictation.cancel()
+    else recording.dictation.stop()
+  }
+
+  function endCorrection() {
+    if (corrected) corrected.fate = 'cancel'
+    corrected?.dictation.cancel()
+    corrected = undefined
+    isEditing.value = false
+    correction.value = ''
+  }
+
+  /** A refused question stays in the panel. */
+  function sendCorrection() {
+    if (sendMessage({ msg: correction.value })) endCorrection()
   }
   onBeforeUnmount(() => stop('cancel'))
 
-  return { isRecording, text, volume, start, stop }
+  return { isRecording, text, volume, start, stop, correction, isEditing, endCorrection, sendCorrection }
 }
