@@ -189,6 +189,8 @@ export interface DigestChat {
 /** Messages of several conversations for summaries, as the assistant's and the secretary's pages read them. */
 export interface DigestBatchData {
   groupMessages?: Record<string, { messages: DigestMessage[] }>
+  /** Conversations that could not be read. Those without messages are not among them. */
+  failed?: string[]
   /** Everybody who wrote, was mentioned or stands in a group's picture. */
   rosters: Record<string, { name?: string; photo?: string }>
   msgGroupInfo?: { id?: string; name?: string; chatList?: DigestChat[] }

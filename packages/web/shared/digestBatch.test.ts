@@ -73,13 +73,14 @@ it('gathers texts and cards with everybody who wrote or is mentioned', async () 
   })
 })
 
-it('asks for five conversations at a time, and does without those that fail', async () => {
+it('asks for five conversations at a time, and names those that fail', async () => {
   world.answers.chat.getRemoteMsgByBatch = ({ list, success, error }) =>
-    list.length === 5 ? success?.({ [list[0]!.chatId]: [] }) : error?.(new Error('busy'))
+    list.length === 5 ? success?.({}) : error?.(new Error('busy'))
   const byId = Object.fromEntries(sessions(12).map(session => [session.chatId, session]))
-  const { groupMessages } = await fetchDigestBatch({ sessions: byId, msgType: 'unread' })
+  const { groupMessages, failed } = await fetchDigestBatch({ sessions: byId, msgType: 'unread' })
   const asked = world.askedFor('getRemoteMsgByBatch').map(query => query?.list.length)
-  expect([asked, Object.keys(groupMessages ?? {}).length]).toEqual([[5, 5, 2], 2])
+  expect([asked, Object.keys(groupMessages ?? {}).length]).toEqual([[5, 5, 2], 10])
+  expect(failed).toEqual(['g11', 'g12'])
 })
 
 it('names the conversations of a category, and who stands in its groups’ pictures', async () => {

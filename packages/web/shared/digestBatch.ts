@@ -182,8 +182,11 @@ export async function fetchDigestBatch({
   option?: DigestOption
 }): Promise<DigestBatchData> {
   const rosters: DigestRosters = {}
-  const rows = await readRows(valuesOf(sessions), msgType === 'unread')
+  const asked = valuesOf(sessions)
+  const rows = await readRows(asked, msgType === 'unread')
+  const failed = asked.flatMap(({ chatId }) => (Object.hasOwn(rows, chatId) ? [] : [chatId]))
   return {
+    ...(failed.length && { failed }),
     ...(Object.keys(rows).length && { groupMessages: groupMessages(rows, rosters) }),
     ...(option && categoryOf(option, rosters)),
     rosters: resolveDigestRosters(rosters),

@@ -1,6 +1,6 @@
 import { mount } from '@vue/test-utils'
 import { type Component } from 'vue'
-import { beforeEach, expect, it } from 'vitest'
+import { beforeEach, expect, it, vi } from 'vitest'
 import { SCENE_PC_DIGEST_AI } from '#common/assistantPage'
 import { type DigestMessage } from '#common/hostedPages'
 import AICard from '../cards/AICard/index.vue'
@@ -124,6 +124,33 @@ it('says nothing in Chinese to readers of English', () => {
     shown.unmount()
   }
 })
+
+it.each([
+  ['AICard', AICard, { messages: [] }],
+  ['SelectMsgScope', SelectMsgScope, { groupMessages: {} }],
+  ['MultiAICard', MultiAICard, { groupMessages: {} }],
+] as const)(
+  'says that reading failed, never that there are no messages, and tries again: %s',
+  async (...given) => {
+    vi.useFakeTimers()
+    enterEnvironment({ language: 'zh_CN', scene: SCENE_PC_DIGEST_AI })
+    const [, card, messages] = given
+    const type = `${SCENE_PC_DIGEST_AI}/today`
+    const record = { type, msgData: { type, rosters: {}, failed: ['g1'], ...messages } }
+    const { global } = cardSurroundings()
+    const shown = mount(card as Component, { props: { id: 'a', data: {}, record }, global })
+    await vi.advanceTimersByTimeAsync(2000)
+    expect(shown.text()).toContain('读取失败')
+    expect(shown.text()).not.toMatch(/没有|暂无/)
+
+    const post = vi.spyOn(window, 'postMessage').mockReturnValue()
+    const retry = shown.findAll('button').find(button => button.text() === '重试')
+    await retry?.trigger('click')
+    await vi.advanceTimersByTimeAsync(500)
+    expect(post).toHaveBeenCalledWith({ type }, '*')
+    vi.useRealTimers()
+  },
+)
 
 it('runs one row after another', () => {
   const rows = schedule(['waiting', 'waiting', 'waiting'])

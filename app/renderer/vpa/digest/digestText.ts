@@ -43,6 +43,9 @@ const english = {
   '消息数字小于 100 字无法生成摘要': 'The messages have fewer than 100 characters: too little to summarize',
   '消息字数小于100字，无法生成摘要': 'Fewer than 100 characters',
   暂时无法为您生成: 'No summary for now',
+  '消息读取失败，请重试': 'The messages could not be read. Please try again',
+  '有 <%=count%> 个会话的消息读取失败': 'Chats that could not be read: <%=count%>',
+  重试: 'Retry',
   '聊天字数已达上限，已为您展示最近 <%=count%> 字的消息摘要。':
     'The chat is too long. This sums up its last <%=count%> characters.',
   '生成于 <%=time%>': 'Written at <%=time%>',
@@ -114,6 +117,9 @@ const traditional: Record<DigestText, string> = {
   '消息数字小于 100 字无法生成摘要': '消息數字小於 100 字無法生成摘要',
   '消息字数小于100字，无法生成摘要': '消息字數小於100字，無法生成摘要',
   暂时无法为您生成: '暫時無法為您生成',
+  '消息读取失败，请重试': '消息讀取失敗，請重試',
+  '有 <%=count%> 个会话的消息读取失败': '有 <%=count%> 個會話的消息讀取失敗',
+  重试: '重試',
   '聊天字数已达上限，已为您展示最近 <%=count%> 字的消息摘要。':
     '聊天字數已達上限，已為您展示最近 <%=count%> 字的消息摘要。',
   '生成于 <%=time%>': '生成於 <%=time%>',

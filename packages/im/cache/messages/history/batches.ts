@@ -38,14 +38,19 @@ function readedVersionOf(chatId: string): number {
   return readedVersion
 }
 
-/** One request for all conversations. When it fails, they are left out. */
-async function fetchRows(wanted: Wanted[], fetch: (query: Query) => void, failure: string) {
+/** One request for all conversations: each gets its rows, also when there are none. When it fails, they are left out. */
+async function fetchRows(
+  wanted: Wanted[],
+  fetch: (query: Query) => void,
+  failure: string,
+): Promise<Record<string, MessageRow[]>> {
   if (!wanted.length) return {}
+  const none = Object.fromEntries(wanted.map(({ chatId }) => [chatId, []]))
   const list = wanted.map(item => ({ ...item, chatId: addressOf(item.chatId, item.type) }))
   const versions = wanted.map(({ chatId }, position) => [list[position]!.chatId, readedVersionOf(chatId)])
   const readedVersions = Object.fromEntries(versions) as Record<string, number>
   try {
-    return await ask(fetch, { list, readedVersions })
+    return { ...none, ...(await ask(fetch, { list, readedVersions })) }
   } catch (err) {
     logger.error({ message: failure, extra: { err, list } })
     return {}

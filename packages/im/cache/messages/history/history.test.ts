@@ -200,11 +200,16 @@ describe('several conversations at once', () => {
       type: 'groupchat' as const,
     }))
     const answer = await answerOf(success => void messages.getMsgByBatch({ list, success }))
-    expect(answer).toEqual({ g1: [3, 4, 5], g2: [3] })
+    expect(answer).toEqual({ g1: [3, 4, 5], g2: [3], g3: [] })
     const address = 'g2.zeq.drumlet@conference.im.test'
     const [asked, ...others] = world.askedFor('getRemoteMsgByBatch')
     expect(asked?.list.map(({ chatId }) => chatId)).toEqual([address, address.replace('g2', 'g3')])
     expect([asked?.readedVersions?.[address], others]).toEqual([2, []])
+
+    // what could not be read is not empty
+    world.answers.chat.getRemoteMsgByBatch = ({ error }) => error?.(new Error('busy'))
+    const rest = await answerOf(success => void messages.getMsgByBatch({ list, success }))
+    expect(rest).toEqual({ g1: [3, 4, 5] })
   })
 
   test('keep what was said today', async () => {
