@@ -1,8 +1,11 @@
 import { expect, it } from 'vitest'
 import { until } from '#common/testing/until'
+import { TestClient } from '#service/testing/client'
 import { startCompany } from './company'
 
 const [service, zhang] = await startCompany([1001])
+const li = new TestClient(service)
+li.cookie = `a00=${service.control.tokens(2001).accessToken}`
 
 const calendar = () =>
   until('the calendar', async () => {
@@ -12,40 +15,42 @@ const calendar = () =>
       .find(found => found.url().includes('/schedule/index.html'))
     return target?.asPage()
   })
-const asked = async () => {
+/** What stands before the week: an appointment, or its form. */
+const front = async () => {
   const page = await calendar()
-  const lines = await page.$$eval('li', found => found.map(line => line.textContent ?? '')).catch(() => [])
-  return lines.filter(line => !line.startsWith('refreshCalendar'))
+  const read = (dialogs: Element[]) => dialogs.map(dialog => dialog.querySelector('h1')?.textContent)
+  return page.$$eval('dialog', read).catch(() => [])
 }
 
-const text = (defaultText: string) => ({ defaultText })
-function invite(sid: string) {
-  const data = { operationType: 'openScheduleDetailPage', sid, startTime: 1_800_000_000 }
-  const dialog = {
-    dialogId: Number(sid.slice(1)),
-    titleZone: { text: text('日程邀请') },
-    contentZones: [{ title: { text: text('复盘会') }, body: [] }],
-    bottomZone: { buttons: [{ text: text('查看详情'), actions: [{ type: 'custom', data }] }] },
-  }
-  const attributes = { noticeType: 'ZEQ_SCHEDULE_INVITE_NOTICE', dialogs: [dialog] }
-  service.control.push({ member: 1001, category: 'KorvaneNotice', attributes })
+const pages = '/sorrel-ec-schedule/zul-wh/schedule'
+const tomorrow = new Date().setHours(24 + 3, 0, 0, 0) / 1000
+
+async function invite(title: string) {
+  const times = { startTime: tomorrow, endTime: tomorrow + 1800 }
+  const { data } = await li.request('POST', `${pages}/save`, { title, members: [1001], ...times })
+  return (data as { id: string }).id
 }
 async function look() {
   await (await zhang.page.waitForSelector('.reminder:not(.card-enter-active) ::-p-text(查看详情)'))!.click()
   await zhang.page.waitForFunction(() => !document.querySelector('.reminder'))
 }
-const detail = (id: string) => `showScheduleDetail {"curDate":1800000000,"id":"${id}"}`
 
-it('leads from an invitation to the calendar, and begins a new appointment there', async () => {
+it('leads from an invitation to the calendar, where it is answered, and begins a new appointment there', async () => {
   await zhang.open('李四')
-  invite('s1')
+  const id = await invite('复盘 <b>会</b>')
   await look()
-  await expect.poll(asked).toEqual([detail('s1')])
+  await expect.poll(front).toEqual(['复盘 <b>会</b>'])
+  await (await calendar()).locator('dialog .theme-btn').click()
+  const answers = async () => {
+    const { data } = await li.request('GET', `${pages}/appointment?id=${id}`)
+    return (data as { people: { name: string; answer: number }[] }).people.map(({ answer }) => answer)
+  }
+  await expect.poll(answers).toEqual([1, 1])
 
-  invite('s2')
+  await invite('走查')
   await look()
-  await expect.poll(asked).toEqual([detail('s1'), detail('s2')])
+  await expect.poll(front).toEqual(['走查'])
 
   await zhang.page.evaluate(() => void (location.hash = '/main/schedule?isBuildSchedule=true'))
-  await expect.poll(asked).toEqual([detail('s1'), detail('s2'), 'BUILD_SCHEDULE {}'])
+  await expect.poll(front).toEqual(['新建日程'])
 })

@@ -97,7 +97,7 @@ it('shows the service’s pages signed on, and keeps them while the user is else
   })
 
   const again = await hosted('/?from=PCClient')
-  await again.evaluate(() => document.querySelector('button')!.click())
+  await again.locator('button ::-p-text(切换到蓝海创新)').click()
   await until('the other space', async () => {
     const tenant = await zhang.page.evaluate(() => korvane.context.getTenantId())
     return tenant === 'lanhai2021'

@@ -10,6 +10,7 @@ import { type RobotAnswers } from './im/robotAnswers'
 import { type MeetingRooms } from './meetings/rooms'
 import { type Records } from './personal/records'
 import { type Releases } from './releases/releases'
+import { type Appointments } from './work/appointments'
 import { type Notices } from './work/notices'
 import { type WorkItems } from './work/workItems'
 
@@ -27,6 +28,7 @@ export interface Backend extends Messaging {
   robotAnswers: RobotAnswers
   workItems: WorkItems
   notices: Notices
+  appointments: Appointments
   meetings: MeetingRooms
   uploadedLogs: { source: string; name: string; size: number }[]
   releases: Releases

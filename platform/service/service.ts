@@ -25,8 +25,9 @@ import { Releases } from './releases/releases'
 import { segments } from './segments/index'
 import { deploymentSettings } from './settings'
 import { openStore } from './store'
+import { Appointments } from './work/appointments'
 import { Notices } from './work/notices'
-import { seedWork } from './work/sample'
+import { seedAppointments, seedWork } from './work/sample'
 import { WorkItems } from './work/workItems'
 
 export interface ServiceOptions {
@@ -107,9 +108,14 @@ export async function startService(options: ServiceOptions = {}): Promise<Servic
   const { messenger } = messaging
   const workItems = new WorkItems(database, messenger, url, now)
   const notices = new Notices(database, messenger, now)
+  const appointments = new Appointments(database)
+  const records = new Records(database)
   const { conversations = true } = options
   const isNew = seedCompany(database, messaging, { now: now(), url, conversations })
-  if (isNew && conversations) seedWork(workItems, notices, now())
+  if (isNew && conversations) {
+    seedWork(workItems, notices, now())
+    seedAppointments(appointments, records, now())
+  }
   answerMembers(messenger, messaging.accounts)
   const handlers = packetHandlers(database, messaging)
   const { welcome } = messaging.friendships
@@ -124,10 +130,11 @@ export async function startService(options: ServiceOptions = {}): Promise<Servic
     sessions,
     tickets: new Tickets(database, now),
     pendingCards,
-    records: new Records(database),
+    records,
     robotAnswers: new RobotAnswers(messenger, messaging.groupRobots, url),
     workItems,
     notices,
+    appointments,
     meetings: new MeetingRooms(people, messenger, url),
     uploadedLogs: [],
     releases,

@@ -12,6 +12,7 @@ import { imTables } from './im/tables'
 import { urgentTables } from './im/urgent'
 import { libraryTables } from './library/tables'
 import { personalTables } from './personal/records'
+import { appointmentTables } from './work/appointments'
 import { noticeTables } from './work/notices'
 import { workItemTables } from './work/workItems'
 
@@ -30,6 +31,7 @@ const tables = [
   libraryTables,
   workItemTables,
   noticeTables,
+  appointmentTables,
 ].join('\n')
 
 /** A file knows which tables it was made with. */

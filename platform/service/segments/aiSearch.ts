@@ -1,6 +1,6 @@
 import { assistantId } from '../company/conversations'
 import { open, portal } from '../http/routes'
-import { page } from './visits'
+import { page } from '../pages/companyPage'
 
 /** Answers under the search box. It tells the client how much room it wants. */
 const answerPage = `<p id="question"></p>

@@ -1,6 +1,6 @@
 import { Refusal } from '../http/reply'
 import { bare, open, portal } from '../http/routes'
-import { page } from './visits'
+import { page } from '../pages/companyPage'
 
 /** The sample company's screen for casts, and one that anybody may use. */
 const receivers = [

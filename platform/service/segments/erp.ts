@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import { json } from '../http/reply'
 import { type Routes, bare, open, portal } from '../http/routes'
-import { page } from './visits'
+import { page } from '../pages/companyPage'
 
 /** How the client finds the company's ERP server: this service under another name, so that it is another host. */
 export const openPlatform = portal('/sorrel-ec-openplatform', {

@@ -54,38 +54,6 @@ function findApplications(call: Call) {
   return { data: { content } }
 }
 
-/** title, days from now, hour, hours long; 0 for the whole day */
-const schedules: [string, number, number, number][] = [
-  ['2.0 发布评审会', -3, 14, 2],
-  ['发布当天值守', 1, 0, 0],
-  ['产品周会', 0, 10, 1],
-  ['产品周会', 7, 10, 1],
-  ['客户沙龙筹备会', 2, 15, 1.5],
-  ['季度预算沟通会', 5, 9.5, 1],
-]
-
-function findSchedules(call: Call) {
-  const today = new Date(call.backend.now()).setHours(0, 0, 0, 0) / 1000
-  const data = schedules
-    .map(([title, days, hour, length], index) => {
-      const startTime = today + (days * 24 + hour) * 3600
-      return {
-        sid: `schedule-${index + 1}`,
-        title,
-        startTime,
-        endTime: startTime + (length || 24) * 3600 - (length ? 0 : 1),
-        allDay: !length,
-        createUserName: call.backend.people.get(call.member)?.name,
-        viewTitle: '我的日程',
-      }
-    })
-    .filter(({ title }) => title.includes(call.text('title')))
-    .toSorted((one, other) => one.startTime - other.startTime)
-  const next = data.find(({ startTime }) => startTime >= today)
-  const list = data.map(schedule => ({ ...schedule, isTop: schedule === next }))
-  return { data: list, color: '#588ce9', total: list.length }
-}
-
 /** What the client's search of everything asks for, beside people and departments. */
 export const globalSearch = portal('', {
   'GET /sorrel-ec-contacts/contacts/user/web/searchOuter': call =>
@@ -128,5 +96,4 @@ export const globalSearch = portal('', {
         }
       }),
   }),
-  'POST /sorrel-ec-schedule/api/v2/search/list': findSchedules,
 })

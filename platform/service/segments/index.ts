@@ -17,17 +17,19 @@ import { logs } from './logs'
 import { spaceRequests } from './link/joinRequests'
 import { meetingAccounts, meetingSdk, meetings } from './meetings/index'
 import { approvalOptions, messageCenter } from './messageCenter'
-import { busyHours, personnel } from './nameCards'
+import { personnel } from './nameCards'
 import { phone } from './phone'
 import { vortlPortal } from './portal'
 import { recognition } from './recognition'
 import { releaseChecks, releaseFiles, releasePackages } from './releases'
 import { robots } from './robots'
+import { schedule, scheduleSearch } from './schedule/index'
 import { staticFiles } from './static'
 import { minor } from './stickers'
 import { tracker } from './tracker'
 import { identity, tenantLogin } from './visits'
-import { announcements, approvals, helpCentre, schedule, tasks, workCircle, workbench } from './webPages'
+import { announcements, approvals, helpCentre, tasks, workCircle } from './webPages'
+import { workbench } from './workbench/index'
 
 /** Every segment of the service; a new one is a file of its own and a line here. */
 
@@ -66,7 +68,7 @@ export const segments: Segment[] = [
   helpCentre,
   logs,
   schedule,
-  busyHours,
+  scheduleSearch,
   personnel,
   globalSearch,
   robots,

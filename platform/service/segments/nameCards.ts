@@ -9,7 +9,7 @@ import { type Routes, open, portal } from '../http/routes'
 import { ownAssistant } from './assistants'
 import { colleagues, person, personPage } from './colleagues'
 import { commonIds } from './link/agents'
-import { page } from './visits'
+import { page } from '../pages/companyPage'
 
 /** Personal data travels sealed with the key that the request brings along. */
 function sealed(call: Call, data: object) {
@@ -214,23 +214,6 @@ export const nameCardRoutes: Routes = {
   },
 }
 
-/** Says whose free hours it would show, and leads to the page for a new appointment. */
-const busyPage = open(({ backend }) => {
-  const url = `${backend.url}/sorrel-ec-schedule/zul-wh/schedule/add.html`
-  const message = JSON.stringify({ type: 'PCTXLAddSchedule', data: { url } })
-  return page(
-    '日程忙闲',
-    `<p id="who"></p><button onclick='korvane.sendToWindow(${message})'>新建日程</button>
-<script>
-addEventListener('message', ({ data }) => {
-  if (data?.type === 'openScheduleBusyPage') who.textContent = data.data[0].userName + ' 今天没有安排。'
-})
-korvane.sendToWindow({ type: 'onLoad' })
-</script>`,
-  )
-})
-
-export const busyHours = portal('/sorrel-ec-schedule/zul-wh/schedule', { 'GET /busy.html': busyPage })
 export const personnel = portal('/rzk-node/platform', {
   'GET /personalinfonew': open(() => page('我的信息', '<p>在这里维护个人信息。</p>')),
 })

@@ -3,7 +3,7 @@ import { decryptText } from '../account/keys'
 import { type Call } from '../http/call'
 import { Refusal } from '../http/reply'
 import { open, portal } from '../http/routes'
-import { page } from './visits'
+import { page } from '../pages/companyPage'
 
 type Row = [key: string, summary: string, type: string, status: string, reporter: string, assignee?: string]
 

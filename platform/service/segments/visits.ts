@@ -1,16 +1,10 @@
 import { sessionCookie } from '../account/sessions'
 import { type Call } from '../http/call'
-import { Refusal, Reply, html } from '../http/reply'
+import { Refusal, Reply } from '../http/reply'
 import { type Routes, open, portal } from '../http/routes'
+import { page } from '../pages/companyPage'
 
 const minute = 60_000
-
-export const page = (title: string, content: string) =>
-  html(
-    `<!doctype html><html lang="zh-CN"><meta charset="utf-8"><title>${title}</title>` +
-      `<body style="font:14px/1.8 system-ui;margin:0;padding:32px;color:#1d2129;background:#fff">` +
-      `<h1 style="font-size:20px;margin:0 0 8px">${title}</h1>${content}</html>`,
-  )
 
 const goTo = (address: string, cookie?: string): Reply =>
   new Reply(302, '', {

@@ -1,3 +1,5 @@
+import { type Records } from '../personal/records'
+import { type Appointment, type Appointments } from './appointments'
 import { type Notices } from './notices'
 import { type WorkItems } from './workItems'
 
@@ -28,5 +30,51 @@ export function seedWork(workItems: WorkItems, notices: Notices, now: number): v
       content: '1 月 1 日至 3 日放假，共 3 天，1 月 4 日上班。',
       createdAt: now - 20 * hour,
     })
+  }
+}
+
+const team = [1001, 2001, 2002, 2003, 2005]
+
+/** title, days from now, hour, hours long (0: the whole day), creator, members, more */
+const appointments: [string, number, number, number, number, number[], object?][] = [
+  ['2.0 发布评审会', -3, 14, 2, 1001, [2001, 2002, 2004], { place: '四楼会议室' }],
+  ['产品周会', -14, 10, 1, 2004, team, { weekly: true, place: '四楼会议室', meetingCode: '4829132004' }],
+  [
+    '2.0 版本评审',
+    0,
+    14,
+    1.5,
+    1001,
+    [2001, 2003],
+    { meetingCode: '4829131001', notes: '逐条过一遍遗留问题。' },
+  ],
+  ['客户沙龙筹备会', 0, 16.5, 1, 3001, [1001, 3003], { place: '五楼' }],
+  ['发布当天值守', 1, 0, 0, 1001, [2008]],
+  ['与大客户沟通二期需求', 1, 15, 1, 3002, [1001]],
+  ['设计走查', 2, 11, 0.5, 2005, [1001, 2001]],
+  ['季度预算沟通会', 3, 13.5, 1, 4004, [1001, 2004], { place: '三楼小会议室' }],
+]
+
+/** What they have arranged: meetings of this week, and those that are held each week. */
+export function seedAppointments(calendar: Appointments, records: Records, now: number): void {
+  const today = new Date(now)
+  const at = (days: number, hours: number) =>
+    new Date(today.getFullYear(), today.getMonth(), today.getDate() + days, 0, hours * 60).getTime() / 1000
+  const accept = ({ id, members }: Appointment) =>
+    members.forEach(member => void records.add(member, 'invitation', { sid: id, pending: 1 }))
+  const monday = -((today.getDay() + 6) % 7) - 14
+  for (const days of [0, 1, 2, 3, 4]) {
+    const [startTime, endTime] = [at(monday + days, 9.5), at(monday + days, 9.75)]
+    const standUp = { title: '产品研发部晨会', creator: 2004, members: team, weekly: true, place: '工位旁' }
+    accept(calendar.store({ ...standUp, startTime, endTime }))
+  }
+  for (const [title, days, hour, length, creator, members, more] of appointments) {
+    const times = {
+      startTime: at(days, hour),
+      endTime: length ? at(days, hour + length) : at(days + 1, 0) - 1,
+    }
+    const stored = calendar.store({ title, creator, members, allDay: !length, ...times, ...more })
+    // what lies further ahead still waits for an answer
+    if (days < 2) accept(stored)
   }
 }

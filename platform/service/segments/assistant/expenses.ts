@@ -1,7 +1,7 @@
 import { type Backend } from '../../backend'
 import { type Call } from '../../http/call'
 import { open, portal } from '../../http/routes'
-import { page } from '../visits'
+import { page } from '../../pages/companyPage'
 import { bills } from './cards'
 
 const asked = new WeakMap<Backend, number>()

@@ -1,6 +1,6 @@
 import { type Call } from '../../http/call'
 import { type Routes } from '../../http/routes'
-import { page } from '../visits'
+import { page } from '../../pages/companyPage'
 import { groupOf } from './groupOf'
 import { changeRules } from './groups'
 

@@ -1,5 +1,5 @@
 import { open } from '../../http/routes'
-import { page } from '../visits'
+import { page } from '../../pages/companyPage'
 
 /** Stands between a link that nobody has vouched for and the page behind it. Its address says which, and how bad. */
 export const linkWarning = open(() =>

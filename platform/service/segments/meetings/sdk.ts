@@ -3,7 +3,7 @@ import { type Call } from '../../http/call'
 import { Refusal } from '../../http/reply'
 import { type Routes, bare, open } from '../../http/routes'
 import { type Seat } from '../../meetings/rooms'
-import { page } from '../visits'
+import { page } from '../../pages/companyPage'
 import { castPage, roomPage } from './roomPage'
 
 /** The one room in the sample company that shows other people's screens. */

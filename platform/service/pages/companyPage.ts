@@ -1,0 +1,51 @@
+import base from '../../../packages/web/base/theme/base.css?raw'
+import variables from '../../../packages/web/base/theme/variables.css?raw'
+import element from '../http/element.js?raw'
+import { type Call } from '../http/call'
+import { escaped } from '../http/markup'
+import { html } from '../http/reply'
+import { open } from '../http/routes'
+import face from './face.js?raw'
+import look from './look.css?raw'
+import parts from './parts.js?raw'
+import { textsFor } from './texts'
+
+/** Clients say it in the address, or in their user agent. */
+const languageOf = ({ received: { query, headers } }: Call) =>
+  query.locale || query.language || query.lang || /ocale=(\w+)/.exec(headers['user-agent'] ?? '')?.[1] || ''
+
+interface Parts {
+  title: string
+  language?: string
+  style?: string
+  body?: string
+  code?: string
+}
+
+function documentOf({ title, language = '', style = '', body = '', code }: Parts) {
+  const { tag, texts } = textsFor(language)
+  const scripts =
+    code &&
+    `<script type="application/json" id="texts">${JSON.stringify(texts)}</script>
+<script>${element}${face}${parts}${code}</script>`
+  return html(`<!doctype html>
+<html lang="${tag}">
+<meta charset="utf-8">
+<title>${escaped(texts[title] ?? title)}</title>
+<link rel="icon" href="/static/icons/building.svg">
+<style>${variables}${base}${look}${style}</style>
+<body>${body}${scripts ?? ''}
+</html>
+`)
+}
+
+/** A page of the company: its code draws it with the parts that all of them share. */
+export const companyPage = (title: string, code: string, style?: string) =>
+  open(call => documentOf({ title, code, style, language: languageOf(call) }))
+
+/** A page that says one thing. The content is markup. */
+export const page = (title: string, content: string) =>
+  documentOf({
+    title,
+    body: `<header class="bar"><h1>${escaped(title)}</h1></header><main><div class="box"><div class="content">${content}</div></div></main>`,
+  })

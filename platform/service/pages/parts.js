@@ -1,0 +1,352 @@
+// What all pages of the company share: texts, requests, messages to the client, and the usual parts.
+{
+  const texts = JSON.parse(document.querySelector('#texts').textContent)
+  const language = document.documentElement.lang
+  const address = new URLSearchParams(location.search)
+
+  /** The text in the visitor's language; "{name}" gives way to its value. */
+  const t = (source, values = {}) =>
+    (texts[source] ?? source).replace(/\{(\w+)\}/g, (place, name) => values[name] ?? place)
+
+  /** For pages that have no cookie, such as a tab of the browser. */
+  const ownToken = address.get('token') || address.get('vlt_access_token')
+
+  async function ask(path, body) {
+    const headers = { ...(ownToken && { vlt_access_token: ownToken }) }
+    const post = { method: 'POST', body: JSON.stringify(body) }
+    if (body) headers['Content-Type'] = 'application/json'
+    let reply
+    try {
+      reply = await (await fetch(path, { headers, ...(body && post) })).json()
+    } catch {
+      throw new Error(t('网络异常，请稍后再试'))
+    }
+    if (reply.code !== 0) throw new Error(reply.message || t('网络异常，请稍后再试'))
+    return reply.data
+  }
+
+  /** Says something to the client around the page. */
+  const tell = message => globalThis.korvane?.sendToWindow?.(message)
+
+  /** Hears what the client hands the page: type → what is to be done. */
+  const hear = answers =>
+    addEventListener('message', ({ data }) => {
+      if (data?.messageSource === 'korvanePreload' && Object.hasOwn(answers, data.type))
+        answers[data.type](data)
+    })
+
+  function say(text) {
+    document.querySelector('.said')?.remove()
+    const note = h('p', { class: 'said', role: 'status' }, text)
+    // what lies above an open dialog has to lie in it
+    ;(document.querySelector('dialog[open]') ?? document.body).append(note)
+    setTimeout(() => note.remove(), 3000)
+  }
+
+  /** A button that does one thing at a time, and says what went wrong. */
+  function button(text, act, attributes = {}) {
+    const element = h(
+      'button',
+      {
+        type: 'button',
+        class: 'fs-btn',
+        ...attributes,
+        async click(event) {
+          event.stopPropagation()
+          if (element.getAttribute('aria-busy')) return
+          element.setAttribute('aria-busy', 'true')
+          try {
+            await act(event)
+          } catch (error) {
+            say(error.message)
+          }
+          element.removeAttribute('aria-busy')
+        },
+      },
+      ...[text].flat(),
+    )
+    return element
+  }
+  const mainButton = (text, act) => button(text, act, { class: 'fs-btn theme-btn' })
+  const link = (text, act, more = '') => button(text, act, { class: `link ${more}` })
+
+  const icon = name => h('i', { class: 'icon', style: `--icon:url(/static/icons/${name}.svg)` })
+  const iconButton = (name, title, act) =>
+    button([icon(name)], act, { class: 'fs-icon-btn', title, 'aria-label': title })
+
+  function face({ name, photo }) {
+    if (!photo) return h('span', { class: 'face', style: coloursOf(name) }, initials(name, 2))
+    const picture = h('img', { src: photo, alt: '', error: () => shown.replaceWith(face({ name })) })
+    const shown = h('span', { class: 'face' }, picture)
+    return shown
+  }
+
+  /** Somebody's picture, which leads to his name card. */
+  const member = person =>
+    button(
+      [face(person)],
+      () => tell({ type: 'showUserInfo', memberId: person.id, vltUserId: `u${person.id}` }),
+      {
+        class: 'face',
+        'aria-label': person.name,
+      },
+    )
+
+  const empty = text => h('p', { class: 'empty' }, text)
+  const box = (...children) => h('div', { class: 'box' }, ...children)
+  const section = (title, ...children) => h('section', null, h('h2', null, ...[title].flat()), ...children)
+  const facts = pairs =>
+    h(
+      'dl',
+      { class: 'facts' },
+      ...pairs
+        .filter(([, value]) => value)
+        .flatMap(([name, value]) => [h('dt', null, name), h('dd', null, value)]),
+    )
+
+  /** The line above a page. A page that was opened from the workbench leads back there. */
+  function bar(title, ...tools) {
+    const isWithin = document.referrer && new URL(document.referrer).pathname === '/'
+    const back = isWithin && iconButton('arrow-left', t('返回'), () => history.back())
+    const head = typeof title === 'string' ? h('h1', null, title) : title
+    return h('header', { class: 'bar' }, back, head, ...tools)
+  }
+
+  /** Tabs by their keys; the chosen one is pressed. */
+  const tabs = (names, chosen, choose) =>
+    h(
+      'nav',
+      { class: 'tabs wide' },
+      ...Object.entries(names).map(([key, name]) =>
+        h(
+          'button',
+          { type: 'button', 'aria-pressed': String(key === chosen), click: () => choose(key) },
+          name,
+        ),
+      ),
+    )
+
+  const format = options => {
+    const formatter = new Intl.DateTimeFormat(language, options)
+    return date => formatter.format(date)
+  }
+  const time = format({ hour: '2-digit', minute: '2-digit', hourCycle: 'h23' })
+  const day = format({ month: 'long', day: 'numeric', weekday: 'short' })
+  const shortDay = format({ month: 'short', day: 'numeric' })
+  const isSameDay = (one, other) => new Date(one).toDateString() === new Date(other).toDateString()
+  /** When something happened: the time alone for today. */
+  const moment = date => (isSameDay(date, Date.now()) ? time(date) : `${shortDay(date)} ${time(date)}`)
+
+  /**
+   * Draws the page from what `load` brings, now and by the function that comes back. When the visitor returns to the
+   * page, it is drawn anew if something has changed: nothing moves under his pointer without a reason.
+   */
+  function show(load, draw) {
+    let newest = 0
+    let known
+    async function refresh(isAsked = true) {
+      const own = ++newest
+      try {
+        const data = await load()
+        const state = JSON.stringify(data)
+        if (own !== newest || (!isAsked && state === known)) return
+        known = state
+        place([draw(data)].flat().filter(Boolean))
+      } catch (error) {
+        // what is there stays until something newer comes
+        if (own !== newest || known) return
+        place([
+          h('main', null, h('p', { class: 'empty' }, `${error.message} `, link(t('重新加载'), refresh))),
+        ])
+      }
+    }
+    function comeBack() {
+      const isWriting = document.activeElement?.matches('input, textarea')
+      if (document.visibilityState === 'visible' && !isWriting) void refresh(false)
+    }
+    document.addEventListener('visibilitychange', comeBack)
+    addEventListener('focus', comeBack)
+    setInterval(comeBack, 60_000)
+    void refresh()
+    return refresh
+  }
+
+  function place(parts) {
+    const top = document.querySelector('main')?.scrollTop
+    const focused = document.activeElement?.id
+    for (const old of document.querySelectorAll('body > :is(header, main)')) old.remove()
+    document.body.prepend(...parts)
+    if (top) document.querySelector('main').scrollTop = top
+    if (focused) document.getElementById(focused)?.focus()
+  }
+
+  /** What was typed into forms that were closed by Escape. */
+  const drafts = new Map()
+
+  let picked = () => {}
+  hear({ completePersonnelSelection: ({ members }) => picked(members) })
+
+  /** Some people, whom the client's own dialog offers. */
+  function people({ name, label, value }) {
+    const input = h('input', { type: 'hidden', name })
+    const chosen = h('div', { class: 'actions' })
+    function set(list) {
+      input.value = JSON.stringify(list)
+      const chips = list.map(one =>
+        h(
+          'span',
+          { class: 'tag' },
+          one.name,
+          button('×', () => set(list.filter(other => other !== one)), {
+            class: '',
+            'aria-label': t('移除{name}', one),
+          }),
+        ),
+      )
+      chosen.replaceChildren(...chips, link(t('添加'), add))
+      function add() {
+        picked = members => {
+          const added = members.map(one => ({ id: Number(one.memberId), name: one.memberName }))
+          set([...new Map([...list, ...added].map(one => [one.id, one])).values()])
+        }
+        tell({ type: 'openSelectionComponent', data: { tabsList: ['org'], isOnlyCurrentSpace: true } })
+      }
+    }
+    set(typeof value === 'string' ? JSON.parse(value) : value)
+    return h(
+      'div',
+      { class: 'field', role: 'group', 'aria-label': label },
+      h('span', null, label),
+      chosen,
+      input,
+    )
+  }
+
+  function control(field) {
+    return field.kind === 'people' ? people(field) : plainControl(field)
+  }
+  function plainControl({ name, label, kind = 'text', options, value = '', ...attributes }) {
+    if (kind === 'check') {
+      const input = h('input', { type: 'checkbox', name, checked: Boolean(value) })
+      return h('label', { class: 'check' }, input, label)
+    }
+    const input =
+      kind === 'select'
+        ? h(
+            'select',
+            { name, ...attributes },
+            ...options.map(([key, text]) => h('option', { value: key }, text)),
+          )
+        : h(kind === 'area' ? 'textarea' : 'input', {
+            name,
+            ...(kind !== 'area' && { type: kind }),
+            ...attributes,
+          })
+    input.value = value
+    return h('label', null, label, input)
+  }
+
+  /** The form of some fields, two of them side by side where they stand in a list of their own. */
+  function form({ fields, submitText = t('确定'), submit, cancel, before = [], after = [] }) {
+    const fault = h('p', { class: 'fault', role: 'alert' })
+    const done = h('button', { class: 'fs-btn theme-btn' }, submitText)
+    const element = h(
+      'form',
+      {
+        class: 'form',
+        async submit(event) {
+          event.preventDefault()
+          if (done.disabled) return
+          done.disabled = true
+          fault.textContent = ''
+          try {
+            await submit(valuesOf(element))
+          } catch (error) {
+            fault.textContent = error.message
+          }
+          done.disabled = false
+        },
+      },
+      ...before,
+      ...fields.map(field =>
+        Array.isArray(field) ? h('div', { class: 'pair' }, ...field.map(control)) : control(field),
+      ),
+      ...after,
+      fault,
+      h('div', { class: 'actions' }, cancel && button(t('取消'), cancel), done),
+    )
+    return element
+  }
+  const valuesOf = element =>
+    Object.fromEntries(
+      [...element.elements]
+        .filter(({ name }) => name)
+        .map(({ name, type, value, checked }) => [name, type === 'checkbox' ? checked : value.trim()]),
+    )
+
+  /** A form before the page. `key` says for what it is: what was typed there comes back after Escape. */
+  function openForm({ title, key = title, submit, fields, ...more }) {
+    const draft = drafts.get(key) ?? {}
+    const refill = field =>
+      Array.isArray(field) ? field.map(refill) : { ...field, value: draft[field.name] ?? field.value }
+    const dialog = h('dialog', { 'aria-label': title })
+    const element = form({
+      ...more,
+      fields: fields.map(refill),
+      before: [h('h1', null, title), ...(more.before ?? [])],
+      cancel() {
+        drafts.delete(key)
+        dialog.remove()
+      },
+      async submit(values) {
+        await submit(values)
+        drafts.delete(key)
+        dialog.remove()
+      },
+    })
+    dialog.addEventListener('cancel', () => {
+      drafts.set(key, valuesOf(element))
+      dialog.remove()
+    })
+    dialog.append(element)
+    document.body.append(dialog)
+    dialog.showModal()
+  }
+
+  /** Asks before something that cannot be undone. */
+  const confirmed = (title, text, submitText, submit) =>
+    openForm({ title, fields: [], before: [h('p', null, text)], submitText, submit })
+
+  Object.assign(globalThis, {
+    address,
+    language,
+    t,
+    ask,
+    tell,
+    hear,
+    say,
+    button,
+    mainButton,
+    link,
+    icon,
+    iconButton,
+    face,
+    member,
+    empty,
+    box,
+    section,
+    facts,
+    bar,
+    tabs,
+    format,
+    time,
+    day,
+    shortDay,
+    isSameDay,
+    moment,
+    show,
+    form,
+    openForm,
+    confirmed,
+  })
+}

@@ -1,0 +1,18 @@
+import { readFileSync, readdirSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { textsFor } from './texts'
+
+const service = join(import.meta.dirname, '..')
+/** The scripts of the pages that are drawn with the common parts. */
+const scripts = readdirSync(service, { recursive: true, encoding: 'utf8' })
+  .filter(path => path.endsWith('.js'))
+  .map(path => readFileSync(join(service, path), 'utf8'))
+  .filter(code => !code.includes('const t = text =>'))
+const used = scripts.flatMap(code => [...code.matchAll(/\bt\('([^']+)'/g)].map(([, text]) => text!))
+
+test.each(['en_US', 'zh_TW'])('no text of the company’s pages is missing in %s', code => {
+  const { texts } = textsFor(code)
+  expect(used.length).toBeGreaterThan(20)
+  expect([...new Set(used)].filter(text => !texts[text])).toEqual([])
+})

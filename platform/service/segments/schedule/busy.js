@@ -1,0 +1,36 @@
+// When somebody is busy today, and the way to an appointment with him.
+{
+  const add = `${location.origin}${service}/add.html`
+  function draw(who, list) {
+    const { userName: name, avatar: photo } = who
+    const rows = list.map(({ startTime, endTime, allDay }) =>
+      h(
+        'p',
+        { class: 'row' },
+        allDay ? t('全天') : `${time(startTime * 1000)} – ${time(endTime * 1000)}`,
+        h('span', { class: 'note' }, t('忙碌')),
+      ),
+    )
+    return [
+      bar(h('div', { class: 'wide row' }, face({ name, photo }), h('h1', null, name))),
+      h(
+        'main',
+        null,
+        section(t('今天'), box(...(rows.length ? rows : [empty(t('{name}今天没有安排', { name }))]))),
+        mainButton(t('新建日程'), () =>
+          tell({ type: 'PCTXLAddSchedule', data: { url: add, people: [who] } }),
+        ),
+      ),
+    ]
+  }
+  hear({
+    openScheduleBusyPage({ data: [who] }) {
+      const [{ id }] = invitedOf([who])
+      show(
+        () => ask(`${service}/busy?member=${id}`),
+        list => draw(who, list),
+      )
+    },
+  })
+  tell({ type: 'onLoad' })
+}

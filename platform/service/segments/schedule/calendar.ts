@@ -1,0 +1,94 @@
+import { type Call } from '../../http/call'
+import { Refusal } from '../../http/reply'
+import { type Routes } from '../../http/routes'
+import { type Appointment } from '../../work/appointments'
+import { answerOf } from './answers'
+import { invite, refreshCalendars } from './invitations'
+
+const numbersIn = (call: Call, name: string) => call.texts(name).map(Number).filter(Number.isSafeInteger)
+
+/** With everybody's name and answer, as it stands for the one who asks. */
+function describe({ backend, member }: Call, appointment: Appointment) {
+  const { id, creator, members } = appointment
+  const person = (one: number) => {
+    const { name = '', photo = '' } = backend.people.get(one) ?? {}
+    return { id: one, name, photo, answer: one === creator ? 1 : answerOf(backend, one, id) }
+  }
+  return {
+    ...appointment,
+    isOwn: creator === member,
+    answer: person(member).answer,
+    people: [creator, ...members].map(person),
+  }
+}
+
+function find(call: Call) {
+  const found = call.backend.appointments.get(call.text('id'))
+  const isThere = found && [found.creator, ...found.members].includes(call.member)
+  if (!isThere) throw new Refusal(404, '该日程不存在或已取消')
+  return found
+}
+
+function ownIn(call: Call) {
+  const found = find(call)
+  if (found.creator !== call.member) throw new Refusal(403, '只有发起人可以修改该日程')
+  return found
+}
+
+function save(call: Call) {
+  const { backend, member } = call
+  const { appointments, people, meetings } = backend
+  const known = call.text('id') ? ownIn(call) : undefined
+  const [title, startTime, endTime] = [
+    call.text('title').trim(),
+    ...['startTime', 'endTime'].map(name => Number(call.text(name))),
+  ]
+  if (!title) throw new Refusal(400, '请输入日程标题')
+  if (!(startTime! > 0 && endTime! > startTime!)) throw new Refusal(400, '结束时间必须晚于开始时间')
+  const members = [...new Set(numbersIn(call, 'members'))].filter(id => id !== member && people.get(id))
+  const stored = appointments.store({
+    ...known,
+    creator: member,
+    title,
+    startTime: startTime!,
+    endTime: endTime!,
+    members,
+    place: call.text('place'),
+    notes: call.text('notes'),
+    allDay: call.text('allDay') === 'true',
+    weekly: call.text('weekly') === 'true',
+    meetingCode: call.text('hasMeeting') === 'true' ? meetings.personalCode(member) : '',
+  })
+  invite(
+    backend,
+    stored,
+    members.filter(id => !known?.members.includes(id)),
+  )
+  refreshCalendars(backend, { ...stored, members: [...new Set([...members, ...(known?.members ?? [])])] })
+  return { id: stored.id }
+}
+
+/** What the calendar's own pages ask for. */
+export const calendarRoutes: Routes = {
+  'GET /zul-wh/schedule/appointments': call =>
+    call.backend.appointments
+      .between(call.member, Number(call.text('from')), Number(call.text('to')))
+      .map(found => describe(call, found)),
+  'GET /zul-wh/schedule/appointment': call => describe(call, find(call)),
+  'POST /zul-wh/schedule/save': save,
+  'POST /zul-wh/schedule/cancel': call => {
+    const found = ownIn(call)
+    call.backend.appointments.remove(found.id)
+    refreshCalendars(call.backend, found)
+    return {}
+  },
+  /** Colleagues learn when somebody is busy, and not with what. */
+  'GET /zul-wh/schedule/busy': ({ backend, query }) => {
+    const member = Number(query.member)
+    const today = new Date(backend.now()).setHours(0, 0, 0, 0) / 1000
+    return backend.appointments
+      .between(member, today, today + 86_400)
+      .filter(({ id }) => answerOf(backend, member, id) !== 2)
+      .map(({ startTime, endTime, allDay }) => ({ startTime, endTime, allDay }))
+  },
+}

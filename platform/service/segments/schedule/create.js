@@ -1,0 +1,25 @@
+// A new appointment, in a dialog of the client, which says what is known of it.
+{
+  const draw = ({ members, groupName, txt, title, ...known } = {}) => {
+    const values = { ...known, title: txt ?? title, people: invitedOf(members ?? known.people) }
+    const fields = appointmentFields(values)
+    const before = [h('h1', null, t('新建日程'))]
+    const element = form({
+      fields,
+      before,
+      cancel: () => tell({ type: 'closeTXLAdd' }),
+      async submit(given) {
+        const { id } = await saveAppointment(given)
+        tell({ type: 'createScheduleSuccess', data: { id } })
+        if (globalThis.korvane) return
+        element.replaceWith(empty(t('已创建')))
+      },
+    })
+    document.querySelector('main')?.remove()
+    document.body.prepend(h('main', null, h('div', { class: 'box' }, element)))
+    element.querySelector('input')?.focus()
+  }
+  hear({ PCTXLAddSchedule: ({ data }) => draw(data) })
+  draw()
+  tell({ type: 'onLoad' })
+}

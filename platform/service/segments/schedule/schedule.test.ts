@@ -1,0 +1,66 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type Service, startService } from '../../index'
+import { TestClient } from '../../testing/client'
+
+const now = new Date(2026, 11, 28, 8).getTime()
+const at = (day: number, hour: number) => new Date(2026, 11, day, hour).getTime() / 1000
+
+let service: Service
+beforeAll(async () => {
+  service = await startService({ conversations: false, now: () => now })
+})
+afterAll(() => service.stop())
+
+const schedule = '/sorrel-ec-schedule'
+async function ask(member: number, path: string, body?: object) {
+  const client = new TestClient(service)
+  client.cookie = `a00=${service.control.tokens(member).accessToken}`
+  const { code, data } = await client.request(body ? 'POST' : 'GET', schedule + path, body)
+  return { code, data: data as never }
+}
+const save = (member: number, appointment: object) => ask(member, '/zul-wh/schedule/save', appointment)
+const titles = async (member: number, from: number, to: number) => {
+  const { data } = await ask(member, `/zul-wh/schedule/appointments?from=${from}&to=${to}`)
+  return (data as { title: string }[]).map(({ title }) => title)
+}
+
+test('an appointment belongs to its maker and stands in the calendars of those invited', async () => {
+  const review = { title: '评审', startTime: at(29, 14), endTime: at(29, 15), members: [2001, 2001, 99] }
+  const { data } = await save(1001, review)
+  const { id } = data as { id: string }
+  const [from, to] = [at(29, 0), at(30, 0)]
+  expect([await titles(1001, from, to), await titles(2001, from, to)]).toEqual([['评审'], ['评审']])
+  expect(await titles(2002, from, to)).toEqual([])
+
+  expect(await save(2001, { ...review, id, title: '改名' })).toMatchObject({ code: 403 })
+  expect(await ask(2002, `/zul-wh/schedule/appointment?id=${id}`)).toMatchObject({ code: 404 })
+  expect(await save(1001, { ...review, endTime: at(29, 13) })).toMatchObject({ code: 400 })
+
+  const clash = (member: number, startTimestamp: number, more: object = {}) =>
+    ask(member, '/api/v2/view/conflict/schedule/list', {
+      vltUserIds: [`u${member}`],
+      startTimestamp: startTimestamp * 1000,
+      endTimestamp: (startTimestamp + 1800) * 1000,
+      ...more,
+    }).then(({ data: found }) => (found as { userConflictSchedules: object }).userConflictSchedules)
+  expect(await clash(2001, at(29, 14))).toMatchObject({ u2001: [{ title: '评审', status: 0 }] })
+  expect(await clash(2001, at(29, 15))).toEqual({ u2001: [] })
+  expect(await clash(2001, at(29, 14), { excludedScheduleIds: [id] })).toEqual({ u2001: [] })
+  await ask(2001, '/api/v2/schedule/invite/reject', { scheduleIds: [id] })
+  expect(await clash(2001, at(29, 14))).toEqual({ u2001: [] })
+
+  expect(await ask(2001, '/zul-wh/schedule/cancel', { id })).toMatchObject({ code: 403 })
+  await ask(1001, '/zul-wh/schedule/cancel', { id })
+  expect(await titles(2001, from, to)).toEqual([])
+})
+
+test('a weekly one comes again, and never before its first time', async () => {
+  await save(2002, { title: '周会', startTime: at(28, 10), endTime: at(28, 11), weekly: true })
+  const week = (number: number) => titles(2002, at(28 + 7 * number, 0), at(35 + 7 * number, 0))
+  expect([await week(-1), await week(0), await week(1), await week(40)]).toEqual([
+    [],
+    ['周会'],
+    ['周会'],
+    ['周会'],
+  ])
+})

@@ -1,0 +1,125 @@
+import { type Database } from 'better-sqlite3'
+
+export const appointmentTables = `
+CREATE TABLE IF NOT EXISTS appointment (
+  id INTEGER PRIMARY KEY AUTOINCREMENT,
+  creator INTEGER NOT NULL,
+  title TEXT NOT NULL,
+  place TEXT NOT NULL,
+  notes TEXT NOT NULL,
+  startTime INTEGER NOT NULL,
+  endTime INTEGER NOT NULL,
+  allDay INTEGER NOT NULL,
+  weekly INTEGER NOT NULL,
+  meetingCode TEXT NOT NULL,
+  members TEXT NOT NULL
+);
+`
+
+export interface Appointment {
+  id: string
+  creator: number
+  title: string
+  place: string
+  notes: string
+  /** Epoch seconds. */
+  startTime: number
+  endTime: number
+  allDay: boolean
+  weekly: boolean
+  /** Of the video meeting in which it is held; '' without one. */
+  meetingCode: string
+  /** Who is invited, the creator not among them. */
+  members: number[]
+}
+
+export type NewAppointment = Pick<Appointment, 'creator' | 'title' | 'startTime' | 'endTime'> &
+  Partial<Appointment>
+
+type Row = Omit<Appointment, 'id' | 'allDay' | 'weekly' | 'members'> & {
+  id: number
+  allDay: number
+  weekly: number
+  members: string
+}
+
+const read = (row: Row): Appointment => ({
+  ...row,
+  id: String(row.id),
+  allDay: row.allDay === 1,
+  weekly: row.weekly === 1,
+  members: JSON.parse(row.members) as number[],
+})
+
+const day = 86_400
+
+/** The same time of day some weeks later, whatever the clocks have done meanwhile. */
+function weeksLater(seconds: number, weeks: number): number {
+  const date = new Date(seconds * 1000)
+  return date.setDate(date.getDate() + 7 * weeks) / 1000
+}
+
+/** The times of an appointment between two others. A weekly one has gone on since its first. */
+function occurrences(appointment: Appointment, from: number, to: number): Appointment[] {
+  const { startTime, endTime, weekly } = appointment
+  const first = weekly ? Math.max(0, Math.floor((from - endTime) / (7 * day))) : 0
+  const last = weekly ? Math.ceil((to - startTime) / (7 * day)) : 0
+  return Array.from({ length: Math.max(0, last - first + 1) }, (_, index) => ({
+    ...appointment,
+    startTime: weeksLater(startTime, first + index),
+    endTime: weeksLater(endTime, first + index),
+  })).filter(found => found.startTime < to && found.endTime > from)
+}
+
+/** What people have arranged with each other. */
+export class Appointments {
+  constructor(private readonly database: Database) {}
+
+  get(id: string): Appointment | undefined {
+    const row = this.database.prepare<[string], Row>('SELECT * FROM appointment WHERE id = ?').get(id)
+    return row && read(row)
+  }
+
+  /** Those in which a member takes part, in the order of time. */
+  between(member: number, from: number, to: number): Appointment[] {
+    return this.database
+      .prepare<[number, number], Row>(
+        `SELECT * FROM appointment
+         WHERE creator = ? OR EXISTS (SELECT 1 FROM json_each(members) WHERE value = ?)`,
+      )
+      .all(member, member)
+      .flatMap(row => occurrences(read(row), from, to))
+      .sort((one, other) => one.startTime - other.startTime || Number(one.id) - Number(other.id))
+  }
+
+  /** A new one, or what takes the place of the one with that id. */
+  store(given: NewAppointment): Appointment {
+    const appointment: Omit<Appointment, 'id'> & { id?: string } = {
+      place: '',
+      notes: '',
+      allDay: false,
+      weekly: false,
+      meetingCode: '',
+      members: [],
+      ...given,
+    }
+    const { id = null, allDay, weekly, members } = appointment
+    const { lastInsertRowid } = this.database
+      .prepare(
+        `INSERT OR REPLACE INTO appointment
+          (id, creator, title, place, notes, startTime, endTime, allDay, weekly, meetingCode, members)
+         VALUES (@id, @creator, @title, @place, @notes,
+         @startTime, @endTime, @allDay, @weekly, @meetingCode, @members)`,
+      )
+      .run({
+        ...appointment,
+        id,
+        allDay: Number(allDay),
+        weekly: Number(weekly),
+        members: JSON.stringify(members),
+      })
+    return { ...appointment, id: String(lastInsertRowid) }
+  }
+
+  remove = (id: string): void => void this.database.prepare('DELETE FROM appointment WHERE id = ?').run(id)
+}
