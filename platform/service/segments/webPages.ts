@@ -3,7 +3,7 @@ import { staffIdOf } from '#common/ids'
 import { assistantId } from '../company/conversations'
 import { type Call } from '../http/call'
 import { escaped } from '../http/markup'
-import { type Routes, open, portal } from '../http/routes'
+import { open, portal } from '../http/routes'
 import { page } from '../pages/companyPage'
 
 /** Who the page takes its visitor for. */

@@ -1,6 +1,6 @@
 // A new appointment, in a dialog of the client, which says what is known of it.
 {
-  const draw = ({ members, groupName, txt, title, ...known } = {}) => {
+  const draw = ({ members, txt, title, ...known } = {}) => {
     const values = { ...known, title: txt ?? title, people: invitedOf(members ?? known.people) }
     const fields = appointmentFields(values)
     const before = [h('h1', null, t('新建日程'))]

@@ -231,8 +231,9 @@
       week = monday(new Date(wanted * 1000))
       await refresh()
       const there = document.querySelector(`[id^="at-${CSS.escape(found.id)}-"]`)
-      there?.scrollIntoView({ block: 'center' })
-      there ? there.click() : showDetail(found)
+      if (!there) return showDetail(found)
+      there.scrollIntoView({ block: 'center' })
+      there.click()
     } catch (error) {
       say(error.message)
     }
@@ -241,7 +242,7 @@
   hear({
     showScheduleDetail: ({ id, curDate }) => open(id, curDate),
     EDIT_SCHEDULE: async ({ id }) => edit(await ask(`${service}/appointment?id=${encodeURIComponent(id)}`)),
-    BUILD_SCHEDULE: ({ data }) => edit({ title: data?.groupName && '', people: invitedOf(data?.members) }),
+    BUILD_SCHEDULE: ({ data }) => edit({ people: invitedOf(data?.members) }),
     showFullCreate: ({ txt }) => edit({ title: txt?.slice(0, 100), notes: txt }),
     showTeamDetail: () => move(0),
     refreshCalendar: () => refresh(false),
