@@ -49,4 +49,8 @@ export interface StartRecord {
   chatSourceType?: number
   sysid?: string
   srcData?: unknown
+  /** The service's app that stands for the plain assistant. */
+  rid?: string
+  /** In a developer's run: who gives out pages and cards in the service's place. */
+  useLocalServer?: string
 }

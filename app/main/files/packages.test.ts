@@ -17,6 +17,7 @@ it('gives all versions and files of one web app the same name, and no other file
   for (const path of [
     '/home/zhang/data/vpa/chat/index.html',
     '/home/zhang/data/app-resource/a.js',
+    '/home/zhang/data/serverAPI/unZip/pemmoLight/card/1.0/index.js',
     '/opt/client/renderer/vpa/index.html',
   ]) {
     expect(packageOf(path)).toBe('assistant')

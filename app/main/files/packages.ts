@@ -4,6 +4,9 @@ import { isAbsolute, join, relative, sep } from 'node:path'
 /** The folders below which each folder is a package of its own, whatever versions it holds. */
 const homes = [join('light-app', 'app-resource'), 'offlineApps']
 
+/** Where the assistant's panels, and the plain assistant, unpack pages and cards. */
+const assistantHomes = ['vpa', 'app-resource', 'serverAPI']
+
 /** A part of a host's name. */
 const digest = (folder: string) => createHash('sha256').update(folder).digest('hex').slice(0, 16)
 
@@ -22,7 +25,7 @@ function stepsBelow(folder: string, path: string) {
 export const createPackages = (userData: string, pages: string) => (path: string) => {
   const [own] = stepsBelow(pages, path)
   const [first] = stepsBelow(userData, path)
-  if (own === 'vpa' || own === 'assets' || first === 'vpa' || first === 'app-resource') return 'assistant'
+  if (own === 'vpa' || own === 'assets' || assistantHomes.includes(first ?? '')) return 'assistant'
   for (const home of homes) {
     const [folder, ...rest] = stepsBelow(join(userData, home), path)
     if (folder && rest.length) return digest(`${home.replaceAll(sep, '/')}/${folder}`)

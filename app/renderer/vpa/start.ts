@@ -16,7 +16,7 @@ import { learnUser } from './container/signedIn'
 import { enterEnvironment, jxEnv } from './environment'
 import { useSpeaker } from './facade/speech'
 import { logger } from './log'
-import { updateVPA } from './packages/updatePages'
+import { keepUpdated } from './packages/updatePages'
 import { speechSynthesis } from './speech/synthesis'
 import { useSettings } from './store/settings'
 import { rootId } from './util/answerList'
@@ -36,5 +36,5 @@ export function start(record: StartRecord) {
   followUser()
   followCutTexts()
   followDoubleClicks()
-  void updateVPA()
+  keepUpdated()
 }

@@ -2,6 +2,7 @@ import { type Fields, fieldsOf, fromJson, recordsOf, textOf } from '#common/json
 import { plainBody, robotAddress, withTenantGroup } from '../chat/body'
 import { initParam } from '../container/initParam'
 import { type Request, ask } from '../http'
+import { checkAddress } from '../packages/check'
 import { pageText } from '../pageText'
 import { atService, isServiceAddress } from '../serviceAddress'
 import { useMsgList } from '../store/messages'
@@ -103,8 +104,7 @@ export function _checkUpdate(
   { type = 0, modelId = '' }: { type?: number; modelId?: string },
   tell: Callback,
 ) {
-  const query = `type=${type}&modelId=${encodeURIComponent(modelId)}`
-  void settle(request({ url: `/ombra-craftel-mobile/vpa/carlist?${query}` }), tell)
+  void settle(request({ url: checkAddress(type, modelId) }), tell)
 }
 
 /** Keeps how each robot greets. */

@@ -1,4 +1,4 @@
-import { fieldsOf, fromJson, textOf } from '#common/json'
+import { type Fields, fieldsOf, fromJson, textOf } from '#common/json'
 import { ask } from '../http'
 import { jxEnv } from '../environment'
 import { pageAddress } from './basePackage'
@@ -10,6 +10,9 @@ interface LaunchedApp {
   ct: string
   path: string
 }
+
+/** The user's own assistant. */
+const ownApp = 'copilot'
 
 const keyOf = (rid: string) => `app-launcher__app-rid_${rid}`
 
@@ -36,20 +39,33 @@ const indexOf = ({ path, zipPath }: LaunchedApp) => [path, zipPath, 'index.html'
 /** In ms: so long the user waits to hear of a newer version. */
 const patience = 3000
 
-/** The address of an app of the service, at its newest version. Without a quick answer the last one has to do. */
-export async function launchApp(rid: string): Promise<string> {
+async function installedApp(rid: string) {
   const known = storedApp(rid)
-  const isHere = known && (await exists(indexOf(known)))
-  const asked = newest(rid)
-  const late = new Promise<undefined>(done => setTimeout(done, patience))
-  const offered = await (isHere ? Promise.race([asked.catch(() => undefined), late]) : asked)
-  if (isHere && (!offered || textOf(offered.createtime) === known.ct)) return pageAddress(indexOf(known))
+  return known && (await exists(indexOf(known))) ? known : undefined
+}
 
-  const ct = textOf(offered?.createtime)
+/** Fetches what the service offers, unless it is here. */
+async function install(rid: string, offered: Fields, known?: LaunchedApp): Promise<string> {
+  const ct = textOf(offered.createtime)
+  if (known?.ct === ct) return pageAddress(indexOf(known))
   const path = inCache('app-resource', 'app-resource', rid, ct)
-  await fetchArchive(textOf(offered?.zipdetailurl), path)
-  const launched = { zipPath: textOf(offered?.zipPath), ct, path }
+  await fetchArchive(textOf(offered.zipdetailurl), path)
+  const launched = { zipPath: textOf(offered.zipPath), ct, path }
   if (!(await exists(indexOf(launched)))) throw new Error('the archive holds no page')
   localStorage.setItem(keyOf(rid), JSON.stringify({ value: launched, type: 'object' }))
   return pageAddress(indexOf(launched))
+}
+
+/** The address of an app of the service, at its newest version. */
+export const newestApp = async (rid = ownApp): Promise<string> =>
+  install(rid, await newest(rid), await installedApp(rid))
+
+/** The same for somebody who waits: without a quick answer the last version has to do. */
+export async function launchApp(rid = ownApp): Promise<string> {
+  const known = await installedApp(rid)
+  if (!known) return newestApp(rid)
+  const late = new Promise<undefined>(done => setTimeout(done, patience))
+  const offered = await Promise.race([newest(rid).catch(() => undefined), late])
+  const newer = offered && (await install(rid, offered, known).catch(() => undefined))
+  return newer ?? pageAddress(indexOf(known))
 }

@@ -11,6 +11,8 @@ interface BasePackage {
 }
 
 const key = 'VPA_V_KEY'
+/** Folders of earlier pages. One of them may still be shown. */
+const keyOfOld = 'replacedPages'
 const folderName = 'vpah5'
 
 /** The newest pages that are here, whole. */
@@ -26,6 +28,17 @@ export const pageAddress = (path: string) =>
 
 export const addressOf = ({ path }: BasePackage) => `${pageAddress(path)}?open-node-api=1`
 
+const replaced = () => [getData(keyOfOld) ?? []].flat().map(textOf)
+
+/** The page that is shown still loads parts of itself from its folder. */
+function removeOldPages() {
+  const isShown = (folder: string) => location.href.startsWith(`${pageAddress(folder)}/`)
+  const old = replaced()
+  if (!old.length) return
+  for (const folder of old) if (!isShown(folder)) void removeFolder(folder).catch(() => {})
+  setData(keyOfOld, old.filter(isShown))
+}
+
 async function install({ sourse, version }: OfferedPackage, before?: BasePackage): Promise<BasePackage> {
   const folder = await fetchPackage(sourse, folderName, version)
   const path = `${folder}/${folderName}/index.html`
@@ -33,12 +46,17 @@ async function install({ sourse, version }: OfferedPackage, before?: BasePackage
   const installed = { version, path }
   setData(key, installed)
   const old = before?.path.replace(`/${folderName}/index.html`, '')
-  if (old && old !== folder) void removeFolder(old).catch(() => {})
+  if (old)
+    setData(
+      keyOfOld,
+      [...replaced(), old].filter(each => each !== folder),
+    )
   return installed
 }
 
-/** Fetches what the service has and this computer has not. Nothing when all is as it should be. */
+/** Fetches what is offered and this computer has not. Nothing when all is as it should be. */
 export async function newerPages(): Promise<(() => Promise<BasePackage>) | undefined> {
+  removeOldPages()
   const offered = await checkPackage(0)
   if (!offered?.sourse) return undefined
   const known = await installedPages()

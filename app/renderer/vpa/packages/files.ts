@@ -1,6 +1,8 @@
+import { webOrigin } from '#constant/serviceOrigins'
 import { panelBridge } from '../bridge'
 import { jxEnv } from '../environment'
 import { isServiceAddress } from '../serviceAddress'
+import { getLocalServer } from './localServer'
 
 /** Ids and versions come from outside, and become names of folders. */
 function plainName(name: string) {
@@ -26,9 +28,13 @@ export const exists = async (path: string): Promise<boolean> =>
 
 export const removeFolder = (path: string) => bridge().fs.remove(path)
 
+/** Packages bring code, so not everybody may offer one. */
+const mayOffer = (address: string) =>
+  isServiceAddress(address) || (getLocalServer() !== undefined && webOrigin(address) === getLocalServer())
+
 /** Loads an archive of the service and unpacks it. A broken attempt leaves nothing that counts as whole. */
 export async function fetchArchive(address: string, folder: string): Promise<void> {
-  if (!isServiceAddress(address)) throw new Error('the package does not come from the service')
+  if (!mayOffer(address)) throw new Error('the package does not come from the service')
   const archive = `${folder}.zip`
   const { fs, extractZip } = bridge()
   await fs.downloadFile({ remote: address, savePath: archive })

@@ -1,12 +1,17 @@
+import { repeat, systemClock } from '#common/clock'
 import { tellHost } from '../facade/host'
 import { jxEnv } from '../environment'
 import { logger } from '../log'
 import { useMsgList } from '../store/messages'
 import { usePageState } from '../store/page'
-import { addressOf, newerPages } from './basePackage'
+import { newestApp } from './appLauncher'
+import { addressOf, installedPages, newerPages } from './basePackage'
+import { getLocalServer } from './localServer'
 
 /** In ms: so long the panel waits for newer pages. Later ones show the next time. */
 const patience = 3000
+/** In ms: so often a page that stays open looks for a newer one. */
+const period = 3_600_000
 
 /** A page that is in use stays: with it would go what was asked and typed. */
 function isInUse() {
@@ -20,18 +25,35 @@ async function fetchNewer() {
   return install && addressOf(await install())
 }
 
-/**
- * Replaces the page by a newer one, or tells the panel that this one is ready. The plain assistant has no scene: whoever
- * launches it keeps it new.
- */
+/** The plain assistant is an app of the service; a developer has his own pages instead. */
+async function newestHome() {
+  if (!getLocalServer()) return newestApp(jxEnv.rid)
+  await fetchNewer()
+  const pages = await installedPages()
+  return pages && addressOf(pages)
+}
+
+/** Nobody waits for it: its greeting offers what is newer. */
+async function updateHome() {
+  const address = await newestHome()
+  const isShown = !address || new URL(address).pathname === location.pathname
+  if (!isShown) usePageState().setNeedReboot(address)
+}
+
+const warn = (error: unknown) => logger.warn('智能助手页面更新失败', { error })
+
+/** Replaces the page by a newer one, or tells the panel that this one is ready. */
 export async function updateVPA(): Promise<void> {
-  if (!jxEnv.scene) return
-  const newer = fetchNewer().catch((error: unknown) => {
-    logger.warn('智能助手页面更新失败', { error })
-    return undefined
-  })
+  if (!jxEnv.scene) return updateHome().catch(warn)
+  const newer = fetchNewer().catch(warn)
   const address = await Promise.race([newer, new Promise<undefined>(done => setTimeout(done, patience))])
   if (address && !isInUse()) return location.replace(address)
   tellHost('loaded')
   void newer.then(later => later && usePageState().setNeedReboot(later))
+}
+
+/** The plain assistant may stay open for days. */
+export function keepUpdated(): void {
+  void updateVPA()
+  if (!jxEnv.scene) repeat(systemClock, period, () => void updateVPA())
 }

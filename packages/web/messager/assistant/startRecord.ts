@@ -1,6 +1,7 @@
 import { appConfig } from '#common/appConfig'
 import { type AssistantSettings, type StartRecord } from '#common/assistantPage'
 import { deploymentSettings } from '#common/deployment'
+import { pageEnvironment } from '#common/environment'
 import { vuexBridge } from '#common/vuexBridge'
 import { apiDomains } from '#http/domains'
 
@@ -31,6 +32,7 @@ export const startRecord = (cache: string, more: Partial<StartRecord>): StartRec
   cache,
   language: vuexBridge.getLanguage().alias,
   settings: settings(),
+  useLocalServer: pageEnvironment().KORVANE_LOCAL_SERVER,
   ...more,
 })
 

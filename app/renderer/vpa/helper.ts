@@ -1,0 +1,5 @@
+import { type MobileContainer, type MobilePlatform } from './developer/container'
+import { openHelper } from './developer/helper'
+
+const { api, wob } = globalThis as unknown as { api: MobileContainer; wob: MobilePlatform }
+document.addEventListener('apiready', () => openHelper(api, wob), { once: true })

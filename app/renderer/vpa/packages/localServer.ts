@@ -1,0 +1,18 @@
+import { webOrigin } from '#constant/serviceOrigins'
+import { jxEnv } from '../environment'
+
+const loopback = ['localhost', '127.0.0.1', '[::1]']
+/** A developer may turn to the service for as long as the panel is open. */
+const keyOfAway = 'localServerIsOff'
+
+/**
+ * The developer's own machine, which gives out pages and cards in the service's place. Only the run of the client names
+ * it: what a page could write down would bring anybody's code to a member.
+ */
+export function getLocalServer(): string | undefined {
+  const origin = webOrigin(jxEnv.useLocalServer)
+  const isHere = origin && loopback.includes(new URL(origin).hostname)
+  return isHere && !sessionStorage.getItem(keyOfAway) ? origin : undefined
+}
+
+export const leaveLocalServer = () => sessionStorage.setItem(keyOfAway, '1')
