@@ -110,6 +110,29 @@ it('answers with cards: a row asks on, a button opens its page', async () => {
   )
 })
 
+it('draws cards that the company gives out, and keeps what was chosen in them', async () => {
+  const sun = await signIn(2004)
+  const robot = await meetRobot(sun)
+  const ask = async (word: string) => {
+    await robot.locator('#ipt').click()
+    await robot.keyboard.type(word)
+    await robot.keyboard.press('Enter')
+  }
+  await ask('订餐')
+  await robot.locator('li:first-child .fs-btn').click()
+  await robot.locator('.confirm-wrapper .theme-btn').click()
+  await robot.waitForSelector('li ::-p-text(已订)')
+
+  await ask('班车')
+  await robot.waitForSelector('button ::-p-text(路线图)')
+  await robot.locator('[role=radio]').click()
+  await robot.locator('.card > .buttons .fs-btn').click()
+  await robot.locator('.confirm-wrapper .theme-btn').click()
+  await robot.waitForSelector('::-p-text(已预订 18:30 的班车)')
+  await ask('班车')
+  await robot.waitForFunction(() => document.body.innerText.split('已预订 18:30').length === 3)
+})
+
 it('sums up what was said in a chat today, with the names of those who said it', async () => {
   const zhao = await signIn(2003)
   const content = '接口联调已经完成，剩下的部分依赖测试环境，周三可以交付。'.repeat(4)

@@ -26,10 +26,11 @@ const patience = 30_000
 /** The answer's body: what the JSON says, or the text as it came. */
 export async function ask({ url, method = 'GET', headers = {}, body, signal }: Request): Promise<unknown> {
   const limit = AbortSignal.timeout(patience)
+  const hasBody = body !== undefined && !/^(get|head)$/i.test(method)
   const response = await fetch(url, {
     method,
     headers: { 'Content-Type': 'application/json', ...headers },
-    ...(body !== undefined && { body: typeof body === 'string' ? body : JSON.stringify(body) }),
+    ...(hasBody && { body: typeof body === 'string' ? body : JSON.stringify(body) }),
     // whoever is sent elsewhere would take the token there
     redirect: 'error',
     signal: signal ? AbortSignal.any([signal, limit]) : limit,

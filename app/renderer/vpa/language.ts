@@ -35,3 +35,22 @@ export function sourceTexts<Source extends string>(
   return (source: Source, values?: Record<string, unknown>): string =>
     translate(tables[getLanguage()] ?? english, source, values)
 }
+
+type Translations = Readonly<Record<string, Readonly<Record<string, string>>>>
+
+/** What cards have said, by language: a text that one of them brings is there for the next one, too. */
+const translations: Record<string, Record<string, string>> = {}
+
+/** For downloaded cards, which name their texts by keys. */
+export function useTranslation(resources: Translations = {}) {
+  for (const [name, texts] of Object.entries(resources)) {
+    translations[name] = { ...translations[name], ...texts }
+  }
+  const language = getLanguage()
+  const tables = [resources[language], translations[language], resources.en, translations.en]
+  return {
+    t: (key: string, values?: Record<string, unknown>) =>
+      translate(tables.find(table => table && Object.hasOwn(table, key)) ?? {}, key, values),
+    i18n: { language },
+  }
+}

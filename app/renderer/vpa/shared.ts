@@ -35,8 +35,12 @@ export interface Shared {
   needReboot?: string
   /** Components that downloaded cards take from here. */
   cards: Record<string, unknown>
-  /** By its folder, what makes a downloaded card. */
-  SystemImportMap: Record<string, (folder: string) => object>
+  /** Begins the names of libraries that are loaded already. */
+  NS: string
+  /** What cards have to say to one another, by the event's name. */
+  __events: Record<string, ((...values: unknown[]) => void)[]>
+  /** By its folder, what makes a downloaded card. It gets the folder's address. */
+  SystemImportMap: Record<string, (address: string) => object>
 }
 
 const fresh = (): Shared => ({
@@ -46,6 +50,8 @@ const fresh = (): Shared => ({
   chatId: '1',
   talk: '',
   cards: {},
+  NS: 'vpa/',
+  __events: {},
   SystemImportMap: {},
 })
 

@@ -69,7 +69,8 @@ const graphPackages = {
 const stages = ['daily', 'test', 'pre'] as const
 export const getEvn = () => stages.find(stage => initParam.host.includes(stage)) ?? 'prod'
 
-function remoteCardOf({ data }: AnswerItem): string {
+/** Which downloaded card, or which intent, an entry asks for. */
+export function remoteCardOf({ data }: AnswerItem): string {
   const isGraph = data.modelID === 114 && fieldsOf(data.data).componentType === 'EPM'
   return isGraph ? graphPackages[getEvn()] : textOf(data.vpaUIResourceID)
 }

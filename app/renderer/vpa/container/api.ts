@@ -1,13 +1,18 @@
-import { type Fields, fieldsOf, textOf } from '#common/json'
+import { type Fields, fieldsOf, fromJson, isRecord, own, textOf } from '#common/json'
+import { openAddress } from '#common/openAddress'
 import { Toast } from '#web/base/components/toast/toast'
-import { jxEnv } from '../environment'
+import { type Launched, launch } from '#web/base/launch'
 import { previewImage } from '../facade/previewImage'
 import { type Request, ask } from '../http'
 import { getLanguage } from '../language'
 import { pageText } from '../pageText'
 import { goBack, goTo } from '../route'
 import { keptValues, preferences } from '../util/values'
+import { pemmoLight } from './pemmoLight'
 import { permissionNames } from './permissionNames'
+import { askPortal } from './portal'
+import ProgressToast from './ProgressToast.vue'
+import { serverAPI } from './serverAPI'
 
 interface Trio {
   success?: (answer?: unknown) => void
@@ -27,15 +32,10 @@ function tell({ success, fail, complete }: Trio, answer: Promise<unknown>) {
     .finally(() => complete?.())
 }
 
-async function portal(path: string) {
-  const { host = '', vltAccessToken = '' } = jxEnv
-  const reply = fieldsOf(await ask({ url: host + path, headers: { vlt_access_token: vltAccessToken } }))
-  if (textOf(reply.code) !== '0') throw reply
-  return fieldsOf(reply.data)
-}
+const outcomeOf = async (work: () => unknown) => work()
 
 async function getUserVLTInfo() {
-  const user = fieldsOf((await portal('/ombra-apcom-workbench/portal/layout2/index')).userInfo)
+  const user = fieldsOf((await askPortal('layout2/index')).userInfo)
   return {
     tenant_id: user.tenant_id,
     userName: user.name,
@@ -46,7 +46,9 @@ async function getUserVLTInfo() {
 }
 
 async function gainUserInfo() {
-  const { qzId, qzName, memberId } = await portal('/ombra-apcom-workbench/portal/user/userCodeV2/qzInfo')
+  const { qzId, qzName, memberId } = await askPortal('user/userCodeV2/qzInfo').catch((reason: unknown) => {
+    throw isRecord(reason) && 'code' in reason ? reason.data : reason
+  })
   return { qzId, qzName, muid: memberId }
 }
 
@@ -65,10 +67,13 @@ async function ask2(message: string, title: string, buttons: string[], isAlert: 
   )
 }
 
-function showWindow({ url }: { url: string }) {
-  if (url.includes('//')) window.open(url)
-  else goTo(url)
+/** An address of the web, and none that would start a program. */
+function openTabLayout({ url }: { url: string }) {
+  const address = openAddress(url)
+  if (address) window.open(address)
 }
+
+const openWin = ({ url }: { url: string }) => (url.includes('//') ? openTabLayout({ url }) : goTo(url))
 
 const choices = () => [pageText('取消'), pageText('确定')]
 
@@ -92,7 +97,15 @@ const withoutMeaning = [
 ]
 
 const storageOf = (domain = '') => keptValues(`api_st__${domain}`)
-let progress: ReturnType<typeof Toast>
+let progress: Launched<object> | undefined
+
+/** Files of packages, and whether they are here. */
+const files = {
+  exist: (file: { path: string }, answer: Answer) =>
+    void serverAPI.exist(file).then(answer, (error: unknown) => answer(undefined, error)),
+  existSync: () => Promise.reject(new Error('该 serverAPI 暂未实现')),
+}
+const modules: Readonly<Record<string, object>> = { pemmoLight, fs: files }
 
 /** The container's interface, as cards of the service expect it on every device. */
 export const api = {
@@ -114,8 +127,10 @@ export const api = {
     void ask2(textOf(msg), textOf(title), choices(), true).then(answer),
   confirm: ({ msg, title, buttons = choices() }: Fields & { buttons?: string[] }, answer?: Answer) =>
     void ask2(textOf(msg), textOf(title), buttons, false).then(answer),
-  showProgress: ({ text }: Fields) =>
-    void (progress = Toast({ message: textOf(text), position: 'middle', duration: 86_400_000 })),
+  showProgress({ text, modal }: Fields) {
+    progress?.close()
+    progress = launch(ProgressToast, { text: textOf(text), modal: modal === true })
+  },
   hideProgress: () => progress?.close(),
   previewImage,
   actionSheet: () => {
@@ -125,8 +140,8 @@ export const api = {
   getPermissionName: (name: string) => permissionNames(getLanguage())[name] ?? name,
   hasPermission: ({ list }: { list: unknown[] }) => list.map(() => ({ granted: true })),
 
-  openWin: showWindow,
-  openTabLayout: ({ url }: { url: string }) => void window.open(url),
+  openWin,
+  openTabLayout,
   closeWin: goBack,
 
   getInterfaceStyle: () => (matchMedia('(prefers-color-scheme: dark)').matches ? 'dark' : 'light'),
@@ -146,17 +161,25 @@ export const api = {
   gainUserInfo: (trio: Trio) => tell(trio, gainUserInfo()),
 
   setStorage: ({ key, data, domain, ...trio }: Trio & { key: string; data: unknown; domain?: string }) =>
-    tell(trio, Promise.resolve(storageOf(domain).set(key, data))),
-  getStorage({ key, domain, ...trio }: Trio & { key: string; domain?: string }) {
-    const data = storageOf(domain).get(key)
-    tell(trio, data === undefined ? Promise.reject() : Promise.resolve(data))
-  },
+    tell(
+      trio,
+      outcomeOf(() => storageOf(domain).write(key, data)),
+    ),
+  getStorage: ({ key, domain, ...trio }: Trio & { key: string; domain?: string }) =>
+    tell(
+      trio,
+      outcomeOf(() => storageOf(domain).read(key) ?? Promise.reject()),
+    ),
   getPrefs({ key, sync }: { key: string; sync?: boolean }, answer?: Answer) {
-    if (sync) return preferences.get(key)
-    answer?.(preferences.get(key))
+    const text = preferences.textAt(key) ?? undefined
+    const value = text && fromJson(text) === undefined ? text : preferences.get(key)
+    if (sync) return value
+    answer?.(value)
   },
   setPrefs: ({ key, value }: { key: string; value: unknown }) => preferences.set(key, value),
   removePrefs: ({ key }: { key: string }) => preferences.remove(key),
+
+  require: (name: string) => own(modules, name),
 
   ajax(
     { url, method, headers, data, returnAll }: Request & { data?: unknown; returnAll?: boolean },

@@ -1,12 +1,13 @@
 import { type Fields } from '#common/json'
-import { plainBody, robotAddress } from '../chat/body'
-import { _checkUpdate, _requestCancel, requestWelcome } from '../facade/requests'
+import { plainBody } from '../chat/body'
+import { _checkUpdate, _requestCancel, askRobots } from '../facade/requests'
 import { startSpeak, stopSpeak } from '../facade/speech'
-import { RequestError, ask } from '../http'
-import { fetchPackage } from '../packages/files'
+import { RequestError } from '../http'
+import { logger } from '../log'
 import { type DictationEvent, startDictation } from '../speech/dictation'
 import { type Callback } from '../util/callbacks'
 import { initParam } from './initParam'
+import { serverAPI } from './serverAPI'
 
 type Tell = (event: DictationEvent) => void
 
@@ -22,6 +23,12 @@ const answer = (reply: Promise<unknown>, tell: Callback, failed?: { status: bool
     (error: unknown) => tell(failed, reasonOf(error)),
   )
 
+type Found = (found: { status: boolean; path: string }) => void
+
+/** Who waits for files hears of them, or nothing. */
+const onSuccess = (work: Promise<Parameters<Found>[0]>, tell: Found) =>
+  void work.then(tell, (error: unknown) => logger.warn('智能助手卡片的文件下载失败', { error }))
+
 /** What cards of the service know of the assistant around them. */
 export const pemmoLight = {
   _initParam: initParam,
@@ -29,28 +36,18 @@ export const pemmoLight = {
   initPemmo: (_configuration: unknown, tell: Callback) => tell({ status: true }),
   getInitParams: (tell: (param: typeof initParam) => void) => tell(initParam),
   requestChat({ text = '', extendAttribute, ...more }: Fields & { text?: string }, tell: Callback) {
-    const url = robotAddress('robot/chat')
-    const headers = { vlt_access_token: initParam.vltAccessToken }
     const body = { ...plainBody(text, extendAttribute ?? initParam.extendAttribute), ...more }
-    answer(ask({ url, method: 'POST', headers, body }), tell)
+    answer(askRobots('robot/chat', body), tell)
   },
-  requestWelcome: (tell: Callback) => answer(requestWelcome(), tell, { status: false }),
+  requestWelcome: (tell: Callback) => answer(askRobots('listAllWelcomeAndHelp'), tell, { status: false }),
   requestCancel: _requestCancel,
   checkUpdate: _checkUpdate,
   notifyToKorvane() {},
   notifyToH5() {},
   executeH5Api() {},
-  /** Loading and unpacking are one step here: the second one finds it done. */
-  getH5Zip: ({ urlPath }: { urlPath: string }, tell: Callback & ((found: object) => void)) =>
-    tell({ status: true, path: urlPath }),
-  unZip: (
-    { zipPath, modelId, version }: { zipPath: string; modelId: string; version: string },
-    tell: (found: object) => void,
-  ) =>
-    void fetchPackage(zipPath, modelId, version).then(
-      path => tell({ status: true, path }),
-      () => {},
-    ),
+  getH5Zip: (order: { urlPath: string }, tell: Found) => onSuccess(serverAPI.getH5Zip(order), tell),
+  unZip: (order: { zipPath: string; modelId: string; version: string }, tell: Found) =>
+    onSuccess(serverAPI.unZip(order), tell),
   startRecording(_options: unknown, tell: Tell) {
     recording?.cancel()
     recording = startDictation(tell)

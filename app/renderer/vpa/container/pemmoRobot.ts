@@ -2,6 +2,7 @@ import { type Fields, textOf } from '#common/json'
 import * as vpa from '../facade'
 import { useMsgList } from '../store/messages'
 import { disableOldButtons } from '../util/answerList'
+import { systemName } from '../util/system'
 
 interface Posted extends Fields {
   /** Asks, as the user would. */
@@ -11,14 +12,6 @@ interface Posted extends Fields {
   /** Asks without showing it. */
   noRightMsg?: boolean
 }
-
-const systems = [
-  [/Win/, 'windows'],
-  [/Mac/, 'mac'],
-  [/Linux/, 'unknown'],
-  [/iPhone|iPad/, 'ios'],
-  [/Android/, 'android'],
-] as const
 
 /** For code that runs inside the conversation without being part of it. */
 export const pemmoRobot = {
@@ -37,7 +30,7 @@ export const pemmoRobot = {
   robotContext: () => ({
     digitalCode: vpa.getRobot().digitalCode,
     device: 'pc',
-    os: systems.find(([pattern]) => pattern.test(navigator.platform))?.[1] ?? 'unknown',
+    os: systemName(),
     client: 'pc',
   }),
   _disableVPABtn: disableOldButtons,

@@ -1,11 +1,25 @@
-import * as vpa from '../facade'
+import { watch } from 'vue'
+import GroupAvatar from '../cards/parts/GroupAvatar.vue'
+import AvatarTextWrapper from '../cards/parts/AvatarTextWrapper.vue'
+import CardHeaderBG from '../cards/parts/CardHeaderBG.vue'
+import CommonCard from '../cards/parts/CommonCard.vue'
+import SmartAction from '../cards/parts/SmartAction.vue'
+import OpenApp from '../cards/OpenApp/index.vue'
+import { loadCode, registerModule } from '../cards/remote/loadCode'
+import SimpleText from '../cards/SimpleText/index.vue'
 import { jxEnv } from '../environment'
 import { getLanguage } from '../language'
+import { __shared } from '../shared'
+import { useSettings } from '../store/settings'
 import { buildInfo } from '../util/version'
 import { api } from './api'
+import { cardFacade } from './cardFacade'
+import { VpaEventName, cardUtil } from './cardUtil'
+import { offerFramework } from './framework'
 import { initParam } from './initParam'
 import { pemmoLight } from './pemmoLight'
 import { pemmoRobot } from './pemmoRobot'
+import { serverAPI } from './serverAPI'
 
 interface Trio {
   success?: () => void
@@ -22,19 +36,47 @@ const wob = {
   stopContinuousLocation: ({ success }: Trio) => success?.(),
 }
 
+/** Cards that look like the page's own are made of these. */
+const cards = {
+  AvatarTextWrapper,
+  CardHeaderBG,
+  CommonCard,
+  GroupAvatar,
+  OpenApp,
+  SimpleText,
+  SmartAction,
+}
+
+function tellSettings() {
+  const settings = useSettings()
+  watch(
+    () => settings.appCurrentTheme,
+    theme => cardUtil.sendEvent(VpaEventName.SET_THEME, theme),
+  )
+  watch(
+    () => settings.longPressToSpeak,
+    isOn => cardUtil.sendEvent(VpaEventName.LONG_PRESS_TO_SPEAK, isOn),
+  )
+}
+
 /** Cards of the service find the assistant by these names. The client's own code imports what it needs. */
 export function publishForCards(): void {
   if ('pemmoRobot' in globalThis) return
+  Object.assign(__shared.cards, cards)
   Object.assign(globalThis, {
-    vpa: { ...vpa, platform: jxEnv.platform },
+    vpa: cardFacade,
     pemmoLight,
     pemmoRobot,
     api,
     wob,
+    System: { import: loadCode, set: registerModule },
+    __serverAPI: serverAPI,
     __jxEnv: jxEnv,
     __lang__: getLanguage(),
     __BUILD_INFO__: buildInfo,
     _IN_APP_: false,
   })
   Object.defineProperty(globalThis, '_JUVHOST_', { get: () => initParam.juvHost })
+  offerFramework()
+  tellSettings()
 }

@@ -1,28 +1,15 @@
 import { fieldsOf, textOf } from '#common/json'
 import { untilAnswered } from '#common/untilAnswered'
-import { jxEnv } from '../environment'
-import { ask } from '../http'
 import { initParam } from './initParam'
-
-const workbench = '/ombra-apcom-workbench/portal'
+import { askPortal } from './portal'
 
 interface Answering {
   success: (user: Partial<typeof initParam>) => void
   error: (reason: unknown) => void
 }
 
-async function read(path: string) {
-  const { host = '', vltAccessToken = '' } = jxEnv
-  const reply = fieldsOf(await ask({ url: host + path, headers: { vlt_access_token: vltAccessToken } }))
-  if (textOf(reply.code) !== '0') throw new Error(textOf(reply.msg) || `code ${textOf(reply.code)}`)
-  return fieldsOf(reply.data)
-}
-
 async function readUser() {
-  const [layout, space] = await Promise.all([
-    read(`${workbench}/layout2/index`),
-    read(`${workbench}/user/userCodeV2/qzInfo`),
-  ])
+  const [layout, space] = await Promise.all([askPortal('layout2/index'), askPortal('user/userCodeV2/qzInfo')])
   const user = fieldsOf(layout.userInfo)
   return {
     tenantid: textOf(user.tenant_id),

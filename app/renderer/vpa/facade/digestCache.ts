@@ -13,7 +13,7 @@ export interface KeptDigest {
   sessionScope: unknown
 }
 
-const isSameDay = (time: number) => new Date(time).toDateString() === new Date().toDateString()
+export const isSameDay = (time: number) => new Date(time).toDateString() === new Date().toDateString()
 
 /** Tells whose the record is, without being of use to anybody who reads it. */
 async function ownerMark() {

@@ -1,21 +1,23 @@
-type Listener = (...values: unknown[]) => void
+import { __shared } from '../shared'
 
-const listeners = new Map<string, Listener[]>()
+type Listener = (...values: unknown[]) => void
 
 function checked(listener: unknown) {
   if (typeof listener !== 'function') throw new Error('callback must be a function')
   return listener as Listener
 }
 
+const listenersOf = (name: string) => (Object.hasOwn(__shared.__events, name) ? __shared.__events[name]! : [])
+
 /** Cards speak with one another by these. */
-export const addEvent = (name: string, listener: Listener) =>
-  void listeners.set(name, [...(listeners.get(name) ?? []), checked(listener)])
+export function addEvent(name: string, listener: Listener) {
+  __shared.__events[name] = [...listenersOf(name), checked(listener)]
+}
 
 export function removeEvent(name: string, listener: Listener) {
-  const known = listeners.get(name) ?? []
-  const index = known.indexOf(checked(listener))
-  if (index >= 0) listeners.set(name, known.toSpliced(index, 1))
+  const index = listenersOf(name).indexOf(checked(listener))
+  if (index >= 0) __shared.__events[name] = listenersOf(name).toSpliced(index, 1)
 }
 
 export const execEvent = (name: string, ...values: unknown[]) =>
-  listeners.get(name)?.forEach(listener => listener(...values))
+  listenersOf(name).forEach(listener => listener(...values))

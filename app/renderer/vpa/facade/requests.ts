@@ -1,4 +1,4 @@
-import { type Fields, fieldsOf, fromJson, recordsOf, textOf } from '#common/json'
+import { type Fields, fieldsOf, fromJson, givenFields, recordsOf, textOf } from '#common/json'
 import { plainBody, robotAddress, withTenantGroup } from '../chat/body'
 import { initParam } from '../container/initParam'
 import { type Request, ask } from '../http'
@@ -16,9 +16,12 @@ const registry = '/ombra-aip-vpa/apiregister'
 const signed = (url: string): Record<string, string> =>
   isServiceAddress(url) ? { vlt_access_token: initParam.vltAccessToken } : {}
 
-/** Asks the service; a card may name the address. */
-export function request({ url, method, data }: { url: string; method?: string; data?: unknown }) {
-  const address = atService(url, initParam.host)
+/** Asks the service; a card may name the address. `isPlatform`: the platform's services, and not the assistant's own. */
+export function request(
+  { url, method, data }: { url: string; method?: string; data?: unknown },
+  isPlatform = false,
+) {
+  const address = atService(url, isPlatform ? initParam.juvHost : initParam.host)
   return ask({ url: address, method, headers: signed(address), body: fieldsOf(data).body })
 }
 
@@ -127,10 +130,25 @@ export const getGreetingMsg = (digitalCode: string): { msg: string } => ({
   msg: textOf(fieldsOf((getData('greetingMsg') as Fields | undefined)?.[digitalCode]).msg),
 })
 
+const texts = (fields: Record<string, string | undefined>) => givenFields(fields) as Record<string, string>
+
+/** Asks the robots' service, which wants to know who asks: in the address, the headers and the body. */
+export function askRobots(name: string, body: object = {}) {
+  const { tenantid, userid, devicetype = 'ios', vltuserid, locale, domainid, token, robotid } = initParam
+  const given = { domainId: domainid, userId: userid, tenantId: tenantid, deviceType: devicetype, locale }
+  const url = robotAddress(name)
+  const headers = signed(url)
+  return ask({
+    url: `${url}?${new URLSearchParams(texts(given))}`,
+    method: 'POST',
+    headers: { ...texts({ token, domainid, robotid }), ...headers },
+    body: { ...body, tenantid, userid, devicetype, vltuserid, ...headers },
+  })
+}
+
 /** What one may ask, and the catalogue of help. */
 export async function requestWelcome(): Promise<Fields> {
-  const url = robotAddress('listAllWelcomeAndHelp')
-  const message = await ask({ url, method: 'POST', headers: signed(url), body: {} })
+  const message = await askRobots('listAllWelcomeAndHelp')
   return processCallbackData({ status: true, message })
 }
 

@@ -6,7 +6,7 @@ import { getLocalServer } from './localServer'
 
 /** Ids and versions come from outside, and become names of folders. */
 function plainName(name: string) {
-  if (/^[\w-][\w.-]{0,99}$/.test(name) && !name.includes('..')) return name
+  if (/^[\w-][\w.-]{0,199}$/.test(name) && !name.includes('..')) return name
   throw new Error(`no name for a folder: ${name}`)
 }
 
@@ -32,23 +32,35 @@ export const removeFolder = (path: string) => bridge().fs.remove(path)
 const mayOffer = (address: string) =>
   isServiceAddress(address) || (getLocalServer() !== undefined && webOrigin(address) === getLocalServer())
 
+export async function download(address: string, path: string): Promise<void> {
+  if (!mayOffer(address)) throw new Error('the package does not come from the service')
+  await bridge().fs.downloadFile({ remote: address, savePath: path })
+}
+
+/** In the place of what the folder holds. */
+export async function unpack(archive: string, folder: string): Promise<void> {
+  if (await exists(folder)) await removeFolder(folder)
+  await bridge().extractZip(archive, { dir: folder })
+}
+
 /** Loads an archive of the service and unpacks it. A broken attempt leaves nothing that counts as whole. */
 export async function fetchArchive(address: string, folder: string): Promise<void> {
-  if (!mayOffer(address)) throw new Error('the package does not come from the service')
   const archive = `${folder}.zip`
-  const { fs, extractZip } = bridge()
-  await fs.downloadFile({ remote: address, savePath: archive })
-  if (await exists(folder)) await fs.remove(folder)
-  await extractZip(archive, { dir: folder })
-  void fs.remove(archive).catch(() => {})
+  await download(address, archive)
+  await unpack(archive, folder)
+  void removeFolder(archive).catch(() => {})
 }
+
+/** Where a version of a package lies. */
+export const packageFolder = (id: string, version: string) =>
+  inCache('serverAPI', 'unZip', 'pemmoLight', id, version)
 
 /**
  * A package of the pages or of a card; resolves with its folder. Each version has one of its own, so what is in use stays
  * until the new one is whole and recorded.
  */
 export async function fetchPackage(address: string, id: string, version: string): Promise<string> {
-  const folder = inCache('serverAPI', 'unZip', 'pemmoLight', id, version)
+  const folder = packageFolder(id, version)
   await fetchArchive(address, folder)
   return folder
 }

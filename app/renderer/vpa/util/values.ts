@@ -3,12 +3,21 @@ import { logger } from '../log'
 
 /** Values that stay over page loads, each with the name of its type. */
 export function keptValues(prefix: string) {
+  const textAt = (name: string) => localStorage.getItem(prefix + name)
+  /** Throws where the text says nothing. */
+  const read = (name: string): unknown => fieldsOf(JSON.parse(textAt(name) ?? '{}')).data
+  /** Throws where the storage is full. */
+  const write = (name: string, data: unknown) =>
+    localStorage.setItem(prefix + name, JSON.stringify({ type: typeof data, data }))
   return {
-    get: (name: string): unknown => fieldsOf(fromJson(localStorage.getItem(prefix + name) ?? '')).data,
+    textAt,
+    read,
+    write,
+    get: (name: string): unknown => fieldsOf(fromJson(textAt(name) ?? '')).data,
     /** A full storage must not stop the page. */
     set(name: string, data: unknown) {
       try {
-        localStorage.setItem(prefix + name, JSON.stringify({ type: typeof data, data }))
+        write(name, data)
       } catch (error) {
         logger.warn('页面存储写入失败', { name, error })
       }

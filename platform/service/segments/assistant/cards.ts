@@ -1,3 +1,5 @@
+import { cardIds } from './cardPackages'
+
 interface Card {
   data: { modelID: number | string; data?: object; [field: string]: unknown }
 }
@@ -264,6 +266,32 @@ const cards = (url: string): Record<string, Card['data']> => ({
         { code: 'businessTravelReq', name: '申请出差' },
         { code: 'overtimeTaxi', name: '加班打车' },
       ],
+    },
+  },
+  订餐: {
+    modelID: 1,
+    vpaUIResourceID: cardIds.lunch,
+    data: {
+      text: '今天的午餐',
+      dishes: [
+        { name: '番茄牛腩饭', price: 22, left: 12 },
+        { name: '清炒时蔬 & 豆腐', price: 16, left: 30 },
+        { name: '红烧排骨饭', price: 24, left: 0 },
+      ],
+    },
+  },
+  班车: {
+    modelID: 1,
+    vpaUIResourceID: cardIds.shuttle,
+    data: {
+      text: '今天还有三班车',
+      site: `${url}/`,
+      departures: [
+        { time: '18:30', line: '地铁西二旗站', seats: 3 },
+        { time: '19:30', line: '地铁西二旗站', seats: 18 },
+        { time: '20:30', line: '回龙观', seats: 25 },
+      ],
+      riders: ['李四', '王五', '赵六'].map((name, index) => ({ id: String(2001 + index), name })),
     },
   },
   图谱: { modelID: 114, data: { keyword: '李四', kgid: 'people', syct: '1' } },

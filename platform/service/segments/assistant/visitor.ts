@@ -2,6 +2,7 @@ import { type Call } from '../../http/call'
 import { json } from '../../http/reply'
 import { type Routes, open, portal } from '../../http/routes'
 import { versionOf, zipped } from '../packages'
+import { cardPackage } from './cardPackages'
 import { assistantPages } from './pages'
 
 const spaceOf = (call: Call) =>
@@ -22,11 +23,14 @@ const routes: Routes = {
 /** Who looks at a page of the assistant. */
 export const visitors = portal('/ombra-apcom-workbench', routes)
 
-/** What the service has newer than the client: its pages (0), or a card (1), of which the company has none. */
+/** What the service has newer than the client: its pages (0), or a card (1). */
 function offer(call: Call) {
-  const files = call.text('type') === '0' ? assistantPages() : undefined
+  const id = call.text('modelId')
+  const isCard = call.text('type') === '1'
+  const files = isCard ? cardPackage(id) : assistantPages()
   if (!files) return json({ status: false })
-  const sourse = `${call.backend.url}/ombra-craftel-mobile/vpa/pages.zip`
+  const archive = isCard ? `cards/${id}` : 'pages.zip'
+  const sourse = `${call.backend.url}/ombra-craftel-mobile/vpa/${archive}`
   return json({ status: true, result: { sourse, version: versionOf(files) } })
 }
 
@@ -34,6 +38,7 @@ function offer(call: Call) {
 export const tenantRoutes: Routes = {
   'GET /vpa/carlist': offer,
   'GET /vpa/pages.zip': open(() => zipped(assistantPages() ?? {})),
+  'GET /vpa/cards/:id': open(call => zipped(cardPackage(call.params.id ?? '') ?? {})),
   'GET /mp/api/v1/tenant/:id/domain': call => ({
     workbenchUrl: call.backend.url,
     tenantGroup: call.params.id,

@@ -1,13 +1,22 @@
 import { isServiceAddress } from '../../serviceAddress'
 
+type Module = Record<string, unknown>
+
 /** Code runs with all that the page may do: it comes from the service, or from packages that did. */
 const mayRun = (address: string) => isServiceAddress(address) || new URL(address).origin === location.origin
 
-export async function loadCode(address: string): Promise<Record<string, unknown>> {
+const registered = new Map<string, Module>()
+
+/** What is here already goes by a name. */
+export const registerModule = (name: string, module: object) => void registered.set(name, module as Module)
+
+export async function loadCode(address: string): Promise<Module> {
+  const known = registered.get(address)
+  if (known) return known
   if (!mayRun(address)) throw new Error(`no code of the service: ${new URL(address).host}`)
   const { publishForCards } = await import('../../container/publish')
   publishForCards()
-  return import(/* @vite-ignore */ address) as Promise<Record<string, unknown>>
+  return import(/* @vite-ignore */ address) as Promise<Module>
 }
 
 export function loadCSS(address: string): void {

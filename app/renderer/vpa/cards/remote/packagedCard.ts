@@ -1,4 +1,4 @@
-import { fieldsOf, textOf } from '#common/json'
+import { type Fields, fieldsOf, textOf } from '#common/json'
 import { logger } from '../../log'
 import { pageAddress } from '../../packages/basePackage'
 import { checkPackage } from '../../packages/check'
@@ -8,6 +8,7 @@ import { type CardProps } from '../../types'
 import { getData, setData } from '../../util/values'
 import { type ChosenCard, errorTip } from '../chooseCard'
 import { loadCSS, loadCode } from './loadCode'
+import { sealed } from './sealed'
 
 async function folderOf(id: string, { sourse, version }: { sourse: string; version: string }) {
   const known = fieldsOf(getData(`CardVersion_${id}`))
@@ -30,14 +31,15 @@ async function load(folder: string) {
 /** A card that the service gives out. Where it has none, one of the client's own stands in. */
 export async function packagedCard(
   id: string,
-  props: CardProps,
+  { record, ...props }: CardProps & { record: Fields },
   standIn: () => Promise<ChosenCard | undefined>,
 ): Promise<ChosenCard | undefined> {
   try {
     const offered = await checkPackage(1, id)
     if (!offered?.sourse) return await standIn()
     const folder = await folderOf(id, offered)
-    return { component: (await load(folder))(folder), props }
+    const make = await load(folder)
+    return { component: sealed(make(pageAddress(folder))), props: { ...record, ...props } }
   } catch (error) {
     logger.error('智能助手卡片包加载失败', { id, error })
     return errorTip(`Loading component card fail. modelID [${id}] `)

@@ -2,10 +2,11 @@ import { type Component, defineComponent, h } from 'vue'
 import { fieldsOf, own, textOf } from '#common/json'
 import { initParam } from '../../container/initParam'
 import { logger } from '../../log'
+import { __shared } from '../../shared'
 import { type AnswerItem } from '../../types'
 import { type ChosenCard, plainAnswer } from '../chooseCard'
 import SimpleText from '../SimpleText/index.vue'
-import { loadCSS, loadCode } from './loadCode'
+import { loadCSS, loadCode, registerModule } from './loadCode'
 import { containerWidth, inBubble, webCard } from './webCard'
 
 type Library = Readonly<Record<string, Component>>
@@ -26,7 +27,9 @@ async function fetchLibrary(): Promise<Library> {
   const place = `${initParam.host}/ombra-aip-vpa/zul-wh/websdk/static/robotCard`
   loadCSS(`${place}.css`)
   const module = await loadCode(`${place}.umd.js`)
-  return ((globalThis as { robotCard?: Library }).robotCard ?? module.default ?? module) as Library
+  const found = ((globalThis as { robotCard?: Library }).robotCard ?? module.default ?? module) as Library
+  registerModule(`${__shared.NS}robotCard`, found)
+  return found
 }
 
 /** A card of the service's library for robots. Without it the answer's text has to do. */

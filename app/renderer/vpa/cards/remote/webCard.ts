@@ -7,13 +7,14 @@ import { atService } from '../../serviceAddress'
 import { type ChosenCard, errorTip } from '../chooseCard'
 import AvatarTextWrapper from '../parts/AvatarTextWrapper.vue'
 import { loadCSS, loadCode } from './loadCode'
+import { sealed } from './sealed'
 
 /** How much room a card of the service has. */
 export const containerWidth = () => Math.ceil((91.466 * innerWidth) / 100 - 43)
 
 async function askBase(domainKey: string) {
   const url = `/rzk-node/rzk/resource/loadExtend?domainKey=${encodeURIComponent(domainKey)}`
-  return textOf(fieldsOf(fieldsOf(fieldsOf(await request({ url })).data).baseUrls)[domainKey])
+  return textOf(fieldsOf(fieldsOf(fieldsOf(await request({ url }, true)).data).baseUrls)[domainKey])
 }
 
 const bases = new Map<string, Promise<string>>()
@@ -41,13 +42,11 @@ function componentIn(module: Record<string, unknown>, sectionName: string): Comp
 }
 
 /** In the room of a bubble. */
-export const inBubble = (component: Component, props: object): ChosenCard => ({
-  component: defineComponent({
-    name: 'WebCard',
-    render: () => h(AvatarTextWrapper, { plain: true, 'data-type': 'web-ui' }, () => h(component, props)),
-  }),
-  props: {},
-})
+export function inBubble(component: Component, props: object): ChosenCard {
+  const card = sealed(component)
+  const render = () => h(AvatarTextWrapper, { plain: true, 'data-type': 'web-ui' }, () => h(card, props))
+  return { component: defineComponent({ name: 'WebCard', render }), props: {} }
+}
 
 /** A card that an answer names by its address. */
 export async function webCard(resource: Fields, answer: Fields): Promise<ChosenCard> {
