@@ -6,6 +6,8 @@ import { iconsPlugin } from './packages/web/base/icons/plugin.ts'
 
 const pages = join(import.meta.dirname, 'app/renderer/vpa')
 
+const documents = readdirSync(pages).filter(name => name.endsWith('.html'))
+
 /** The assistant's pages. Their addresses are relative, so the same files run from the installation and from a package. */
 export default defineConfig({
   root: pages,
@@ -18,9 +20,13 @@ export default defineConfig({
     emptyOutDir: true,
     target: 'esnext',
     rollupOptions: {
-      input: readdirSync(pages)
-        .filter(name => name.endsWith('.html'))
-        .map(name => join(pages, name)),
+      input: {
+        ...Object.fromEntries(documents.map(name => [name.replace('.html', ''), join(pages, name)])),
+        graph: join(pages, 'graph/index.ts'),
+      },
+      // Pages of the service import the graph by this name.
+      preserveEntrySignatures: 'exports-only',
+      output: { entryFileNames: ({ name }) => `assets/${name}${name === 'graph' ? '' : '-[hash]'}.js` },
     },
   },
 })

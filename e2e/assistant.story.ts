@@ -93,7 +93,7 @@ it('opens the assistant’s own conversation from a package of the service, and 
   await last.waitForSelector('::-p-text(以上由Nimbo整理)', { visible: true })
 })
 
-it('answers with cards: a row asks on, a button opens its page', async () => {
+it('answers with cards: a row asks on, a button opens its page, a graph leads to the whole one', async () => {
   const wang = await signIn(2002)
   const robot = await meetRobot(wang)
   await robot.keyboard.type('列表')
@@ -105,9 +105,22 @@ it('answers with cards: a row asks on, a button opens its page', async () => {
   await robot.keyboard.type('会议')
   await robot.keyboard.press('Enter')
   await robot.locator('button ::-p-text(确认参加)').click()
-  await until('the page of the meeting', async () =>
-    (await wang.stage.look()).opened.includes(`${service.url}/`),
+  const page = `service=${encodeURIComponent(`${service.url}/`)}`
+  await until('the page of the meeting, signed in', async () =>
+    (await wang.stage.look()).opened.some(address => address.endsWith(page)),
   )
+
+  await robot.locator('#ipt').click()
+  await robot.keyboard.type('图谱')
+  await robot.keyboard.press('Enter')
+  await robot.locator('button ::-p-text(查看图谱)').click()
+  const addressOf = async () =>
+    (await wang.stage.look()).opened.find(address => address.includes('syctsearch'))
+  const graph = await wang.page.browser().newPage()
+  await graph.goto((await until('the page of the graph', addressOf))!)
+  await graph.waitForSelector('footer ::-p-text(部门)')
+  await graph.locator('[aria-label=产品研发部]').click()
+  await graph.waitForSelector('.property-card ::-p-text(产品研发部)')
 })
 
 it('draws cards that the company gives out, and keeps what was chosen in them', async () => {

@@ -1,11 +1,15 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { beforeEach, expect, it, vi } from 'vitest'
+import { resetInitParam } from '../container/initParam'
 import { enterEnvironment } from '../environment'
 import { useMsgList } from '../store/messages'
 import { cardSurroundings } from '../testing/fakeVpa'
 import KGraph from './KGraph.vue'
 
-beforeEach(() => enterEnvironment({ language: 'zh_CN' }))
+beforeEach(() => {
+  enterEnvironment({ language: 'zh_CN', host: 'https://office.example' })
+  resetInitParam()
+})
 
 const { ask } = vi.hoisted(() => ({ ask: vi.fn() }))
 vi.mock('../http', () => ({ ask }))
@@ -20,6 +24,8 @@ const node = (id: string, values: Record<string, string> = {}) => ({
     value: { value },
   })),
 })
+
+let shown: ReturnType<typeof mount> | undefined
 
 /** Shows the answer twice, as after a reload of the page. */
 async function show(graphTheme: string, centre: object, canCtrlLarge = true) {
@@ -36,9 +42,11 @@ async function show(graphTheme: string, centre: object, canCtrlLarge = true) {
   const { vpa, global } = cardSurroundings()
   useMsgList().addMsg({ id: 'k', data: { modelID: 'KGraph' } })
   const props = { id: 'k', data: { data: { keyword: '销售' } } }
-  mount(KGraph, { props, global })
+  shown?.unmount()
+  const first = mount(KGraph, { props, global })
   await flushPromises()
-  const card = mount(KGraph, { props, global })
+  first.unmount()
+  const card = (shown = mount(KGraph, { props, global }))
   await flushPromises()
   return { card, orders, openPage: vpa.openPage }
 }
@@ -54,7 +62,7 @@ it('opens the menu that was asked for, once', async () => {
 it('sends a report to the big screen, where there is one', async () => {
   const report = node('a', { page: 'https://a.example/sales' })
   const { card, orders } = await show('REPORT', report)
-  const button = () => card.findAll('footer button').find(one => one.text() === '大屏打开')
+  const button = () => card.findAll('button').find(one => one.text() === '大屏打开')
   await button()!.trigger('click')
   await flushPromises()
   expect(orders).toEqual([

@@ -1,11 +1,12 @@
 import { beforeEach, expect, it } from 'vitest'
 import { resetInitParam } from '../container/initParam'
 import { enterEnvironment } from '../environment'
-import { placesOf } from './layout'
+import { readDefinitions } from './definitions'
+import { fitting, placesOf } from './layout'
 import { getLabelName, graphOf } from './lists'
 import { targetOf } from './openNode'
 import { resultsOf } from './results'
-import { type GraphGroup, type GraphNode, pageOf, readKeyword } from './service'
+import { type GraphGroup, type GraphNode, readKeyword } from './service'
 
 beforeEach(() => enterEnvironment({ language: 'zh_CN' }))
 
@@ -32,8 +33,10 @@ const group = (count: number, more: Partial<GraphGroup> = {}): GraphGroup => {
   return { appId: 'g', intention: 'NONE', answers: [], attributes: [], hits, hasMore: false, ...more }
 }
 const drawn = (given: GraphGroup, isMenu = false, pages = {}) => {
-  const definition = { isMenu, isForScreen: false, nodes: {} }
-  return graphOf(resultsOf([given], { g: definition })[0]!, definition, pages)
+  const [definition] = Object.values(
+    readDefinitions({ data: { g: { graphTheme: isMenu && 'INTELLI_MENU' } } }),
+  )
+  return graphOf(resultsOf([given], { g: definition! })[0]!, definition, { pages, max: 16 })
 }
 
 it('shows at most 16 nodes, with a sign that there are more', () => {
@@ -73,17 +76,19 @@ it('answers a question for attributes with their values, or not at all', () => {
   expect(asked({})).toEqual([])
 })
 
-it('gives every node a place of its own, the same each time', () => {
+it('gives every node a place of its own, the same each time, and fills its frame with many', () => {
+  const frame = { width: 340, height: 300 }
   for (const count of [1, 3, 9, 16]) {
     const graph = drawn(group(count))
-    const places = placesOf(graph)
+    const places = placesOf(graph, frame)
     const seen = graph.nodes.map(({ id }) => places[id]!)
-    expect(placesOf(graph)).toEqual(places)
+    expect(placesOf(graph, frame)).toEqual(places)
     for (const [index, one] of seen.entries()) {
       for (const other of seen.slice(index + 1)) {
-        expect(Math.hypot(one.x - other.x, one.y - other.y)).toBeGreaterThan(50)
+        expect(Math.hypot(one.x - other.x, one.y - other.y)).toBeGreaterThan(55)
       }
     }
+    expect(fitting(places, frame).scale).toBeGreaterThan(0.8)
   }
 })
 
@@ -111,5 +116,4 @@ it('opens what a node stands for, and no address that runs code', () => {
   })
   expect(targetOf({ ...node('a', service), authFlag: 0 })).toBeUndefined()
   expect(readKeyword('[{"text":"a","resolved_text":"b"}]').query).toBe('b')
-  expect(pageOf({ kgid: 'vpa', syct: true }, 'A1', '报销')).toContain('search=%25E6%258A%25A5%25E9%2594%2580')
 })

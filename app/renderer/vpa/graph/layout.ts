@@ -5,19 +5,25 @@ export interface Point {
   y: number
 }
 export type Places = Record<string, Point>
+export interface Frame {
+  width: number
+  height: number
+}
 
 /** So few stand on a ring. */
 const few = 10
+/** A frame this wide has room for a larger one. */
+const wide = 600
 const onRing = (angle: number, radius: number): Point => {
   const radians = (angle * Math.PI) / 180
   return { x: -radius * Math.sin(radians), y: -radius * Math.cos(radians) }
 }
 
 /** The centre in the middle, the others around it; three stand in a triangle. */
-function ring(ids: readonly string[], centre: string): Places {
+function ring(ids: readonly string[], centre: string, step = 58): Places {
   const others = ids.filter(id => id !== centre)
   const members = ids.length === 3 ? [...others, centre] : others
-  const radius = 58 / (2 * Math.sin(Math.PI / 10))
+  const radius = step / (2 * Math.sin(Math.PI / 10))
   const places = members.map((id, index) => [id, onRing((index * 360) / members.length, radius)])
   return { [centre]: { x: 0, y: 0 }, ...Object.fromEntries(places) }
 }
@@ -76,11 +82,56 @@ function forces({ nodes, edges }: ShownGraph, centre: string): Places {
   return places
 }
 
-export function placesOf(graph: ShownGraph): Places {
+/** Between the middles of two nodes. */
+const [least, most] = [76, 150]
+
+/** Takes the frame's shape, so that no part of it stays empty and names can be read. */
+function fill(places: Places, { width, height }: Frame): Places {
+  const points = Object.values(places)
+  const room = Math.min(Math.max(Math.sqrt((width * height) / points.length) * 0.9, least), most)
+  const scale = Math.max(1, (room / 0.9) * Math.sqrt(points.length / (width * height)))
+  const [right, bottom] = [(width * scale) / 2 - 34, (height * scale) / 2 - 34]
+  const farthest = (axis: keyof Point) => Math.max(...points.map(point => Math.abs(point[axis])), 1)
+  const [stretchX, stretchY] = [right / farthest('x'), bottom / farthest('y')]
+  const spread = points.map(({ x, y }) => ({ x: x * stretchX, y: y * stretchY }))
+  const within = (value: number, limit: number) => Math.min(Math.max(value, -limit), limit)
+  for (let round = 0; round < 300; round++) {
+    for (const [index, one] of spread.entries()) {
+      for (const other of spread.slice(index + 1)) {
+        const [dx, dy] = [one.x - other.x || 0.1, one.y - other.y || 0.1]
+        const distance = Math.hypot(dx, dy)
+        if (distance >= room) continue
+        const push = (room - distance) / distance / 4
+        Object.assign(one, { x: within(one.x + dx * push, right), y: within(one.y + dy * push, bottom) })
+        Object.assign(other, {
+          x: within(other.x - dx * push, right),
+          y: within(other.y - dy * push, bottom),
+        })
+      }
+    }
+  }
+  return Object.fromEntries(Object.keys(places).map((id, index) => [id, spread[index]!]))
+}
+
+export function placesOf(graph: ShownGraph, frame: Frame): Places {
   const ids = graph.nodes.map(({ id }) => id)
   const centre = graph.nodes.find(({ isCentre }) => isCentre)?.id ?? ids[0]
   if (centre === undefined) return {}
   const root = graph.nodes.find(({ isRoot }) => isRoot)?.id
-  if (ids.length >= few) return forces(graph, centre)
-  return root && root !== centre ? fan(ids, root, centre) : ring(ids, centre)
+  if (ids.length >= few) return fill(forces(graph, centre), frame)
+  if (root && root !== centre) return fan(ids, root, centre)
+  return ring(ids, centre, frame.width > wide ? 110 : undefined)
+}
+
+/** The whole of a drawing, with its outermost nodes. */
+export function fitting(places: Places, { width, height }: Frame): { middle: Point; scale: number } {
+  const edgesOf = (axis: keyof Point) => {
+    const values = Object.values(places).map(place => place[axis])
+    return [Math.min(...values, 0), Math.max(...values, 0)] as const
+  }
+  const [[left, right], [top, bottom]] = [edgesOf('x'), edgesOf('y')]
+  return {
+    middle: { x: (left + right) / 2, y: (top + bottom) / 2 },
+    scale: Math.min(width / (right - left + 72), height / (bottom - top + 72), 1),
+  }
 }

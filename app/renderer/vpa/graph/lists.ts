@@ -1,6 +1,8 @@
+import { numberIn } from '#common/json'
 import { pageText } from '../pageText'
+import { type GraphDefinition, styleIn } from './definitions'
 import { type GraphResultEntry } from './results'
-import { type GraphDefinition, type GraphNode, most, styleIn } from './service'
+import { type GraphNode } from './service'
 
 export interface ShownNode {
   id: string
@@ -16,6 +18,8 @@ export interface ShownNode {
   /** Menus are pale until they are chosen. */
   isPale: boolean
   isRoot: boolean
+  /** More hangs below it than is drawn. */
+  canUnfold?: boolean
 }
 
 export interface ShownEdge {
@@ -75,11 +79,26 @@ function edgesOf(relations: GraphResultEntry['relations']) {
   }))
 }
 
-function plainGraph(entry: GraphResultEntry, definition?: GraphDefinition): ShownGraph {
+export interface Shown {
+  /** How far the children of each menu were turned. */
+  pages?: Readonly<Record<string, number>>
+  /** So many nodes at most; -1 for all. */
+  max?: number
+  /** The names of the relations stay away. */
+  isBare?: boolean
+  /** Nodes offer what hangs below them. */
+  canUnfold?: boolean
+}
+
+function plainGraph(
+  entry: GraphResultEntry,
+  { max: most = -1, isBare }: Shown,
+  definition?: GraphDefinition,
+): ShownGraph {
   const isCentre = (id: string) => entry.centres.includes(id)
   const centres = entry.nodes.filter(({ id }) => isCentre(id))
   const others = entry.nodes.filter(({ id }) => !isCentre(id))
-  const isCut = entry.nodes.length >= most
+  const isCut = most !== -1 && entry.nodes.length >= most
   const shown = isCut ? [...centres, ...others.slice(0, Math.max(most - centres.length - 1, 0))] : entry.nodes
 
   const nodes: ShownNode[] = shown.map(node => {
@@ -102,7 +121,7 @@ function plainGraph(entry: GraphResultEntry, definition?: GraphDefinition): Show
   const ids = new Set(shown.map(({ id }) => id))
   const edges = edgesOf(entry.relations)
     .filter(({ source, target }) => ids.has(source) && ids.has(target))
-    .map(edge => ({ ...edge, colour: edgeColour, isDashed: false }))
+    .map(edge => ({ ...edge, label: isBare ? '' : edge.label, colour: edgeColour, isDashed: false }))
   if (!isCut && !entry.hasMore) return { nodes, edges }
 
   const sign = { lines: [pageText('更多')], size: 56, fill: '#CDD9E6', text: '#505766' }
@@ -117,7 +136,7 @@ function plainGraph(entry: GraphResultEntry, definition?: GraphDefinition): Show
 /** So many children of a menu stand around it; the others come page by page. */
 const mostChildren = 9
 
-function menuGraph(entry: GraphResultEntry, pages: Readonly<Record<string, number>>): ShownGraph {
+function menuGraph(entry: GraphResultEntry, { pages = {}, canUnfold }: Shown): ShownGraph {
   const edges = edgesOf(entry.relations)
   const [sources, targets] = [
     new Set(edges.map(edge => edge.source)),
@@ -155,7 +174,10 @@ function menuGraph(entry: GraphResultEntry, pages: Readonly<Record<string, numbe
       const [fill, text, size] = menuColor[kindOf(node)]
       const lines = getLabelName(node.name, size === 40 ? 10 : 12)
       const flags = { isCentre: isCentre(node.id), isPale: !isCentre(node.id), isRoot: isRoot(node.id) }
-      return { id: node.id, node, lines, size, fill, text, ...flags }
+      const children = entry.relations.filter(({ sourceId }) => sourceId === node.id).length
+      const hasMore = canUnfold && (numberIn(node.subCount) ?? 0) > children
+      const colours = { fill, text: isCentre(node.id) ? '#fff' : text }
+      return { id: node.id, node, lines, size, ...colours, ...flags, canUnfold: hasMore }
     })
   const colourOf = new Map(nodes.map(({ id, fill }) => [id, fill]))
   const lines = edges
@@ -192,9 +214,9 @@ function menuGraph(entry: GraphResultEntry, pages: Readonly<Record<string, numbe
   }
 }
 
-/** What is drawn of a result. `pages`: how far the children of a menu were turned. */
+/** What is drawn of a result. */
 export const graphOf = (
   entry: GraphResultEntry,
   definition: GraphDefinition | undefined,
-  pages: Readonly<Record<string, number>> = {},
-): ShownGraph => (definition?.isMenu ? menuGraph(entry, pages) : plainGraph(entry, definition))
+  shown: Shown = {},
+): ShownGraph => (definition?.isMenu ? menuGraph(entry, shown) : plainGraph(entry, shown, definition))

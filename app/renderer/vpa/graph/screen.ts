@@ -1,7 +1,7 @@
-import { fieldsOf, textOf } from '#common/json'
-import { targetOf } from './openNode'
+import { type GraphDefinition } from './definitions'
+import { linkOf } from './openNode'
 import { type GraphResultEntry } from './results'
-import { type GraphDefinition, type GraphNode, styleIn } from './service'
+import { type GraphNode } from './service'
 
 /** A node whose page a big screen can show. */
 export interface ScreenPage {
@@ -9,16 +9,9 @@ export interface ScreenPage {
   address: string
 }
 
-/** People and menus have none; other nodes have one if just one of their columns leads to a page. */
 export function screenPageOf(node: GraphNode, definition?: GraphDefinition): ScreenPage | undefined {
-  if (targetOf(node)) return undefined
-  const links = styleIn(definition, node.tableId)?.links ?? []
-  const addresses = node.property
-    .filter(({ columnId }) => links.includes(textOf(columnId)))
-    .map(({ value }) => textOf(fieldsOf(value).value))
-    .filter(Boolean)
-  const [address] = addresses
-  return address && addresses.length === 1 ? { node, address } : undefined
+  const link = linkOf(node, definition)
+  return link && { node, address: link.address }
 }
 
 /** What a screen shows of a report: its centre, or else the first node at its end. */

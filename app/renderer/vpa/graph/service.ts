@@ -1,6 +1,18 @@
-import { type Fields, fieldsOf, fromJson, isRecord, numberIn, own, recordsOf, textOf } from '#common/json'
+import {
+  type Fields,
+  fieldsOf,
+  fromJson,
+  givenFields,
+  isRecord,
+  numberIn,
+  recordsOf,
+  textOf,
+} from '#common/json'
 import { initParam } from '../container/initParam'
 import { ask } from '../http'
+import { atService, isServiceAddress } from '../serviceAddress'
+import { type GraphInputs } from './inputs'
+import { type Workbench, languageNumber } from './workbench'
 
 export interface GraphNode extends Fields {
   id: string
@@ -18,26 +30,6 @@ export interface GraphRelation {
   name: string
 }
 
-/** What a table's nodes look like. */
-interface NodeStyle {
-  type: string
-  color: string
-  textColor: string
-  /** Each node brings its own colour. */
-  isOwnColour: boolean
-  /** The columns whose value is the address of a page. */
-  links: readonly string[]
-}
-
-export interface GraphDefinition {
-  /** A tree of menus, drawn in colours of its own. */
-  isMenu: boolean
-  /** A report, which the company shows on big screens. */
-  isForScreen: boolean
-  nodes: Readonly<Record<string, NodeStyle>>
-}
-export type Definitions = Readonly<Record<string, GraphDefinition>>
-
 export interface GraphGroup {
   appId: string
   intention: string
@@ -48,64 +40,60 @@ export interface GraphGroup {
   hasMore: boolean
 }
 
-export interface GraphPlace {
-  kgid: string
-  /** The id stands for several graphs. */
-  syct: boolean
+/** The assistant's own page stands around the graph, and not one of the portal. */
+export const isInAssistant = () => Boolean(initParam.juvHost)
+
+export const getKGBaseUrl = () => 'ombra-aip-service/kg'
+
+/** Ends in no slash. */
+export function baseOf({ requestBase, dcjudge }: GraphInputs, { juvHost }: Workbench = {}): string {
+  const base = requestBase || `/${getKGBaseUrl()}`
+  if (isInAssistant()) return atService(base, initParam.juvHost)
+  if (!dcjudge || !juvHost) return base
+  return new URL(base, `${juvHost.replace(/\/$/, '')}/`).href
 }
 
-const base = () => `${initParam.juvHost}/ombra-aip-service/kg`
+export type Access = Pick<GraphInputs, 'getRequestHeader' | 'requestFun'> & { base: string }
 
-async function call(method: 'GET' | 'POST', path: string, values: Fields) {
-  const given = Object.entries(values).map(([name, value]) => [name, textOf(value) || String(value)])
-  const query =
-    method === 'GET' ? `?${new URLSearchParams(Object.fromEntries(given) as Record<string, string>)}` : ''
-  const reply = fieldsOf(
-    await ask({
-      url: `${base()}/${path}${query}`,
-      method,
-      headers: { vlt_access_token: initParam.vltAccessToken },
-      ...(method === 'POST' && { body: values }),
-    }),
-  )
+function send(
+  { base, getRequestHeader, requestFun }: Access,
+  method: 'GET' | 'POST',
+  path: string,
+  param: Fields,
+) {
+  const url = `${base}/${path}`
+  if (requestFun) return requestFun({ method, url, param })
+  const isOfAssistant = isInAssistant()
+  const query = { ...(method === 'GET' && givenFields(param)), ...(!isOfAssistant && { isAjax: 1 }) }
+  const texts = Object.entries(query).map(([name, value]) => [name, String(value)])
+  const search = new URLSearchParams(Object.fromEntries(texts) as Record<string, string>).toString()
+  return ask({
+    url: search ? `${url}?${search}` : url,
+    method,
+    headers: {
+      ...(isOfAssistant && isServiceAddress(url) && { vlt_access_token: initParam.vltAccessToken }),
+      ...getRequestHeader?.(),
+    },
+    ...(method === 'POST' && { body: param }),
+  })
+}
+
+async function call(...request: Parameters<typeof send>): Promise<unknown> {
+  const reply = fieldsOf(await send(...request))
   if (textOf(reply.status) !== '1') throw new Error(textOf(reply.msg) || textOf(reply.message))
   return reply.result
 }
 
-const place = ({ kgid, syct }: GraphPlace) => (syct ? { syncreticCode: kgid } : { appId: kgid })
-
-const linkModes = ['thirdUrl', 'link', 'serviceCode']
-const linksOf = (definition: Fields) =>
-  recordsOf(definition.property)
-    .filter(({ viewRule }) => {
-      const { showMode, linkJump } = fieldsOf(viewRule)
-      return linkModes.includes(textOf(showMode)) && Number(linkJump) === 1
-    })
-    .map(({ columnId }) => textOf(columnId))
-
-function styleOf(definition: Fields): NodeStyle {
-  const { color, textColor, colorType } = fieldsOf(definition.viewConfig)
-  return {
-    type: textOf(definition.type),
-    color: textOf(color),
-    textColor: textOf(textColor),
-    isOwnColour: colorType === 'nodeData',
-    links: linksOf(definition),
-  }
-}
+const codesOf = (kgid: string, isMerged: boolean) => (isMerged ? { syncreticCode: kgid } : { appId: kgid })
 
 /** How the graphs behind an id are drawn. */
-export async function fetchDefinitions(graph: GraphPlace): Promise<Definitions> {
-  const result = fieldsOf(await call('GET', 'graph/atlas/query/defin', { ...place(graph), isMobile: true }))
-  return Object.fromEntries(
-    Object.entries(fieldsOf(result.data)).map(([id, definition]) => {
-      const { graphTheme, node } = fieldsOf(definition)
-      const nodes = recordsOf(node).map(table => [textOf(table.tableId), styleOf(table)])
-      const isMenu = graphTheme === 'INTELLI_MENU'
-      const isForScreen = graphTheme === 'REPORT' && Boolean(result.canCtrlLarge)
-      return [id, { isMenu, isForScreen, nodes: Object.fromEntries(nodes) }]
-    }),
-  )
+export function askDefinitions(access: Access, inputs: GraphInputs, kgid: string, isMerged: boolean) {
+  const { graphFlag, graphCode, tenantId, searchType, screenButton } = inputs
+  if (graphFlag)
+    return call(access, 'POST', 'graph/external/electricdoc/tabledefine', { graphCode, tenantId })
+  const codes = searchType === 'mix' ? { syncreticCode: 'vpa', appId: kgid } : codesOf(kgid, isMerged)
+  const isMobile = isInAssistant() || Boolean(screenButton)
+  return call(access, 'GET', 'graph/atlas/query/defin', { ...codes, isMobile })
 }
 
 const nodeOf = (node: Fields): GraphNode => ({
@@ -126,7 +114,7 @@ const relationOf = ({ id, sourceId, targetId, name }: Fields): GraphRelation => 
 
 const texts = (list: unknown): string[] => (Array.isArray(list) ? list.map(textOf) : [])
 
-function groupOf(group: Fields, limit: number): GraphGroup {
+export function groupOf(group: Fields, limit = Infinity): GraphGroup {
   const intention = textOf(group.intention)
   return {
     appId: textOf(group.appId),
@@ -163,41 +151,66 @@ const hitOf = ({ confidenceValue = '', hitType = '', nodeId = '', score = 0, bil
   bill_no,
 })
 
-/** So many nodes answer a question at most. */
-export const most = 16
-
-export async function searchGraph(graph: GraphPlace, keyword: string): Promise<GraphGroup[]> {
-  const { query, hits } = readKeyword(keyword)
-  const result = await call('POST', 'graph/atlas/kqa/query', {
-    ...place(graph),
+export async function searchGraph(
+  access: Access,
+  inputs: GraphInputs,
+  kgid: string,
+  isMerged: boolean,
+  { appmenuCodeList, menuCode }: Workbench = {},
+): Promise<GraphGroup[]> {
+  const { graphFlag, graphCode, ids = [], tenantId, level = -1, max = -1, limitType = 'vpa' } = inputs
+  if (graphFlag) {
+    const param = { graphCode, ids, tenantId, level }
+    return recordsOf(await call(access, 'POST', 'graph/external/electricdoc/show', param)).map(group =>
+      groupOf(group),
+    )
+  }
+  const { query, hits } = readKeyword(inputs.keyword ?? '')
+  const result = await call(access, 'POST', 'graph/atlas/kqa/query', {
+    ...codesOf(kgid, isMerged),
     query,
-    returnNum: hits.length ? null : most,
-    level: 2,
+    returnNum: hits.length || max === -1 ? null : max,
+    level,
     direction: null,
     calSubCount: 0,
-    limitType: 'vpa',
-    isMobile: 1,
-    ...(hits.length && { algoRetList: hits.map(hitOf) }),
+    limitType,
+    isMobile: Number(isInAssistant()),
+    ...(hits.length && { algoRetList: hits.map(hitOf), appmenuCodeList, menuCode }),
+    multiNum: await languageNumber(),
   })
   const { groupedData, limitData } = isRecord(result) ? result : {}
   return recordsOf(groupedData).map(group => groupOf(group, numberIn(limitData) ?? 0))
 }
 
+/** Where a node's link leads in truth, and what opens it. */
+export async function askAddress(access: Access, param: Fields) {
+  const { targetUrl, openWay, serviceCode } = fieldsOf(
+    await call(access, 'POST', 'common/decodeLogin', param),
+  )
+  return {
+    address: textOf(targetUrl),
+    isForWorkbench: openWay === 'DOV',
+    serviceCode: textOf(serviceCode),
+  }
+}
+
+/** What hangs below a node of a menu. */
+export async function askChildren(access: Access, appId: string, { id, name }: GraphNode) {
+  const param = { appId, nodeId: id, nodeName: name, level: 1, direction: 'DOWN', isMobile: 0 }
+  const multiNum = await languageNumber()
+  const [found] = recordsOf(await call(access, 'GET', 'graph/atlas/query/single', { ...param, multiNum }))
+  return {
+    nodes: recordsOf(found?.node).map(nodeOf),
+    relations: recordsOf(found?.relation).map(relationOf),
+  }
+}
+
 /** Has the big screen in the room show a page. */
-export const sendToScreen = (order: Fields) => call('POST', 'common/sendLargeOrder', order)
+export const sendToScreen = (access: Access, order: Fields) =>
+  call(access, 'POST', 'common/sendLargeOrder', order)
 
 /** The value of a node's column. */
 export function columnOf({ property }: GraphNode, name: string): string {
   const found = property.find(({ columnName }) => columnName === name)
   return textOf(fieldsOf(found?.value).value)
-}
-
-export const styleIn = (definition: GraphDefinition | undefined, tableId: string) =>
-  own(definition?.nodes ?? {}, tableId)
-
-/** The whole graph on a page of the service. The question is written into its address twice over. */
-export function pageOf({ kgid, syct }: GraphPlace, appId: string, keyword: string): string {
-  const search = encodeURIComponent(encodeURIComponent(readKeyword(keyword).query))
-  const path = `mobile/front/${syct ? 'syctsearch' : 'search'}/${encodeURIComponent(kgid)}`
-  return `${base()}/${path}?dcjudge=&activeAppId=${encodeURIComponent(appId)}&search=${search}&fromType=pemmoMobile`
 }

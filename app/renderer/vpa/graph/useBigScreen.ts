@@ -1,19 +1,22 @@
 import { type Ref, shallowRef, watch } from 'vue'
+import { type Fields } from '#common/json'
 import { Toast } from '#web/base/components/toast/toast'
 import { logger } from '../log'
 import { pageText } from '../pageText'
+import { type GraphDefinition } from './definitions'
 import { type GraphResultEntry } from './results'
 import { type ScreenPage, screenOf, screenPageOf } from './screen'
-import { type GraphDefinition, type GraphNode, sendToScreen } from './service'
+import { type GraphNode } from './service'
 
 interface Shown {
   entry: Ref<GraphResultEntry | undefined>
   definition: Ref<GraphDefinition | undefined>
-  query: string
+  query: () => string
+  send: (order: Fields) => Promise<unknown>
 }
 
 /** Reports can be shown on the company's big screen: the whole at first, then what was clicked. */
-export function useBigScreen({ entry, definition, query }: Shown) {
+export function useBigScreen({ entry, definition, query, send }: Shown) {
   const page = shallowRef<ScreenPage>()
   const ofReport = () => entry.value && screenOf(entry.value, definition.value)
   watch(entry, () => void (page.value = ofReport()))
@@ -25,9 +28,9 @@ export function useBigScreen({ entry, definition, query }: Shown) {
     },
     async show({ node: { id, name, tableId }, address }: ScreenPage) {
       const type = definition.value?.nodes[tableId]?.type
-      const order = { nodeId: id, name, tableId, type, appId: entry.value?.appId, query, address }
+      const order = { nodeId: id, name, tableId, type, appId: entry.value?.appId, query: query(), address }
       try {
-        await sendToScreen(order)
+        await send(order)
         Toast({ message: pageText('发送成功'), position: 'middle' })
       } catch (error) {
         logger.warn('大屏打开失败', { error })

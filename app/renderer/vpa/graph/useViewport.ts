@@ -12,9 +12,10 @@ export function useViewport() {
     zoom,
     isActive,
     transform: computed(() => `translate(${shift.value.x} ${shift.value.y}) scale(${zoom.value})`),
-    reset(scale = 1) {
+    /** Shows a part of the drawing from its middle. */
+    reset(scale: number, { x, y }: Point) {
       zoom.value = Math.min(Math.max(scale, least), 1)
-      shift.value = { x: 0, y: 0 }
+      shift.value = { x: -x * zoom.value, y: -y * zoom.value }
     },
     move(dx: number, dy: number) {
       shift.value = { x: shift.value.x + dx, y: shift.value.y + dy }

@@ -1,17 +1,45 @@
-import { members } from '../../company/people'
+import { departments, members } from '../../company/people'
 import { type Call, isFields } from '../../http/call'
 import { type Routes } from '../../http/routes'
+import { graphPages } from '../graphPage/routes'
 
 const answer = (result: unknown) => ({ status: 1, result })
 
+const column = (columnId: string, viewRule: object = {}) => ({ columnId, viewRule })
 const tables = [
-  { tableId: 'person', type: 'user', name: '员工', viewConfig: { color: '#4c78c4', textColor: '#fff' } },
-  { tableId: 'app', type: '', name: '应用', viewConfig: { color: '#2b9088', textColor: '#fff' } },
-].map(table => ({ ...table, property: [] }))
+  {
+    tableId: 'person',
+    type: 'user',
+    name: '员工',
+    viewConfig: { color: '#4c78c4', textColor: '#fff' },
+    property: [column('user_id', { viewShow: 0 }), column('邮箱', { emptyShow: 0 })],
+  },
+  {
+    tableId: 'department',
+    type: '',
+    name: '部门',
+    viewConfig: { color: '#c98f35', textColor: '#fff' },
+    property: [],
+  },
+  {
+    tableId: 'document',
+    type: '',
+    name: '文档',
+    viewConfig: { color: '#7d6cba', textColor: '#fff' },
+    property: [column('地址', { showMode: 'thirdUrl', linkJump: 1 })],
+  },
+  {
+    tableId: 'app',
+    type: '',
+    name: '应用',
+    viewConfig: { color: '#2b9088', textColor: '#fff' },
+    property: ['kg_node_type', 'app_url'].map(id => column(id, { viewShow: 0 })),
+  },
+]
 
 /** A graph of the people, and a tree of what the company's applications offer. */
 const definitions = {
-  people: { graphTheme: 'REPORT', graphName: '同事' },
+  people: { graphTheme: 'REPORT', graphName: '同事', supportQueryColumnIds: ['姓名'] },
   menus: { graphTheme: 'INTELLI_MENU', graphName: '应用' },
 }
 
@@ -23,28 +51,61 @@ const property = (columnName: string, value: string) => ({
   value: { value, name: value },
 })
 
-const personNode = ([id, name]: readonly [number, string, ...unknown[]]) => ({
+type Member = (typeof members)[number]
+
+const personNode = ([id, name, account, title, department]: Member, query: string) => ({
   id: `p${id}`,
   name,
   tableId: 'person',
   subCount: 0,
   authFlag: 1,
-  property: [property('user_id', `u${id}`), property('电话', `1380000${id}`)],
+  searchByKeyword: true,
+  property: [
+    property('user_id', `u${id}`),
+    property('姓名', query.includes(name) ? `<span class ='red'>${name}</span>` : name),
+    property('职位', title),
+    property('部门', departments[department]),
+    property('电话', `1380000${id}`),
+    property('邮箱', id < 3000 ? `${account}@xinghe.example` : ''),
+  ],
 })
 
-/** Everybody of a person's department stands around him. */
-function people(query: string) {
+const simpleNode = (tableId: string, name: string, ...more: ReturnType<typeof property>[]) => ({
+  id: `${tableId}-${name}`,
+  name,
+  tableId,
+  subCount: 0,
+  authFlag: 1,
+  property: [property('名称', name), ...more],
+})
+
+const relation = (sourceId: string, targetId: string, name: string) => ({
+  id: `${sourceId}-${targetId}`,
+  sourceId,
+  targetId,
+  name,
+  tableId: name,
+})
+
+/** Everybody of a person's department stands around him, with what they work on. */
+function people(query: string, url: string) {
   const found = members.find(([, name]) => query.includes(name)) ?? members[0]!
   const colleagues = members.filter(member => member !== found && member[4] === found[4])
-  const [key, node] = [`p${found[0]}`, [found, ...colleagues].map(person => personNode(person))]
-  const relation = colleagues.map(([id]) => ({
-    id: `r${id}`,
-    sourceId: key,
-    targetId: `p${id}`,
-    name: '同事',
-    tableId: 'colleague',
-  }))
-  return { appId: 'people', intention: 'NONE', answers: [], data: [{ key, keys: [key], node, relation }] }
+  const key = `p${found[0]}`
+  const department = simpleNode('department', departments[found[4]])
+  const guide = simpleNode('document', '新人手册', property('地址', `${url}/static/apps/knowledge`))
+  const node = [...[found, ...colleagues].map(person => personNode(person, query)), department, guide]
+  const relations = [
+    ...colleagues.map(([id]) => relation(key, `p${id}`, '同事')),
+    relation(key, department.id, '属于'),
+    relation(department.id, guide.id, '编写'),
+  ]
+  return {
+    appId: 'people',
+    intention: 'NONE',
+    answers: [],
+    data: [{ key, keys: [key], node, relation: relations }],
+  }
 }
 
 const menuNames = [
@@ -69,32 +130,34 @@ function menus(url: string) {
     tableId: 'app',
     subCount: 0,
     authFlag: name === '印章' ? 0 : 1,
-    property: [property('kg_node_type', 'mobile_service'), property('app_url', `${url}/`)],
+    property: [
+      property('名称', name),
+      property('kg_node_type', 'mobile_service'),
+      property('app_url', `${url}/`),
+    ],
   })
   const node = [menuNode('root', '办公'), ...menuNames.map((name, index) => menuNode(`m${index}`, name))]
-  const relation = menuNames.map((_name, index) => ({
-    id: `mr${index}`,
-    sourceId: 'root',
-    targetId: `m${index}`,
-    name: '',
-    tableId: 'menu',
-  }))
+  const relations = menuNames.map((_name, index) => relation('root', `m${index}`, ''))
   return {
     appId: 'menus',
     intention: 'NONE',
     answers: [],
-    data: [{ key: 'm4', keys: ['m4'], node, relation }],
+    data: [{ key: 'm4', keys: ['m4'], node, relation: relations }],
   }
 }
 
 const query = ({ fields, backend }: Call) => {
-  const groups = [people(typeof fields.query === 'string' ? fields.query : ''), menus(backend.url)]
+  const groups = [
+    people(typeof fields.query === 'string' ? fields.query : '', backend.url),
+    menus(backend.url),
+  ]
   const groupedData = groups.map(group => ({ ...group, totalData: group.data.length }))
   return answer({ limitData: 20, groupedData })
 }
 
 /** The company's knowledge graph. */
 export const graphRoutes: Routes = {
+  ...graphPages,
   'GET /kg/graph/atlas/query/defin': () => {
     const data = Object.entries(definitions).map(([id, graph]) => [
       id,

@@ -1,5 +1,5 @@
 import { existsSync, readFileSync, readdirSync } from 'node:fs'
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
 
 /** Where the pages lie in their package. */
 export const pagesFolder = 'vpah5'
@@ -9,9 +9,18 @@ const places = ['../renderer/vpa', '../../../../dist/renderer/vpa'].map(place =>
   join(import.meta.dirname, place),
 )
 
+const builtPages = () => places.find(place => existsSync(join(place, 'index.html')))
+
+/** One of their scripts and styles. */
+export function pageFile(name: string): Buffer | undefined {
+  const folder = builtPages()
+  const file = folder && join(folder, 'assets', basename(name))
+  return file && existsSync(file) ? readFileSync(file) : undefined
+}
+
 /** The assistant's pages as a package. Nothing before the client was built. */
 export function assistantPages(): Record<string, Buffer> | undefined {
-  const folder = places.find(place => existsSync(join(place, 'index.html')))
+  const folder = builtPages()
   if (!folder) return undefined
   const files = readdirSync(folder, { recursive: true, withFileTypes: true }).filter(entry => entry.isFile())
   return Object.fromEntries(
