@@ -114,6 +114,7 @@ export async function takeBrowser(launched: LaunchedBrowser, options: RuntimeOpt
     trace: (file: string) => startTrace(browser, file),
     async stop() {
       stops = true
+      core.cookieFiles.end()
       browser.tellBrowser('Browser.close')
       // One that does not listen any more still keeps what pages have stored if it is asked by a signal.
       const late = [

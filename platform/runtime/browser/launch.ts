@@ -1,5 +1,6 @@
 import { mkdirSync } from 'node:fs'
 import { setTimeout as sleep } from 'node:timers/promises'
+import { refuseInKnownFiles } from '#runtime/browser/cookieFiles'
 import { isolatedAppOrigin, provideApp } from '#runtime/browser/installation'
 import { isolatedAppFiles, isolatedAppHosts, permitOwnPages } from '#runtime/browser/isolatedApp'
 import { servePages } from '#runtime/browser/pageServer'
@@ -34,6 +35,7 @@ export async function launchBrowser(options: LaunchOptions): Promise<LaunchedBro
   mkdirSync(profile, { recursive: true })
   const origin = isolatedAppOrigin(profile)
   const server = await servePages(pages, isolatedAppHosts, isolatedAppFiles(icon))
+  await refuseInKnownFiles(profile)
   const started = startBrowser(options, server.port)
   void started.exited.then(() => server.close())
 
