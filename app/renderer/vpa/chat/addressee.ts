@@ -1,9 +1,11 @@
 import { initParam } from '../container/initParam'
 import { jxEnv } from '../environment'
+import { pageText } from '../pageText'
 import { __shared } from '../shared'
 
 /** Whom a question is for. The user may turn to somebody else before it is sent, or answered. */
 export interface Addressee {
+  name?: string
   digitalCode?: string
   tenantid?: string
   chatId: string
@@ -12,16 +14,32 @@ export interface Addressee {
 }
 
 export const addressee = (): Addressee => ({
+  name: jxEnv.aiRobotInfo?.name || __shared.robot.name,
   digitalCode: jxEnv.digitalId || __shared.robot.digitalCode,
   tenantid: jxEnv.aiRobotInfo?.ytenantId || initParam.tenantid || undefined,
   chatId: __shared.chatId,
   talk: __shared.talk,
 })
 
-/** The service knows the talk by that from now on, unless another one has begun meanwhile. */
+/** By what the service knows the talks of this page. */
+const chats = new Map<string, string>()
+
+/** The service knows the talk by that from now on. Another one may have begun meanwhile. */
 export function continueTalk(talk: string, chatId: string) {
-  if (chatId && talk === __shared.talk) __shared.chatId = chatId
+  if (!chatId) return
+  chats.set(talk, chatId)
+  if (talk === __shared.talk) __shared.chatId = chatId
 }
+
+/** Who answered a question, with all that was said since. */
+export const onceMore = (to: Addressee): Addressee => ({ ...to, chatId: chats.get(to.talk) ?? to.chatId })
+
+/** The line that says who answers from there on. */
+export const dividerFor = (to: Addressee) => ({
+  modelID: 'DividerCard',
+  text: pageText('<%=name%> 智能助手为您服务', { name: to.name }),
+  to,
+})
 
 /** Nothing of what was said before belongs to what comes. */
 export function beginTalk() {

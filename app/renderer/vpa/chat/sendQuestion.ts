@@ -62,7 +62,7 @@ export function entriesOf({ responses, ...around }: Fields): Omit<AnswerItem, 'i
 export async function sendQuestion(
   id: string,
   question: Question,
-  { talk, ...to }: Addressee = addressee(),
+  { talk, name: _name, ...to }: Addressee = addressee(),
 ): Promise<void> {
   const messages = useMsgList()
   const state = usePageState()

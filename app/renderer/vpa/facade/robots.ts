@@ -1,9 +1,8 @@
 import { fieldsOf, isRecord, textOf } from '#common/json'
 import { newestRequest } from '#common/newestRequest'
-import { beginTalk } from '../chat/addressee'
+import { addressee, beginTalk, dividerFor } from '../chat/addressee'
 import { initParam } from '../container/initParam'
 import { type GroupRobot, jxEnv } from '../environment'
-import { pageText } from '../pageText'
 import { __shared } from '../shared'
 import { useInput } from '../store/input'
 import { useMsgList } from '../store/messages'
@@ -40,6 +39,5 @@ export function chooseRobot(robot: GroupRobot) {
   if (!robot.aiRobotId || robot.aiRobotId === jxEnv.aiRobotInfo?.aiRobotId) return
   useRobots().setRobot(robot)
   beginTalk()
-  const text = pageText('<%=name%> 智能助手为您服务', { name: robot.name })
-  useMsgList().addMsg({ data: { modelID: 'DividerCard', text } })
+  useMsgList().addMsg({ data: dividerFor(addressee()) })
 }

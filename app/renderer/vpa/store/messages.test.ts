@@ -1,7 +1,10 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, it } from 'vitest'
+import { fieldsOf } from '#common/json'
+import { continueTalk } from '../chat/addressee'
 import { enterEnvironment } from '../environment'
-import { resetShared } from '../shared'
+import { chooseRobot } from '../facade/robots'
+import { __shared, resetShared } from '../shared'
 import { useInput } from './input'
 import { useMsgList } from './messages'
 
@@ -65,4 +68,34 @@ it('forgets everything but the greeting', () => {
   for (const id of ['hello-hi', 'x', 'hello-tips']) messages.addMsg({ id, data: { modelID: 1 } })
   messages.forget()
   expect(messages.list.map(({ id }) => id)).toEqual(['hello-hi', 'hello-tips'])
+})
+
+it('asks whoever gave an answer what is pressed in it, and says who answers', () => {
+  const choose = (aiRobotId: string) =>
+    chooseRobot({ aiRobotId, digitalId: aiRobotId, name: aiRobotId, logo: '', enableFlag: 1 })
+  choose('财务')
+  messages.addISay({ msg: '报销' })
+  continueTalk(__shared.talk, 'c-7')
+  messages.addMsg({ id: 'first', data: { modelID: 1 } })
+  const answer = messages.list.at(-1)!.id
+  messages.addISay({ msg: '还有呢' })
+  choose('人事')
+  messages.addMsg({ data: { modelID: 1 } })
+
+  messages.addISay({ msg: '请假' })
+  messages.addMsg({ data: { modelID: 1 } })
+  messages.addISay({ msg: '差旅标准' }, messages.speakerAt(answer))
+  const told = messages.list.flatMap(({ data }) =>
+    data.to ? [(data.text ?? fieldsOf(data.data).msg) as string] : [],
+  )
+  expect(told).toEqual([
+    '财务 智能助手为您服务',
+    '报销',
+    '还有呢',
+    '人事 智能助手为您服务',
+    '请假',
+    '财务 智能助手为您服务',
+    '差旅标准',
+  ])
+  expect(messages.list.at(-2)!.data.to).toMatchObject({ digitalCode: '财务', chatId: 'c-7' })
 })

@@ -3,7 +3,7 @@ import { computed, shallowRef } from 'vue'
 import { SCENE_PC_DIGEST_AI } from '#common/assistantPage'
 import { type Fields, copyOf } from '#common/json'
 import { Toast } from '#web/base/components/toast/toast'
-import { addressee } from '../chat/addressee'
+import { type Addressee, addressee, dividerFor, onceMore } from '../chat/addressee'
 import { isScene } from '../environment'
 import { pageText } from '../pageText'
 import { __shared } from '../shared'
@@ -14,6 +14,9 @@ type NewItem = Omit<AnswerItem, 'id'> & { id?: string }
 
 /** Cards that the language model writes, until their entry has a status. */
 const writers: unknown[] = ['StreamText', 'AICard', 'MultiAICard']
+
+/** Entries that say who answers below them. */
+const tellSpeaker: unknown[] = ['ISay', 'AICard/ISay', 'DividerCard']
 
 const ofGreeting = ['hello-hi', 'hello-tips']
 const isOfGreeting = ({ id }: AnswerItem) => ofGreeting.includes(id)
@@ -88,13 +91,24 @@ export const useMsgList = defineStore('msgList', () => {
     return id
   }
 
+  /** Who answers at an entry's place: whoever was asked or chosen last above it. */
+  function speakerAt(id?: string) {
+    const until = list.value.findIndex(item => item.id === id) + 1 || undefined
+    const to = list.value.slice(0, until).findLast(({ data }) => tellSpeaker.includes(data.modelID))?.data.to
+    return to && onceMore(to as Addressee)
+  }
+
   /** Asks, unless an answer is still on its way. */
-  function addISay(question: Question): boolean {
+  function addISay(question: Question, to = addressee()): boolean {
     disableOldButtons()
     if (!mayGoOn()) return false
     const modelID = isScene(SCENE_PC_DIGEST_AI) ? 'AICard/ISay' : 'ISay'
     const data = { needConfirm: chosenCard(question), ...question }
-    append({ id: crypto.randomUUID(), data: { modelID, data, to: addressee() } })
+    const speaker = speakerAt()
+    if (speaker && speaker.digitalCode !== to.digitalCode) {
+      append({ id: crypto.randomUUID(), data: dividerFor(to) })
+    }
+    append({ id: crypto.randomUUID(), data: { modelID, data, to } })
     append({ id: crypto.randomUUID(), data: { modelID: 0 } })
     return true
   }
@@ -119,6 +133,7 @@ export const useMsgList = defineStore('msgList', () => {
     mayGoOn,
     addMsg,
     addISay,
+    speakerAt,
     setMeta,
     setBtnStatus,
     setAllLoaded() {
