@@ -2,7 +2,15 @@ import { type Directive } from 'vue'
 import { keepFromDoubleClick } from './doubleClick'
 
 /** In ms. Nobody sees what has come, makes up his mind and presses it in less. */
-const reaction = 500
+export const reaction = 500
+
+/** The button, or the row, blinks: the press was noticed, and did nothing. */
+export function refusePress(event: MouseEvent) {
+  event.preventDefault()
+  event.stopImmediatePropagation()
+  const pressed = (event.target as Element).closest('button, a, [data-row]')
+  pressed?.animate?.({ opacity: [1, 0.3, 1] }, 300)
+}
 
 /** In steps, as what an edge of its list cuts off moves on. */
 const parts = [0, 0.1, 0.2, 0.3, 0.4, 0.5]
@@ -59,9 +67,7 @@ export const steady: Directive<HTMLElement, unknown> = {
     }
     const onClick = (event: MouseEvent) => {
       // clicks of the keyboard begin with no press
-      if (isMeant || !event.detail) return
-      event.preventDefault()
-      event.stopImmediatePropagation()
+      if (!isMeant && event.detail) refusePress(event)
     }
     element.addEventListener('pointerdown', onPress, { capture: true })
     element.addEventListener('click', onClick, { capture: true })

@@ -92,10 +92,10 @@ export const useMsgList = defineStore('msgList', () => {
   }
 
   /** Who answers at an entry's place: whoever was asked or chosen last above it. */
-  function speakerAt(id?: string) {
+  function speakerAt(id?: string): Addressee | undefined {
     const until = list.value.findIndex(item => item.id === id) + 1 || undefined
     const to = list.value.slice(0, until).findLast(({ data }) => tellSpeaker.includes(data.modelID))?.data.to
-    return to && onceMore(to as Addressee)
+    return to ? onceMore(to as Addressee) : undefined
   }
 
   /** Asks, unless an answer is still on its way. */

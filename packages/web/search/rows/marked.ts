@@ -11,6 +11,6 @@ const longestBefore = 47
 
 /** Without what stands far before the keyword. */
 export function cutOutContent(text: string, keyword: string): string {
-  const at = keyword ? text.indexOf(keyword) : -1
+  const at = keyword ? text.toLowerCase().indexOf(keyword.toLowerCase()) : -1
   return at > longestBefore ? `...${text.slice(at - longestBefore)}` : text
 }

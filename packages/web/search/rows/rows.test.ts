@@ -51,6 +51,7 @@ it('cuts what stands far before the keyword', () => {
   const text = (before: number) => `${'一'.repeat(before)}词后`
   expect(cutOutContent(text(47), '词')).toBe(text(47))
   expect(cutOutContent(text(60), '词')).toBe(`...${text(47)}`)
+  expect(cutOutContent(`${'一'.repeat(60)}Word`, 'word')).toBe(`...${'一'.repeat(47)}Word`)
 })
 
 const bothPictures = JSON.stringify({

@@ -1,0 +1,76 @@
+import { mount } from '@vue/test-utils'
+import { beforeEach, expect, it, vi } from 'vitest'
+import { nextTick } from 'vue'
+import { useStillRows } from './useStillRows'
+
+const height = 92
+const opened = vi.fn<(id: string) => void>()
+const list = { scrollOffset: 0, scrollTo: vi.fn<(offset: number) => void>() }
+
+/** Rows one below the other. A list that holds them in their place has scrolled by the new one then. */
+const Rows = {
+  updated(this: { shift: boolean }) {
+    if (this.shift) list.scrollOffset = height
+  },
+  props: ['ids'],
+  setup(props: { ids: string[] }) {
+    let box: HTMLElement | null = null
+    const still = useStillRows(
+      () => props.ids.map(id => ({ id })),
+      () => box,
+      () => list,
+    )
+    return { ...still, opened, take: (element: HTMLElement) => void (box = element) }
+  },
+  template: `<div :ref="take" v-bind="hand" :data-shift="shift">
+    <p v-for="id in ids" :key="id" :data-row="id" @click="opened(id)">{{ id }}</p></div>`,
+}
+
+let view: ReturnType<typeof open>
+const open = () => mount(Rows, { props: { ids: ['b', 'c'] }, attachTo: document.body })
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.clearAllMocks()
+  list.scrollOffset = 0
+  view = open()
+  // a component hears nothing that happened at the moment of its birth
+  vi.advanceTimersByTime(1)
+  vi.spyOn(HTMLElement.prototype, 'offsetHeight', 'get').mockReturnValue(height)
+  vi.spyOn(HTMLElement.prototype, 'getBoundingClientRect').mockImplementation(function (this: HTMLElement) {
+    return new DOMRect(0, [...this.parentElement!.children].indexOf(this) * height, 300, height)
+  })
+  return () => view.unmount()
+})
+
+const hover = () => view.trigger('pointermove')
+async function press(id: string) {
+  const row = view.get(`[data-row=${id}]`)
+  row.element.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }))
+  row.element.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true, detail: 1 }))
+  await nextTick()
+}
+
+it('lets new rows come above while the hand is over the list, and shows them when it has gone', async () => {
+  await view.setProps({ ids: ['a', 'b', 'c'] })
+  expect(view.attributes('data-shift')).toBe('false')
+  await hover()
+  await view.setProps({ ids: ['new', 'a', 'b', 'c'] })
+  await nextTick()
+  expect(view.attributes('data-shift')).toBe('true')
+  await view.setProps({ ids: ['new', 'a', 'b', 'c', 'd'] })
+  expect(view.attributes('data-shift')).toBe('false')
+  await view.trigger('pointerleave')
+  expect(list.scrollTo).toHaveBeenCalledWith(0)
+})
+
+it('opens no row that has just slid below the hand', async () => {
+  await press('b')
+  await hover()
+  await view.setProps({ ids: ['a', 'b', 'c'] })
+  await press('b')
+  await press('a')
+  expect(opened.mock.calls).toEqual([['b']])
+  vi.advanceTimersByTime(600)
+  await press('a')
+  expect(opened).toHaveBeenLastCalledWith('a')
+})
