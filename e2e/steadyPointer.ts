@@ -14,7 +14,7 @@ async function becomePressable(
   const nextFrame = () => new Promise(done => [requestAnimationFrame(done), setTimeout(done, 100)])
   const moving = ['enter', 'leave'].map(way => `[class*="-${way}-active"]`).join()
   /** Buttons that change data take no press while they have only just come to their place. */
-  const rest = element.closest('[data-steady]') ? 600 : 0
+  const rest = element.closest('[data-steady], [data-row]') ? 600 : 0
   let place = ''
   let since = performance.now()
   for (;;) {

@@ -7,11 +7,8 @@ const height = 92
 const opened = vi.fn<(id: string) => void>()
 const list = { scrollOffset: 0, scrollTo: vi.fn<(offset: number) => void>() }
 
-/** Rows one below the other. A list that holds them in their place has scrolled by the new one then. */
+/** Rows one below the other. */
 const Rows = {
-  updated(this: { shift: boolean }) {
-    if (this.shift) list.scrollOffset = height
-  },
   props: ['ids'],
   setup(props: { ids: string[] }) {
     let box: HTMLElement | null = null
@@ -59,6 +56,7 @@ it('lets new rows come above while the hand is over the list, and shows them whe
   expect(view.attributes('data-shift')).toBe('true')
   await view.setProps({ ids: ['new', 'a', 'b', 'c', 'd'] })
   expect(view.attributes('data-shift')).toBe('false')
+  list.scrollOffset = height
   await view.trigger('pointerleave')
   expect(list.scrollTo).toHaveBeenCalledWith(0)
 })

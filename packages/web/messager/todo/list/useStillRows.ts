@@ -1,4 +1,4 @@
-import { nextTick, ref, watch } from 'vue'
+import { ref, watch } from 'vue'
 import { debounceCall } from '#common/calls'
 import { reaction, refusePress } from '#web/base'
 
@@ -20,8 +20,8 @@ export function useStillRows(
   list: () => List | null,
 ) {
   let isHeld = false
-  /** What is new came above the top, and the list was left there since. */
-  let heldAt = 0
+  /** What is new came above the top, and nobody has scrolled since. */
+  let isPushed = false
   const shift = ref(false)
   /** Where the rows lay before they slid. */
   let places = new Map<string, number>()
@@ -32,20 +32,18 @@ export function useStillRows(
 
   function letGo() {
     isHeld = false
-    if (heldAt && Math.abs(list()!.scrollOffset - heldAt) < 2) list()!.scrollTo(0)
-    heldAt = 0
+    if (isPushed) list()?.scrollTo(0)
+    isPushed = false
   }
   const letGoLater = debounceCall(letGo, rest)
 
-  watch(rows, async (now, before) => {
+  watch(rows, (now, before) => {
     const at = before[0] ? now.findIndex(({ id }) => id === before[0]!.id) : -1
     shift.value = isHeld && at > 0 && now.length === before.length + at
     if (!isHeld || !before.length) return
     places = new Map(shown().map(placeOf))
     slidAt = performance.now()
-    if (!shift.value || (list()!.scrollOffset && !heldAt)) return
-    await nextTick()
-    heldAt = list()?.scrollOffset ?? 0
+    if (shift.value && !list()?.scrollOffset) isPushed = true
   })
 
   /** Of a press that began before the eye could follow. */
@@ -56,9 +54,11 @@ export function useStillRows(
       letGoLater()
     },
     onPointerleave: letGo,
+    onWheelPassive: () => void (isPushed = false),
     onPointerdownCapture({ target, timeStamp }: PointerEvent) {
       const row = (target as HTMLElement).closest<HTMLElement>('[data-row]')
-      if (!row) return
+      // by the bar beside the rows
+      if (!row) return void (isPushed = false)
       const [id, top] = placeOf(row)
       const hasMoved = Math.abs((places.get(id) ?? Infinity) - top) > row.offsetHeight / 2
       isLate = hasMoved && timeStamp - slidAt < reaction
