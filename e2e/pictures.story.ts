@@ -91,9 +91,9 @@ it('leads through the pictures of a chat, reads their text and gives a drawn one
   await zhang.page.waitForSelector('::-p-text(已复制到粘贴板)')
 })
 
-it('sends a picture as it was drawn on in the composer', async () => {
+it('sends a picture as it was drawn on in the composer, with all its pixels', async () => {
   await zhang.open('周五羽毛球')
-  await zhang.pastePicture(300, 200)
+  await zhang.pastePicture(1500, 1000)
   const picture = (await zhang.page.waitForSelector('.ql-editor img'))!
   const source = () => zhang.page.$eval('.ql-editor img', image => (image as HTMLImageElement).src)
   const clean = await source()
@@ -125,11 +125,15 @@ it('sends a picture as it was drawn on in the composer', async () => {
   await (await page.waitForSelector('::-p-text(完成并复制)'))!.click()
   await until('the drawn picture', async () => (await source()) !== clean)
   const corner = await zhang.page.$eval('.ql-editor img', async image => {
-    const pen = new OffscreenCanvas(300, 200).getContext('2d')!
+    const pen = new OffscreenCanvas(640, 427).getContext('2d')!
     pen.drawImage(await createImageBitmap(image as HTMLImageElement), 0, 0)
-    return [...pen.getImageData(290, 190, 1, 1).data]
+    return [...pen.getImageData(630, 420, 1, 1).data]
   })
   expect(corner).toEqual([255, 255, 255, 255])
+  await (await zhang.page.waitForSelector('.ql-editor img'))!.click({ count: 2 })
+  const again = await zhang.window('preview-image.html')
+  await again.waitForFunction(() => document.querySelector('canvas')?.width === 1500)
+  await again.keyboard.press('Escape')
   await zhang.page.keyboard.press('Enter')
   await zhang.page.waitForFunction(() => !document.querySelector('.ql-editor img'))
 })

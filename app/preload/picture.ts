@@ -25,5 +25,8 @@ export async function redraw(src: string, size: PictureSize): Promise<string> {
 export function bytesOf(dataAddress: string): Uint8Array {
   const [head = '', content = ''] = dataAddress.split(/,(.*)/s)
   const text = head.endsWith(';base64') ? atob(content) : decodeURIComponent(content)
-  return Uint8Array.from(text, character => character.charCodeAt(0))
+  // `from` with a function takes seconds for a photograph
+  const bytes = new Uint8Array(text.length)
+  for (let at = 0; at < text.length; at++) bytes[at] = text.charCodeAt(at)
+  return bytes
 }

@@ -15,14 +15,18 @@ const isInPage = ({ path }: PreviewImage) => path.startsWith('data:')
 
 export const toastCopied = () => Toast({ message: lang('已复制到粘贴板'), type: 'success', position: 'top' })
 
-/** Says so, or what else is given, when the clipboard has it. */
-export function copyPicture(src: string, copied: () => void = toastCopied) {
-  runCommand('transcoding-getImageDataUrl', {
-    src,
-    isClipboard: true,
-    success: copied,
-    error: () => Toast({ message: lang('复制失败'), type: 'fail', position: 'top' }),
-  })
+/** Whether the clipboard has it: a photograph takes a while. */
+export async function copyPicture(src: string) {
+  const isCopied = await new Promise<boolean>(answer =>
+    runCommand('transcoding-getImageDataUrl', {
+      src,
+      isClipboard: true,
+      success: () => answer(true),
+      error: () => answer(false),
+    }),
+  )
+  if (!isCopied) Toast({ message: lang('复制失败'), type: 'fail', position: 'top' })
+  return isCopied
 }
 
 export function copyText(text: string) {

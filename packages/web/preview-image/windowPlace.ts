@@ -16,8 +16,14 @@ function workArea() {
 /** The kind of window gets no narrower. */
 const leastWidth = 800
 
+let placed: Promise<unknown> = Promise.resolve()
+/** Whoever changes the window waits for that. */
+export const windowPlaced = () => placed.catch(() => {})
+
 /** Brings the window up in the middle of its display, as large as the picture wants it. */
-export async function showWindowFor(picture: Partial<Size>) {
+export const showWindowFor = (picture: Partial<Size>) => (placed = place(picture))
+
+async function place(picture: Partial<Size>) {
   const area = workArea()
   const room = pictureRoom(picture, area)
   const size = { width: Math.max(room.width, leastWidth), height: room.height + inWindow(barsHeight) }
