@@ -35,10 +35,15 @@ it('marks the navigation entry of each new page', async () => {
   expect(main.activeMenuState.key).toBe('')
 })
 
-it('hands records over to the page, and keeps them out of the address', async () => {
+it('hands records and questions over to the page, and keeps them out of the address', async () => {
   signIn()
   const router = createPageRouter(createMemoryHistory())
   await router.push({ path: '/main/im/1/chat/0', query: pageQuery({ time: 5, appMeta: { id: 'a' } }) })
   expect(router.currentRoute.value.query.appMeta).toEqual({ id: 'a' })
   expect(router.currentRoute.value.fullPath).toBe('/main/im/1/chat/0?time=5')
+
+  // loaded anew, the page would ask once more
+  await router.push({ path: '/main/im/ipa_7/pubaccount/0', query: { msg: '昨天的会议讲了什么？' } })
+  const { query, fullPath } = router.currentRoute.value
+  expect([query.msg, fullPath]).toEqual(['昨天的会议讲了什么？', '/main/im/ipa_7/pubaccount/0'])
 })

@@ -9,6 +9,13 @@ const holdsRecords = (value: unknown) => (Array.isArray(value) ? value.some(isRe
  */
 export const pageQuery = (values: Record<string, unknown>) => values as LocationQueryRaw
 
+/** A question for the page that opens. A page that is loaded anew would ask it again. */
+const isQuestion = (name: string) => name === 'msg'
+
 /** The part of a query that stands in the address. */
 export const addressQuery = (query: LocationQueryRaw = {}) =>
-  stringifyQuery(Object.fromEntries(Object.entries(query).filter(([, value]) => !holdsRecords(value))))
+  stringifyQuery(
+    Object.fromEntries(
+      Object.entries(query).filter(([name, value]) => !isQuestion(name) && !holdsRecords(value)),
+    ),
+  )

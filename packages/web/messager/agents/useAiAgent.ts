@@ -30,7 +30,10 @@ export function useAiAgent({ list, app }: Parts) {
   const isDirectChat = ref(false)
   const tenantId = computed(() => user.userInfo.tenant_id ?? '')
 
+  /** The agent's app finds its name and settings with the conversation. */
   function show(sysid: string) {
+    const digests = KWIMCache.getDigestManager()
+    if (!digests.get(sysid)) digests.updateCache({ id: sysid, type: 'pubaccount' })
     list.value?.currentChange({ val: sysid })
     if (appParams.value?.sysid !== sysid) {
       appParams.value = { scene: 'secretary', staffId: staffIdOf(sysid), sysid }
@@ -79,11 +82,7 @@ export function useAiAgent({ list, app }: Parts) {
     link,
     isDirectChat,
     tenantId,
-    clickHook({ id }: { id: string }) {
-      const digests = KWIMCache.getDigestManager()
-      if (!digests.get(id)) digests.updateCache({ id, type: 'pubaccount' })
-      open(id)
-    },
+    clickHook: ({ id }: { id: string }) => open(id),
     /** An agent that is no longer among the user's own closes; one that he has in another space, too, stays chosen. */
     onAgentNum(agents: Agent[]) {
       agentNum.value = agents.length

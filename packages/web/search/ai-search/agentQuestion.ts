@@ -12,5 +12,9 @@ export function handQuestion(message: string, staffId: string, router: Router): 
   else setPendingSearchContext(question)
 }
 
-export const openAgent = (staffId: string, router: Router, query: { msg?: string } = {}) =>
-  router.replace({ path: getPubAccountRoute(staffId), query: { serviceCode: ServiceCode.IM, ...query } })
+/** With a question it is another place, though the agent may be open already. */
+export const openAgent = (staffId: string, router: Router, { msg }: { msg?: string } = {}) =>
+  router.replace({
+    path: getPubAccountRoute(staffId),
+    query: { serviceCode: ServiceCode.IM, ...(msg && { msg, time: Date.now() }) },
+  })

@@ -199,7 +199,11 @@ export function useLightApp(
       const isShown = panel.value?.checkVisibility({ visibilityProperty: true })
       if (isShown) host.sendDataBySubscribeEvent(message)
     },
-    onRefreshAgentMessage: () => void view.value?.reload(),
+    onRefreshAgentMessage() {
+      // what the opener has to say waits for the new page
+      loading.value = true
+      void view.value?.reload()
+    },
   })
 
   useOutsideClick(

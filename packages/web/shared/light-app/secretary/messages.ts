@@ -23,12 +23,12 @@ function secretaryMessage(row: Fields, source: Source, urgent: ReadonlySet<strin
   const senderId = senderIdOf(row)
   const sender = textOf(row.sender)
   const isLocal = source === 'local'
+  // one's own messages to an account name it by its whole address
+  const room = isLocal ? textOf(row.mucid) || textOf(row.oppositeId) : sender
   return {
     messageId: idOf(row),
     type: numberIn(row.contentType) ?? 0,
-    roomId: isLocal
-      ? textOf(row.mucid) || textOf(row.oppositeId)
-      : (KWIMCache.chat.getJIDUtil().getID(sender) ?? ''),
+    roomId: KWIMCache.chat.getJIDUtil().getID(room) ?? '',
     rosterId: isLocal ? sender : senderId,
     date: numberIn(row.ts) || numberIn(row.dateline) || 0,
     direction: senderId === KWIMCache.chat.getUserID() ? 1 : 0,

@@ -79,7 +79,7 @@ describe('a page of an assistant’s conversation', () => {
   })
 })
 
-it('reads who wrote a message from all forms of addresses, and keeps those that it cannot read', async () => {
+it('reads where and by whom a message was written from all forms of addresses, and keeps those that it cannot read', async () => {
   const me = '1001'
   const senders = [
     ['1001.zeq.drumlet@im.test/pc-v2.8', me],
@@ -92,6 +92,18 @@ it('reads who wrote a message from all forms of addresses, and keeps those that 
   const messages = await toSecretaryMessages(rows, 'server')
   expect(messages.map(({ rosterId }) => rosterId)).toEqual(senders.map(([, id]) => id))
   expect(messages.map(({ direction }) => direction)).toEqual([1, 0, 0, 0, 0])
+
+  const node = `${roomId}.zeq.drumlet`
+  const own = [
+    { mucid: `${node}@pubaccount.im.test`, ts: 1 },
+    { oppositeId: roomId, ts: 2 },
+  ]
+  const stored = await toSecretaryMessages(own, 'local')
+  const fetched = await toSecretaryMessages(
+    [{ sender: `${node}@pubaccount.im.test/1001.zeq.drumlet` }],
+    'server',
+  )
+  expect([...stored, ...fetched].map(message => message.roomId)).toEqual([roomId, roomId, roomId])
 })
 
 it('answers when a message is on its way, and tells later what became of it', async () => {
