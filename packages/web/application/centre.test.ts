@@ -80,6 +80,23 @@ it('says that it could not get the applications, and shows them when it can', as
   await vi.waitFor(() => expect(view.text()).not.toContain('应用列表加载失败'), 5000)
 })
 
+it('never says that the user has no common applications when these alone could not be had', async () => {
+  const { serviceVO } = answers
+  delete answers.serviceVO
+  const { view, tiles } = await enterCentre()
+  const common = () => view.find('.common-applications')
+  await vi.waitFor(() => expect(tiles('all-applications')).toHaveLength(2))
+  await vi.waitFor(() => expect(common().text()).toContain('应用列表加载失败'))
+  expect(common().text()).not.toContain('添加常用')
+  answers.serviceVO = serviceVO!
+  await common()
+    .findAll('button')
+    .find(button => button.text() === '重试')!
+    .trigger('click')
+  await vi.waitFor(() => expect(tiles('common-applications')).toEqual(['名commona']))
+  expect(common().text()).toContain('添加常用')
+})
+
 it('says truly whether a refresh has worked', async () => {
   const { view, tiles } = await open()
   for (const [down, message] of [

@@ -133,13 +133,18 @@ it('keeps the changes when they could not be saved, and when somebody else chang
   expect([names(), isClosed()]).toEqual([[], false])
 })
 
-it('saves also what this computer does not show, at its place', async () => {
+it.each([
+  [undefined, 'a1305b1061'],
+  [0, '1305b1061'],
+  [1, 'a13051061'],
+])('saves also what this computer does not show, at its place: without %s', async (removed, saved) => {
   Object.assign(envFlags, { linux: true })
   answers['GET /tenant/serviceVO'] = ['a', '1305', 'b', '1061'].map(code => app(code))
   await open(AppEditorScene.TENANT_SET)
   expect(names()).toEqual(['名a', '名b'])
+  if (removed !== undefined) $eventbus.$emit('removeCommonAppUpdateLocalArr', removed)
   await press('保存')
-  await vi.waitFor(() => expect(sent()).toEqual(['tenant/serviceVO a1305b1061']))
+  await vi.waitFor(() => expect(sent()).toEqual([`tenant/serviceVO ${saved}`]))
 })
 
 it('removes the application that the card shows, also after it was moved', async () => {
@@ -168,8 +173,17 @@ it.each([
     removes: false,
     question: '有新增应用',
     requests: ['tenant/serviceVO a'],
+    answer: '保存',
   },
-])('asks before it drops the company’s list: $of', async ({ list, removes, question, requests }) => {
+  {
+    of: 'a new one that nobody wants',
+    list: [app('a', 1)],
+    removes: false,
+    question: '有新增应用',
+    requests: ['tenant/cancel'],
+    answer: '不保存',
+  },
+])('asks before it drops the company’s list: $of', async ({ list, removes, question, requests, answer }) => {
   storage.set('IS_NEWAPP_GUIDE_MORE_ONE_1001', 'true')
   answers['GET /tenant/serviceVO'] = list
   const { isClosed } = await open(AppEditorScene.TENANT_SET)
@@ -178,7 +192,7 @@ it.each([
   if (question) {
     expect(says()).toContain(question)
     expect(sent()).toEqual([])
-    await press('确定')
+    await press(answer ?? '确定')
   }
   await vi.waitFor(() => expect(isClosed()).toBe(true))
   expect(sent()).toEqual(requests)

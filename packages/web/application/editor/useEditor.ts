@@ -23,10 +23,13 @@ export const isNew = ({ newApp }: ListedApp) => Number(newApp) === 1
 /** The edited list with those applications at their places that this computer cannot show. */
 function withHidden(edited: ListedApp[], loaded: ListedApp[]): ListedApp[] {
   const visible = new Set(filterUnsupportedApps(loaded))
+  const kept = new Set(codesOf(edited))
   const result = [...edited]
-  loaded.forEach((app, index) => {
-    if (!visible.has(app)) result.splice(Math.min(index, result.length), 0, app)
-  })
+  let place = 0
+  for (const app of loaded) {
+    if (!visible.has(app)) result.splice(place++, 0, app)
+    else if (kept.has(app.serviceCode)) place++
+  }
   return result
 }
 
@@ -124,7 +127,11 @@ export function useEditor({ sceneType, commonAppArr, tabsArr }: AppEditorOptions
     if (isChanged() || !apps.value.some(isNew)) return void discard()
     confirm({
       message: getLang('检测到您所在租户的常用应用中有新增应用，请确认是否将新增应用保存到常用应用配置中'),
+      btnOkText: getLang('保存'),
+      btnCancelText: getLang('不保存'),
       success: () => void save(),
+      // by its button alone: who closes the question goes on here
+      error: cause => cause === 3 && void discard(),
     })
   }
 

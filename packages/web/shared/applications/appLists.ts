@@ -119,6 +119,8 @@ export const useAppLists = defineStore('applications', () => {
   return {
     /** In the user's order. */
     commonApps: computed(() => filterUnsupportedApps(common.value)),
+    /** An empty list says that there are none, where this is true. */
+    isCommonKnown: computed(() => common.value.length > 0 || isSent.common),
     /** All applications come first, then each category with its own. */
     categories: computed(() => (offered.value.length ? withAllCategory(offered.value) : [])),
     show,
