@@ -22,6 +22,8 @@ export interface AssistantSettings {
   resourceAccessToken?: string
   /** How the client around the page looks. */
   theme?: 'light' | 'dark'
+  /** The accent of a tenant's own theme. */
+  primaryColor?: string
   speechAppId?: string
   /** Where speech becomes text, and text speech. */
   speechHosts?: { iat: string; tts: string }

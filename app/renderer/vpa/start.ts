@@ -30,7 +30,10 @@ export function start(record: StartRecord) {
   const app = createApp(App)
   app.config.errorHandler = error => logger.error('智能助手页面异常', { error })
   app.use(createPinia())
-  useSettings().showFirstTheme(Boolean(jxEnv.scene), jxEnv.settings?.theme)
+  const { theme, primaryColor } = jxEnv.settings ?? {}
+  const settings = useSettings()
+  settings.showFirstTheme(Boolean(jxEnv.scene), theme)
+  if (primaryColor) settings.showAccent(primaryColor)
   app.mount(`#${rootId}`)
   followEscape()
   followUser()

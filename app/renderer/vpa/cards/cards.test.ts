@@ -53,7 +53,9 @@ it('greets by the hour, names by whole characters, and tells how long a sound is
     '晚上好',
   ])
   expect([nameFilter('欧阳𠮷', true), nameFilter('李四'), nameFilter('')]).toEqual(['阳𠮷', '四', ''])
-  expect([0.4, 5, 65, 600, 3600, 3725].map(durationText)).toEqual([
+  expect([NaN, Infinity, 0.4, 5, 65, 600, 3600, 3725].map(durationText)).toEqual([
+    '',
+    '',
     '',
     '5"',
     `1'05"`,

@@ -111,7 +111,8 @@ export function streamPromptTemplate({
   clock?: Clock
 }): StreamHandle {
   let isFirst = true
-  const since = clock.now()
+  let isPatient = true
+  const endPatience = clock.after(patience, () => (isPatient = false))
   const body = JSON.stringify({
     penalty_score: 1.2,
     repetition_penalty: 1,
@@ -143,9 +144,12 @@ export function streamPromptTemplate({
     },
     onRefused: ({ status, statusText }) => onError({ code: '-1', data: { status, statusText } }),
     onLost() {
-      if (clock.now() - since < patience) return pause
+      if (isPatient) return pause
       onError({ code: '', data: failureText })
     },
-    onEnd: () => onEnd?.(),
+    onEnd() {
+      endPatience()
+      onEnd?.()
+    },
   })
 }

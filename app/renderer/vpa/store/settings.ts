@@ -21,6 +21,12 @@ export const useSettings = defineStore('setting', () => {
   )
   if (getData(voiceKey) === undefined) setData(voiceKey, 'off')
 
+  /** The tenant's, from which the look derives the others. */
+  function showAccent(color: string) {
+    document.body.setAttribute('theme-type', 'dts')
+    document.documentElement.style.setProperty('--plet-color-primary', color)
+  }
+
   function showTheme(theme: string) {
     document.body.classList.toggle('dark', theme === 'dark')
     document.body.classList.toggle('light', theme !== 'dark')
@@ -31,6 +37,7 @@ export const useSettings = defineStore('setting', () => {
     longPressToSpeak,
     appCurrentTheme,
     appTheme,
+    showAccent,
     setVoice(value: 'on' | 'off') {
       if (value === 'off') stopSpeak()
       voiceOn.value = value

@@ -11,12 +11,19 @@ export const isAssistantsPage = (address: string): boolean =>
 
 const hostOf = (address: string) => (URL.canParse(address) ? new URL(address).host : address)
 
+/** Wherever it comes from: the tenant's settings or its style sheet. */
+const tenantColor = () =>
+  document.body.getAttribute('theme-type') === 'dts'
+    ? getComputedStyle(document.documentElement).getPropertyValue('--plet-color-primary').trim()
+    : undefined
+
 const settings = (): AssistantSettings => ({
   userId: vuexBridge.getLogonUser()?.member_id,
   tenantId: vuexBridge.getTenantId(),
   serviceHosts: Object.values(apiDomains.multidata?.multidataUrl ?? {}),
   // the client's panes are light in each of its themes
   theme: 'light',
+  primaryColor: tenantColor(),
   resourceAccessToken: deploymentSettings.resourceAccessToken,
   speechAppId: deploymentSettings.speechAppId,
   speechHosts: {
