@@ -16,6 +16,7 @@ import type { AnswerItem } from '../types'
 import type { Addressee } from './addressee'
 import { openStream } from './eventStream'
 import { sendQuestion } from './sendQuestion'
+import { streamPromptTemplate } from './streams'
 
 /** What the robot answers, and what it was asked. */
 let reply: { status?: number; type?: string; body: string }
@@ -180,4 +181,25 @@ it('takes an answer for lost when nothing more comes, and asks again where that 
   stream.abort()
   clock.advance(200_000)
   expect(onLost).toHaveBeenCalledOnce()
+})
+
+it('gives the language service up after half a minute, also when the clock is set back meanwhile', async () => {
+  const clock = new FakeClock()
+  const fetching = vi.spyOn(globalThis, 'fetch').mockRejectedValue(new Error('offline'))
+  const onError = vi.fn()
+  streamPromptTemplate({ prompt: '问', clock, onMsg() {}, onError })
+  const pass = async (seconds: number) => {
+    for (let second = 0; second < seconds; second++) {
+      await flushPromises()
+      clock.advance(1000)
+    }
+  }
+  await pass(5)
+  vi.spyOn(clock, 'now').mockReturnValue(0)
+  await pass(20)
+  expect(onError).not.toHaveBeenCalled()
+  await pass(40)
+  expect(onError).toHaveBeenCalledOnce()
+  expect(fetching.mock.calls.length).toBeLessThan(35)
+  vi.restoreAllMocks()
 })

@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { $eventbus } from '#common/eventbus'
 import { fakeShell } from '#common/testing/fakeShell'
 import { KWIMCache } from '#im/cache'
-import { useUserStore } from '#web/base'
+import { applyTheme, useUserStore } from '#web/base'
 import { messageStage } from '../message/testing/messageStage'
 import FsCopilot from './FsCopilot.vue'
 import FsDigestGroup from './FsDigestGroup.vue'
@@ -87,6 +87,21 @@ it('gives the token to the assistant’s own page alone, and answers no other', 
     ['2', { todo: { todoCount: 4 }, notify: { notifyUnreadNum: 2 }, alert: { alertUnreadNum: 0 } }],
     ['3', {}],
   ])
+})
+
+it('shows the assistant in the colours of the tenant’s own theme', async () => {
+  const colorOf = async () => {
+    page.scripts = []
+    await show(FsCopilot, { id: 'copilot' })
+    say('domReady')
+    await flushPromises()
+    return /"primaryColor":"([^"]*)"/.exec(page.scripts[0]!)?.[1]
+  }
+  applyTheme({ currentTheme: 'default' })
+  const usual = await colorOf()
+  panel.unmount()
+  applyTheme({ currentTheme: '蓝', primaryColor: '#1a5fd0' })
+  expect([usual, await colorOf()]).toEqual([undefined, '#1a5fd0'])
 })
 
 it('shows that it loads until the launcher has found the page', async () => {
