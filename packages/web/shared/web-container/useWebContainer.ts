@@ -122,6 +122,14 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
     return timer
   }
 
+  /** What there is of a slow page is shown. Before anything is there, the cover tells at least that it is on its way. */
+  let isThere = false
+  let isLate = false
+  function showLatePage() {
+    isLate = true
+    if (isThere) loading.value = false
+  }
+
   watch(loading, shown => shown || emit('loadingHide'))
 
   /** The one that was asked for, and none to which the user has gone on from there. */
@@ -137,7 +145,6 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
   /** The user of the last session is a stranger to the service's pages until that has let him in. */
   async function isLetIn(address: string, isWanted: () => boolean) {
     if (!isTrustedPage(address)) return true
-    clearTimeout(firstCover)
     try {
       await letIn(address)
       return true
@@ -146,8 +153,6 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
       if (!isServiceAddress(address)) return true
       if (isWanted()) showFailure()
       return false
-    } finally {
-      firstCover = hideCoverAfter(firstCoverLasts)
     }
   }
 
@@ -162,6 +167,8 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
     loading.value = true
     isFirstPage = true
     clearTimeout(afterStop)
+    clearTimeout(firstCover)
+    isThere = isLate = false
     cancelRetry()
     if (!address) return
     const isWanted = opening.begin()
@@ -176,6 +183,7 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
     if (!isWanted()) return
     logger.info({ message: 'webview加载页面', extra: { targetUrl } })
     isErrorPage.value = false
+    if (!isAsked) firstCover = setTimeout(showLatePage, firstCoverLasts)
     isAsked = true
     // It names the language, which may have changed.
     guest.load(withPresentTokens(address), { userAgent: userAgent() })
@@ -292,6 +300,9 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
   /** Only pages that can be had tell it: the user went back, or the browser's own next try came through. */
   function onNavigated({ url }: GuestEvents['navigated'][0]) {
     address.value = url
+    isThere = isAsked
+    // it is painted a moment later
+    if (isLate) firstCover = hideCoverAfter(coverStaysAfterStop)
     if (!isErrorPage.value) return
     isErrorPage.value = false
     cancelRetry()
@@ -372,7 +383,6 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
   }
 
   function open() {
-    firstCover = hideCoverAfter(firstCoverLasts)
     const guests = bridge()
     if (!guests || !place.value) return
     guest = guests.createGuest({ partition: webPartition, userAgent: userAgent() })
@@ -397,6 +407,7 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
 
   function end() {
     timers.forEach(clearTimeout)
+    clearTimeout(firstCover)
     cancelRetry()
     endOwnMenu()
     guest?.element.remove()

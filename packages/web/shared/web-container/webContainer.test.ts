@@ -1,4 +1,4 @@
-import { enableAutoUnmount, flushPromises, mount } from '@vue/test-utils'
+import { type VueWrapper, enableAutoUnmount, flushPromises, mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { KeepAlive, h, ref } from 'vue'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
@@ -205,7 +205,8 @@ it('stays covered until the page is there that it is to show', async () => {
   }
   guest.emit('loaded')
   guest.emit('stopped')
-  expect(await isCovered(600)).toBe(true)
+  // its address is signed on, which may take long
+  expect(await isCovered(30_000)).toBe(true)
   await host.setProps({ src: 'https://a.example/x' })
   await flushPromises()
   guest.emit('stopped')
@@ -214,6 +215,23 @@ it('stays covered until the page is there that it is to show', async () => {
   expect(await isCovered(600)).toBe(true)
   guest.emit('loaded')
   expect(await isCovered(0)).toBe(false)
+  vi.useRealTimers()
+})
+
+it('uncovers what there is of a slow page, and not a view in which there is nothing yet', async () => {
+  vi.useFakeTimers()
+  const isCovered = async (host: VueWrapper, after: number) => {
+    await vi.advanceTimersByTimeAsync(after)
+    return host.find('.cover').exists()
+  }
+  const slow = await open()
+  slow.guest.emit('navigated', { url: 'https://a.example/x', inPage: false })
+  expect([await isCovered(slow.host, 4900), await isCovered(slow.host, 200)]).toEqual([true, false])
+
+  const silent = await open()
+  expect(await isCovered(silent.host, 20_000)).toBe(true)
+  silent.guest.emit('navigated', { url: 'https://a.example/x', inPage: false })
+  expect(await isCovered(silent.host, 600)).toBe(false)
   vi.useRealTimers()
 })
 
