@@ -1,5 +1,5 @@
 import { type ApiDomains, type AppDomains } from './records'
-import { type DeploymentSettings, type StageSettings, stageSettings } from './settings'
+import { type DeploymentSettings, type StageSettings, stageSettings } from './deploymentSettings'
 
 /** What tells where the service is now. */
 export interface ServicePlaces {

@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import { defaultSettings } from '#constant/settings'
+import { defaultSettings } from '#constant/deploymentSettings'
 import { type Shell } from '#main/types'
 import { openExternalSafe } from './openExternal'
 

@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { BrowserType, LoadingMode } from '#constant/browserKinds'
-import { stageSettings } from '#constant/settings'
+import { stageSettings } from '#constant/deploymentSettings'
 import { sendCrashReports } from '#main/diagnostics/crashReports'
 import { createPackages } from '#main/files/packages'
 import { handleSchemeLink, isSchemeLink, schemeOf, showMainWindow, takeCall } from '#main/links/schemeLinks'

@@ -14,7 +14,7 @@ import {
 import { type BrowserType, type ViewKind, type WindowKind } from '#constant/browserKinds'
 import { type InvokeChannels, type ShellMessages, type SyncChannels } from '#constant/channels'
 import { type ShellEvents } from '#constant/events'
-import { type DeploymentSettings } from '#constant/settings'
+import { type DeploymentSettings } from '#constant/deploymentSettings'
 import { type NetProxy } from '#main/netProxy'
 import { type TrayIcon } from '#main/tray/trayIcon'
 import {

@@ -14,7 +14,7 @@ import {
   type UserInfo,
   type VersionInfo,
 } from '#constant/records'
-import { type DeploymentSettings } from '#constant/settings'
+import { type DeploymentSettings } from '#constant/deploymentSettings'
 import { type GrowlRequest, type LocalActions } from '#preload/localActionTypes'
 import { type ActionSignatures, type Invoke } from '#preload/signatures'
 

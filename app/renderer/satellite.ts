@@ -5,7 +5,7 @@ import { logger } from '#common/logger'
 import { askShell, bridge, hearShell } from '#common/shell'
 import { storageKeys } from '#common/storage'
 import { type UserInfo } from '#common/userInfo'
-import { systemSettings } from '#common/userSettings'
+import { systemSettings } from '#common/storedSettings'
 import { init } from '#http'
 import { mergeApiDomains } from '#http/domains'
 import {

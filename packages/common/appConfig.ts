@@ -1,5 +1,5 @@
 import { type AppDomains } from '#constant/records'
-import { type DeploymentSettings, type StageName, stageNames } from '#constant/settings'
+import { type DeploymentSettings, type StageName, stageNames } from '#constant/deploymentSettings'
 import { deploymentSettings } from './deployment'
 import { type Environment, pageEnvironment, pagePlatform } from './environment'
 import { productConstants, versionRecord } from './product'

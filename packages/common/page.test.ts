@@ -1,11 +1,11 @@
 import { expect, it, vi } from 'vitest'
-import { defaultSettings } from '#constant/settings'
+import { defaultSettings } from '#constant/deploymentSettings'
 import { createAppConfig, readEnvFlags } from './appConfig'
 import { EventBus } from './eventbus'
 import { translate } from './language'
 import { PageStorage, memoryStore, storageKey } from './storage'
 import { type UserSetting } from './userSetting'
-import { createUserSettings } from './userSettings'
+import { createUserSettings } from './storedSettings'
 
 it('runs the handlers of the moment, in order, whatever they do', () => {
   const bus = new EventBus<{ x: [number]; y: [] }>()

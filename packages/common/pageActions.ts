@@ -1,18 +1,22 @@
 import { named } from './actions/action'
 import { applicationActions } from './actions/application'
 import { assistantsActions } from './actions/assistants'
-import { contactsActions } from './actions/contacts'
+import { chatActions } from './actions/chat'
+import { contactsActions, newGroupActions } from './actions/contacts'
 import { filesActions } from './actions/files'
 import { forwardingActions } from './actions/forwarding'
-import { frameActions } from './actions/frame'
+import { callActions, frameActions, meetingCallActions } from './actions/frame'
 import { loginActions } from './actions/login'
 import { meetingsActions } from './actions/meetings'
-import { messagerActions } from './actions/messager'
+import { messageActions } from './actions/message'
 import { notificationActions } from './actions/notification'
+import { robotsActions } from './actions/robots'
+import { newScheduleActions, scheduleConflictActions } from './actions/schedule'
 import { screenCastActions } from './actions/screenCast'
 import { searchActions } from './actions/search'
-import { settingsActions } from './actions/settings'
 import { tasksActions } from './actions/tasks'
+import { todoCentreActions } from './actions/todoCentre'
+import { upgradeActions } from './actions/upgrade'
 import { webAppsActions } from './actions/webApps'
 import { workStatusActions } from './actions/workStatus'
 
@@ -20,18 +24,26 @@ import { workStatusActions } from './actions/workStatus'
 export const pageActions = named({
   ...applicationActions,
   ...assistantsActions,
+  ...chatActions,
   ...contactsActions,
+  ...newGroupActions,
   ...filesActions,
   ...forwardingActions,
+  ...callActions,
   ...frameActions,
+  ...meetingCallActions,
   ...loginActions,
   ...meetingsActions,
-  ...messagerActions,
+  ...messageActions,
   ...notificationActions,
+  ...robotsActions,
+  ...newScheduleActions,
+  ...scheduleConflictActions,
   ...screenCastActions,
   ...searchActions,
-  ...settingsActions,
   ...tasksActions,
+  ...todoCentreActions,
+  ...upgradeActions,
   ...webAppsActions,
   ...workStatusActions,
 })

@@ -1,4 +1,4 @@
-import { type DeploymentSettings } from '#constant/settings'
+import { type DeploymentSettings } from '#constant/deploymentSettings'
 import { type Database } from 'better-sqlite3'
 import { type Keys } from './account/keys'
 import { type PendingCards } from './account/pendingCards'

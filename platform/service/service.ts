@@ -1,5 +1,5 @@
 import { type AddressInfo } from 'node:net'
-import { type DeploymentSettings } from '#constant/settings'
+import { type DeploymentSettings } from '#constant/deploymentSettings'
 import { loadKeys } from './account/keys'
 import { PendingCards } from './account/pendingCards'
 import { People } from './account/people'

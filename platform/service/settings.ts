@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import { type Database } from 'better-sqlite3'
-import { type DeploymentSettings, defaultSettings, stageNames } from '#constant/settings'
+import { type DeploymentSettings, defaultSettings, stageNames } from '#constant/deploymentSettings'
 import { speechPath } from './speech/speech'
 import { recognitionAccount } from './speech/signature'
 import { type Keys, publicKeyLine, publicKeyText } from './account/keys'

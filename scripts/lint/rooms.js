@@ -23,6 +23,7 @@ export const rooms = {
   'packages/web/base': messaging,
   'packages/web/shared': [...messaging, 'packages/web/base'],
   'packages/web/app': ['packages/web/*', ...feature],
+  'packages/web/chat': [...feature, 'packages/web/message'],
   'packages/web/*': feature,
   'app/renderer/vpa': feature,
   'app/renderer': ['packages/web/*', ...feature],

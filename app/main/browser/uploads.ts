@@ -1,7 +1,7 @@
 import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { appModelId } from '#constant/product'
-import { stageSettings } from '#constant/settings'
+import { stageSettings } from '#constant/deploymentSettings'
 import { toZORP } from '#main/diagnostics/uploadFiles'
 import { isMac } from '#main/platform'
 import { type Logger, type Shell } from '#main/types'

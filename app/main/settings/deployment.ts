@@ -8,7 +8,7 @@ import {
   type StageName,
   stageNames,
   stageSettings,
-} from '#constant/settings'
+} from '#constant/deploymentSettings'
 import { writeWhole } from '#main/files/writeWhole'
 import { type Fetch } from '#main/netProxy'
 import { type Logger } from '#main/types'

@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import { defaultSettings } from '#constant/settings'
+import { defaultSettings } from '#constant/deploymentSettings'
 import { createLoggers } from '#main/logs/loggers'
 import { createConfigurations } from '#main/settings/configuration'
 import { createShell } from '#main/shell'

@@ -24,11 +24,14 @@ export interface LaunchGroupChatOptions {
   autoEnter?: boolean
 }
 
-export const contactsActions = {
+export const newGroupActions = {
   /** Makes a new group. */
   openLaunchGroupChatDialog: action<LaunchGroupChatOptions, { close(): void }>(),
   /** The member picker's tab with people outside the company. `uuid` stands among the picker's tab keys, too. */
   buildOuterUserTabs: action<{ tenantId?: string; uuid: string }, PickerTab[]>(),
+}
+
+export const contactsActions = {
   /** Finds somebody by mobile number or mail, and shows the card. */
   openAddFriends: action<void>(),
   /** Each call shows a card of its own. */

@@ -71,6 +71,4 @@ export const filesActions = {
   pickLibraryFolder: action<{ entityType?: unknown; groupId?: string }, LibraryFolder | undefined>(),
   /** The library's page for sharing a file or folder by a link. */
   openLibraryShareLink: action<{ fid: string; fromId?: string; ytenantId?: string }>(),
-  /** Who may do what with a file or folder of a group. */
-  openPermissionDialog: action<{ entity: object; fid: string; title: string; entityType?: number }>(),
 }

@@ -1,4 +1,4 @@
-import { type SpaceRecord } from '../records'
+import { type Attributes, type SpaceRecord } from '../records'
 import { action } from './action'
 
 export interface ErrorBoxOptions {
@@ -19,6 +19,16 @@ export const frameActions = {
   showErrorBox: action<ErrorBoxOptions>(),
   /** Makes the client work for another space, or for the identity there that the record names. */
   switchSpace: action<SpaceRecord>(),
+}
+
+export const callActions = {
   /** Acts on what a link or another program asks of the client. */
   dispatchCallParams: action<Record<string, unknown> | null>(),
+}
+
+/** For programs that have asked for a meeting. */
+export const meetingCallActions = {
+  /** The provider reports that the user is in a meeting, or has left it: programs that asked for that are told. */
+  resolveCliMeetingFromJoin: action<Attributes>(),
+  resolveCliMeetingFromLeave: action(),
 }

@@ -2,6 +2,14 @@ import { type MeetingRequest, type TencentCallback } from '#constant/meetings'
 import { type Attributes, type Push } from '../records'
 import { action } from './action'
 
+/** A cast of this screen. Without a code the user enters one. */
+export interface CastOptions {
+  code?: string
+  isAuto?: boolean | number
+  isTip?: boolean | number
+  requestId?: string
+}
+
 export const meetingsActions = {
   /** `false`: nothing begins now, and another try may help. */
   startVideoMeeting: action<MeetingRequest, boolean | void>(),
@@ -16,7 +24,7 @@ export const meetingsActions = {
   handleMeetingDesktopMessage: action<Push>(),
   sendZhumuCard: action<Attributes>(),
   tencentMeetingCallback: action<TencentCallback>(),
-  /** The provider reports that the user is in a meeting, or has left it: programs that asked for that are told. */
-  resolveCliMeetingFromJoin: action<Attributes>(),
-  resolveCliMeetingFromLeave: action(),
+  startBjCast: action<CastOptions>(),
+  /** Whether this tenant's members may cast to the meeting provider's rooms. */
+  isTencentCastSupported: action<string, boolean>(),
 }

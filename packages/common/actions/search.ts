@@ -5,4 +5,5 @@ export const searchActions = {
   fetchJiraSearchRules: action(),
   /** The user's token at the issue tracker. */
   getJiraAccessToken: action<void, string>(),
+  messagesToJiraTask: action<{ messages: readonly object[]; message: object }>(),
 }

@@ -55,6 +55,8 @@ export const webAppsActions = {
   selectMembersForWeb: action<{ data: Attributes; isOriginal?: boolean }, object>(),
   /** Answers with what the editor's page says first. */
   openScheduleEditor: action<{ data: Attributes }, HostedMessage>(),
+  openSchedulePage: action<Attributes>(),
+  checkScheduleConflict: action<{ schedule: Attributes; callback: (answer: { type: string }) => void }>(),
   /** A hosted page wants a window of its own. */
   handleWebWindowOpen: action<{ data: NewWindowRequest }>(),
   /** How a download of a hosted page goes. */

@@ -1,3 +1,23 @@
+import { applicationActions } from '#common/actions/application'
+import { assistantsActions } from '#common/actions/assistants'
+import { chatActions } from '#common/actions/chat'
+import { contactsActions, newGroupActions } from '#common/actions/contacts'
+import { filesActions } from '#common/actions/files'
+import { forwardingActions } from '#common/actions/forwarding'
+import { callActions, frameActions, meetingCallActions } from '#common/actions/frame'
+import { loginActions } from '#common/actions/login'
+import { meetingsActions } from '#common/actions/meetings'
+import { messageActions } from '#common/actions/message'
+import { notificationActions } from '#common/actions/notification'
+import { robotsActions } from '#common/actions/robots'
+import { newScheduleActions, scheduleConflictActions } from '#common/actions/schedule'
+import { screenCastActions } from '#common/actions/screenCast'
+import { searchActions } from '#common/actions/search'
+import { tasksActions } from '#common/actions/tasks'
+import { todoCentreActions } from '#common/actions/todoCentre'
+import { upgradeActions } from '#common/actions/upgrade'
+import { webAppsActions } from '#common/actions/webApps'
+import { workStatusActions } from '#common/actions/workStatus'
 import { appConfig } from '#common/appConfig'
 import { betweenKeys } from '#common/betweenKeys'
 import { systemClock } from '#common/clock'
@@ -15,7 +35,7 @@ import { init, plainHttp, serviceApi } from '#http'
 import { KWIMCache, connectCache, knownRecords, spellUtil } from '#im/cache'
 import { KWIMChat, connectChat, httpIM, relayedSocketOpener } from '#im/client'
 import { DBManager, connectDatabase } from '#im/database'
-import { Toast, cleanCacheConfirm, connectAvatars, recordChanged, recordPictures } from '#web/base'
+import { Toast, connectAvatars, recordChanged, recordPictures } from '#web/base'
 import { getLocationByFid } from '#web/shared/local-files/getLocationByFid'
 import { type Router } from 'vue-router'
 import { offerWith } from './offer'
@@ -86,107 +106,41 @@ function connectConversations() {
 /** What each feature does for the others. Its module is loaded with the first call. */
 function connectActions(router: Router) {
   const offer = offerWith(router)
-  offer(async () => ({ showErrorBox: cleanCacheConfirm }), 'showErrorBox')
-  offer(() => import('./frame/openNavMenu'), 'openNavMenu')
-  offer(() => import('./tenant/actions'), 'switchSpace')
-  offer(() => import('./update/actions'), 'checkUpgradeVersion')
-  offer(() => import('./requests/callParams'), 'dispatchCallParams')
-  offer(() => import('./requests/cliCommands'), 'resolveCliMeetingFromJoin', 'resolveCliMeetingFromLeave')
-  offer(
-    () => import('#web/notification/actions'),
-    'snapshotUnreadForFlash',
-    'clearTrayFlash',
-    'showStrongDialogs',
-    'closeStrongDialogs',
-    'closeSpecifiedType',
-    'urgentMsgHandle',
-    'getSchedulePopSetting',
+  offer(applicationActions, () => import('#web/application/actions'))
+  offer(assistantsActions, () => import('#web/assistants/actions'))
+  offer(chatActions, () => import('#web/chat/panels/files/rights/openPermissionDialog'))
+  offer(contactsActions, () => import('#web/contacts/actions'))
+  offer(newGroupActions, () => import('#web/contacts/newGroup/actions'))
+  offer(filesActions, () => import('#web/files/actions'))
+  offer(forwardingActions, () => import('#web/files/actions'))
+  offer(callActions, () => import('./requests/callParams'))
+  offer(frameActions, () => import('./frame/actions'))
+  offer(meetingCallActions, () => import('./requests/cliCommands'))
+  offer(loginActions, () => import('#web/login/actions'))
+  offer(meetingsActions, () => import('#web/meetings/actions'))
+  offer(messageActions, () => import('#web/message/record/openChatRecord'))
+  offer(notificationActions, () => import('#web/notification/actions'))
+  offer(robotsActions, () => import('#web/robots/actions'))
+  offer(newScheduleActions, () => import('#web/conversations/quick-launch/quickActions'))
+  offer(scheduleConflictActions, () => import('#web/shared/notifications/openScheduleConflictDialog'))
+  offer(screenCastActions, () => import('#web/shared/castByCommand'))
+  offer(searchActions, () => import('#web/search/actions'))
+  offer(tasksActions, () => import('#web/tasks/messageToTask'))
+  offer(todoCentreActions, () => import('#web/todo-centre/todo/todoWidgeHandle'))
+  offer(upgradeActions, () => import('./update/actions'))
+  offer(webAppsActions, () => import('#web/web-apps/actions'))
+  offer(workStatusActions, () => import('#web/work-status/actions'))
+}
+
+/** What the service's requests take from the features that keep its answers. */
+function connectIncreases() {
+  const { notifyCenterCache, todoCenterCache } = serviceApi
+  notifyCenterCache.notifyIncrease.ownedBy(
+    async () => (await import('#web/todo-centre/notify/notifyIncrease')).notifyIncrease,
   )
-  offer(() => import('#web/assistants/actions'), 'refreshSecretaryList', 'refreshRobotList')
-  offer(() => import('#web/messager/robots/manager/openGroupRobotManager'), 'openGroupRobotManager')
-  offer(() => import('#web/work-status/actions'), 'refreshWorkStatus')
-  offer(() => import('#web/shared/notifications/openScheduleConflictDialog'), 'openScheduleConflictDialog')
-  offer(() => import('#web/application/actions'), 'openApplicationEditor')
-  offer(() => import('#web/login/actions'), 'openSafeGuardDialog')
-  offer(() => import('#web/contacts/actions'), 'showNameCard', 'openFriendAskDialog', 'openAddFriends')
-  offer(() => import('#web/messager/actions'), 'openCreateSchedule')
-  offer(() => import('#web/contacts/newGroup/actions'), 'openLaunchGroupChatDialog', 'buildOuterUserTabs')
-  offer(
-    () => import('#web/web-apps/actions'),
-    'openLink',
-    'launchApp',
-    'openGroupAppPage',
-    'openRobotMarket',
-    'handleHostedPageRequest',
-    'handleWebWindowOpen',
-    'onWebDownloadStatus',
-    'selectMembersForWeb',
-    'openScheduleEditor',
-    'openSchedulePage',
-    'checkScheduleConflict',
-  )
-  offer(
-    () => import('#web/search/actions'),
-    'fetchJiraSearchRules',
-    'getJiraAccessToken',
-    'messagesToJiraTask',
-  )
-  offer(
-    () => import('#web/meetings/actions'),
-    'startVideoMeeting',
-    'openMeetingChooser',
-    'hasMeetingAuth',
-    'preInitTencentSdk',
-    'inviteMember',
-    'handleMeetingDesktopMessage',
-    'sendZhumuCard',
-    'tencentMeetingCallback',
-    'startBjCast',
-  )
-  offer(() => import('#web/shared/castByCommand'), 'castByCommand', 'stopScreenCast')
-  offer(() => import('#web/shared/web-dialog/openWebDialog'), 'openWebDialog')
-  offer(() => import('#web/shared/sendChatMessagesToWebview'), 'sendChatMessagesToWebview')
-  offer(() => import('#web/messager/panels/files/rights/openPermissionDialog'), 'openPermissionDialog')
-  offer(
-    () => import('#web/messager/actions'),
-    'messageToTask',
-    'openChatRecord',
-    'openRobotDetail',
-    'todoWidgeHandle',
-  )
-  serviceApi.notifyCenterCache.notifyIncrease.ownedBy(
-    async () => (await import('#web/messager/notify/notifyIncrease')).notifyIncrease,
-  )
-  const pulls = () => import('#web/messager/todo/todoIncrease')
-  serviceApi.todoCenterCache.getTodoIncrease.ownedBy(async () => (await pulls()).getTodoIncrease)
-  serviceApi.todoCenterCache.categoryInitiate.ownedBy(async () => (await pulls()).categoryInitiate)
-  offer(
-    () => import('#web/files/actions'),
-    'sendImageMessage',
-    'sendImageTextMessage',
-    'sendImageToTargets',
-    'uploadIMFile',
-    'retryImageUpload',
-    'retryImageTextMessage',
-    'retryFileUpload',
-    'downloadIMFile',
-    'fetchFile',
-    'chooseDownloadDirectory',
-    'checkLargeFileAccess',
-    'validateFilesForAction',
-    'startLibraryUpload',
-    'startLibraryDownload',
-    'uploadDroppedFilesToLibrary',
-    'previewFile',
-    'openOnlineEdit',
-    'saveToLibrary',
-    'pickLibraryFolder',
-    'openLibraryShareLink',
-    'pickForwardTargets',
-    'forwardFile',
-    'mergeForwardWithFiles',
-    'sendForwardNote',
-  )
+  const pulls = () => import('#web/todo-centre/todo/todoIncrease')
+  todoCenterCache.getTodoIncrease.ownedBy(async () => (await pulls()).getTodoIncrease)
+  todoCenterCache.categoryInitiate.ownedBy(async () => (await pulls()).categoryInitiate)
 }
 
 /** Puts the page's real parts together, before anything is drawn. */
@@ -197,6 +151,7 @@ export function compose(router: Router) {
     connectMessages,
     connectConversations,
     connectActions,
+    connectIncreases,
   ]) {
     try {
       connect(router)

@@ -1,5 +1,5 @@
 import { type Router } from 'vue-router'
-import { type PageActions, pageActions } from '#common/pageActions'
+import { type PageActions } from '#common/pageActions'
 
 type Name = keyof PageActions
 type ResultOf<Action extends Name> = Awaited<ReturnType<PageActions[Action]>>
@@ -15,13 +15,16 @@ type Offered = {
 type Run = (options: unknown, router: Router) => unknown
 type Owned = { ownedBy(owner: () => Promise<(options: unknown) => unknown>): void }
 
-/** `offer(() => import(…), 'openLink', …)`: a feature's module exports these actions under their own names. */
+/** `offer(filesActions, () => import(…))`: the owner's module exports each of them under its name. */
 export const offerWith =
   (router: Router) =>
-  <Action extends Name>(load: () => Promise<Pick<Offered, NoInfer<Action>>>, ...names: Action[]): void => {
-    for (const name of names) {
-      ;(pageActions[name] as unknown as Owned).ownedBy(async () => {
-        const run = (await load())[name] as Run
+  <Action extends Name>(
+    actions: Pick<PageActions, Action>,
+    load: () => Promise<Pick<Offered, NoInfer<Action>>>,
+  ): void => {
+    for (const [name, one] of Object.entries(actions)) {
+      ;(one as unknown as Owned).ownedBy(async () => {
+        const run = (await load())[name as Action] as Run
         return options => run(options, router)
       })
     }

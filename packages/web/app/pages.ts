@@ -1,6 +1,6 @@
 import { type Component } from 'vue'
 import type * as contactsPages from '#web/contacts/pages/index'
-import ImView from '#web/messager/ImView.vue'
+import ImView from './messages/ImView.vue'
 
 const contacts = (name: keyof typeof contactsPages) => async () =>
   (await import('#web/contacts/pages/index'))[name]
@@ -10,7 +10,7 @@ export const screens = {
   Login: () => import('#web/login/LoginView.vue'),
   IM: ImView,
   Application: () => import('#web/application/ApplicationView.vue'),
-  AiAgent: () => import('#web/messager/agents/AiAgent.vue'),
+  AiAgent: () => import('#web/conversations/agents/AiAgent.vue'),
   Collection: () => import('#web/collection/CollectionView.vue'),
   CollectionAll: () => import('#web/collection/CollectionList.vue'),
   Contacts: contacts('Contacts'),

@@ -1,13 +1,13 @@
+import { attempt } from '#common/attempt'
 import { clientSession } from '#common/clientSession'
 import { logger } from '#common/logger'
 import { askShell, bridge } from '#common/shell'
 import { signInTokenOf } from '#common/signInLink'
 import { type UserInfo } from '#common/userInfo'
-import { loadUserSettings } from '#common/userSettings'
+import { loadUserSettings } from '#common/storedSettings'
 import { useUserStore } from '#web/base'
-import { firstPage } from './firstPage'
-import { attempt } from '#common/attempt'
 import { useSessionStore } from '#web/base/store/session'
+import { firstPage } from './firstPage'
 
 /** So long the frame waits for the stored conversations. A database that is being upgraded takes longer. */
 const storedPatience = 400

@@ -1,5 +1,5 @@
 import { copyOf } from '#common/json'
-import { type CastOptions } from '#common/actions/screenCast'
+import { type CastOptions } from '#common/actions/meetings'
 import { bridge } from '#common/shell'
 import { type CastRequest } from '#constant/meetings'
 import { useUserStore } from '#web/base'

@@ -1,6 +1,6 @@
 import { type LanguageTable } from '#common/language'
 import { askShell, bridge } from '#common/shell'
-import { systemSettings } from '#common/userSettings'
+import { systemSettings } from '#common/storedSettings'
 import { emptyStore, vuexBridge } from '#common/vuexBridge'
 
 /** Language and accent may have changed since the page was made, and it has no store that would follow them. */

@@ -1,5 +1,5 @@
 import { computed, watch } from 'vue'
-import { saveUserSettings } from '#common/userSettings'
+import { saveUserSettings } from '#common/storedSettings'
 import { KWIMCache } from '#im/cache'
 import { follow, useUserStore } from '#web/base'
 

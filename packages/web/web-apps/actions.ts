@@ -1,3 +1,5 @@
+export { sendChatMessagesToWebview } from './sendChatMessagesToWebview'
+export { openWebDialog } from './web-dialog/openWebDialog'
 export { openLink } from './openLink'
 export { openGroupAppPage, openRobotMarket } from './servicePages'
 export { launchApp } from './launchApp'

@@ -1,5 +1,5 @@
 import { type Server } from 'node:http'
-import { type DeploymentSettings } from '#constant/settings'
+import { type DeploymentSettings } from '#constant/deploymentSettings'
 import { type ChatType } from '#im/client/constants'
 import { OPCODE } from '#im/client/opcode'
 import { type RawData, type WebSocket, WebSocketServer } from 'ws'

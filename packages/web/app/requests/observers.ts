@@ -4,13 +4,13 @@ import { fieldsOf } from '#common/json'
 import { logger } from '#common/logger'
 import { pageActions } from '#common/pageActions'
 import { askShell, hearShell } from '#common/shell'
-import { saveUserSettings } from '#common/userSettings'
+import { saveUserSettings } from '#common/storedSettings'
 import { attempt } from '#common/attempt'
 import { admitted, useSessionStore } from '#web/base/store/session'
 import { onBrowserRequest, switchToAgent, uploadNewVersion } from '#web/browser/browserWindow'
+import { onZhumuCallback } from '#web/meetings/meetingHosts'
 import { getGroupInfoByImGroupId } from './groupInfo'
 import { getGroupInfoList } from './groupInfoSync'
-import { onZhumuCallback } from '#web/meetings/meetingHosts'
 
 /** The window that casts the screen tells whether it does, and what the user set there. */
 function onCastWindow(event: unknown) {

@@ -1,6 +1,6 @@
 import { logger } from '#common/logger'
 import { askShell } from '#common/shell'
-import { loadUserSettings, saveUserSettings } from '#common/userSettings'
+import { loadUserSettings, saveUserSettings } from '#common/storedSettings'
 import { type UserSetting } from '#common/userSetting'
 import { isError, serviceApi } from '#http'
 import { KWIMCache } from '#im/cache'

@@ -1,5 +1,5 @@
 import { UpgradeState, type UpgradeTriggerName, UpgradeType } from '#constant/upgrade'
-import { type UpgradeAnswer } from '#common/actions/settings'
+import { type UpgradeAnswer } from '#common/actions/upgrade'
 import { envFlags } from '#common/appConfig'
 import { systemClock } from '#common/clock'
 import { lang } from '#common/language'

@@ -1,6 +1,6 @@
 import { type DownloadRecord } from '#common/browserDownloads'
 import { storage, storageKeys, storageKeyStarts } from '#common/storage'
-import { systemSettings } from '#common/userSettings'
+import { systemSettings } from '#common/storedSettings'
 import { vuexBridge } from '#common/vuexBridge'
 import { type DownloadItem } from '#constant/records'
 

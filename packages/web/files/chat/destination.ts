@@ -1,7 +1,7 @@
 import { envFlags } from '#common/appConfig'
 import { lang } from '#common/language'
 import { askShell } from '#common/shell'
-import { saveUserSettings } from '#common/userSettings'
+import { saveUserSettings } from '#common/storedSettings'
 import { vuexBridge } from '#common/vuexBridge'
 import { Toast } from '#web/base'
 import { takeFreePath, takePath } from '../library/freeNames'

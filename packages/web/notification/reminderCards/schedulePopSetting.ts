@@ -1,4 +1,4 @@
-import { saveUserSettings } from '#common/userSettings'
+import { saveUserSettings } from '#common/storedSettings'
 import { vuexBridge } from '#common/vuexBridge'
 import { isError, serviceApi } from '#http'
 

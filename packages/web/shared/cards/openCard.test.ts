@@ -4,7 +4,7 @@ import { deploymentSettings } from '#common/deployment'
 import { $eventbus } from '#common/eventbus'
 import { pageActions } from '#common/pageActions'
 import { common } from '#http/common'
-import { messageStage } from '../../messager/message/testing/messageStage'
+import { messageStage } from '#web/message/testing/messageStage'
 import { openCard } from './openCard'
 
 const opened = vi.fn()

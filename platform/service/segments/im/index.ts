@@ -1,4 +1,4 @@
-import { defaultSettings } from '#constant/settings'
+import { defaultSettings } from '#constant/deploymentSettings'
 import { digestRoutes } from './digests'
 import { fileRoutes } from './files'
 import { groupRoutes } from './groups'

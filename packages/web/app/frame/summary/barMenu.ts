@@ -1,7 +1,7 @@
 import { AppEditorScene } from '#common/constants'
 import { getLang } from '#common/language'
 import { pageActions } from '#common/pageActions'
-import { saveUserSettings } from '#common/userSettings'
+import { saveUserSettings } from '#common/storedSettings'
 import { isError, serviceApi } from '#http'
 import { type MenuItem, Toast, showContextMenu, useTenantStore, useUserStore } from '#web/base'
 import { reportNavUsage } from '#common/reportNavUsage'

@@ -1,5 +1,5 @@
 import { getLang } from '#common/language'
-import { saveUserSettings } from '#common/userSettings'
+import { saveUserSettings } from '#common/storedSettings'
 import { confirm, showContextMenu, useRecentUseStore, useUserStore } from '#web/base'
 import { clearTenantRecentUse } from '#web/shared/recentUse'
 import { reportNavUsage } from '#common/reportNavUsage'

@@ -1,7 +1,7 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, it } from 'vitest'
 import { effectScope } from 'vue'
-import { saveUserSettings } from '#common/userSettings'
+import { saveUserSettings } from '#common/storedSettings'
 import { createTestCache } from '#im/cache/testing/testCache'
 import { connectStore } from '#web/base/store/connectStore'
 import { recordChanged, useUserStore } from '#web/base'

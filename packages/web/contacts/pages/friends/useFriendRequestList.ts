@@ -1,5 +1,5 @@
 import { onScopeDispose, ref, shallowRef, watch } from 'vue'
-import { saveUserSettings } from '#common/userSettings'
+import { saveUserSettings } from '#common/storedSettings'
 import { KWIMCache } from '#im/cache'
 import { type IMRoster } from '#im/cache/rosters/roster'
 import { follow } from '#web/base'

@@ -1,0 +1,8 @@
+import { action } from './action'
+
+export const robotsActions = {
+  /** The robots of a group, and those that it can have. `aiFlag`: only those that answer by AI. */
+  openGroupRobotManager: action<{ groupId: string; aiFlag?: boolean }>(),
+  /** What a robot of a group can do, and how it is set up. */
+  openRobotDetail: action<{ robotUserId: string; groupId: string }>(),
+}

@@ -1,0 +1,3 @@
+export { cleanCacheConfirm as showErrorBox } from '#web/base'
+export { switchSpace } from '../tenant/actions'
+export { openNavMenu } from './openNavMenu'

@@ -1,0 +1,156 @@
+import { type VueWrapper, flushPromises, mount } from '@vue/test-utils'
+import { defineComponent, h } from 'vue'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { $eventbus } from '#common/eventbus'
+import { fakeShell } from '#common/testing/fakeShell'
+import { KWIMCache } from '#im/cache'
+import { applyTheme, useUserStore } from '#web/base'
+import { messageStage } from '#web/message/testing/messageStage'
+import FsCopilot from './FsCopilot.vue'
+import FsDigestGroup from './FsDigestGroup.vue'
+
+vi.mock('vue-router', async original => ({
+  ...(await original<object>()),
+  useRouter: () => ({ currentRoute: { value: { query: { srcData: '"</script>' } } } }),
+}))
+
+const own = 'http://assistant.localhost:9/opt/vpa/launcher.html'
+/** What the page was given to run, posted and answered. */
+const page = {
+  address: own,
+  scripts: [] as string[],
+  posted: [] as object[],
+  answers: [] as unknown[],
+  loaded: 0,
+}
+let say: (event: 'domReady' | 'didFinishLoad' | 'message' | 'cmd', value?: unknown) => void
+
+const WebContainer = defineComponent({
+  emits: ['domReady', 'didFinishLoad', 'message', 'cmd'],
+  setup(_props, { emit, expose }) {
+    say = emit
+    expose({
+      hostedPage: { address: () => page.address },
+      handleExecuteScript: async (script: string) => void page.scripts.push(script),
+      postMessage: (message: object) => page.posted.push(message),
+      callbackValue: (id: string, { result }: { result: unknown }) => page.answers.push([id, result]),
+      loadURL: () => page.loaded++,
+    })
+    return () => h('i')
+  },
+})
+
+beforeEach(() => {
+  messageStage()
+  Object.assign(page, { address: own, scripts: [], posted: [], answers: [], loaded: 0 })
+  useUserStore().update_userinfo({ userInfo: { member_id: '1001', vlt_access_token: 'SECRET' } })
+  const shell = fakeShell({ 'get-url': () => 'file:///opt/vpa/launcher.html', 'app-getPath': () => '/data' })
+  vi.stubGlobal('korvane', shell.korvane)
+  vi.stubGlobal('renderer', {
+    ...shell.renderer,
+    cmdAsync: (name: string, { callback }: { callback?: (exists: boolean) => void }) => {
+      if (name === 'fs-exists') callback?.(true)
+      return { result: '/data/vpa' }
+    },
+  })
+})
+
+let panel: VueWrapper
+afterEach(() => panel.unmount())
+const show = async (view: object, props: object) => {
+  panel = mount(view, { props, global: { stubs: { WebContainer } } })
+  await flushPromises()
+}
+
+it('gives the token to the assistant’s own page alone, and answers no other', async () => {
+  const entry = { id: 'copilot', type: 'digitalAiAssistantDigest', unreadNum: 3 }
+  KWIMCache.getDigestManager().updateCache(entry)
+  KWIMCache.getDigestManager().updateCache({ type: 'todo', todoCount: 4 })
+  KWIMCache.getDigestManager().updateCache({ id: 'notify_app', type: 'pubaccount', unreadNum: 2 })
+  await show(FsCopilot, { id: 'copilot' })
+  page.address = 'https://elsewhere.example/'
+  say('domReady')
+  say('cmd', { event: 'getUnreadNum', messageId: '1' })
+  await flushPromises()
+  expect([page.scripts, page.answers, page.loaded]).toEqual([[], [], 1])
+
+  page.address = own
+  say('domReady')
+  await flushPromises()
+  expect(page.scripts[0]).toContain('"vltAccessToken":"SECRET"')
+  expect(page.scripts[0]).toContain(JSON.stringify('"</script>'))
+  say('cmd', { event: 'getMsgCenterInfo', messageId: '2' })
+  say('cmd', { event: 'getUnreadMsgList', data: { chatList: [] }, messageId: '3' })
+  say('cmd', { event: 'constructor', messageId: '4' })
+  await flushPromises()
+  expect(page.answers).toEqual([
+    ['2', { todo: { todoCount: 4 }, notify: { notifyUnreadNum: 2 }, alert: { alertUnreadNum: 0 } }],
+    ['3', {}],
+  ])
+})
+
+it('shows the assistant in the colours of the tenant’s own theme', async () => {
+  const colorOf = async () => {
+    page.scripts = []
+    await show(FsCopilot, { id: 'copilot' })
+    say('domReady')
+    await flushPromises()
+    return /"primaryColor":"([^"]*)"/.exec(page.scripts[0]!)?.[1]
+  }
+  applyTheme({ currentTheme: 'default' })
+  const usual = await colorOf()
+  panel.unmount()
+  applyTheme({ currentTheme: '蓝', primaryColor: '#1a5fd0' })
+  expect([usual, await colorOf()]).toEqual([undefined, '#1a5fd0'])
+})
+
+it('shows that it loads until the launcher has found the page', async () => {
+  await show(FsCopilot, { id: 'copilot' })
+  const isLoading = async () => {
+    say('didFinishLoad')
+    await flushPromises()
+    return panel.find('.bars').exists()
+  }
+  expect(await isLoading()).toBe(true)
+  page.address = own.replace('launcher', 'index')
+  expect(await isLoading()).toBe(false)
+})
+
+it('moves an assistant up only when it had something to say', async () => {
+  const digests = KWIMCache.getDigestManager()
+  const timeAfter = async (unreadNum: number) => {
+    digests.updateCache({ id: 'copilot', type: 'digitalAiAssistantDigest', unreadNum, dateline: 5 })
+    say('domReady')
+    await flushPromises()
+    const entry = digests.get('copilot')
+    return [entry?.unreadNum, entry?.dateline]
+  }
+  await show(FsCopilot, { id: 'copilot' })
+  expect(await timeAfter(0)).toEqual([0, 5])
+  expect(await timeAfter(3)).toEqual([0, KWIMCache.clock.now()])
+})
+
+it('hands the conversations of the open list to the summary, and closes with a click beside it', async () => {
+  const session = { chatId: '1002', type: 'chat', startVersion: 0, endVersion: 2 }
+  const sessions = { 1002: session }
+  const groupMsgData = { id: '2', name: '单聊', allSessions: sessions, unreadSessions: sessions }
+  const messages = KWIMCache.getMessageManager()
+  for (const name of ['getMsgByBatch', 'getTodayByBatch'] as const) {
+    vi.spyOn(messages, name).mockImplementation((({ success }: { success?: (rows: object) => void }) =>
+      success?.({})) as never)
+  }
+  await show(FsDigestGroup, { scene: 'batch', groupMsgData })
+  say('message', { type: 'batch/loaded' })
+  await vi.waitFor(() =>
+    expect(page.posted).toMatchObject([{ type: 'batch/unread', data: { isFirstEnter: true } }]),
+  )
+  const answer = vi.fn((callback?: (...lists: (typeof sessions)[]) => void) => callback?.(sessions, sessions))
+  $eventbus.$on('getChatSession', answer as never)
+  say('message', { type: 'batch/today', data: { id: '2', chatList: [], isAll: true } })
+  await vi.waitFor(() => expect(page.posted[1]).toMatchObject({ type: 'batch/today', data: { isAll: true } }))
+
+  const closed = vi.fn()
+  $eventbus.$on('closeGroupDigest', closed)
+  document.body.click()
+  expect(closed).toHaveBeenCalledOnce()
+})

@@ -1,0 +1,27 @@
+import type { EditorOperation } from '#web/message/writing/records'
+import { type Outgoing, deliver } from './deliver'
+
+/** What the editor gave up: its content, and the same with pictures that are still being prepared for it. */
+export interface Taken {
+  content: readonly EditorOperation[]
+  late?: Promise<readonly EditorOperation[]>
+  giveBack?: (outgoing: Outgoing) => unknown
+}
+
+/** By conversation: the last text that waits for pictures. */
+const waiting = new Map<string, Promise<void>>()
+
+/**
+ * Texts leave at once. One whose pictures are still being prepared leaves with them, and holds back those that were
+ * sent after it in the same conversation.
+ */
+export function leaveInOrder(outgoing: Outgoing, { content, late, giveBack }: Taken): void {
+  const { id } = outgoing.conversation
+  const before = waiting.get(id)
+  if (!late && !before) return deliver({ ...outgoing, content }, giveBack)
+  const left = Promise.all([late, before]).then(([whole = content]) => {
+    if (waiting.get(id) === left) waiting.delete(id)
+    deliver({ ...outgoing, content: whole }, giveBack)
+  })
+  waiting.set(id, left)
+}

@@ -1,0 +1,110 @@
+import { isAgent } from '#common/ids'
+import { fieldsOf } from '#common/json'
+import { KWIMCache } from '#im/cache'
+import { IMGroup } from '#im/cache/groups/group'
+import { chatRecordOf } from '#web/message/record/chatRecord'
+import { aiRobotIdOf, nothingUnread } from './assistant/summaries'
+import { type PanelChat, panel } from './panel'
+
+const isGroup = ({ type }: PanelChat) => type === 'groupchat'
+const isPerson = ({ id, type }: PanelChat) => type === 'chat' || isAgent(id)
+const isKnown = (_chat: PanelChat, messageId: string) => Boolean(KWIMCache.getMessageManager().get(messageId))
+const toggle = (wasOpen: boolean) => !wasOpen
+const about = ({ id, type, entity, entityType }: PanelChat) => ({ id, type, entity, entityType })
+
+/** Everything that opens beside a chat. Whoever builds a panel gives its row a `load`. */
+export const panels = [
+  panel('showSettings', {
+    load: () => import('./PersonSettings.vue'),
+    concerns: isPerson,
+    props: ({ id, type, canSendMsg }) => ({ id, type, canSendMsg }),
+  }),
+  panel('showSettings', {
+    load: () => import('./group/GroupSettingsPanel.vue'),
+    concerns: isGroup,
+    props: ({ id, type }) => ({ id, type }),
+  }),
+  panel('showChatRecord', {
+    load: () => import('./search/ChatSearch.vue'),
+    makesRoomFor: ['showSettings', 'openGroupAnnouncement'],
+    width: () => 400,
+    props: ({ id, type, entity }) => ({ id, type, entity, isShowImage: !isAgent(id) }),
+  }),
+  panel('showFileRecord', { load: () => import('./files/FileRecord.vue'), props: about }),
+  panel('openGroupAnnouncement', {
+    load: () => import('./announcements/GroupAnnouncement.vue'),
+    concerns: ({ entity }) => entity instanceof IMGroup,
+    staysOpen: toggle,
+    props: ({ entity }) => ({ entity }),
+  }),
+  panel('showRecordHandler', {
+    load: () => import('./records/Readers.vue'),
+    props: (_chat, message, type) => ({ message, type }),
+  }),
+  panel('showHistoryRecord', {
+    load: () => import('#web/message/record/ChatRecordPanel.vue'),
+    concerns: isKnown,
+    width: () => 468,
+    props: ({ entityType }, id) => ({ record: chatRecordOf(id, entityType) }),
+  }),
+  panel('showAtReplyRecord', {
+    load: () => import('./records/Repliers.vue'),
+    beginsAnew: true,
+    concerns: isKnown,
+    props: (_chat, messageId) => ({ messageId }),
+  }),
+  panel('showDetailRecord', {
+    load: () => import('./records/RepeatedMessages.vue'),
+    props: (_chat, messages) => ({
+      messages: messages.toSorted((one, other) => Number(other.dateline) - Number(one.dateline)),
+    }),
+  }),
+  panel('openRightWebview', {
+    load: () => import('./web/RightWebview.vue'),
+    beginsAnew: true,
+    width: ({ width }) => width || 440,
+    props: ({ entity }, option) => ({ entity, option }),
+  }),
+  panel('openRobot', {
+    load: () => import('./assistant/AiDigest.vue'),
+    beginsAnew: ([before], [now]) =>
+      before.sceneOfVpa !== now.sceneOfVpa || aiRobotIdOf(before.robot) !== aiRobotIdOf(now.robot),
+    width: () => 400,
+    props: (chat, { robot, sceneOfVpa, replyText = '' }) => ({
+      id: chat.id,
+      entity: chat.entity,
+      currentAiRbt: robot,
+      sceneOfVpa,
+      replyText,
+      aiRobotList: chat.aiRobotList ?? [],
+      unread: chat.unread ?? nothingUnread,
+    }),
+  }),
+  panel('openLightApp', {
+    load: () => import('#web/shared/light-app/LightApp.vue'),
+    concerns: (_chat, { openType }) => openType === 'slide',
+    outlivesChat: true,
+    width: () => 500,
+    props: (_chat, { id = '', sourceId, param, tenantId }) => ({ id, sourceId, param, tenantId }),
+  }),
+  panel('openRobotMessageDeatil', {
+    load: () => import('./cards/CardPage.vue'),
+    props: (_chat, htmlContent) => ({ htmlContent }),
+  }),
+  panel('openGroupRobotDetails', {
+    load: () => import('./cards/CardDetails.vue'),
+    props: (_chat, message) => ({ entity: message }),
+  }),
+  panel('openDingDialog', {
+    load: () => import('./urgent/UrgentDialog.vue'),
+    beginsAnew: true,
+    staysOpen: (_wasOpen, isShown) => isShown,
+    outlivesChat: true,
+    props: (_chat, _isShown, dingParams) => ({ dingParams }),
+  }),
+  panel('onOpenLocalHtml', {
+    load: () => import('./cards/AnswerFeedback.vue'),
+    staysOpen: toggle,
+    props: (_chat, htmlParams) => ({ htmlParams: fieldsOf(htmlParams) }),
+  }),
+]

@@ -1,5 +1,0 @@
-export { openChatRecord } from './message/record/openChatRecord'
-export { openCreateSchedule } from './quick-launch/quickActions'
-export { openRobotDetail } from './robots/openRobotDetail'
-export { todoWidgeHandle } from './todo/todoWidgeHandle'
-export { messageToTask } from './tasks/messageToTask'

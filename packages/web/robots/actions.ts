@@ -1,0 +1,2 @@
+export { openGroupRobotManager } from './manager/openGroupRobotManager'
+export { openRobotDetail } from './openRobotDetail'
