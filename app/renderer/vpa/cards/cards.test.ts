@@ -1,11 +1,14 @@
+import { mount } from '@vue/test-utils'
 import { expect, it } from 'vitest'
 import { barHeights } from '../screens/voice/barHeights'
 import { nameFilter } from '../facade/names'
+import { cardSurroundings } from '../testing/fakeVpa'
 import { chooseCard } from './chooseCard'
 import { getGreeting } from './Hello/greeting'
 import { createWelcomeDisplayInfo } from './Hello/welcomeDisplay'
 import { cardPathOf } from './map'
 import { durationText } from './Media/duration'
+import VideoPlayer from './Media/VideoPlayer.vue'
 
 it.each([
   [117, {}, { path: 'Weather' }],
@@ -65,4 +68,13 @@ it('greets by the hour, names by whole characters, and tells how long a sound is
   ])
   expect(barHeights(0)).toEqual(Array.from({ length: 22 }, () => 5))
   expect(barHeights(20, () => 0).slice(0, 8)).toEqual([5, 20, 20, 20, 40, 40, 40, 40])
+})
+
+it.each([
+  ['', 1],
+  ['发布会回放', 2],
+])('shows a video below its text, where it has one: "%s"', (text, bubbles) => {
+  const props = { id: 'a', modelID: 28, data: { text, showData: { video: 'https://a.example/v.mp4' } } }
+  const card = mount(VideoPlayer, { props, global: cardSurroundings().global })
+  expect(card.findAll('.bubble')).toHaveLength(bubbles)
 })

@@ -20,7 +20,7 @@ export const errorTip = (text: string): ChosenCard => ({ component: ErrorTip, pr
 
 export const plainAnswer = (id: string, text: string): ChosenCard => ({
   component: SimpleText,
-  props: { id, data: { text } } satisfies CardProps,
+  props: { id, modelID: 'SimpleText', data: { text } } satisfies CardProps,
 })
 
 /** One of the client's own cards, by its path. */

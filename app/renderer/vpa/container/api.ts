@@ -7,7 +7,7 @@ import { type Request, ask } from '../http'
 import { getLanguage } from '../language'
 import { pageText } from '../pageText'
 import { goBack, goTo } from '../route'
-import { keptValues, preferences } from '../util/values'
+import { preferences, storageOf } from '../util/values'
 import { pemmoLight } from './pemmoLight'
 import { permissionNames } from './permissionNames'
 import { askPortal } from './portal'
@@ -96,7 +96,6 @@ const withoutMeaning = [
   'sendEvent',
 ]
 
-const storageOf = (domain = '') => keptValues(`api_st__${domain}`)
 let progress: Launched<object> | undefined
 
 /** Files of packages, and whether they are here. */

@@ -38,6 +38,7 @@ it('opens a bill’s page with what was gathered, each value safe in the address
   enterEnvironment({ scene: 'robot_ai', host: 'https://office.example' })
   resetInitParam()
   const opened = vi.spyOn(window, 'postMessage').mockImplementation(() => {})
+  history.replaceState(null, '', '?invoiceKey=fromThePage&bxBusiParamsKey=null')
   const bustype = JSON.stringify({ pk_billtype: 'znbzbx_travelexpbill', bustype: '7', bustypename: '差旅&#' })
   openBillPage({ bustype, invoiceIds: '["a","b"]', memoapplyIds: '["x"]' }, 'result')
   const { data } = opened.mock.calls[0]![0] as { data: { openUrlData: { url: string } } }
@@ -46,13 +47,18 @@ it('opens a bill’s page with what was gathered, each value safe in the address
     '/zavmobileupdate/resources/default/apps/com.business.mobile.bx/expensebill/znbzbx_travelexpbilllist_m.html',
   )
   expect(searchParams.get('transTypeName')).toBe('差旅&#')
-  const kept = (name: string) => localStorage.getItem(`api_prefs__${searchParams.get(name)}`)
-  expect([kept('invoiceKey'), kept('bxBusiParamsKey')].join()).toMatch(/a.*b.*memoapplyids/)
+  expect(searchParams.get('invoiceKey')).toBe('fromThePage')
+  expect(searchParams.get('bxBusiParamsKey')).toMatch(/^\w{20}$/)
+  for (const place of ['api_prefs__', 'api_st__QorCC']) {
+    const kept = (name: string) => localStorage.getItem(place + searchParams.get(name))
+    expect([kept('invoiceKey'), kept('bxBusiParamsKey')].join()).toMatch(/a.*b.*memoapplyids/)
+  }
 
   openBillPage({ bustype: '{"pk_billtype":"unknown"}' }, 'result')
   expect(opened).toHaveBeenCalledTimes(1)
   expect(initParam.juvHost).toBe('https://office.example')
   opened.mockRestore()
+  history.replaceState(null, '', '?')
 })
 
 it('reckons what a trip costs, and leaves out days that do not exist', () => {

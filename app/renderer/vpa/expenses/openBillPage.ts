@@ -1,7 +1,7 @@
 import { type Fields, fieldsOf, own, textOf } from '#common/json'
 import { initParam } from '../container/initParam'
 import { openPage } from '../facade/host'
-import { preferences } from '../util/values'
+import { preferences, storageOf } from '../util/values'
 import { billPages, paymentApply, paymentPage } from './billPages'
 
 /** Answers carry JSON that was escaped once too often. */
@@ -41,11 +41,23 @@ interface BillOrder extends Fields {
   memoapplyIds?: string
 }
 
-/** Values for the expense service's page stay where the page itself could read them. */
-function handOver(name: string, value: string): string {
-  const key = crypto.randomUUID().replaceAll('-', '').slice(0, 20)
+/** Pages of the expense service look in one of these places. */
+function setValue(key: string, value: string) {
   preferences.set(key, value)
-  return `${name}=${key}`
+  storageOf('QorCC').set(key, value)
+}
+
+/** The page may have been started for a bill that has its key already. */
+function keyFor(name: string): string {
+  const given = new URLSearchParams(location.search).get(name) ?? ''
+  const isGiven = given && !['null', 'undefined'].includes(given)
+  return isGiven ? given : crypto.randomUUID().replaceAll('-', '').slice(0, 20)
+}
+
+function handOver(name: string, value: string): string {
+  const key = keyFor(name)
+  setValue(key, value)
+  return `${name}=${encodeURIComponent(key)}`
 }
 
 const listIn = (text = ''): unknown[] => {
@@ -65,7 +77,7 @@ export function openBillPage(order: BillOrder, variant: 'application' | 'result'
   if (billType === 'znbzbx_busistrip') {
     const names = variant === 'result' ? tripFields.result : [...tripFields.result, ...tripFields.application]
     const trip = names.filter(name => order[name]).map(name => [name, order[name]])
-    preferences.set('VQ_Data', JSON.stringify(Object.fromEntries(trip)))
+    setValue('VQ_Data', JSON.stringify(Object.fromEntries(trip)))
   }
 
   const serviceCode = known

@@ -33,3 +33,6 @@ export const removeData = own.remove
 
 /** What pages kept in the container's preferences. */
 export const preferences = keptValues('api_prefs__')
+
+/** What pages share with one another, apart for each domain. */
+export const storageOf = (domain = '') => keptValues(`api_st__${domain}`)
