@@ -23,14 +23,18 @@ export interface Request {
 /** In ms. */
 const patience = 30_000
 
+/** A form brings its own type. */
+const isReady = (body: unknown): body is string | FormData =>
+  typeof body === 'string' || body instanceof FormData
+
 /** The answer's body: what the JSON says, or the text as it came. */
 export async function ask({ url, method = 'GET', headers = {}, body, signal }: Request): Promise<unknown> {
   const limit = AbortSignal.timeout(patience)
   const hasBody = body !== undefined && !/^(get|head)$/i.test(method)
   const response = await fetch(url, {
     method,
-    headers: { 'Content-Type': 'application/json', ...headers },
-    ...(hasBody && { body: typeof body === 'string' ? body : JSON.stringify(body) }),
+    headers: { ...(!(body instanceof FormData) && { 'Content-Type': 'application/json' }), ...headers },
+    ...(hasBody && { body: isReady(body) ? body : JSON.stringify(body) }),
     // whoever is sent elsewhere would take the token there
     redirect: 'error',
     signal: signal ? AbortSignal.any([signal, limit]) : limit,

@@ -1,7 +1,7 @@
 import { type Segment } from '../http/routes'
 import { agreement } from './agreement'
 import { aiSearch } from './aiSearch'
-import { billPages, expenses } from './assistant/expenses'
+import { billPages, billReader, expenses } from './assistant/expenses'
 import { visitors } from './assistant/visitor'
 import { craftelMobile, resource } from './assistants'
 import { base } from './base/index'
@@ -60,6 +60,7 @@ export const segments: Segment[] = [
   workbench,
   visitors,
   expenses,
+  billReader,
   billPages,
   workCircle,
   tasks,

@@ -69,6 +69,8 @@ const billChoice = {
   },
 }
 
+const gathering = { modelID: 106, data: { extendParams: { intentionName: 'progressBar' } } }
+
 /** A question that is one of these words is answered with a card. */
 const cards = (url: string): Record<string, Card['data']> => ({
   天气: {
@@ -248,7 +250,10 @@ const cards = (url: string): Record<string, Card['data']> => ({
       showData: { content: [{ id: 'a1', vapplyname: '上海客户现场支持', code: 'CC20261221' }] },
     },
   },
-  采集: { modelID: 106, data: { extendParams: { intentionName: 'progressBar' } } },
+  上传: { modelID: 106, data: { extendParams: { intentionName: 'uploadFiles' } } },
+  采集: gathering,
+  // what the card of 上传 asks once the service has the picture
+  303: gathering,
   标准: {
     modelID: 112,
     data: {

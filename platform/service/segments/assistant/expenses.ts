@@ -1,3 +1,4 @@
+import { fromJson, recordsOf, textOf } from '#common/json'
 import { type Backend } from '../../backend'
 import { type Call } from '../../http/call'
 import { open, portal } from '../../http/routes'
@@ -14,6 +15,16 @@ function gathered({ backend }: Call) {
 }
 
 export const expenses = portal('/rzk-node/uniform/expInvoicefolder', { 'GET /getGatherInvoiceVOs': gathered })
+
+/** Takes a stored picture of a bill, to be read. */
+export const billReader = portal('/sorrel-fi-expsocrfile', {
+  'GET /fileUploadService': call => {
+    const [file] = recordsOf(fromJson(call.text('fileList')))
+    const fileId = textOf(file?.fileId)
+    const isKnown = Boolean(call.backend.files.get(fileId))
+    return { success: isKnown, errorMsg: isKnown ? '' : '文件不存在', fileId }
+  },
+})
 
 /** Where a bill is written. */
 export const billPages = portal('/zavmobileupdate/resources/default/apps/com.business.mobile.bx', {
