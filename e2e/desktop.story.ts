@@ -12,3 +12,12 @@ it('opens a link outside, where a test of another process sees it', async () => 
   expect((await client.stage.look()).opened).toEqual([url])
   await expect(client.stage.chooseInTray('nothing')).rejects.toThrow('has no nothing')
 })
+
+it('says so when no program opens a file', async () => {
+  client = await startClient()
+  const page = await client.page('index.html')
+  await page.waitForSelector('input')
+  await client.stage.setOpensFiles(false)
+  await page.evaluate(() => renderer.cmdAsync('shell-openItem', { fullPath: '/tmp/预算 <终稿>.ods' }))
+  await page.waitForSelector('::-p-text(文件无法打开，可能没有安装对应的程序)')
+})

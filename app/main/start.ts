@@ -9,6 +9,7 @@ import { watchDisplays } from '#main/monitors/displays'
 import { watchPower } from '#main/monitors/power'
 import { createNetProxy } from '#main/netProxy'
 import { isLinux, isMac } from '#main/platform'
+import { sayWhenClosed, tellRefusal } from '#main/refusals'
 import { isAccelerationOff, turnAccelerationOff } from '#main/settings/acceleration'
 import { createConfigurations } from '#main/settings/configuration'
 import { askDeployment, loadDeployment } from '#main/settings/deployment'
@@ -20,6 +21,7 @@ import { takeBrowser } from '#runtime'
 import { type LaunchedBrowser } from '#runtime/browser/launch'
 import { crashFolder } from '#runtime/browser/storage'
 import { openDesktop } from '#runtime/desktop/openDesktop'
+import { type Window } from '#runtime/types'
 
 /** Seconds. A browser that ends sooner would only end again. */
 const steadyTime = 60
@@ -45,7 +47,7 @@ export async function startShell(
   const [runtime, deployment] = await Promise.all([
     opening.then(desktop =>
       takeBrowser(browser, {
-        desktop,
+        desktop: Object.assign(desktop, { dialogs: sayWhenClosed(desktop.dialogs, tellClosedDialog) }),
         preloads: {
           own: preload('own'),
           tab: preload('tab'),
@@ -72,6 +74,14 @@ export async function startShell(
     startCommand: [process.execPath, ...process.argv.slice(1).filter(word => !isSchemeLink(word))],
     exit: code => process.exit(code),
   })
+  function tellClosedDialog(error: unknown, parent: Window | undefined) {
+    logger.error('系统对话框无法打开', { error })
+    const window = parent ?? shell.windowManager.get(BrowserType.MessagerWindow)?.nativeWindow
+    const isMissing = error instanceof Error && error.name === 'NotSupported'
+    const reason = isMissing ? '系统对话框需要 zenity，请安装后重试' : '系统对话框无法打开，请稍后重试'
+    if (window && !window.closed) tellRefusal(window, shell.getLang(reason))
+  }
+
   runtime.once('browserGone', how => {
     // At the end of a session the system ends both.
     if (shell.isEnding) return

@@ -56,4 +56,6 @@ export interface CorePageMessages {
   'did-finish-load': [page: { webContentsId: number; url: string }]
   'did-start-loading': [page: { webContentsId: number }]
   'did-stop-loading': [page: { webContentsId: number; url: string }]
+  /** What the computer did not do for the user, in his words. */
+  'desktop-refused': [message: string]
 }

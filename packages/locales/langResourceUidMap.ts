@@ -2055,6 +2055,10 @@ const langResourceUidMap: Readonly<Record<string, string>> = {
   '<%=host%> 显示：': 'UID:P_XTPC-FE_DF4315918AAE12BF',
   屏蔽此网页的消息: 'UID:P_XTPC-FE_AA3A56071E8F65D0',
   '您填写的内容尚未保存，是否离开？': 'UID:P_XTPC-FE_7C11E970BAE94E11',
+  '系统对话框需要 zenity，请安装后重试': 'UID:P_XTPC-FE_9C1B6029285F4E29',
+  '系统对话框无法打开，请稍后重试': 'UID:P_XTPC-FE_CC73AF1C2E297E2A',
+  '文件无法打开，可能没有安装对应的程序': 'UID:P_XTPC-FE_9E957AEF54E1E70B',
+  文件夹无法打开: 'UID:P_XTPC-FE_B9B38072644217A4',
 }
 
 export default langResourceUidMap

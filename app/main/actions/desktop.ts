@@ -2,6 +2,7 @@ import { dirname, join } from 'node:path'
 import { type FileFilter } from '#constant/channels/files'
 import { type Bounds } from '#constant/records'
 import { defineActions, type Shell } from '#main/types'
+import { tellRefusal } from '#main/refusals'
 import { displayOf } from '#main/windows/placement'
 
 interface OpenDialog {
@@ -13,7 +14,7 @@ interface OpenDialog {
 }
 
 /** The user's dialogs, files and clipboard. */
-export function desktopActions({ runtime, loggers }: Shell) {
+export function desktopActions({ runtime, loggers, getLang }: Shell) {
   const { dialogs, files, clipboard, application, screens } = runtime.desktop
   let lastFolder = ''
 
@@ -45,14 +46,22 @@ export function desktopActions({ runtime, loggers }: Shell) {
       loggers.logger.info('选择文件路径', { filePath })
       return { filePath, dirname: filePath && dirname(filePath) }
     },
-    'shell-openItem': async (_window, { fullPath }: { fullPath: string }) => {
+    'shell-openItem': async (window, { fullPath }: { fullPath: string }) => {
       try {
         await files.open(fullPath)
       } catch (err) {
         loggers.logger.error('打开文件报错', { path: fullPath, err })
+        tellRefusal(window.nativeWindow, getLang('文件无法打开，可能没有安装对应的程序'))
       }
     },
-    'shell-showItemInFolder': (_window, { fullPath }: { fullPath: string }) => files.showInFolder(fullPath),
+    'shell-showItemInFolder': async (window, { fullPath }: { fullPath: string }) => {
+      try {
+        await files.showInFolder(fullPath)
+      } catch (err) {
+        loggers.logger.error('打开文件夹报错', { path: fullPath, err })
+        tellRefusal(window.nativeWindow, getLang('文件夹无法打开'))
+      }
+    },
     /** The display that holds most of the rectangle. */
     'screen-getDisplayMatching': (_window, { rect }: { rect: Bounds }) => displayOf(rect, screens.all()),
     /** Better an empty clipboard than an older text that the user takes for this one. */

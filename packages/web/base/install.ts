@@ -5,6 +5,8 @@ import './theme/base.css'
 import 'virtual:icons.css'
 import { type App } from 'vue'
 import { logger } from '#common/logger'
+import { hearShell } from '#common/shell'
+import { Toast } from './components/toast/toast'
 import { followCutTexts } from './cutTexts'
 import { followDoubleClicks } from './doubleClick'
 import { setLaunchApp } from './launch'
@@ -29,5 +31,6 @@ export const kit = {
     setLaunchApp(app)
     followUser()
     followCutTexts()
+    hearShell({ 'desktop-refused': message => void Toast({ message, type: 'fail', duration: 5000 }) })
   },
 }

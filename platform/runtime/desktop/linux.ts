@@ -59,7 +59,7 @@ export async function openLinuxDesktop(profile: string): Promise<Desktop> {
     usageOf: createUsageSampler(),
     signatureOf: packageSignature,
     tray,
-    dialogs: createDialogs(homedir()),
+    dialogs: createDialogs(homedir(), x),
     notifications: createNotifications(session.open),
     clipboard: createClipboard(x),
     shortcuts: createShortcuts(x),

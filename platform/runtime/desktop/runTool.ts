@@ -6,6 +6,14 @@ export interface ToolResult {
   stderr: string
 }
 
+interface ToolOptions {
+  limit?: number
+  input?: string
+  env?: Record<string, string>
+  /** Gets the number of the process. */
+  started?(pid: number): void
+}
+
 /**
  * Runs a program with its arguments as they are, never through a command shell. Ends with the program, whatever
  * its exit code; rejects when it cannot be started or takes longer than `limit` milliseconds.
@@ -13,7 +21,7 @@ export interface ToolResult {
 export function runTool(
   program: string,
   args: readonly string[],
-  { limit = 0, input, env }: { limit?: number; input?: string; env?: Record<string, string> } = {},
+  { limit = 0, input, env, started }: ToolOptions = {},
 ): Promise<ToolResult> {
   return new Promise((done, failed) => {
     const options = {
@@ -27,6 +35,7 @@ export function runTool(
       if (typeof error.code === 'number') return done({ code: error.code, stdout, stderr })
       failed(error.killed ? new Error(`${program} took too long`, { cause: error }) : error)
     })
+    if (child.pid) started?.(child.pid)
     child.stdin?.on('error', () => {})
     child.stdin?.end(input)
   })

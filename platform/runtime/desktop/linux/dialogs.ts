@@ -1,8 +1,12 @@
 import { statSync } from 'node:fs'
 import { resolve } from 'node:path'
+import { standBefore } from '#runtime/desktop/linux/modal'
+import { LinuxWindow } from '#runtime/desktop/linux/window'
+import type { XServer } from '#runtime/desktop/linux/xserver'
 import { runTool } from '#runtime/desktop/runTool'
 import { RuntimeError } from '#runtime/errors'
-import type { Dialogs, FileFilter } from '#runtime/types'
+import type { Dialogs, FileFilter, Window } from '#runtime/types'
+import type { ShownWindow } from '#runtime/window'
 
 /** Between paths: no path holds it. */
 const separator = '\u{1F}'
@@ -12,14 +16,9 @@ export function localeFor({ LC_ALL, LC_CTYPE, LANG }: NodeJS.ProcessEnv): Record
   return /utf-?8/i.test(LC_ALL || LC_CTYPE || LANG || '') ? {} : { LC_ALL: 'C.UTF-8' }
 }
 
-async function zenity(args: string[]) {
-  try {
-    return await runTool('zenity', args, { env: localeFor(process.env) })
-  } catch (error) {
-    if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error
-    throw new RuntimeError('NotSupported', 'dialogs need the program zenity', { cause: error })
-  }
-}
+/** A failure of the tool ends with 1, as would a press on its buttons. */
+const codes = { pressed: 0, cancelled: 10, closed: 11 }
+const codesFor = { ZENITY_CANCEL: String(codes.cancelled), ZENITY_ESC: String(codes.closed) }
 
 /** Letters of both cases: 'jpg' stands for '*.[jJ][pP][gG]'. */
 const pattern = (extension: string) =>
@@ -44,43 +43,81 @@ function startArguments(path: string | undefined, home: string) {
 /** Else the program's own name stands there. */
 const titleArguments = (title = 'Korvane') => [`--title=${title}`]
 
-export function createDialogs(home: string): Dialogs {
-  const choose = async (args: string[]) => {
-    const { code, stdout, stderr } = await zenity(['--file-selection', ...args])
-    if (code > 1) throw new Error(`the file dialog failed: ${stderr.trim()}`)
-    return code === 0 ? stdout.replace(/\n$/, '').split(separator).filter(Boolean) : []
+/** The first button answers Enter, unless the second does. All stand in the desktop's order, from the right. */
+function buttonArguments([first = 'OK', second, ...others]: readonly string[], preset: number) {
+  if (!second) return ['--info', `--ok-label=${first}`]
+  return [
+    '--question',
+    `--ok-label=${first}`,
+    `--cancel-label=${second}`,
+    ...(preset === 1 ? ['--default-cancel'] : []),
+    ...others.toReversed().map(label => `--extra-button=${label}`),
+  ]
+}
+
+export function createDialogs(home: string, x: XServer): Dialogs {
+  /** A dialog belongs to its window, unless nobody can see that. */
+  async function zenity(args: string[], parent: Window | undefined) {
+    const window = parent?.visible && parent.state !== 'minimized' && (parent as ShownWindow).native
+    const isHeld = window instanceof LinuxWindow
+    let letGo = () => {}
+    try {
+      const { code, ...output } = await runTool('zenity', isHeld ? [...args, '--modal'] : args, {
+        env: { ...localeFor(process.env), ...codesFor },
+        started: pid => isHeld && (letGo = standBefore(x, window.id, pid)),
+      })
+      if (!Object.values(codes).includes(code)) throw new Error(`the dialog failed: ${output.stderr.trim()}`)
+      return { code, answer: output.stdout.replace(/\n$/, '') }
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error
+      throw new RuntimeError('NotSupported', 'dialogs need the program zenity', { cause: error })
+    } finally {
+      letGo()
+    }
+  }
+
+  const choose = async (args: string[], parent: Window | undefined) => {
+    const { code, answer } = await zenity(['--file-selection', ...args], parent)
+    return code === codes.pressed ? answer.split(separator).filter(Boolean) : []
   }
   return {
-    open: ({ title, defaultPath, filters, folders, multiple }) =>
-      choose([
-        ...titleArguments(title),
-        ...startArguments(defaultPath, home),
-        ...(folders ? ['--directory'] : filterArguments(filters)),
-        ...(multiple ? ['--multiple', `--separator=${separator}`] : []),
-      ]),
-    async save({ title, defaultPath, filters }) {
+    open: ({ title, defaultPath, filters, folders, multiple, parent }) =>
+      choose(
+        [
+          ...titleArguments(title),
+          ...startArguments(defaultPath, home),
+          ...(folders ? ['--directory'] : filterArguments(filters)),
+          ...(multiple ? ['--multiple', `--separator=${separator}`] : []),
+        ],
+        parent,
+      ),
+    async save({ title, defaultPath, filters, parent }) {
       const args = [
         ...titleArguments(title),
         ...startArguments(defaultPath, home),
         ...filterArguments(filters),
       ]
-      return (await choose(['--save', '--confirm-overwrite', ...args]))[0] ?? ''
+      return (await choose(['--save', '--confirm-overwrite', ...args], parent))[0] ?? ''
     },
-    async ask({ type = 'info', title, message, detail, buttons, cancelled = 0 }) {
-      const labels = buttons.length ? buttons : ['OK']
-      const text = detail ? `${message}\n\n${detail}` : message
-      // A question's own two buttons would have an order of their own, so all buttons are extra ones.
-      const { code, stdout } = await zenity([
-        '--question',
-        '--switch',
+    async ask({
+      type = 'info',
+      title,
+      message,
+      detail,
+      buttons,
+      default: preset = 0,
+      cancelled = 0,
+      parent,
+    }) {
+      const args = [
+        ...buttonArguments(buttons, preset),
         '--no-markup',
         `--icon-name=dialog-${type === 'info' ? 'information' : type}`,
-        `--text=${text}`,
+        `--text=${detail ? `${message}\n\n${detail}` : message}`,
         ...titleArguments(title),
-        ...labels.toReversed().map(label => `--extra-button=${label}`),
-      ])
-      const pressed = labels.indexOf(stdout.replace(/\n$/, ''))
-      if (code > 1 && pressed < 0) throw new Error('the message box failed')
+      ]
+      const { code, answer } = await zenity(args, parent)
+      const pressed = answer ? buttons.indexOf(answer) : [codes.pressed, codes.cancelled].indexOf(code)
       return pressed < 0 ? cancelled : pressed
     },
   }

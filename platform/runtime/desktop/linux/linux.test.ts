@@ -4,13 +4,12 @@ import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
 import { createClipboard } from '#runtime/desktop/linux/clipboard'
-import { createDialogs } from '#runtime/desktop/linux/dialogs'
 import { createShortcuts } from '#runtime/desktop/linux/shortcuts'
 import { openXServer, type XServer } from '#runtime/desktop/linux/xserver'
 import { decodePng } from '#runtime/desktop/picture'
 import { openDesktop } from '#runtime/desktop/openDesktop'
 import { startSession, type TestSession } from '#runtime/testing/session'
-import type { Desktop, NativeWindow, WindowState } from '#runtime/types'
+import type { Desktop, NativeWindow, Window, WindowState } from '#runtime/types'
 
 let session: TestSession
 let folder: string
@@ -280,35 +279,69 @@ test('moves files to the trash, two of one name too', async () => {
 })
 
 describe('dialogs', () => {
-  const dialogs = createDialogs('/tmp')
   const whenShown = async (title: string, ...keys: string[]) => {
     const search = ['search', '--onlyvisible', '--name', title]
     await vi.waitFor(() => tool('xdotool', ...search, 'windowfocus', '--sync'), { timeout: 20_000 })
     tool('xdotool', 'key', '--delay', '50', ...keys)
   }
 
-  test('answer the pressed button, or that the box was closed', async () => {
-    const ask = (title: string) =>
-      dialogs.ask({ title, message: '离开 <此> 网站？', buttons: ['离开', '取消'], cancelled: 7 })
-    const pressed = ask('box-one')
-    await whenShown('box-one', 'space')
-    expect(await pressed).toBe(1)
-    const closed = ask('box-two')
-    await whenShown('box-two', 'Escape')
-    expect(await closed).toBe(7)
+  test.each([
+    ['the default', { default: 0 }, 'Return', 0],
+    ['another default', { default: 1 }, 'Return', 1],
+    ['a further button', { buttons: ['确定', '取消', '屏蔽'] }, 'shift+Tab shift+Tab space', 2],
+    ['that it was closed', { cancelled: 7 }, 'Escape', 7],
+  ])('answer the pressed button: %s', async (title, options, keys, answer) => {
+    const message = '离开 <此> 网站？'
+    const pressed = desktop.dialogs.ask({ title, message, buttons: ['离开', '取消'], ...options })
+    await whenShown(title, ...keys.split(' '))
+    expect(await pressed).toBe(answer)
+  })
+
+  test('stand before their window, which takes no presses meanwhile', async () => {
+    const { client, root, atoms } = other
+    const coming = desktop.nativeWindows.next('crx_parent')
+    const id = client.AllocID()
+    client.CreateWindow(id, root, 0, 0, 500, 400, 0, 0, 0, 0, { eventMask: 4 })
+    client.ChangeProperty(0, id, atoms.WM_CLASS, atoms.STRING, 8, Buffer.from('crx_parent\0Chromium\0'))
+    client.MapWindow(id)
+    const native = await coming
+    let presses = 0
+    other.on(id, ({ name }) => void (name === 'ButtonPress' && presses++))
+    const press = () => tool('xdotool', 'mousemove', '--window', String(id), '5', '5', 'click', '1')
+    const parent = { visible: true, state: 'normal', native } as unknown as Window
+    const chosen = desktop.dialogs.open({ title: 'held', parent })
+    const found = await vi.waitFor(() => tool('xdotool', 'search', '--onlyvisible', '--name', 'held'), 20_000)
+    const owner = () => other.numbers(Number(found), 'WM_TRANSIENT_FOR')
+    await vi.waitFor(async () => expect(await owner()).toEqual([id]))
+    press()
+    await whenShown('held', 'Escape')
+    await chosen
+    expect(presses).toBe(0)
+    press()
+    await vi.waitFor(() => expect(presses).toBe(1))
+    client.DestroyWindow(id)
   })
 
   test('answer the chosen file, or nothing', async () => {
-    const saved = dialogs.save({ title: 'save-one', defaultPath: join(folder, 'new.txt') })
+    const saved = desktop.dialogs.save({ title: 'save-one', defaultPath: join(folder, 'new.txt') })
     await whenShown('save-one', 'Return')
     expect(await saved).toBe(join(folder, 'new.txt'))
-    const opened = dialogs.open({ title: 'open-one', filters: [{ name: 'Images', extensions: ['png'] }] })
+    const opened = desktop.dialogs.open({
+      title: 'open-one',
+      filters: [{ name: 'Images', extensions: ['png'] }],
+    })
     await whenShown('open-one', 'Escape')
     expect(await opened).toEqual([])
   })
 
+  test('say that they cannot open', async () => {
+    vi.stubEnv('DISPLAY', ':4711')
+    await expect(desktop.dialogs.save({})).rejects.toThrow('display')
+    vi.stubEnv('DISPLAY', session.display)
+  })
+
   test('begin within the given folder', async () => {
-    const chosen = dialogs.open({ title: 'open-two', defaultPath: folder, folders: true })
+    const chosen = desktop.dialogs.open({ title: 'open-two', defaultPath: folder, folders: true })
     await whenShown('open-two', 'Return')
     expect(await chosen).toEqual([folder])
   })

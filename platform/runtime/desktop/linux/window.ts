@@ -59,7 +59,7 @@ export class LinuxWindow
 
   private constructor(
     private readonly x: XServer,
-    private readonly id: number,
+    readonly id: number,
   ) {
     super()
   }
