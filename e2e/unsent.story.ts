@@ -1,6 +1,8 @@
 import { expect, it } from 'vitest'
 import { until } from '#common/testing/until'
+import { samplePassword } from '#service/company/seed'
 import { startReturning } from './company'
+import { loginPage } from './loginPage'
 
 const { service, start, first } = await startReturning(1001)
 let zhang = first
@@ -49,6 +51,31 @@ it('keeps what did not leave, and what was not finished, over a restart', async 
     () => !document.querySelector('[aria-label=重新发送], [aria-label=发送中]'),
   )
   expect((await zhang.rows()).filter(row => row.includes('隧道里写的'))).toHaveLength(1)
+})
+
+it('keeps both also for who signs out', async () => {
+  const { page, open, send, write, draft } = zhang
+  service.control.drop(1001, { silent: true })
+  await page.locator('.ql-editor').click()
+  await send('，下班前写的')
+  await page.waitForSelector('[aria-label=发送中]')
+  await write('明天再说')
+  await until('the draft on the disk', () => page.evaluate(isKept, '明天再说'))
+
+  await page.locator('.nav-user-avatar').click()
+  await page.locator('.user-card .row ::-p-text(退出登录)').click()
+  const login = loginPage(page)
+  await login.opens('/login')
+  expect(await page.evaluate(isKept, '明天再说')).toBe(false)
+  await page.waitForSelector('input[type=password]:focus')
+  await write(samplePassword)
+  await page.keyboard.press('Enter')
+  await login.agree()
+  await login.opens('/main/im')
+  await open('李四')
+  await expect.poll(draft).toBe('明天再说')
+  await page.locator('[aria-label=重新发送]').click()
+  await page.waitForSelector('[aria-label=重新发送]', { hidden: true })
 })
 
 it('lists again to whom somebody had begun to write for the first time, until he takes it off the list', async () => {

@@ -208,6 +208,8 @@ export interface KWIMConnection {
   isQueued(id: string): boolean
   /** Drops the message with the receipt's id from the queue. */
   onReceipts(receipt: { id?: string }): void
+  /** The service is there, and has not answered here: the link may be dead without having said so. */
+  doubt(): void
 }
 
 export interface IMLogin {

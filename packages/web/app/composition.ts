@@ -24,9 +24,9 @@ import { systemClock } from '#common/clock'
 import { deploymentSettings } from '#common/deployment'
 import { $eventbus } from '#common/eventbus'
 import { whenIdle } from '#common/idle'
-import { keptRecords } from '#common/keptRecords'
 import { logger, socketLogger } from '#common/logger'
 import { nextFrame } from '#common/nextFrame'
+import { ownRecords } from '#common/sealedRecords'
 import { askShell, bridge } from '#common/shell'
 import { startWorker } from '#common/startWorker'
 import { storage } from '#common/storage'
@@ -96,7 +96,7 @@ function connectConversations() {
     idle: whenIdle,
     lull: betweenKeys({ keys: window, clock: systemClock, nextFrame }),
     storage,
-    kept: keptRecords,
+    kept: ownRecords,
     page: { changed: recordChanged, changedList: recordChanged },
     pictures: recordPictures,
   })

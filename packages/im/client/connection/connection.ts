@@ -101,6 +101,10 @@ export class KWIMConnection implements Connection {
     if (id) this.queue.remove(id)
   }
 
+  doubt(): void {
+    this.daemon.doubt()
+  }
+
   /** While there is no connection the packet is lost here; messages come round again. */
   private handOver({ packet, callback, data, user }: QueueEntry): void {
     // What a user has not sent must not leave in the name of the next one.

@@ -69,6 +69,21 @@ test('a silent link is lost 20 s after the ping has left, and a new one takes it
   expect(server.link.takeSent().map(({ opcode }) => opcode)).toContain(OPCODE.USER_MESSAGE.SEND)
 })
 
+test('a link that is quiet while the service answers elsewhere is lost at once', async () => {
+  const { chat, server, clock } = quietClient(true)
+  const failed = { id: 'm', from: '1001', to: '2001', content: '{}', type: 'chat', deviceType: 'pc' } as const
+  const sendAgain = () =>
+    new Promise(success => chat.reSendMessage({ ...failed, contentType: 2, dateline: 1, success }))
+  clock.advance(8000)
+  await sendAgain()
+  expect(chat.isOnline()).toBe(true)
+  clock.advance(2000)
+  await sendAgain()
+  expect(chat.isOnline()).toBe(false)
+  clock.advance(500)
+  expect(server.links).toHaveLength(2)
+})
+
 test('a link that fails while a ping is out does not keep the next one from being pinged', () => {
   const { chat, server, clock } = quietClient()
   clock.advance(9000)

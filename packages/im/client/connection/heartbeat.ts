@@ -62,13 +62,22 @@ export class KWIMConnectDaemon {
     this.cancelTimeout = this.outside.clock.after(this.outside.pace.TIMEOUT, () => this.timeoutHandler())
   }
 
+  /** The service has answered another way what the link did not bring there: one that is quiet as well is dead. */
+  doubt(): void {
+    if (this.isOnline && this.sending && this.timeToPing() <= 0) this.timeoutHandler()
+  }
+
+  /** How long the link may still be quiet. */
+  private timeToPing(): number {
+    // the system's clock may have been set back meanwhile
+    return this.outside.pace.INTERVAL - Math.abs(this.outside.clock.now() - this.lastPongTime)
+  }
+
   private ping(): void {
     if (!this.isOnline) return this.stopPing()
     if (this.sending) return
     this.stopPing()
-    // the system's clock may have been set back meanwhile
-    const quiet = Math.abs(this.outside.clock.now() - this.lastPongTime)
-    const wait = this.outside.pace.INTERVAL - quiet
+    const wait = this.timeToPing()
     if (wait > 0) {
       this.cancelPing = this.outside.clock.after(wait, () => this.ping())
       return

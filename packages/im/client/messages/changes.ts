@@ -60,6 +60,10 @@ export function messageChanges(chat: KWIMChat) {
       const packet = { id, from, to, content, contentType, dateline, deviceType, type }
       return http
         .post<{ id?: string; state?: number; sessionVersion?: number; dateline?: number }>(url, packet)
+        .then(answer => {
+          chat.getConnection().doubt()
+          return answer
+        })
         .catch(tellWholeError)
     }),
     /** Tells devices of something. It reaches them as a push. */

@@ -1,5 +1,5 @@
-import { fieldsOf, textOf } from '#common/json'
 import { keptRecords } from '#common/keptRecords'
+import { tempZipsOf } from '#common/sealedRecords'
 import { askShell } from '#common/shell'
 import { temporaryFolder } from '#common/temporaryPath'
 
@@ -10,7 +10,7 @@ import { temporaryFolder } from '#common/temporaryPath'
 export async function clearCacheFolder() {
   const kept = await keptRecords.everything()
   if (!kept) return
-  const needed = new Set(kept.map(upload => textOf(fieldsOf(fieldsOf(upload).file).tempZip)))
+  const needed = new Set(kept.flatMap(tempZipsOf))
   const folder = await temporaryFolder()
   const [found] = await askShell('fs-scan', [folder])
   const paths = (found?.names ?? []).map(name => `${folder}/${name}`)

@@ -29,7 +29,7 @@ function setUp({ fullScreen = false, service = async (): Promise<unknown> => ({}
       steps.push(`service ${accessToken}`)
       return service()
     },
-    forgetUnsent: async () => void steps.push('unsent'),
+    sealUnsent: async () => void steps.push('unsent'),
     logOutOfChat: () => void steps.push('chat'),
     cover: () => void steps.push('cover'),
     isMac: false,

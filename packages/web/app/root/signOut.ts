@@ -3,12 +3,12 @@ import { clientSession } from '#common/clientSession'
 import { lang } from '#common/language'
 import { logger } from '#common/logger'
 import { pageFlags } from '#common/pageFlags'
+import { sealRecords } from '#common/sealedRecords'
 import { askShell } from '#common/shell'
 import { serviceApi } from '#http'
 import { KWIMCache } from '#im/cache'
 import { config, loadingControl, useUserStore } from '#web/base'
 import { signOutReason } from '#web/login/signIn/signOutReason'
-import { sealDrafts } from '#web/chat/composer/sealedDrafts'
 import { clearBadge } from '#web/notification/badge'
 import { clearTrayFlash } from '#web/notification/trayFlash'
 import { useSessionStore } from '#web/base/store/session'
@@ -32,8 +32,8 @@ interface SignOut {
 export interface SignOutParts {
   ask: typeof askShell
   tellService: (session: { accessToken?: string }) => Promise<unknown>
-  /** Messages are dropped, drafts sealed. All wait for a member who was signed out without having asked for it. */
-  forgetUnsent: () => Promise<void>
+  /** Drafts and messages wait for the member under seal, or as they are if he was signed out without having asked for it. */
+  sealUnsent: () => Promise<void>
   logOutOfChat: () => void
   /** Takes the page out of use: what is typed now must not go out in the user's name. */
   cover: () => void
@@ -119,7 +119,7 @@ export function createSignOut(parts: SignOutParts) {
     if (!unAvailableToken) await step('service', tellService)
     await clearKeys()
     await clearUnreadNum()
-    if (!end) await step('unsent', parts.forgetUnsent)
+    if (!end) await step('unsent', parts.sealUnsent)
     await step('IM', parts.logOutOfChat)
     if (!staysKnown) await clearTokens()
     await closeOthers()
@@ -148,7 +148,7 @@ function openLogin() {
 export const onLogout = createSignOut({
   ask: askShell,
   tellService: serviceApi.login.logout,
-  forgetUnsent: () => sealDrafts(KWIMCache.chat.getUserNode()),
+  sealUnsent: () => sealRecords(KWIMCache.chat.getUserNode()),
   logOutOfChat: () => KWIMCache.logout(),
   cover,
   isMac: config.platform.isMac,

@@ -1,9 +1,8 @@
 import { type KeptImage, picturesFromKept, picturesToKept } from '#common/chatUploads'
-import { keptRecords } from '#common/keptRecords'
+import { ownRecords } from '#common/sealedRecords'
 import { KWIMCache } from '#im/cache'
 import { useUserStore } from '#web/base'
 import type { ComposerDraft, ComposerImage, OpenConversation } from '#web/message/writing/records'
-import { unsealDrafts } from './sealedDrafts'
 
 type Place = Pick<OpenConversation, 'id' | 'type'>
 
@@ -23,7 +22,7 @@ export async function keepDraft(
   draft?: ComposerDraft,
   isUnlisted = false,
 ): Promise<void> {
-  if (!draft) return keptRecords.remove('draft', owner(), id)
+  if (!draft) return ownRecords.remove('draft', owner(), id)
   const { imageMap = {}, reply, atUser, ...text } = draft
   const images = picturesToKept(imageMap)
   const kept: KeptDraft = {
@@ -34,7 +33,7 @@ export async function keepDraft(
     isUnlisted,
     ...(atUser && { atUser: { ...atUser } }),
   }
-  await keptRecords.put('draft', owner(), id, kept)
+  await ownRecords.put('draft', owner(), id, kept)
 }
 
 /** The message that a text answers, which may have been let go of. */
@@ -47,8 +46,7 @@ export async function readReply(id?: string) {
 
 /** What was written before the client ended. */
 export async function readKeptDrafts(): Promise<(Place & { draft: ComposerDraft; isUnlisted: boolean })[]> {
-  await unsealDrafts(owner())
-  const kept = await keptRecords.all<KeptDraft>('draft', owner())
+  const kept = await ownRecords.all<KeptDraft>('draft', owner())
   return Promise.all(
     [...kept].map(async ([id, { type, images, replyId, isUnlisted = false, ...text }]) => {
       const reply = await readReply(replyId).catch(() => undefined)
