@@ -76,6 +76,19 @@ describe('a text', () => {
     expect(texts()).toEqual(['几点开会？', '三点', '还是四点吧'])
   })
 
+  test('that does not leave stands above what comes later, though the clock of the computer is fast', async () => {
+    const serviceNow = () => world.clock.now() - 300_000
+    messages.noteServiceTime(serviceNow())
+    messages.sendTextMessage({ to: '1002', content: '没发出' })
+    await world.pass(11_000)
+    received({ dateline: serviceNow(), data: { content: '在吗？', contentType: 2 } })
+    const shown = messages.getMessageList('1002').map(({ data, sendState }) => [data.content, sendState])
+    expect(shown).toEqual([
+      ['没发出', 'sendError'],
+      ['在吗？', 'none'],
+    ])
+  })
+
   test('quotes the message that it answers', async () => {
     received({ data: { content: '几点开会？', contentType: 2 } })
     messages.sendTextMessage({ to: '1002', content: '三点', replyId: 'm1' })
