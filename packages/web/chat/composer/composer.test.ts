@@ -108,7 +108,8 @@ describe('mentions', () => {
     await composer.press(enter)
     await composer.type('看')
     const clipboard = new DataTransfer()
-    editor().history.cutoff()
+    // a moment after the last letter
+    editor().setSelection(0, editor().getLength())
     editor().deleteText(0, editor().getLength(), 'user')
     editor().history.undo()
     expect(text()).toBe('请  @李四 看')

@@ -60,6 +60,10 @@ export function createComposerEditor(place: HTMLElement, label: string) {
   })
   // The page has one cursor: a field elsewhere takes it along, and the browser would begin anew before the text.
   quill.root.addEventListener('focus', () => quill.setSelection(quill.selection.savedRange, 'silent'))
+  // A change is undone together with those of a moment before. What was typed just before all is deleted has to come back.
+  quill.on('selection-change', selected => {
+    if (selected?.length) quill.history.cutoff()
+  })
   // until then a picture has no height
   quill.root.addEventListener('load', () => quill.scrollSelectionIntoView(), { capture: true })
 
