@@ -4,7 +4,7 @@ import { type Member } from '../account/people'
 import { assistantId } from '../company/conversations'
 import { units } from '../company/organisation'
 import { type Call } from '../http/call'
-import { Refusal } from '../http/reply'
+import { Refusal, json } from '../http/reply'
 import { type Routes, open, portal } from '../http/routes'
 import { ownAssistant } from './assistants'
 import { colleagues, person, personPage } from './colleagues'
@@ -165,6 +165,12 @@ function agentInfo(call: Call, { staffId, name, photo, description, isDigitalSta
 
 const digits = (text: string) => text.replace(/\D/g, '')
 
+const mayViewMobile = {
+  alertFlag: '1',
+  msg: '查看完整号码会留下记录，请只用于工作。',
+  viewPermissionType: '1',
+}
+
 export const nameCardRoutes: Routes = {
   'GET /contacts/user/pc/getTenantList': call => {
     const { people } = call.backend
@@ -179,11 +185,11 @@ export const nameCardRoutes: Routes = {
     return sealed(call, agent ? agentInfo(call, agent) : personInfo(call))
   },
   'GET /contacts/user/pc/viewFullMobile': call => sealed(call, { fullMobile: named(call).mobile }),
-  'GET /contacts/user/pc/viewFullMobilePermission': () => ({
-    alertFlag: '1',
-    msg: '查看完整号码会留下记录，请只用于工作。',
-    viewPermissionType: '1',
-  }),
+  'GET /contacts/user/pc/viewFullMobilePermission': () => mayViewMobile,
+  // the assistant's cards read plain replies of the mobile client's kind
+  'GET /contacts/user/mobile/viewFullMobile': call =>
+    json({ code: 200, data: { fullMobile: named(call).mobile } }),
+  'GET /contacts/user/mobile/viewFullMobilePermission': () => json({ code: 200, data: mayViewMobile }),
   'GET /contacts/power/pc/details': () => ({ editInfo: true }),
   'GET /contacts/user/pc/lowFrequencyInfo': ({ backend }) => ({
     pcUrl: `${backend.url}/sorrel-ec-schedule/zul-wh/schedule/busy.html`,

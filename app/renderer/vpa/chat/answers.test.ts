@@ -167,6 +167,15 @@ it('sends a question to whom it was asked of, though the user has turned to some
   expect(__shared.chatId).toBe('1')
 })
 
+it('hears the language service, whatever kind of answer it calls its own', async () => {
+  reply = { type: 'text/plain', body: frames({ result: '1. 好' }) }
+  const onMsg = vi.fn()
+  const onError = vi.fn()
+  await new Promise<void>(onEnd => void streamPromptTemplate({ prompt: '问', onMsg, onError, onEnd }))
+  expect(onMsg).toHaveBeenCalledWith({ result: '1. 好', finish: undefined, isFirst: true })
+  expect(onError).not.toHaveBeenCalled()
+})
+
 it('takes an answer for lost when nothing more comes, and asks again where that was wanted', () => {
   const clock = new FakeClock()
   const fetching = vi.spyOn(globalThis, 'fetch').mockReturnValue(new Promise(() => {}))

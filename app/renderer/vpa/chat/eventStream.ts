@@ -16,6 +16,8 @@ interface StreamOptions {
   url: string
   headers: Record<string, string>
   body: string
+  /** Whatever comes is an answer, and not only what calls itself a stream. */
+  takesAnyType?: boolean
   /** The service begins to answer, or begins anew. */
   onStart(): void
   onEvent(event: ServerEvent): void
@@ -35,7 +37,7 @@ const silence = 120_000
  * looks.
  */
 export function openStream(options: StreamOptions): StreamHandle {
-  const { url, headers, body, clock = systemClock } = options
+  const { url, headers, body, takesAnyType = false, clock = systemClock } = options
   let request: AbortController | undefined
   let cancelRepeat = () => {}
   let cancelSilence = () => {}
@@ -59,7 +61,7 @@ export function openStream(options: StreamOptions): StreamHandle {
   async function listen(signal: AbortSignal, heard: () => void) {
     const response = await fetch(url, { method: 'POST', headers, body, redirect: 'error', signal })
     if (signal.aborted) return
-    const isStream = response.headers.get('Content-Type')?.includes('event-stream')
+    const isStream = takesAnyType || response.headers.get('Content-Type')?.includes('event-stream')
     if (response.status !== 200 || !isStream || !response.body) return options.onRefused(response)
     options.onStart()
     await eventsOf(response.body, event => {

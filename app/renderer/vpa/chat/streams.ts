@@ -130,6 +130,7 @@ export function streamPromptTemplate({
       vlt_access_token: initParam.vltAccessToken,
     },
     body,
+    takesAnyType: true,
     clock,
     onStart: () => onStart?.(),
     onEvent(event) {

@@ -2,6 +2,7 @@ import { type Fields, fieldsOf, fromJson, isRecord, own, textOf } from '#common/
 import { openAddress } from '#common/openAddress'
 import { Toast } from '#web/base/components/toast/toast'
 import { type Launched, launch } from '#web/base/launch'
+import ProgressToast from '../cards/parts/ProgressToast.vue'
 import { previewImage } from '../facade/previewImage'
 import { type Request, ask } from '../http'
 import { getLanguage } from '../language'
@@ -11,7 +12,6 @@ import { preferences, storageOf } from '../util/values'
 import { pemmoLight } from './pemmoLight'
 import { permissionNames } from './permissionNames'
 import { askPortal } from './portal'
-import ProgressToast from './ProgressToast.vue'
 import { serverAPI } from './serverAPI'
 
 interface Trio {

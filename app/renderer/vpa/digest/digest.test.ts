@@ -1,4 +1,4 @@
-import { mount } from '@vue/test-utils'
+import { flushPromises, mount } from '@vue/test-utils'
 import { type Component } from 'vue'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { SCENE_PC_DIGEST_AI } from '#common/assistantPage'
@@ -12,6 +12,8 @@ import SelectMsgScope from '../cards/SessionScope/SelectMsgScope.vue'
 import { failureText, type streamPromptTemplate } from '../chat/streams'
 import { enterEnvironment } from '../environment'
 import DigestHeader from '../screens/DigestHeader.vue'
+import { useDigest } from '../screens/useDigest'
+import { useMsgList } from '../store/messages'
 import { cardSurroundings } from '../testing/fakeVpa'
 import { encodeDigestMembers, memberCode } from './codeMembers'
 import { buildDigestPrompt } from './prompt'
@@ -151,6 +153,20 @@ it.each([
     vi.useRealTimers()
   },
 )
+
+it('leaves to the panel what is for it, and sums up what comes from there', async () => {
+  enterEnvironment({ language: 'zh_CN', scene: SCENE_PC_DIGEST_AI })
+  const { global } = cardSurroundings()
+  const page = mount({ setup: () => (useDigest(), () => '') }, { global })
+  const say = async (verb: string) => {
+    const data = { type: `${SCENE_PC_DIGEST_AI}/${verb}`, data: { id: '2001' } }
+    dispatchEvent(new MessageEvent('message', { data }))
+    await flushPromises()
+    return useMsgList().list.length
+  }
+  expect([await say('showMember'), await say('today')]).toEqual([0, 2])
+  page.unmount()
+})
 
 it('runs one row after another', () => {
   const rows = schedule(['waiting', 'waiting', 'waiting'])

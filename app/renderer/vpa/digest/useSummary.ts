@@ -34,6 +34,8 @@ export function useSummary({
 }: Options) {
   const text = ref('')
   const isWriting = ref(false)
+  /** As they came. */
+  let pieces: string[] = []
   let request: StreamHandle | undefined
 
   function stop() {
@@ -52,11 +54,13 @@ export function useSummary({
       prompt,
       onStart: () => {
         text.value = ''
+        pieces = []
         onStart?.()
       },
       onMsg({ result, finish }) {
         if (finish) return finished()
         text.value += textOf(result)
+        pieces.push(textOf(result))
         onPiece?.()
       },
       onError(error) {
@@ -80,6 +84,7 @@ export function useSummary({
 
   return {
     text,
+    pieces: () => pieces,
     isWriting,
     parts: computed(() => readAnswer(text.value, rosters(), !isWriting.value)),
     write,

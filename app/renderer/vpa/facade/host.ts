@@ -5,9 +5,12 @@ import { jxEnv } from '../environment'
 
 /** The panel around the page hears what the page says to itself. */
 export const tellHost = (verb: string, data?: unknown) => {
-  const message: HostMessage = { type: `${jxEnv.scene}/${verb}`, ...(data !== undefined && { data }) }
+  const message: HostMessage = { type: `${jxEnv.scene ?? ''}/${verb}`, ...(data !== undefined && { data }) }
   window.postMessage(message, '*')
 }
+
+/** Requests that nobody answers here: the page hears itself, too. */
+export const isForPanel = (type: string) => /\/(openUrl|openChat|showMember)$/.test(type)
 
 interface Notice {
   action: string
@@ -60,7 +63,9 @@ export function useCardAction(card: Fields, callback?: (answer?: unknown) => voi
 export const handleCardClickAction = (card: Fields, callback?: (answer?: unknown) => void) => () =>
   notify(getJxAction(card.cardClickAction), callback)
 
-/** People and applications open in the mobile client; here their answer has to do. */
-export const openContactsCard = (person: Fields, callback?: (answer?: unknown) => void) =>
-  notify({ action: 'robot_contacts_card', data: person }, callback)
+/** The client shows who somebody is. */
+export const openContactsCard = ({ memberId, vltUserId }: Fields) =>
+  tellHost('showMember', { id: textOf(memberId), vltUserId: textOf(vltUserId) })
+export const openChat = (memberId: string) => tellHost('openChat', { id: memberId })
+/** Applications open in the mobile client; here the answer has to do. */
 export const openAppByServiceCode = (_serviceCode: string, _params: Fields = {}) => {}

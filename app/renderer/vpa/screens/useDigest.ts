@@ -4,6 +4,7 @@ import { type Fields, copyOf, fieldsOf, isRecord, textOf } from '#common/json'
 import { isScene } from '../environment'
 import { sendMessage } from '../facade/conversation'
 import { type KeptDigest, restoreDigest, saveDigestData } from '../facade/digestCache'
+import { isForPanel } from '../facade/host'
 import { logger } from '../log'
 import { __shared } from '../shared'
 import { useMsgList } from '../store/messages'
@@ -66,7 +67,7 @@ export function useDigest() {
     const { type: given, data: record } = fieldsOf(message)
     const type = textOf(given)
     const data = isRecord(record) ? record : undefined
-    if (!type.startsWith(SCENE_PC_DIGEST_AI) || type.includes('openUrl')) return
+    if (!type.startsWith(SCENE_PC_DIGEST_AI) || isForPanel(type)) return
     logger.info('vpa-收到PC消息', { type })
     await isReady
     if (type.startsWith(`${SCENE_PC_DIGEST_AI_BATCH}/switchPage`)) return void setTimeout(saveDigestData)

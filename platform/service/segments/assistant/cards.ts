@@ -144,7 +144,7 @@ const cards = (url: string): Record<string, Card['data']> => ({
             vltUserId: 'u2001',
             memberId: '2001',
             name: '李四',
-            phone: '138****2002',
+            phone: '138****2001',
             department: '产品研发部',
             company: '星河科技',
             email: 'lisi@xinghe.example',
