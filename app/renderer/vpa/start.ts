@@ -16,6 +16,7 @@ import { learnUser } from './container/signedIn'
 import { enterEnvironment, jxEnv } from './environment'
 import { useSpeaker } from './facade/speech'
 import { logger } from './log'
+import { followNetwork } from './network'
 import { keepUpdated } from './packages/updatePages'
 import { speechSynthesis } from './speech/synthesis'
 import { useSettings } from './store/settings'
@@ -39,5 +40,6 @@ export function start(record: StartRecord) {
   followUser()
   followCutTexts()
   followDoubleClicks()
+  followNetwork()
   keepUpdated()
 }

@@ -57,11 +57,24 @@ it('tells once that it has failed, and closes the microphone', async () => {
 
   startDictation(told, { microphone: () => Promise.reject(new Error('refused')) })
   await vi.waitFor(() =>
-    expect(told.mock.lastCall).toEqual([{ eventType: 'recognizerFailure', isDeaf: true }]),
+    expect(told.mock.lastCall).toEqual([{ eventType: 'recognizerFailure', cause: 'deaf' }]),
   )
 })
 
 it('turns samples into 16 bits, without running over', () => {
   const view = new DataView(toPcm16(new Float32Array([0, 0.5, 2, -2])).buffer)
   expect([0, 2, 4, 6].map(at => view.getInt16(at, true))).toEqual([0, 16_383, 32_767, -32_768])
+})
+
+it('says that the microphone opened too late for what was said', async () => {
+  const told = vi.fn()
+  let open = () => {}
+  const microphone = () => new Promise<void>(done => (open = done))
+  const connect = vi.fn()
+  startDictation(told, { microphone, connect }).stop()
+  open()
+  await vi.waitFor(() =>
+    expect(told.mock.calls).toEqual([[{ eventType: 'recognizerFailure', cause: 'late' }]]),
+  )
+  expect(connect).not.toHaveBeenCalled()
 })

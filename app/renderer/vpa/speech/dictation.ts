@@ -9,8 +9,8 @@ import { openSpeechSocket, speechAccount } from './signedSocket'
 export type DictationEvent =
   | { eventType: 'recognizerProgress' | 'recognizerSuccess'; resultText: string }
   | { eventType: 'recognizerVolume'; volume: number }
-  /** Without a microphone the user can help himself. */
-  | { eventType: 'recognizerFailure'; isDeaf?: boolean }
+  /** Without a microphone the user can help himself; one that opened too late is there the next time. */
+  | { eventType: 'recognizerFailure'; cause?: 'deaf' | 'late' }
 
 /** 40 ms of sound, at the pace at which it is spoken. */
 const [frameSize, pace] = [1280, 40]
@@ -87,6 +87,7 @@ export function startDictation(
     }
     await microphone(listener, microphoneEnd.signal)
     isDeaf = false
+    if (isStopped) return finish({ eventType: 'recognizerFailure', cause: 'late' })
     const socket = await connect('iat', end.signal)
     socket.addEventListener('message', ({ data }) => hear(socket, String(data)))
     socket.addEventListener('close', () =>
@@ -96,7 +97,7 @@ export function startDictation(
   }
   begin().catch((error: unknown) => {
     if (!isOver) logger.warn('语音识别失败', { error })
-    finish({ eventType: 'recognizerFailure', ...(isDeaf && { isDeaf }) })
+    finish({ eventType: 'recognizerFailure', ...(isDeaf && { cause: 'deaf' as const }) })
   })
 
   return {

@@ -36,7 +36,14 @@ export async function listen({ sound, volume }: Listener, signal: AbortSignal): 
   signal.addEventListener('abort', close, { once: true })
 
   const code = URL.createObjectURL(new Blob([capture], { type: 'text/javascript' }))
-  await context.audioWorklet.addModule(code).finally(() => URL.revokeObjectURL(code))
+  try {
+    await context.audioWorklet.addModule(code)
+  } catch (error) {
+    // a context that was closed meanwhile takes no code
+    if (!signal.aborted) throw error
+  } finally {
+    URL.revokeObjectURL(code)
+  }
   if (signal.aborted) return
   const source = context.createMediaStreamSource(stream)
   const worklet = new AudioWorkletNode(context, 'capture', { numberOfOutputs: 0 })

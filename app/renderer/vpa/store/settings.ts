@@ -5,7 +5,7 @@ import { getData, setData } from '../util/values'
 
 export type ThemeChoice = 'automatic' | 'light' | 'dark'
 
-const systemTheme = () => (matchMedia('(prefers-color-scheme: dark)').matches ? 'dark' : 'light')
+const darkSystem = matchMedia('(prefers-color-scheme: dark)')
 const isChoice = (value: unknown): value is ThemeChoice =>
   value === 'automatic' || value === 'light' || value === 'dark'
 
@@ -16,8 +16,10 @@ export const useSettings = defineStore('setting', () => {
   const voiceOn = ref<'on' | 'off'>(getData(voiceKey) === 'on' ? 'on' : 'off')
   const longPressToSpeak = ref(getData('longPressToSpeak') !== false)
   const appCurrentTheme = ref<ThemeChoice>('automatic')
+  const isSystemDark = ref(darkSystem.matches)
+  const systemTheme = computed(() => (isSystemDark.value ? 'dark' : 'light'))
   const appTheme = computed(() =>
-    appCurrentTheme.value === 'automatic' ? systemTheme() : appCurrentTheme.value,
+    appCurrentTheme.value === 'automatic' ? systemTheme.value : appCurrentTheme.value,
   )
   if (getData(voiceKey) === undefined) setData(voiceKey, 'off')
 
@@ -30,6 +32,14 @@ export const useSettings = defineStore('setting', () => {
   function showTheme(theme: string) {
     document.body.classList.toggle('dark', theme === 'dark')
     document.body.classList.toggle('light', theme !== 'dark')
+  }
+
+  /** For as long as the page lives. */
+  function followSystem() {
+    darkSystem.addEventListener('change', () => {
+      isSystemDark.value = darkSystem.matches
+      if (appCurrentTheme.value === 'automatic') showTheme(appTheme.value)
+    })
   }
 
   return {
@@ -57,8 +67,9 @@ export const useSettings = defineStore('setting', () => {
     showFirstTheme(isInPanel: boolean, around: ThemeChoice = 'dark') {
       if (isInPanel) return showTheme('light')
       const stored = getData('appCurrentTheme')
-      const choice = isChoice(stored) ? stored : stored === undefined ? around : systemTheme()
+      const choice = isChoice(stored) ? stored : stored === undefined ? around : systemTheme.value
       this.setAppCurrentTheme(choice)
+      followSystem()
     },
   }
 })

@@ -20,9 +20,18 @@ export function useRecording(begin = startDictation) {
   const { sendMessage } = useVpa()
   const input = useInput()
   const say = textsOf({
-    zhs: { deaf: '获取录音权限失败，请检查设置', failed: '语音识别失败，请稍后重试' },
-    zht: { deaf: '獲取錄音權限失敗，請檢查設置', failed: '語音識別失敗，請稍後重試' },
+    zhs: {
+      deaf: '获取录音权限失败，请检查设置',
+      late: '您已允许，请再次点击开始录音',
+      failed: '语音识别失败，请稍后重试',
+    },
+    zht: {
+      deaf: '獲取錄音權限失敗，請檢查設置',
+      late: '您已允許，請再次點擊開始錄音',
+      failed: '語音識別失敗，請稍後重試',
+    },
     en: {
+      late: 'The microphone is ready now. Please press again',
       deaf: 'No access to the microphone. Please check the settings',
       failed: 'The speech was not understood. Please try again later',
     },
@@ -70,9 +79,11 @@ export function useRecording(begin = startDictation) {
       if (event.eventType === 'recognizerProgress') return void (isCurrent && (text.value = event.resultText))
       if (own.fate === 'send' && event.eventType === 'recognizerSuccess') ask(event.resultText)
       if (own.fate !== 'cancel' && event.eventType === 'recognizerFailure') {
-        Toast({ message: say(event.isDeaf ? 'deaf' : 'failed'), position: 'middle' })
+        Toast({ message: say(event.cause ?? 'failed'), position: 'middle' })
       }
       if (isCurrent) end()
+      // there is nothing to correct
+      if (corrected === own && event.eventType === 'recognizerFailure' && !correction.value) endCorrection()
     }
   }
 
