@@ -17,6 +17,8 @@ export interface FrameEvents {
   onSpaceChanged: []
   toggleBreakLine: [offline: boolean]
   onDestroyComponent: [routeName: string]
+  /** What a hosted page says beside its requests. The screen around it hears it, too. */
+  specialListener: [record: Attributes]
   updateRecentUse: []
   onSaveUsedRecord: [applicationId: string]
   onUpdataRecentUsedIdList: [ids: string[]]

@@ -2,6 +2,7 @@ import { type Ref, computed, onActivated, onBeforeUnmount, onDeactivated, onMoun
 import { type GuestEvents, type GuestView, type HostMessageSource } from '#constant/pageRuntime'
 import { appConfig, envFlags } from '#common/appConfig'
 import { systemClock } from '#common/clock'
+import { $eventbus } from '#common/eventbus'
 import { type HostedPage, isHostedRequest } from '#common/hostedPages'
 import { type Fields, isRecord, textOf } from '#common/json'
 import { logger } from '#common/logger'
@@ -354,6 +355,7 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
       pageActions.handleHostedPageRequest({ request: record, page: askingPage() }).catch(() => {})
       return
     }
+    $eventbus.$emit('specialListener', record)
     emit('message', record)
   }
 
