@@ -79,6 +79,18 @@ test('a text becomes a task on the page of the task service', async () => {
   await taskPage.waitForSelector('li ::-p-text(早上好)')
   await (await taskPage.waitForSelector('button ::-p-text(创建)'))!.click()
   await page.waitForSelector('.common-dialog', { hidden: true })
+  const chat = await page.evaluate(() => location.hash)
+  const go = (place: string) => page.evaluate(hash => void (location.hash = hash), place)
+  await go('/main/custom?url=/sorrel-ec-logger/zul-wh/tasks/index.html')
+  const list = await until('the task', () =>
+    page
+      .browser()
+      .targets()
+      .find(target => target.url().includes('/tasks/index.html'))
+      ?.asPage(),
+  )
+  await list.waitForSelector('.row ::-p-text(早上好)')
+  await go(chat)
 })
 
 test('in a super group a text file comes with its summary, which the assistant knows', async () => {

@@ -82,10 +82,10 @@ it('shows the service’s pages signed on, and keeps them while the user is else
   const workbench = await hosted('/?from=PCClient')
   await workbench.evaluate(() => (document.title = 'mine'))
   await go('/main/workCircle')
-  await hosted('/sorrel-ec-feed/')
+  await hosted('/sorrel-ec-feed/', '发动态')
   // The application's own address follows on the sign-on.
   await press('审批中心')
-  await hosted('/static/apps/approval', '暂无内容')
+  await hosted('/sorrel-ec-iform/', '待我审批')
   await press('工作台')
   expect(await workbench.evaluate(() => document.title)).toBe('mine')
 

@@ -27,7 +27,7 @@ import { deploymentSettings } from './settings'
 import { openStore } from './store'
 import { Appointments } from './work/appointments'
 import { Notices } from './work/notices'
-import { seedAppointments, seedWork } from './work/sample'
+import { seedAppointments, seedTasks, seedWork } from './work/sample'
 import { WorkItems } from './work/workItems'
 
 export interface ServiceOptions {
@@ -115,6 +115,7 @@ export async function startService(options: ServiceOptions = {}): Promise<Servic
   if (isNew && conversations) {
     seedWork(workItems, notices, now())
     seedAppointments(appointments, records, now())
+    seedTasks(records, now())
   }
   answerMembers(messenger, messaging.accounts)
   const handlers = packetHandlers(database, messaging)

@@ -56,13 +56,18 @@ const groups: [id: string, name: string, code: string, offered: Offered[]][] = [
   ['4', '经营管理', 'business', business],
 ]
 
+/** Those with a page elsewhere than the others. */
+const ownPages: Record<string, string> = {
+  approval: '/sorrel-ec-iform/sso/caslogin/BpmCenter/BpmCenter',
+}
+
 const application = (url: string, [serviceCode, serviceName, english, icon, colour, tqeId]: Offered) => ({
   serviceCode,
   serviceName,
   serviceNameMultiLangText: { zh_CN: serviceName, ...(english && { en_US: english }) },
   serviceIcon: `${url}/static/tiles/${icon}-${colour}.svg`,
   serviceType: 1,
-  url: `${url}/static/apps/${serviceCode}`,
+  url: url + (ownPages[serviceCode] ?? `/static/apps/${serviceCode}`),
   ...(tqeId && { tqeId }),
 })
 export type Application = ReturnType<typeof application>

@@ -16,11 +16,23 @@ export interface Banner {
   title: string
 }
 
+/** What a member tells his colleagues. */
+export interface Post {
+  id: number
+  author: number
+  text: string
+  ts: number
+  likes: number[]
+  comments: { author: number; text: string }[]
+}
+
 /** What a company decides for all its members, by kind. */
 export interface CompanyRecords {
   /** The applications that a new member has at hand, and one that is recommended and not decided on. */
   firstApps: { codes: string[]; recommended?: string }
   banners: { list: Banner[]; lastId: number }
+  /** The newest first. */
+  posts: Post[]
 }
 
 export function companyRecord<Kind extends keyof CompanyRecords>(

@@ -1,5 +1,6 @@
 import base from '../../../packages/web/base/theme/base.css?raw'
 import variables from '../../../packages/web/base/theme/variables.css?raw'
+import face from '../pages/face.js?raw'
 import element from './element.js?raw'
 
 interface Page {
@@ -18,6 +19,6 @@ export const clientPage = ({ title, style, code, body = '' }: Page) => `<!doctyp
 <style>${variables}${base}${style}</style>
 <body>
 ${body}
-<script>${element}${code}</script>
+<script>${element}${face}${code}</script>
 </html>
 `

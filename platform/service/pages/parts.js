@@ -25,8 +25,10 @@
     return reply.data
   }
 
+  /** Shown by the client itself, and not in a browser. */
+  const isInClient = Boolean(globalThis.korvane?.sendToWindow)
   /** Says something to the client around the page. */
-  const tell = message => globalThis.korvane?.sendToWindow?.(message)
+  const tell = message => (isInClient ? korvane.sendToWindow(message) : postMessage(message, location.origin))
 
   /** Hears what the client hands the page: type → what is to be done. */
   const hear = answers =>
@@ -319,6 +321,7 @@
 
   Object.assign(globalThis, {
     address,
+    isInClient,
     language,
     t,
     ask,

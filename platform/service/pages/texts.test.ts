@@ -1,6 +1,8 @@
 import { readFileSync, readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
+import { journals } from '../segments/applications/contents'
+import { forms } from '../segments/approvals/forms'
 import { textsFor } from './texts'
 
 const service = join(import.meta.dirname, '..')
@@ -9,7 +11,12 @@ const scripts = readdirSync(service, { recursive: true, encoding: 'utf8' })
   .filter(path => path.endsWith('.js'))
   .map(path => readFileSync(join(service, path), 'utf8'))
   .filter(code => !code.includes('const t = text =>'))
-const used = scripts.flatMap(code => [...code.matchAll(/\bt\('([^']+)'/g)].map(([, text]) => text!))
+const fields = Object.values(forms).flatMap(form => form.fields)
+const used = [
+  ...scripts.flatMap(code => [...code.matchAll(/\bt\('([^']+)'/g)].map(([, text]) => text!)),
+  ...fields.flatMap(({ name, options = [] }) => [name, ...options]),
+  ...Object.values(journals).flat(),
+]
 
 test.each(['en_US', 'zh_TW'])('no text of the company’s pages is missing in %s', code => {
   const { texts } = textsFor(code)

@@ -1,15 +1,19 @@
 import { type Segment } from '../http/routes'
 import { agreement } from './agreement'
 import { aiSearch } from './aiSearch'
+import { announcements } from './announcements/index'
+import { approvals } from './approvals/index'
 import { billPages, billReader, expenses } from './assistant/expenses'
 import { visitors } from './assistant/visitor'
 import { craftelMobile, resource } from './assistants'
 import { base } from './base/index'
+import { calls } from './calls/index'
 import { castPages, castReceivers, receiverList } from './casting'
 import { contacts } from './contacts'
 import { erpPortal, erpServer, openPlatform } from './erp'
 import { apcomFile, bucket } from './files'
 import { globalSearch } from './globalSearch'
+import { helpCentre } from './help/index'
 import { imResources, imUsers } from './im/index'
 import { ecFile } from './library/index'
 import { link } from './link/index'
@@ -26,9 +30,10 @@ import { robots } from './robots'
 import { schedule, scheduleSearch } from './schedule/index'
 import { staticFiles } from './static'
 import { minor } from './stickers'
+import { tasks } from './tasks/index'
 import { tracker } from './tracker'
 import { identity, tenantLogin } from './visits'
-import { announcements, approvals, helpCentre, tasks, workCircle } from './webPages'
+import { workCircle } from './workCircle/index'
 import { workbench } from './workbench/index'
 
 /** Every segment of the service; a new one is a file of its own and a line here. */
@@ -64,6 +69,7 @@ export const segments: Segment[] = [
   billPages,
   workCircle,
   tasks,
+  calls,
   announcements,
   approvals,
   helpCentre,

@@ -2,8 +2,9 @@ import { readFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import { fileReply } from '../http/fileReply'
 import { type Call } from '../http/call'
-import { Refusal, Reply, html } from '../http/reply'
+import { Refusal, Reply } from '../http/reply'
 import { type Routes, open, portal } from '../http/routes'
+import { applicationRoutes } from './applications/index'
 import { browserPage } from './browserPage/browserPage'
 import { languagePack } from './languagePacks'
 import { sampleBanner } from './sampleBanner'
@@ -141,13 +142,7 @@ const routes: Routes = {
   ),
   'GET /apps/file': open(sampleDownload),
   'GET /apps/browser': open(browserPage),
-  /** The page of an application that has nothing to show yet. */
-  'GET /apps/:name': open(() =>
-    html(
-      '<!doctype html><meta charset="utf-8"><title>应用</title>' +
-        '<p style="font:14px system-ui;color:#8a94a6;text-align:center;margin-top:40vh">暂无内容</p>',
-    ),
-  ),
+  ...applicationRoutes,
   /** Pictures that were uploaded to the portal; their ids cannot be guessed. The smaller forms are the same here. */
   'GET /files/:id': open(call => {
     const file = call.backend.files.get(call.params.id?.replace(/\.(thumb|middle)\.jpg$/, '') ?? '')

@@ -5,20 +5,69 @@ import { type WorkItems } from './workItems'
 
 const hour = 3_600_000
 
-/** starter, handler, category, title, content, hours ago, tags */
-const items: [string, string, string, string, string, number, string[]?][] = [
-  ['2002', '1001', 'travel', '王五提交的出差申请', '杭州、宁波，12 月 28 日至 30 日', 2, ['2']],
-  ['3002', '1001', 'sales', '星河二期销售合同', '合同金额 860,000 元，请审批', 5, ['1', '-1']],
-  ['2001', '1001', 'expense', '李四提交的费用报销', '11 月交通费，共 326.50 元', 26, ['-1']],
-  ['2007', '1001', 'leave', '吴佳怡提交的休假申请', '年假 2 天', 50],
-  ['1001', '2001', 'travel', '张三提交的出差申请', '上海客户拜访，1 月 4 日至 5 日', 3],
-  ['1001', '2004', 'expense', '张三提交的费用报销', '客户招待费，共 1,280.00 元', 30],
+type Fields = [name: string, value: string][]
+
+/** starter, handler, category, title, content, hours ago, the document's fields, tags */
+const items: [string, string, string, string, string, number, Fields, string[]?][] = [
+  [
+    ...(['2002', '1001', 'travel', '王五提交的出差申请', '杭州、宁波，12 月 28 日至 30 日'] as const),
+    2,
+    [
+      ['目的地', '杭州、宁波'],
+      ['开始日期', '12 月 28 日'],
+      ['结束日期', '12 月 30 日'],
+      ['预算', '4,200.00 元'],
+      ['事由', '拜访两家试点客户，确认二期需求。'],
+    ],
+    ['2'],
+  ],
+  [
+    ...(['3002', '1001', 'sales', '星河二期销售合同', '合同金额 860,000 元，请审批'] as const),
+    5,
+    [
+      ['合同名称', '星河二期平台服务合同'],
+      ['对方单位', '远山物流有限公司'],
+      ['金额', '860,000.00 元'],
+      ['事由', '分三期付款，首付 40 %。'],
+    ],
+    ['1', '-1'],
+  ],
+  [
+    ...(['2001', '1001', 'expense', '李四提交的费用报销', '11 月交通费，共 326.50 元'] as const),
+    26,
+    [
+      ['类型', '交通费'],
+      ['金额', '326.50 元'],
+      ['日期', '11 月'],
+      ['事由', '往返客户现场联调。'],
+    ],
+    ['-1'],
+  ],
+  [
+    ...(['2007', '1001', 'leave', '吴佳怡提交的休假申请', '年假 2 天'] as const),
+    50,
+    [
+      ['类型', '年假'],
+      ['事由', '回家探亲，工作已交接给周子墨。'],
+    ],
+  ],
+  ['1001', '2001', 'travel', '张三提交的出差申请', '上海客户拜访，1 月 4 日至 5 日', 3, [['目的地', '上海']]],
+  [
+    '1001',
+    '2004',
+    'expense',
+    '张三提交的费用报销',
+    '客户招待费，共 1,280.00 元',
+    30,
+    [['金额', '1,280.00 元']],
+  ],
 ]
 
 /** What waits for the people of the sample company on their first day, and what they were told. */
 export function seedWork(workItems: WorkItems, notices: Notices, now: number): void {
-  for (const [starter, handler, category, title, content, hours, tagIds] of items) {
-    const more = tagIds && { tagIds, ...(tagIds.includes('-1') && { warningCount: 1 }) }
+  for (const [starter, handler, category, title, content, hours, fields, tagIds] of items) {
+    const marks = tagIds && { tagIds, ...(tagIds.includes('-1') && { warningCount: 1 }) }
+    const more = { ...marks, document: { fields } }
     workItems.store({ starter, handler, category, title, content, createdAt: now - hours * hour, more })
   }
   const news = { account: 'notify_app', category: 'news' } as const
@@ -76,5 +125,17 @@ export function seedAppointments(calendar: Appointments, records: Records, now: 
     const stored = calendar.store({ title, creator, members, allDay: !length, ...times, ...more })
     // what lies further ahead still waits for an answer
     if (days < 2) accept(stored)
+  }
+}
+
+/** title, what it was made of, whose words these are */
+const tasks: [string, string[], string][] = [
+  ['整理 2.0 的发布说明', ['发布说明里「消息漫游」那句可以写得更清楚一些'], '李四'],
+  ['确认客户沙龙的到场名单', [], ''],
+]
+
+export function seedTasks(records: Records, now: number): void {
+  for (const [title, lines, from] of tasks) {
+    records.add(1001, 'task', { title, lines, from, due: '', isDone: false, ts: now })
   }
 }

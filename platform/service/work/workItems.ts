@@ -54,6 +54,15 @@ export interface WorkItem {
 export type NewWorkItem = Pick<WorkItem, 'starter' | 'handler' | 'category' | 'title' | 'content'> &
   Partial<Pick<WorkItem, 'id' | 'createdAt'>> & { more?: object }
 
+/** The paper behind a to-do. */
+export interface Document {
+  fields?: [name: string, value: string][]
+  /** What was said to the decision. */
+  opinion?: string
+  /** The application in which it was asked for. */
+  form?: string
+}
+
 const names = (zh_CN: string, en_US: string) => ({ zh_CN, zh_TW: zh_CN, en_US, text: zh_CN })
 
 const buttons = [
@@ -71,6 +80,10 @@ const services: Record<string, string> = {
 
 const parentOf = (cid: string) => todoCategories.find(category => category.cid === cid)?.parent
 
+/** Where members read the document behind a to-do. */
+export const documentAddress = (url: string, id: string) =>
+  `${url}/sorrel-ec-iform/sso/caslogin/BpmCenter/BpmCenter?todo=${id}`
+
 /** What waits for members, and what became of it. Every change reaches all devices of whoever has it to do. */
 export class WorkItems {
   constructor(
@@ -84,8 +97,8 @@ export class WorkItems {
     this.database.prepare<[string], WorkItem>('SELECT * FROM workItem WHERE id = ?').get(id)
 
   /** What only some kinds have. With a refusal, nobody can finish it. */
-  moreOf(id: string): { refusal?: string } {
-    return JSON.parse(this.get(id)?.more ?? '{}') as { refusal?: string }
+  moreOf(id: string): { refusal?: string; document?: Document } {
+    return JSON.parse(this.get(id)?.more ?? '{}') as { refusal?: string; document?: Document }
   }
 
   /** All that a member had or has to do, the newest first. */
@@ -137,14 +150,16 @@ export class WorkItems {
   }
 
   /** The first decision counts. What was decided in the list has been read there, too. */
-  decide(id: string, handler: string, outcome: Decision): boolean {
+  decide(id: string, handler: string, outcome: Decision, opinion = ''): boolean {
     const now = this.now()
+    const { document, ...rest } = this.moreOf(id)
+    const more = opinion && { more: JSON.stringify({ ...rest, document: { ...document, opinion } }) }
     const reading = this.get(id)?.readAt === -1 && { readAt: now }
     return this.change(
       id,
       handler,
       [open],
-      { state: done, outcome, finishedAt: now, ...reading },
+      { state: done, outcome, finishedAt: now, ...reading, ...more },
       'TODO_DONE',
     )
   }
@@ -194,8 +209,9 @@ export class WorkItems {
       buttons,
       // whoever has asked wants to know why not
       buttonConfig: { reject: { msgRequired: true } },
-      webUrl: `${this.url}/static/apps/report?todo=${id}`,
+      webUrl: documentAddress(this.url, id),
       ...more,
+      document: undefined,
       tags: tagsOf(more.tagIds),
     }
   }
@@ -213,7 +229,7 @@ export class WorkItems {
     this.database
       .prepare(
         `UPDATE workItem SET state = @state, outcome = @outcome, changedAt = @changedAt,
-         finishedAt = @finishedAt, readAt = @readAt WHERE id = @id`,
+         finishedAt = @finishedAt, readAt = @readAt, more = @more WHERE id = @id`,
       )
       .run(changed)
     this.tell(changed, type)

@@ -1,23 +1,9 @@
 // The document library. The client hands it the disk: the page says what is wanted, the client does it.
-;(() => {
+{
   const service = '/sorrel-ec-file'
   const [route = '', search = ''] = location.hash.replace(/^#\/?/, '').split('?')
   const parameters = new URLSearchParams(search)
-  const tell = message => globalThis.korvane?.sendToWindow(message)
-
-  const button = (text, click, kind = 'fs-btn') => h('button', { class: kind, click }, text)
-  const show = (...parts) => document.body.replaceChildren(...parts)
-
-  async function ask(path, body) {
-    const options = body && {
-      method: 'POST',
-      headers: { 'Content-Type': 'application/json' },
-      body: JSON.stringify(body),
-    }
-    const reply = await (await fetch(service + path, options)).json()
-    if (reply.code) throw new Error(reply.message)
-    return reply.data
-  }
+  const isChoosing = route === 'switchSaveLibrary'
 
   /** Folders from the library down to the one that is shown. The first one is the library itself. */
   let path = []
@@ -41,140 +27,159 @@
   const nameOf = ({ title, fileExt }) => (fileExt ? `${title}.${fileExt}` : title)
   const sizeOf = bytes =>
     bytes < 1024 ** 2 ? `${Math.ceil(bytes / 1024)} KB` : `${(bytes / 1024 ** 2).toFixed(1)} MB`
-
-  function open(...folders) {
+  const open = (...folders) => {
     path = folders
-    void draw().catch(fail)
+    return refresh()
   }
-  const fail = ({ message }) =>
-    show(
-      h(
-        'p',
-        { class: 'empty' },
-        `${message} `,
-        button('重新加载', () => void draw().catch(fail), 'link'),
-      ),
+
+  function load() {
+    if (!path.length) return ask(`${service}/zul-wh/file/libraries`)
+    const { dirId, groupId, dataFrom } = place()
+    const query = new URLSearchParams({ parentId: dirId, groupId, fileFrom: dataFrom, count: 1000, sort: 1 })
+    return ask(`${service}/rest/v3/pc/group/file/list?${query}`).then(({ list }) => list)
+  }
+
+  const pictures = {
+    png: 'photo',
+    jpg: 'photo',
+    jpeg: 'photo',
+    gif: 'photo',
+    mp4: 'movie',
+    zip: 'file-zip',
+    pdf: 'file-type-pdf',
+  }
+  const iconOf = ({ dataType, fileExt = '' }) =>
+    dataType === 2 ? 'folder' : (pictures[fileExt.toLowerCase()] ?? 'file-text')
+
+  const libraryRow = library =>
+    h(
+      'button',
+      { class: 'row', click: () => open(library) },
+      icon(library.dataFrom === 1 ? 'user' : 'users'),
+      h('span', { class: 'wide line' }, library.title),
     )
 
-  async function rows() {
-    if (!path.length) {
-      const libraries = await ask('/zul-wh/file/libraries')
-      return libraries.map(library =>
-        h(
-          'button',
-          { class: 'row', click: () => open(library) },
-          h('span', { class: 'name' }, library.title),
-        ),
-      )
-    }
-    const { dirId, groupId, dataFrom, navigation, ytenantId } = place()
-    const query = new URLSearchParams({ parentId: dirId, groupId, fileFrom: dataFrom, count: 1000, sort: 1 })
-    const { list } = await ask(`/rest/v3/pc/group/file/list?${query}`)
-    return list.map(entry => {
-      const isFolder = entry.dataType === 2
-      const { fid, fileExt, title } = entry
-      const item = { ...entry, fileName: title, fileSize: entry.size, ytenantId }
-      const enter = () => open(...path, entry)
-      const read = () => ((location.hash = `#/fileDetail?fid=${fid}`), location.reload())
-      return h(
-        'div',
-        { class: 'row' },
-        button(nameOf(entry), isFolder ? enter : read, 'name'),
-        h(
-          'span',
-          { class: 'note' },
-          `${entry.userName}${isFolder ? '' : ` · ${sizeOf(entry.longFileSize)}`}`,
-        ),
-        !isChoosing &&
-          button('下载', () => tell({ type: 'FILE_DOWNLOAD', data: [item], navigation }), 'link'),
-        !isChoosing &&
-          !isFolder &&
-          button(
-            '上传新版本',
-            () => tell({ type: 'UPLOAD_NEWVERSION', fileList: [{ ...place(), ...item, fileExt }] }),
-            'link',
-          ),
-      )
-    })
+  function fileRow(entry) {
+    const { fid, fileExt, title, userName, longFileSize, updateTime } = entry
+    const isFolder = entry.dataType === 2
+    const item = { ...entry, fileName: title, fileSize: entry.size, ytenantId: path[0].tenant }
+    const { navigation } = place()
+    const enter = () => (isFolder ? open(...path, entry) : read(fid))
+    const about = [userName, !isFolder && sizeOf(longFileSize), moment(updateTime * 1000)].filter(Boolean)
+    const newVersion = () => tell({ type: 'UPLOAD_NEWVERSION', fileList: [{ ...place(), ...item, fileExt }] })
+    return h(
+      'div',
+      { class: 'row opens' },
+      icon(iconOf(entry)),
+      button(nameOf(entry), enter, { class: 'wide line' }),
+      h('span', { class: 'note' }, about.join(' · ')),
+      !isChoosing && link(t('下载'), () => tell({ type: 'FILE_DOWNLOAD', data: [item], navigation })),
+      !isChoosing && !isFolder && link(t('上传新版本'), newVersion),
+    )
   }
 
-  const isChoosing = route === 'switchSaveLibrary'
+  const newFolder = () =>
+    openForm({
+      title: t('新建文件夹'),
+      fields: [{ name: 'name', label: t('名称'), required: true, maxlength: 100, autofocus: true }],
+      async submit(values) {
+        const { dirId, groupId } = place()
+        await ask(`${service}/rest/v3/pc/file/folder/create`, { ...values, bid: dirId, groupId })
+        await refresh()
+      },
+    })
 
   function tools() {
+    if (!path.length) return []
+    const make = button(t('新建文件夹'), newFolder)
     if (isChoosing) {
-      const { groupId } = place()
-      const data = { ...target(), targetGroupId: groupId }
-      return [button('确定', () => tell({ type: 'confirm', data }), 'fs-btn theme-btn')]
+      const data = { ...target(), targetGroupId: path[0].groupId }
+      return [make, mainButton(t('确定'), () => tell({ type: 'confirm', data }))]
     }
     return [
-      button('上传文件', () => tell({ type: 'FILE_UPLOADFILE', ...place() })),
-      button('上传文件夹', () => tell({ type: 'FILE_UPLOADFOLDER', ...place() })),
-      button('同步设置', () => tell({ type: 'OPEN_SYNC_SETTING', data: target() })),
+      make,
+      isInClient && button(t('同步设置'), () => tell({ type: 'OPEN_SYNC_SETTING', data: target() })),
+      isInClient && button(t('上传文件夹'), () => tell({ type: 'FILE_UPLOADFOLDER', ...place() })),
+      isInClient && mainButton(t('上传文件'), () => tell({ type: 'FILE_UPLOADFILE', ...place() })),
     ]
   }
 
-  async function draw() {
-    const list = await rows()
-    const crumbs = path.map((folder, index) =>
-      button(folder.title, () => open(...path.slice(0, index + 1)), ''),
-    )
-    show(
+  function draw(list) {
+    const crumbs = [{ title: t('文库') }, ...path].map(({ title }, index) =>
       h(
-        'header',
-        { class: 'bar' },
-        h(
-          'nav',
-          { class: 'path' },
-          button('文库', () => open(), ''),
-          ...crumbs.flatMap(crumb => ['›', crumb]),
-        ),
-        ...(path.length ? tools() : []),
+        'button',
+        { type: 'button', class: 'crumb', title, click: () => open(...path.slice(0, index)) },
+        title,
       ),
-      h('main', { class: 'rows' }, ...(list.length ? list : [h('p', { class: 'empty' }, '暂无文件')])),
     )
+    const rows = list.map(path.length ? fileRow : libraryRow)
+    return [
+      bar(h('nav', { class: 'wide path' }, ...crumbs), ...tools()),
+      h('main', null, box(...(rows.length ? rows : [empty(t('暂无文件'))]))),
+    ]
   }
 
   /** A file by itself: to read, or to change. */
   async function drawFile(fid, isEditing) {
-    const [{ path: address }] = Object.values(await ask('/rest/pc/doc/info', [fid]))[0]
-    const { fileName, fileExt } = Object.values(await ask(`/rest/pc/doc/detail?fids=${fid}`))[0]
+    const [{ path: source }] = Object.values(await ask(`${service}/rest/pc/doc/info`, [fid]))[0]
+    const { fileName, fileExt } = Object.values(await ask(`${service}/rest/pc/doc/detail?fids=${fid}`))[0]
     const name = nameOf({ title: fileName, fileExt })
-    const bar = tool => h('header', { class: 'bar' }, h('span', { class: 'path' }, name), tool)
-    const source = new URL(address).pathname
+    const back = history.length > 1 && iconButton('arrow-left', t('返回'), () => history.back())
+    const place = (tool, ...content) =>
+      document.body.prepend(h('header', { class: 'bar' }, back, h('h1', null, name), tool), ...content)
+    const { pathname } = new URL(source)
     if (/^(png|jpe?g|gif|webp|bmp)$/i.test(fileExt)) {
-      return show(bar(), h('img', { class: 'picture', src: source, alt: name }))
+      return place(null, h('main', { class: 'picture' }, h('img', { src: pathname, alt: name })))
     }
-    const content = await (await fetch(source)).text()
+    const content = await (await fetch(pathname)).text()
     // archives and the like are no reading matter
-    if (content.includes('\0')) return show(bar(), h('p', { class: 'empty' }, '该文件类型暂不支持在线预览'))
-    const text = h('textarea', { readOnly: !isEditing, 'aria-label': fileName })
+    if (content.includes('\0')) return place(null, h('main', null, empty(t('该文件类型暂不支持在线预览'))))
+    const text = h('textarea', { class: 'sheet', readOnly: !isEditing, 'aria-label': fileName })
     text.value = content
     async function save() {
       const form = new FormData()
       form.append('file', new Blob([text.value]), name)
-      const stored = await (
-        await fetch('/ombra-apcom-file/rest/pc/file/upload', { method: 'POST', body: form })
-      ).json()
-      await ask('/rest/pc/doc/bind', { fid, fileInfoDTO: { fileId: stored.data.id } })
+      const stored = await fetch('/ombra-apcom-file/rest/pc/file/upload', { method: 'POST', body: form })
+      const { data } = await stored.json()
+      await ask(`${service}/rest/pc/doc/bind`, { fid, fileInfoDTO: { fileId: data.id } })
+      say(t('已保存'))
     }
-    show(bar(isEditing && button('保存', () => void save().catch(fail))), text)
+    place(isEditing && mainButton(t('保存'), save), text)
   }
+  const read = fid => {
+    location.hash = `#/fileDetail?fid=${fid}`
+  }
+  addEventListener('hashchange', () => location.reload())
 
-  addEventListener('message', ({ data }) => {
-    if (data?.type === 'REFRESH_FILES' && path.length) void draw().catch(fail)
-  })
+  let refresh = () => {}
+  const start = () => (refresh = show(load, draw))
+  const fail = ({ message }) => document.body.prepend(h('main', null, empty(message)))
+
+  hear({ REFRESH_FILES: () => path.length && refresh() })
 
   const fid = parameters.get('fid') ?? route.split(/[/&]/)[2]
   if (route === 'libraryShareLink') {
     const link = `${location.origin}${location.pathname}#/fileDetail?fid=${fid}`
-    show(
-      h('header', { class: 'bar' }, h('span', { class: 'path' }, '分享链接')),
-      h('p', { class: 'empty' }, link),
-    )
+    const copy = mainButton(t('复制链接'), async () => {
+      await navigator.clipboard.writeText(link)
+      say(t('已复制'))
+    })
+    document.body.prepend(bar(t('分享链接'), copy), h('main', null, box(h('p', { class: 'text' }, link))))
+  } else if (route.startsWith('company/')) {
+    // the library of one group
+    void ask(`${service}/zul-wh/file/libraries`)
+      .then(libraries => {
+        path = libraries.filter(({ groupId }) => groupId === fid)
+        start()
+      })
+      .catch(fail)
   } else if (parameters.get('open')) {
-    void ask(`/zul-wh/file/folders?fid=${parameters.get('open')}`)
-      .then(folders => open(...folders))
+    void ask(`${service}/zul-wh/file/folders?fid=${parameters.get('open')}`)
+      .then(folders => {
+        path = folders
+        start()
+      })
       .catch(fail)
   } else if (fid) void drawFile(fid, route.startsWith('fileEdit')).catch(fail)
-  else open()
-})()
+  else start()
+}

@@ -1,12 +1,9 @@
 import { type Call } from '../../http/call'
-import { clientPage } from '../../http/clientPage'
-import { html } from '../../http/reply'
-import { type Routes, open } from '../../http/routes'
+import { type Routes } from '../../http/routes'
+import { companyPage } from '../../pages/companyPage'
 import { entryFor } from '../library/place'
 import code from './page.js?raw'
 import style from './page.css?raw'
-
-const document = () => clientPage({ title: '文库', style, code, body: '<p class="empty">加载中...</p>' })
 
 /** The member's own library, and those of his groups that have one. */
 function libraries(call: Call) {
@@ -26,7 +23,7 @@ function libraries(call: Call) {
 
 /** The web application of the document library. */
 export const pageRoutes: Routes = {
-  'GET /zul-wh/file/index.html': open(() => html(document())),
+  'GET /zul-wh/file/index.html': companyPage('文库', code, style),
   'GET /zul-wh/file/libraries': libraries,
   /** From the library down to a folder. */
   'GET /zul-wh/file/folders': call => {

@@ -2,7 +2,7 @@ import { iconOf } from '../../company/applications'
 import { type Call, isFields } from '../../http/call'
 import { type Routes } from '../../http/routes'
 import { type CategoryPlace, describeCategories, todoCategories } from '../../work/categories'
-import { type WorkItem, done, ignored, open } from '../../work/workItems'
+import { type WorkItem, documentAddress, done, ignored, open } from '../../work/workItems'
 import { tags } from '../../work/tags'
 import { centre, idsIn, isBetween, pageOf } from './reply'
 
@@ -73,7 +73,7 @@ function initiated(call: Call) {
       businessCode: `XH-${createdAt}`,
       tenantName: '星河科技',
       serviceIcon: iconOf(url, String(workItems.record(item).serviceCode)),
-      webUrl: `${url}/static/apps/report?todo=${id}`,
+      webUrl: documentAddress(url, id),
     }
   }
   return centre(pageOf(call, found).map(describe))

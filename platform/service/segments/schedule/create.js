@@ -1,7 +1,8 @@
 // A new appointment, in a dialog of the client, which says what is known of it.
 {
   const draw = ({ members, txt, title, ...known } = {}) => {
-    const values = { ...known, title: txt ?? title, people: invitedOf(members ?? known.people) }
+    const meetingCode = location.pathname.includes('Meeting')
+    const values = { meetingCode, ...known, title: txt ?? title, people: invitedOf(members ?? known.people) }
     const fields = appointmentFields(values)
     const before = [h('h1', null, t('新建日程'))]
     const element = form({
@@ -11,7 +12,6 @@
       async submit(given) {
         const { id } = await saveAppointment(given)
         tell({ type: 'createScheduleSuccess', data: { id } })
-        if (globalThis.korvane) return
         element.replaceWith(empty(t('已创建')))
       },
     })

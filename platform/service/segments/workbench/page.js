@@ -9,7 +9,7 @@
   }
   const openCalendar = (data = {}) => tell({ type: 'openSchedule', data })
   /** The client's own calendar, else the page. */
-  const toCalendar = globalThis.korvane
+  const toCalendar = isInClient
     ? { click: () => openCalendar() }
     : { href: '/sorrel-ec-schedule/zul-wh/schedule/index.html' }
 

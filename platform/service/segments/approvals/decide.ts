@@ -1,0 +1,29 @@
+import { type Call } from '../../http/call'
+import { type Decision } from '../../work/workItems'
+
+export const isDecision = (text: string): text is Decision => text === 'agree' || text === 'reject'
+
+const words = { agree: '已同意', reject: '已退回' }
+
+/** Decides about a to-do of the one who asks, and tells who has started it. Answers why not, where that fails. */
+export function decide(
+  { backend, member }: Call,
+  id: string,
+  outcome: Decision,
+  opinion = '',
+): string | undefined {
+  const { notices, people, workItems } = backend
+  const { refusal } = workItems.moreOf(id)
+  if (refusal) return refusal
+  if (!workItems.decide(id, String(member), outcome, opinion)) return '该待办已处理'
+  const { starter, title } = workItems.get(id)!
+  if (starter === String(member)) return undefined
+  notices.add({
+    account: 'notify_app',
+    member: starter,
+    category: 'approvalResult',
+    title: `${title}${words[outcome]}`,
+    content: [people.get(member)?.name, opinion].filter(Boolean).join('：'),
+  })
+  return undefined
+}

@@ -1,0 +1,107 @@
+import { applications } from '../../company/applications'
+import { units } from '../../company/organisation'
+import { type Call, isFields } from '../../http/call'
+import { Refusal } from '../../http/reply'
+import { type Routes, portal } from '../../http/routes'
+import { companyPage } from '../../pages/companyPage'
+import { type WorkItem, open } from '../../work/workItems'
+import { isDecision, decide } from './decide'
+import { forms } from './forms'
+import page from './page.js?raw'
+import request from './request.js?raw'
+
+const generalManager = 4001
+
+/** The head of the department; heads ask the general manager, and he his finance. */
+function managerOf({ backend, member }: Call): number {
+  const department = backend.people.get(member)?.department
+  const head = units.find(({ id }) => id === department)?.heads?.[0] ?? generalManager
+  return [head, generalManager, 4004].find(one => one !== member)!
+}
+
+function describe({ backend }: Call, item: WorkItem) {
+  const nameOf = (id: string) => backend.people.get(id)?.name ?? ''
+  const { id, title, content, state, outcome, createdAt, starter, handler } = item
+  return {
+    id,
+    title,
+    content,
+    createdAt,
+    state: outcome || (state === open ? 'open' : 'ignored'),
+    starter: nameOf(starter),
+    handler: nameOf(handler),
+  }
+}
+
+function lists(call: Call) {
+  const { workItems } = call.backend
+  const me = String(call.member)
+  const mine = workItems.of(me)
+  const describeAll = (items: WorkItem[]) => items.map(item => describe(call, item))
+  return {
+    waiting: describeAll(mine.filter(({ state }) => state === open)),
+    done: describeAll(mine.filter(({ state }) => state !== open)),
+    own: describeAll(workItems.startedBy(me)),
+  }
+}
+
+/** Whoever started it or has to decide may read it. */
+function document(call: Call) {
+  const { workItems, people } = call.backend
+  const item = workItems.get(call.text('id'))
+  const me = String(call.member)
+  if (!item || ![item.starter, item.handler].includes(me)) throw new Refusal(404, '该单据不存在或您无权查看')
+  workItems.read(item.id, me)
+  const { name = '', departmentName = '' } = people.get(item.starter) ?? {}
+  return {
+    ...describe(call, item),
+    department: departmentName,
+    starterPerson: { id: item.starter, name },
+    finishedAt: item.finishedAt,
+    mayDecide: item.handler === me && item.state === open,
+    ...workItems.moreOf(item.id).document,
+  }
+}
+
+function submit(call: Call) {
+  const { backend, member } = call
+  const code = call.text('form')
+  const form = Object.hasOwn(forms, code) ? forms[code] : undefined
+  const given = isFields(call.fields.values) ? call.fields.values : {}
+  if (!form) throw new Refusal(400, '不支持的申请类型')
+  const fields = form.fields.map(({ name }) => [name, String(given[name] ?? '').slice(0, 2000)] as const)
+  const missing = fields.find(([, value]) => !value)
+  if (missing) throw new Refusal(400, `请填写${missing[0]}`)
+  const application = applications(backend.url).find(({ serviceCode }) => serviceCode === code)
+  const { id } = backend.workItems.add({
+    starter: String(member),
+    handler: String(managerOf(call)),
+    category: form.category,
+    title: `${backend.people.get(member)?.name}提交的${application?.serviceName ?? '申请'}`,
+    content: fields.map(([, value]) => value).join('，'),
+    more: { document: { fields, form: code } },
+  })
+  return { id }
+}
+
+const requests: Routes = {
+  'GET /approvals/lists': lists,
+  'GET /approvals/document': document,
+  'GET /approvals/forms': ({ backend }) =>
+    applications(backend.url)
+      .filter(({ serviceCode }) => Object.hasOwn(forms, serviceCode))
+      .map(({ serviceCode: code, serviceName: name }) => ({ code, name, fields: forms[code]!.fields })),
+  'POST /approvals/submit': submit,
+  'POST /approvals/decide': call => {
+    const [id, outcome, opinion] = ['id', 'outcome', 'opinion'].map(call.text, call)
+    if (!isDecision(outcome!)) throw new Refusal(400, '不支持的操作')
+    if (outcome === 'reject' && !opinion) throw new Refusal(400, '请填写退回原因')
+    const refusal = decide(call, id!, outcome, opinion)
+    if (refusal) throw new Refusal(409, refusal)
+    return {}
+  },
+}
+
+export const approvals = portal('/sorrel-ec-iform', requests, {
+  'GET /sso/caslogin/BpmCenter/BpmCenter': companyPage('审批中心', request + page),
+})

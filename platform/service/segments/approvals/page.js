@@ -1,0 +1,169 @@
+// Approvals: what waits for the member, what he has asked for, and the document behind each.
+{
+  const service = '/sorrel-ec-iform/approvals'
+  const states = {
+    open: [t('审批中'), ''],
+    agree: [t('已同意'), 'good'],
+    reject: [t('已退回'), 'bad'],
+    ignored: [t('已忽略'), ''],
+  }
+  const stateTag = state => h('span', { class: `tag ${states[state][1]}` }, states[state][0])
+  const opened = address.get('todo') ?? address.get('todoPrimaryId')
+  if (opened && !location.hash) location.replace(`#${encodeURIComponent(opened)}`)
+
+  let tab = 'waiting'
+  let waiting = []
+  const shown = () => decodeURIComponent(location.hash.slice(1))
+  const go = id =>
+    id ? (location.hash = encodeURIComponent(id)) : history.replaceState(null, '', location.pathname)
+
+  async function load() {
+    const lists = await ask(`${service}/lists`)
+    ;({ waiting } = lists)
+    return {
+      lists,
+      document: shown() && (await ask(`${service}/document?id=${encodeURIComponent(shown())}`)),
+    }
+  }
+
+  const row = ({ id, title, content, state, createdAt }) =>
+    h(
+      'button',
+      { class: 'row', id: `row-${id}`, click: () => go(id) },
+      h(
+        'span',
+        { class: 'wide' },
+        h('span', { class: 'line' }, title),
+        h('span', { class: 'note line' }, content),
+      ),
+      stateTag(state),
+      h('span', { class: 'note' }, moment(createdAt)),
+    )
+
+  const nothing = { waiting: t('没有待审批的事项'), done: t('还没有处理过审批'), own: t('还没有提交过申请') }
+  function drawLists(lists) {
+    const names = {
+      waiting: `${t('待我审批')} ${lists.waiting.length || ''}`,
+      done: t('我已处理'),
+      own: t('我发起的'),
+    }
+    const choose = key => {
+      tab = key
+      return refresh()
+    }
+    const rows = lists[tab].map(row)
+    return [
+      bar(tabs(names, tab, choose), mainButton(t('发起申请'), chooseForm)),
+      h('main', null, box(...(rows.length ? rows : [empty(nothing[tab])]))),
+    ]
+  }
+
+  function drawDocument(found) {
+    const { id, title, content, state, starter, starterPerson, department, handler, createdAt, finishedAt } =
+      found
+    const { fields = [[t('内容'), content]], opinion, mayDecide } = found
+    const back = () => (go(), refresh())
+    const field = h('textarea', {
+      'aria-label': t('审批意见'),
+      placeholder: t('审批意见，退回时必填'),
+      maxlength: 500,
+    })
+    const choose = outcome => async () => {
+      await ask(`${service}/decide`, { id, outcome, opinion: field.value.trim() })
+      say(states[outcome][0])
+      // on to what follows in the list
+      const next = waiting[waiting.findIndex(one => one.id === id) + 1]
+      if (next) go(next.id)
+      else await back()
+    }
+    const decided = state !== 'open' && [`${handler} · ${states[state][0]}`, finishedAt, opinion]
+    const steps = [[`${starter} · ${t('提交申请')}`, createdAt], decided || [`${handler} · ${t('审批中')}`]]
+    return [
+      h(
+        'header',
+        { class: 'bar' },
+        iconButton('arrow-left', t('返回'), back),
+        h('h1', null, title),
+        stateTag(state),
+      ),
+      h(
+        'main',
+        null,
+        box(
+          facts([
+            [t('申请人'), h('span', { class: 'guest' }, member(starterPerson), starter)],
+            [t('部门'), department],
+            ...fields.map(([name, value]) => [t(name), value]),
+          ]),
+        ),
+        section(
+          t('审批流程'),
+          box(
+            ...steps.map(([name, date, text]) =>
+              h(
+                'div',
+                { class: 'row' },
+                h(
+                  'span',
+                  { class: 'wide' },
+                  name,
+                  text && h('span', { class: 'note text', style: 'display:block' }, text),
+                ),
+                date && h('span', { class: 'note' }, moment(date)),
+              ),
+            ),
+          ),
+        ),
+        mayDecide &&
+          box(
+            h(
+              'div',
+              { class: 'form' },
+              field,
+              h(
+                'div',
+                { class: 'actions' },
+                button(t('退回'), choose('reject')),
+                mainButton(t('同意'), choose('agree')),
+              ),
+            ),
+          ),
+      ),
+    ]
+  }
+
+  async function chooseForm() {
+    const forms = await ask(`${service}/forms`)
+    const dialog = h('dialog', {
+      'aria-label': t('发起申请'),
+      cancel: () => dialog.remove(),
+      click: event => event.target === dialog && dialog.remove(),
+    })
+    const choices = forms.map(form =>
+      h(
+        'button',
+        { class: 'row', click: () => (dialog.remove(), fill(form)) },
+        h('span', { class: 'wide' }, form.name),
+      ),
+    )
+    dialog.append(
+      h(
+        'header',
+        { class: 'bar' },
+        h('h1', null, t('发起申请')),
+        iconButton('x', t('关闭'), () => dialog.remove()),
+      ),
+      box(...choices),
+    )
+    document.body.append(dialog)
+    dialog.showModal()
+  }
+  const fill = form =>
+    requestForm(form, async id => {
+      tab = 'own'
+      go(id)
+    })
+
+  const refresh = show(load, ({ lists, document }) => (document ? drawDocument(document) : drawLists(lists)))
+  addEventListener('hashchange', () => refresh())
+}

@@ -1,0 +1,107 @@
+import { type Post, companyRecord, setCompanyRecord } from '../../company/records'
+import { type Call } from '../../http/call'
+import { Refusal } from '../../http/reply'
+import { type Routes, portal } from '../../http/routes'
+import { companyPage } from '../../pages/companyPage'
+import page from './page.js?raw'
+
+const hour = 3_600_000
+const longest = 2000
+
+/** author, text, hours ago, who likes it, comments */
+const first: [number, string, number, number[], [number, string][]][] = [
+  [2005, '新版图标画完了，欢迎大家挑毛病。', 3, [1001, 2001], [[2001, '右上角那个很好认！']]],
+  [3003, '客户沙龙的报名已经过半，想来帮忙的同事找我。', 22, [3001], [[1001, '我们组出两个人。']]],
+  [4005, '四楼茶水间换了新的咖啡豆，慢慢喝。', 45, [2001, 2002, 2003], []],
+]
+
+/** Each company has its own. */
+const tenantOf = ({ backend, member, session }: Call) => {
+  const spaces = backend.people.spacesOf(member)
+  return (spaces.find(({ id }) => id === session.space) ?? spaces[0])?.tenant ?? ''
+}
+
+function postsOf(call: Call): Post[] {
+  const tenant = tenantOf(call)
+  const stored = companyRecord(call.backend.database, tenant, 'posts')
+  if (stored || tenant !== 'xinghe2019') return stored ?? []
+  return first.map(([author, text, hours, likes, comments], index) => ({
+    id: first.length - index,
+    author,
+    text,
+    ts: call.backend.now() - hours * hour,
+    likes,
+    comments: comments.map(([by, said]) => ({ author: by, text: said })),
+  }))
+}
+
+const keep = (call: Call, posts: Post[]) => {
+  setCompanyRecord(call.backend.database, tenantOf(call), 'posts', posts)
+  return {}
+}
+
+function textIn(call: Call): string {
+  const text = call.text('text').trim()
+  if (!text) throw new Refusal(400, '请输入内容')
+  return text.slice(0, longest)
+}
+
+const changePost = (change: (call: Call, post: Post) => Post) => (call: Call) => {
+  const posts = postsOf(call)
+  const wanted = Number(call.text('id'))
+  if (!posts.some(({ id }) => id === wanted)) throw new Refusal(404, '该动态已删除')
+  return keep(
+    call,
+    posts.map(post => (post.id === wanted ? change(call, post) : post)),
+  )
+}
+
+const requests: Routes = {
+  'GET /posts/list': call => {
+    const person = (id: number) => {
+      const { name = '', photo = '' } = call.backend.people.get(id) ?? {}
+      return { id, name, photo }
+    }
+    return {
+      me: person(call.member),
+      posts: postsOf(call).map(({ author, likes, comments, ...post }) => ({
+        ...post,
+        author: person(author),
+        likes: likes.map(person),
+        comments: comments.map(comment => ({ ...comment, author: person(comment.author) })),
+      })),
+    }
+  },
+  'POST /posts/add': call => {
+    const posts = postsOf(call)
+    const id = Math.max(0, ...posts.map(post => post.id)) + 1
+    const post = {
+      id,
+      author: call.member,
+      text: textIn(call),
+      ts: call.backend.now(),
+      likes: [],
+      comments: [],
+    }
+    return keep(call, [post, ...posts])
+  },
+  'POST /posts/like': changePost(({ member }, post) => ({
+    ...post,
+    likes: post.likes.includes(member) ? post.likes.filter(id => id !== member) : [...post.likes, member],
+  })),
+  'POST /posts/comment': changePost((call, post) => ({
+    ...post,
+    comments: [...post.comments, { author: call.member, text: textIn(call) }],
+  })),
+  'POST /posts/remove': call => {
+    const isOwn = ({ id, author }: Post) => id === Number(call.text('id')) && author === call.member
+    return keep(
+      call,
+      postsOf(call).filter(post => !isOwn(post)),
+    )
+  },
+}
+
+export const workCircle = portal('/sorrel-ec-feed', requests, {
+  'GET /zul-wh/webWorkCircle/index.html': companyPage('工作圈', page),
+})
