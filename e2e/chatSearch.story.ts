@@ -12,6 +12,7 @@ it('finds what was said in a chat, and leads to its place', async () => {
   await zhang.open('产品研发部')
   await page.locator('.chat-header [aria-label="聊天搜索"]').click()
   await page.waitForSelector('.chat-search input:focus')
+  await page.waitForSelector('.chat-search ::-p-text(输入关键字，搜索相关内容)')
   await page.keyboard.type('失败用例')
   await expect.poll(() => page.$$eval('.chat-search .hit', hits => hits.length)).toBe(1)
   await page.locator('.chat-search .hit ::-p-text(失败用例)').click()

@@ -109,6 +109,20 @@ it('closes by a click elsewhere, but not by one in a dialog over it', async () =
   elsewhere.remove()
 })
 
+it('takes the focus back from its list, but not from what was opened there', async () => {
+  await input().trigger('click')
+  await vi.waitFor(() => expect(isOpen()).toBe(true))
+  input().element.blur()
+  await view.get('.content').trigger('click')
+  expect(document.activeElement).toBe(input().element)
+
+  const picker = document.body.appendChild(document.createElement('textarea'))
+  view.get('.content').element.addEventListener('click', () => picker.focus())
+  await view.get('.content').trigger('click')
+  expect(document.activeElement).toBe(picker)
+  picker.remove()
+})
+
 it('takes a question to the agent of the present company, and to no other', async () => {
   await input().trigger('click')
   await input().setValue('怎么报销')
