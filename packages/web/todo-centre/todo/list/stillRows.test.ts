@@ -57,7 +57,10 @@ it('lets new rows come above while the hand is over the list, and shows them whe
   await view.setProps({ ids: ['new', 'a', 'b', 'c', 'd'] })
   expect(view.attributes('data-shift')).toBe('false')
   list.scrollOffset = height
-  await view.trigger('pointerleave')
+  // something covers the page
+  await view.trigger('pointerleave', { clientX: 9, clientY: 9 })
+  expect(list.scrollTo).not.toHaveBeenCalled()
+  await view.trigger('pointerleave', { clientX: 9, clientY: 999 })
   expect(list.scrollTo).toHaveBeenCalledWith(0)
 })
 

@@ -36,6 +36,10 @@ export function useStillRows(
     isPushed = false
   }
   const letGoLater = debounceCall(letGo, rest)
+  function hold() {
+    isHeld = true
+    letGoLater()
+  }
 
   watch(rows, (now, before) => {
     const at = before[0] ? now.findIndex(({ id }) => id === before[0]!.id) : -1
@@ -49,13 +53,16 @@ export function useStillRows(
   /** Of a press that began before the eye could follow. */
   let isLate = false
   const hand = {
-    onPointermove() {
-      isHeld = true
-      letGoLater()
+    onPointermove: hold,
+    onPointerleave({ clientX, clientY }: PointerEvent) {
+      const { left, right, top, bottom } = box()!.getBoundingClientRect()
+      // what covers the page, as while a decision is carried out, takes no hand away
+      const isOver = clientX > left && clientX < right && clientY > top && clientY < bottom
+      if (!isOver) letGo()
     },
-    onPointerleave: letGo,
     onWheelPassive: () => void (isPushed = false),
     onPointerdownCapture({ target, timeStamp }: PointerEvent) {
+      hold()
       const row = (target as HTMLElement).closest<HTMLElement>('[data-row]')
       // by the bar beside the rows
       if (!row) return void (isPushed = false)
