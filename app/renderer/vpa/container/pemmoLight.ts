@@ -1,7 +1,7 @@
 import { type Fields } from '#common/json'
 import { plainBody } from '../chat/body'
 import { _checkUpdate, _requestCancel, askRobots } from '../facade/requests'
-import { startSpeak, stopSpeak } from '../facade/speech'
+import { speakNow, stopSpeak } from '../facade/speech'
 import { RequestError } from '../http'
 import { logger } from '../log'
 import { type DictationEvent, startDictation } from '../speech/dictation'
@@ -9,7 +9,7 @@ import { type Callback } from '../util/callbacks'
 import { initParam } from './initParam'
 import { serverAPI } from './serverAPI'
 
-type Tell = (event: DictationEvent) => void
+type Tell = (event: DictationEvent & { status?: boolean }) => void
 
 let recording: ReturnType<typeof startDictation> | undefined
 
@@ -50,9 +50,12 @@ export const pemmoLight = {
     onSuccess(serverAPI.unZip(order), tell),
   startRecording(_options: unknown, tell: Tell) {
     recording?.cancel()
-    recording = startDictation(tell)
+    recording = startDictation(event =>
+      tell(event.eventType === 'recognizerVolume' ? event : { status: 'resultText' in event, ...event }),
+    )
   },
   stopRecording: () => recording?.stop(),
-  startSpeaking: (text: { text: string }) => startSpeak(text, true),
+  startSpeaking: ({ text }: { text: string }, tell?: Callback) =>
+    void speakNow(text).finally(() => tell?.({ status: true })),
   stopSpeaking: stopSpeak,
 }

@@ -3,6 +3,7 @@ import GroupAvatar from '../cards/parts/GroupAvatar.vue'
 import AvatarTextWrapper from '../cards/parts/AvatarTextWrapper.vue'
 import CardHeaderBG from '../cards/parts/CardHeaderBG.vue'
 import CommonCard from '../cards/parts/CommonCard.vue'
+import DocumentSource from '../cards/parts/DocumentSource.vue'
 import SmartAction from '../cards/parts/SmartAction.vue'
 import OpenApp from '../cards/OpenApp/index.vue'
 import { loadCode, registerModule } from '../cards/remote/loadCode'
@@ -41,6 +42,7 @@ const cards = {
   AvatarTextWrapper,
   CardHeaderBG,
   CommonCard,
+  DocumentSource,
   GroupAvatar,
   OpenApp,
   SimpleText,

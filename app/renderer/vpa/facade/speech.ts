@@ -19,6 +19,12 @@ const flush = debounceCall(() => {
   void speaker.speak(queue.join('。')).finally(() => (speaking = false))
 }, 200)
 
+/** Only this, and at once. */
+export async function speakNow(text: string): Promise<void> {
+  stopSpeak()
+  await speaker?.speak(text)
+}
+
 export const isSpeaking = () => speaking
 
 export function stopSpeak() {

@@ -33,6 +33,19 @@ it('tells how the sign-in went in the language of the reader', async () => {
   expect(notify).toHaveBeenLastCalledWith({ action: 'opensignin', data: { signType: 'startOutPlovikSign' } })
 })
 
+it('does not go on clocking in where nobody answers', async () => {
+  vi.useFakeTimers()
+  enterEnvironment({ language: 'zh_CN' })
+  const card = mount(SignIn, {
+    props: { action: 'opensignin' },
+    global: cardSurroundings().global,
+  })
+  expect(card.text()).toBe('正在打卡...')
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(card.text()).toMatch(/打卡失败.*获取定位失败，无法为您打卡/s)
+  vi.useRealTimers()
+})
+
 it('asks the service in its own words, whatever the button says', async () => {
   const { card, vpa } = await signIn('en_US', SignInCode.NetWotkError)
   const button = card.findAll('button').find(one => one.text() === 'Retry')

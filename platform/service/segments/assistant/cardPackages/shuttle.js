@@ -16,6 +16,7 @@ const texts = {
     rulesText: '请出示工牌上车。\n临时有事请提前 30 分钟取消。',
     site: '主页',
     trip: '我的行程',
+    manual: '班车管理办法（2026 版）',
   },
   zht: {
     title: '下班班車',
@@ -30,6 +31,7 @@ const texts = {
     rulesText: '請出示工牌上車。\n臨時有事請提前 30 分鐘取消。',
     site: '主页',
     trip: '我的行程',
+    manual: '班車管理辦法（2026 版）',
   },
   en: {
     title: 'Evening bus',
@@ -44,6 +46,7 @@ const texts = {
     rulesText: 'Please show your badge.\nCancel at least 30 minutes before.',
     site: 'Website',
     trip: 'My trip',
+    manual: 'Evening bus: the rules (2026)',
   },
 }
 
@@ -92,6 +95,11 @@ export default home => ({
         h(Link, { to: data.site }, () => t('site')),
       ])
 
+    const sources = () => {
+      const found = [{ id: '1', title: t('manual'), url: data.site }]
+      return h(cards.DocumentSource, { data: found })
+    }
+
     const choice = () => [
       h(cards.SimpleText, { id, data: { text: data.text } }),
       h(
@@ -128,6 +136,6 @@ export default home => ({
         () => h('p', { class: 'shuttle-rules' }, t('rulesText')),
       )
 
-    return () => h('div', [booked.value ? ticket() : choice(), rules()])
+    return () => h('div', [booked.value ? ticket() : choice(), sources(), rules()])
   },
 })
