@@ -10,9 +10,17 @@ function normalised(name: string) {
   return /EN/i.test(name) || !name ? 'en' : name
 }
 
+/** Pages of the portal around a graph name theirs so. */
+const portalLanguage = () => (globalThis as { lang?: { langType?: string } }).lang?.langType
+
 /** The address may ask for a language, the panel gives its own, the browser has one. */
 export const getLanguage = (): string =>
-  normalised(new URLSearchParams(location.search).get('lang') || jxEnv.language || navigator.language)
+  normalised(
+    new URLSearchParams(location.search).get('lang') ||
+      jxEnv.language ||
+      portalLanguage() ||
+      navigator.language,
+  )
 
 /** Each text in the page's language. */
 type Texts<Key extends string> = Record<PageLanguage, Record<Key, string>>

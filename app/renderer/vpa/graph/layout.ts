@@ -38,56 +38,69 @@ function fan(ids: readonly string[], root: string, centre: string): Places {
   return { [root]: { x: -150, y: 0 }, [centre]: { x: 0, y: 0 }, ...Object.fromEntries(places) }
 }
 
+/** `Math.hypot` takes ten times as long. */
+const lengthOf = (x: number, y: number) => Math.sqrt(x * x + y * y)
+
+/** What each pair of points does to one another; graphs of hundreds of nodes have many of them. */
+function eachPair(
+  points: readonly Point[],
+  act: (one: Point, other: Point, index: number, at: number) => void,
+) {
+  for (let index = 0; index < points.length; index++) {
+    for (let at = index + 1; at < points.length; at++) act(points[index]!, points[at]!, index, at)
+  }
+}
+
 /** Lines pull, nodes push, and both calm down. Begins on a ring, so that the same graph always looks the same. */
-function forces({ nodes, edges }: ShownGraph, centre: string): Places {
+function forces({ nodes, edges }: ShownGraph, centre: string): Point[] {
   const distance = 64
-  const places = ring(
-    nodes.map(({ id }) => id),
-    centre,
-  )
+  const ids = nodes.map(({ id }) => id)
+  const start = ring(ids, centre)
+  const points = ids.map(id => ({ ...start[id]! }))
+  const moves = points.map(() => ({ x: 0, y: 0 }))
+  const push = (index: number, dx: number, dy: number, force: number) => {
+    moves[index]!.x += dx * force
+    moves[index]!.y += dy * force
+  }
+  const places = new Map(ids.map((id, index) => [id, index]))
+  const lines = edges
+    .map(({ source, target }) => [places.get(source) ?? -1, places.get(target) ?? -1] as const)
+    .filter(([from, to]) => from >= 0 && to >= 0 && from !== to)
+  const fixed = places.get(centre)
   const rounds = 300
   for (let round = 0; round < rounds; round++) {
-    const moves = new Map(nodes.map(({ id }) => [id, { x: 0, y: 0 }]))
-    const push = (id: string, dx: number, dy: number, force: number) => {
-      const move = moves.get(id)
-      if (!move) return
-      move.x += dx * force
-      move.y += dy * force
+    for (const [index, { x, y }] of points.entries()) {
+      moves[index]!.x = -x * 0.02
+      moves[index]!.y = -y * 0.02
     }
-    for (const [index, { id }] of nodes.entries()) {
-      const one = places[id]!
-      push(id, -one.x, -one.y, 0.02)
-      for (const { id: other } of nodes.slice(index + 1)) {
-        const [dx, dy] = [one.x - places[other]!.x || 0.1, one.y - places[other]!.y || 0.1]
-        const force = distance ** 2 / (dx * dx + dy * dy)
-        push(id, dx, dy, force)
-        push(other, -dx, -dy, force)
-      }
-    }
-    for (const { source, target } of edges) {
-      const [one, other] = [places[source], places[target]]
-      if (!one || !other || source === target) continue
-      const [dx, dy] = [one.x - other.x, one.y - other.y]
-      const force = Math.hypot(dx, dy) / distance
-      push(source, -dx, -dy, force)
-      push(target, dx, dy, force)
+    eachPair(points, (one, other, index, at) => {
+      const [dx, dy] = [one.x - other.x || 0.1, one.y - other.y || 0.1]
+      const force = distance ** 2 / (dx * dx + dy * dy)
+      push(index, dx, dy, force)
+      push(at, dx, dy, -force)
+    })
+    for (const [from, to] of lines) {
+      const [dx, dy] = [points[from]!.x - points[to]!.x, points[from]!.y - points[to]!.y]
+      const force = lengthOf(dx, dy) / distance
+      push(from, dx, dy, -force)
+      push(to, dx, dy, force)
     }
     const heat = 30 * (1 - round / rounds)
-    for (const [id, { x, y }] of moves) {
-      if (id === centre) continue
-      const step = Math.min(heat / (Math.hypot(x, y) || 1), 1)
-      places[id] = { x: places[id]!.x + x * step, y: places[id]!.y + y * step }
+    for (const [index, { x, y }] of moves.entries()) {
+      if (index === fixed) continue
+      const step = Math.min(heat / (lengthOf(x, y) || 1), 1)
+      points[index]!.x += x * step
+      points[index]!.y += y * step
     }
   }
-  return places
+  return points
 }
 
 /** Between the middles of two nodes. */
 const [least, most] = [76, 150]
 
 /** Takes the frame's shape, so that no part of it stays empty and names can be read. */
-function fill(places: Places, { width, height }: Frame): Places {
-  const points = Object.values(places)
+function fill(points: readonly Point[], { width, height }: Frame): Point[] {
   const room = Math.min(Math.max(Math.sqrt((width * height) / points.length) * 0.9, least), most)
   const scale = Math.max(1, (room / 0.9) * Math.sqrt(points.length / (width * height)))
   const [right, bottom] = [(width * scale) / 2 - 34, (height * scale) / 2 - 34]
@@ -96,21 +109,18 @@ function fill(places: Places, { width, height }: Frame): Places {
   const spread = points.map(({ x, y }) => ({ x: x * stretchX, y: y * stretchY }))
   const within = (value: number, limit: number) => Math.min(Math.max(value, -limit), limit)
   for (let round = 0; round < 300; round++) {
-    for (const [index, one] of spread.entries()) {
-      for (const other of spread.slice(index + 1)) {
-        const [dx, dy] = [one.x - other.x || 0.1, one.y - other.y || 0.1]
-        const distance = Math.hypot(dx, dy)
-        if (distance >= room) continue
-        const push = (room - distance) / distance / 4
-        Object.assign(one, { x: within(one.x + dx * push, right), y: within(one.y + dy * push, bottom) })
-        Object.assign(other, {
-          x: within(other.x - dx * push, right),
-          y: within(other.y - dy * push, bottom),
-        })
-      }
-    }
+    eachPair(spread, (one, other) => {
+      const [dx, dy] = [one.x - other.x || 0.1, one.y - other.y || 0.1]
+      const distance = lengthOf(dx, dy)
+      if (distance >= room) return
+      const push = (room - distance) / distance / 4
+      one.x = within(one.x + dx * push, right)
+      one.y = within(one.y + dy * push, bottom)
+      other.x = within(other.x - dx * push, right)
+      other.y = within(other.y - dy * push, bottom)
+    })
   }
-  return Object.fromEntries(Object.keys(places).map((id, index) => [id, spread[index]!]))
+  return spread
 }
 
 export function placesOf(graph: ShownGraph, frame: Frame): Places {
@@ -118,7 +128,10 @@ export function placesOf(graph: ShownGraph, frame: Frame): Places {
   const centre = graph.nodes.find(({ isCentre }) => isCentre)?.id ?? ids[0]
   if (centre === undefined) return {}
   const root = graph.nodes.find(({ isRoot }) => isRoot)?.id
-  if (ids.length >= few) return fill(forces(graph, centre), frame)
+  if (ids.length >= few) {
+    const points = fill(forces(graph, centre), frame)
+    return Object.fromEntries(ids.map((id, index) => [id, points[index]!]))
+  }
   if (root && root !== centre) return fan(ids, root, centre)
   return ring(ids, centre, frame.width > wide ? 110 : undefined)
 }

@@ -2,7 +2,7 @@ import { numberIn } from '#common/json'
 import { pageText } from '../pageText'
 import { type GraphDefinition, styleIn } from './definitions'
 import { type GraphResultEntry } from './results'
-import { type GraphNode } from './service'
+import { type GraphNode, columnOf } from './service'
 
 export interface ShownNode {
   id: string
@@ -133,6 +133,11 @@ function plainGraph(
   }
 }
 
+/** A page or service of the mobile client, and no whole application. */
+const isPage = (node: GraphNode) =>
+  ['mobile_page', 'mobile_service'].includes(columnOf(node, 'kg_node_type')) &&
+  !columnOf(node, 'application_id')
+
 /** So many children of a menu stand around it; the others come page by page. */
 const mostChildren = 9
 
@@ -163,10 +168,10 @@ function menuGraph(entry: GraphResultEntry, { pages = {}, canUnfold }: Shown): S
     signs.push({ parent })
   }
 
-  const kindOf = ({ id, authFlag }: GraphNode): MenuKind => {
-    if (authFlag === 0) return 'disabled'
-    if (isRoot(id)) return 'root'
-    return isDeep(id) ? 'deep' : 'first'
+  const kindOf = (node: GraphNode): MenuKind => {
+    if (node.authFlag === 0) return 'disabled'
+    if (isRoot(node.id)) return 'root'
+    return isDeep(node.id) || (entry.nodes.length === 1 && isPage(node)) ? 'deep' : 'first'
   }
   const nodes = entry.nodes
     .filter(({ id }) => !hidden.has(id))

@@ -299,6 +299,7 @@ const cards = (url: string): Record<string, Card['data']> => ({
       riders: ['李四', '王五', '赵六'].map((name, index) => ({ id: String(2001 + index), name })),
     },
   },
+  团队: { modelID: 1, vpaUIResourceID: cardIds.team, data: { text: '李四的团队', person: '李四' } },
   图谱: { modelID: 114, data: { keyword: '李四', kgid: 'people', syct: '1' } },
 })
 

@@ -16,7 +16,7 @@
 
   const showPerson = ({ property = [] }) => {
     const id = property.find(({ columnName }) => columnName === 'user_id')?.value.value
-    if (id) korvane.sendToWindow({ type: 'showUserInfo', vltUserId: id, memberId: id.slice(1) })
+    if (id) globalThis.korvane?.sendToWindow({ type: 'showUserInfo', vltUserId: id, memberId: id.slice(1) })
   }
 
   async function ask(query) {
