@@ -78,9 +78,12 @@ function send(
   })
 }
 
+/** The service says no, and why. */
+export class GraphRefusal extends Error {}
+
 async function call(...request: Parameters<typeof send>): Promise<unknown> {
   const reply = fieldsOf(await send(...request))
-  if (textOf(reply.status) !== '1') throw new Error(textOf(reply.msg) || textOf(reply.message))
+  if (textOf(reply.status) !== '1') throw new GraphRefusal(textOf(reply.msg) || textOf(reply.message))
   return reply.result
 }
 

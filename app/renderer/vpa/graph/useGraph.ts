@@ -9,6 +9,7 @@ import { type GraphResultEntry, byId, personsIn, picturesOf, resultsOf } from '.
 import {
   type Access,
   type GraphNode,
+  GraphRefusal,
   askChildren,
   askDefinitions,
   baseOf,
@@ -121,7 +122,7 @@ export function useGraph(inputs: GraphInputs) {
     } catch (error) {
       if (!isWanted()) return
       logger.warn('知识图谱加载失败', { error })
-      reason.value = error instanceof Error ? error.message : ''
+      reason.value = error instanceof GraphRefusal ? error.message : ''
       results.value = []
       state.value = 'failed'
       if (!given.length) inputs.onSearch?.([], () => {})
