@@ -37,6 +37,11 @@ export const bills = [
   },
 ]
 
+const goods = ['主控板', '电源', '彩盒', '螺丝', '导热硅脂'].map((name, index) => ({
+  name,
+  businessData: { name, materialspec: `XH-${index + 1}0`, materialtype: index < 2 ? '电子件' : '辅料' },
+}))
+
 const staff = (staff_id_name: string, job_id_name: string, hotel: number) => ({
   id: staff_id_name,
   staff_id_name,
@@ -203,13 +208,21 @@ const cards = (url: string): Record<string, Card['data']> => ({
       },
     },
   },
+  物料: {
+    modelID: 1,
+    vpaUIResourceID: 'mobilebuyPu_materielist',
+    data: {
+      extendParams: { materielList: JSON.stringify(goods) },
+      showData: { title: { text: '找到这些物料，请选择' }, content: { modelData: { row: 3 } } },
+    },
+  },
   故障: {
     modelID: 1,
     vpaUIResourceID: 'rqc_report_bug',
     data: {
       text: '已为您找到这台设备，请确认后登记。',
       extendParams: { code: 'ZC-20417', info: '12 层打印机卡纸' },
-      content: { showData: { listData: [{ name: '登记' }] } },
+      showData: { content: { showData: { listData: [{ name: '登记' }] } } },
     },
   },
   出差: {
