@@ -6,11 +6,12 @@ import { forms } from '../segments/approvals/forms'
 import { textsFor } from './texts'
 
 const service = join(import.meta.dirname, '..')
-/** The scripts of the pages that are drawn with the common parts. */
 const scripts = readdirSync(service, { recursive: true, encoding: 'utf8' })
   .filter(path => path.endsWith('.js'))
   .map(path => readFileSync(join(service, path), 'utf8'))
-  .filter(code => !code.includes('const t = text =>'))
+  // others bring their own along
+  .filter(code => !code.includes('const texts = {'))
+
 const fields = Object.values(forms).flatMap(form => form.fields)
 const used = [
   ...scripts.flatMap(code => [...code.matchAll(/\bt\('([^']+)'/g)].map(([, text]) => text!)),

@@ -207,6 +207,11 @@ const texts: Record<string, [english: string, traditional: string]> = {
   复制链接: ['Copy link', '複製連結'],
   已复制: ['Copied', '已複製'],
   分享链接: ['Link to share', '分享連結'],
+  浅色: ['Light', '淺色'],
+  深色: ['Dark', '深色'],
+  湖蓝: ['Lake', '湖藍'],
+  紫色: ['Plum', '紫色'],
+  客户端外观: ['Look of the client', '客戶端外觀'],
 }
 
 const tables = [

@@ -68,6 +68,7 @@ export interface PersonalRecords {
   /** An application that was new to him, and that he has opened. */
   usedApp: { serviceCode: string }
   language: { code: string }
+  theme: { code: string }
 }
 
 type Kind = keyof PersonalRecords

@@ -4,6 +4,7 @@ import { Refusal } from '../http/reply'
 import { type Routes, portal } from '../http/routes'
 import { centreRoutes } from './applicationCentre'
 import { navigationRoutes } from './navigation'
+import { themeOf } from './workbench/themes'
 
 /** Each opens in its own way, so that all can be tried: kind of application, how it opens. */
 const ways: Record<string, [appType: number, pcOpenType: number]> = {
@@ -53,7 +54,7 @@ const routes: Routes = {
   'GET /apply/pc/api/v1/app/serviceVO': call => detailOf(call, call.text('serviceCode')),
   'GET /apply/pc/api/v1/app/apply': call => detailOf(call, call.text('appId')),
   'GET /apply/pc/api/v2/app/oauth': call => ({ pcUrl: detailOf(call, call.text('serviceCode')).pcUrl }),
-  'GET /pc/api/v1/common/web/theme': () => ({ pcEnable: false }),
+  'GET /pc/api/v1/common/web/theme': themeOf,
   'GET /banner/pc/api/v3/getPcLoginBanners': () => ({ isPcLoginAdCustom: 0, isPcLogoCustom: 0 }),
 }
 

@@ -6,9 +6,9 @@ import { Refusal, Reply } from '../http/reply'
 import { type Routes, open, portal } from '../http/routes'
 import { applicationRoutes } from './applications/index'
 import { browserPage } from './browserPage/browserPage'
-import { languagePack } from './languagePacks'
 import { sampleBanner } from './sampleBanner'
 import { sampleDownload } from './sampleDownload'
+import { themeSheets } from './workbench/themes'
 
 const pictureHeaders = { 'Content-Type': 'image/svg+xml', 'Cache-Control': 'public, max-age=86400' }
 
@@ -136,13 +136,15 @@ const routes: Routes = {
   'GET /zul/sorrel-ec-static-fe/:stage/mobileStatus/:file': open(call =>
     statusPicture(call.params.file ?? ''),
   ),
+  /** The company has no words of its own for what clients say. */
   'GET /languages/:file': open(
-    ({ params }) =>
-      new Reply(200, languagePack(params.file ?? ''), { 'Content-Type': 'text/javascript; charset=utf-8' }),
+    () =>
+      new Reply(200, 'langJsonpCallback({"data":{}})', { 'Content-Type': 'text/javascript; charset=utf-8' }),
   ),
   'GET /apps/file': open(sampleDownload),
   'GET /apps/browser': open(browserPage),
   ...applicationRoutes,
+  ...themeSheets,
   /** Pictures that were uploaded to the portal; their ids cannot be guessed. The smaller forms are the same here. */
   'GET /files/:id': open(call => {
     const file = call.backend.files.get(call.params.id?.replace(/\.(thumb|middle)\.jpg$/, '') ?? '')

@@ -6,13 +6,7 @@ import { productConstants } from '#common/product'
 import { storedValues } from '#common/storage'
 import { pictures, useCommonStore } from '#web/base'
 
-const welcome: Record<string, string> = { zh_CN: '欢迎来到 Sorrel|Sorrel', zh_TW: '歡迎來到 Sorrel' }
-
-function ownTitle(alias: string) {
-  const name: string = productConstants.appName
-  if (name !== 'Korvane') return lang('欢迎来到') + name
-  return welcome[alias] ?? 'Welcome to Sorrel'
-}
+const ownTitle = () => `${lang('欢迎来到').trim()} ${productConstants.appName}`
 
 /** What stands above the form: the tenant's logo and words, or the face of whoever signed in here before. */
 export function usePageHead() {
@@ -23,7 +17,7 @@ export function usePageHead() {
   const title = computed(() => {
     const alias = common.language.alias || 'zh_CN'
     const own = fieldsOf(fromJson(banner?.title ?? ''))[alias]
-    return typeof own === 'string' && own ? own : ownTitle(alias)
+    return typeof own === 'string' && own ? own : ownTitle()
   })
 
   const account = computed(() => {

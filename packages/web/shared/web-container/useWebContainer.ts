@@ -436,7 +436,7 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
     () => props.src,
     () => void loadURL(),
   )
-  watch(themeLink, injectTheme)
+  watch(themeLink, address => props.injectTheme && void handleExecuteScript(themeScript(address)))
   watch(currentTenantId, () => isReady && listenWindowOpen())
   watch(
     () => common.onLine,

@@ -2,12 +2,12 @@ import { recallTime } from '../../company/policy'
 import { json } from '../../http/reply'
 import { type Routes, open } from '../../http/routes'
 
+/** Those that clients bring along whole. */
 const languages = [
   ['System', '跟随系统'],
   ['zh_CN', '简体中文'],
   ['zh_TW', '繁體中文'],
   ['en_US', 'English'],
-  ['ja_JP', '日本語'],
 ]
 
 const notes = (...lines: string[]) => `<ul>${lines.map(line => `<li>${line}</li>`).join('')}</ul>`

@@ -4,6 +4,7 @@ import { companyPage } from '../../pages/companyPage'
 import { open } from '../../work/workItems'
 import { answerOf } from '../schedule/answers'
 import page from './page.js?raw'
+import { themeOf, themeRoutes } from './themes'
 import style from './page.css?raw'
 
 /** What the member has before him today. */
@@ -14,6 +15,7 @@ function today(call: Call) {
   const start = new Date(now()).setHours(0, 0, 0, 0) / 1000
   return {
     name: people.get(member)?.name,
+    theme: themeOf(call),
     spaces: people.spacesOf(member).map(({ id, tenant, shortName }) => ({
       tenant,
       name: shortName,
@@ -35,4 +37,5 @@ function today(call: Call) {
 export const workbench = portal('', {
   'GET /': companyPage('工作台', page, style),
   'GET /workbench/today': today,
+  ...themeRoutes,
 })

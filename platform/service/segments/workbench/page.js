@@ -54,9 +54,33 @@
       ? h('span', { class: 'tag' }, name)
       : link(t('切换到{name}', { name }), () => tell({ type: 'CHANGE_SPACE', data: { tenantId: tenant } }))
 
-  show(
+  const themes = { default: t('浅色'), defaultDark: t('深色'), lake: t('湖蓝'), plum: t('紫色') }
+  /** Of all pages this one dresses itself. */
+  function wear({ theme }) {
+    const known = document.querySelector('#theme')
+    if ((known?.getAttribute('href') ?? '') === theme) return
+    known?.remove()
+    if (theme) document.head.append(h('link', { id: 'theme', rel: 'stylesheet', href: theme }))
+  }
+  async function chooseTheme(code) {
+    const chosen = await ask('/workbench/theme', { code })
+    const { currentTheme: color, theme: dtsTheme, textColor, pcEnable } = chosen
+    tell({ type: 'THEME_UPDATE', data: { color, dtsTheme, textColor, pcEnable } })
+    await refresh()
+  }
+  const swatch =
+    current =>
+    ([code, name]) =>
+      button(name, () => chooseTheme(code), {
+        id: `theme-${code}`,
+        class: `swatch ${code}`,
+        'aria-pressed': String(code === current),
+      })
+
+  const refresh = show(
     () => ask('/workbench/today'),
-    ({ name, spaces, appointments, todos, tasks, news }) => [
+    ({ name, theme, spaces, appointments, todos, tasks, news }) => [
+      wear(theme),
       bar(t('{name}，您好', { name }), h('span', { class: 'note' }, day(Date.now()))),
       h(
         'main',
@@ -75,6 +99,11 @@
           section(t('今日日程'), list(appointments, schedule, t('今天没有日程'))),
           section(t('待我审批'), list(todos, todo, t('没有待审批的事项'))),
         ),
+        isInClient &&
+          section(
+            t('客户端外观'),
+            box(h('div', { class: 'row' }, ...Object.entries(themes).map(swatch(theme.currentTheme)))),
+          ),
         section(
           t('我的企业'),
           box(
