@@ -121,3 +121,10 @@ it('returns a to-do with the reason that it asks for, and says so', async () => 
   await Promise.all([tells('已退回'), click('.todo-approve-dialog [type="submit"]')])
   await gone('没有附件的合同')
 })
+
+it('says in sight that nothing was found', async () => {
+  await click('.centre input')
+  await li.page.keyboard.type('火星')
+  const text = await li.page.waitForSelector('.centre ::-p-text(没有相关结果，请重新输入)')
+  await expect.poll(() => text!.isIntersectingViewport()).toBe(true)
+})
