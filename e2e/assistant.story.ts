@@ -121,6 +121,12 @@ it('answers with cards: a row asks on, a button opens its page, a graph leads to
   await graph.waitForSelector('footer ::-p-text(部门)')
   await graph.locator('[aria-label=产品研发部]').click()
   await graph.waitForSelector('.property-card ::-p-text(产品研发部)')
+
+  await robot.locator('[aria-label=下一个]').click()
+  await robot.locator('[aria-label=报销]').click()
+  await until('the application', async () =>
+    (await wang.stage.look()).opened.some(address => address.endsWith('apps%2Fexpenses')),
+  )
 })
 
 it('draws cards that the company gives out, and keeps what was chosen in them', async () => {

@@ -10,7 +10,7 @@ export const tellHost = (verb: string, data?: unknown) => {
 }
 
 /** Requests that nobody answers here: the page hears itself, too. */
-export const isForPanel = (type: string) => /\/(openUrl|openChat|showMember)$/.test(type)
+export const isForPanel = (type: string) => /\/(openUrl|openChat|openApp|showMember)$/.test(type)
 
 interface Notice {
   action: string
@@ -67,5 +67,5 @@ export const handleCardClickAction = (card: Fields, callback?: (answer?: unknown
 export const openContactsCard = ({ memberId, vltUserId }: Fields) =>
   tellHost('showMember', { id: textOf(memberId), vltUserId: textOf(vltUserId) })
 export const openChat = (memberId: string) => tellHost('openChat', { id: memberId })
-/** Applications open in the mobile client; here the answer has to do. */
-export const openAppByServiceCode = (_serviceCode: string, _params: Fields = {}) => {}
+export const openAppByServiceCode = (serviceCode: string, _params: Fields = {}) =>
+  tellHost('openApp', { serviceCode })

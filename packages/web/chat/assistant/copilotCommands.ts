@@ -45,7 +45,7 @@ async function openPage(address: string, openType?: number): Promise<void> {
   await pageActions.openLink({ url, partition: `persist:${tenantId}`, use })
 }
 
-async function openApp({ serviceCode: code, url, pcOpenType }: Fields) {
+export async function openApp({ serviceCode: code, url, pcOpenType }: Fields) {
   const serviceCode = textOf(code)
   const openType = numberIn(pcOpenType)
   if (serviceCode === 'XTSHIPINHY00000000') return openMeeting()

@@ -33,7 +33,7 @@ const tables = [
     type: '',
     name: '应用',
     viewConfig: { color: '#2b9088', textColor: '#fff' },
-    property: ['kg_node_type', 'app_url'].map(id => column(id, { viewShow: 0 })),
+    property: ['kg_node_type', 'kg_service_code', 'app_url'].map(id => column(id, { viewShow: 0 })),
   },
 ]
 
@@ -108,23 +108,24 @@ function people(query: string, url: string) {
   }
 }
 
-const menuNames = [
-  '考勤',
-  '请假',
-  '加班',
-  '出差',
-  '报销',
-  '借款',
-  '采购',
-  '合同',
-  '印章',
-  '会议室',
-  '访客',
-  '车辆',
+/** With the code of the application, where there is one. */
+const menuEntries: [name: string, serviceCode?: string][] = [
+  ['考勤', 'attendance'],
+  ['请假', 'leave'],
+  ['加班'],
+  ['出差', 'travel'],
+  ['报销', 'expenses'],
+  ['借款'],
+  ['采购', 'suppliers'],
+  ['合同', 'contracts'],
+  ['印章', 'seals'],
+  ['会议室', 'meeting-rooms'],
+  ['访客', 'visitors'],
+  ['车辆', 'cars'],
 ]
 
 function menus(url: string) {
-  const menuNode = (id: string, name: string) => ({
+  const menuNode = (id: string, name: string, serviceCode = '') => ({
     id,
     name,
     tableId: 'app',
@@ -132,18 +133,18 @@ function menus(url: string) {
     authFlag: name === '印章' ? 0 : 1,
     property: [
       property('名称', name),
-      property('kg_node_type', 'mobile_service'),
+      property('kg_node_type', 'web_service'),
+      property('kg_service_code', serviceCode),
       property('app_url', `${url}/`),
     ],
   })
-  const node = [menuNode('root', '办公'), ...menuNames.map((name, index) => menuNode(`m${index}`, name))]
-  const relations = menuNames.map((_name, index) => relation('root', `m${index}`, ''))
-  return {
-    appId: 'menus',
-    intention: 'NONE',
-    answers: [],
-    data: [{ key: 'm4', keys: ['m4'], node, relation: relations }],
-  }
+  const entries = menuEntries.map(([name, serviceCode], index) => menuNode(`m${index}`, name, serviceCode))
+  const relations = entries.map(({ id }) => relation('root', id, ''))
+  // a single hit would open at once
+  const data = [
+    { key: '', keys: ['m4', 'm3'], node: [menuNode('root', '办公'), ...entries], relation: relations },
+  ]
+  return { appId: 'menus', intention: 'NONE', answers: [], data }
 }
 
 const query = ({ fields, backend }: Call) => {
