@@ -3,6 +3,7 @@ import { ask } from '../http'
 import { jxEnv } from '../environment'
 import { pageAddress } from './basePackage'
 import { exists, fetchArchive, inCache } from './files'
+import { soon } from './soon'
 
 interface LaunchedApp {
   zipPath: string
@@ -36,9 +37,6 @@ async function newest(rid: string) {
 
 const indexOf = ({ path, zipPath }: LaunchedApp) => [path, zipPath, 'index.html'].filter(Boolean).join('/')
 
-/** In ms: so long the user waits to hear of a newer version. */
-const patience = 3000
-
 async function installedApp(rid: string) {
   const known = storedApp(rid)
   return known && (await exists(indexOf(known))) ? known : undefined
@@ -64,8 +62,7 @@ export const newestApp = async (rid = ownApp): Promise<string> =>
 export async function launchApp(rid = ownApp): Promise<string> {
   const known = await installedApp(rid)
   if (!known) return newestApp(rid)
-  const late = new Promise<undefined>(done => setTimeout(done, patience))
-  const offered = await Promise.race([newest(rid).catch(() => undefined), late])
+  const offered = await soon(newest(rid))
   const newer = offered && (await install(rid, offered, known).catch(() => undefined))
   return newer ?? pageAddress(indexOf(known))
 }

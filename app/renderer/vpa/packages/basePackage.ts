@@ -39,18 +39,21 @@ function removeOldPages() {
   setData(keyOfOld, old.filter(isShown))
 }
 
+/** A newer one has taken its place. What still shows it may go on; the next page removes it. */
+export const retire = (folder: string) => setData(keyOfOld, [...replaced(), folder])
+
 async function install({ sourse, version }: OfferedPackage, before?: BasePackage): Promise<BasePackage> {
   const folder = await fetchPackage(sourse, folderName, version)
   const path = `${folder}/${folderName}/index.html`
   if (!(await exists(path))) throw new Error('the package holds no page')
   const installed = { version, path }
   setData(key, installed)
+  setData(
+    keyOfOld,
+    replaced().filter(each => each !== folder),
+  )
   const old = before?.path.replace(`/${folderName}/index.html`, '')
-  if (old)
-    setData(
-      keyOfOld,
-      [...replaced(), old].filter(each => each !== folder),
-    )
+  if (old && old !== folder) retire(old)
   return installed
 }
 

@@ -55,12 +55,17 @@ export async function fetchArchive(address: string, folder: string): Promise<voi
 export const packageFolder = (id: string, version: string) =>
   inCache('serverAPI', 'unZip', 'pemmoLight', id, version)
 
+/** On its way: two cards of one kind may appear at once, and would unpack into the same folder. */
+const fetched = new Map<string, Promise<void>>()
+
 /**
  * A package of the pages or of a card; resolves with its folder. Each version has one of its own, so what is in use stays
  * until the new one is whole and recorded.
  */
 export async function fetchPackage(address: string, id: string, version: string): Promise<string> {
   const folder = packageFolder(id, version)
-  await fetchArchive(address, folder)
+  const fetching = fetched.get(folder) ?? fetchArchive(address, folder).finally(() => fetched.delete(folder))
+  fetched.set(folder, fetching)
+  await fetching
   return folder
 }

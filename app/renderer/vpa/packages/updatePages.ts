@@ -7,9 +7,8 @@ import { usePageState } from '../store/page'
 import { newestApp } from './appLauncher'
 import { addressOf, installedPages, newerPages } from './basePackage'
 import { getLocalServer } from './localServer'
+import { soon } from './soon'
 
-/** In ms: so long the panel waits for newer pages. Later ones show the next time. */
-const patience = 3000
 /** In ms: so often a page that stays open looks for a newer one. */
 const period = 3_600_000
 
@@ -46,7 +45,8 @@ const warn = (error: unknown) => logger.warn('智能助手页面更新失败', {
 export async function updateVPA(): Promise<void> {
   if (!jxEnv.scene) return updateHome().catch(warn)
   const newer = fetchNewer().catch(warn)
-  const address = await Promise.race([newer, new Promise<undefined>(done => setTimeout(done, patience))])
+  // later ones show the next time
+  const address = await soon(newer)
   if (address && !isInUse()) return location.replace(address)
   tellHost('loaded')
   void newer.then(later => later && usePageState().setNeedReboot(later))

@@ -1,8 +1,9 @@
 import { type Fields, fieldsOf, textOf } from '#common/json'
 import { logger } from '../../log'
-import { pageAddress } from '../../packages/basePackage'
+import { pageAddress, retire } from '../../packages/basePackage'
 import { checkPackage } from '../../packages/check'
 import { exists, fetchPackage } from '../../packages/files'
+import { soon } from '../../packages/soon'
 import { __shared } from '../../shared'
 import { type CardProps } from '../../types'
 import { getData, setData } from '../../util/values'
@@ -10,12 +11,24 @@ import { type ChosenCard, errorTip } from '../chooseCard'
 import { loadCSS, loadCode } from './loadCode'
 import { sealed } from './sealed'
 
-async function folderOf(id: string, { sourse, version }: { sourse: string; version: string }) {
-  const known = fieldsOf(getData(`CardVersion_${id}`))
-  const path = textOf(known.path)
-  if (known.version === version && path && (await exists(path))) return path
+async function storedCard(id: string) {
+  const { version, path } = fieldsOf(getData(`CardVersion_${id}`))
+  const known = { version: textOf(version), path: textOf(path) }
+  return known.path && (await exists(known.path)) ? known : undefined
+}
+
+/** Where the newest version lies. When the service cannot say so quickly, the one that is here has to do. */
+async function folderOf(id: string): Promise<string | undefined> {
+  const known = await storedCard(id)
+  const asked = checkPackage(1, id).then(offered => ({ offered }))
+  const answer = known ? await soon(asked) : await asked
+  if (!answer) return known?.path
+  const { sourse, version = '' } = answer.offered ?? {}
+  if (!sourse) return undefined
+  if (known?.version === version) return known.path
   const folder = `${await fetchPackage(sourse, id, version)}/`
   setData(`CardVersion_${id}`, { version, path: folder })
+  if (known) retire(known.path)
   return folder
 }
 
@@ -35,9 +48,8 @@ export async function packagedCard(
   standIn: () => Promise<ChosenCard | undefined>,
 ): Promise<ChosenCard | undefined> {
   try {
-    const offered = await checkPackage(1, id)
-    if (!offered?.sourse) return await standIn()
-    const folder = await folderOf(id, offered)
+    const folder = await folderOf(id)
+    if (!folder) return await standIn()
     const make = await load(folder)
     return { component: sealed(make(pageAddress(folder))), props: { ...record, ...props } }
   } catch (error) {
