@@ -120,7 +120,8 @@ it.each([
   ],
 ])('puts the entries of %s in the place of the stream', async (_name, given, text) => {
   reply = given
-  await answer()
+  // their cards may take a while to load
+  expect((await answer()).text()).toBe('')
   const { list } = useMsgList()
   expect(list).toHaveLength(1)
   expect(JSON.stringify(list[0])).toContain(text)

@@ -24,7 +24,8 @@ export function useStreamedAnswer(id: string, { question, param: given, talk }: 
   const state = usePageState()
   const settings = useSettings()
   const { startSpeak } = useVpa()
-  const phase = ref<'sending' | 'generated' | 'error'>('sending')
+  /** "replaced": other entries take this one's place as soon as they are drawn. */
+  const phase = ref<'sending' | 'generated' | 'error' | 'replaced'>('sending')
   const text = ref('')
   const error = shallowRef<StreamError>()
   const feedbackId = ref('')
@@ -40,7 +41,7 @@ export function useStreamedAnswer(id: string, { question, param: given, talk }: 
   let stream: StreamHandle | undefined
   const follow = throttleCall(() => scrollToBottom(), 300)
 
-  function end(result: 'generated' | 'error') {
+  function end(result: 'generated' | 'error' | 'replaced', hasFailed = result === 'error') {
     if (phase.value !== 'sending') return
     phase.value = result
     if (text.value && settings.voiceOn === 'on') startSpeak(resolveHtmlAndText({ text: text.value }))
@@ -48,7 +49,7 @@ export function useStreamedAnswer(id: string, { question, param: given, talk }: 
     const answer = { text: shown.value, feedbackId: feedbackId.value, similar: similar.value }
     messages.setMeta(id, { status: 'generated', answer })
     const button = textOf(param.needConfirm)
-    if (button) messages.setBtnStatus({ id: button, status: result === 'error' ? '0' : '2' })
+    if (button) messages.setBtnStatus({ id: button, status: hasFailed ? '0' : '2' })
     scrollToBottom(50)
   }
 
@@ -56,7 +57,7 @@ export function useStreamedAnswer(id: string, { question, param: given, talk }: 
   function becomePlain(reply: Fields) {
     const context = reply.feedback ? contextOf(reply) : ''
     const entries = entriesOf(reply)
-    end('generated')
+    end('replaced')
     messages.setMeta(id, { noStream: true })
     if (entries.length) entries.forEach(messages.addMsg)
     else messages.addMsg(errorEntry())
@@ -86,7 +87,7 @@ export function useStreamedAnswer(id: string, { question, param: given, talk }: 
       const message = fromJson(await new Response(body as BodyInit).text())
       becomePlain(await processCallbackData({ status: true, message }))
     } catch (reason) {
-      end('error')
+      end('replaced', true)
       messages.setMeta(id, { noStream: true })
       messages.addMsg(errorEntry(refusalOf(reason)))
     }

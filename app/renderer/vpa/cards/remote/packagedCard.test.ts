@@ -1,3 +1,5 @@
+import { mount } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { resetInitParam } from '../../container/initParam'
 import { enterEnvironment } from '../../environment'
@@ -19,11 +21,15 @@ beforeEach(() => {
   localStorage.clear()
   files.clear()
   download.mockClear()
-  enterEnvironment({ host, cache: '/cache' })
+  enterEnvironment({ host, cache: '/cache', language: 'zh_CN' })
+  setActivePinia(createPinia())
   resetInitParam()
   resetShared()
   for (const version of [1, 2])
-    __shared.SystemImportMap[`${home}/${version}/`] = () => ({ name: `v${version}` })
+    __shared.SystemImportMap[`${home}/${version}/`] = () => ({
+      name: `v${version}`,
+      render: () => `v${version}`,
+    })
   vi.stubGlobal('fetch', () => answer())
   vi.stubGlobal('korvane', {
     fs: {
@@ -31,6 +37,7 @@ beforeEach(() => {
       downloadFile: download,
       remove: async () => {},
     },
+    logger: async () => {},
     extractZip: async (_archive: string, { dir }: { dir: string }) => void files.add(`${dir}/`),
   })
 })
@@ -61,4 +68,18 @@ it.each([
   await draw()
   answer = broken
   expect(await draw()).toBe('v1')
+})
+
+it('keeps what a missing card says, and offers another try', async () => {
+  answer = () => Promise.reject(new Error('offline'))
+  const missing = await packagedCard(
+    '7',
+    { ...props, data: { text: '今天还有三班车' } },
+    async () => undefined,
+  )
+  const page = mount(missing!.component, { props: missing!.props })
+  expect(page.text()).toMatch(/今天还有三班车.*加载失败/s)
+  answer = offer('1')
+  await page.get('button').trigger('click')
+  await vi.waitFor(() => expect(page.text()).toBe('v1'))
 })

@@ -7,8 +7,10 @@ import { soon } from '../../packages/soon'
 import { __shared } from '../../shared'
 import { type CardProps } from '../../types'
 import { getData, setData } from '../../util/values'
-import { type ChosenCard, errorTip } from '../chooseCard'
+import { resolveHtmlAndText } from '../../util/answerText'
+import { type ChosenCard } from '../chooseCard'
 import { loadCSS, loadCode } from './loadCode'
+import MissingCard from './MissingCard.vue'
 import { sealed } from './sealed'
 
 async function storedCard(id: string) {
@@ -54,6 +56,8 @@ export async function packagedCard(
     return { component: sealed(make(pageAddress(folder))), props: { ...record, ...props } }
   } catch (error) {
     logger.error('智能助手卡片包加载失败', { id, error })
-    return errorTip(`Loading component card fail. modelID [${id}] `)
+    const text = resolveHtmlAndText(props.data).text
+    const load = () => packagedCard(id, { record, ...props }, standIn)
+    return { component: MissingCard, props: { entry: props.id, text, load } }
   }
 }
