@@ -82,6 +82,7 @@ it('answers each action once, and says of others that nobody does', async () => 
       expect.objectContaining({ primary: true }),
     ],
     'update-screen-cache': [],
+    'prepare-screen-cache': [],
     'clean-screen-cache': [],
     'tray-create': [{}],
     'tray-setTitle': [{ title: '3' }],

@@ -7,6 +7,7 @@ export function captureActions(shell: Shell) {
   return defineActions({
     'cut-screen': (window, { isHide }: { isHide?: boolean; from?: string }) =>
       void manager.launch(window, isHide),
+    'prepare-screen-cache': () => manager.prepare(),
     'clean-screen-cache': () => manager.clean(),
     'update-screen-cache': () => manager.renew(),
   })

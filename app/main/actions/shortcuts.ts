@@ -39,6 +39,7 @@ export function shortcutActions({ runtime, router, loggers }: Shell) {
     /** False when another program holds the keys. */
     'gs-register': (window, { accelerator, key }: Keys & { key: string }) => {
       if (!isText(accelerator)) return undefined
+      if (key === 'screenCapture') void router.runAction(window, 'prepare-screen-cache')
       shortcuts.unregister(accelerator)
       return shortcuts.register(accelerator, () => void run(key, window))
     },

@@ -124,6 +124,8 @@ it('ends with the key, and asks again where a picture goes that could not be sav
   await expect.poll(() => shown().length).toBe(2)
   client.stage.press('Esc')
   await expect.poll(() => shown().length).toBe(0)
+  // a program may wait for a picture
+  await expect.poll(() => main.page.sent).toEqual([['shortCutCaptureFinished', undefined]])
 
   await ask('cut-screen', {})
   await expect.poll(() => shown().length).toBe(2)
@@ -139,7 +141,18 @@ it('ends with the key, and asks again where a picture goes that could not be sav
   rmSync(dirname(path), { recursive: true })
 })
 
-it('has one window for each display that is there now, and none before the first capture', async () => {
+it('makes its windows for the first capture while the user rests', async () => {
+  vi.useFakeTimers()
+  await ask('prepare-screen-cache')
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(covers()).toEqual([])
+  client.stage.idleSeconds = 5
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect([covers().length, shown().length]).toEqual([2, 0])
+  vi.useRealTimers()
+})
+
+it('has one window for each display that is there now, and none without a reason', async () => {
   await ask('update-screen-cache')
   expect(covers()).toEqual([])
   await ask('cut-screen', {})

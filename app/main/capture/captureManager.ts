@@ -25,6 +25,8 @@ const afterHiding = 200
 /** A page that has not drawn its picture by then never will. */
 const patience = 5000
 const cancelKey = 'Esc'
+/** Seconds without a key or a movement. */
+const rest = 3
 
 const bytesOf = (address: string) => Buffer.from(address.slice(address.indexOf(',') + 1), 'base64')
 
@@ -35,11 +37,12 @@ export function createCaptureManager(
 ) {
   const { runtime, router, windowManager, getLang } = shell
   const { logger } = shell.loggers
-  const { screens, shortcuts, clipboard, dialogs } = runtime.desktop
+  const { screens, shortcuts, clipboard, dialogs, power } = runtime.desktop
   const cache = createCaptureWindows(shell)
   let capture: Capture | undefined
   /** Waits for the windows; of several the latest. */
   let awaited: Request | undefined
+  let preparation: NodeJS.Timeout | undefined
   /** Page → what goes on when its picture is drawn. */
   const drawn = new Map<number, () => void>()
 
@@ -71,8 +74,12 @@ export function createCaptureManager(
     return () => ends.forEach(end => end())
   }
 
+  /** Also without a picture: another program may wait for it. */
+  const answer = ({ caller }: Pick<Capture, 'caller'>, dataURL?: string) =>
+    caller.isDestroyed() || caller.webContents.send('shortCutCaptureFinished', dataURL)
+
   /** Whatever ends a capture ends here: the keys belong to the other programs again, the caller is back. */
-  async function end(own = capture) {
+  async function end(own = capture, dataURL?: string) {
     if (!own || own !== capture) return
     capture = undefined
     own.letGo()
@@ -85,6 +92,8 @@ export function createCaptureManager(
       }),
     )
     if (own.isCallerHidden && !own.caller.isDestroyed()) await own.caller.nativeWindow.restore()
+    if (dataURL && !own.caller.isDestroyed()) await own.caller.focus()
+    answer(own, dataURL)
     cache.renewIfOld().catch((error: unknown) => logger.error('更新截图窗口失败', { error }))
   }
 
@@ -144,17 +153,23 @@ export function createCaptureManager(
     const caller = capture?.caller
     if (!caller) return
     logger.info('确认绘制')
-    await end()
-    if (!caller.isDestroyed()) {
-      await caller.focus()
-      if (dataURL) caller.webContents.send('shortCutCaptureFinished', dataURL)
-    }
+    await end(capture, dataURL)
     try {
       await clipboard.write({ image: await runtime.images.convert(bytesOf(dataURL), { type: 'png' }) })
     } catch (error) {
       // else the user would paste what he had copied before
       await tellFailure(error, caller)
     }
+  }
+
+  function whenUserRests() {
+    clearTimeout(preparation)
+    preparation = setTimeout(() => void prepare(), rest * 1000).unref()
+  }
+  async function prepare() {
+    if (capture || cache.areGood()) return
+    if ((await power.idleTime().catch(() => rest)) < rest) return whenUserRests()
+    await cache.ready().catch((error: unknown) => logger.error('更新截图窗口失败', { error }))
   }
 
   router.on('capture-event', (from, event) => {
@@ -184,6 +199,7 @@ export function createCaptureManager(
       await cache.renew()
     },
     async clean() {
+      clearTimeout(preparation)
       await end()
       cache.clean()
     },
@@ -198,6 +214,9 @@ export function createCaptureManager(
       awaited = undefined
       logger.info('启动截图窗口')
       if (windows) await start(request, windows)
+      else answer(request)
     },
+    /** So that the first capture comes as quickly as all others. Windows that are made take the keyboard for a moment. */
+    prepare: whenUserRests,
   }
 }

@@ -11,6 +11,7 @@ it('brings the window forward and away with one key, and begins a capture with a
   client.shell.router.registerActions({
     ...shortcutActions(client.shell),
     'cut-screen': (window, data: object) => captures.push([window === main, data]),
+    'prepare-screen-cache': () => captures.push('prepared'),
   })
   const ask = (action: string, data: object) => client.ipc.invoke(main.page, action, data)
   const accelerator = 'Ctrl+Alt+Z'
@@ -26,7 +27,7 @@ it('brings the window forward and away with one key, and begins a capture with a
 
   await ask('gs-register', { accelerator: 'Ctrl+Alt+A', key: 'screenCapture' })
   client.stage.press('Ctrl+Alt+A')
-  await vi.waitFor(() => expect(captures).toEqual([[true, { from: 'shortcut' }]]))
+  await vi.waitFor(() => expect(captures).toEqual(['prepared', [true, { from: 'shortcut' }]]))
   await ask('gs-unRegister', { accelerator })
   expect(await ask('gs-isRegistered', { accelerator })).toBe(false)
   expect(client.stage.press(accelerator)).toBe(false)
