@@ -186,7 +186,7 @@ export function useIntake({ editor, conversation, isOpen, mentions }: Composer) 
   /** Taken from another page it is on the clipboard alone: here it would leave unseen with the next text. */
   function onCaptured(picture: unknown) {
     const isSeen = editor().root.isConnected
-    const file = picture && isSeen && isOpen() && base64toFile(String(picture))
+    const file = Boolean(picture) && isSeen && isOpen() && base64toFile(String(picture))
     if (!file) return
     // a dialog that came meanwhile has the keys
     if (!isPageCovered()) editor().focus()
