@@ -4,7 +4,7 @@ import { appConfig, envFlags } from '#common/appConfig'
 import { systemClock } from '#common/clock'
 import { $eventbus } from '#common/eventbus'
 import { type HostedPage, isHostedRequest } from '#common/hostedPages'
-import { type Fields, isRecord, textOf } from '#common/json'
+import { type Fields, fieldsOf, isRecord, numberIn, textOf } from '#common/json'
 import { logger } from '#common/logger'
 import { newestRequest } from '#common/newestRequest'
 import { pageActions } from '#common/pageActions'
@@ -79,7 +79,11 @@ const firstRetry = 5000
 const longestRetry = 60_000
 /** Says for the service that it is away. The page is its own: it may tell for how long. */
 const awayStatuses = [502, 503, 504]
-const statusScript = `performance.getEntriesByType('navigation')[0]?.responseStatus`
+/** The answer's status, and whether there is anything in it for a reader. */
+const answerScript = `({
+  status: performance.getEntriesByType('navigation')[0]?.responseStatus,
+  isPage: document.contentType === 'text/html' && !!document.body?.childNodes.length,
+})`
 
 /** Whose menu was opened last, of all views. */
 const lastMenu = { end: () => {} }
@@ -278,10 +282,12 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
 
   async function lookForService() {
     if (!isFirstPage) return
-    const status = Number(await guest?.evaluate(statusScript).catch(() => 0))
+    const answer = fieldsOf(await guest?.evaluate(answerScript).catch(() => undefined))
+    const status = numberIn(answer.status)
     if (!status) return
     isFirstPage = false
-    if (awayStatuses.includes(status)) retryLater()
+    if (status >= 500 && !answer.isPage) showFailure()
+    else if (awayStatuses.includes(status)) retryLater()
     else retryIn = firstRetry
   }
 

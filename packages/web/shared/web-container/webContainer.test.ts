@@ -124,7 +124,7 @@ it('asks again for a page that could not be had, also where the service lets ano
   vi.useFakeTimers()
   const { guest } = await open()
   let status = 503
-  guest.view.evaluate = async () => status
+  guest.view.evaluate = async () => ({ status, isPage: true })
   const asksAfter = async (time: number) => {
     const before = guest.loaded.length
     await vi.advanceTimersByTimeAsync(time)
@@ -142,6 +142,23 @@ it('asks again for a page that could not be had, also where the service lets ano
   status = 503
   guest.emit('loaded')
   expect(await asksAfter(100_000)).toBe(0)
+  vi.useRealTimers()
+})
+
+it('shows nobody the bare answer of a service that fails, and asks again', async () => {
+  vi.useFakeTimers()
+  const { host, guest } = await open()
+  let answer = { status: 500, isPage: false }
+  guest.view.evaluate = async () => answer
+  guest.emit('loaded')
+  await flushPromises()
+  expect(host.text()).toContain('网络异常')
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(guest.loaded).toHaveLength(2)
+  answer = { status: 200, isPage: true }
+  guest.emit('loaded')
+  await flushPromises()
+  expect(host.text()).toBe('')
   vi.useRealTimers()
 })
 
