@@ -817,7 +817,7 @@ const table: LanguageTable = {
   '下载vexlo失败，请重试': 'Failed to download Vexlo. Please try again',
   该应用暂时不支持RQ账号使用: 'The application does not support RQ accounts',
   下一步: 'Next',
-  添加常用: 'Add Common App',
+  添加常用: 'Add App',
   全部应用: 'All Apps',
   广告图设置: 'Advertising Banner Settings',
   添加广告图: 'Add Advertising Banner',

@@ -37,13 +37,20 @@ it('marks the navigation entry of each new page', async () => {
 
 it('hands records and questions over to the page, and keeps them out of the address', async () => {
   signIn()
-  const router = createPageRouter(createMemoryHistory())
+  const history = createMemoryHistory()
+  const router = createPageRouter(history)
   await router.push({ path: '/main/im/1/chat/0', query: pageQuery({ time: 5, appMeta: { id: 'a' } }) })
   expect(router.currentRoute.value.query.appMeta).toEqual({ id: 'a' })
   expect(router.currentRoute.value.fullPath).toBe('/main/im/1/chat/0?time=5')
 
   // loaded anew, the page would ask once more
-  await router.push({ path: '/main/im/ipa_7/pubaccount/0', query: { msg: '昨天的会议讲了什么？' } })
-  const { query, fullPath } = router.currentRoute.value
-  expect([query.msg, fullPath]).toEqual(['昨天的会议讲了什么？', '/main/im/ipa_7/pubaccount/0'])
+  const path = '/main/im/ipa_7/pubaccount/0'
+  for (const place of [
+    { path, query: { msg: '昨天讲了什么？' } },
+    `${path}?msg=${encodeURIComponent('明天呢？')}`,
+  ]) {
+    await router.push(place)
+    expect(router.currentRoute.value.query.msg).toMatch(/？$/)
+    expect(history.location).toBe(path)
+  }
 })

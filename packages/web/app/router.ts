@@ -21,7 +21,11 @@ export function createPageRouter(history: RouterHistory = createWebHashHistory()
   })
   router.beforeEach(to => (to.path.startsWith('/main') && !isSignedIn() ? '/login' : true))
   router.afterEach((to, _from, failure) => {
-    if (!failure) updateActiveMenu(main, to)
+    if (failure) return
+    updateActiveMenu(main, to)
+    // an address that was opened as it stands may have more than belongs there
+    const { fullPath } = router.resolve({ path: to.path, query: to.query, hash: to.hash })
+    if (fullPath !== history.location) history.replace(fullPath)
   })
   return router
 }
