@@ -135,6 +135,24 @@ it('asks the service where a link leads in truth, from the node and from its car
   expect(opened.mock.calls.map(([address]) => address)).toEqual(Array(2).fill('https://wiki.example/real'))
 })
 
+it('shows what hangs below a menu in the place of what stood around it', async () => {
+  const menu = (id: string, subCount = 0) => ({ ...node(id, 'app'), subCount })
+  const relation = (sourceId: string, targetId: string) => ({ id: targetId, sourceId, targetId })
+  const requestFun = async ({ url }: { url: string }) =>
+    url.endsWith('query/single')
+      ? { status: 1, result: [{ node: [menu('发票')], relation: [relation('报销', '发票')] }] }
+      : { status: 1, result: { data: { m: { graphTheme: 'INTELLI_MENU', node: [] } } } }
+  const relations = [relation('办公', '报销'), relation('办公', '请假')]
+  const data = [{ key: '请假', node: [menu('办公', 2), menu('报销', 1), menu('请假')], relation: relations }]
+  const { view } = await show({ groupedData: [{ appId: 'm', intention: 'NONE', data }], requestFun })
+  const names = () => view.findAll('[role=button]').map(one => one.attributes('aria-label'))
+  expect(names()).toEqual(['办公', '报销', '请假'])
+  expect(view.findAll('.unfold')).toHaveLength(1)
+  await view.get('.unfold').trigger('click')
+  await flushPromises()
+  expect(names()).toEqual(['办公', '报销', '发票'])
+})
+
 it('asks once how graphs are drawn, and again after a failure', async () => {
   const first = await show({}, { status: 0, msg: '忙' })
   expect(first.view.text()).toContain('忙')

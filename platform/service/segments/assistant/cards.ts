@@ -314,6 +314,7 @@ const cards = (url: string): Record<string, Card['data']> => ({
   },
   团队: { modelID: 1, vpaUIResourceID: cardIds.team, data: { text: '李四的团队', person: '李四' } },
   图谱: { modelID: 114, data: { keyword: '李四', kgid: 'people', syct: '1' } },
+  李四的电话: { modelID: 114, data: { keyword: '李四的电话', kgid: 'people', syct: '1' } },
 })
 
 export const cardFor = (question: string, url: string): Card | undefined => {

@@ -100,12 +100,10 @@ function people(query: string, url: string) {
     relation(key, department.id, '属于'),
     relation(department.id, guide.id, '编写'),
   ]
-  return {
-    appId: 'people',
-    intention: 'NONE',
-    answers: [],
-    data: [{ key, keys: [key], node, relation: relations }],
-  }
+  const nextKey = ['电话', '邮箱', '职位'].find(name => query.includes(name))
+  const intention = nextKey ? 'FIND_NODE_ATTR' : 'NONE'
+  const data = [{ key, keys: [key], node, relation: relations }]
+  return { appId: 'people', intention, nextKey, answers: [], data }
 }
 
 /** With the code of the application, where there is one. */
@@ -124,25 +122,40 @@ const menuEntries: [name: string, serviceCode?: string][] = [
   ['车辆', 'cars'],
 ]
 
+/** What hangs below some of them. */
+const submenus: Record<string, string[]> = {
+  出差: ['出差申请', '机票预订', '酒店预订'],
+  报销: ['通用报销', '差旅报销', '发票夹'],
+}
+
+const menuNode = (url: string, id: string, name: string, serviceCode = '') => ({
+  id,
+  name,
+  tableId: 'app',
+  subCount: submenus[name]?.length ?? 0,
+  authFlag: name === '印章' ? 0 : 1,
+  property: [
+    property('名称', name),
+    property('kg_node_type', 'web_service'),
+    property('kg_service_code', serviceCode),
+    property('app_url', `${url}/`),
+  ],
+})
+
+function children({ query: { nodeId = '', nodeName = '' }, backend }: Call) {
+  const names = submenus[nodeName] ?? []
+  const node = names.map((name, index) => menuNode(backend.url, `${nodeId}-${index}`, name))
+  return answer([{ node, relation: node.map(({ id }) => relation(nodeId, id, '')) }])
+}
+
 function menus(url: string) {
-  const menuNode = (id: string, name: string, serviceCode = '') => ({
-    id,
-    name,
-    tableId: 'app',
-    subCount: 0,
-    authFlag: name === '印章' ? 0 : 1,
-    property: [
-      property('名称', name),
-      property('kg_node_type', 'web_service'),
-      property('kg_service_code', serviceCode),
-      property('app_url', `${url}/`),
-    ],
-  })
-  const entries = menuEntries.map(([name, serviceCode], index) => menuNode(`m${index}`, name, serviceCode))
+  const entries = menuEntries.map(([name, serviceCode], index) =>
+    menuNode(url, `m${index}`, name, serviceCode),
+  )
   const relations = entries.map(({ id }) => relation('root', id, ''))
   // a single hit would open at once
   const data = [
-    { key: '', keys: ['m4', 'm3'], node: [menuNode('root', '办公'), ...entries], relation: relations },
+    { key: '', keys: ['m4', 'm3'], node: [menuNode(url, 'root', '办公'), ...entries], relation: relations },
   ]
   return { appId: 'menus', intention: 'NONE', answers: [], data }
 }
@@ -167,7 +180,7 @@ export const graphRoutes: Routes = {
     return answer({ canCtrlLarge: false, data: Object.fromEntries(data) })
   },
   'POST /kg/graph/atlas/kqa/query': query,
-  'GET /kg/graph/atlas/query/single': () => answer([{ node: [], relation: [] }]),
+  'GET /kg/graph/atlas/query/single': children,
   'POST /kg/common/decodeLogin': ({ fields }) =>
     answer({ targetUrl: isFields(fields) ? fields.address : '', openWay: 'BROWSER' }),
 }
