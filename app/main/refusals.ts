@@ -22,5 +22,6 @@ export function sayWhenClosed(
     open: telling(options => dialogs.open(options)),
     save: telling(options => dialogs.save(options)),
     ask: telling(options => dialogs.ask(options)),
+    askText: telling(options => dialogs.askText(options)),
   }
 }

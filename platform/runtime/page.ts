@@ -244,8 +244,7 @@ export abstract class ShownPage extends Emitter<PageEvents> implements Page {
   async dialogOpened(dialog: Dialog): Promise<DialogAnswer> {
     this.undisturbed = new Promise(done => (this.dialogClosed = done))
     if (dialog.type === 'beforeunload') return { accept: await this.mayLeave() }
-    // The question has no field, and an empty answer would be that of somebody who cancels.
-    return { accept: await this.dialogs.ask(dialog, this.window), promptText: dialog.defaultPrompt }
+    return this.dialogs.ask(dialog, this.window)
   }
 
   protected mayLeave(): boolean | Promise<boolean> {

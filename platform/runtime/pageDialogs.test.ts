@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import type { Core } from '#runtime/core'
 import { PageDialogs } from '#runtime/pageDialogs'
 
@@ -10,8 +10,8 @@ it('says which site speaks, and lets the user end a page that never stops', asyn
     return press
   }
   const core = { translate: (text: string) => text, desktop: { dialogs: { ask } } } as unknown as Core
-  const say = (dialogs: PageDialogs, type: 'alert' | 'confirm', url: string) =>
-    dialogs.ask({ type, message: '密码？', url }, undefined)
+  const say = async (dialogs: PageDialogs, type: 'alert' | 'confirm', url: string) =>
+    (await dialogs.ask({ type, message: '密码？', url }, undefined)).accept
 
   const own = new PageDialogs(core, true)
   await say(own, 'alert', 'isolated-app://client/')
@@ -36,4 +36,23 @@ it('says which site speaks, and lets the user end a page that never stops', asyn
     'other.example 显示：||密码？ [确定,取消,屏蔽此网页的消息]',
     'evil.example:8443 显示：||密码？ [确定,取消,屏蔽此网页的消息]',
   ])
+})
+
+it('gives a page the text that the user has entered, and nothing when he cancels', async () => {
+  let answer = { pressed: 0, text: '李四' }
+  const askText = vi.fn(async (_options: object) => answer)
+  const core = { translate: (text: string) => text, desktop: { dialogs: { askText } } } as unknown as Core
+  const question = {
+    type: 'prompt',
+    message: '谁？',
+    url: 'https://firm.example/',
+    defaultPrompt: '张三',
+  } as const
+  const dialogs = new PageDialogs(core, false)
+  expect(await dialogs.ask(question, undefined)).toEqual({ accept: true, promptText: '李四' })
+  expect(askText).toHaveBeenCalledWith(
+    expect.objectContaining({ text: '张三', message: 'firm.example 显示：\n\n谁？' }),
+  )
+  answer = { pressed: -1, text: '李四' }
+  expect((await dialogs.ask(question, undefined)).accept).toBe(false)
 })

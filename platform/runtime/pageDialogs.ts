@@ -1,10 +1,13 @@
-import type { Dialog } from '#runtime/page'
+import type { Dialog, DialogAnswer } from '#runtime/page'
 import { isPackageAddress } from '#runtime/packages'
 import type { Core } from '#runtime/core'
 import type { Window } from '#runtime/types'
 
 /** Milliseconds. A page that speaks again so soon may be one that never ends. */
 const pause = 5000
+
+/** Of a message: the buttons below it stay on the screen. */
+const longest = 1000
 
 /** Alerts and questions of a page, which would look like the client's own. */
 export class PageDialogs {
@@ -16,25 +19,34 @@ export class PageDialogs {
     private readonly isOwn: boolean,
   ) {}
 
-  /** Whether the user agrees. */
-  async ask({ type, message, url }: Pick<Dialog, 'type' | 'message' | 'url'>, parent: Window | undefined) {
+  async ask(
+    { type, message, url, defaultPrompt = '' }: Pick<Dialog, 'type' | 'message' | 'url' | 'defaultPrompt'>,
+    parent: Window | undefined,
+  ): Promise<DialogAnswer> {
     const { translate, desktop } = this.core
     const { host, protocol } = new URL(url)
     const isForeign = !this.isOwn && !isPackageAddress(url)
-    if (this.#blocked.has(host)) return false
+    if (this.#blocked.has(host)) return { accept: false }
     const isRepeated = isForeign && performance.now() - this.#lastEnd < pause
     const answers = type === 'alert' ? ['确定'] : ['确定', '取消']
     const labels = isRepeated ? [...answers, '屏蔽此网页的消息'] : answers
     const source = isForeign
       ? `${translate('<%=host%> 显示：').replace('<%=host%>', host || protocol)}\n\n`
       : ''
+    const box = {
+      message: source + message.slice(0, longest),
+      buttons: labels.map(label => translate(label)),
+      parent,
+    }
     const cancelled = answers.length - 1
-    const pressed = await desktop.dialogs
-      .ask({ message: source + message, buttons: labels.map(label => translate(label)), cancelled, parent })
-      .catch(() => cancelled)
+    const ask = async () =>
+      type === 'prompt'
+        ? desktop.dialogs.askText({ ...box, text: defaultPrompt })
+        : { pressed: await desktop.dialogs.ask({ ...box, cancelled }), text: undefined }
+    const { pressed, text } = await ask().catch(() => ({ pressed: cancelled, text: undefined }))
     this.#lastEnd = performance.now()
     if (pressed === answers.length) this.#blocked.add(host)
-    return pressed === 0
+    return { accept: pressed === 0, promptText: text }
   }
 
   /** The user has the page loaded anew. */

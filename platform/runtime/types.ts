@@ -680,6 +680,13 @@ export interface Dialogs {
     cancelled?: number
     parent?: Window
   }): Promise<number>
+  /** Asks for a line of text, with one to begin with. `pressed` is -1 when the box was closed another way. */
+  askText(options: {
+    message: string
+    text: string
+    buttons: string[]
+    parent?: Window
+  }): Promise<{ pressed: number; text: string }>
 }
 
 export interface MenuItem {

@@ -53,7 +53,7 @@ export class Stage {
 
   constructor(readonly desktop: HeadlessDesktop) {}
 
-  /** What the next dialog without an answer gets: paths, a path, or the index of a button. Else it is cancelled. */
+  /** What the next dialog without an answer gets: paths, a path, a text, or the index of a button. Else it is cancelled. */
   answer(answer: string[] | string | number) {
     this.#answers.push(answer)
   }
@@ -154,6 +154,10 @@ export class HeadlessDesktop implements Desktop {
       open: options => stage.takeAnswer<string[]>({ kind: 'open', options }, []),
       save: options => stage.takeAnswer({ kind: 'save', options }, ''),
       ask: options => stage.takeAnswer({ kind: 'ask', options }, options.cancelled ?? 0),
+      async askText(options) {
+        const text = await stage.takeAnswer<string | undefined>({ kind: 'askText', options }, undefined)
+        return { pressed: text === undefined ? -1 : 0, text: text ?? '' }
+      },
     }
     this.tray = {
       create: ({ icon, tooltip, title, menu }) => {

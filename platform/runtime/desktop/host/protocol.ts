@@ -77,6 +77,8 @@ export interface HostCalls {
     request: { type: string; title: string; text: string; buttons: string[]; preset: number },
     answer: number,
   ]
+  /** The same with a field, in which `value` stands. */
+  askText: [request: HostCalls['ask'][0] & { value: string }, answer: { pressed: number; text: string }]
   /** Bytes that only this user reads back. */
   protect: [request: { data: string }, answer: string]
   unprotect: [request: { data: string }, answer: string]

@@ -55,6 +55,14 @@ function buttonArguments([first = 'OK', second, ...others]: readonly string[], p
   ]
 }
 
+const linesOf = (text: string) => text.match(/.{1,40}(?:\s+|$)|.{40}/gu) ?? ['']
+
+/** The label of a field breaks no lines; an underscore stands for a key's, a backslash for another sign's beginning. */
+const labelArgument = (message: string) => {
+  const lines = message.split('\n').flatMap(linesOf).join('\n')
+  return `--text=${lines.replaceAll('\\', '\\\\').replaceAll('_', '__')}`
+}
+
 export function createDialogs(home: string, x: XServer): Dialogs {
   /** A dialog belongs to its window, unless nobody can see that. */
   async function zenity(args: string[], parent: Window | undefined) {
@@ -119,6 +127,21 @@ export function createDialogs(home: string, x: XServer): Dialogs {
       const { code, answer } = await zenity(args, parent)
       const pressed = answer ? buttons.indexOf(answer) : [codes.pressed, codes.cancelled].indexOf(code)
       return pressed < 0 ? cancelled : pressed
+    },
+    async askText({ message, text, buttons: [first = 'OK', second = 'Cancel', ...others], parent }) {
+      const args = [
+        '--entry',
+        `--ok-label=${first}`,
+        `--cancel-label=${second}`,
+        ...others.toReversed().map(label => `--extra-button=${label}`),
+        labelArgument(message),
+        `--entry-text=${text}`,
+        ...titleArguments(),
+      ]
+      const { code, answer } = await zenity(args, parent)
+      if (code === codes.pressed) return { pressed: 0, text: answer }
+      const other = others.indexOf(answer)
+      return { pressed: other < 0 ? -1 : other + 2, text: '' }
     },
   }
 }

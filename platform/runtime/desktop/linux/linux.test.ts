@@ -297,6 +297,20 @@ describe('dialogs', () => {
     expect(await pressed).toBe(answer)
   })
 
+  test.each([
+    ['ctrl+a 7 Return', { pressed: 0, text: '7' }],
+    ['Return', { pressed: 0, text: 'a_b \\n' }],
+    ['Escape', { pressed: -1, text: '' }],
+  ])('answer the text that was entered: %s', async (keys, answer) => {
+    const asked = desktop.dialogs.askText({
+      message: '名称_一 <b>\\n',
+      text: 'a_b \\n',
+      buttons: ['确定', '取消', '屏蔽'],
+    })
+    await whenShown('Korvane', ...keys.split(' '))
+    expect(await asked).toEqual(answer)
+  })
+
   test('stand before their window, which takes no presses meanwhile', async () => {
     const { client, root, atoms } = other
     const coming = desktop.nativeWindows.next('crx_parent')

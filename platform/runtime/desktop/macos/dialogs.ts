@@ -74,6 +74,16 @@ export function askScript({
   return [toFront, `button returned of (display dialog ${text}${named} ${shown} with icon ${icons[type]})`]
 }
 
+/** The pressed button and the text, with a sign between them that no button holds. */
+export function askTextScript({ message, text, buttons }: Parameters<Dialogs['askText']>[0]) {
+  const shown = `buttons ${list(buttons.toReversed())} default button ${buttons.length}`
+  return [
+    toFront,
+    `set reply to display dialog ${quoted(message)} default answer ${quoted(text)} ${shown} with icon note`,
+    '(button returned of reply) & (character id 31) & (text returned of reply)',
+  ]
+}
+
 export function createDialogs(run: typeof runTool): Dialogs {
   return {
     async open(options) {
@@ -85,6 +95,10 @@ export function createDialogs(run: typeof runTool): Dialogs {
       const labels = buttons.length ? buttons : ['OK']
       const pressed = labels.indexOf((await runScript(run, askScript({ ...options, buttons: labels }))) ?? '')
       return pressed < 0 ? cancelled : pressed
+    },
+    async askText(options) {
+      const [button = '', ...text] = ((await runScript(run, askTextScript(options))) ?? '').split('\u{1F}')
+      return { pressed: options.buttons.indexOf(button), text: text.join('\u{1F}') }
     },
   }
 }

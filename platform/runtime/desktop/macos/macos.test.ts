@@ -79,7 +79,7 @@ test('dialogs answer what was chosen, that nothing was, and why they failed', as
     answers(1, '', 'execution error: User canceled. (-128)\n'),
     answers(1, '', 'execution error: No user interaction allowed. (-1713)\n'),
   ]
-  const { open, ask } = createDialogs(async () => results.shift()!)
+  const { open, ask, askText } = createDialogs(async () => results.shift()!)
   const question = { message: '?', buttons: ['离开', '取消'], cancelled: 7 }
   expect([await open({}), await open({}), await ask(question), await ask(question)]).toEqual([
     ['/a b.txt', '/二\n.txt'],
@@ -88,6 +88,12 @@ test('dialogs answer what was chosen, that nothing was, and why they failed', as
     7,
   ])
   await expect(open({})).rejects.toThrow('-1713')
+
+  results.push(answers(0, '确定\u{1F}张三\n'))
+  expect(await askText({ message: '谁？', text: '', buttons: ['确定', '取消'] })).toEqual({
+    pressed: 0,
+    text: '张三',
+  })
 })
 
 it('reads the times and the sizes of processes', () => {

@@ -136,6 +136,7 @@ namespace Korvane
                 case "openFiles": return request.Is("folders") ? OpenFolder(request) : OpenFiles(request);
                 case "saveFile": return SaveFile(request);
                 case "ask": using (var box = new Question(request)) return box.Ask();
+                case "askText": using (var box = new Question(request)) return box.AskText();
                 case "protect":
                     return Convert.ToBase64String(
                         ProtectedData.Protect(request.Bytes("data"), null, DataProtectionScope.CurrentUser));
@@ -608,6 +609,7 @@ namespace Korvane
     public sealed class Question : Form
     {
         int pressed = -1;
+        readonly TextBox field = new TextBox { Width = 460, Margin = new Padding(12, 0, 12, 12) };
 
         public Question(Request request)
         {
@@ -632,12 +634,19 @@ namespace Korvane
                 buttons.Controls.Add(button);
                 if (at == request.Number("preset")) AcceptButton = button;
             }
-            var layout = new TableLayoutPanel { AutoSize = true, ColumnCount = 2, RowCount = 2 };
+            var layout = new TableLayoutPanel { AutoSize = true, ColumnCount = 2, RowCount = 3 };
             layout.Controls.Add(picture, 0, 0);
             layout.Controls.Add(message, 1, 0);
-            layout.Controls.Add(buttons, 0, 1);
+            if (request.Has("value"))
+            {
+                field.Text = request.Text("value");
+                field.SelectAll();
+                layout.Controls.Add(field, 1, 1);
+            }
+            layout.Controls.Add(buttons, 0, 2);
             layout.SetColumnSpan(buttons, 2);
             Controls.Add(layout);
+            if (request.Has("value")) ActiveControl = field;
         }
 
         static Icon IconOf(string type)
@@ -658,6 +667,12 @@ namespace Korvane
         {
             ShowDialog();
             return pressed;
+        }
+
+        public Values AskText()
+        {
+            ShowDialog();
+            return new Values { { "pressed", pressed }, { "text", field.Text } };
         }
     }
 }
