@@ -1,22 +1,27 @@
-// Searches the company's graphs and shows what was found, with the client's own view.
+// Searches the company's graphs, and shows what was found with the client's own view.
 ;(async () => {
   const base = '/ombra-aip-service/kg'
   const kgid = decodeURIComponent(location.pathname.split('/').pop())
-  const place = document.querySelector('main')
-  const field = h('input', { type: 'search', placeholder: '搜索同事、部门、文档', 'aria-label': '搜索' })
-  const persons = h('span', { class: 'persons' })
+  // by this name the view asks for the language of the page around it
+  globalThis.lang = { langType: language }
+
+  const place = h('main', { class: 'graph' })
+  const persons = h('span', { class: 'note' })
+  const hint = t('搜索同事、部门和文档')
+  const field = h('input', { type: 'search', placeholder: hint, 'aria-label': hint })
   const search = event => {
-    event?.preventDefault()
-    show(field.value.trim())
+    event.preventDefault()
+    void find(field.value.trim())
   }
-  document.body.prepend(h('form', { submit: search }, h('h1', null, '知识图谱'), field, persons))
+  document.body.append(bar(t('知识图谱'), persons, h('form', { submit: search }, field)), place)
 
   const { showGraph } = await import(`${base}/static/graph.js`)
   let graph
+  let newest = 0
 
   const showPerson = ({ property = [] }) => {
     const id = property.find(({ columnName }) => columnName === 'user_id')?.value.value
-    if (id) globalThis.korvane?.sendToWindow({ type: 'showUserInfo', vltUserId: id, memberId: id.slice(1) })
+    if (id) tell({ type: 'showUserInfo', vltUserId: id, memberId: id.slice(1) })
   }
 
   async function ask(query) {
@@ -30,24 +35,22 @@
     return result.groupedData
   }
 
-  async function show(query) {
+  async function find(keyword) {
+    const own = ++newest
     try {
-      const groupedData = await ask(query)
-      if (graph) return graph.update({ keyword: query, groupedData })
-      graph = showGraph(place, {
-        kgid,
-        keyword: query,
-        groupedData,
-        switchGraph: true,
-        onGraphChange: ({ data }) => (persons.textContent = data.length ? `${data.length} 位同事` : ''),
-        onDblClick: showPerson,
-      })
+      const groupedData = await ask(keyword)
+      if (own !== newest) return
+      if (graph) return graph.update({ keyword, groupedData })
+      const onGraphChange = ({ data }) =>
+        (persons.textContent = data.length ? t('{count} 位同事', { count: data.length }) : '')
+      const shown = { kgid, keyword, groupedData, switchGraph: true, onGraphChange, onDblClick: showPerson }
+      graph = showGraph(place, shown)
     } catch {
-      persons.textContent = '查询失败，请重试'
+      say(t('网络异常，请稍后再试'))
     }
   }
 
   // the client has written the question into the address twice over
-  field.value = decodeURIComponent(new URLSearchParams(location.search).get('search') ?? '')
-  await show(field.value)
+  field.value = decodeURIComponent(address.get('search') ?? '')
+  await find(field.value)
 })()

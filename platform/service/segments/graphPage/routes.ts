@@ -1,11 +1,11 @@
-import { clientPage } from '../../http/clientPage'
-import { Refusal, Reply, html } from '../../http/reply'
+import { Refusal, Reply } from '../../http/reply'
 import { type Routes, open } from '../../http/routes'
+import { companyPage } from '../../pages/companyPage'
 import { pageFile } from '../assistant/pages'
 import code from './page.js?raw'
 import style from './page.css?raw'
 
-const page = () => html(clientPage({ title: '知识图谱', style, code, body: '<main></main>' }))
+const page = companyPage('知识图谱', code, style)
 
 /** The client's own code and styles, by which the page draws. */
 function file(name: string): Reply {
@@ -19,7 +19,7 @@ function file(name: string): Reply {
 export const graphPages: Routes = {
   ...Object.fromEntries(
     ['front', 'mobile/front'].flatMap(place =>
-      ['syctsearch', 'search'].map(kind => [`GET /kg/${place}/${kind}/:id`, open(page)]),
+      ['syctsearch', 'search'].map(kind => [`GET /kg/${place}/${kind}/:id`, page]),
     ),
   ),
   'GET /kg/static/:file': open(({ params }) => file(params.file ?? '')),

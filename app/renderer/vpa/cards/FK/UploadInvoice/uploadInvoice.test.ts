@@ -10,11 +10,12 @@ import UploadInvoice from './UploadInvoice.vue'
 const { ask } = vi.hoisted(() => ({ ask: vi.fn() }))
 vi.mock('../../../http', () => ({ ask }))
 
-it('has the picture of a bill read once, and may be tried again after a refusal', async () => {
+it('has the picture of a bill read once, goes on when the robot is free, and may be tried again after a refusal', async () => {
   enterEnvironment({ language: 'zh_CN', host: 'https://office.example' })
   resetInitParam()
   const { vpa, global } = cardSurroundings()
-  useMsgList().addMsg({ id: 'u', data: { modelID: 106 } })
+  const messages = useMsgList()
+  messages.addMsg({ id: 'u', data: { modelID: 106 } })
   const card = mount(UploadInvoice, { props: { id: 'u', data: {} }, global, attachTo: document.body })
   const button = card.get('button')
 
@@ -33,7 +34,11 @@ it('has the picture of a bill read once, and may be tried again after a refusal'
   expect(button.attributes('disabled')).toBeUndefined()
   expect(vpa.sendMessage).not.toHaveBeenCalled()
 
+  messages.addMsg({ data: { modelID: 0 } })
   await choose({ success: true, errorMsg: '', fileId: 'read-1' })
+  expect(vpa.sendMessage).not.toHaveBeenCalled()
+  messages.addMsg({ data: { modelID: 1, text: '另一个问题的回答' } })
+  await flushPromises()
   const { searchParams } = new URL(ask.mock.lastCall?.[0].url)
   expect(JSON.parse(searchParams.get('fileList')!)).toEqual([{ fileId: 'f1', size: 3, name: '发票.png' }])
   expect(getData('uploadData')).toBe('read-1')
