@@ -38,6 +38,9 @@ export interface PageRuntime {
   createGuest(options: GuestOptions): GuestView
 }
 
+/** Own pages: files were pasted. The paste itself comes in a moment, once it is known where they lie. */
+export const PASTE_BEGINS = 'korvane-paste-begins'
+
 /** What the preload of a web view says of a message to the page that holds it. */
 export interface HostMessageSource {
   /** The origin of another site's frame within the page, where that has sent it. */

@@ -1,3 +1,4 @@
+import { PASTE_BEGINS } from '#constant/pageRuntime'
 import type { Port } from '#runtime/page/port'
 
 /** What the shell finds in the page when it is asked about files. */
@@ -64,6 +65,7 @@ export function createFiles(port: Port, shown: Shown) {
       const { clipboardData } = event
       if (!clipboardData?.files.length) return
       hold(event, [...clipboardData.files], () => {
+        event.target?.dispatchEvent(new Event(PASTE_BEGINS, { bubbles: true }))
         const second = new ClipboardEvent('paste', { bubbles: true, cancelable: true, composed: true })
         return Object.defineProperty(second, 'clipboardData', { value: keep(clipboardData) })
       })

@@ -1,3 +1,4 @@
+import { PASTE_BEGINS } from '#constant/pageRuntime'
 import { computed, onActivated, onBeforeUnmount, onMounted, ref, watch } from 'vue'
 import { $eventbus } from '#common/eventbus'
 import { lang } from '#common/language'
@@ -198,6 +199,7 @@ export function useComposer(
     )
     root.addEventListener('click', editorMenu.onClick)
     root.addEventListener('contextmenu', event => void editorMenu.onContextMenu(event))
+    root.addEventListener(PASTE_BEGINS, intake.onPasteBegins)
     root.addEventListener('paste', intake.onPaste, { capture: true })
     root.addEventListener('copy', intake.onCopy, { capture: true })
     root.addEventListener('cut', intake.onCopy, { capture: true })

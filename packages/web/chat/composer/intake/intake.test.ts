@@ -1,5 +1,6 @@
 import { flushPromises } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { PASTE_BEGINS } from '#constant/pageRuntime'
 import { $eventbus } from '#common/eventbus'
 import { pageActions } from '#common/pageActions'
 import { fakeShell } from '#common/testing/fakeShell'
@@ -64,6 +65,39 @@ test('a picture stands where it was pasted, before what was typed since', async 
   expect(lines).toEqual(['图一', '图', '图', '后来写的', '图', '！'])
   await composer.type('完')
   expect(composer.root.findAll('p').at(-1)!.text()).toBe('！完')
+})
+
+test('a picture whose paste the page hears of late stands where it was pasted, and goes with the text', async () => {
+  const editor = composer.root.element
+  const tell = (type: string, files: File[] = []) => {
+    const event = new Event(type, { bubbles: true, cancelable: true })
+    editor.dispatchEvent(Object.assign(event, { clipboardData: { files, getData: () => '' } }))
+  }
+  await composer.type('图一')
+  tell(PASTE_BEGINS)
+  await composer.type('后来写的')
+  tell('paste', pictures(1))
+  await vi.waitFor(() => expect(shown()).toBe(1))
+  const lines = composer.root.findAll('p').map(line => (line.find('img').exists() ? '图' : line.text()))
+  expect(lines).toEqual(['图一', '图', '后来写的'])
+
+  tell(PASTE_BEGINS)
+  await composer.press(13)
+  await composer.type('下一条')
+  tell('paste', pictures(1))
+  await vi.waitFor(() =>
+    expect(together.mock.calls).toMatchObject([[{ content: '图一[图片]后来写的[图片]' }]]),
+  )
+  expect([shown(), composer.text()]).toEqual([0, '下一条'])
+
+  // what comes is no picture
+  await composer.press(13)
+  tell(PASTE_BEGINS)
+  await composer.press(13)
+  tell('paste', [new File(['x'], 'plan.txt')])
+  await composer.type('还在')
+  await composer.press(13)
+  expect((await composer.sent()).map(({ content }) => content)).toEqual(['下一条', '还在'])
 })
 
 test('a picture that takes its time goes with the text, and waits where the user has left it', async () => {

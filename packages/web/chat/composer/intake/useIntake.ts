@@ -32,6 +32,15 @@ interface Arrival {
   all: Promise<void>
 }
 
+/** A paste that has begun. Its files are still to come. */
+interface Expected {
+  arrival: Arrival
+  place: Place
+  /** Pictures that were pasted earlier. */
+  before: Promise<void>
+  end: () => void
+}
+
 interface Composer {
   editor: () => ComposerEditor
   conversation: () => OpenConversation
@@ -76,19 +85,43 @@ export function useIntake({ editor, conversation, isOpen, mentions }: Composer) 
     }
   }
 
-  function arrive(files: readonly LocalFile[], target: FileTarget) {
-    const { to: id, type } = target
+  function arrivalIn({ id, type }: Pick<OpenConversation, 'id' | 'type'>): Arrival {
     const arrival = arriving.get(id) ?? {
       all: Promise.resolve(),
       put: (image, place) =>
         conversation().id === id ? insertImage(image, place) : addToDraft({ id, type }, lineOf(image)),
     }
     arriving.set(id, arrival)
-    const place = conversation().id === id ? editor().keepPlace() : undefined
-    const all = arrival.all
-      .then(() => eachImage(files, target, image => arrival.put(image, place)))
-      .then(() => void (arrival.all === all && arriving.get(id) === arrival && arriving.delete(id)))
+    return arrival
+  }
+  /** The text waits for these, too. */
+  function lengthen(id: string, arrival: Arrival, pictures: Promise<void>) {
+    const all = pictures.then(
+      () => void (arrival.all === all && arriving.get(id) === arrival && arriving.delete(id)),
+    )
     return (arrival.all = all)
+  }
+
+  /** In the order in which they began. */
+  const expected: Expected[] = []
+  function onPasteBegins() {
+    if (!isOpen()) return
+    const { id, type } = conversation()
+    const arrival = arrivalIn({ id, type })
+    const before = arrival.all
+    const place = editor().keepPlace()
+    const pasted = new Promise<void>(end => expected.push({ arrival, place, before, end }))
+    void lengthen(id, arrival, pasted)
+  }
+
+  function arrive(files: readonly LocalFile[], target: FileTarget, paste?: Expected) {
+    const { to: id, type } = target
+    const arrival = paste?.arrival ?? arrivalIn({ id, type })
+    const place = paste?.place ?? (conversation().id === id ? editor().keepPlace() : undefined)
+    const pictures = (paste?.before ?? arrival.all).then(() =>
+      eachImage(files, target, image => arrival.put(image, place)),
+    )
+    return paste ? pictures.then(paste.end) : lengthen(id, arrival, pictures)
   }
 
   /** They go with the text that leaves now, and no longer into the editor. Resolves with the whole. */
@@ -105,15 +138,16 @@ export function useIntake({ editor, conversation, isOpen, mentions }: Composer) 
     )
   }
 
-  async function handleFileData(files: readonly LocalFile[]) {
+  async function handleFileData(files: readonly LocalFile[], paste?: Expected) {
     const kept = isOpen() ? vetUploadFiles(files) : []
-    if (!kept.length) return
     const target = uploadTarget(conversation())
-    if (!isAllImageFiles(kept)) return uploadChatFiles(kept, target)
-    if (hasRoomFor(kept.length)) {
+    if (isAllImageFiles(kept) && hasRoomFor(kept.length)) {
       editor().deleteSelected()
-      return arrive(kept, target)
+      return arrive(kept, target, paste)
     }
+    paste?.end()
+    if (!kept.length) return
+    if (!isAllImageFiles(kept)) return uploadChatFiles(kept, target)
     if (!isEmpty(editor().content())) return void tooManyImages()
     await eachImage(kept, target, image => pageActions.sendImageMessage({ image, target }))
   }
@@ -135,13 +169,15 @@ export function useIntake({ editor, conversation, isOpen, mentions }: Composer) 
     const { clipboardData } = event
     if (!clipboardData) return
     const files = [...clipboardData.files]
+    const paste = files.length ? expected.shift() : undefined
     const given = clipboardData.getData('text/plain')
     const text = given.trim() || given
     const copied = copiedContent(clipboardData)
     if (isAllImageFiles(files) && text.trim()) multipleClipboard.value = { file: files[0]!, text }
     else if (copied.length) pasteContent(copied)
-    else if (files.length) void handleFileData(files)
+    else if (files.length) return void handleFileData(files, paste)
     else if (text) editor().insert([{ insert: text }])
+    paste?.end()
   }
 
   function pasteContent(content: EditorOperation[]) {
@@ -206,6 +242,7 @@ export function useIntake({ editor, conversation, isOpen, mentions }: Composer) 
     onChooseClipboard,
     handleFileData,
     onSelectFiles,
+    onPasteBegins,
     onPaste,
     onCopy,
     copyImage,

@@ -1,3 +1,4 @@
+import { isEmpty } from '#web/message/writing/content'
 import type { EditorOperation } from '#web/message/writing/records'
 import { type Outgoing, deliver } from './deliver'
 
@@ -21,7 +22,8 @@ export function leaveInOrder(outgoing: Outgoing, { content, late, giveBack }: Ta
   if (!late && !before) return deliver({ ...outgoing, content }, giveBack)
   const left = Promise.all([late, before]).then(([whole = content]) => {
     if (waiting.get(id) === left) waiting.delete(id)
-    deliver({ ...outgoing, content: whole }, giveBack)
+    // of what was no picture after all, nothing may be left
+    if (!isEmpty(whole)) deliver({ ...outgoing, content: whole }, giveBack)
   })
   waiting.set(id, left)
 }
