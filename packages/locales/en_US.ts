@@ -1338,6 +1338,7 @@ const table: LanguageTable = {
   群公告: 'Groups Notice',
   更多: 'More',
   '还没有未读通知～': 'No unread notifications yet',
+  未发送: 'Not Sent',
   草稿: 'Draft',
   正在申请添加好友: 'Friend Request Sent',
   添加好友: 'Add Contacts',

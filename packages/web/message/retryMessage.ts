@@ -1,11 +1,10 @@
 import { watch } from 'vue'
 import { $eventbus } from '#common/eventbus'
 import { pageActions } from '#common/pageActions'
-import { KWIMCache, extendTypeOf } from '#im/cache'
+import { KWIMCache, extendTypeOf, isFailed } from '#im/cache'
 import type { IMMessage } from '#im/cache/messages/message'
 import { MESSAGE_CONTENT_TYPE } from '#im/client'
 import { follow } from '#web/base'
-import { isFailed } from './menu/rules'
 
 function uploadAgain(message: IMMessage) {
   const { id, data } = message

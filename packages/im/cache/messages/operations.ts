@@ -38,6 +38,10 @@ export const canForwardRobotMessage = ({ data }: IMMessage, permissions?: CardPe
 const isSettled = ({ data, temped, revoker, notify }: IMMessage) =>
   Boolean(data?.content && data.contentType) && !temped && !revoker && !notify
 
+/** An own message that did not leave. */
+export const isFailed = ({ received, sendState }: IMMessage): boolean =>
+  !received && (sendState === 'uploadError' || sendState === 'sendError')
+
 /** The card of an answer on its way. Nobody but who asked would ever read more of it. */
 export const isBeingWritten = ({ data }: IMMessage): boolean =>
   recordsOf(cardOf(data?.extend)?.contentZone).some(({ type }) => type === 'streamingView')

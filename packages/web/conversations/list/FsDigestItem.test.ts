@@ -54,6 +54,24 @@ it('shows the draft until the conversation is open, and its time as long as it i
   expect(texts()).toEqual(['第1条', '昨天'])
 })
 
+it('says of a message that did not leave, once the user is elsewhere', async () => {
+  const digest = world.update('1002', { message: world.message('1002', 1, {}) })
+  const row = draw(digest, true)
+  const messages = world.cache.getMessageManager()
+  const data = { content: '没<发出', contentType: 2 }
+  const own = { id: 'm1', type: 'chat', from: '1001', to: '1002', temped: true, data } as const
+  messages.updateCache({ ...own, sendState: 'sendStart' })
+  await row.setProps({ selected: false })
+  const text = () => row.get('.preview').text()
+  expect(text()).toBe('第1条')
+  messages.updateCache({ id: 'm1', sendState: 'sendError' })
+  await world.pass(100)
+  expect(text()).toBe('[未发送]没<发出')
+  messages.updateCache({ id: 'm1', temped: false, sendState: 'unreaded', sessionVersion: 2 })
+  await world.pass(100)
+  expect(text()).not.toContain('未发送')
+})
+
 it('pins, mutes and removes from its menu, which needs a window in front', async () => {
   const heard = vi.fn()
   $eventbus.$on('updateDigestList', heard)

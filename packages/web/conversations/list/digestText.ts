@@ -3,7 +3,7 @@ import { textOf } from '#common/json'
 import { lang } from '#common/language'
 import { escapeHtml, htmlEscape } from '#common/text'
 import { vuexBridge } from '#common/vuexBridge'
-import { type Digest, KWIMCache, extendTypeOf, onlySomeToRead } from '#im/cache'
+import { type Digest, KWIMCache, extendTypeOf, getMessageSummary, isFailed, onlySomeToRead } from '#im/cache'
 import { IMDigest } from '#im/cache/digests/digest'
 import { IMFoldDigest } from '#im/cache/digests/foldDigest'
 import { IMGroup } from '#im/cache/groups/group'
@@ -106,6 +106,15 @@ export function digestText(entry: Digest): PreviewLine {
   const news = newsOfGroups(entry)
   if (news) return { tag: news, markup: '' }
   return { ...markOf(entry), markup: htmlEscape(getSender(entry, message)) + bodyOf(entry, message) }
+}
+
+/** What did not leave. The user may have moved on before that was known, and nothing else tells him of it. */
+export function unsentText({ id }: Digest): PreviewLine | undefined {
+  const unsent = follow(KWIMCache.getMessageManager().listOf(id))
+    .getAll()
+    .findLast(message => message.temped && isFailed(follow(message)))
+  if (!unsent) return undefined
+  return { tag: lang('未发送'), markup: previewToHtml(getMessageSummary(unsent).slice(0, longest)) }
 }
 
 /** The same among the unread ones. Robots write a lot, and only what mentions somebody is told of it. */

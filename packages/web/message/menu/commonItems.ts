@@ -1,7 +1,7 @@
 import { $eventbus } from '#common/eventbus'
 import { fieldsOf } from '#common/json'
 import { vuexBridge } from '#common/vuexBridge'
-import { canUrgeMessage } from '#im/cache'
+import { canUrgeMessage, isFailed } from '#im/cache'
 import { MESSAGE_CONTENT_TYPE } from '#im/client'
 import type { Entry } from './entry'
 import * as is from './rules'
@@ -16,7 +16,7 @@ export const copyItem: Entry = {
     const { message, card } = subject
     const hasWords = is.isOfType(message, AUDO) ? is.isTranscript(subject.context) : !is.isSticker(message)
     const isAllowed = is.isOpenTo(message, 'copy') && (!card || card.isAllowCopy)
-    return hasWords && isAllowed && !is.isFailed(message)
+    return hasWords && isAllowed && !isFailed(message)
   },
   click: ({ host, position }) => host.copy?.(position),
   report: 'im_copy',
@@ -57,7 +57,7 @@ export const commonItems: Entry[] = [
       is.isOfType(message, AUDO) &&
       !fieldsOf(message.data.content).isShowText &&
       ['zh_CN', 'zh_TW'].includes(vuexBridge.getLanguage().alias ?? '') &&
-      !is.isFailed(message),
+      !isFailed(message),
     click: ({ host }) => host.transferText?.(),
   },
 ]

@@ -25,9 +25,6 @@ export const isSticker = ({ data }: IMMessage) => Boolean(fieldsOf(data.content)
 /** The words of a voice message were clicked, and not its sound. */
 export const isTranscript = ({ part }: MenuContext) => part === 'voiceBottom'
 
-export const isFailed = ({ received, sendState }: IMMessage) =>
-  !received && (sendState === 'uploadError' || sendState === 'sendError')
-
 export const isDelivered = ({ received, sendState }: IMMessage) =>
   received || ['unreaded', 'readed', 'none'].includes(sendState)
 

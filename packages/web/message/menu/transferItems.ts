@@ -3,7 +3,7 @@ import { fieldsOf, textOf } from '#common/json'
 import { pageActions } from '#common/pageActions'
 import { pageFlags } from '#common/pageFlags'
 import { vuexBridge } from '#common/vuexBridge'
-import { KWIMCache } from '#im/cache'
+import { KWIMCache, isFailed } from '#im/cache'
 import { MESSAGE_CONTENT_TYPE } from '#im/client'
 import { isOpenRelay } from '../row/rowRules'
 import type { Entry } from './entry'
@@ -13,7 +13,7 @@ import type { MenuSubject } from './subject'
 const { SMALLVIDEO } = MESSAGE_CONTENT_TYPE
 
 const isUsable = ({ message }: MenuSubject) =>
-  !is.isFailed(message) && is.isOpenTo(message, 'convert') && !is.isSticker(message)
+  !isFailed(message) && is.isOpenTo(message, 'convert') && !is.isSticker(message)
 
 /** Make something else of the message. */
 export const transferItems: Entry[] = [
@@ -43,7 +43,7 @@ export const transferItems: Entry[] = [
     icon: 'icon-talk_date_normal',
     when: ({ message }) =>
       is.isText(message) &&
-      !is.isFailed(message) &&
+      !isFailed(message) &&
       vuexBridge.getLogonUserSettings().xtbg &&
       is.isPlain(message),
     click: ({ message }) => pageActions.openCreateSchedule({ title: textOf(message.data.content) }),
@@ -56,7 +56,7 @@ export const transferItems: Entry[] = [
       message.type === 'groupchat' &&
       is.isText(message) &&
       !narrow &&
-      !is.isFailed(message) &&
+      !isFailed(message) &&
       !location.hash.includes('collection') &&
       (fieldsOf(message.data.extend).customData || !message.data.extend || !is.isRobots(message)) &&
       is.isPlain(message),
