@@ -51,7 +51,10 @@ it('opens an application, and keeps it at hand where the user wants it', async (
   await li.shows('.all-applications', ['问卷调查'])
   await li.page.locator('.all-applications .open').click()
   await until('the application', async () =>
-    (await client.stage.look()).opened.some(url => url.endsWith('/apps/survey')),
+    li.page
+      .browser()
+      .targets()
+      .some(target => target.url().includes('/apps/survey')),
   )
   await li.choose('添加至常用')
   await li.page.waitForSelector('.common-applications .name::-p-text(问卷调查)')

@@ -30,6 +30,14 @@ export interface GroupCard {
   created: number
 }
 
+/** A question to a group. Its members have one voice each. */
+export interface Poll {
+  id: string
+  creator: string
+  question: string
+  options: { text: string; voters: string[] }[]
+}
+
 export interface GroupSettings {
   /** Nobody but owner, administrators and the white list may speak. */
   banned?: boolean
@@ -55,6 +63,11 @@ export interface GroupSettings {
   /** Those that another one has followed, the latest first. */
   pastAnnouncements?: Announcement[]
   cards?: GroupCard[]
+  /** Applications that its administrators have switched off. */
+  hiddenApps?: string[]
+  /** Codes of the services that companies have booked for it. */
+  services?: string[]
+  polls?: Poll[]
 }
 
 export interface Group {

@@ -15,8 +15,17 @@ const key = open(() => json({ ssokey: randomBytes(8).toString('hex') }))
 
 export const erpServer = bare('/service', { 'GET /ssoRegServlet': key })
 
+const rows = [
+  ['采购订单', '12 张待收货', '3 张逾期'],
+  ['销售订单', '28 张待发货', '全部按期'],
+  ['库存', '1,486 种物料', '7 种低于安全库存'],
+  ['应付账款', '386,200.00 元', '本周到期 2 笔'],
+]
+const cells = (row: string[]) => row.map(cell => `<td>${cell}</td>`).join('')
+const overview = `<table>${rows.map(row => `<tr>${cells(row)}</tr>`).join('')}</table>`
+
 const pages: Routes = {
   'GET /registerServlet': key,
-  'GET /pt/home/index': open(() => page('ERP 门户', '<p>欢迎使用。</p>')),
+  'GET /pt/home/index': open(() => page('ERP 门户', overview)),
 }
 export const erpPortal = bare('/portal', pages)

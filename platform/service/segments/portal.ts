@@ -6,19 +6,17 @@ import { centreRoutes } from './applicationCentre'
 import { navigationRoutes } from './navigation'
 import { themeOf } from './workbench/themes'
 
-/** Each opens in its own way, so that all can be tried: kind of application, how it opens. */
+/** Kind of application and how it opens, where that is not signed on in the client's own browser. */
 const ways: Record<string, [appType: number, pcOpenType: number]> = {
   attendance: [1, 1],
-  approval: [1, 2],
-  expenses: [2, 1],
-  'meeting-rooms': [3, 1],
-  survey: [4, 1],
+  knowledge: [2, 1],
+  'meeting-rooms': [3, 2],
 }
 
 function detailOf({ backend }: Call, code: string) {
   const found = applications(backend.url).find(({ serviceCode }) => serviceCode === code)
   if (!found) throw new Refusal(404, '应用不存在或已停用')
-  const [appType, pcOpenType] = ways[code] ?? [1, 1]
+  const [appType, pcOpenType] = ways[code] ?? [1, 2]
   const { serviceCode, serviceName, serviceIcon, url } = found
   const application = { id: code, serviceCode, name: serviceName, logo: serviceIcon }
   return { ...application, pcUrl: url, appType, pcOpenType, isOauth: 1 }

@@ -1,7 +1,7 @@
 import { applications } from '../../company/applications'
 import { type Call, isFields } from '../../http/call'
 import { Refusal } from '../../http/reply'
-import { type Routes } from '../../http/routes'
+import { type Routes, open } from '../../http/routes'
 import { companyPage } from '../../pages/companyPage'
 import { forms } from '../approvals/forms'
 import request from '../approvals/request.js?raw'
@@ -37,7 +37,8 @@ function contents(call: Call) {
     names: found?.serviceNameMultiLangText,
     fields: Object.hasOwn(forms, code) ? forms[code]!.fields : undefined,
     journal: Object.hasOwn(journals, code) ? journals[code] : undefined,
-    entries: entriesOf(call, code),
+    // who only reads need not be signed in
+    entries: Object.hasOwn(forms, code) || Object.hasOwn(journals, code) ? entriesOf(call, code) : [],
     ...contentsOf(code),
   }
 }
@@ -55,6 +56,6 @@ function note(call: Call) {
 /** The pages of the applications: what they hold, and what the member has put there. */
 export const applicationRoutes: Routes = {
   'GET /apps/:name': companyPage('应用', request + page),
-  'GET /apps/:name/contents': contents,
+  'GET /apps/:name/contents': open(contents),
   'POST /apps/:name/notes': note,
 }

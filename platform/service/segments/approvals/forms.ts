@@ -53,4 +53,10 @@ export const forms: Record<string, Form> = {
     area('事由'),
   ),
   suppliers: form('approval', text('物品'), number('数量'), number('预算'), area('事由')),
+  health: form(
+    'approval',
+    select('体检机构', '市中心医院', '康宁体检中心'),
+    date('日期'),
+    select('时段', '上午', '下午'),
+  ),
 }

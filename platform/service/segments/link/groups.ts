@@ -6,25 +6,11 @@ import { keyAccounts } from '../../company/conversations'
 import { isOutsider } from '../../company/organisation'
 import { type Group, type GroupSettings, groupKinds, kindOf } from '../../im/groups'
 import { cardRoutes } from './groupCards'
+import { groupApps } from './groupApps'
 import { groupOf } from './groupOf'
 
 const defaultMaximum = 500
 const upgradeMaximums = [500, 1000, 2000, 5000]
-
-const groupApps = (url: string) =>
-  [
-    ['XTQUNTOUPIAO001', '群投票', 'chart-bar'],
-    ['XTQUNGONGGAO001', '群日历', 'calendar-event'],
-  ].map(([serviceCode, appName, icon]) => ({
-    serviceCode,
-    tqeId: serviceCode,
-    appName,
-    iconMini: `${url}/static/icons/${icon}.svg`,
-    icon: `${url}/static/icons/${icon}.svg`,
-    site: 1,
-    openUrl: `${url}/static/apps/${serviceCode}`,
-    pcOpenType: 4,
-  }))
 
 const actor = (call: Call) => String(call.member)
 
@@ -176,8 +162,15 @@ export const groupRoutes: Routes = {
   'POST /group/mobile/downgradeSuper': setSuper(false),
   'GET /group/pc/upgradeStatus/:gid': upgradeStatus,
   'POST /group/pc/upgrade/:gid': upgrade,
-  'GET /group/pc/appList': call => ({ groupAppList: groupApps(call.backend.url) }),
-  'GET /groupService/pc/getList': () => ({ groupServiceList: [], hash: '' }),
+  'GET /group/pc/appList': call => {
+    const { hiddenApps = [] } = groupOf(call).settings
+    const apps = groupApps(call.backend.url)
+    return { groupAppList: apps.filter(({ serviceCode }) => !hiddenApps.includes(serviceCode!)) }
+  },
+  'GET /groupService/pc/getList': call => ({
+    groupServiceList: (groupOf(call).settings.services ?? []).map(serviceCode => ({ serviceCode })),
+    hash: '',
+  }),
   ...cardRoutes,
   'GET /group/pc/getSuperList': () => ({ groupList: [] }),
   'GET /group/pc/getList': call => {

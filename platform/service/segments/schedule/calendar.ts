@@ -2,6 +2,7 @@ import { type Call } from '../../http/call'
 import { Refusal } from '../../http/reply'
 import { type Routes } from '../../http/routes'
 import { type Appointment } from '../../work/appointments'
+import { groupOf } from '../link/groupOf'
 import { answerOf } from './answers'
 import { invite, refreshCalendars } from './invitations'
 
@@ -68,12 +69,28 @@ function save(call: Call) {
   return { id: stored.id }
 }
 
+/** Of a group to which the one who asks belongs. */
+function groupMembers(call: Call): number[] {
+  const { groupActions, messenger } = call.backend
+  const { id } = groupOf(call)
+  groupActions.require(id, String(call.member))
+  return messenger.groups.memberIds(id).map(Number)
+}
+
 /** What the calendar's own pages ask for. */
 export const calendarRoutes: Routes = {
-  'GET /zul-wh/schedule/appointments': call =>
-    call.backend.appointments
+  'GET /zul-wh/schedule/appointments': call => {
+    const among = call.text('groupId') ? groupMembers(call) : undefined
+    return call.backend.appointments
       .between(call.member, Number(call.text('from')), Number(call.text('to')))
-      .map(found => describe(call, found)),
+      .filter(({ creator, members }) => !among || [creator, ...members].every(id => among.includes(id)))
+      .map(found => describe(call, found))
+  },
+  'GET /zul-wh/schedule/group': call =>
+    groupMembers(call).flatMap(id => {
+      const name = call.backend.people.get(id)?.name
+      return name && id !== call.member ? [{ id, name }] : []
+    }),
   'GET /zul-wh/schedule/appointment': call => describe(call, find(call)),
   'POST /zul-wh/schedule/save': save,
   'POST /zul-wh/schedule/cancel': call => {

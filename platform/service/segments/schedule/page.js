@@ -16,7 +16,11 @@
   }
   const answers = { 0: t('待接受'), 1: t('已接受'), 2: t('已拒绝') }
 
-  const load = () => ask(`${service}/appointments?from=${week / 1000}&to=${dayAfter(week, 7) / 1000}`)
+  /** Beside a chat, the calendar shows what its members have arranged among themselves. */
+  const groupId = address.get('groupId')
+  const ofGroup = groupId ? `&groupId=${encodeURIComponent(groupId)}` : ''
+  const load = () =>
+    ask(`${service}/appointments?from=${week / 1000}&to=${dayAfter(week, 7) / 1000}${ofGroup}`)
   const move = weeks => {
     week = weeks ? dayAfter(week, 7 * weeks) : monday(new Date())
     return refresh()
@@ -82,6 +86,37 @@
     return h('div', { class: 'day', click: create }, ...entries, line)
   }
 
+  const create = async () => {
+    const people = groupId ? await ask(`${service}/group?groupId=${encodeURIComponent(groupId)}`) : []
+    edit({ people })
+  }
+  const tools = () =>
+    bar(
+      months(dayAfter(week, 3)),
+      iconButton('chevron-left', t('上一周'), () => move(-1)),
+      button(t('今天'), () => move(0)),
+      iconButton('chevron-right', t('下一周'), () => move(1)),
+      isInClient && !groupId && iconButton('search', t('搜索日程'), () => tell({ type: 'openGlobalSearch' })),
+      mainButton(innerWidth < narrow ? t('新建') : t('新建日程'), create),
+      groupId && iconButton('x', t('关闭'), () => tell({ type: 'close' })),
+    )
+
+  /** There is no room for hours side by side. */
+  const narrow = 600
+  function drawDays(days, on) {
+    const row = found =>
+      h(
+        'button',
+        { class: 'row', click: () => showDetail(found) },
+        h('span', { class: 'note when' }, found.allDay ? t('全天') : time(found.startTime * 1000)),
+        h('span', { class: 'wide line' }, found.title),
+        h('span', { class: 'note' }, found.place),
+      )
+    const filled = days.filter(date => on(date).length)
+    const sections = filled.map(date => section(day(date), box(...on(date).map(row))))
+    return h('main', null, ...(sections.length ? sections : [empty(t('这一周没有日程'))]))
+  }
+
   function draw(list) {
     const days = Array.from({ length: 7 }, (_, at) => dayAfter(week, at))
     const on = date =>
@@ -96,18 +131,12 @@
         ...whole.map(found => entry(found, '', h('b', null, found.title))),
       )
     })
+    if (innerWidth < narrow) return [tools(), drawDays(days, on)]
     const hours = Array.from({ length: 23 }, (_, hour) =>
       h('span', { style: `top:${(hour + 1) * hourHeight}px` }, `${hour + 1}:00`),
     )
     return [
-      bar(
-        months(dayAfter(week, 3)),
-        iconButton('chevron-left', t('上一周'), () => move(-1)),
-        button(t('今天'), () => move(0)),
-        iconButton('chevron-right', t('下一周'), () => move(1)),
-        iconButton('search', t('搜索日程'), () => tell({ type: 'openGlobalSearch' })),
-        mainButton(t('新建日程'), () => edit({})),
-      ),
+      tools(),
       h(
         'main',
         { class: 'week' },
@@ -127,6 +156,11 @@
     if (isFirst) queueMicrotask(() => document.querySelector('.week')?.scrollTo(0, 8 * hourHeight - 8))
     return draw(list)
   })
+
+  addEventListener(
+    'resize',
+    () => (document.querySelector('.week') === null) !== innerWidth < narrow && refresh(),
+  )
 
   const closeDialogs = () => document.querySelectorAll('dialog').forEach(dialog => dialog.remove())
 
