@@ -1,3 +1,4 @@
+import { growingPause } from '#common/growingPause'
 import { type ApiDomains, type AppDomains } from '#constant/records'
 import { appConfig, applyAppDomains } from '#common/appConfig'
 import { type Clock, systemClock } from '#common/clock'
@@ -68,10 +69,9 @@ export function createDomainUpdates({ clock, invoke, tellWindows }: Surroundings
 
   /** The service may have moved: only it can say where to. */
   async function askOn(path: string) {
-    let pause = retryAfter
+    const pause = growingPause(retryAfter, longestPause)
     do {
-      await new Promise<void>(done => clock.after(pause, done))
-      pause = Math.min(pause * 2, longestPause)
+      await new Promise<void>(done => clock.after(pause.next(), done))
     } while ((await askAppDomains(path)) === 'failed')
   }
 

@@ -1,5 +1,6 @@
 import { computed, onScopeDispose, ref, shallowRef } from 'vue'
 import { systemClock } from '#common/clock'
+import { growingPause } from '#common/growingPause'
 import { staffIdOf } from '#common/ids'
 import { recordsOf } from '#common/json'
 import { lang } from '#common/language'
@@ -22,9 +23,6 @@ interface Options {
 
 /** Several parts of the page ask for the list at the same moment. */
 const pause = 1000
-/** A failed load is tried again, later and later. */
-const firstRetry = 2000
-const longestRetry = 60_000
 
 /** The user's AI agents in the current tenant. */
 export function useAgentList({ isCommon, keyword, isOnScreen, report }: Options) {
@@ -41,7 +39,7 @@ export function useAgentList({ isCommon, keyword, isOnScreen, report }: Options)
   /** Whose agents are shown; nothing as long as none have come. */
   let shownFor: string | undefined
 
-  let retryIn = firstRetry
+  const retries = growingPause(2000, 60_000)
   let cancelRetry = () => {}
   onScopeDispose(() => {
     loads.drop()
@@ -73,11 +71,8 @@ export function useAgentList({ isCommon, keyword, isOnScreen, report }: Options)
     if (!isWanted()) return
     loading.value = false
     isFailed.value = !found
-    if (found) retryIn = firstRetry
-    else {
-      cancelRetry = systemClock.after(retryIn, () => void getAgentList())
-      retryIn = Math.min(retryIn * 2, longestRetry)
-    }
+    if (found) retries.reset()
+    else cancelRetry = systemClock.after(retries.next(), () => void getAgentList())
     // The open agent would close with what is being written to it.
     if (!found && (shownFor ?? tenantId()) === tenantId()) return
     shownFor = found && tenantId()

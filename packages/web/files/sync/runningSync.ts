@@ -3,6 +3,7 @@ import { attempt } from '#common/attempt'
 import { throttleCall } from '#common/calls'
 import { systemClock } from '#common/clock'
 import { $eventbus } from '#common/eventbus'
+import { growingPause } from '#common/growingPause'
 import { logger } from '#common/logger'
 import { askShell, hearShell } from '#common/shell'
 import { useCommonStore, useMainStore } from '#web/base'
@@ -27,8 +28,6 @@ const watchByShell: SyncTools['watch'] = async (folder, onChange) => {
 export type OpenList = Omit<SyncListener, 'onRoots'>
 
 const pageTime = 200
-const firstPause = 500
-const longestPause = 60_000
 
 function run() {
   const common = useCommonStore()
@@ -66,13 +65,14 @@ function run() {
    * whether records were lost with it.
    */
   async function load(own: FolderSync) {
-    for (let pause = firstPause; isCurrent(own); pause = Math.min(pause * 2, longestPause)) {
+    const pause = growingPause(500, 60_000)
+    while (isCurrent(own)) {
       try {
         await own.load()
         return await tellLostRecords()
       } catch (error) {
         logger.error({ message: '同步记录读取失败', extra: { error } })
-        await new Promise<void>(done => void systemClock.after(pause, done))
+        await new Promise<void>(done => void systemClock.after(pause.next(), done))
       }
     }
   }

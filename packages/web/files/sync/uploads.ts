@@ -1,4 +1,5 @@
 import { type Clock } from '#common/clock'
+import { growingPause } from '#common/growingPause'
 import { textOf } from '#common/json'
 import { logger } from '#common/logger'
 import { TransferState, TransferType } from '#common/transfer'
@@ -44,9 +45,6 @@ function classifyTransferTree(records: readonly FileSyncRecord[]) {
   }
 }
 
-const firstPause = 5000
-const longestPause = 60_000
-
 /** Sends what is new to the cloud, one file after another. */
 export class Uploads {
   readonly folders: CloudFolders
@@ -55,7 +53,7 @@ export class Uploads {
   private readonly again = new Set<string>()
   /** They failed without a refusal. */
   private readonly healing = new Set<string>()
-  private pauseBeforeHealing = firstPause
+  private readonly pauseBeforeHealing = growingPause(5000, 60_000)
   private endPause: (() => void) | undefined
 
   constructor(
@@ -233,7 +231,7 @@ export class Uploads {
     if (record.state !== IGNORE) record.state = isOld ? SUSPENDING : COMPLETE
     if (!isOld) record.size = size
     this.healing.delete(task.fileId)
-    this.pauseBeforeHealing = firstPause
+    this.pauseBeforeHealing.reset()
     // it was renamed while the service gave it its place
     const isRenamed = name !== record.name
     if (isRenamed) Object.assign(record.bindInfo, { action: 'rename', oldName: name })
@@ -321,7 +319,7 @@ export class Uploads {
   private heal(record: FileSyncRecord) {
     this.healing.add(record.fileId)
     if (this.endPause) return
-    this.endPause = this.surroundings.clock.after(this.pauseBeforeHealing, () => {
+    this.endPause = this.surroundings.clock.after(this.pauseBeforeHealing.next(), () => {
       this.endPause = undefined
       // coming online takes them up
       if (!this.surroundings.isOnline()) return
@@ -330,7 +328,6 @@ export class Uploads {
       for (const record of records) if (record.state === WAITING) record.state = SUSPENDING
       void this.start(records.filter(({ state }) => state === EXCEPTION || state === SUSPENDING))
     })
-    this.pauseBeforeHealing = Math.min(this.pauseBeforeHealing * 2, longestPause)
   }
 
   /** Also what would be tried again by itself. */

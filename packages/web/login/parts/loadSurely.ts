@@ -1,17 +1,18 @@
 import { onScopeDispose } from 'vue'
-
-const longestPause = 30_000
+import { growingPause } from '#common/growingPause'
 
 /** Calls `load` until it has brought something, with growing pauses: the page may come up before its service does. */
 export function loadSurely(load: () => Promise<boolean>) {
   let timer: ReturnType<typeof setTimeout> | undefined
   let isOver = false
 
-  async function attempt(pause: number) {
+  const pause = growingPause(1000, 30_000)
+
+  async function attempt() {
     if ((await load()) || isOver) return
-    timer = setTimeout(() => void attempt(Math.min(pause * 2, longestPause)), pause)
+    timer = setTimeout(() => void attempt(), pause.next())
   }
-  void attempt(1000)
+  void attempt()
   onScopeDispose(() => {
     isOver = true
     clearTimeout(timer)

@@ -1,19 +1,18 @@
 import { onScopeDispose } from 'vue'
 import type { Clock } from '#common/clock'
+import { growingPause } from '#common/growingPause'
 import { newestRequest } from '#common/newestRequest'
 import type { CategoryKey, SearchCategory } from '../types'
 
 /** After so long, what stands below a category waits for it no longer. */
 const slowAfter = 1000
-const firstPause = 2000
-const longestPause = 30_000
 
 function newRun(clock: Clock) {
   let cancel = () => {}
   return {
     newest: newestRequest(),
     isBusy: false,
-    failures: 0,
+    pause: growingPause(2000, 30_000),
     after(time: number, run: () => void) {
       cancel()
       cancel = clock.after(time, run)
@@ -52,7 +51,7 @@ export function categoryRuns(clock: Clock) {
       const run = runOf(category.type)
       run.stop()
       run.isBusy = hasFailed
-      if (!hasFailed) run.failures = 0
+      if (!hasFailed) run.pause.reset()
       category.isLoading = category.isSlow = false
       category.hasFailed = hasFailed
     },
@@ -62,7 +61,7 @@ export function categoryRuns(clock: Clock) {
     /** Asks again, each time later. A request that comes before takes its place. */
     retry({ type }: SearchCategory, ask: () => void): void {
       const run = runOf(type)
-      run.after(Math.min(firstPause * 2 ** run.failures++, longestPause), ask)
+      run.after(run.pause.next(), ask)
     },
 
     /** Nothing that is on its way is wanted any more. */

@@ -1,4 +1,5 @@
 import { type Ref, computed, onActivated, onBeforeUnmount, onDeactivated, onMounted, ref, watch } from 'vue'
+import { growingPause } from '#common/growingPause'
 import { type GuestEvents, type GuestView, type HostMessageSource } from '#constant/pageRuntime'
 import { appConfig, envFlags } from '#common/appConfig'
 import { systemClock } from '#common/clock'
@@ -74,9 +75,6 @@ const replacedLoad = -3
 /** A page whose process ended comes back by itself, unless that happens again so soon. */
 const betweenCrashes = 60_000
 
-/** A page that cannot be had is asked for again, later and later. */
-const firstRetry = 5000
-const longestRetry = 60_000
 /** Says for the service that it is away. The page is its own: it may tell for how long. */
 const awayStatuses = [502, 503, 504]
 /** The answer's status, and whether there is anything in it for a reader. */
@@ -139,12 +137,12 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
 
   /** The one that was asked for, and none to which the user has gone on from there. */
   let isFirstPage = true
-  let retryIn = firstRetry
+  /** Of a page that cannot be had. */
+  const retries = growingPause(5000, 60_000)
   let cancelRetry = () => {}
   function retryLater() {
     cancelRetry()
-    cancelRetry = systemClock.after(retryIn, () => void reload())
-    retryIn = Math.min(retryIn * 2, longestRetry)
+    cancelRetry = systemClock.after(retries.next(), () => void reload())
   }
 
   /** The user of the last session is a stranger to the service's pages until that has let him in. */
@@ -288,7 +286,7 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
     isFirstPage = false
     if (status >= 500 && !answer.isPage) showFailure()
     else if (awayStatuses.includes(status)) retryLater()
-    else retryIn = firstRetry
+    else retries.reset()
   }
 
   function onFailed({ code, description, url, mainFrame }: GuestEvents['failed'][0]) {

@@ -1,5 +1,6 @@
 import { type Ref, onScopeDispose, watch } from 'vue'
 import { systemClock } from '#common/clock'
+import { growingPause } from '#common/growingPause'
 import { isAgent } from '#common/ids'
 import { textOf } from '#common/json'
 import { KWIMCache } from '#im/cache'
@@ -12,9 +13,6 @@ const cardIdOf = ({ data }: IMMessage) =>
   data.contentType !== MESSAGE_CONTENT_TYPE.UNIVERSAL && data.extend?.extend_type === 'liveCardMessages'
     ? textOf(customDataOf(data.extend).id)
     : ''
-
-/** Between the tries to get a card that could not be had. */
-const [shortestPause, longestPause] = [2000, 60_000]
 
 /** Cards change after they were sent. What comes into the list is brought up to date, and live cards whenever they change. */
 export function useLiveCards({ id, type }: Pick<OpenChat, 'id' | 'type'>, list: Ref<IMMessage[]>): void {
@@ -52,18 +50,20 @@ export function useLiveCards({ id, type }: Pick<OpenChat, 'id' | 'type'>, list: 
   const failed = () =>
     list.value.filter(one => liveCards.has(one.id) && follow(one).liveCardLoadState === 'error')
   let stopWaiting: (() => void) | undefined
-  function askAgain(pause: number): void {
-    stopWaiting = systemClock.after(pause, () => {
+  /** Between the tries to get a card that could not be had. */
+  const pause = growingPause(2000, 60_000)
+  function askAgain(): void {
+    stopWaiting = systemClock.after(pause.next(), () => {
       stopWaiting = undefined
       const ids = failed().map(message => message.id)
-      if (!ids.length) return
-      askAgain(Math.min(2 * pause, longestPause))
+      if (!ids.length) return pause.reset()
+      askAgain()
       refresh(ids)
     })
   }
   watch(
     () => failed().length > 0,
-    hasFailed => void (hasFailed && !stopWaiting && askAgain(shortestPause)),
+    hasFailed => void (hasFailed && !stopWaiting && askAgain()),
     { immediate: true },
   )
   onScopeDispose(() => stopWaiting?.())
