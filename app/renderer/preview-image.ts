@@ -1,4 +1,4 @@
 import PreviewWindow from '#web/preview-image/PreviewWindow.vue'
 import { startSatellite } from './satellite'
 
-void startSatellite(PreviewWindow, { zoom: { defaultWidth: 800, defaultHeight: 600 } })
+void startSatellite(PreviewWindow, { zoom: { width: 800, height: 600 } })

@@ -23,7 +23,7 @@ interface SatelliteOptions {
   /** What else the page uses, such as a router of its own. */
   plugins?: Plugin[]
   /** The page takes the client's zoom; a window that the user cannot resize grows with it. */
-  zoom?: { defaultWidth: number; defaultHeight: number }
+  zoom?: { width: number; height: number }
   onTokenExpired?: () => void
 }
 

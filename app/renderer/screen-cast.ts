@@ -9,4 +9,4 @@ pageActions.startVideoMeeting.ownedBy(async () => (await meetings()).startVideoM
 pageActions.isTencentCastSupported.ownedBy(async () => (await meetings()).isTencentCastSupported)
 pageActions.preInitTencentSdk.ownedBy(async () => (await meetings()).preInitTencentSdk)
 
-void startSatellite(ScreenCast, { zoom: { defaultWidth: 550, defaultHeight: 350 } })
+void startSatellite(ScreenCast, { zoom: { width: 550, height: 350 } })

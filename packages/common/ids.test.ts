@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { isAgent, isAssistant, isFromOtherMember, isRobot, staffIdOf } from './ids'
+import { isAgent, isTenantAssistant, isFromOtherMember, isRobot, staffIdOf } from './ids'
 
 it.each([
   ['ipa_8001', 'assistant'],
@@ -13,7 +13,7 @@ it.each([
   [1001, ''],
   [undefined, ''],
 ])('tells by the id %s what it stands for', (id, expected) => {
-  const kinds = { assistant: isAssistant(id), agent: isAgent(id), robot: isRobot(id) }
+  const kinds = { assistant: isTenantAssistant(id), agent: isAgent(id), robot: isRobot(id) }
   const found = Object.entries(kinds).flatMap(([kind, fits]) => (fits ? kind : []))
   expect(found.join()).toBe(expected)
 })

@@ -9,7 +9,7 @@ const startsWith = (id: Id, prefix: string) => String(id ?? '').startsWith(prefi
 export const EVERYBODY = 'im_atall'
 
 /** An AI assistant of the tenant: a public account, and the service code of its page. */
-export const isAssistant = (id: Id): boolean => startsWith(id, assistantPrefix)
+export const isTenantAssistant = (id: Id): boolean => startsWith(id, assistantPrefix)
 
 /** The same as a pattern of the local database. */
 export const ASSISTANTS = `${assistantPrefix}*`

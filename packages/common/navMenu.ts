@@ -1,4 +1,4 @@
-import { isAssistant } from './ids'
+import { isTenantAssistant } from './ids'
 import { logger } from './logger'
 import { NavSection, RoutePath, ServiceCode } from './constants'
 
@@ -73,7 +73,7 @@ const routePaths: Record<string, string> = {
 function routePathOf(serviceCode = '') {
   if (!serviceCode) logger.error({ message: 'serviceCode is null' })
   if (Object.hasOwn(routePaths, serviceCode)) return routePaths[serviceCode]
-  return isAssistant(serviceCode) ? RoutePath.AI_AGENT : RoutePath.COMMON_NAV
+  return isTenantAssistant(serviceCode) ? RoutePath.AI_AGENT : RoutePath.COMMON_NAV
 }
 
 /** The service of the page on show. Applications share one page, where the route says which of them it is. */

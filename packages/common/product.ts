@@ -1,4 +1,4 @@
-import { appModelId, appName } from '#constant/product'
+import { appModelId, appName, mainWindowSize } from '#constant/product'
 import { deploymentSettings } from './deployment'
 
 /** One record for all pages; the build replaces it. */
@@ -15,8 +15,8 @@ export const productConstants = {
   loginWayPwd: 1,
   loginWayMsg: 1,
   loginWayPhone: 1,
-  MAIN_WINDOW_WIDTH: 1050,
-  MAIN_WINDOW_HEIGHT: 630,
+  MAIN_WINDOW_WIDTH: mainWindowSize.width,
+  MAIN_WINDOW_HEIGHT: mainWindowSize.height,
   windowOpenType: 'systemBrowser',
   disableSystemBrowser: false,
   disableBrowserWorkbench: false,

@@ -1,5 +1,5 @@
 import { action, named } from '#common/actions/action'
-import { type CenterReply, type NotifyRecord, type ToDoRecord } from './messageCenterRecords'
+import { type CenterReply, type NotifyRecord, type TodoRecord } from './messageCenterRecords'
 import { type ServiceError } from './serviceError'
 
 export interface Pull {
@@ -16,7 +16,7 @@ export interface Pull {
 export const todoCenterCache = named({
   getTodoIncrease: action<
     Pull,
-    CenterReply<{ clearAll?: boolean; data?: ToDoRecord[]; nextTs?: number }> | ServiceError
+    CenterReply<{ clearAll?: boolean; data?: TodoRecord[]; nextTs?: number }> | ServiceError
   >(),
   categoryInitiate: action<{ userId?: string }>(),
 })

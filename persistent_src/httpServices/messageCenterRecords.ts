@@ -13,7 +13,7 @@ export interface ToDoButton {
 }
 
 /** A to-do as the message centre gives it. Times in epoch milliseconds, 0 while unset. */
-export interface ToDoRecord {
+export interface TodoRecord {
   primaryId: string
   title?: string
   content?: string
@@ -102,8 +102,14 @@ export interface QueryPlan {
   content: string
 }
 
+/** A notice as the message centre gives it, or as a message brings it. */
 export interface NotifyRecord {
   notifyId: string
+  id?: string
+  /** The address of its account, and its name. */
+  from?: string
+  room?: string
+  attributes?: unknown
   appId?: string
   catid?: string
   cateid?: string

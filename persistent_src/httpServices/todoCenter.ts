@@ -5,7 +5,7 @@ import {
   type CenterReply,
   type InitiatedItem,
   type QueryPlan,
-  type ToDoRecord,
+  type TodoRecord,
 } from './messageCenterRecords'
 import { type Id, type TenantScope } from './requestParts'
 import { todoApproval } from './todoApproval'
@@ -89,7 +89,7 @@ export const todoCenter = {
     call.post<CenterReply>('/ombra-apcom-messagecenter/client/template/lists', body),
 
   getTodolistByNet: (body: { appName?: string; userId?: string; [field: string]: unknown }) =>
-    call.post<CenterReply<ToDoRecord[]>>(
+    call.post<CenterReply<TodoRecord[]>>(
       '/ombra-apcom-messagecenter/client/mobile/todo/items/PC/query',
       body,
       { params: { appName: body.appName ?? appName, userId: body.userId } },
@@ -97,7 +97,7 @@ export const todoCenter = {
 
   /** What changed since `ts`. With `clearAll` every to-do that is kept must go first. */
   getTodoIncrease: (query: { userId?: string; ts: number; clearTs: number; limit?: number }) =>
-    call.get<CenterReply<{ clearAll?: boolean; data?: ToDoRecord[]; nextTs?: number }>>(
+    call.get<CenterReply<{ clearAll?: boolean; data?: TodoRecord[]; nextTs?: number }>>(
       '/ombra-apcom-messagecenter/client/mobile/todo/items/PC/incremental',
       query,
       { signed },
@@ -197,7 +197,7 @@ export const todoCenter = {
 
   /** The to-dos that lie folded under one. */
   getCollapseList: ({ groupId }: { groupId: string }) =>
-    call.get<CenterReply<ToDoRecord[]>>('/ombra-apcom-messagecenter/rest/client/web/query/items/folded', {
+    call.get<CenterReply<TodoRecord[]>>('/ombra-apcom-messagecenter/rest/client/web/query/items/folded', {
       groupId,
     }),
 

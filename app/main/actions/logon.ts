@@ -1,11 +1,10 @@
 import { BrowserType } from '#constant/browserKinds'
+import { mainWindowSize } from '#constant/product'
 import { ohos } from '#main/platform'
 import { type BrelWindow, defineActions, type Shell } from '#main/types'
 import { centredIn, displayOf } from '#main/windows/placement'
 import { returnKey } from '#main/windows/rememberedBounds'
 
-/** The main window until somebody has signed in. */
-const entrySize = { width: 1050, height: 630 }
 /** Below this its parts would lie on each other. */
 const leastSize = { width: 800, height: 500 }
 
@@ -15,7 +14,7 @@ export function logonActions({ windowManager, runtime, configuration }: Shell) {
   async function toEntrySize({ nativeWindow }: BrelWindow) {
     if (nativeWindow.state !== 'normal') await nativeWindow.setState('normal')
     const { workArea } = displayOf(nativeWindow.bounds, runtime.desktop.screens.all())
-    await nativeWindow.setBounds(centredIn(workArea, entrySize))
+    await nativeWindow.setBounds(centredIn(workArea, mainWindowSize))
     nativeWindow.change({ resizable: false, maximizable: false, fullScreenable: false })
   }
 

@@ -1,5 +1,5 @@
 import { browserTypeTitles, type WindowKind } from '#constant/browserKinds'
-import { appName } from '#constant/product'
+import { appName, mainWindowSize } from '#constant/product'
 import { type NativeArguments, type Size } from '#constant/records'
 import { type WindowOptions } from '#runtime/types'
 
@@ -8,7 +8,7 @@ const atLeast = (width: number, height: number) => ({ width, height, minSize: { 
 
 /** Sizes and buttons of the kinds; `center` holds whatever place the maker asks for. Other kinds have theirs from whoever builds them. */
 export const kindOptions: Partial<Record<WindowKind, WindowOptions>> = {
-  MessagerWindow: { width: 1050, height: 630, ...fixed },
+  MessagerWindow: { ...mainWindowSize, ...fixed },
   CastWindow: { width: 550, height: 350, minSize: { width: 50, height: 50 }, center: true, ...fixed },
   ImageWindow: { width: 800, height: 600, minSize: { width: 800, height: 500 }, center: true },
   VideoWindow: { ...atLeast(900, 600), center: true },

@@ -1,5 +1,6 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import { BrowserMode, type WindowKind, windowKinds } from '#constant/browserKinds'
+import { mainWindowSize } from '#constant/product'
 import { type NativeArguments } from '#constant/records'
 import { pageStart, windowStart } from '#main/pageStart'
 import { isMac } from '#main/platform'
@@ -44,7 +45,7 @@ export function createWindowMaker(
 
   /** In the middle of its display, unless the maker says where. */
   function place(options: WindowOptions, modes: number): WindowOptions {
-    const { x, y, width = 1050, height = 630, center } = options
+    const { x, y, width = mainWindowSize.width, height = mainWindowSize.height, center } = options
     if (!center && x !== undefined && y !== undefined) return options
     const displays = screens.all()
     const main = modes & BrowserMode.FollowMainWindow ? mainWindow()?.getBounds() : undefined

@@ -55,5 +55,4 @@ export interface ChatEvents {
   scrollAtBox: [keyCode: number]
   enterAtBox: [fallback?: () => void]
   openSolitaireDialog: [messageOrGroupId: Message | string]
-  openRobotDetailFun: [robotUserId: string]
 }

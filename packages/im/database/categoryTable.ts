@@ -1,27 +1,8 @@
 import type { TableName } from '#constant/dbSchema'
+import type { CenterCategory } from '#http/messageCenterRecords'
 import type { DbClient } from './dbClient'
 import { type Statement, allOf } from './statements'
 import { jsonOf, numberOf, textOf } from './values'
-
-/** A category of notices or to-do items, in two levels. */
-export interface CategoryRecord {
-  id: string
-  cid: string | number
-  /** The parent's cid; without one it is a category of the first level. */
-  pcid?: string | number
-  ytenantId?: string
-  /** Names by language. */
-  i18n?: unknown
-  defName?: string
-  visible?: number | boolean
-  sortNum?: number
-  code?: string
-  source?: string
-  deleted?: number | boolean
-  createTs?: number
-  updateTs?: number
-  totalCount?: number
-}
 
 /** The user's order, and what he wants to see. */
 export interface SortedCategory {
@@ -30,7 +11,7 @@ export interface SortedCategory {
   visible?: number | boolean
 }
 
-export function toCategoryRow(category: CategoryRecord) {
+export function toCategoryRow(category: CenterCategory) {
   if (category.cid == null) throw new Error('a category has no cid')
   return {
     id: category.id,

@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import { fakeShell } from '#common/testing/fakeShell'
 import { applyZoomFactor } from './zoom'
 
-const size = { defaultWidth: 1050, defaultHeight: 630 }
+const defaultSize = { width: 1050, height: 630 }
 
 it('zooms the page, and the first time also a window that the user cannot resize', async () => {
   const shell = fakeShell({
@@ -11,8 +11,8 @@ it('zooms the page, and the first time also a window that the user cannot resize
     'win-setBounds': async () => undefined,
   })
   Object.assign(globalThis, shell, { screen: { availWidth: 1280, availHeight: 800 } })
-  await applyZoomFactor({ zoomFactor: '1.25', ...size })
-  await applyZoomFactor({ zoomFactor: '', ...size })
+  await applyZoomFactor({ zoomFactor: '1.25', defaultSize })
+  await applyZoomFactor({ zoomFactor: '', defaultSize })
   expect(shell.calls.map(({ name, args }) => [name, ...args])).toEqual([
     ['browser.zoomFactor', null, { zoomFactor: 1.25 }],
     ['win-isResizable'],

@@ -1,5 +1,5 @@
 import { $eventbus } from '#common/eventbus'
-import { isAssistant } from '#common/ids'
+import { isTenantAssistant } from '#common/ids'
 import { pageActions } from '#common/pageActions'
 import { type StrongDialogCard, type StrongDialogTarget } from '#common/strongDialog'
 import { KWIMCache, type PageCallbacks } from '#im/cache'
@@ -40,7 +40,7 @@ export const urgentEvents = (
 
     onUrgentBedingMsg(urgent) {
       const roomId = urgent.oppositeId
-      if (!isAssistant(roomId) || openConversation()?.id !== roomId) return
+      if (!isTenantAssistant(roomId) || openConversation()?.id !== roomId) return
       $eventbus.$emit('onUrgentBedingMsg', {
         event: 'onSecretaryUrgentBedingMsg',
         data: { roomId, ...urgent },

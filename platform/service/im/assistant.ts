@@ -1,4 +1,4 @@
-import { isAssistant } from '#common/ids'
+import { isTenantAssistant } from '#common/ids'
 import { type Accounts } from './accounts'
 import { type Messenger } from './messenger'
 
@@ -25,7 +25,7 @@ const textOf = (content: string): string => {
 /** Lets the AI assistants of the company answer what members write to them. */
 export function answerMembers(messenger: Messenger, accounts: Accounts): void {
   messenger.onAccountMessage = ({ peer, member }, message) => {
-    if (!isAssistant(peer) || message.contentType !== 2) return
+    if (!isTenantAssistant(peer) || message.contentType !== 2) return
     const asked = textOf(message.content)
     const answer = answers.find(([pattern]) => pattern.test(asked))?.[1] ?? otherwise
     const content = answer.replace(usualName, () => accounts.get(peer)?.name ?? usualName)

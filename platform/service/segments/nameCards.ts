@@ -1,4 +1,4 @@
-import { isAssistant, staffIdOf } from '#common/ids'
+import { isTenantAssistant, staffIdOf } from '#common/ids'
 import { fieldCipher } from '../account/keys'
 import { type Member } from '../account/people'
 import { assistantId } from '../company/conversations'
@@ -53,7 +53,7 @@ const reserved: Agent = {
 const agentsOf = (call: Call): Agent[] => [
   ...call.backend.accounts
     .all()
-    .filter(({ id }) => isAssistant(id))
+    .filter(({ id }) => isTenantAssistant(id))
     .map(account => ({ ...account, staffId: staffIdOf(account.id), hasAuth: 1 })),
   reserved,
 ]

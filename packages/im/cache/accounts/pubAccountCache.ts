@@ -1,4 +1,4 @@
-import { assistantIdOf, isAssistant } from '#common/ids'
+import { assistantIdOf, isTenantAssistant } from '#common/ids'
 import { BaseList, type Callbacks } from '#im/client'
 import { KWIMCache } from '../cache'
 import { currentSession } from '../session'
@@ -42,12 +42,12 @@ export class PubAccountCache extends BaseList<IMPubAccount> {
 
   /** Finds accounts by a part of their names, or of how these are spelled. */
   queryPubaccounts(keyword: string): IMPubAccount[] | undefined {
-    return this.find(keyword, ({ id }) => !isAssistant(id))
+    return this.find(keyword, ({ id }) => !isTenantAssistant(id))
   }
 
   /** The same for the tenant's AI assistants. */
   querySecretary(keyword: string): IMPubAccount[] | undefined {
-    return this.find(keyword, ({ id }) => isAssistant(id))
+    return this.find(keyword, ({ id }) => isTenantAssistant(id))
   }
 
   private find(keyword: string, test: (account: IMPubAccount) => boolean): IMPubAccount[] | undefined {

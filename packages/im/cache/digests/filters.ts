@@ -1,4 +1,4 @@
-import { isAssistant } from '#common/ids'
+import { isTenantAssistant } from '#common/ids'
 import { CHAT_TYPE } from '#im/client'
 import { KWIMCache } from '../cache'
 import { IMGroup } from '../groups/group'
@@ -14,7 +14,7 @@ export const unreadOf = (entries: readonly Digest[]) =>
 
 /** Of the AI secretaries, those that the user may use. */
 export const isAllowed = ({ id }: Digest): boolean =>
-  !isAssistant(id) || KWIMCache.getDigestManager().secretaryList.includes(id)
+  !isTenantAssistant(id) || KWIMCache.getDigestManager().secretaryList.includes(id)
 
 /** The list of conversations as each tab shows it. */
 export function digestFilters() {

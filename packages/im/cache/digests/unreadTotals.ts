@@ -1,4 +1,4 @@
-import { assistantIdOf, isAssistant } from '#common/ids'
+import { assistantIdOf, isTenantAssistant } from '#common/ids'
 import { KWIMCache } from '../cache'
 import type { Digest } from '../types'
 import { groupNameOf } from './digestList'
@@ -17,7 +17,7 @@ function counts(entry: Digest): boolean {
   if (entry instanceof IMTodoDigest || entry instanceof IMNotifyDigest) return !entry.mute
   if (entry instanceof IMFoldDigest || !entry.from || isMuted(entry)) return false
   const { id } = entry
-  if (isAssistant(id)) return KWIMCache.getDigestManager().secretaryList.includes(id)
+  if (isTenantAssistant(id)) return KWIMCache.getDigestManager().secretaryList.includes(id)
   return id !== KWIMCache.getConfig().AI.id && id !== SILENT && !entry.parent && !groupNameOf(entry)
 }
 

@@ -1,8 +1,8 @@
-import { authorOf, isAssistant } from '#common/ids'
+import { authorOf, isTenantAssistant } from '#common/ids'
 import { readFields, textOf } from '#common/json'
 import { logger } from '#common/logger'
+import type { NotifyRecord } from '#http/messageCenterRecords'
 import { type DigestSummary, MESSAGE_CONTENT_TYPE, type ParsedMessage } from '#im/client'
-import type { NotificationRecord } from '#im/database'
 import { KWIMCache } from '../cache'
 import type { IMMessage } from '../messages/message'
 import { isAnother } from '../messages/origins'
@@ -28,7 +28,7 @@ export function onMessage(parsed: ParsedMessage, summary: DigestSummary): void {
   const message = cached ?? messages.newMessage(parsed)
   if (!message.isVisible) return
   const room = roomOf(parsed)
-  if (room && isAssistant(room)) return tellSecretaryMessage(room, parsed)
+  if (room && isTenantAssistant(room)) return tellSecretaryMessage(room, parsed)
   if (message instanceof IMNotifyMessage && message.status === 'unread') countNotification(message)
   KWIMCache.callbacks.onMessage?.(message, parsed)
 }
@@ -91,11 +91,11 @@ function countNotification(message: IMNotifyMessage): void {
   void KWIMCache.database.notify.insertNotify(noticeOf(message, account))
 }
 
-function noticeOf(message: IMNotifyMessage, room: string): NotificationRecord {
+function noticeOf(message: IMNotifyMessage, room: string): NotifyRecord {
   const { dateline: ctime, data, notify } = message
   const { cateid, i18nData, webUrl, httpUrl, serviceCode, tenantId, templateId, zeqdata } = data.extend ?? {}
   return {
-    id: keyOf(message),
+    notifyId: keyOf(message),
     room,
     ctime,
     status: 'UNREAD',

@@ -1,4 +1,4 @@
-import { isAgent, isAssistant } from '#common/ids'
+import { isAgent, isTenantAssistant } from '#common/ids'
 import { CHAT_TYPE, MESSAGE_CONTENT_TYPE } from '#im/client'
 import { KWIMCache } from '../cache'
 import type { IMRoster } from '../rosters/roster'
@@ -8,7 +8,7 @@ import type { IMMessage } from './message'
 type Sender = NonNullable<MessageUpdate['from']>
 
 /** Assistants and agents are accounts, and no people. */
-const isMachine = (id: string) => isAssistant(id) || isAgent(id)
+const isMachine = (id: string) => isTenantAssistant(id) || isAgent(id)
 
 const ownPhone = () => KWIMCache.getDevicerManager().updateCache({ id: 'mobile' })
 

@@ -1,12 +1,12 @@
 import { type Fields, fieldsOf, isRecord, own, readFields, textOf } from '#common/json'
-import { isAssistant } from '#common/ids'
+import { isTenantAssistant } from '#common/ids'
 import { type Preview, contentKindOf, extendKindOf, isText } from '#im/client'
 import type { IMMessage } from './message'
 
 /** Assistants send their text inside a record. */
 function plainText({ from, data: { content } }: IMMessage): string {
   const text = textOf(content)
-  return isAssistant(from?.id) ? textOf(readFields(text).content ?? text) : text
+  return isTenantAssistant(from?.id) ? textOf(readFields(text).content ?? text) : text
 }
 
 /** Objects of other applications, by their `from_type`. */

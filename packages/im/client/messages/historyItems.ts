@@ -1,4 +1,4 @@
-import { isAssistant } from '#common/ids'
+import { isTenantAssistant } from '#common/ids'
 import { CHAT_TYPE, type ChatType } from '../constants'
 import type { KWIMChat, MessageRow, ParsedMessage, ParseMessageBody, WireMessage } from '../types'
 import { completionsOf, toRow } from './rows'
@@ -58,7 +58,7 @@ export function historyItems(chat: KWIMChat, parseMessageBody: ParseMessageBody)
     const readable = read.flatMap(({ packet, message }) => (message ? [{ packet, message }] : []))
     const rows = readable.map(({ packet, message }) => {
       const isOwn = jidUtil.getID(packet.sender) === chat.getUserID()
-      const isAnswered = type === CHAT_TYPE.PUB_ACCOUNT && isOwn && isAssistant(oppositeId)
+      const isAnswered = type === CHAT_TYPE.PUB_ACCOUNT && isOwn && isTenantAssistant(oppositeId)
       return toRow(packet, message, {
         type: storedType,
         oppositeId,

@@ -1,4 +1,4 @@
-import { isAgent, isAssistant, isOtherMember } from '#common/ids'
+import { isAgent, isTenantAssistant, isOtherMember } from '#common/ids'
 import { withoutTokens } from '../connection/secrets'
 import { CHAT_TYPE, type ChatType, MESSAGE_CONTENT_TYPE } from '../constants'
 import { OPCODE, type Opcode } from '../opcode'
@@ -15,7 +15,7 @@ import type {
 import { completionsOf, toRow } from './rows'
 
 /** The public accounts whose messages are kept here: AI assistants and agents. */
-const isStoredAccount = (from?: string) => isAssistant(from) || isAgent(from)
+const isStoredAccount = (from?: string) => isTenantAssistant(from) || isAgent(from)
 
 const ignore = () => {}
 

@@ -1,4 +1,4 @@
-import { isAssistant } from '#common/ids'
+import { isTenantAssistant } from '#common/ids'
 import { fieldsOf, fromJson } from '#common/json'
 import type { KWIMChat } from '../types'
 import type { MessageBody } from './records'
@@ -49,7 +49,11 @@ export function largeContents(chat: KWIMChat) {
 
   async function cut(content: string, body: MessageBody, to: string): Promise<MessageBody> {
     logger.info({ message: '检测到大文本内容，开始上传处理' })
-    const short = { ...body, content: previewOf(body.content), ...(isAssistant(to) && businessIn(content)) }
+    const short = {
+      ...body,
+      content: previewOf(body.content),
+      ...(isTenantAssistant(to) && businessIn(content)),
+    }
     const url = await upload(content, to)
     logger.info({ message: '大文本内容处理完成' })
     return { ...short, extend: JSON.stringify({ completeContent: { enable: true, url } }) }

@@ -1,4 +1,4 @@
-import { EVERYBODY, isAssistant } from '#common/ids'
+import { EVERYBODY, isTenantAssistant } from '#common/ids'
 import { type Fields, fieldsOf, givenFields } from '#common/json'
 import { CHAT_TYPE, type ChatType, MESSAGE_CONTENT_TYPE } from '../constants'
 import { JumpPacket } from '../frame'
@@ -95,7 +95,7 @@ export function messageSender(chat: KWIMChat, { processLargeContentIfNeeded, par
   async function queue(draft: Draft): Promise<[SentMessage, MessageRow]> {
     const { id = crypto.randomUUID(), to, type = CHAT_TYPE.CHAT, spaceId, contentType = TEXT } = draft
     const body = withTextExtend(draft.body ?? {})
-    const content = isAssistant(to) ? body.content : JSON.stringify(body)
+    const content = isTenantAssistant(to) ? body.content : JSON.stringify(body)
     const dateline = draft.dateline ?? clock.now()
     const packet: MessagePacket = { id, spaceId, type, contentType, dateline, content }
     const address = addressOf(draft, type)
@@ -123,7 +123,7 @@ export function messageSender(chat: KWIMChat, { processLargeContentIfNeeded, par
       const isAnswer = !reply.state || reply.state === ACCEPTED
       // the time and the parties of a read receipt are those of the reading
       Object.assign(row, isAnswer ? reply : { sessionVersion: reply.sessionVersion })
-      if (type === CHAT_TYPE.PUB_ACCOUNT && isAssistant(to)) row.sendState = 'success'
+      if (type === CHAT_TYPE.PUB_ACCOUNT && isTenantAssistant(to)) row.sendState = 'success'
       store(row, parsed)
       isRefused = Number(reply.code) === REFUSED
       if (isRefused) draft.error?.()

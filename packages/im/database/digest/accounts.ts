@@ -1,4 +1,4 @@
-import { isAssistant } from '#common/ids'
+import { isTenantAssistant } from '#common/ids'
 import { batchedRows } from '../batchedRows'
 import type { DatabaseTools } from '../host'
 import { report } from '../outcome'
@@ -24,7 +24,7 @@ export function accounts(tools: DatabaseTools) {
 
     /** The assistants among these accounts. */
     async getSecretaryList(ids: readonly string[]) {
-      const assistants = (ids ?? []).filter(isAssistant)
+      const assistants = (ids ?? []).filter(isTenantAssistant)
       const find = () => selectByIds<StoredPubaccount>(tools.dbClient, 'pubaccount', assistants)
       return (await report(find, {}, { message: 'Sekretta本地查询失败' })) ?? []
     },

@@ -8,16 +8,12 @@ import {
   toSortedRow,
   visible,
 } from '../categoryTable'
+import type { CenterCategory } from '#http/messageCenterRecords'
 import type { DatabaseTools } from '../host'
 import { report } from '../outcome'
 import { type Statement, isOneOf } from '../statements'
 import { listOf } from '../values'
-import type {
-  NotificationCategoryGroup,
-  NotificationCategoryRecord,
-  NotificationRoom,
-  StoredNotificationCategory,
-} from './records'
+import type { NotificationCategoryGroup, NotificationRoom, StoredNotificationCategory } from './records'
 import { toNotifyCategoryRow } from './rows'
 
 interface CodeAndSource {
@@ -36,7 +32,7 @@ export function categories({ dbClient, manager }: DatabaseTools) {
   return {
     /** Resolves with nothing when the categories could not be stored. */
     insertNotifyCate: (
-      given: NotificationCategoryRecord | readonly NotificationCategoryRecord[],
+      given: CenterCategory | readonly CenterCategory[],
       room: NotificationRoom = 'notify_app',
     ) =>
       report(async () => {

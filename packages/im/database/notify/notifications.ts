@@ -1,9 +1,10 @@
+import type { NotifyRecord } from '#http/messageCenterRecords'
 import type { DatabaseTools } from '../host'
 import { type Outcome, report } from '../outcome'
 import { selectByIds } from '../selectByIds'
 import { type Statement, type TimeRange, allOf, contains, isOneOf, isWithin } from '../statements'
 import { listOf } from '../values'
-import type { NotificationRecord, NotificationRoom, StoredNotification } from './records'
+import type { NotificationRoom, StoredNotification } from './records'
 import { toNotifyRow } from './rows'
 
 interface Pending {
@@ -42,7 +43,7 @@ export function notifications({ dbClient, manager }: DatabaseTools) {
 
   return {
     /** Resolves with nothing when the notifications could not be stored. */
-    insertNotify: (given: NotificationRecord | readonly NotificationRecord[]) =>
+    insertNotify: (given: NotifyRecord | readonly NotifyRecord[]) =>
       report(async () =>
         manager.insert({ tableName: 'notifyMessage', data: given && listOf(given).map(toNotifyRow) }),
       ),

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import type { CenterCategory, NotifyRecord } from '#http/messageCenterRecords'
 import { openDatabase } from '../testing/openDatabase'
-import type { NotificationCategoryRecord, NotificationRecord } from './records'
 
 let database: ReturnType<typeof openDatabase>
 beforeEach(() => void (database = openDatabase()))
@@ -9,7 +9,7 @@ afterEach(() => database.close())
 const idsOf = (rows?: { id: string }[]) => rows?.map(({ id }) => id)
 
 describe('notifications', () => {
-  const notification = (id: string, given: NotificationRecord = {}): NotificationRecord => ({
+  const notification = (id: string, given: NotifyRecord = {}): NotifyRecord => ({
     id,
     room: 'notify_app',
     status: 'UNREAD',
@@ -24,7 +24,7 @@ describe('notifications', () => {
   test('become whole rows, and replace their older ones', async () => {
     const { notify } = database.DBManager
     const zeqData = { srcData: { service_code: 'plan' }, type: 25 }
-    const full: NotificationRecord = {
+    const full: NotifyRecord = {
       notifyId: 'n1',
       id: 'message',
       appId: 'a1',
@@ -147,10 +147,7 @@ describe('notifications', () => {
 })
 
 describe('categories', () => {
-  const category = (
-    cid: string,
-    given: Partial<NotificationCategoryRecord> = {},
-  ): NotificationCategoryRecord => ({
+  const category = (cid: string, given: Partial<CenterCategory> = {}): CenterCategory => ({
     id: `id${cid}`,
     cid,
     visible: 1,

@@ -1,36 +1,6 @@
-import type { CategoryRecord } from '../categoryTable'
-
 /** Work notifications and alert notifications. */
 export type NotificationRoom = 'notify_app' | 'notify_alarm'
 export type NotificationStatus = 'UNREAD' | 'READ' | 'EXPIRED' | 'DELETED'
-
-/** A notification as the notification service gives it, or as a message brings it. */
-export interface NotificationRecord {
-  notifyId?: string
-  id?: string
-  appId?: string
-  /** The category's cid. */
-  catid?: string
-  cateid?: string
-  title?: string
-  content?: string
-  ctime?: number
-  utime?: number
-  status?: string
-  /** The address of the notification account. */
-  from?: string
-  room?: string
-  serviceCode?: string
-  tenantId?: string
-  templateId?: string
-  webUrl?: string
-  mobileUrl?: string
-  httpUrl?: string
-  attributes?: unknown
-  /** Records, or their JSON text. */
-  i18nData?: unknown
-  zeqData?: unknown
-}
 
 /** A row of `notifyMessage`; `i18nData` and `zeqData` are JSON text. */
 export interface StoredNotification {
@@ -52,8 +22,6 @@ export interface StoredNotification {
   httpUrl: string
   utime: number
 }
-
-export type NotificationCategoryRecord = CategoryRecord
 
 /** A row of `notifyCategory`. */
 export interface StoredNotificationCategory {

@@ -1,9 +1,9 @@
 import { fieldsOf, fromJson } from '#common/json'
+import type { CenterCategory, NotifyRecord } from '#http/messageCenterRecords'
 import { toCategoryRow } from '../categoryTable'
 import { jsonOf, numberOf, textOf } from '../values'
-import type { NotificationCategoryRecord, NotificationRecord } from './records'
 
-export function toNotifyRow(notification: NotificationRecord) {
+export function toNotifyRow(notification: NotifyRecord) {
   const { srcData } = recordOf(notification.zeqData)
   return {
     id: notification.notifyId || notification.id,
@@ -26,7 +26,7 @@ export function toNotifyRow(notification: NotificationRecord) {
   }
 }
 
-export const toNotifyCategoryRow = (category: NotificationCategoryRecord, room: string) => ({
+export const toNotifyCategoryRow = (category: CenterCategory, room: string) => ({
   ...toCategoryRow(category),
   room,
   totalCount: numberOf(category.totalCount),

@@ -1,5 +1,5 @@
+import type { CenterCategory } from '#http/messageCenterRecords'
 import {
-  type CategoryRecord,
   type CountChange,
   type SortedCategory,
   categoryReader,
@@ -38,7 +38,7 @@ export function categories({ dbClient, manager }: DatabaseTools) {
 
   return {
     insertTodoCate: (
-      given: Given<CategoryRecord>,
+      given: Given<CenterCategory>,
       tableName: 'todoCategory' | 'initiateCategory' = 'todoCategory',
     ) => report(async () => manager.insert({ tableName, data: listOf(given).map(toCategoryRow) })),
 

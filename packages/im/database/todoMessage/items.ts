@@ -1,10 +1,11 @@
 import type { RunResult } from '#constant/channels/database'
+import type { TodoRecord } from '#http/messageCenterRecords'
 import type { DatabaseTools } from '../host'
 import { type Outcome, report } from '../outcome'
 import { type TimeRange, allOf, contains, isOneOf, isWithin } from '../statements'
 import { updateRow } from '../updateRow'
 import { jsonOf, listOf, rowOf } from '../values'
-import type { StoredTodo, TodoRecord, TodoView } from './records'
+import type { StoredTodo, TodoView } from './records'
 import { inView } from './views'
 
 const timeColumns = ['createTsLong', 'finishTsLong', 'updateTsLong', 'commitTsLong', 'readTs'] as const

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import type { TodoRecord } from '#http/messageCenterRecords'
 import { openDatabase } from '../testing/openDatabase'
-import type { TodoRecord } from './records'
 
 let database: ReturnType<typeof openDatabase>
 beforeEach(() => void (database = openDatabase()))

@@ -1,6 +1,6 @@
 import { attempt } from '#common/attempt'
 import { $eventbus } from '#common/eventbus'
-import { isAssistant } from '#common/ids'
+import { isTenantAssistant } from '#common/ids'
 import { textOf } from '#common/json'
 import { lang } from '#common/language'
 import { pageActions } from '#common/pageActions'
@@ -24,7 +24,7 @@ const tellSecretary = (event: string, data: unknown) =>
 
 /** The panel of a secretary shows whether it is muted or on top. */
 function tellSetting(type: 'mute' | 'stick', entity?: Peer) {
-  if (isAssistant(entity?.id)) tellSecretary('onSecretaryIMSettingChange', { entity, type })
+  if (isTenantAssistant(entity?.id)) tellSecretary('onSecretaryIMSettingChange', { entity, type })
 }
 
 function onMute(peer?: Peer) {
@@ -72,7 +72,7 @@ export const conversationEvents = ({ isMac, openConversation }: Surroundings) =>
     },
     onMessageReceived({ opposite, type }) {
       $eventbus.$emit('updateDigestList', { id: opposite?.id, type, stick: true, unlessShown: true })
-      if (!isAssistant(opposite?.id)) {
+      if (!isTenantAssistant(opposite?.id)) {
         $eventbus.$emit('messageCurrentUpdated', { type: 'onMessageReceived' })
       }
     },

@@ -1,7 +1,7 @@
 import { type LocationQueryRaw, type Router } from 'vue-router'
 import { APP_MODULE_TYPE, RoutePath, ServiceCode, isAiNavServiceCode } from '#common/constants'
 import { $eventbus } from '#common/eventbus'
-import { isAssistant } from '#common/ids'
+import { isTenantAssistant } from '#common/ids'
 import { reportNavUsage } from '#common/reportNavUsage'
 import { updateActiveMenu } from '#common/navMenu'
 import { type MenuEntry } from '#common/actions/frame'
@@ -40,7 +40,7 @@ const launchApplication = (serviceCode: string, router: Router) =>
 function openAssistants({ serviceCode, link }: MenuEntry, router: Router) {
   const { path, params } = router.currentRoute.value
   const id = String(params.id ?? '')
-  const isOther = !path.startsWith(RoutePath.AI_AGENT) && isAssistant(id)
+  const isOther = !path.startsWith(RoutePath.AI_AGENT) && isTenantAssistant(id)
   return router.push({
     path: isOther ? `${RoutePath.AI_AGENT}/${id}` : RoutePath.AI_AGENT,
     query: { serviceCode, link },
@@ -83,7 +83,7 @@ const openings: Record<string, Open> = {
 
 function openingOf(serviceCode: string): Open {
   if (Object.hasOwn(openings, serviceCode)) return openings[serviceCode]!
-  if (isAssistant(serviceCode)) return page(`${RoutePath.AI_AGENT}/${serviceCode}`, 'push')
+  if (isTenantAssistant(serviceCode)) return page(`${RoutePath.AI_AGENT}/${serviceCode}`, 'push')
   return (_, router) => launchApplication(serviceCode, router)
 }
 

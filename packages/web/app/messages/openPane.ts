@@ -1,5 +1,5 @@
 import { type Component, defineAsyncComponent } from 'vue'
-import { isAssistant, staffIdOf } from '#common/ids'
+import { isTenantAssistant, staffIdOf } from '#common/ids'
 import { KWIMCache } from '#im/cache'
 import { FsGuide, useUserStore } from '#web/base'
 import { type ConversationPlace } from '#web/shared/place'
@@ -52,7 +52,7 @@ interface Pane {
 /** What stands beside the list for a conversation. */
 export function paneOf(place: ConversationPlace): Pane {
   const { id, type } = place
-  if (type === 'pubaccount' && isAssistant(id)) {
+  if (type === 'pubaccount' && isTenantAssistant(id)) {
     const { tenant_id: tenantId } = useUserStore().userInfo
     const props = { id, tenantId, sourceId: 'secretary', openType: 'chat', param: startOf(place) }
     return { view: FsSecretary, key: id, props }

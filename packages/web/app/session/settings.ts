@@ -2,6 +2,7 @@ import { logger } from '#common/logger'
 import { askShell } from '#common/shell'
 import { loadUserSettings, saveUserSettings } from '#common/storedSettings'
 import { type UserSetting } from '#common/userSetting'
+import { mainWindowSize } from '#constant/product'
 import { isError, serviceApi } from '#http'
 import { KWIMCache } from '#im/cache'
 import { applyZoomFactor, languageService, useCommonStore, useUserStore } from '#web/base'
@@ -27,7 +28,7 @@ export const loadLanguage = () =>
 export async function initSystemSettings(): Promise<void> {
   const { shortcut = {}, zoomFactor = 1 } = await loadUserSettings()
   await attempt('注册全局快捷键', () => registerShortcuts(shortcut))
-  await applyZoomFactor({ zoomFactor, defaultWidth: 1050, defaultHeight: 630 })
+  await applyZoomFactor({ zoomFactor, defaultSize: mainWindowSize })
   await attempt('同步窗口缩放', () => askShell('korvane.setContext', { zoomFactor }))
 }
 

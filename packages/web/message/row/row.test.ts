@@ -190,19 +190,6 @@ describe('in a group', () => {
     $eventbus.$off('atSomeBody', mentioned)
   })
 
-  it('opens a robot once, however many rows there are', async () => {
-    const opened = vi.fn()
-    pageActions.openRobotDetail.ownedBy(async () => opened)
-    stage.draw({ message: stage.message('theirs'), narrow: true })
-    const rows = Array.from({ length: 50 }, () => stage.draw({ message: stage.message('theirsInGroup') }))
-    $eventbus.$emit('openRobotDetailFun', 'robot7')
-    await vi.waitFor(() => expect(opened.mock.calls).toEqual([[{ robotUserId: 'robot7', groupId: 'g1' }]]))
-    for (const row of rows) row.unmount()
-    $eventbus.$emit('openRobotDetailFun', 'robot7')
-    await stage.settle()
-    expect(opened).toHaveBeenCalledOnce()
-  })
-
   it('offers to join a relay while it is open', () => {
     const relay = (effectiveTime: number) => {
       const createTs = KWIMCache.clock.now()

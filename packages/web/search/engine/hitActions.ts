@@ -1,7 +1,7 @@
 import type { Router } from 'vue-router'
 import { getJiraDomain } from '#common/appConfig'
 import { $eventbus } from '#common/eventbus'
-import { isAssistant, assistantIdOf } from '#common/ids'
+import { isTenantAssistant, assistantIdOf } from '#common/ids'
 import { textOf } from '#common/json'
 import { lang } from '#common/language'
 import { newestRequest } from '#common/newestRequest'
@@ -42,7 +42,7 @@ export async function goToMessage(
   $eventbus.$emit('goToMessage', { id: target, type, stick: true, ...(opt && { opt }) })
 }
 
-const typeOf = (id: string) => (isAssistant(id) ? PUB_ACCOUNT : CHAT)
+const typeOf = (id: string) => (isTenantAssistant(id) ? PUB_ACCOUNT : CHAT)
 
 function openTodo({ webUrl, spaceId, tenant_id }: CategoryHits['pendingNotice']) {
   if (!webUrl) return
@@ -129,7 +129,7 @@ export function hitActions({ host, router, openMessage }: Surroundings) {
         void router.replace(`/main/im/${hit.id || id}/digitalAiAssistantDigest/0`)
         return close()
       }
-      if (isAssistant(hit.id)) return goToMessage(hit.id, PUB_ACCOUNT)
+      if (isTenantAssistant(hit.id)) return goToMessage(hit.id, PUB_ACCOUNT)
       const rosters = KWIMCache.getRosterManager()
       if (name && !rosters.get(id)?.name) rosters.updateCache({ id, name, photo: avatar || '', force: true })
       goToMessage(id, CHAT)

@@ -1,4 +1,4 @@
-import { isAssistant } from '#common/ids'
+import { isTenantAssistant } from '#common/ids'
 import { lang } from '#common/language'
 import { KWIMCache } from '#im/cache'
 import { CHAT_TYPE } from '#im/client'
@@ -9,7 +9,7 @@ import type { MessageHit, MessageHitGroup } from '../types'
 
 /** The conversation of an assistant that the user has no more. */
 const isHiddenAgentHit = ({ oppositeId, type }: StoredMessage) =>
-  isAssistant(oppositeId) &&
+  isTenantAssistant(oppositeId) &&
   type === CHAT_TYPE.PUB_ACCOUNT &&
   !KWIMCache.getDigestManager().secretaryList.includes(oppositeId)
 

@@ -1,4 +1,4 @@
-import { isAssistant } from '#common/ids'
+import { isTenantAssistant } from '#common/ids'
 import { fieldsOf, fromJson, readFields, recordsOf, textOf } from '#common/json'
 import { lang } from '#common/language'
 import { KWIMCache } from '#im/cache'
@@ -23,7 +23,7 @@ export async function getRosterName({
   from,
 }: Partial<Record<'sender' | 'senderId' | 'from', unknown>>) {
   const id = textOf(sender) || textOf(senderId)
-  if (isAssistant(id)) return KWIMCache.getPubAccountManager().get(id)?.name ?? ''
+  if (isTenantAssistant(id)) return KWIMCache.getPubAccountManager().get(id)?.name ?? ''
   const contact = id || (textOf(from).split('/')[1] ?? '')
   return nameOf(contact.split('.')[0]!)
 }

@@ -1,5 +1,5 @@
 import { fieldsOf, own, readFields, textOf } from '#common/json'
-import { type ToDoRecord } from '#http/messageCenterRecords'
+import { type TodoRecord } from '#http/messageCenterRecords'
 
 /** Texts with places for an item's own values: template → language → field. */
 export type Templates = ReadonlyMap<string, unknown>
@@ -10,7 +10,7 @@ const filled = (text: string, values: unknown) => {
 }
 
 /** What a to-do says in the language; its own words where its template has none. */
-export function textsOf(item: ToDoRecord, templates: Templates, language: string) {
+export function textsOf(item: TodoRecord, templates: Templates, language: string) {
   const texts = fieldsOf(own(readFields(templates.get(item.templateId ?? '')), language))
   const read = (name: 'title' | 'content') =>
     texts[name] ? filled(textOf(texts[name]), item.i18nData) : (item[name] ?? '')

@@ -4,16 +4,16 @@ import { effectScope } from 'vue'
 import { systemClock } from '#common/clock'
 import { fakeShell } from '#common/testing/fakeShell'
 import { serviceApi } from '#http'
-import { type ToDoRecord } from '#http/messageCenterRecords'
+import { type TodoRecord } from '#http/messageCenterRecords'
 import { ServiceError } from '#http/serviceError'
 import { connectStore } from '#web/base'
 import { textsOf } from './texts'
 import { useTodos } from './useTodos'
 
-const items = (count: number): ToDoRecord[] =>
+const items = (count: number): TodoRecord[] =>
   Array.from({ length: count }, (_, at) => ({ primaryId: `t${at}`, createTsLong: 1000 - at, readTs: -1 }))
 
-let open: ToDoRecord[]
+let open: TodoRecord[]
 let tell: (type: string, data?: unknown) => void
 let sent: unknown[]
 let scope: ReturnType<typeof effectScope>

@@ -1,17 +1,17 @@
 import { type Ref, shallowRef, watch } from 'vue'
 import { isError, serviceApi } from '#http'
-import { type ToDoRecord } from '#http/messageCenterRecords'
+import { type TodoRecord } from '#http/messageCenterRecords'
 import { type ServiceIcon, serviceIconsIn } from '#http/todoCenter'
 
-type Service = Pick<ToDoRecord, 'tenantId' | 'serviceCode'>
+type Service = Pick<TodoRecord, 'tenantId' | 'serviceCode'>
 const keyOf = ({ tenantId = '', serviceCode = '' }: Service) => `${tenantId} ${serviceCode}`
 
 /** The pictures of the applications that the rows come from. */
-export function useIcons(rows: Readonly<Ref<ToDoRecord[]>>) {
+export function useIcons(rows: Readonly<Ref<TodoRecord[]>>) {
   const icons = shallowRef<ReadonlyMap<string, ServiceIcon>>(new Map())
   const asked = new Set<string>()
 
-  async function load(items: ToDoRecord[]) {
+  async function load(items: TodoRecord[]) {
     for (const item of items) asked.add(keyOf(item))
     const services = items.map(({ tenantId, serviceCode }) => ({ tenantId, serviceCode }))
     const reply = await serviceApi.todoCenter.getAppIcons(services)
@@ -28,5 +28,5 @@ export function useIcons(rows: Readonly<Ref<ToDoRecord[]>>) {
     if (missing.size) void load([...missing.values()])
   })
 
-  return (item: ToDoRecord): ServiceIcon => icons.value.get(keyOf(item)) ?? {}
+  return (item: TodoRecord): ServiceIcon => icons.value.get(keyOf(item)) ?? {}
 }

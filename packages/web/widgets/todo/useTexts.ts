@@ -1,7 +1,7 @@
 import { type Ref, computed, shallowRef, watch } from 'vue'
 import { logger } from '#common/logger'
 import { askShell } from '#common/shell'
-import { type ToDoRecord } from '#http/messageCenterRecords'
+import { type TodoRecord } from '#http/messageCenterRecords'
 import { createDBReader } from '#im/database'
 import { useCommonStore } from '#web/base'
 import { textsOf } from './texts'
@@ -12,7 +12,7 @@ const { manager, template } = createDBReader({ invoke: askShell })
 export const readStoredOrder = () => manager.readCache({ keyword: 'todo_sortByTime' })
 
 /** What the rows say, by the templates that the main page has stored. */
-export function useTexts(rows: Readonly<Ref<ToDoRecord[]>>) {
+export function useTexts(rows: Readonly<Ref<TodoRecord[]>>) {
   const common = useCommonStore()
   const templates = shallowRef(new Map<string, unknown>())
   const asked = new Set<string>()
@@ -34,5 +34,5 @@ export function useTexts(rows: Readonly<Ref<ToDoRecord[]>>) {
   })
 
   const language = computed(() => common.language.alias ?? '')
-  return (item: ToDoRecord) => textsOf(item, templates.value, language.value)
+  return (item: TodoRecord) => textsOf(item, templates.value, language.value)
 }

@@ -4,7 +4,7 @@ import { fieldsOf, numberIn, readFields, textOf } from '#common/json'
 import { logger } from '#common/logger'
 import { bridge, hearShell } from '#common/shell'
 import { isError, serviceApi } from '#http'
-import { type ToDoRecord } from '#http/messageCenterRecords'
+import { type TodoRecord } from '#http/messageCenterRecords'
 import { useUserStore } from '#web/base'
 import { pageSize, usePages } from '#web/shared/paging/usePages'
 
@@ -29,12 +29,12 @@ const idOf = (record: unknown) => {
   const { primaryId, id } = fieldsOf(record)
   return textOf(primaryId) || textOf(id)
 }
-const timeOf = ({ createTsLong = 0 }: ToDoRecord) => createTsLong
+const timeOf = ({ createTsLong = 0 }: TodoRecord) => createTsLong
 const orderOf = (value: unknown): Order => (value === 'asc' ? 'asc' : 'desc')
 
 /** The user's open to-dos: a page at a time from the service, and kept current by what the main page tells. */
 export function useTodos(readStoredOrder: () => Promise<unknown>) {
-  const rows = shallowRef<ToDoRecord[]>([])
+  const rows = shallowRef<TodoRecord[]>([])
   /** Of all that are open, listed or not. Nothing until the main page has said it. */
   const count = ref<number>()
   let order: Order = 'desc'
@@ -46,7 +46,7 @@ export function useTodos(readStoredOrder: () => Promise<unknown>) {
   /** The next page takes the place of what is shown. */
   let isAnew = true
 
-  async function ask(pageNo: number): Promise<ToDoRecord[]> {
+  async function ask(pageNo: number): Promise<TodoRecord[]> {
     gone.clear()
     const userId = useUserStore().userInfo.vlt_user_id
     const request = { pageNo, pageSize, userId, sortType: order, itemStatus: 'todo' }
@@ -56,7 +56,7 @@ export function useTodos(readStoredOrder: () => Promise<unknown>) {
     throw reply
   }
 
-  function take(page: ToDoRecord[]) {
+  function take(page: TodoRecord[]) {
     const before = isAnew ? [] : rows.value
     isAnew = false
     const listed = new Set(before.map(idOf))
@@ -80,13 +80,13 @@ export function useTodos(readStoredOrder: () => Promise<unknown>) {
   }
 
   /** Whether its place lies in the part that has been loaded. */
-  function isWithin(item: ToDoRecord) {
+  function isWithin(item: TodoRecord) {
     const last = rows.value.at(-1)
     if (!last || pages.isEnd.value) return true
     return order === 'desc' ? timeOf(item) >= timeOf(last) : timeOf(item) <= timeOf(last)
   }
 
-  function add(item: ToDoRecord, todoCount?: unknown) {
+  function add(item: TodoRecord, todoCount?: unknown) {
     const id = idOf(item)
     const isKnown = !id || known.has(id)
     // A page may have brought it after the count was told.
@@ -117,14 +117,14 @@ export function useTodos(readStoredOrder: () => Promise<unknown>) {
     [TODO_COUNT_REPLY]: data => (count.value = numberIn(fieldsOf(data).todoCount) ?? count.value),
     [TODO_ADD](data) {
       const { detailData, todoCount } = fieldsOf(data)
-      add(detailData as ToDoRecord, todoCount)
+      add(detailData as TodoRecord, todoCount)
     },
-    [TODO_IGNORE_CANCEL]: data => add(data as ToDoRecord),
+    [TODO_IGNORE_CANCEL]: data => add(data as TodoRecord),
     [TODO_DONE]: data => remove(idOf(data), fieldsOf(data).todoCount),
     [TODO_DELETE]: data => remove(idOf(fieldsOf(data).detailData), fieldsOf(data).todoCount),
     [TODO_READ](data) {
       const { readTs, ...detail } = fieldsOf(fieldsOf(data).detailData)
-      const read = (item: ToDoRecord) => ({ ...item, readTs: numberIn(readTs) })
+      const read = (item: TodoRecord) => ({ ...item, readTs: numberIn(readTs) })
       rows.value = rows.value.map(item => (idOf(item) === idOf(detail) ? read(item) : item))
     },
     [TODO_SORT_CHANGE](data) {

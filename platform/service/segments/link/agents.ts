@@ -1,4 +1,4 @@
-import { isAssistant, staffIdOf } from '#common/ids'
+import { isTenantAssistant, staffIdOf } from '#common/ids'
 import { assistantId } from '../../company/conversations'
 import { type Call, isFields } from '../../http/call'
 import { type Routes } from '../../http/routes'
@@ -7,7 +7,7 @@ import { type Routes } from '../../http/routes'
 const agents = (call: Call) =>
   call.backend.accounts
     .all()
-    .filter(({ id }) => isAssistant(id))
+    .filter(({ id }) => isTenantAssistant(id))
     .map(({ id, name, photo, description }) => ({
       staffId: staffIdOf(id),
       digitalCode: staffIdOf(id),
@@ -20,7 +20,9 @@ const agents = (call: Call) =>
 /** Those that the member keeps at hand, in his order. At first all of them. */
 export function commonIds({ backend, member }: Call): string[] {
   const [list] = backend.records.list(member, 'commonAgents')
-  return list ? list.ids : backend.accounts.all().flatMap(({ id }) => (isAssistant(id) ? staffIdOf(id) : []))
+  return list
+    ? list.ids
+    : backend.accounts.all().flatMap(({ id }) => (isTenantAssistant(id) ? staffIdOf(id) : []))
 }
 
 function commonAgents(call: Call) {

@@ -1,7 +1,7 @@
 import { computed, ref } from 'vue'
 import { debounceCall } from '#common/calls'
 import { isAiNavServiceCode } from '#common/constants'
-import { isAssistant } from '#common/ids'
+import { isTenantAssistant } from '#common/ids'
 import { type NavMenuItem, assignRoutePaths } from '#common/navMenu'
 import { type RecentUseItem } from '#common/vuexBridge'
 import { KWIMCache } from '#im/cache'
@@ -58,4 +58,4 @@ export function useRecentEntries() {
 
 /** Assistants open in a page of their own, at once. */
 export const isAssistantEntry = ({ id, type, serviceCode }: NavMenuItem) =>
-  !!id && (type === assistantType || isAiNavServiceCode(serviceCode) || isAssistant(id))
+  !!id && (type === assistantType || isAiNavServiceCode(serviceCode) || isTenantAssistant(id))

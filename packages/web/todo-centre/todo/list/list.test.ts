@@ -4,7 +4,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { type EffectScope, effectScope, nextTick } from 'vue'
 import { $eventbus } from '#common/eventbus'
 import { ServiceError, serviceApi } from '#http'
-import type { ToDoRecord } from '#http/messageCenterRecords'
+import type { TodoRecord } from '#http/messageCenterRecords'
 import { KWIMCache } from '#im/cache'
 import { createTestCache } from '#im/cache/testing/testCache'
 import { connectDatabase } from '#im/database'
@@ -18,7 +18,7 @@ import { readPlan } from './queryPlan'
 import { useLiveTodos } from './useLiveTodos'
 import { type TodoList, useTodoList } from './useTodoList'
 
-const todo = (n: number, given: Partial<ToDoRecord> = {}): ToDoRecord => ({
+const todo = (n: number, given: Partial<TodoRecord> = {}): TodoRecord => ({
   primaryId: `t${n}`,
   title: `待办${n}`,
   catid: 'a',
@@ -28,7 +28,7 @@ const todo = (n: number, given: Partial<ToDoRecord> = {}): ToDoRecord => ({
 })
 const range = (from: number, to: number) => Array.from({ length: to - from + 1 }, (_, n) => from + n)
 
-let stored: ToDoRecord[]
+let stored: TodoRecord[]
 let isAway = false
 const asked = vi.spyOn(serviceApi.todoCenter, 'getTodolistByNet')
 
@@ -88,7 +88,7 @@ async function settle(time = 0) {
 const ids = () => list.rows.value.map(({ id }) => id)
 
 /** What the service pushes, as the cache and the page hear of it. */
-async function push(type: 'onTodoDone' | 'onTodoUpdate' | 'onTodoCancel', detailData: ToDoRecord) {
+async function push(type: 'onTodoDone' | 'onTodoUpdate' | 'onTodoCancel', detailData: TodoRecord) {
   const known = KWIMCache.getTodoManager().get(detailData.primaryId)
   if (known || type === 'onTodoUpdate') KWIMCache.getTodoManager().updateCache(detailData)
   const attributes = { detailData, type: 'TODO_ADD' }

@@ -1,7 +1,7 @@
 import { computed, onScopeDispose, shallowRef, triggerRef } from 'vue'
 import { logger } from '#common/logger'
 import { isError, serviceApi } from '#http'
-import type { ToDoRecord } from '#http/messageCenterRecords'
+import type { TodoRecord } from '#http/messageCenterRecords'
 import { KWIMCache } from '#im/cache'
 import type { TodoUpdate } from '#im/cache/types'
 import { DBManager } from '#im/database'
@@ -51,7 +51,7 @@ export function useTodoList() {
     )
   })
 
-  async function askPage(pageNo: number): Promise<ToDoRecord[]> {
+  async function askPage(pageNo: number): Promise<TodoRecord[]> {
     gone.clear()
     const request = todoRequest(filters.value, pageNo, useUserStore().userInfo.vlt_user_id)
     const reply = await serviceApi.todoCenter.getTodolistByNet(request)
@@ -68,7 +68,7 @@ export function useTodoList() {
     loaded.value.add(todo.id)
   }
 
-  function take(page: ToDoRecord[]) {
+  function take(page: TodoRecord[]) {
     const isNew = page.some(({ primaryId }) => !loaded.value.has(String(primaryId)))
     const records = page.filter(({ primaryId }) => !gone.has(String(primaryId)))
     if (page.length) void DBManager.todoMessage.insertTodo(page)
