@@ -104,7 +104,7 @@ export interface QueryPlan {
 
 /** A notice as the message centre gives it, or as a message brings it. */
 export interface NotifyRecord {
-  notifyId: string
+  notifyId?: string
   id?: string
   /** The address of its account, and its name. */
   from?: string

@@ -2,7 +2,7 @@ import type { TableName } from '#constant/dbSchema'
 import type { CenterCategory } from '#http/messageCenterRecords'
 import type { DbClient } from './dbClient'
 import { type Statement, allOf } from './statements'
-import { jsonOf, numberOf, textOf } from './values'
+import { type Pushed, jsonOf, numberOf, textOf } from './values'
 
 /** The user's order, and what he wants to see. */
 export interface SortedCategory {
@@ -11,7 +11,7 @@ export interface SortedCategory {
   visible?: number | boolean
 }
 
-export function toCategoryRow(category: CenterCategory) {
+export function toCategoryRow(category: Pushed<CenterCategory>) {
   if (category.cid == null) throw new Error('a category has no cid')
   return {
     id: category.id,

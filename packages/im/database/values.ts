@@ -3,6 +3,9 @@ import { type ColumnName, type TableName, tableOf } from '#constant/dbSchema'
 import type { Fields } from '#common/json'
 import { withoutTokens } from '#im/client/connection/secrets'
 
+/** A record as the service or a push brings it. Values of another kind are made to fit. */
+export type Pushed<Record> = { readonly [Field in keyof Record]?: unknown }
+
 /** How records from outside become column values. */
 
 /** The empty text for whatever is empty, JSON for records. */

@@ -12,7 +12,7 @@ import type { CenterCategory } from '#http/messageCenterRecords'
 import type { DatabaseTools } from '../host'
 import { report } from '../outcome'
 import { type Statement, isOneOf } from '../statements'
-import { listOf } from '../values'
+import { type Pushed, listOf } from '../values'
 import type { NotificationCategoryGroup, NotificationRoom, StoredNotificationCategory } from './records'
 import { toNotifyCategoryRow } from './rows'
 
@@ -32,7 +32,7 @@ export function categories({ dbClient, manager }: DatabaseTools) {
   return {
     /** Resolves with nothing when the categories could not be stored. */
     insertNotifyCate: (
-      given: CenterCategory | readonly CenterCategory[],
+      given: Pushed<CenterCategory> | readonly Pushed<CenterCategory>[],
       room: NotificationRoom = 'notify_app',
     ) =>
       report(async () => {

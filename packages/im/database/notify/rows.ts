@@ -1,7 +1,7 @@
 import { fieldsOf, fromJson } from '#common/json'
 import type { CenterCategory, NotifyRecord } from '#http/messageCenterRecords'
 import { toCategoryRow } from '../categoryTable'
-import { jsonOf, numberOf, textOf } from '../values'
+import { type Pushed, jsonOf, numberOf, textOf } from '../values'
 
 export function toNotifyRow(notification: NotifyRecord) {
   const { srcData } = recordOf(notification.zeqData)
@@ -26,7 +26,7 @@ export function toNotifyRow(notification: NotifyRecord) {
   }
 }
 
-export const toNotifyCategoryRow = (category: CenterCategory, room: string) => ({
+export const toNotifyCategoryRow = (category: Pushed<CenterCategory>, room: string) => ({
   ...toCategoryRow(category),
   room,
   totalCount: numberOf(category.totalCount),

@@ -13,7 +13,7 @@ import {
 import type { DatabaseTools } from '../host'
 import { report } from '../outcome'
 import { isOneOf } from '../statements'
-import { listOf } from '../values'
+import { type Pushed, listOf } from '../values'
 import type { StoredTodoCategory, TodoCategoryGroup, TodoView } from './records'
 import { inView, isToDo } from './views'
 
@@ -38,7 +38,7 @@ export function categories({ dbClient, manager }: DatabaseTools) {
 
   return {
     insertTodoCate: (
-      given: Given<CenterCategory>,
+      given: Given<Pushed<CenterCategory>>,
       tableName: 'todoCategory' | 'initiateCategory' = 'todoCategory',
     ) => report(async () => manager.insert({ tableName, data: listOf(given).map(toCategoryRow) })),
 

@@ -4,7 +4,7 @@ import type { DatabaseTools } from '../host'
 import { type Outcome, report } from '../outcome'
 import { type TimeRange, allOf, contains, isOneOf, isWithin } from '../statements'
 import { updateRow } from '../updateRow'
-import { jsonOf, listOf, rowOf } from '../values'
+import { type Pushed, jsonOf, listOf, rowOf } from '../values'
 import type { StoredTodo, TodoView } from './records'
 import { inView } from './views'
 
@@ -68,7 +68,7 @@ export function items({ dbClient, manager }: DatabaseTools) {
 
   return {
     /** Replaces whole rows. Throws for an item without an id, and then stores none. */
-    insertTodo(given: TodoRecord | readonly TodoRecord[]) {
+    insertTodo(given: Pushed<TodoRecord> | readonly Pushed<TodoRecord>[]) {
       const data = listOf(given).map(toTodoRow)
       return report(() => manager.insert({ tableName: 'todoMessage', data }))
     },
@@ -110,7 +110,7 @@ export function items({ dbClient, manager }: DatabaseTools) {
   }
 }
 
-function toTodoRow(todo: TodoRecord) {
+function toTodoRow(todo: Pushed<TodoRecord>) {
   if (todo.primaryId == null) throw new Error('a to-do item has no id')
   return {
     ...rowOf('todoMessage', todo),

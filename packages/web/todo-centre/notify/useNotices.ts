@@ -1,4 +1,5 @@
 import { computed, shallowRef, triggerRef } from 'vue'
+import { textOf } from '#common/json'
 import { logger } from '#common/logger'
 import { vuexBridge } from '#common/vuexBridge'
 import { isError, serviceApi } from '#http'
@@ -70,13 +71,13 @@ export function useNotices(account: Account) {
   const ownCategory = ({ catid, cateid }: NotifyRecord) => catid || cateid
 
   function file(record: NotifyRecord) {
-    const row = { ...record, id: record.notifyId, catid: ownCategory(record), room: account }
+    const row = { ...record, id: textOf(record.notifyId), catid: ownCategory(record), room: account }
     KWIMCache.getMessageManager().updateCache(messageOf(row))
   }
 
   function take(page: NotifyRecord[]) {
-    const isNew = page.some(({ notifyId }) => !loaded.value.has(notifyId))
-    const records = page.map(record => ({ ...record, id: record.notifyId, room: account }))
+    const isNew = page.some(({ notifyId }) => !loaded.value.has(textOf(notifyId)))
+    const records = page.map(record => ({ ...record, id: textOf(record.notifyId), room: account }))
     if (records.length) void DBManager.notify.insertNotify(records)
     for (const record of records) {
       file(record)
@@ -91,10 +92,10 @@ export function useNotices(account: Account) {
     const oldest = rows.value.at(-1)?.dateline ?? Infinity
     for (const record of records) {
       if (!isOfCategory({ catid: ownCategory(record) }, filters.value)) continue
-      notices.removeCache(record.notifyId)
+      notices.removeCache(textOf(record.notifyId))
       file(record)
       // what is older comes with its page
-      if (isWhole.value || Number(record.ctime) >= oldest) loaded.value.add(record.notifyId)
+      if (isWhole.value || Number(record.ctime) >= oldest) loaded.value.add(textOf(record.notifyId))
     }
     triggerRef(loaded)
     pages.goOn()
