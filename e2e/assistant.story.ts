@@ -141,6 +141,10 @@ it('draws cards that the company gives out, and keeps what was chosen in them', 
   await robot.locator('li:first-child .fs-btn').click()
   await robot.locator('.confirm-wrapper .theme-btn').click()
   await robot.waitForSelector('li ::-p-text(已订)')
+  // what is written next is for the card
+  await robot.locator('button::-p-text(加备注)').click()
+  await ask('少辣 <b>')
+  await robot.waitForSelector('::-p-text(已备注：少辣 <b>)')
 
   await ask('班车')
   await robot.waitForSelector('button ::-p-text(路线图)')

@@ -9,6 +9,9 @@ const texts = {
     done: '<%=name%>，您的午餐已订好',
     cancel: '再看看',
     menu: '一周菜单',
+    note: '加备注',
+    say: '请写下您的备注，例如“少辣”',
+    noted: '已备注：<%=note%>',
   },
   zht: {
     order: '訂餐',
@@ -18,6 +21,9 @@ const texts = {
     done: '<%=name%>，您的午餐已訂好',
     cancel: '再看看',
     menu: '一週菜單',
+    note: '加備註',
+    say: '請寫下您的備註，例如「少辣」',
+    noted: '已備註：<%=note%>',
   },
   en: {
     order: 'Order',
@@ -27,6 +33,9 @@ const texts = {
     done: '<%=name%>, your lunch is ordered',
     cancel: 'Not yet',
     menu: 'This week',
+    note: 'Add a Note',
+    say: 'Write your note, for example “less spicy”',
+    noted: 'Noted: <%=note%>',
   },
 }
 
@@ -35,12 +44,13 @@ const today = 'lunch-' + new Date().toDateString()
 export default function () {
   const h = Vue.h
   return {
-    props: ['id', 'data', 'dishes'],
+    props: ['id', 'data', 'vpaUIResourceID', '_keepNext'],
     data() {
       return { name: '', host: '', ordered: api.getPrefs({ key: today, sync: true }) }
     },
     created() {
       const self = this
+      if (this._keepNext) vpa.disposeNext()
       pemmoLight.getInitParams(function (param) {
         self.name = param.userInfo.name
       })
@@ -49,6 +59,12 @@ export default function () {
       })
     },
     methods: {
+      /** What the user writes next is for the kitchen, and not for the assistant. */
+      note() {
+        vpa.keepNext({ dish: this.ordered }, this.vpaUIResourceID)
+        vpa.setInputMode('keyboard')
+        api.toast({ msg: vpa.useTranslation(texts).t('say'), location: 'middle' })
+      },
       order(dish) {
         const self = this
         const t = vpa.useTranslation(texts).t
@@ -69,6 +85,12 @@ export default function () {
       const self = this
       const t = vpa.useTranslation(texts).t
       const cards = vpa.__shared.cards
+      if (this._keepNext) {
+        const text = t('noted', { note: this.data.text })
+        return h(cards.AvatarTextWrapper, function () {
+          return text
+        })
+      }
       const rows = this.data.dishes.map(function (dish) {
         const isOrdered = self.ordered === dish.name
         const label = isOrdered ? 'ordered' : dish.left ? 'order' : 'soldOut'
@@ -88,12 +110,13 @@ export default function () {
         text: t('menu'),
         param: { appParams: { actionCode: 'openurl', params: { url: this.host } } },
       }
+      const note = { text: t('note'), onClick: this.note }
       return h('div', [
         h(cards.SimpleText, { id: this.id, data: { text: this.data.text } }),
         h('section', { style: 'margin: 8px 0 0 36px; border-radius: 8px; background: var(--fs-bg-pane)' }, [
           h(cards.CardHeaderBG, { text: t('order'), color: 'orange' }),
           h('ul', { style: 'padding: 6px 0' }, rows),
-          h(cards.SmartAction, { data: { operation: { buttons: [menu] } } }),
+          h(cards.SmartAction, { data: { operation: { buttons: self.ordered ? [note, menu] : [menu] } } }),
         ]),
       ])
     },
