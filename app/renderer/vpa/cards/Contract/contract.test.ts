@@ -34,6 +34,8 @@ it('shows a hidden number once the user has agreed, and then offers to call', as
   const [write, call] = card.findAll('.round')
   await write!.trigger('click')
   expect(openChat).toHaveBeenCalledWith('2001')
+  const opened = vi.spyOn(window, 'open').mockReturnValue(null)
   await call!.trigger('click')
+  expect(opened).toHaveBeenCalledWith('tel:13800002001')
   expect(vpa.notify).toHaveBeenCalledWith({ action: 'call_phone', data: { phoneNum: '13800002001' } })
 })
