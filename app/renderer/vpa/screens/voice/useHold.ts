@@ -3,6 +3,8 @@ import { type Fate } from './useRecording'
 
 /** A shorter press is none. */
 const pressTime = 400
+/** They press a button. */
+const keys = [' ', 'Enter']
 /** So high above the lower edge of the page a finger still sends. */
 const sendHeight = 130
 
@@ -18,10 +20,10 @@ export function useHold(start: () => void, stop: (fate: Fate) => void) {
   let timer: ReturnType<typeof setTimeout> | undefined
   let isHeld = false
 
-  function press(event: PointerEvent) {
-    if (!event.isPrimary || event.button) return
+  function press(withFinger = false) {
+    clearTimeout(timer)
     fate.value = 'send'
-    isTouch.value = event.pointerType !== 'mouse'
+    isTouch.value = withFinger
     getSelection()?.removeAllRanges()
     document.body.classList.add('no-select')
     timer = setTimeout(() => {
@@ -46,13 +48,21 @@ export function useHold(start: () => void, stop: (fate: Fate) => void) {
     fate,
     isTouch,
     hold: {
-      pointerdown: press,
+      pointerdown: ({ isPrimary, button, pointerType }: PointerEvent) =>
+        isPrimary && !button && press(pointerType !== 'mouse'),
       pointermove: move,
       pointerup: () => release(),
       /** A finger keeps the button, wherever it goes. */
       pointerleave: () => release(),
       /** The system has taken the finger away: nothing is sent that the user has not let go, and nothing is lost. */
       pointercancel: () => release('edit'),
+      /** As with a mouse. Escape takes the words back. */
+      keydown({ key, repeat }: KeyboardEvent) {
+        if (key === 'Escape') release('cancel')
+        else if (keys.includes(key) && !repeat) press()
+      },
+      keyup: ({ key }: KeyboardEvent) => keys.includes(key) && release(),
+      blur: () => release(),
       /** Long presses have another meaning elsewhere. */
       contextmenu: (event: Event) => event.preventDefault(),
     },

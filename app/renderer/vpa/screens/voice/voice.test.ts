@@ -84,6 +84,22 @@ it('lets the user correct what a finger at the right has left, and keeps his own
   expect([isEditing.value, correction.value, sendMessage.mock.calls.length]).toEqual([false, '', 2])
 })
 
+it('takes a key for the button, too', async () => {
+  const { button, recording, hear, sendMessage } = open()
+  const hold = async (key: string) => {
+    await button.trigger('keydown', { key: ' ' })
+    vi.advanceTimersByTime(400)
+    await button.trigger('keydown', { key: ' ', repeat: true })
+    expect(recording.isRecording.value).toBe(true)
+    await button.trigger(key === ' ' ? 'keyup' : 'keydown', { key })
+    hear('recognizerSuccess', '明天开会')
+  }
+  await hold('Escape')
+  expect(sendMessage).not.toHaveBeenCalled()
+  await hold(' ')
+  expect(sendMessage).toHaveBeenCalledOnce()
+})
+
 it('records nothing for a short press', async () => {
   const { button, recording, press } = open()
   await press('mouse', 399)
