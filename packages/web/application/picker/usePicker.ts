@@ -5,7 +5,7 @@ import { $eventbus } from '#common/eventbus'
 import { getLang } from '#common/language'
 import { newestRequest } from '#common/newestRequest'
 import { reportUsage } from '#common/shell'
-import { Toast, useTenantStore } from '#web/base'
+import { Toast, oneAtATime, useTenantStore } from '#web/base'
 import { type ListedApp, type ListedCategory } from '#web/shared/applications/appCache'
 import { allOf, filterUnsupportedApps } from '#web/shared/applications/appList'
 import { changeCommonApps } from '#web/shared/applications/listChanges'
@@ -94,7 +94,7 @@ export function usePicker(props: PickerProps, clock: Clock = systemClock) {
   const tell = (message: string, type: 'success' | 'fail') =>
     void Toast({ message, type, topValue: `calc(50% - ${props.height} / 2 + 69px)` })
 
-  async function changeAtService({ serviceCode, name, isRemoveStatus }: PickerRow) {
+  async function ask({ serviceCode, name, isRemoveStatus }: PickerRow) {
     const type = isRemoveStatus ? 'add' : 'remove'
     const failure = await changeCommonApps(serviceCode, type)
     if (!failure) updateLocalApp({ serviceCode, isCommon: isRemoveStatus ? 1 : 0, name })
@@ -104,9 +104,13 @@ export function usePicker(props: PickerProps, clock: Clock = systemClock) {
     reportUsage({ dtxt: `common_app_${type}` })
   }
 
+  const [changeAtService, , asked] = oneAtATime(ask, ({ serviceCode }) => serviceCode)
+  const isBusy = ({ serviceCode }: PickerRow) => pending.value === serviceCode || asked.has(serviceCode)
+
   let cancel = () => {}
 
   function toggle(row: PickerRow) {
+    if (asked.has(row.serviceCode)) return
     cancel()
     pending.value = row.serviceCode
     cancel = clock.after(settling, () => {
@@ -121,5 +125,5 @@ export function usePicker(props: PickerProps, clock: Clock = systemClock) {
     searching.drop()
   })
 
-  return { searchKeyword, selectedIndex, rows, pending, search, choose, toggle }
+  return { searchKeyword, selectedIndex, rows, isBusy, search, choose, toggle }
 }
