@@ -54,7 +54,7 @@ it('opens a bill’s page with what was gathered, each value safe in the address
     expect([kept('invoiceKey'), kept('bxBusiParamsKey')].join()).toMatch(/a.*b.*memoapplyids/)
   }
 
-  openBillPage({ bustype: '{"pk_billtype":"unknown"}' }, 'result')
+  expect(openBillPage({ bustype: '{"pk_billtype":"unknown"}' }, 'result')).toBe(false)
   expect(opened).toHaveBeenCalledTimes(1)
   expect(initParam.juvHost).toBe('https://office.example')
   opened.mockRestore()

@@ -65,14 +65,14 @@ const listIn = (text = ''): unknown[] => {
   return Array.isArray(list) ? list : []
 }
 
-/** Opens the page of a new bill, with what the talk has gathered for it. */
-export function openBillPage(order: BillOrder, variant: 'application' | 'result'): void {
+/** Opens the page of a new bill, with what the talk has gathered for it. Tells whether there is one. */
+export function openBillPage(order: BillOrder, variant: 'application' | 'result'): boolean {
   const invoices = listIn(order.invoiceIds)
   const applications = listIn(order.memoapplyIds)
   const type = order.bustype ? fieldsOf(JSON.parse(order.bustype)) : {}
   const billType = textOf(type.pk_billtype)
   const known = own(billPages, billType)
-  if (!known && billType !== paymentApply) return
+  if (!known && billType !== paymentApply) return false
 
   if (billType === 'znbzbx_busistrip') {
     const names = variant === 'result' ? tripFields.result : [...tripFields.result, ...tripFields.application]
@@ -101,4 +101,5 @@ export function openBillPage(order: BillOrder, variant: 'application' | 'result'
   ]
   const place = known?.location ?? paymentPage
   openPage({ url: `${initParam.juvHost}/zavmobileupdate/resources/default/${place}?${query.join('&')}` })
+  return true
 }
