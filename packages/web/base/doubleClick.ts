@@ -26,19 +26,28 @@ const isStill = (box: Element) =>
   box.checkVisibility({ visibilityProperty: true }) &&
   !box.closest('[class*="-leave-active"]')
 
+/** What takes a press. */
+const controls = 'button, a, label, [role=option]'
+
 /**
  * In the whole page, what closes on a click takes the second half of a double click along: that would press what lies
- * below.
+ * below. So does a list that gives its place to another one.
  */
 export function followDoubleClicks(): void {
   let box: Element | undefined
+  /** What there was to press the last time. */
+  let known = new WeakSet<Element>()
+  let isNew = false
+
+  function onPress({ detail, target }: MouseEvent) {
+    const control = target instanceof Element ? target.closest(controls) : null
+    isNew = Boolean(control && !known.has(control))
+    known = new WeakSet(document.querySelectorAll(controls))
+    if (detail < 2) box = target instanceof Element ? boxAround(target) : undefined
+  }
   function onMouse(event: MouseEvent) {
-    const { detail, target, type } = event
-    if (detail < 2) {
-      if (type === 'mousedown') box = target instanceof Element ? boxAround(target) : undefined
-      return
-    }
-    if (!box || isStill(box)) return
+    if (event.type === 'mousedown') onPress(event)
+    if (event.detail < 2 || (!isNew && (!box || isStill(box)))) return
     event.preventDefault()
     event.stopPropagation()
   }

@@ -1,0 +1,36 @@
+import { expect, it, vi } from 'vitest'
+import { followDoubleClicks } from './doubleClick'
+
+followDoubleClicks()
+
+const buttons = (...names: string[]) => names.map(name => `<button>${name}</button>`).join('')
+
+/** As often as the hand does it: each press is for what lies first in the page then. */
+function press(times: number) {
+  for (let detail = 1; detail <= times; detail++)
+    for (const name of ['mousedown', 'click'])
+      document
+        .querySelector('button')!
+        .dispatchEvent(new MouseEvent(name, { detail, bubbles: true, cancelable: true }))
+}
+
+it('presses nothing with a double click that was not there before it', () => {
+  const pressed = vi.fn<(name: string) => void>()
+  document.body.onclick = ({ target }) => {
+    const name = (target as Element).textContent
+    pressed(name)
+    if (name === '部门') document.body.innerHTML = buttons('小组')
+    else (target as Element).remove()
+  }
+  document.body.innerHTML = buttons('部门')
+  press(2)
+  expect(pressed.mock.calls).toEqual([['部门']])
+  press(1)
+  expect(pressed).toHaveBeenLastCalledWith('小组')
+
+  // one after the other is taken away
+  document.body.innerHTML = buttons('甲', '乙', '丙')
+  pressed.mockClear()
+  press(3)
+  expect(pressed.mock.calls).toEqual([['甲'], ['乙'], ['丙']])
+})
