@@ -174,3 +174,16 @@ it('searches for a tab of its own only what is not there yet', async () => {
   await switchTo('all')
   expect(init).toHaveBeenCalledTimes(2)
 })
+
+it('opens nothing by the second half of the double click that has brought another list', async () => {
+  await type('计划')
+  await switchTo('documents', 'getMore')
+  const click = (detail: number) => {
+    for (const name of ['mousedown', 'click'])
+      view
+        .get('.result-item')
+        .element.dispatchEvent(new MouseEvent(name, { detail, bubbles: true, cancelable: true }))
+    return opened.mock.calls.length
+  }
+  expect([click(2), click(1)]).toEqual([0, 1])
+})
