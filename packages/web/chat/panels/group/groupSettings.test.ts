@@ -180,7 +180,7 @@ it('tells of no failure when the group shows that only the answer was lost', asy
   await vi.waitFor(() => expect(page()).toContain('503'))
 })
 
-it('invites those who are new, unless the panel is gone', async () => {
+it('invites those who are new, also when the panel has closed since', async () => {
   const picker = vi.fn<(options: WebDialogOptions) => { close: () => void }>(() => ({ close: () => {} }))
   pageActions.openWebDialog.ownedBy(async () => picker)
   const { panel } = open(inner)
@@ -205,9 +205,7 @@ it('invites those who are new, unless the panel is gone', async () => {
   service.requests.length = 0
   meta!.onConfirm!({ members: [{ member_id: '8', vltUserId: 'u8' }] })
   panel.unmount()
-  await vi.waitFor(() => expect(asked()).toContain('checkSecurityPopup'))
-  await new Promise(done => setTimeout(done, 50))
-  expect(asked()).not.toContain('addMembers')
+  await vi.waitFor(() => expect(asked()).toContain('addMembers'))
 })
 
 it('leaves what the service refused in its field, and sends nothing that is unchanged', async () => {

@@ -80,7 +80,10 @@ async function invite(group: IMGroup, { members, assistants }: Invited, security
   })
 }
 
-/** Some companies want every new member confirmed on the phone. */
+/**
+ * Some companies want every new member confirmed on the phone, which ends with the panel. Otherwise whoever was chosen is
+ * invited, wherever the user has gone since.
+ */
 async function inviteSafely(group: IMGroup, invited: Invited, isWanted: () => boolean) {
   const { gid, qz_id: space } = groupRequest(group)
   const safeGuardRes = await serviceApi.group.checkSecurityPopup({
@@ -89,19 +92,19 @@ async function inviteSafely(group: IMGroup, invited: Invited, isWanted: () => bo
     gid,
     addVltUserIdList: [...invited.members, ...invited.assistants],
   })
-  if (!isWanted()) return
   if (isError(safeGuardRes)) {
     logger.error({ message: '选人组件检测安全弹窗失败', extra: { safeGuardRes } })
     return tellReason(safeGuardRes)
   }
   if (!safeGuardRes?.needPopup) return invite(group, invited, '')
+  if (!isWanted()) return Toast(lang('邀请群成员失败'))
   await pageActions.openSafeGuardDialog({
     businessScene: 'ADD_MEMBER',
     callback: ({ securityKey }) => (isWanted() ? invite(group, invited, securityKey) : undefined),
   })
 }
 
-/** Lets the user choose new members. Nobody is invited once `isWanted` says that he has gone elsewhere. */
+/** Lets the user choose new members, unless `isWanted` says that he has gone elsewhere. */
 export async function inviteMembers(
   group: IMGroup,
   { isOutMember, isWanted }: { isOutMember: boolean; isWanted: () => boolean },
