@@ -74,6 +74,15 @@ const billChoice = {
   },
 }
 
+/** Opens the form in which the bills are claimed. */
+const claim = (invoiceId: string) => ({
+  modelID: 106,
+  data: {
+    extendParams: { intentionName: 'CommonExpense' },
+    content: { showData: { invoiceId, bustype: billType('znbzbx_expensebill', '通用报销单') } },
+  },
+})
+
 const gathering = { modelID: 106, data: { extendParams: { intentionName: 'progressBar' } } }
 
 /** A question that is one of these words is answered with a card. */
@@ -245,13 +254,7 @@ const cards = (url: string): Record<string, Card['data']> => ({
       },
     },
   },
-  报销: {
-    modelID: 106,
-    data: {
-      extendParams: { intentionName: 'CommonExpense' },
-      content: { showData: { invoiceId: '["b1"]', bustype: billType('znbzbx_expensebill', '通用报销单') } },
-    },
-  },
+  报销: claim('["b1"]'),
   账单: billChoice,
   // what the card of 采集 asks once the bills are read
   505: billChoice,
@@ -317,7 +320,10 @@ const cards = (url: string): Record<string, Card['data']> => ({
   李四的电话: { modelID: 114, data: { keyword: '李四的电话', kgid: 'people', syct: '1' } },
 })
 
-export const cardFor = (question: string, url: string): Card | undefined => {
+/** `chosen`: the ids of what was ticked in a card. */
+export function cardFor(question: string, url: string, chosen: string): Card | undefined {
   const [word, known] = [question.trim(), cards(url)]
+  if (/^已选择\d+个账单$/.test(word)) return { data: claim(chosen) }
+  if (/^已选择\d+个出差申请单$/.test(word)) return { data: billChoice }
   return Object.hasOwn(known, word) ? { data: known[word]! } : undefined
 }

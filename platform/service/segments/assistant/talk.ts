@@ -34,7 +34,7 @@ function chat(call: Call) {
   const question = call.text('msg')
   const chatId = call.text('chatId') === '1' ? randomUUID() : call.text('chatId')
   const context = { feedback: true, contextid: randomUUID(), chatId }
-  const card = cardFor(question, call.backend.url)
+  const card = cardFor(question, call.backend.url, call.text('customCollectData'))
   if (question === '直接回答') {
     const responses = [{ data: { modelID: 1, text: '好的，这次不逐字回答。' } }]
     return json({ code: '200', data: { responses, ...context } })
