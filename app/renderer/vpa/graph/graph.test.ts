@@ -1,6 +1,7 @@
 import { beforeEach, expect, it } from 'vitest'
 import { resetInitParam } from '../container/initParam'
 import { enterEnvironment } from '../environment'
+import { billFilter } from './billFilter'
 import { readDefinitions } from './definitions'
 import { fitting, placesOf } from './layout'
 import { getLabelName, graphOf } from './lists'
@@ -100,6 +101,28 @@ it.each([
   ['差旅报销单', 12, ['差旅', '报销单']],
 ])('breaks the label %s at %d px', (name, size, lines) => {
   expect(getLabelName(name, size)).toEqual(lines)
+})
+
+it('opens a list of documents with what the question said of it', () => {
+  const item = (field_name: string, value: object | undefined, more = {}) => ({
+    field_name,
+    queryvalue: value ? [value] : [],
+    ...more,
+  })
+  const value = { dataId: 7, name: '张三', code: 'C7' }
+  const items = [
+    item('maker', value),
+    item('owner', value, { ref_return: 'name' }),
+    item('state', value, { enum_type: 'bill' }),
+    item('note', { text: '加急' }),
+    item('date', undefined),
+  ]
+  expect(billFilter({ items }).basicVOs.map(({ field, value1 }) => [field, value1])).toEqual([
+    ['maker', 7],
+    ['owner', '张三'],
+    ['state', 'C7'],
+    ['note', '加急'],
+  ])
 })
 
 it('opens what a node stands for, and no address that runs code', () => {

@@ -57,11 +57,11 @@ export function useNodePages({ inputs, access, appId, definition, workbench }: P
     const query = readKeyword(inputs.keyword ?? '').query
     try {
       const param = { address, appId: appId(), nodeId, query, tableId, property, ...more }
-      const found = await askAddress(access(), param)
-      if (!found.address) throw new Error('no address')
-      if (found.isForWorkbench)
-        await openPage(found.address, name, undefined, found.serviceCode || pageService)
-      else openWindow(found.address)
+      const { address: url, isForWorkbench, serviceCode } = await askAddress(access(), param)
+      if (isForWorkbench && serviceCode && !url) await openService(serviceCode)
+      else if (!url) throw new Error('no address')
+      else if (isForWorkbench && serviceCode) await openPage(url, name, undefined, serviceCode)
+      else openWindow(url)
     } catch (error) {
       logger.warn('图谱节点打开失败', { error })
       Toast({ message: pageText('页面打开失败，请重试'), position: 'middle' })
