@@ -169,6 +169,11 @@
     document.addEventListener('visibilitychange', comeBack)
     addEventListener('focus', comeBack)
     setInterval(comeBack, 60_000)
+    // what is there at once needs no word about it
+    setTimeout(
+      () => known || document.querySelector('main') || place([h('main', null, empty(t('加载中...')))]),
+      400,
+    )
     void refresh()
     return refresh
   }
@@ -187,6 +192,23 @@
 
   let picked = () => {}
   hear({ completePersonnelSelection: ({ members }) => picked(members) })
+
+  /** In a browser there is no picker of the client's. */
+  async function chooseColleagues() {
+    const colleagues = await ask('/sorrel-ec-base/zul-wh/zeq-bridge/colleagues')
+    openForm({
+      title: t('选择成员'),
+      fields: colleagues.map(({ id, name, title }) => ({
+        name: String(id),
+        label: `${name} · ${title}`,
+        kind: 'check',
+      })),
+      submit(values) {
+        const chosen = colleagues.filter(({ id }) => values[id])
+        picked(chosen.map(({ id, name }) => ({ memberId: id, memberName: name })))
+      },
+    })
+  }
 
   /** Some people, whom the client's own dialog offers. */
   function people({ name, label, value }) {
@@ -211,7 +233,8 @@
           const added = members.map(one => ({ id: Number(one.memberId), name: one.memberName }))
           set([...new Map([...list, ...added].map(one => [one.id, one])).values()])
         }
-        tell({ type: 'openSelectionComponent', data: { tabsList: ['org'], isOnlyCurrentSpace: true } })
+        const data = { tabsList: ['org'], isOnlyCurrentSpace: true }
+        return isInClient ? tell({ type: 'openSelectionComponent', data }) : chooseColleagues()
       }
     }
     set(typeof value === 'string' ? JSON.parse(value) : value)

@@ -249,6 +249,18 @@ const texts: Record<string, [english: string, traditional: string]> = {
   体检机构: ['Clinic', '體檢機構'],
   市中心医院: ['City hospital', '市中心醫院'],
   康宁体检中心: ['Kangning clinic', '康寧體檢中心'],
+  '加载中...': ['Loading...', '載入中...'],
+  链接安全提醒: ['Check this link', '連結安全提醒'],
+  继续访问: ['Go on', '繼續造訪'],
+  '该链接存在安全风险，已停止访问。': [
+    'This link is not safe. It was not opened.',
+    '該連結存在安全風險，已停止造訪。',
+  ],
+  '即将离开本客户端，请确认链接来源可信，不要在打开的页面中输入账号和密码。': [
+    'You are about to leave the client. Make sure that you trust this link, and type no name or password there.',
+    '即將離開本客戶端，請確認連結來源可信，不要在打開的頁面中輸入帳號和密碼。',
+  ],
+  选择成员: ['Choose people', '選擇成員'],
 }
 
 const tables = [

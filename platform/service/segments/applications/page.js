@@ -38,7 +38,7 @@
   }
 
   function draw({ code, title: name, names, fields, journal, entries, columns, rows }) {
-    const title = names?.[language === 'en' ? 'en_US' : 'zh_CN'] ?? name
+    const title = nameOf({ name, names })
     document.title = title
     const act =
       (fields &&

@@ -90,7 +90,12 @@ const requests: Routes = {
   'GET /approvals/forms': ({ backend }) =>
     applications(backend.url)
       .filter(({ serviceCode }) => Object.hasOwn(forms, serviceCode))
-      .map(({ serviceCode: code, serviceName: name }) => ({ code, name, fields: forms[code]!.fields })),
+      .map(({ serviceCode: code, serviceName: name, serviceNameMultiLangText: names }) => ({
+        code,
+        name,
+        names,
+        fields: forms[code]!.fields,
+      })),
   'POST /approvals/submit': submit,
   'POST /approvals/decide': call => {
     const [id, outcome, opinion] = ['id', 'outcome', 'opinion'].map(call.text, call)

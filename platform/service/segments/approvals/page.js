@@ -143,7 +143,7 @@
       h(
         'button',
         { class: 'row', click: () => (dialog.remove(), fill(form)) },
-        h('span', { class: 'wide' }, form.name),
+        h('span', { class: 'wide' }, nameOf(form)),
       ),
     )
     dialog.append(
@@ -159,7 +159,7 @@
     dialog.showModal()
   }
   const fill = form =>
-    requestForm(form, async id => {
+    requestForm({ ...form, name: nameOf(form) }, async id => {
       tab = 'own'
       go(id)
     })

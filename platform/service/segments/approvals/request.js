@@ -1,3 +1,6 @@
+/** An application's name in the visitor's language, where it has one. */
+globalThis.nameOf = ({ name, names }) => (language === 'en' && names?.en_US) || name
+
 // The form in which a member asks for something. `done` gets the new document's id.
 globalThis.requestForm = ({ code, name, fields }, done) =>
   openForm({

@@ -20,13 +20,5 @@ function start(call: Call) {
 export const calls = portal('/sorrel-ec-logger', {
   'GET /oa-meeting/thirdPart/redirectVideoMeetingPage': companyPage('预约会议', form + create),
   'GET /oa-audio/index/create': companyPage('语音会议', page),
-  'GET /oa-audio/colleagues': ({ backend, member, session }) =>
-    backend.people
-      .all()
-      .filter(
-        ({ id }) =>
-          id !== member && backend.people.spacesOf(id).some(({ id: space }) => space === session.space),
-      )
-      .map(({ id, name, photo, title }) => ({ id, name, photo, title })),
   'POST /oa-audio/start': start,
 })

@@ -18,7 +18,7 @@
     )
   }
   show(
-    () => ask(`${service}/colleagues`),
+    () => ask('/sorrel-ec-base/zul-wh/zeq-bridge/colleagues'),
     people => [
       bar(t('语音会议'), mainButton(t('开始呼叫'), start)),
       h('main', null, box(...people.map(row))),

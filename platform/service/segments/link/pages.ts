@@ -1,8 +1,9 @@
 import { type Routes } from '../../http/routes'
+import { companyPage } from '../../pages/companyPage'
 import { groupPageRoutes } from '../groupPages/index'
-import { linkWarning } from './linkWarning'
+import linkWarning from './linkWarning.js?raw'
 
 export const pageRoutes: Routes = {
   ...groupPageRoutes,
-  'GET /zul-wh/setting/index.html': linkWarning,
+  'GET /zul-wh/setting/index.html': companyPage('链接安全提醒', linkWarning),
 }

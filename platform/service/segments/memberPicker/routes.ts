@@ -36,8 +36,18 @@ function choice(call: Call) {
   return { member: String(call.member), spaces, groups, agents }
 }
 
+/** The others in the member's company. */
+const colleagues = ({ backend, member, session }: Call) =>
+  backend.people
+    .all()
+    .filter(
+      ({ id }) => id !== member && backend.people.spacesOf(id).some(space => space.id === session.space),
+    )
+    .map(({ id, name, photo, title }) => ({ id, name, photo, title }))
+
 /** The page in which members pick people and groups. */
 export const memberPickerRoutes: Routes = {
   'GET /zul-wh/zeq-bridge/select-member.html': open(() => html(pickerDocument())),
   'GET /zul-wh/zeq-bridge/choice': choice,
+  'GET /zul-wh/zeq-bridge/colleagues': colleagues,
 }

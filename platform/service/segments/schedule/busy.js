@@ -12,14 +12,16 @@
       ),
     )
     return [
-      bar(h('div', { class: 'wide row' }, face({ name, photo }), h('h1', null, name))),
+      bar(
+        h('div', { class: 'wide guest' }, face({ name, photo }), h('h1', null, name)),
+        mainButton(t('新建日程'), () =>
+          tell({ type: 'PCTXLAddSchedule', data: { url: add, people: [who] } }),
+        ),
+      ),
       h(
         'main',
         null,
         section(t('今天'), box(...(rows.length ? rows : [empty(t('{name}今天没有安排', { name }))]))),
-        mainButton(t('新建日程'), () =>
-          tell({ type: 'PCTXLAddSchedule', data: { url: add, people: [who] } }),
-        ),
       ),
     ]
   }

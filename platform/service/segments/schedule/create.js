@@ -4,11 +4,11 @@
     const meetingCode = location.pathname.includes('Meeting')
     const values = { meetingCode, ...known, title: txt ?? title, people: invitedOf(members ?? known.people) }
     const fields = appointmentFields(values)
-    const before = [h('h1', null, t('新建日程'))]
+    const before = [h('h1', null, meetingCode ? t('预约会议') : t('新建日程'))]
     const element = form({
       fields,
       before,
-      cancel: () => tell({ type: 'closeTXLAdd' }),
+      cancel: () => (isInClient ? tell({ type: 'closeTXLAdd' }) : close()),
       async submit(given) {
         const { id } = await saveAppointment(given)
         tell({ type: 'createScheduleSuccess', data: { id } })
@@ -16,7 +16,7 @@
       },
     })
     document.querySelector('main')?.remove()
-    document.body.prepend(h('main', null, h('div', { class: 'box' }, element)))
+    document.body.prepend(h('main', { class: 'plain' }, element))
     element.querySelector('input')?.focus()
   }
   hear({ PCTXLAddSchedule: ({ data }) => draw(data) })

@@ -162,7 +162,9 @@
     () => (document.querySelector('.week') === null) !== innerWidth < narrow && refresh(),
   )
 
-  const closeDialogs = () => document.querySelectorAll('dialog').forEach(dialog => dialog.remove())
+  /** A form keeps what was typed, as on Escape. */
+  const closeDialogs = () =>
+    document.querySelectorAll('dialog').forEach(dialog => dialog.dispatchEvent(new Event('cancel')))
 
   function showDetail(found) {
     const { id, people, meetingCode, place, notes, isOwn, answer, weekly } = found

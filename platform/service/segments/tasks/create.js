@@ -30,7 +30,7 @@
         close()
       },
     })
-    return h('main', null, box(element))
+    return h('main', { class: 'plain' }, element)
   }
   void ask(`${tasks}/source?key=${encodeURIComponent(address.get('key') ?? '')}`)
     .catch(() => ({ lines: [], from: '' }))
