@@ -90,6 +90,12 @@ describe('a row', () => {
     }
     expect(todoSelect.mock.calls).toEqual([['agree']])
   })
+
+  test('opens once by a double click', async () => {
+    const row = show({})
+    for (const detail of [1, 2]) await row.trigger('click', { detail })
+    expect(row.emitted('openTodo')).toHaveLength(1)
+  })
 })
 
 test('marks what was searched for in the text alone', () => {
