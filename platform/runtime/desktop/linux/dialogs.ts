@@ -69,10 +69,15 @@ export function createDialogs(home: string, x: XServer): Dialogs {
     const window = parent?.visible && parent.state !== 'minimized' && (parent as ShownWindow).native
     const isHeld = window instanceof LinuxWindow
     let letGo = () => {}
+    let end = () => {}
     try {
       const { code, ...output } = await runTool('zenity', isHeld ? [...args, '--modal'] : args, {
         env: { ...localeFor(process.env), ...codesFor },
-        started: pid => isHeld && (letGo = standBefore(x, window.id, pid)),
+        started(pid) {
+          if (isHeld) letGo = standBefore(x, window.id, pid)
+          // Nobody waits for the answer to a client that has ended.
+          process.once('exit', (end = () => process.kill(pid)))
+        },
       })
       if (!Object.values(codes).includes(code)) throw new Error(`the dialog failed: ${output.stderr.trim()}`)
       return { code, answer: output.stdout.replace(/\n$/, '') }
@@ -80,6 +85,7 @@ export function createDialogs(home: string, x: XServer): Dialogs {
       if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error
       throw new RuntimeError('NotSupported', 'dialogs need the program zenity', { cause: error })
     } finally {
+      process.off('exit', end)
       letGo()
     }
   }
