@@ -2095,7 +2095,6 @@ const table: LanguageTable = {
   开始录制: 'Start Recording',
   测试: 'Test',
   小工具: 'Widgets',
-  '待办加载失败，正在重试': 'Failed to load to-dos. Retrying',
   '：': ': ',
   '，': ', ',
   '（<%=text%>）': ' (<%=text%>)',

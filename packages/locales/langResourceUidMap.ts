@@ -1967,7 +1967,6 @@ const langResourceUidMap: Readonly<Record<string, string>> = {
   开始录制: 'UID:P_XTPC-FE_2771513459F6F7B0',
   测试: 'UID:P_XTPC-FE_A0B9A1A1048D54C6',
   小工具: 'UID:P_XTPC-FE_1F35A1FFC110D4BC',
-  '待办加载失败，正在重试': 'UID:P_XTPC-FE_78A1C5AB3C1DA22C',
   '：': 'UID:P_XTPC-FE_37E491E79EE009E4',
   '，': 'UID:P_XTPC-FE_C1D884EE104689F2',
   '（<%=text%>）': 'UID:P_XTPC-FE_AD597CE094FE221F',
