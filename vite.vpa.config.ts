@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process'
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import vue from '@vitejs/plugin-vue'
@@ -8,13 +9,26 @@ const pages = join(import.meta.dirname, 'app/renderer/vpa')
 
 const documents = readdirSync(pages).filter(name => name.endsWith('.html'))
 
+/** "20251216.142908" */
+const time = new Date().toISOString().slice(0, 19).replace(/[-:]/g, '').replace('T', '.')
+
+/** "1a2b3c4d@main"; nothing where the sources came without their history. */
+function revision() {
+  const git = (...args: string[]) => execFileSync('git', args, { encoding: 'utf8', stdio: 'pipe' }).trim()
+  try {
+    return `${git('rev-parse', '--short=8', 'HEAD')}@${git('branch', '--show-current')}`
+  } catch {
+    return ''
+  }
+}
+
 /** The assistant's pages. Their addresses are relative, so the same files run from the installation and from a package. */
 export default defineConfig({
   root: pages,
   base: './',
   plugins: [vue(), iconsPlugin()],
   define: {
-    __BUILD_INFO__: JSON.stringify({ time: new Date().toISOString().slice(0, 16), target: 'Korvane' }),
+    __BUILD_INFO__: JSON.stringify({ time, target: 'Korvane', hash: revision() }),
   },
   build: {
     emptyOutDir: true,
