@@ -154,6 +154,12 @@ it('draws cards that the company gives out, and keeps what was chosen in them', 
   await robot.waitForSelector('::-p-text(已预订 18:30 的班车)')
   await ask('班车')
   await robot.waitForFunction(() => document.body.innerText.split('已预订 18:30').length === 3)
+
+  // from the library for robots, and by the address that an answer names
+  await ask('值班')
+  await robot.waitForSelector('td ::-p-text(赵六 & 孙雨桐)')
+  await ask('值班表')
+  await robot.waitForFunction(() => document.querySelectorAll('.robot-card table').length === 2)
 })
 
 it('sums up what was said in a chat today, with the names of those who said it', async () => {

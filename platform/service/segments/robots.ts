@@ -1,5 +1,6 @@
 import { Refusal } from '../http/reply'
 import { type Routes, bare, open } from '../http/routes'
+import { robotCardRoutes } from './assistant/robotCards/routes'
 import { speechRoutes } from './assistant/speech'
 import { talkRoutes } from './assistant/talk'
 
@@ -19,4 +20,4 @@ const routes: Routes = {
 }
 
 /** What the company's robots say while they answer. */
-export const robots = bare('/ombra-aip-vpa', routes, talkRoutes, speechRoutes)
+export const robots = bare('/ombra-aip-vpa', routes, talkRoutes, speechRoutes, robotCardRoutes)

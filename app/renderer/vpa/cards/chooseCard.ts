@@ -86,7 +86,7 @@ export async function chooseCard(item: AnswerItem): Promise<ChosenCard | undefin
   if ((modelID === 106 && isRecord(resource)) || isRecord(answerResource)) {
     const { webCard } = await import('./remote/webCard')
     const owner: Fields = modelID === 106 && isRecord(resource) ? item.data : fieldsOf(answer)
-    return webCard(fieldsOf(owner.vpaWebUIResourceData), owner)
+    return webCard(item.id, fieldsOf(owner.vpaWebUIResourceData), owner)
   }
   const remote = remoteCardOf(item)
   if (/[a-z]/i.test(remote)) {

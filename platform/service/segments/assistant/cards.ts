@@ -1,4 +1,5 @@
 import { cardIds } from './cardPackages'
+import { robotCardAnswers } from './robotCards/answers'
 
 interface Card {
   data: { modelID: number | string; data?: object; [field: string]: unknown }
@@ -316,6 +317,7 @@ const cards = (url: string): Record<string, Card['data']> => ({
     },
   },
   团队: { modelID: 1, vpaUIResourceID: cardIds.team, data: { text: '李四的团队', person: '李四' } },
+  ...robotCardAnswers,
   图谱: { modelID: 114, data: { keyword: '李四', kgid: 'people', syct: '1' } },
   李四的电话: { modelID: 114, data: { keyword: '李四的电话', kgid: 'people', syct: '1' } },
 })

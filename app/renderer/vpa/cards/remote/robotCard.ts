@@ -7,6 +7,8 @@ import { type AnswerItem } from '../../types'
 import { type ChosenCard, plainAnswer } from '../chooseCard'
 import SimpleText from '../SimpleText/index.vue'
 import { loadCSS, loadCode, registerModule } from './loadCode'
+import MissingCard from './MissingCard.vue'
+import { sealed } from './sealed'
 import { containerWidth, inBubble, webCard } from './webCard'
 
 type Library = Readonly<Record<string, Component>>
@@ -32,23 +34,28 @@ async function fetchLibrary(): Promise<Library> {
   return found
 }
 
-/** A card of the service's library for robots. Without it the answer's text has to do. */
-export async function robotCard({ id, data }: AnswerItem): Promise<ChosenCard> {
+/** A card of the service's library for robots. Without one for it the answer's text has to do. */
+export async function robotCard(item: AnswerItem): Promise<ChosenCard> {
+  const { id, data } = item
   const { modelCode, vpaWebUIResourceData, planTxt } = data
-  if (modelCode === 'online') return webCard(fieldsOf(vpaWebUIResourceData), data)
+  if (modelCode === 'online') return webCard(id, fieldsOf(vpaWebUIResourceData), data)
   const showData = fieldsOf(data.showData ?? fieldsOf(fieldsOf(data.data).content).showData)
-  const text = plainAnswer(id, textOf(planTxt) || textOf(showData.text))
+  const text = textOf(planTxt) || textOf(showData.text)
   try {
     library ??= fetchLibrary()
     const component = (await library)[own(members, modelCode) ?? 'PlainTextCard']
-    if (!component) return text
-    const card = inBubble(component, { showData, containerWidth: containerWidth(), ...data })
-    if (!planTxt) return card
-    const both = () => [h(SimpleText, { id, data: { text: textOf(planTxt) } }), h(card.component)]
+    if (!component) return plainAnswer(id, text)
+    const props = { showData, containerWidth: containerWidth(), ...data }
+    if (!planTxt) return inBubble(component, props)
+    const card = sealed(component)
+    const both = () => [
+      h(SimpleText, { id, data: { text: textOf(planTxt) } }),
+      h('div', { style: { margin: '12px 0 0 36px' } }, [h(card, props)]),
+    ]
     return { component: defineComponent({ name: 'RobotCard', render: both }), props: {} }
   } catch (error) {
     library = undefined
     logger.error('机器人卡片库加载失败', { error })
-    return text
+    return { component: MissingCard, props: { entry: id, text, load: () => robotCard(item) } }
   }
 }

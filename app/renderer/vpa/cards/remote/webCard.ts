@@ -7,6 +7,7 @@ import { atService } from '../../serviceAddress'
 import { type ChosenCard, errorTip } from '../chooseCard'
 import AvatarTextWrapper from '../parts/AvatarTextWrapper.vue'
 import { loadCSS, loadCode } from './loadCode'
+import MissingCard from './MissingCard.vue'
 import { sealed } from './sealed'
 
 /** How much room a card of the service has. */
@@ -49,7 +50,7 @@ export function inBubble(component: Component, props: object): ChosenCard {
 }
 
 /** A card that an answer names by its address. */
-export async function webCard(resource: Fields, answer: Fields): Promise<ChosenCard> {
+export async function webCard(id: string, resource: Fields, answer: Fields): Promise<ChosenCard> {
   const { jsFullUrl, jsUrl, cssFullUrl, cssUrl, sectionName, resourceCode, resourceName } = resource
   try {
     const script = await whole(textOf(jsFullUrl) || textOf(jsUrl))
@@ -65,10 +66,10 @@ export async function webCard(resource: Fields, answer: Fields): Promise<ChosenC
     const showData = { text: textOf(answer.text) || textOf(answer.planTxt), ...shown }
     return inBubble(component, { showData, containerWidth: containerWidth() })
   } catch (error) {
-    return errorTip(
-      pageText('WEB组件加载异常：<%=reason%>', {
-        reason: error instanceof Error ? error.message : textOf(error),
-      }),
-    )
+    const reason = pageText('WEB组件加载异常：<%=reason%>', {
+      reason: error instanceof Error ? error.message : textOf(error),
+    })
+    const load = () => webCard(id, resource, answer)
+    return { component: MissingCard, props: { entry: id, text: textOf(answer.text), reason, load } }
   }
 }
