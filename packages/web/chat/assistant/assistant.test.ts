@@ -104,15 +104,18 @@ it('shows the assistant in the colours of the tenant’s own theme', async () =>
   expect([usual, await colorOf()]).toEqual([undefined, '#1a5fd0'])
 })
 
-it('shows that it loads until the launcher has found the page', async () => {
+it('shows that it loads until the launcher has found the page, and that has its record', async () => {
   await show(FsCopilot, { id: 'copilot' })
   const isLoading = async () => {
     say('didFinishLoad')
     await flushPromises()
     return panel.find('.bars').exists()
   }
+  say('domReady')
   expect(await isLoading()).toBe(true)
   page.address = own.replace('launcher', 'index')
+  expect(await isLoading()).toBe(true)
+  say('domReady')
   expect(await isLoading()).toBe(false)
 })
 
