@@ -1,8 +1,11 @@
+import { mount } from '@vue/test-utils'
+import { nextTick } from 'vue'
 import { beforeEach, expect, it } from 'vitest'
 import { resetInitParam } from '../container/initParam'
 import { enterEnvironment } from '../environment'
 import { billFilter } from './billFilter'
 import { readDefinitions } from './definitions'
+import GraphCanvas from './GraphCanvas.vue'
 import { fitting, placesOf } from './layout'
 import { getLabelName, graphOf } from './lists'
 import { targetOf } from './openNode'
@@ -56,6 +59,20 @@ it('turns the children of a menu around, page by page', () => {
   expect(children(0)).toHaveLength(7)
   expect(children(1).slice(0, 2)).toEqual(['n1', 'n2'])
   expect(new Set([...children(0), ...children(1)]).size).toBe(12)
+})
+
+it('puts further children of a menu where the last ones stood, and moves nothing else', async () => {
+  const canvas = mount(GraphCanvas, { props: { graph: drawn(group(13), true, { n0: 0 }) } })
+  await nextTick()
+  const places = () =>
+    new Map(canvas.findAll('.node').map(one => [one.attributes('aria-label'), one.attributes('transform')]))
+  const before = places()
+  await canvas.setProps({ graph: drawn(group(13), true, { n0: 1 }) })
+  const after = places()
+  expect([...after.values()].toSorted()).toEqual([...before.values()].toSorted())
+  const stayed = [...after.keys()].filter(name => before.has(name))
+  expect(stayed).toEqual(['n0', 'n1', 'n2', '更多'])
+  expect(stayed.filter(name => after.get(name) !== before.get(name))).toEqual([])
 })
 
 it('draws one line for each pair, with all its names', () => {

@@ -154,8 +154,12 @@ export function useGraph(inputs: GraphInputs) {
       inputs.setActiveUrl?.(address.value)
       tellPersons()
     },
-    /** The next of a menu's further children. */
-    turnChildren: (id: string) => void (pages.value = { ...pages.value, [id]: (pages.value[id] ?? 0) + 1 }),
+    /** The next of a menu's further children. Was one of the last chosen, the menu is now. */
+    turnChildren(id: string) {
+      pages.value = { ...pages.value, [id]: (pages.value[id] ?? 0) + 1 }
+      const isThere = graph.value?.nodes.some(node => node.id === selected.value)
+      if (selected.value && !isThere) selected.value = id
+    },
     /** What hangs below a node takes the place of what stood around it. */
     async unfold(node: GraphNode) {
       const shown = entry.value
