@@ -79,7 +79,7 @@ it('gives files and tokens to the service’s own pages, and not to a neighbour 
   beside('自家', `${service.url}/sorrel-ec-logger/zul-wh/tasks/index.html?t=\${vltAccessToken}`)
   await (await (await zhang.row('自家')).waitForSelector('.card'))!.click()
   const own = await shown(`${service.url}/sorrel-ec-logger/`)
-  expect(await own.evaluate(() => document.body.innerText)).toContain('张三，您好')
+  await own.waitForSelector('::-p-text(整理 2.0 的发布说明)')
   expect(new URL(own.url()).searchParams.get('t')).toMatch(/^[\w-]{16,}$/)
   expect(await own.evaluate(readFile, '/etc/hostname')).not.toContain('无权')
   const token = new URL(own.url()).searchParams.get('t')!

@@ -13,7 +13,7 @@ function start(call: Call) {
   if (!called.length) throw new Refusal(400, '请选择要呼叫的同事')
   const seat = meetings.enter(people.get(call.member)!)!
   meetings.call(call.member, seat.room.code, called)
-  return { url: `/meeting-sdk/seats/${seat.id}` }
+  return { url: `/meeting-sdk/seats/${seat.id}#call` }
 }
 
 /** Meetings that are begun or planned in a page. */

@@ -28,6 +28,8 @@ const livePage = ({ id, room }: Seat, content: string, draw: string) =>
 ${content}
 <script>
   const seat = '/meeting-sdk/seats/${id}'
+  // begun in a page: there is no window of the client's that would close, or invite others
+  const isCall = location.hash === '#call'
   const tell = (what, body) =>
     fetch(seat + '/' + what, {
       method: 'POST',
@@ -41,7 +43,7 @@ ${content}
       try {
         const state = await (await fetch(seat + '/state?known=' + known)).json()
         known = state.version
-        if (state.hasLeft) return
+        if (state.hasLeft) return isCall && history.back()
         draw(state)
       } catch {
         await new Promise(done => setTimeout(done, 1000))
@@ -59,7 +61,9 @@ export const roomPage = (seat: Seat) =>
   <p>会议号 ${grouped(seat.room.code)} · 本地会议，不传输声音和画面</p></header>
 <ul aria-label="参会人"></ul>
 <footer><button class="invite">邀请</button><button class="leave">离开会议</button></footer>`,
-    `document.querySelector('.invite').onclick = () => tell('invite')
+    `const invite = document.querySelector('.invite')
+  invite.hidden = isCall
+  invite.onclick = () => tell('invite')
   const entry = name => Object.assign(document.createElement('li'), { textContent: name })
   const draw = ({ people }) => document.querySelector('ul').replaceChildren(...people.map(entry))`,
   )
