@@ -186,9 +186,13 @@ export function createCaptureManager(
         return void end().catch(failed)
       case 'write-image':
         return void finish(event.data.dataURL).catch(failed)
-      case 'download-file':
-        void savePicture(shell, bytesOf(event.data)).catch(failed)
-        return void end().catch(failed)
+      case 'download-file': {
+        const caller = capture?.caller
+        // The window is back by then, and the dialog lies before it.
+        return void end()
+          .then(() => savePicture(shell, bytesOf(event.data), caller))
+          .catch(failed)
+      }
     }
   })
 

@@ -1,13 +1,15 @@
 import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { formatDate } from '#main/formatDate'
-import { type Shell } from '#main/types'
+import { type BrelWindow, type Shell } from '#main/types'
 
 /** Asks where a picture of the screen goes, and again when it could not be written there: nobody else has it. */
 export async function savePicture(
   { runtime, loggers, getLang }: Pick<Shell, 'runtime' | 'loggers' | 'getLang'>,
   picture: Uint8Array,
+  caller: BrelWindow | undefined,
 ) {
+  const parent = caller?.isDestroyed() ? undefined : caller?.nativeWindow
   const { dialogs, application } = runtime.desktop
   const name = `JX_${formatDate(new Date(), 'YYYYMMDDHHMMSS')}.jpeg`
   let path: string | undefined
@@ -17,6 +19,7 @@ export async function savePicture(
       path = await dialogs.save({
         defaultPath: join(application.folder('downloads'), name),
         filters: [{ name: 'Images', extensions: ['jpeg', 'jpg', 'gif'] }],
+        parent,
       })
       if (path) await writeFile(path, picture)
       return
@@ -27,6 +30,7 @@ export async function savePicture(
         title: getLang('错误'),
         message: getLang('保存截图错误，详情为') + String(error),
         buttons: [getLang('确定')],
+        parent,
       })
     }
   } while (path)
