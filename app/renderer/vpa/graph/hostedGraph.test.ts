@@ -153,6 +153,39 @@ it('shows what hangs below a menu in the place of what stood around it', async (
   expect(names()).toEqual(['办公', '报销', '发票'])
 })
 
+it('answers a keyword, or shows the graph of a document by its code', async () => {
+  const asked: Record<string, object> = {}
+  const found = [group('A1', '报销单', [node('报销单', 'project')])]
+  const requestFun = async ({ url, param }: { url: string; param: object }) => {
+    asked[url.split('/kg/')[1]!] = param
+    if (/defin|define/.test(url)) return { status: 1, result: { data: definitions } }
+    return { status: 1, result: url.endsWith('show') ? found : { groupedData: found, limitData: 9 } }
+  }
+  const [onSearch, setActiveUrl] = [vi.fn(), vi.fn()]
+  const own = { groupedData: undefined, kgid: 'vpa', requestFun, onSearch, setActiveUrl }
+  const keyword = JSON.stringify([{ text: 'bx', resolved_text: '报销' }])
+  await show({ ...own, keyword, max: 20 })
+  expect(asked['graph/atlas/kqa/query']).toMatchObject({
+    syncreticCode: 'vpa',
+    query: '报销',
+    returnNum: null,
+    isMobile: 0,
+    algoRetList: [{ confidenceValue: '', hitType: '', nodeId: '', score: 0 }],
+  })
+  expect(onSearch.mock.lastCall?.[0]).toHaveLength(1)
+  expect(setActiveUrl.mock.lastCall?.[0]).toMatch(
+    /front\/syctsearch\/vpa\?dcjudge=&activeAppId=A1&search=%25E6%258A%25A5%25E9%2594%2580$/,
+  )
+  await show({ ...own, graphFlag: true, graphCode: 'doc', ids: ['7'], tenantId: 't', level: 2 })
+  expect(asked['graph/external/electricdoc/show']).toEqual({
+    graphCode: 'doc',
+    ids: ['7'],
+    tenantId: 't',
+    level: 2,
+  })
+  expect(asked['graph/external/electricdoc/tabledefine']).toEqual({ graphCode: 'doc', tenantId: 't' })
+})
+
 it('asks once how graphs are drawn, and again after a failure', async () => {
   const first = await show({}, { status: 0, msg: '忙' })
   expect(first.view.text()).toContain('忙')
