@@ -18,10 +18,15 @@ interface Notice {
   data?: Fields
 }
 
-/** Of everything that cards tell their surroundings, the client's panels act on addresses alone. */
-export function notify({ data = {} }: Notice, _callback?: (answer?: unknown) => void) {
+/** Of everything that cards tell their surroundings, the client's panels act on addresses and applications. */
+export function notify({ action, data = {} }: Notice, callback?: (answer?: unknown) => void) {
   const url = textOf(data.url)
+  const serviceCode = textOf(data.serviceCode) || textOf(fieldsOf(data.app).serviceCode)
   if (jxEnv.scene && url) tellHost('openUrl', { openUrlData: { url } })
+  else if (action === 'robot_open_origin_app' && serviceCode) {
+    openAppByServiceCode(serviceCode)
+    callback?.()
+  }
 }
 
 export function openPage({

@@ -203,6 +203,17 @@ const cards = (url: string): Record<string, Card['data']> => ({
       cardAction: { param: { appParams: { actionCode: 'opensignin', params: {} } } },
     },
   },
+  打开报销: {
+    modelID: 18,
+    data: {
+      text: '正在为您打开费用报销',
+      cardAction: {
+        param: {
+          appParams: { actionCode: 'robot_open_origin_app', params: { serviceCode: 'expenses' } },
+        },
+      },
+    },
+  },
   采购: {
     modelID: 1,
     vpaUIResourceID: 'rqc_create_purchase_order',

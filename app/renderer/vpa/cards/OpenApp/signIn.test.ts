@@ -20,6 +20,7 @@ it('tells how the sign-in went in the language of the reader', async () => {
     (await signIn(language, code, message)).card.text()
 
   expect(await texts('zh_CN', Sucess, '12-21 08:55')).toMatch(/已为您打卡成功.*08:55 12月21日·星期/s)
+  expect(await texts('zh_CN', Sucess, '今天 08:55')).toContain('08:55 今天')
   expect(await texts('zh_TW', Sucess, '12-21 08:55')).toMatch(/網絡考勤.*08:55 12月21日·星期/s)
   expect(await texts('en_US', Sucess, '12-21 08:55')).toMatch(
     /You have clocked in.*08:55 \w+day, December 21/s,

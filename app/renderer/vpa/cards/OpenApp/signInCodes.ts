@@ -34,6 +34,7 @@ const weekdays = '日一二三四五六'
 /** "12-21" of this year is a day with a name; anything else stays as it is. */
 export function signInDay(day: string, year = new Date().getFullYear()): string {
   const date = new Date(`${year}-${day}T00:00`)
+  if (Number.isNaN(date.getTime())) return day
   if (!/^\d\d?-\d\d?$/.test(day) || Number.isNaN(date.getTime())) return day
   if (!getLanguage().startsWith('zh')) {
     return date.toLocaleDateString('en-US', { weekday: 'long', month: 'long', day: 'numeric' })
