@@ -12,6 +12,14 @@ export function scrollToBottom(delay?: number, behavior: ScrollBehavior = 'smoot
   else setTimeout(scroll, delay)
 }
 
+/** Whoever looks at the last answer still does when something above it has grown. */
+export function keepEnd(change: () => void) {
+  const list = mainList()
+  const isAtEnd = list && list.scrollTop + list.clientHeight >= list.scrollHeight - 1
+  change()
+  if (isAtEnd) scrollToBottom(0, 'instant')
+}
+
 /** What stood open in earlier cards is settled as soon as the user asks something new. */
 export function disableOldButtons() {
   const buttons = mainList()?.querySelectorAll('[vpafeildId="vpa-card-history-disabled-btn"]:not([disabled])')

@@ -3,9 +3,10 @@ import { textOf } from '#common/json'
 import { jxEnv } from '../environment'
 import { getData, removeData, setData } from './values'
 
-/** What a user leaves behind in this conversation; other users of the computer have their own. */
+/** What a user leaves behind in this conversation. Others have their own, and so has he in another company. */
 export function keptHere(name: string) {
-  const key = [name, jxEnv.settings?.userId, jxEnv.groupId ?? jxEnv.sysid].join('_')
+  const { userId, tenantId } = jxEnv.settings ?? {}
+  const key = [name, userId, tenantId, jxEnv.groupId ?? jxEnv.sysid].join('_')
   return {
     get: () => getData(key),
     set: (value: unknown) => setData(key, value),

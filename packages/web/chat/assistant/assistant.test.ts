@@ -119,6 +119,15 @@ it('shows that it loads until the launcher has found the page, and that has its 
   expect(await isLoading()).toBe(false)
 })
 
+it('begins anew for another company, and only then', async () => {
+  await show(FsCopilot, { id: 'copilot' })
+  $eventbus.$emit('reloadWebContent')
+  expect(page.loaded).toBe(0)
+  useUserStore().update_userinfo({ userInfo: { member_id: '1001', tenant_id: 'lanhai' } })
+  $eventbus.$emit('onSpaceChanged').$emit('reloadWebContent')
+  expect(page.loaded).toBe(1)
+})
+
 it('moves an assistant up only when it had something to say', async () => {
   const digests = KWIMCache.getDigestManager()
   const timeAfter = async (unreadNum: number) => {
