@@ -56,9 +56,11 @@ export function useTranslation(resources: Translations = {}) {
   }
   const language = getLanguage()
   const tables = [resources[language], translations[language], resources.en, translations.en]
+  const textOf = (key: string) => tables.find(table => table && Object.hasOwn(table, key))?.[key] ?? key
   return {
-    t: (key: string, values?: Record<string, unknown>) =>
-      translate(tables.find(table => table && Object.hasOwn(table, key)) ?? {}, key, values),
+    /** "{{name}}" takes the value of that name. */
+    t: (key: string, values: Readonly<Record<string, unknown>> = {}) =>
+      textOf(key).replace(/{{\s*(\w+)\s*}}/g, (_, name: string) => String(values[name] ?? '')),
     i18n: { language },
   }
 }

@@ -1,13 +1,5 @@
 import { watch } from 'vue'
-import GroupAvatar from '../cards/parts/GroupAvatar.vue'
-import AvatarTextWrapper from '../cards/parts/AvatarTextWrapper.vue'
-import CardHeaderBG from '../cards/parts/CardHeaderBG.vue'
-import CommonCard from '../cards/parts/CommonCard.vue'
-import DocumentSource from '../cards/parts/DocumentSource.vue'
-import SmartAction from '../cards/parts/SmartAction.vue'
-import OpenApp from '../cards/OpenApp/index.vue'
 import { loadCode, registerModule } from '../cards/remote/loadCode'
-import SimpleText from '../cards/SimpleText/index.vue'
 import { jxEnv } from '../environment'
 import { getLanguage } from '../language'
 import { __shared } from '../shared'
@@ -15,6 +7,7 @@ import { useSettings } from '../store/settings'
 import { buildInfo } from '../util/version'
 import { api } from './api'
 import { cardFacade } from './cardFacade'
+import { cardParts } from './cardParts'
 import { VpaEventName, cardUtil } from './cardUtil'
 import { offerFramework } from './framework'
 import { initParam } from './initParam'
@@ -37,18 +30,6 @@ const wob = {
   stopContinuousLocation: ({ success }: Trio) => success?.(),
 }
 
-/** Cards that look like the page's own are made of these. */
-const cards = {
-  AvatarTextWrapper,
-  CardHeaderBG,
-  CommonCard,
-  DocumentSource,
-  GroupAvatar,
-  OpenApp,
-  SimpleText,
-  SmartAction,
-}
-
 function tellSettings() {
   const settings = useSettings()
   watch(
@@ -64,7 +45,7 @@ function tellSettings() {
 /** Cards of the service find the assistant by these names. The client's own code imports what it needs. */
 export function publishForCards(): void {
   if ('pemmoRobot' in globalThis) return
-  Object.assign(__shared.cards, cards)
+  Object.assign(__shared.cards, cardParts)
   Object.assign(globalThis, {
     vpa: cardFacade,
     pemmoLight,

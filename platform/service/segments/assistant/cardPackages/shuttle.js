@@ -5,11 +5,11 @@ import { h, ref } from 'vue'
 const texts = {
   zhs: {
     title: '下班班车',
-    seats: '余 <%=seats%> 座',
+    seats: '余 {{seats}} 座',
     book: '预订',
     choose: '请先选择班次',
-    question: '预订 <%=time%> 开往<%=line%>的班车？',
-    booked: '已预订 <%=time%> 的班车，请提前 5 分钟到 1 层东门',
+    question: '预订 {{time}} 开往{{line}}的班车？',
+    booked: '已预订 {{time}} 的班车，请提前 5 分钟到 1 层东门',
     riders: '同行的同事',
     route: '路线图',
     rules: '乘车须知',
@@ -20,11 +20,11 @@ const texts = {
   },
   zht: {
     title: '下班班車',
-    seats: '餘 <%=seats%> 座',
+    seats: '餘 {{seats}} 座',
     book: '預訂',
     choose: '請先選擇班次',
-    question: '預訂 <%=time%> 開往<%=line%>的班車？',
-    booked: '已預訂 <%=time%> 的班車，請提前 5 分鐘到 1 層東門',
+    question: '預訂 {{time}} 開往{{line}}的班車？',
+    booked: '已預訂 {{time}} 的班車，請提前 5 分鐘到 1 層東門',
     riders: '同行的同事',
     route: '路線圖',
     rules: '乘車須知',
@@ -35,11 +35,11 @@ const texts = {
   },
   en: {
     title: 'Evening bus',
-    seats: '<%=seats%> seats left',
+    seats: '{{seats}} seats left',
     book: 'Book',
     choose: 'Choose a bus first',
-    question: 'Book the <%=time%> bus to <%=line%>?',
-    booked: 'The <%=time%> bus is booked. Please be at the east gate 5 minutes earlier',
+    question: 'Book the {{time}} bus to {{line}}?',
+    booked: 'The {{time}} bus is booked. Please be at the east gate 5 minutes earlier',
     riders: 'Who else goes',
     route: 'Route',
     rules: 'Before you ride',
@@ -80,7 +80,7 @@ export default home => ({
       })
     }
 
-    const departure = ({ row }) => `${row.time}  ${row.line}  ${t('seats', row)}`
+    const departure = row => `${row.time}  ${row.line}  ${t('seats', row)}`
     const riders = () =>
       h('div', { class: 'shuttle-row' }, [
         h(EmptyUserAvatar),
@@ -109,16 +109,11 @@ export default home => ({
           color: 'green',
           text: t('title'),
           listData: data.departures,
-          onPick: index => (chosen.value = data.departures[index]),
+          listBody: departure,
+          listItemClick: index => (chosen.value = data.departures[index]),
+          SAData: { operation: { buttons: [{ text: t('book'), onClick: book }] } },
         },
-        {
-          row: departure,
-          default: () => [
-            riders(),
-            links(),
-            h(cards.SmartAction, { data: { operation: { buttons: [{ text: t('book'), onClick: book }] } } }),
-          ],
-        },
+        () => [riders(), links()],
       ),
     ]
     const ticket = () => {

@@ -69,11 +69,18 @@
         if (!chosen.value.delete(name)) chosen.value.add(name)
       }
       const confirm = { text: showData.button, onClick: () => answer([...chosen.value].join('、')) }
-      const actions = isMultiple ? { operation: { buttons: [confirm] } } : undefined
+      const SAData = isMultiple ? { operation: { buttons: [confirm] } } : undefined
       const listData = showData.options.map(name => ({ name }))
       const type = isMultiple ? 'checkbox' : 'list'
       return () =>
-        h(CommonCard, { style: { margin: 0 }, type, text: showData.title, listData, actions, onPick: pick })
+        h(CommonCard, {
+          style: { margin: 0 },
+          type,
+          text: showData.title,
+          listData,
+          SAData,
+          listItemClick: pick,
+        })
     },
   })
 
