@@ -28,8 +28,22 @@ it('presses nothing with a double click that was not there before it', () => {
   press(1)
   expect(pressed).toHaveBeenLastCalledWith('小组')
 
+  // a row that moves as it opens leaves its place to the next one
+  document.body.innerHTML = buttons('李四', '王五')
+  document.body.onclick = ({ target }) => {
+    pressed((target as Element).textContent)
+    document.body.append(target as Element)
+  }
+  pressed.mockClear()
+  press(2)
+  expect(pressed.mock.calls).toEqual([['李四']])
+
   // one after the other is taken away
   document.body.innerHTML = buttons('甲', '乙', '丙')
+  document.body.onclick = ({ target }) => {
+    pressed((target as Element).textContent)
+    ;(target as Element).remove()
+  }
   pressed.mockClear()
   press(3)
   expect(pressed.mock.calls).toEqual([['甲'], ['乙'], ['丙']])

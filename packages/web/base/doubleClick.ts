@@ -38,10 +38,14 @@ export function followDoubleClicks(): void {
   /** What there was to press the last time. */
   let known = new WeakSet<Element>()
   let isNew = false
+  /** What the first half has pressed. A row that opens may move up in its list at once. */
+  let pressed: Element | null = null
 
   function onPress({ detail, target }: MouseEvent) {
     const control = target instanceof Element ? target.closest(controls) : null
-    isNew = Boolean(control && !known.has(control))
+    if (detail < 2) pressed = control
+    const hasMoved = pressed !== control && pressed?.isConnected
+    isNew = Boolean(control && (hasMoved || !known.has(control)))
     known = new WeakSet(document.querySelectorAll(controls))
     if (detail < 2) box = target instanceof Element ? boxAround(target) : undefined
   }
