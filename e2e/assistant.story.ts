@@ -171,4 +171,6 @@ it('sums up what was said in a chat today, with the names of those who said it',
   const summary = await panelOf(zhao)
   await summary.waitForSelector('::-p-text(位同事参与了讨论)')
   expect(await summary.$eval('body', ({ innerText }) => innerText)).toMatch(/李四\s*提到“/)
+  await summary.locator('.member-box').click()
+  await zhao.page.waitForSelector('button ::-p-text(发消息)')
 })
