@@ -1,6 +1,6 @@
 import base from '../../../packages/web/base/theme/base.css?raw'
 import variables from '../../../packages/web/base/theme/variables.css?raw'
-import face from '../pages/face.js?raw'
+import face from './face.js?raw'
 import element from './element.js?raw'
 
 interface Page {

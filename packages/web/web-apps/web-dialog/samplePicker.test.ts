@@ -6,6 +6,7 @@ let Picker: Picker
 beforeAll(async () => {
   vi.stubGlobal('fetch', () => Promise.reject(new Error('offline')))
   await import('../../../../platform/service/http/element.js' as string)
+  await import('../../../../platform/service/http/face.js' as string)
   await import('../../../../platform/service/segments/memberPicker/page.js' as string)
   Picker = (globalThis as unknown as { KorvaneWebSelectMember: Picker }).KorvaneWebSelectMember
 })
