@@ -39,6 +39,8 @@ export function useRecording(begin = startDictation) {
   const isRecording = ref(false)
   const text = ref('')
   const volume = ref(0)
+  /** The microphone needs a moment to open: what is said before is lost. */
+  const isHearing = ref(false)
   let current: Recording | undefined
 
   const correction = ref('')
@@ -49,7 +51,7 @@ export function useRecording(begin = startDictation) {
   let shown = ''
 
   function reset() {
-    isRecording.value = false
+    isRecording.value = isHearing.value = false
     text.value = ''
     volume.value = 0
   }
@@ -74,7 +76,10 @@ export function useRecording(begin = startDictation) {
 
     function hear(event: DictationEvent) {
       const isCurrent = current === own
-      if (event.eventType === 'recognizerVolume') return void (isCurrent && (volume.value = event.volume))
+      if (event.eventType === 'recognizerVolume') {
+        if (isCurrent) [isHearing.value, volume.value] = [true, event.volume]
+        return
+      }
       if (corrected === own && 'resultText' in event) showHeard(event.resultText)
       if (event.eventType === 'recognizerProgress') return void (isCurrent && (text.value = event.resultText))
       if (own.fate === 'send' && event.eventType === 'recognizerSuccess') ask(event.resultText)
@@ -121,5 +126,16 @@ export function useRecording(begin = startDictation) {
   }
   onBeforeUnmount(() => stop('cancel'))
 
-  return { isRecording, text, volume, start, stop, correction, isEditing, endCorrection, sendCorrection }
+  return {
+    isRecording,
+    isHearing,
+    text,
+    volume,
+    start,
+    stop,
+    correction,
+    isEditing,
+    endCorrection,
+    sendCorrection,
+  }
 }
