@@ -163,7 +163,9 @@
       }
     }
     function comeBack() {
-      const isWriting = document.activeElement?.matches('input, textarea')
+      const isWriting =
+        document.activeElement?.matches('input, textarea') ||
+        [...document.querySelectorAll('main textarea')].some(({ value }) => value)
       if (document.visibilityState === 'visible' && !isWriting) void refresh(false)
     }
     document.addEventListener('visibilitychange', comeBack)

@@ -1,4 +1,5 @@
 import { type Call } from '../../http/call'
+import { unmarked } from '../../http/markup'
 import { type Decision } from '../../work/workItems'
 
 export const isDecision = (text: string): text is Decision => text === 'agree' || text === 'reject'
@@ -23,7 +24,7 @@ export function decide(
     member: starter,
     category: 'approvalResult',
     title: `${title}${words[outcome]}`,
-    content: [people.get(member)?.name, opinion].filter(Boolean).join('：'),
+    content: unmarked([people.get(member)?.name, opinion].filter(Boolean).join('：')),
   })
   return undefined
 }

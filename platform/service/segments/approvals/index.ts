@@ -1,6 +1,7 @@
 import { applications } from '../../company/applications'
 import { units } from '../../company/organisation'
 import { type Call, isFields } from '../../http/call'
+import { unmarked } from '../../http/markup'
 import { Refusal } from '../../http/reply'
 import { type Routes, portal } from '../../http/routes'
 import { companyPage } from '../../pages/companyPage'
@@ -78,7 +79,7 @@ function submit(call: Call) {
     handler: String(managerOf(call)),
     category: form.category,
     title: `${backend.people.get(member)?.name}提交的${application?.serviceName ?? '申请'}`,
-    content: fields.map(([, value]) => value).join('，'),
+    content: unmarked(fields.map(([, value]) => value).join('，')),
     more: { document: { fields, form: code } },
   })
   return { id }

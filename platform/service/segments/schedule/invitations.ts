@@ -1,4 +1,5 @@
 import { type Backend } from '../../backend'
+import { unmarked } from '../../http/markup'
 import { type Appointment } from '../../work/appointments'
 
 const text = (defaultText: string) => ({ defaultText })
@@ -36,8 +37,8 @@ export function invite(backend: Backend, appointment: Appointment, members: numb
       account: 'notify_app',
       category: 'invitation',
       member,
-      title: `${host}邀请您：${title}`,
-      content,
+      title: unmarked(`${host}邀请您：${title}`),
+      content: unmarked(content),
       business,
     })
     const button = (name: string, operationType: string) => ({

@@ -1,0 +1,43 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type Service, startService } from '../../index'
+import { TestClient } from '../../testing/client'
+
+let service: Service
+beforeAll(async () => {
+  service = await startService({ conversations: false })
+})
+afterAll(() => service.stop())
+
+async function ask(member: number, path: string, body?: object) {
+  const client = new TestClient(service)
+  client.cookie = `a00=${service.control.tokens(member).accessToken}`
+  const { code, data } = await client.request(
+    body ? 'POST' : 'GET',
+    `/sorrel-ec-iform/approvals${path}`,
+    body,
+  )
+  return { code, data: data as never }
+}
+
+test('a request goes to the manager, who alone decides once, and its maker reads why', async () => {
+  const values = { 类型: '年假', 开始日期: '2027-01-04', 结束日期: '2027-01-05', 事由: '回家 <b>探亲</b>' }
+  expect((await ask(2001, '/submit', { form: 'leave', values: { 类型: '年假' } })).code).toBe(400)
+  const { data } = await ask(2001, '/submit', { form: 'leave', values })
+  const { id } = data as { id: string }
+  const waiting = async (member: number) =>
+    ((await ask(member, '/lists')).data as { waiting: { title: string }[] }).waiting.map(({ title }) => title)
+  expect([await waiting(2004), await waiting(1001)]).toEqual([['李四提交的休假申请'], []])
+  expect((await ask(1001, `/document?id=${id}`)).code).toBe(404)
+
+  const decide = (member: number, outcome: string, opinion = '') =>
+    ask(member, '/decide', { id, outcome, opinion })
+  expect((await decide(2001, 'agree')).code).toBe(409)
+  expect((await decide(2004, 'reject')).code).toBe(400)
+  expect((await decide(2004, 'reject', '那周要发布')).code).toBe(0)
+  expect((await decide(2004, 'agree')).code).toBe(409)
+  expect((await ask(2001, `/document?id=${id}`)).data).toMatchObject({
+    state: 'reject',
+    opinion: '那周要发布',
+    fields: expect.arrayContaining([['事由', '回家 <b>探亲</b>']]),
+  })
+})
