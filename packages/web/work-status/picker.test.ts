@@ -7,7 +7,10 @@ import { logger } from '#common/logger'
 import { serviceApi } from '#http'
 import { type SavedStatus } from '#http/workStatus'
 import { connectService } from '#http/testing/recorder'
+import { KWIMCache } from '#im/cache'
+import { createTestCache } from '#im/cache/testing/testCache'
 import { type Service, startService } from '#service'
+import { useUserStore } from '#web/base'
 import ChooseOwnness from './ChooseOwnness.vue'
 // loaded on first use: here, before a busy machine makes a test wait
 import './CreateOwnness.vue'
@@ -29,7 +32,10 @@ enableAutoUnmount(afterEach)
 beforeEach(() => {
   setActivePinia(createPinia())
   const { accessToken } = service.control.tokens(1001)
-  connectService(service.url, { member_id: '1001', tenant_id: 'home', token: accessToken })
+  const userInfo = { member_id: '1001', tenant_id: 'home', token: accessToken }
+  connectService(service.url, userInfo)
+  createTestCache()
+  useUserStore().update_userinfo({ userInfo })
   document.body.innerHTML = ''
 })
 
@@ -82,6 +88,9 @@ it('makes the chosen status the member’s own, and none again', async () => {
   await click('确定')
   await first.closed()
   expect(await current()).toBe('出差中')
+  // without a word from the service, as over a link that has died
+  const shown = () => KWIMCache.getRosterManager().get('1001')?.workStatus.description
+  await eventually(() => expect(shown()).toBe('出差中'))
   first.picker.unmount()
 
   const second = await open()

@@ -1,6 +1,7 @@
 import { logger } from '#common/logger'
 import { isError, serviceApi } from '#http'
 import { KWIMCache } from '#im/cache'
+import { useUserStore } from '#web/base'
 
 /** So many of the list are asked about at once. */
 const mostPeople = 200
@@ -21,4 +22,9 @@ export async function refreshWorkStatus(memberIds?: string[]): Promise<void> {
     message: '更新个人工作状态失败',
     extra: { res: { code: reply.code, message: reply.message } },
   })
+}
+
+export function refreshOwnStatus() {
+  const { member_id: id } = useUserStore().userInfo
+  return id ? refreshWorkStatus([String(id)]) : undefined
 }

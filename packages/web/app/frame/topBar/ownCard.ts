@@ -4,7 +4,7 @@ import { KWIMCache, type WorkStatus } from '#im/cache'
 import { type IMRoster } from '#im/cache/rosters/roster'
 import { follow, refreshPendants, useMainStore, useUserStore } from '#web/base'
 import { attempt } from '#common/attempt'
-import { refreshWorkStatus } from '#web/work-status/refreshWorkStatus'
+import { refreshOwnStatus } from '#web/work-status/refreshWorkStatus'
 
 /** What the signed-in member is doing, as the contacts have it. */
 export function useOwnStatus() {
@@ -18,11 +18,6 @@ export function useOwnStatus() {
     { immediate: true },
   )
   return computed((): WorkStatus => follow(currentUser.value)?.workStatus ?? {})
-}
-
-export function refreshOwnStatus() {
-  const { member_id: id } = useUserStore().userInfo
-  return id ? refreshWorkStatus([String(id)]) : undefined
 }
 
 /** Who wears which ornament in the user's space. */
