@@ -1,0 +1,108 @@
+import type { Events } from './common'
+import type { Desktop } from './desktop'
+import type { Ipc } from './messages'
+import type { Page, PageKind } from './pages'
+import type { Images, Session } from './sessions'
+import type { Windows } from './windows'
+
+/** What the browser's process needs. */
+export interface LaunchOptions {
+  /** The user-data folder. A folder in use by another client makes the start fail with `ProfileInUse`. */
+  profile: string
+  headless: boolean
+  /** Opens a debugging port for test drivers on loopback; 0 takes any free one. Off when missing. */
+  debugPort?: number
+  /** The folder of the client's own pages, or the address of a development server that serves them. */
+  pages: string
+  /** Of the client's windows, where the desktop shows one: a PNG file, 256 pixels wide. */
+  icon: string
+  /** Own pages may film a display (`getDisplayMedia`) without the browser asking the user which. */
+  filmsScreen?: boolean
+  /** Draws without the graphics card. */
+  withoutAcceleration?: boolean
+  /** The browser's program, when it is not `chromium` on the PATH. */
+  chromium?: string
+}
+
+/** What its windows and pages need. */
+export interface RuntimeOptions {
+  /** Scripts (files) that run before a page's own code; they find `PageRuntime` as the variable `runtime`. */
+  preloads: Partial<Record<PageKind, string>>
+  desktop: Desktop
+  /** Stands in every user agent: 'korvane/8.5.2'. */
+  product?: string
+  /** Which local files own pages may read by address (`fileAddress`). Nothing when missing. */
+  mayReadFile?: (path: string, from: Page) => boolean
+  /** A text of the runtime's own, written in Chinese, as the user reads it. */
+  translate?: (text: string) => string
+  /** Web views show local files of packages alone. The same name, part of a host's, for all that belongs together. */
+  packageOf?: (path: string) => string | undefined
+  /** Where own pages call and fetch with the session's cookies: `https://im.example.com`, `http://127.0.0.1:8080`. */
+  serviceOrigins?: Iterable<string>
+}
+
+export type StartOptions = LaunchOptions & RuntimeOptions
+
+/** How the browser ended that nobody had asked to. */
+export interface BrowserEnd {
+  code: number | null
+  signal: string | null
+  /** The graphics card's part had crashed again and again: without acceleration it would have gone on. */
+  byGraphics: boolean
+}
+
+export interface Runtime extends Events<{ browserGone: [BrowserEnd] }> {
+  readonly desktop: Desktop
+  readonly windows: Windows
+  readonly ipc: Ipc
+  readonly images: Images
+  /** `<origin>/index.html` is the address of an own page; any other origin is a web page. */
+  readonly origin: string
+  /** User agent of pages that were given none. */
+  readonly userAgent: string
+  /** The number behind `debugPort`, once the browser has told it. */
+  readonly debugPort?: number
+  /** One object for each partition ('persist:work'); the own pages' session without a name. */
+  session(partition?: string): Session
+  sessions(): Session[]
+  page(id: number): Page | undefined
+  pages(): Page[]
+  /** The address under which own pages read a local file, byte ranges included. */
+  fileAddress(path: string): string
+  setServiceOrigins(origins: Iterable<string>): void
+  /** One setting for all sessions. */
+  setProxy(proxy: ProxyRules): Promise<void>
+  /** Asked when a proxy (never a web server) wants a name and a password. */
+  onProxyLogin(answer: (proxy: { host: string; port: number }) => Login | undefined): void
+  processes(): Promise<ProcessInfo[]>
+  /** Records what the browser does until the answered function is called, which writes the file. */
+  trace(file: string): Promise<() => Promise<void>>
+  /** Closes every window without asking, then the browser; ends when the profile is free again. */
+  stop(): Promise<void>
+}
+
+export interface Login {
+  username: string
+  password: string
+}
+export type ProxyRules =
+  | { mode: 'direct' | 'system' }
+  | {
+      mode: 'fixed'
+      scheme: 'http' | 'https' | 'socks4' | 'socks5'
+      host: string
+      port: number
+      bypass?: string[]
+    }
+  | { mode: 'script'; url: string }
+
+export interface ProcessInfo {
+  pid: number
+  type: 'Browser' | 'Tab' | 'Utility' | 'Sandbox helper' | 'GPU' | 'Unknown'
+  title: string
+  /** Percent of one core; private memory in bytes. */
+  cpu: number
+  memory: number
+  /** The pages that the process shows. */
+  pages: number[]
+}
