@@ -43,12 +43,12 @@ async function joinTencentMeeting(request: NormalRequest, refused = () => {}) {
   const meetingCode = textOf(request.meetingCode)
   if (!meetingCode || meetingCode === '0') {
     logger.warn({ message: '加入会议号为空' })
-    Toast('未找到会议号')
+    Toast(lang('未找到会议号'))
     return true
   }
   const reply = await insist(() => serviceApi.meetingCenter.joinMeeting({ meetingCode, tenantId }))
   if (!isError(reply)) return launchTencentMeeting(request)
-  Toast(reply.message || lang('加入会议失败'))
+  Toast(reply.msg || lang('加入会议失败'))
   refused()
   // a meeting that is over stays so
   return !isUnanswered(reply)

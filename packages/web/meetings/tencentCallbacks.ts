@@ -84,7 +84,7 @@ function handleLaunchTimeout(record: Fields) {
 function handleActionResult({ code, msg, param }: Fields) {
   loadingControl.close()
   const result = Number(code)
-  if (result === MeetingError.USER_IN_MEETING) Toast('当前已在会议中')
+  if (result === MeetingError.USER_IN_MEETING) Toast(lang('当前已在会议中'))
   const isCast = textOf(fieldsOf(param).action_type) === String(ACTION_TYPE.StartScreenCast)
   const description = textOf(fieldsOf(msg).description)
   if (isCast && result === TENCENT_MEETING_ERROR_CODE.kTMSDKErrorRoomsCodeError && description)

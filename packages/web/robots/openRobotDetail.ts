@@ -22,7 +22,7 @@ export async function openRobotDetail({ robotUserId, groupId }: { robotUserId: s
     success: robotInfo => void openRobotDetailDialog({ robotInfo, groupId }),
     error(reason) {
       const isGone = !reason || typeof reason === 'string'
-      Toast(isGone ? lang('该机器人已被移除') : reason.message)
+      Toast(isGone ? lang('该机器人已被移除') : reason.msg)
     },
   })
 }

@@ -114,7 +114,7 @@ export function createHostedMessages({ closePage, showToSee, showFailure }: Part
     // Where the page lies is also where the file's information is asked for, with the user's token.
     if (!fid || !isTrustedPage(textOf(record.dataCenterHost))) return
     const reply = await serviceApi.file.getListFileInfo([fid], record)
-    if (isError(reply)) return showFailure(reply.message)
+    if (isError(reply)) return showFailure(reply.msg)
     const [found] = recordsOf(reply[fid])
     const main = bridge()?.browserInfo.mainWebContentsId
     if (main) bridge()?.sendTo(main, 'browser.downloadFile', [{ ...found, ...record }])

@@ -22,6 +22,6 @@ export async function checkLargeFileAccess({ file, ...scope }: FileScope & { fil
   const { entityType } = scope
   const reply = await serviceApi.file.getListFileInfo([fid], { entityType, ytenantId: tenantOf(scope) })
   if (!isError(reply)) return false
-  Toast(reply.message)
+  Toast(reply.msg)
   return true
 }

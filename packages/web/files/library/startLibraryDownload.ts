@@ -53,7 +53,7 @@ export async function startLibraryDownload(request: Fields): Promise<void> {
     if (!request.fromBrowser) showTransferListToast()
   } catch (error) {
     if (!isError(error)) throw error
-    Toast(error.response.msg || error.message || lang('获取文件异常'))
+    Toast(error.response.msg || error.msg || lang('获取文件异常'))
   } finally {
     releasePaths(items.map(({ path }) => path))
   }

@@ -17,7 +17,7 @@ const chatFileOf = (file: Fields): ChatFile => ({
 /** Says whether the library has them. The user has been told. */
 export async function copyToLibrary(folder: ChosenFolder, files: readonly Fields[]): Promise<boolean> {
   const reply = await serviceApi.file.transferToLibrary(folder, files.map(chatFileOf))
-  if (isError(reply)) Toast(reply.message)
+  if (isError(reply)) Toast(reply.msg)
   else Toast({ message: lang('转存成功'), type: 'success' })
   return !isError(reply)
 }

@@ -71,7 +71,7 @@ export async function validateFilesForAction(request: Request): Promise<Verdict>
     entityType,
   })
   if (isError(powers)) {
-    Toast(powers.message)
+    Toast(powers.msg)
     return never()
   }
   const refusalFor = ({ fid }: Fields) => (fid ? refusalOf(powers[textOf(fid)] ?? {}, action) : undefined)

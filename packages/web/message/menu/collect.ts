@@ -27,6 +27,6 @@ export async function collect(message: IMMessage) {
   }
   const result = await serviceApi.collection.addCollections(request)
   if (!isError(result)) return void Toast(lang('收藏成功'))
-  Toast(result.message || result.response.message || '')
+  Toast(result.msg)
   logger.error({ message: '收藏失败', extra: { result, reqParams: { objId: message.id } } })
 }

@@ -156,7 +156,7 @@ it('takes a failed upload off the list of transfers, too', async () => {
 })
 
 it('keeps a message among the favourites', async () => {
-  const failure = new ServiceError({ code: 5, message: '已满' })
+  const failure = new ServiceError({ code: 5, message: 'x is undefined', text: '已满' })
   const add = vi.spyOn(serviceApi.collection, 'addCollections').mockResolvedValueOnce({})
   const message = stage.message('theirs')
   await choose(message, '收藏')

@@ -51,7 +51,8 @@ export async function tellReached(targets: readonly SelectedTarget[]) {
 
 /** Says why something did not get to a conversation. */
 export function tellRefusal(error: unknown): false {
-  Toast(textOf(fieldsOf(error).message) || lang('网络环境差，请稍后再试。'))
+  const { msg, message } = fieldsOf(error)
+  Toast(textOf(msg || message) || lang('网络环境差，请稍后再试。'))
   return false
 }
 

@@ -105,7 +105,7 @@ export async function collectTicked({ ids, entity, close }: Ticked): Promise<voi
   const result = await serviceApi.collection.addCollections(request)
   close()
   if (!isError(result)) return void Toast(lang('收藏成功'))
-  Toast(result.message || result.response.message || '')
+  Toast(result.msg)
   logger.error({ message: '收藏失败', extra: { result, objId: request.objId } })
 }
 
