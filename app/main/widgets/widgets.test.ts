@@ -62,7 +62,7 @@ it('opens what the user has put on his desktop, in whatever space, until he take
   windowOf(day).chosen = 'remove'
   pageOf(day).emit('contextMenu', { x: 1, y: 1 })
   await vi.waitFor(() => expect(saved()).toMatchObject({ '7-B': [{ enabled: true }, { enabled: false }] }))
-  expect(main().sent).toContainEqual(['widget.syncState', day.id])
+  await vi.waitFor(() => expect(main().sent).toContainEqual(['widget.syncState', day.id]))
 
   for (const window of open()) window.close()
   Object.assign(client.shell.ctx, { tenantId: 'B' })
