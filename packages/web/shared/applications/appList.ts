@@ -52,12 +52,18 @@ export function filterUnsupportedApps<Apps extends Partial<ListedApp>[] | undefi
   return apps.filter(app => !isUnsupported(app)) as Apps
 }
 
+/** Where the keyword stands, whatever its capitals. */
+const placeIn = (name: string, keyword: string) => name.toLowerCase().indexOf(keyword.toLowerCase())
+
+export const isNamed = ({ name = '' }: { name?: string }, keyword: string): boolean =>
+  placeIn(name, keyword) >= 0
+
 /** A name as markup, the first place of the keyword marked. Both are shown as the texts that they are. */
 export function highlightAppName(name = '', keyword = ''): string {
-  const at = keyword ? name.indexOf(keyword) : -1
+  const at = keyword ? placeIn(name, keyword) : -1
   if (at < 0) return htmlEscape(name)
   const end = at + keyword.length
-  const mark = `<span class="namehighlight">${htmlEscape(keyword)}</span>`
+  const mark = `<span class="namehighlight">${htmlEscape(name.slice(at, end))}</span>`
   return htmlEscape(name.slice(0, at)) + mark + htmlEscape(name.slice(end))
 }
 

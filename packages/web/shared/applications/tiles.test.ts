@@ -106,7 +106,8 @@ it('opens once for several clicks while the service takes its time', async () =>
 it('marks the first place of a keyword, and takes names for texts', () => {
   for (const [name, keyword, markup] of [
     ['aba', 'a', '<span class="namehighlight">a</span>ba'],
-    ['<i>A', 'a', '&#60;i&#62;A'],
+    ['<i>A', 'a', '&#60;i&#62;<span class="namehighlight">A</span>'],
+    ['<i>A', 'b', '&#60;i&#62;A'],
     ['x<i>', '<i>', 'x<span class="namehighlight">&#60;i&#62;</span>'],
     ['x', '', 'x'],
   ] as const) {
