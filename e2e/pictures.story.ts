@@ -132,6 +132,7 @@ it('sends a picture as it was drawn on in the composer, with all its pixels', as
   expect(corner).toEqual([255, 255, 255, 255])
   await (await zhang.page.waitForSelector('.ql-editor img'))!.click({ count: 2 })
   const again = await zhang.window('preview-image.html')
+  await press(again, '编辑')
   await again.waitForFunction(() => document.querySelector('canvas')?.width === 1500)
   await again.keyboard.press('Escape')
   await zhang.page.keyboard.press('Enter')
