@@ -839,6 +839,8 @@ const langResourceUidMap: Readonly<Record<string, string>> = {
   暂停同步: 'UID:P_XTPC-FE_34CA95810EC9EDB5',
   本地文件不存在: 'UID:P_XTPC-FE_FBE7F96C26B44182',
   文库同步文件夹被删除: 'UID:P_XTPC-FE_A4C40F5A4A896F53',
+  本地文件夹恢复后会自动继续同步: 'UID:P_XTPC-FE_089700E16065B63A',
+  '如需继续同步，请取消自动同步后重新新建': 'UID:P_XTPC-FE_FCFA530C65DE7E92',
   失败详情: 'UID:P_XTPC-FE_9038CB7E3D1045A9',
   继续同步: 'UID:P_XTPC-FE_1501D4159D8DDC44',
   请选择文库文件夹: 'UID:P_XTPC-FE_36D1F87818071838',

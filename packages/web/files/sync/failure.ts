@@ -30,6 +30,10 @@ function isPassing(reason: unknown): boolean {
   return !status || status >= 500 || busy.includes(status)
 }
 
+/** How a folder goes on that has lost its place here or in the cloud. Only the one here comes back by itself. */
+export const wayOn = ({ fid }: { fid: string }) =>
+  lang(fid ? '本地文件夹恢复后会自动继续同步' : '如需继续同步，请取消自动同步后重新新建')
+
 /** Why a step did not go well; nothing when it did. */
 export function failureOf(reply: unknown): SyncFailure | undefined {
   if (isError(reply)) {

@@ -22,6 +22,7 @@ import { openDatabase } from '#im/database/testing/openDatabase'
 import { scan } from '#main/files/scan'
 import { watchFolder } from '#main/files/watch'
 import { type Service, startService } from '#service'
+import { wayOn } from './failure'
 import { FolderSync } from './folderSync'
 import { type FileSyncRecord } from './records'
 
@@ -289,6 +290,7 @@ test('a folder whose place in the library was deleted says so, and keeps saying 
   await sync.end()
   await open()
   expect(sync.roots()).toMatchObject([lost])
+  expect(wayOn(sync.roots()[0]!)).toContain('重新新建')
 })
 
 test('many files that are copied in at once all arrive, each once', async () => {
@@ -535,6 +537,7 @@ test('a folder that is away keeps its records, and one that is back goes on', as
   renameSync(folder, `${folder}-away`)
   await until('the loss', () => sync.roots()[0]?.deleted)
   expect(sync.roots()[0]).toMatchObject({ state: 'exception', transferMessage: '本地文件不存在' })
+  expect(wayOn(sync.roots()[0]!)).toContain('自动继续')
   renameSync(`${folder}-away`, folder)
   write({ 'c.txt': 'c' })
   await arrives({ 'a.txt': 'a', 'b.txt': 'b', 'c.txt': 'c' })

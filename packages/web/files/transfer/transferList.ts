@@ -202,7 +202,6 @@ export class TransferList {
     this.start(this.tree.openBelow(this.known(given)))
   }
 
-  /** What has failed is left for the user. */
   handleStartAll(direction: number) {
     logger.info({ message: '任务全部开始', extra: { direction } })
     this.start([...this.tree.listOf(direction)])
