@@ -130,6 +130,25 @@ it.each<[id: string, role: string, there: string, rows?: string]>([
 
 const asked = () => service.requests.map(({ path }) => path.split('/').at(-1))
 
+it('closes the pages of an owner, and what he chooses there, with his right to them', async () => {
+  const { panel, group } = open(inner, 'owner')
+  const press = (text: string) =>
+    panel
+      .findAll('button')
+      .findLast(button => button.text().includes(text))!
+      .trigger('click')
+  await press('群管理')
+  await press('设置群内禁言')
+  await press('添加禁言成员')
+  await press('转交群主')
+  await vi.waitFor(() => expect(document.querySelectorAll('[role=dialog]')).toHaveLength(2))
+
+  group.owner = group.get('6')
+  recordChanged(group)
+  await vi.waitFor(() => expect(document.querySelectorAll('[role=dialog]').length).toBe(0))
+  for (const text of ['添加禁言成员', '是否公开']) expect(panel.text()).not.toContain(text)
+})
+
 it('lists owner, administrators and members in their order, and finds them', async () => {
   const { panel } = open(inner)
   const names = () => panel.findAll('.cells .name').map(found => found.text())
