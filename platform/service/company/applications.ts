@@ -49,11 +49,11 @@ const closed: Offered[] = [
   ['archive', '档案管理', 'Archive', 'box', 7],
 ]
 
-const groups: [id: string, name: string, code: string, offered: Offered[]][] = [
-  ['1', '协同办公', 'office', office],
-  ['2', '人事行政', 'people', people],
-  ['3', '财务费控', 'finance', finance],
-  ['4', '经营管理', 'business', business],
+const groups: [id: string, name: string, english: string, code: string, offered: Offered[]][] = [
+  ['1', '协同办公', 'Office', 'office', office],
+  ['2', '人事行政', 'People', 'people', people],
+  ['3', '财务费控', 'Finance', 'finance', finance],
+  ['4', '经营管理', 'Business', 'business', business],
 ]
 
 /** Those with a page elsewhere than the others. */
@@ -73,12 +73,12 @@ const application = (url: string, [serviceCode, serviceName, english, icon, colo
 export type Application = ReturnType<typeof application>
 
 /** What a company offers to its members, by category, from the service at that address; the partner's offer is small. */
-export const appCategories = (url: string, tenant: string, withClosed = false) =>
+export const appCategories = (url: string, tenant: string, { withClosed = false, language = '' } = {}) =>
   groups
     .filter((_, index) => tenant === 'xinghe2019' || index % 2 === 0)
-    .map(([id, name, code, offered]) => ({
+    .map(([id, name, english, code, offered]) => ({
       id,
-      name,
+      name: language === 'en_US' ? english : name,
       code,
       type: 1,
       sub: [...offered, ...(withClosed && code === 'business' ? closed : [])].map(one =>
@@ -88,7 +88,7 @@ export const appCategories = (url: string, tenant: string, withClosed = false) =
 
 /** Every application that the service knows. */
 export const applications = (url: string): Application[] =>
-  [...groups.flatMap(([, , , offered]) => offered), ...closed].map(one => application(url, one))
+  [...groups.flatMap(([, , , , offered]) => offered), ...closed].map(one => application(url, one))
 
 /** The picture of an application; what sends notices without being one has a bell. */
 export const iconOf = (url: string, code: string): string =>

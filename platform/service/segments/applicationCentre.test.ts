@@ -20,7 +20,11 @@ function member(id: number) {
     )
   }
   const post = (path: string, body: unknown) => client.request('POST', `${base}/${path}`, body)
-  return { codes, post }
+  const categories = async (locale: string) => {
+    const { data } = await client.request('GET', `${base}/app/all/application?locale=${locale}`)
+    return (data as { content: { domain: { name: string }[] } }).content.domain.map(({ name }) => name)
+  }
+  return { codes, categories, post }
 }
 
 it('gives everybody the company’s applications until he chooses his own', async () => {
@@ -42,4 +46,11 @@ it('gives everybody the company’s applications until he chooses his own', asyn
     code: 400,
   })
 })
+
+it('names the categories in the member’s language', async () => {
+  const { categories } = member(2003)
+  expect((await categories('en_US'))[2]).toBe('Finance')
+  expect((await categories('zh_CN'))[2]).toBe('财务费控')
+})
+
 type Member = ReturnType<typeof member>

@@ -19,7 +19,7 @@ function checkRight({ member }: Call) {
 
 export const offeredTo = (call: Call, withClosed = false) =>
   new Map(
-    appCategories(call.backend.url, tenantOf(call), withClosed)
+    appCategories(call.backend.url, tenantOf(call), { withClosed })
       .flatMap(({ sub }) => sub)
       .map(application => [application.serviceCode, application]),
   )
@@ -114,9 +114,10 @@ const app = '/apply/pc/api/v1/app'
 
 /** What the company offers, what each member keeps at hand, and what an administrator decides for all. */
 export const centreRoutes: Routes = {
-  [`GET ${app}/all/application`]: call => ({
-    content: { domain: appCategories(call.backend.url, tenantOf(call), call.text('auth') === '0') },
-  }),
+  [`GET ${app}/all/application`]: call => {
+    const shown = { withClosed: call.text('auth') === '0', language: call.text('locale') }
+    return { content: { domain: appCategories(call.backend.url, tenantOf(call), shown) } }
+  },
   [`GET ${app}/common/serviceVO`]: common,
   [`POST ${app}/common/type/serviceCode`]: call => {
     const code = call.text('serviceCode')
