@@ -27,6 +27,10 @@ test('the key-value store keeps text and forgets what it is told to', async () =
   expect(await manager.readCache({ keyword: 'size' })).toBe('5')
   expect(await manager.readCache({ keyword: "it's" })).toBe('{"a":[1]}')
   expect(await manager.readCache({ keyword: 'never saved' })).toBeUndefined()
+  expect([...(await manager.readCaches(['never saved', "it's", 'size']))].sort()).toEqual([
+    ["it's", '{"a":[1]}'],
+    ['size', '5'],
+  ])
 
   await manager.deleteCache("it's")
   await manager.deleteCache([])

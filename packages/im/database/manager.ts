@@ -52,6 +52,13 @@ export function createManager(dbClient: DbClient) {
       if (keyword) return dbClient.selectInfo({ keyword })
     },
 
+    /** The values of many, by their keywords. */
+    async readCaches(keywords: readonly string[]) {
+      const sql = 'SELECT keyword, value FROM cache WHERE keyword IN (SELECT value FROM json_each(?))'
+      const rows = await dbClient.all<{ keyword: string; value: string }>(sql, JSON.stringify(keywords))
+      return new Map(rows.map(({ keyword, value }) => [keyword, value]))
+    },
+
     /** Ends when all that was asked before has its answer: the database takes one statement after the other. */
     allAnswered: () => dbClient.get('SELECT 1'),
 

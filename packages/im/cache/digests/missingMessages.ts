@@ -28,11 +28,26 @@ function slicesOf(pulled: number, newest: number): Slice[] {
 /** Up to which version the messages of a conversation were pulled. */
 const markOf = (id: string) => `${id}_1`
 
-async function readMark(id: string): Promise<number> {
-  try {
-    return Number(await KWIMCache.database.manager.readCache({ keyword: markOf(id) })) || 0
-  } catch {
-    return 0
+/** At a sign-in thousands of conversations ask for theirs in one moment: they are read together. */
+function markReader() {
+  let next: { keywords: string[]; marks: Promise<Map<string, string>> } | undefined
+
+  async function readNext() {
+    await undefined
+    const { keywords } = next!
+    next = undefined
+    return KWIMCache.database.manager.readCaches(keywords)
+  }
+
+  return async function readMark(id: string): Promise<number> {
+    const keyword = markOf(id)
+    next ??= { keywords: [], marks: readNext() }
+    next.keywords.push(keyword)
+    try {
+      return Number((await next.marks).get(keyword)) || 0
+    } catch {
+      return 0
+    }
   }
 }
 
@@ -56,6 +71,7 @@ const saveMark = (id: string, version: number) =>
 /** Brings the stored messages of a conversation up to its newest version. */
 export function missingMessages() {
   const pull = createPullQueue()
+  const readMark = markReader()
 
   /** `removed`: the newest message was deleted, and the list shows another one. */
   return async function offlineMessages(

@@ -17,7 +17,7 @@ beforeEach(() => {
   world = createTestCache({
     database: {
       manager: {
-        readCache: async ({ keyword }) => marks[keyword],
+        readCaches: async keywords => new Map(keywords.map(keyword => [keyword, marks[keyword] ?? ''])),
         saveCache: async ({ keyword, value }) => void (marks[keyword] = String(value)),
       },
     },
@@ -46,6 +46,13 @@ describe('missing messages', () => {
     await world.pass(10)
     return callback
   }
+
+  test('are looked for in all conversations of a sign-in at once', async () => {
+    for (const id of ['a', 'b', 'c']) void digests.offlineMessages({ ...summary(3), id })
+    await world.pass(10)
+    expect(world.callsOf('manager.readCaches')).toEqual([['a_1', 'b_1', 'c_1']])
+    expect(pulls).toHaveLength(3)
+  })
 
   test.each([
     [

@@ -17,7 +17,7 @@ export const notifications = (): Pick<MessageHistory, 'getRemoteNotify' | 'isHis
       start: 0,
       size,
       status,
-      ts: dateline || digests.get(id)?.dateline || KWIMCache.clock.now(),
+      ts: dateline || digests.get(id)?.dateline || messages.serviceNow(),
       sessionId: KWIMCache.getSessionId(),
       accessToken: KWIMCache.getAccessToken(),
       success({ list = [], unread }) {
