@@ -20,11 +20,12 @@ function member(id: number) {
     )
   }
   const post = (path: string, body: unknown) => client.request('POST', `${base}/${path}`, body)
-  const categories = async (locale: string) => {
-    const { data } = await client.request('GET', `${base}/app/all/application?locale=${locale}`)
+  const categoriesIn = async (lang: string) => {
+    await client.request('POST', '/sorrel-ec-base/user/pc/language', { lang })
+    const { data } = await client.request('GET', `${base}/app/all/application`)
     return (data as { content: { domain: { name: string }[] } }).content.domain.map(({ name }) => name)
   }
-  return { codes, categories, post }
+  return { codes, categoriesIn, post }
 }
 
 it('gives everybody the company’s applications until he chooses his own', async () => {
@@ -47,10 +48,10 @@ it('gives everybody the company’s applications until he chooses his own', asyn
   })
 })
 
-it('names the categories in the member’s language', async () => {
-  const { categories } = member(2003)
-  expect((await categories('en_US'))[2]).toBe('Finance')
-  expect((await categories('zh_CN'))[2]).toBe('财务费控')
+it('names the categories in the language that the member has chosen', async () => {
+  const { categoriesIn } = member(2003)
+  expect((await categoriesIn('en_US'))[2]).toBe('Finance')
+  expect((await categoriesIn('zh_CN'))[2]).toBe('财务费控')
 })
 
 type Member = ReturnType<typeof member>

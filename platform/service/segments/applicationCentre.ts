@@ -115,7 +115,8 @@ const app = '/apply/pc/api/v1/app'
 /** What the company offers, what each member keeps at hand, and what an administrator decides for all. */
 export const centreRoutes: Routes = {
   [`GET ${app}/all/application`]: call => {
-    const shown = { withClosed: call.text('auth') === '0', language: call.text('locale') }
+    const language = call.backend.records.languageOf(call.member, '')
+    const shown = { withClosed: call.text('auth') === '0', language }
     return { content: { domain: appCategories(call.backend.url, tenantOf(call), shown) } }
   },
   [`GET ${app}/common/serviceVO`]: common,
