@@ -1,4 +1,4 @@
-import { type ErrorCode } from '#constant/errorCode'
+import type { ErrorCode } from '#constant/errorCode'
 
 /** A page asks for a shell action. */
 export interface ActionRequest {

@@ -1,27 +1,18 @@
-import {
-  type BrowserInvokes,
-  type BrowserMessages,
-  type BrowserPageMessages,
-} from '#constant/channels/browser'
-import {
-  type CoreInvokes,
-  type CoreMessages,
-  type CorePageMessages,
-  type CoreSyncs,
-} from '#constant/channels/core'
-import { type DatabaseInvokes } from '#constant/channels/database'
-import {
-  type CaptureMessages,
-  type CapturePageMessages,
-  type NotificationInvokes,
-  type NotificationMessages,
-  type NotificationPageMessages,
-  type WidgetInvokes,
-  type WidgetMessages,
-  type WidgetPageMessages,
+import type { BrowserInvokes, BrowserMessages, BrowserPageMessages } from '#constant/channels/browser'
+import type { CoreInvokes, CoreMessages, CorePageMessages, CoreSyncs } from '#constant/channels/core'
+import type { DatabaseInvokes } from '#constant/channels/database'
+import type {
+  CaptureMessages,
+  CapturePageMessages,
+  NotificationInvokes,
+  NotificationMessages,
+  NotificationPageMessages,
+  WidgetInvokes,
+  WidgetMessages,
+  WidgetPageMessages,
 } from '#constant/channels/desktop'
-import { type FileInvokes, type FilePageMessages, type FileSyncs } from '#constant/channels/files'
-import { type UpdateInvokes, type UpdateMessages, type UpdatePageMessages } from '#constant/channels/update'
+import type { FileInvokes, FilePageMessages, FileSyncs } from '#constant/channels/files'
+import type { UpdateInvokes, UpdateMessages, UpdatePageMessages } from '#constant/channels/update'
 
 /**
  * Every channel with its types, one interface for each room. The shell's actions are invoke channels too;

@@ -1,9 +1,9 @@
-import {
-  type ApiDomains,
-  type CreateViewOptions,
-  type LanguageTable,
-  type NativeArguments,
-  type ZoomFactor,
+import type {
+  ApiDomains,
+  CreateViewOptions,
+  LanguageTable,
+  NativeArguments,
+  ZoomFactor,
 } from '#constant/records'
 
 /** What else the opener of a tab knows of its page. */

@@ -1,5 +1,5 @@
-import { type TencentCallback } from '#constant/meetings'
-import { type DownloadState, type PageDownload, type WindowPlacement } from '#constant/records'
+import type { TencentCallback } from '#constant/meetings'
+import type { DownloadState, PageDownload, WindowPlacement } from '#constant/records'
 
 export interface NewWindowRequest {
   url: string

@@ -1,4 +1,4 @@
-import { type LogRecord } from '#constant/records'
+import type { LogRecord } from '#constant/records'
 
 export const logLevels = { debug: 1, info: 2, warn: 3, error: 4, fatal: 5 } as const
 export type LogLevelName = keyof typeof logLevels

@@ -1,6 +1,6 @@
-import { type LoadingMode } from '#constant/browserKinds'
-import { type VersionInfo } from '#constant/records'
-import { type DeploymentSettings } from '#constant/deploymentSettings'
+import type { LoadingMode } from '#constant/browserKinds'
+import type { VersionInfo } from '#constant/records'
+import type { DeploymentSettings } from '#constant/deploymentSettings'
 
 /** What the shell gives an own page at its making, so that it is there before the page's code runs. */
 export interface PageStart {

@@ -1,4 +1,4 @@
-import { type BrowserDisposition, type BrowserProcessType, type LoadingMode } from '#constant/browserKinds'
+import type { BrowserDisposition, BrowserProcessType, LoadingMode } from '#constant/browserKinds'
 
 /** Plain records that cross between the shell and the pages. */
 

@@ -1,4 +1,4 @@
-import { type ApiDomains, type AppDomains } from './records'
+import type { ApiDomains, AppDomains } from './records'
 import { type DeploymentSettings, type StageSettings, stageSettings } from './deploymentSettings'
 
 /** What tells where the service is now. */

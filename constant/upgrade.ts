@@ -1,4 +1,4 @@
-import { type PackageRefusal } from './channels/update'
+import type { PackageRefusal } from './channels/update'
 
 /** What the client knows of its own update: the shell, the file updater and the pages speak of it in these words. */
 

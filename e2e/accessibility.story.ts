@@ -1,5 +1,5 @@
 import axe from 'axe-core'
-import { type Page } from 'puppeteer-core'
+import type { Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { type Service, startService } from '#service'
 import { startMember } from './chatPage'

@@ -1,6 +1,6 @@
 import { readdirSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
-import { type Page } from 'puppeteer-core'
+import type { Page } from 'puppeteer-core'
 import { beforeAll, expect, it } from 'vitest'
 import { BrowserType } from '#constant/browserKinds'
 import { until } from '#common/testing/until'

@@ -1,6 +1,6 @@
 import { createServer as createSite } from 'node:http'
 import { type AddressInfo, createServer } from 'node:net'
-import { type Page } from 'puppeteer-core'
+import type { Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { until } from '#common/testing/until'
 import { type Service, startService } from '#service'

@@ -1,5 +1,5 @@
 import { beforeAll, expect, it } from 'vitest'
-import { type ChatMember } from './chatPage'
+import type { ChatMember } from './chatPage'
 import { startCompany } from './company'
 
 /** What members do in the chat with what stands in it: a list that all fill, an approval. */

@@ -1,4 +1,4 @@
-import { type ElementHandle, type Page } from 'puppeteer-core'
+import type { ElementHandle, Page } from 'puppeteer-core'
 import type { TestSession } from '#runtime/testing/session'
 import { type RunningClient, startClient } from './client'
 import { loginPage } from './loginPage'

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { until } from '#common/testing/until'
-import { type ChatMember } from './chatPage'
+import type { ChatMember } from './chatPage'
 import { startCompany } from './company'
 import { confirmPicked, findPicker, pick } from './memberPickerPage'
 

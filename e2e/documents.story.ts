@@ -1,6 +1,6 @@
-import { type Page } from 'puppeteer-core'
+import type { Page } from 'puppeteer-core'
 import { expect, it } from 'vitest'
-import { type ChatMember } from './chatPage'
+import type { ChatMember } from './chatPage'
 import { startCompany } from './company'
 
 const [, zhang, li] = await startCompany([1001, 2001])

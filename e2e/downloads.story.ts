@@ -1,7 +1,7 @@
 import { rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { type Page } from 'puppeteer-core'
+import type { Page } from 'puppeteer-core'
 import { afterAll, expect, it } from 'vitest'
 import { until } from '#common/testing/until'
 import { startCompany } from './company'

@@ -13,11 +13,11 @@ import {
 } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
-import { type Page } from 'puppeteer-core'
+import type { Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { until } from '#common/testing/until'
 import { type Service, startService } from '#service'
-import { type NewRelease } from '#service/releases/releases'
+import type { NewRelease } from '#service/releases/releases'
 import { attachTo, newProfile, readPort, removeProfile, runClient } from './client'
 
 const root = join(import.meta.dirname, '..')

@@ -1,5 +1,5 @@
 import { it } from 'vitest'
-import { type ChatMember } from './chatPage'
+import type { ChatMember } from './chatPage'
 import { startCompany } from './company'
 import { loginPage } from './loginPage'
 

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { join } from 'node:path'
-import { type ElementHandle } from 'puppeteer-core'
-import { type ChatMember } from './chatPage'
+import type { ElementHandle } from 'puppeteer-core'
+import type { ChatMember } from './chatPage'
 import { startCompany } from './company'
 import { findPicker, pick } from './memberPickerPage'
 

@@ -1,6 +1,6 @@
-import { type ElementHandle, type Page } from 'puppeteer-core'
+import type { ElementHandle, Page } from 'puppeteer-core'
 import { until } from '#common/testing/until'
-import { type Service } from '#service'
+import type { Service } from '#service'
 import { mobileOf, samplePassword } from '#service/company/seed'
 
 /** The button that says so. Nothing covers it any more, as boxes do while they fade out. */

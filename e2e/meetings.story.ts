@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import { join } from 'node:path'
 import { until } from '#common/testing/until'
 import { startPlugin } from '#main/plugins/pluginProcess'
-import { type ChatMember } from './chatPage'
+import type { ChatMember } from './chatPage'
 import { startCompany } from './company'
 
 const [service, zhang, li] = await startCompany([1001, 2001])

@@ -1,4 +1,4 @@
-import { type Page } from 'puppeteer-core'
+import type { Page } from 'puppeteer-core'
 import { expect, it } from 'vitest'
 import { until } from '#common/testing/until'
 import { startCompany } from './company'

@@ -1,4 +1,4 @@
-import { type Page } from 'puppeteer-core'
+import type { Page } from 'puppeteer-core'
 import { until } from '#common/testing/until'
 
 /** In the page: once for each document, which has to show rows. */

@@ -1,4 +1,4 @@
-import { type ElementHandle, type Page } from 'puppeteer-core'
+import type { ElementHandle, Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { until } from '#common/testing/until'
 import { type Service, startService } from '#service'

@@ -1,4 +1,4 @@
-import { type Page } from 'puppeteer-core'
+import type { Page } from 'puppeteer-core'
 import { until } from '#common/testing/until'
 
 /** Clicks a notice as soon as its pop-up shows it: it stays for a few seconds. */

@@ -1,4 +1,4 @@
-import { type Page } from 'puppeteer-core'
+import type { Page } from 'puppeteer-core'
 import { expect, it } from 'vitest'
 import { startCompany } from './company'
 import { openNotice } from './noticePage'

@@ -1,4 +1,4 @@
-import { type Logger, type Shell } from '#main/types'
+import type { Logger, Shell } from '#main/types'
 
 /** However long the steps take, the client is gone by then. */
 const patience = 5000

@@ -1,5 +1,5 @@
 import { execFile } from 'node:child_process'
-import { type Logger } from '#main/types'
+import type { Logger } from '#main/types'
 
 /** Windows: files with the ending open with the program and show its icon. */
 export function autoConvert(

@@ -10,7 +10,7 @@ import { registerBrowserChannels } from '#main/messages/browserChannels'
 import { registerPageChannels } from '#main/messages/pageChannels'
 import { registerSessionStorages } from '#main/messages/sessionStorages'
 import { registerNotifications } from '#main/notifications/channels'
-import { type Shell } from '#main/types'
+import type { Shell } from '#main/types'
 import { lingerWhenClosed } from '#main/windows/lingering'
 import { registerWidgets } from '#main/widgets/channels'
 

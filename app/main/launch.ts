@@ -8,7 +8,7 @@ import { isAccelerationOff, turnAccelerationOff } from '#main/settings/accelerat
 import { clearCaches } from '#main/settings/clearCaches'
 import { environmentFiles, loadEnvironment } from '#main/settings/environment'
 import { readStartOptions } from '#main/startOptions'
-import { type Shell } from '#main/types'
+import type { Shell } from '#main/types'
 import { type LaunchedBrowser, launchBrowser } from '#runtime/browser/launch'
 import { callRunning, takeProfile } from '#runtime/desktop/singleInstance'
 

@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs'
 import { createRequire } from 'node:module'
-import { type Logger } from '#main/types'
+import type { Logger } from '#main/types'
 
 /** What a plug-in offers. One that is not installed, or does not load, offers nothing. */
 export function loadNativeModule(file: string, logger: Logger): Record<string, unknown> {

@@ -1,7 +1,7 @@
 import type { Dispatcher } from 'undici'
-import { type NetProxySetting } from '#constant/records'
-import { type Configuration, type Logger } from '#main/types'
-import { type Runtime, type Vault } from '#runtime/types'
+import type { NetProxySetting } from '#constant/records'
+import type { Configuration, Logger } from '#main/types'
+import type { Runtime, Vault } from '#runtime/types'
 
 /** What parts of the shell take to reach a service. */
 export type Fetch = (url: string, init?: RequestInit) => Promise<Response>

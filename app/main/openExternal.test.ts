@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import { defaultSettings } from '#constant/deploymentSettings'
-import { type Shell } from '#main/types'
+import type { Shell } from '#main/types'
 import { openExternalSafe } from './openExternal'
 
 const portal = 'https://portal.firm.example'

@@ -1,5 +1,5 @@
 import { plainAddress } from '#main/links/plainAddress'
-import { type Shell } from '#main/types'
+import type { Shell } from '#main/types'
 
 export interface OpenResult {
   ok: boolean

@@ -1,7 +1,7 @@
-import { type PageStart } from '#constant/pageStart'
-import { type VersionInfo } from '#constant/records'
+import type { PageStart } from '#constant/pageStart'
+import type { VersionInfo } from '#constant/records'
 import { pageEnvironment } from '#main/settings/environment'
-import { type BrelWindow, type Shell } from '#main/types'
+import type { BrelWindow, Shell } from '#main/types'
 
 export const getVersions = ({ ctx }: Pick<Shell, 'ctx'>): VersionInfo => ({
   version: ctx.version,

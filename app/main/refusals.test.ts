@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import { HeadlessDesktop } from '#runtime/desktop/headless'
-import { type Window } from '#runtime/types'
+import type { Window } from '#runtime/types'
 import { sayWhenClosed } from './refusals'
 
 it('tells the window of a dialog that does not open, and nobody of one that was cancelled', async () => {

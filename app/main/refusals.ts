@@ -1,4 +1,4 @@
-import { type Dialogs, type Window } from '#runtime/types'
+import type { Dialogs, Window } from '#runtime/types'
 
 /** What the computer did not do for the user, said in the window where he asked for it. */
 export const tellRefusal = (window: Window, message: string) => window.page.send('desktop-refused', message)

@@ -16,12 +16,12 @@ import { askDeployment, loadDeployment } from '#main/settings/deployment'
 import { createShell, type ShellParts } from '#main/shell'
 import { registerDiagnosticKeys } from '#main/shortcuts/diagnosticKeys'
 import { offerRestart } from '#main/startFailure'
-import { type Shell } from '#main/types'
+import type { Shell } from '#main/types'
 import { takeBrowser } from '#runtime'
-import { type LaunchedBrowser } from '#runtime/browser/launch'
+import type { LaunchedBrowser } from '#runtime/browser/launch'
 import { crashFolder } from '#runtime/browser/storage'
 import { openDesktop } from '#runtime/desktop/openDesktop'
-import { type Window } from '#runtime/types'
+import type { Window } from '#runtime/types'
 
 /** Seconds. A browser that ends sooner would only end again. */
 const steadyTime = 60

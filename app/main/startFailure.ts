@@ -2,7 +2,7 @@ import { errorText } from '#constant/errorText'
 import { isOutOfRoom } from '#runtime/diskRoom'
 import { openDesktop } from '#runtime/desktop/openDesktop'
 import { RuntimeError } from '#runtime/errors'
-import { type Dialogs } from '#runtime/types'
+import type { Dialogs } from '#runtime/types'
 
 /** Answers whether the user wants the client back. */
 export const offerRestart = async (

@@ -1,6 +1,6 @@
 import { join, resolve } from 'node:path'
 import { parseArgs } from 'node:util'
-import { type Installation } from '#main/installation'
+import type { Installation } from '#main/installation'
 
 /** How this client was started: by its command line, and by what `npm start` found out before. */
 export interface StartOptions {

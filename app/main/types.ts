@@ -1,31 +1,23 @@
-import {
-  type DownloadItem,
-  type AppDomains,
-  type Bounds,
-  type ContextData,
-  type CreateOptions,
-  type CreateViewOptions,
-  type LanguageTable,
-  type LogRecord,
-  type NativeArguments,
-  type PageLocation,
-  type SharedContext,
+import type {
+  DownloadItem,
+  AppDomains,
+  Bounds,
+  ContextData,
+  CreateOptions,
+  CreateViewOptions,
+  LanguageTable,
+  LogRecord,
+  NativeArguments,
+  PageLocation,
+  SharedContext,
 } from '#constant/records'
-import { type BrowserType, type ViewKind, type WindowKind } from '#constant/browserKinds'
-import { type InvokeChannels, type ShellMessages, type SyncChannels } from '#constant/channels'
-import { type ShellEvents } from '#constant/events'
-import { type DeploymentSettings } from '#constant/deploymentSettings'
-import { type NetProxy } from '#main/netProxy'
-import { type TrayIcon } from '#main/tray/trayIcon'
-import {
-  type Download,
-  type Page,
-  type Runtime,
-  type Session,
-  type View,
-  type Window,
-  type WindowOptions,
-} from '#runtime/types'
+import type { BrowserType, ViewKind, WindowKind } from '#constant/browserKinds'
+import type { InvokeChannels, ShellMessages, SyncChannels } from '#constant/channels'
+import type { ShellEvents } from '#constant/events'
+import type { DeploymentSettings } from '#constant/deploymentSettings'
+import type { NetProxy } from '#main/netProxy'
+import type { TrayIcon } from '#main/tray/trayIcon'
+import type { Download, Page, Runtime, Session, View, Window, WindowOptions } from '#runtime/types'
 
 /**
  * What the shell's parts know of each other. `Shell` is put together once, at start. A part that is made before

@@ -1,22 +1,22 @@
-import { type PageMessages, type ShellMessages, type SyncChannels } from '#constant/channels'
-import { type UpdateMessage, type UpdateSignal } from '#constant/channels/update'
-import { type DataSyncChannel, type DataSyncContents } from '#constant/dataSync'
-import { type ErrorCode } from '#constant/errorCode'
-import { type ShellEvents } from '#constant/events'
-import { type GuestOptions, type GuestView, type LargeAnswer, type LargeRequest } from '#constant/pageRuntime'
-import { type getChannel, type ipcChannel } from '#constant/ipcChannel'
-import {
-  type ApiDomains,
-  type AppDomains,
-  type BrowserInfo,
-  type ContextData,
-  type ProcessUsage,
-  type UserInfo,
-  type VersionInfo,
+import type { PageMessages, ShellMessages, SyncChannels } from '#constant/channels'
+import type { UpdateMessage, UpdateSignal } from '#constant/channels/update'
+import type { DataSyncChannel, DataSyncContents } from '#constant/dataSync'
+import type { ErrorCode } from '#constant/errorCode'
+import type { ShellEvents } from '#constant/events'
+import type { GuestOptions, GuestView, LargeAnswer, LargeRequest } from '#constant/pageRuntime'
+import type { getChannel, ipcChannel } from '#constant/ipcChannel'
+import type {
+  ApiDomains,
+  AppDomains,
+  BrowserInfo,
+  ContextData,
+  ProcessUsage,
+  UserInfo,
+  VersionInfo,
 } from '#constant/records'
-import { type DeploymentSettings } from '#constant/deploymentSettings'
-import { type GrowlRequest, type LocalActions } from '#preload/localActionTypes'
-import { type ActionSignatures, type Invoke } from '#preload/signatures'
+import type { DeploymentSettings } from '#constant/deploymentSettings'
+import type { GrowlRequest, LocalActions } from '#preload/localActionTypes'
+import type { ActionSignatures, Invoke } from '#preload/signatures'
 
 /** What every page of the client finds before its own code runs: the only way to the shell. */
 export interface Korvane {

@@ -1,7 +1,7 @@
 import { BrowserType, kindRecord } from '#constant/browserKinds'
 import { type DataSyncChannel, dataSyncChannels } from '#constant/dataSync'
-import { type BrowserInfo } from '#constant/records'
-import { type DataSync, type Korvane, type PageLogger } from '#preload/bridge'
+import type { BrowserInfo } from '#constant/records'
+import type { DataSync, Korvane, PageLogger } from '#preload/bridge'
 
 type Handler = (data: unknown) => void
 type Bridge = Pick<Korvane, 'invoke' | 'messaging'> & {

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it, vi } from 'vitest'
-import { type PageRuntime } from '#constant/pageRuntime'
+import type { PageRuntime } from '#constant/pageRuntime'
 import { createDiagnostor } from '#preload/diagnostor'
 import { createMessaging } from '#preload/messaging'
 

@@ -1,6 +1,6 @@
 import { kindName } from '#constant/browserKinds'
-import { type BrowserInfo, type ProcessUsage } from '#constant/records'
-import { type DetailItem, type Diagnostor, type Korvane, type PageLogger } from '#preload/bridge'
+import type { BrowserInfo, ProcessUsage } from '#constant/records'
+import type { DetailItem, Diagnostor, Korvane, PageLogger } from '#preload/bridge'
 import { btog, btok, btom, format, sizeof } from '#preload/sizes'
 
 interface Parts {

@@ -1,4 +1,4 @@
-import { type FileStream, type StreamOptions } from '#preload/localActionTypes'
+import type { FileStream, StreamOptions } from '#preload/localActionTypes'
 
 type Event = 'open' | 'data' | 'end' | 'close' | 'error'
 type Listener = (value: never) => void

@@ -1,4 +1,4 @@
-import { type PageGlobals } from '#preload/bridge'
+import type { PageGlobals } from '#preload/bridge'
 
 declare global {
   var korvane: PageGlobals['korvane']

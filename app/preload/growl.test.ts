@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { createGrowl } from '#preload/growl'
-import { type Messaging } from '#preload/bridge'
+import type { Messaging } from '#preload/bridge'
 
 const heard = new Map<string, (event: unknown, told: object) => void>()
 const asked = vi.fn<(channel: string, ...args: unknown[]) => Promise<unknown>>()

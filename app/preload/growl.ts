@@ -1,5 +1,5 @@
-import { type Messaging, type PageLogger } from '#preload/bridge'
-import { type GrowlRequest } from '#preload/localActionTypes'
+import type { Messaging, PageLogger } from '#preload/bridge'
+import type { GrowlRequest } from '#preload/localActionTypes'
 
 type Click = NonNullable<GrowlRequest['onclick']>
 

@@ -1,4 +1,4 @@
-import { type PageLocation, type PageProgram } from '#constant/records'
+import type { PageLocation, PageProgram } from '#constant/records'
 
 const placed = (element: HTMLElement) =>
   new Promise<void>((done, fail) => {

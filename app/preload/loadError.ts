@@ -1,4 +1,4 @@
-import { type Korvane } from '#preload/bridge'
+import type { Korvane } from '#preload/bridge'
 
 /** Covers a page that could not be loaded. Lies in a shadow tree, so that the page's own styles do not reach it. */
 export function createLoadError(reload: () => Promise<unknown>): Korvane['errMash'] {

@@ -1,5 +1,5 @@
 import { LoadingMode } from '#constant/browserKinds'
-import { type PageRuntime } from '#constant/pageRuntime'
+import type { PageRuntime } from '#constant/pageRuntime'
 
 const patience = 5000
 

@@ -1,5 +1,5 @@
-import { type NotificationRequest } from '#constant/channels/desktop'
-import { type FileFilter, type RegistryValues } from '#constant/channels/files'
+import type { NotificationRequest } from '#constant/channels/desktop'
+import type { FileFilter, RegistryValues } from '#constant/channels/files'
 
 /** A file's status as pages get it. */
 export interface FileStatus {

@@ -1,9 +1,9 @@
 import mime from 'mime/lite'
-import { type GrowlRequest, type LocalActions } from '#preload/localActionTypes'
+import type { GrowlRequest, LocalActions } from '#preload/localActionTypes'
 import { readFile } from '#preload/fileStream'
-import { type Paths } from '#preload/paths'
+import type { Paths } from '#preload/paths'
 import { bytesOf, redraw } from '#preload/picture'
-import { type Korvane, type PageLogger } from '#preload/bridge'
+import type { Korvane, PageLogger } from '#preload/bridge'
 
 interface Parts {
   invoke: Korvane['invoke']

@@ -1,5 +1,5 @@
-import { type PageRuntime } from '#constant/pageRuntime'
-import { type Messaging } from '#preload/bridge'
+import type { PageRuntime } from '#constant/pageRuntime'
+import type { Messaging } from '#preload/bridge'
 
 type Listener = (event: { channel: string }, ...args: unknown[]) => void
 

@@ -1,4 +1,4 @@
-import { type SessionStorageSnapshot } from '#constant/records'
+import type { SessionStorageSnapshot } from '#constant/records'
 
 export interface OpenedWindow {
   url: string

@@ -1,5 +1,5 @@
-import { type PageRuntime } from '#constant/pageRuntime'
-import { type BrowserInfo } from '#constant/records'
+import type { PageRuntime } from '#constant/pageRuntime'
+import type { BrowserInfo } from '#constant/records'
 
 /** What the page is, asked when somebody first wants to know: a call that the page waits for costs its start. */
 export function createOwnInfo({ sendSync }: Pick<PageRuntime, 'sendSync'>) {

@@ -1,6 +1,6 @@
-import { type CoreMessages } from '#constant/channels/core'
+import type { CoreMessages } from '#constant/channels/core'
 import { type LogLevelName, logLevels, toLogRecord } from '#constant/logRecord'
-import { type PageLogger } from '#preload/bridge'
+import type { PageLogger } from '#preload/bridge'
 
 type Entry = CoreMessages['korvane.log'][0]
 

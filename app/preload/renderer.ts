@@ -1,8 +1,8 @@
-import { type ActionReply, type BusMessage } from '#constant/actionRequest'
+import type { ActionReply, BusMessage } from '#constant/actionRequest'
 import { ErrorCode } from '#constant/errorCode'
 import { errorText } from '#constant/errorText'
-import { type PageLogger, type Renderer } from '#preload/bridge'
-import { type LocalActions } from '#preload/localActionTypes'
+import type { PageLogger, Renderer } from '#preload/bridge'
+import type { LocalActions } from '#preload/localActionTypes'
 
 type Callback = (reply: object) => void
 type Handler = (event: string, data: unknown) => void

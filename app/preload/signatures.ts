@@ -1,4 +1,4 @@
-import { type InvokeChannels } from '#constant/channels'
+import type { InvokeChannels } from '#constant/channels'
 import type { BrelWindow } from '#main/types'
 import type { ShellActions } from '#main/actions/index'
 

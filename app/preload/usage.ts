@@ -1,6 +1,6 @@
 import { appName } from '#constant/product'
-import { type UserInfo } from '#constant/records'
-import { type UsageEvent } from '#preload/bridge'
+import type { UserInfo } from '#constant/records'
+import type { UsageEvent } from '#preload/bridge'
 
 interface Parts {
   /** Where the events go; without an address there are none. */

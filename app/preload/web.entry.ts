@@ -1,6 +1,6 @@
 import { getChannel, ipcChannel } from '#constant/ipcChannel'
-import { type PageRuntime } from '#constant/pageRuntime'
-import { type PageStart } from '#constant/pageStart'
+import type { PageRuntime } from '#constant/pageRuntime'
+import type { PageStart } from '#constant/pageStart'
 import { createDataSync } from '#preload/dataSync'
 import { createLoadError } from '#preload/loadError'
 import { createMessaging } from '#preload/messaging'

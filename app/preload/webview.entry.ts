@@ -1,4 +1,4 @@
-import { type HostMessageSource, type PageRuntime } from '#constant/pageRuntime'
+import type { HostMessageSource, PageRuntime } from '#constant/pageRuntime'
 import { createHostCommands } from '#preload/hostCommands'
 import { isOwnMessage, localeOf, onPageMessage, versionOf } from '#preload/hostMessages'
 

@@ -1,4 +1,4 @@
-import { type RouteRecordRaw } from 'vue-router'
+import type { RouteRecordRaw } from 'vue-router'
 
 /** The faces of the browser's page program. The kind of a window says which one it shows (`windowKinds`). */
 export const browserRoutes: RouteRecordRaw[] = [

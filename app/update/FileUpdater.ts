@@ -5,7 +5,7 @@ import { digestOf } from '#main/update/digestOf'
 import { type GroupName, type UpdateManifest, groupNames } from '#main/update/manifest'
 import { MESSAGE_TYPES, type ProcessMessage } from '#main/update/processMessages'
 import { type UpdateFs, tempUpdateFile } from '#main/update/updateFs'
-import { type Logger } from '#main/types'
+import type { Logger } from '#main/types'
 import { installedFiles } from './localManifest'
 import {
   type ChangedFile,

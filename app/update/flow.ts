@@ -1,7 +1,7 @@
-import { type UpdateManifest } from '#main/update/manifest'
+import type { UpdateManifest } from '#main/update/manifest'
 import { MESSAGE_TYPES, type ProcessMessage } from '#main/update/processMessages'
-import { type Logger } from '#main/types'
-import { type FileUpdater } from './FileUpdater'
+import type { Logger } from '#main/types'
+import type { FileUpdater } from './FileUpdater'
 
 /** Does what the shell says. What it says meanwhile is dropped. */
 export function createFlow(updater: FileUpdater, log: Logger) {

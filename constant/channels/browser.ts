@@ -1,17 +1,17 @@
-import { type WebPageInfo } from '#constant/dataSync'
-import {
-  type CreateOptions,
-  type CreateViewOptions,
-  type DownloadItem,
-  type NativeArguments,
-  type OpenWindowRequest,
-  type PageLocation,
-  type Point,
-  type ProcessInfoRow,
-  type ProcessUsage,
-  type SessionStorageSnapshot,
-  type Size,
-  type ZoomFactor,
+import type { WebPageInfo } from '#constant/dataSync'
+import type {
+  CreateOptions,
+  CreateViewOptions,
+  DownloadItem,
+  NativeArguments,
+  OpenWindowRequest,
+  PageLocation,
+  Point,
+  ProcessInfoRow,
+  ProcessUsage,
+  SessionStorageSnapshot,
+  Size,
+  ZoomFactor,
 } from '#constant/records'
 
 interface ViewOffset extends Partial<Point>, Partial<Size> {

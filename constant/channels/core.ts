@@ -1,14 +1,14 @@
-import {
-  type BrowserInfo,
-  type ContextData,
-  type LogRecord,
-  type PageProgram,
-  type RunReport,
-  type SessionStorageSnapshot,
-  type SharedContext,
-  type WindowPlacement,
+import type {
+  BrowserInfo,
+  ContextData,
+  LogRecord,
+  PageProgram,
+  RunReport,
+  SessionStorageSnapshot,
+  SharedContext,
+  WindowPlacement,
 } from '#constant/records'
-import { type ActionReply, type ActionRequest, type BusMessage } from '#constant/actionRequest'
+import type { ActionReply, ActionRequest, BusMessage } from '#constant/actionRequest'
 
 /** The shell core's channels. */
 export interface CoreInvokes {

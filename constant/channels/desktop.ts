@@ -1,5 +1,5 @@
-import { type Bounds } from '#constant/records'
-import { type CastEvent } from '#constant/screenCast'
+import type { Bounds } from '#constant/records'
+import type { CastEvent } from '#constant/screenCast'
 
 /** A pop-up that a page asks for; the click handler stays in the page under `callbackId`. */
 export interface NotificationRequest {

@@ -4,7 +4,7 @@ import { build } from 'vite'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { startRecorder } from '#http/testing/recorder'
 import { findChromium } from '../../scripts/setup.js'
-import { type PageCode } from './entry'
+import type { PageCode } from './entry'
 
 declare const code: PageCode
 

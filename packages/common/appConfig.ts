@@ -1,4 +1,4 @@
-import { type AppDomains } from '#constant/records'
+import type { AppDomains } from '#constant/records'
 import { type DeploymentSettings, type StageName, stageNames } from '#constant/deploymentSettings'
 import { deploymentSettings } from './deployment'
 import { type Environment, pageEnvironment, pagePlatform } from './environment'

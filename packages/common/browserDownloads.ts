@@ -1,4 +1,4 @@
-import { type DownloadItem } from '#constant/records'
+import type { DownloadItem } from '#constant/records'
 
 /** A download in the list of a browser window. */
 export interface DownloadRecord extends DownloadItem {

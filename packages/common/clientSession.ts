@@ -3,7 +3,7 @@ import { logger } from './logger'
 import { newestRequest } from './newestRequest'
 import { askShell } from './shell'
 import { type PageStorage, storage, storageKeys, storedValues } from './storage'
-import { type RememberedAccount, type UserInfo } from './userInfo'
+import type { RememberedAccount, UserInfo } from './userInfo'
 import { vuexBridge } from './vuexBridge'
 
 type Seal = (text: string) => Promise<string>

@@ -1,5 +1,5 @@
 import { logger } from './logger'
-import { type PageEvents } from './pageEvents'
+import type { PageEvents } from './pageEvents'
 
 type Handler<Values extends unknown[]> = (...values: Values) => void
 type Handlers<Events extends Record<keyof Events, unknown[]>> = {

@@ -1,4 +1,4 @@
-import { type Attributes } from './records'
+import type { Attributes } from './records'
 
 /**
  * What the client and the web pages that it shows know of each other. Pages of the service are trusted with more

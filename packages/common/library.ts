@@ -1,4 +1,4 @@
-import { type TransferBindInfo } from './transfer'
+import type { TransferBindInfo } from './transfer'
 
 /** A file or folder of the disk that is to be uploaded. */
 export interface ScannedEntry {

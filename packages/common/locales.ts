@@ -1,4 +1,4 @@
-import { type LanguageTable } from './translate'
+import type { LanguageTable } from './translate'
 
 export const defaultLang = 'zh_CN'
 

@@ -1,4 +1,4 @@
-import { type PageLogger } from '#preload/bridge'
+import type { PageLogger } from '#preload/bridge'
 
 export interface LogRecord {
   message: string

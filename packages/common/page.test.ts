@@ -4,7 +4,7 @@ import { createAppConfig, readEnvFlags } from './appConfig'
 import { EventBus } from './eventbus'
 import { translate } from './language'
 import { PageStorage, memoryStore, storageKey } from './storage'
-import { type UserSetting } from './userSetting'
+import type { UserSetting } from './userSetting'
 import { createUserSettings } from './storedSettings'
 
 it('runs the handlers of the moment, in order, whatever they do', () => {

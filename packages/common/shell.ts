@@ -1,8 +1,8 @@
-import { type PageMessages } from '#constant/channels'
+import type { PageMessages } from '#constant/channels'
 import { type DataSyncContents, dataSyncChannels } from '#constant/dataSync'
 import { type ShellEvent, type ShellEvents, isShellEvent } from '#constant/events'
-import { type DataSync, type Korvane, type Renderer, type UsageEvent } from '#preload/bridge'
-import { type Invoke } from '#preload/signatures'
+import type { DataSync, Korvane, Renderer, UsageEvent } from '#preload/bridge'
+import type { Invoke } from '#preload/signatures'
 
 /** The page's only door to the shell. Pages that were opened in a plain browser have none behind it. */
 export const hasShell = (): boolean => Boolean(globalThis.korvane)

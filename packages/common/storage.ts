@@ -1,4 +1,4 @@
-import { type ApiDomains, type AppDomains } from '#constant/records'
+import type { ApiDomains, AppDomains } from '#constant/records'
 import { pageEnvironment } from './environment'
 import { logger } from './logger'
 

@@ -1,4 +1,4 @@
-import { type LanguageTable } from '#constant/records'
+import type { LanguageTable } from '#constant/records'
 
 export type { LanguageTable }
 

@@ -1,7 +1,7 @@
-import { type NavMenu } from './navMenu'
+import type { NavMenu } from './navMenu'
 import { type LanguageTable, translate } from './translate'
-import { type UserInfo } from './userInfo'
-import { type UserSetting } from './userSetting'
+import type { UserInfo } from './userInfo'
+import type { UserSetting } from './userSetting'
 
 /** What plain modules may change in the store, and what each change is given. */
 interface StoreChanges {

@@ -1,4 +1,4 @@
-import { type LanguageTable } from '#constant/records'
+import type { LanguageTable } from '#constant/records'
 
 const table: LanguageTable = {
   id: 'en',

@@ -1,4 +1,4 @@
-import { type LanguageTable } from '#constant/records'
+import type { LanguageTable } from '#constant/records'
 
 /** The languages that come with the client. Each is loaded when it is first shown. */
 const tables: Record<string, () => Promise<{ default: LanguageTable }>> = {

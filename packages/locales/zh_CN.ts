@@ -1,4 +1,4 @@
-import { type LanguageTable } from '#constant/records'
+import type { LanguageTable } from '#constant/records'
 import langResourceUidMap from './langResourceUidMap'
 
 /** The code writes its texts in this language, so nearly all show as they are. */

@@ -1,4 +1,4 @@
-import { type UserInfo } from '#common/userInfo'
+import type { UserInfo } from '#common/userInfo'
 import { noAnswer } from './failure'
 import { currentHooks } from './hooks'
 import { TransportFailure } from './transport'

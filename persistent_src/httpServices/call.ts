@@ -6,7 +6,7 @@ import { type RequestSettings, http } from './http'
 import { findSettings } from './lateSettings'
 import { ServiceError, isError } from './serviceError'
 import { signServiceUrl } from './signing'
-import { type SpaceScope, type TenantScope } from './requestParts'
+import type { SpaceScope, TenantScope } from './requestParts'
 
 export interface CallSettings extends RequestSettings, TenantScope, SpaceScope {
   /** The service checks a signature over the query, or over the body of a POST. */

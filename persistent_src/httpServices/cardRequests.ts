@@ -4,7 +4,7 @@ import { htmlEscape } from '#common/text'
 import { isWebAddress, joinAddress } from './address'
 import { call, settle } from './call'
 import { http } from './http'
-import { type TenantScope } from './requestParts'
+import type { TenantScope } from './requestParts'
 
 /** What a button of a card asks for: a path of one of the service's domains, or an address. */
 export interface RelayedRequest extends TenantScope {

@@ -1,7 +1,7 @@
 import { isAgent } from '#common/ids'
 import { knownRecords } from './knownRecords'
-import { type UploadTarget } from './uploadRecords'
-import { type Id } from './requestParts'
+import type { UploadTarget } from './uploadRecords'
+import type { Id } from './requestParts'
 
 /** How the file service names the conversation that a file belongs to. */
 export interface FileSource {

@@ -1,5 +1,5 @@
 import { call } from './call'
-import { type Paging } from './requestParts'
+import type { Paging } from './requestParts'
 
 export interface ClientRobot {
   robotUserId?: string

@@ -3,7 +3,7 @@ import { vuexBridge } from '#common/vuexBridge'
 import { call } from './call'
 import { isTrustedPage } from './domains'
 import { isError } from './serviceError'
-import { type Id } from './requestParts'
+import type { Id } from './requestParts'
 
 /** What an address may ask for. Much of it comes from the signed-in user when it is left out. */
 export interface AddressValues {

@@ -3,7 +3,7 @@ import { call, settle } from './call'
 import { resolveUrlWithDomains } from './domains'
 import { getMultiData } from './domainUpdates'
 import { http } from './http'
-import { type TenantScope } from './requestParts'
+import type { TenantScope } from './requestParts'
 import { isError } from './serviceError'
 
 const chatClose = '/ombra-aip-vpa/apiregister/robot/chatClose'

@@ -1,5 +1,5 @@
 import { call } from './call'
-import { type Id, type SpaceScope } from './requestParts'
+import type { Id, SpaceScope } from './requestParts'
 import { isError, isRefused } from './serviceError'
 
 /** Kinds: 1 dynamics, 2 picture, 3 voice, 4 video, 5 link, 6 text, 7 file, 8 merged record, 9 name card, 10 place. */

@@ -1,9 +1,9 @@
-import { type ApiDomains } from '#constant/records'
-import { type CookieReply } from './authCookies'
+import type { ApiDomains } from '#constant/records'
+import type { CookieReply } from './authCookies'
 import { call, servicePath } from './call'
 import { plainHttp } from './plainHttp'
 import { ContentTypes, contentTypeHeader } from './requestBody'
-import { type Id, type TenantScope } from './requestParts'
+import type { Id, TenantScope } from './requestParts'
 import { signServiceUrl } from './signing'
 
 /** A space of the user, as lists of spaces name it. */

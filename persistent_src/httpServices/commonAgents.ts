@@ -1,6 +1,6 @@
 import { staffIdOf } from '#common/ids'
 import { call } from './call'
-import { type TenantScope } from './requestParts'
+import type { TenantScope } from './requestParts'
 
 /** An agent that the user keeps at hand; `staffId` without "ipa_". */
 export interface CommonAgent {

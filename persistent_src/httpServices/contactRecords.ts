@@ -1,4 +1,4 @@
-import { type Id, type PersonEntry } from './requestParts'
+import type { Id, PersonEntry } from './requestParts'
 
 /** What the service keeps of a group besides the group chat itself. */
 export interface GroupBusinessInfo {

@@ -1,5 +1,5 @@
 import { call } from './call'
-import { type Id, type TenantScope } from './requestParts'
+import type { Id, TenantScope } from './requestParts'
 import { isError } from './serviceError'
 
 interface AskedGroup {

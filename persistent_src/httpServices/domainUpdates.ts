@@ -1,5 +1,5 @@
 import { growingPause } from '#common/growingPause'
-import { type ApiDomains, type AppDomains } from '#constant/records'
+import type { ApiDomains, AppDomains } from '#constant/records'
 import { appConfig, applyAppDomains } from '#common/appConfig'
 import { type Clock, systemClock } from '#common/clock'
 import { deploymentSettings } from '#common/deployment'

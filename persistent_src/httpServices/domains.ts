@@ -1,4 +1,4 @@
-import { type ApiDomains, type SegmentCodes } from '#constant/records'
+import type { ApiDomains, SegmentCodes } from '#constant/records'
 import { type ServicePlaces, isOwnPage, serviceOrigins, webOrigin } from '#constant/serviceOrigins'
 import { appConfig, configuredHost, movedHosts } from '#common/appConfig'
 import { deploymentSettings } from '#common/deployment'

@@ -3,7 +3,7 @@ import { storedValues } from '#common/storage'
 import { file } from './file'
 import { init } from './hooks'
 import { describeRequests, startService } from './testing/registryTable'
-import { type UploadRecord, type UploadTarget } from './uploadRecords'
+import type { UploadRecord, UploadTarget } from './uploadRecords'
 
 const other = { tenant: 'other' }
 const tenantId = 'other'

@@ -1,4 +1,4 @@
-import { type CopiedFile } from '#common/actions/files'
+import type { CopiedFile } from '#common/actions/files'
 import { YesNo } from '#common/constants'
 import { vuexBridge } from '#common/vuexBridge'
 import { isWebAddress, joinAddress } from './address'

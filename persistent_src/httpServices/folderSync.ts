@@ -1,7 +1,7 @@
 import { call } from './call'
 import { getClientInfo } from './clientInfo'
 import { type Id, ofEntity } from './requestParts'
-import { type BoundFile, type SyncReply, type UploadRecord } from './uploadRecords'
+import type { BoundFile, SyncReply, UploadRecord } from './uploadRecords'
 
 const sync = '/sorrel-ec-file/rest/v3/pc/local/sync/up'
 

@@ -1,7 +1,7 @@
 import { call } from './call'
-import { type Department } from './contactRecords'
+import type { Department } from './contactRecords'
 import { http } from './http'
-import { type Id, type Paging } from './requestParts'
+import type { Id, Paging } from './requestParts'
 import { isError } from './serviceError'
 import { signServiceUrl } from './signing'
 

@@ -1,7 +1,7 @@
 import { vuexBridge } from '#common/vuexBridge'
 import { call } from './call'
-import { type GroupDetails } from './contactRecords'
-import { type Id, type SpaceScope, type TenantScope } from './requestParts'
+import type { GroupDetails } from './contactRecords'
+import type { Id, SpaceScope, TenantScope } from './requestParts'
 
 export interface GroupLimits {
   /** The most members of a new group. */

@@ -1,5 +1,5 @@
-import { type KnownRecords } from './knownRecords'
-import { type ServiceError } from './serviceError'
+import type { KnownRecords } from './knownRecords'
+import type { ServiceError } from './serviceError'
 
 /** What the service layer tells the page. */
 export interface ServiceHooks {

@@ -1,6 +1,6 @@
 import { action, named } from '#common/actions/action'
-import { type CenterReply, type NotifyRecord, type TodoRecord } from './messageCenterRecords'
-import { type ServiceError } from './serviceError'
+import type { CenterReply, NotifyRecord, TodoRecord } from './messageCenterRecords'
+import type { ServiceError } from './serviceError'
 
 export interface Pull {
   userId?: string

@@ -1,6 +1,6 @@
 import { fromJson, isRecord } from '#common/json'
 import { logger } from '#common/logger'
-import { type CookieReply } from './authCookies'
+import type { CookieReply } from './authCookies'
 import { call, servicePath } from './call'
 import { isError } from './serviceError'
 

@@ -1,6 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { $eventbus } from '#common/eventbus'
-import { type LanguageTable } from '#common/language'
+import type { LanguageTable } from '#common/language'
 import { langList } from '#common/locales'
 import { fakeShell } from '#common/testing/fakeShell'
 import { emptyStore } from '#common/vuexBridge'

@@ -1,6 +1,6 @@
 import { $eventbus } from '#common/eventbus'
 import { clientSession } from '#common/clientSession'
-import { type LanguageTable } from '#common/language'
+import type { LanguageTable } from '#common/language'
 import { bareTable, defaultLang, matchLocale } from '#common/locales'
 import { logger } from '#common/logger'
 import { newestRequest } from '#common/newestRequest'

@@ -1,8 +1,8 @@
 import { vuexBridge } from '#common/vuexBridge'
 import { call, settle } from './call'
 import { checked, deviceFields, pageLanguage, postWithToken, sealName } from './loginFields'
-import { type DoubleType, type LoginReply } from './loginRecords'
-import { type ServiceError } from './serviceError'
+import type { DoubleType, LoginReply } from './loginRecords'
+import type { ServiceError } from './serviceError'
 import { signServiceUrl } from './signing'
 
 const base = '/sorrel-ec-base'

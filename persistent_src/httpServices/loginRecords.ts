@@ -1,5 +1,5 @@
-import { type ApiDomains } from '#constant/records'
-import { type CookieReply } from './authCookies'
+import type { ApiDomains } from '#constant/records'
+import type { CookieReply } from './authCookies'
 import { isError } from './serviceError'
 
 /** What a sign-in that the service accepted brings. A refusal may come in this form too: then it has an `errorCode`. */

@@ -3,7 +3,7 @@ import { getLang } from '#common/language'
 import { call } from './call'
 import { getVltIdsByMemberIds } from './callbacks/memberIds'
 import { currentHooks } from './hooks'
-import { type TenantScope } from './requestParts'
+import type { TenantScope } from './requestParts'
 
 /** Types of meetings are those of `MeetingType`. */
 export interface MeetingConfig {

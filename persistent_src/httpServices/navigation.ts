@@ -1,4 +1,4 @@
-import { type NavMenuItem } from '#common/navMenu'
+import type { NavMenuItem } from '#common/navMenu'
 import { call } from './call'
 
 const menubar = '/ombra-vortl-portal/navbar/pc/api/v3/pc/menubar'

@@ -1,11 +1,6 @@
 import { call } from './call'
 import { currentHooks } from './hooks'
-import {
-  type CategoryPlace,
-  type CenterCategory,
-  type CenterReply,
-  type NotifyRecord,
-} from './messageCenterRecords'
+import type { CategoryPlace, CenterCategory, CenterReply, NotifyRecord } from './messageCenterRecords'
 import { isError } from './serviceError'
 
 const signed = true

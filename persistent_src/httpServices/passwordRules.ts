@@ -2,7 +2,7 @@ import { appConfig } from '#common/appConfig'
 import { getLang } from '#common/language'
 import { type CallSettings, call } from './call'
 import { pageLanguage } from './loginFields'
-import { type ExtendErrorMsg } from './loginRecords'
+import type { ExtendErrorMsg } from './loginRecords'
 import { ServiceError, isError } from './serviceError'
 
 export const resetPasswordPage = () => `${appConfig.dovHost}/sorrel-ec-base/login/pc/toResetPwd`

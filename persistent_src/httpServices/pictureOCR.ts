@@ -1,5 +1,5 @@
 import { call } from './call'
-import { type TenantScope } from './requestParts'
+import type { TenantScope } from './requestParts'
 
 export interface RecognisedText {
   /** The lines that were found, under the first entry. */

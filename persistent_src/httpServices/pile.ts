@@ -1,9 +1,9 @@
-import { type PendantInfo } from '#common/vuexBridge'
+import type { PendantInfo } from '#common/vuexBridge'
 import { call, servicePath } from './call'
 import { cardRequests } from './cardRequests'
 import { commonAgents } from './commonAgents'
 import { linkSafety } from './linkSafety'
-import { type Id, type Paging, type SpaceScope, type TenantScope } from './requestParts'
+import type { Id, Paging, SpaceScope, TenantScope } from './requestParts'
 import { isError } from './serviceError'
 
 const signed = true

@@ -2,7 +2,7 @@ import { logger } from '#common/logger'
 import { vuexBridge } from '#common/vuexBridge'
 import { resolveServiceUrl } from './domains'
 import { type PlainHttp, plainHttp } from './plainHttp'
-import { type ServiceError } from './serviceError'
+import type { ServiceError } from './serviceError'
 
 type Reply = { code?: unknown; message?: unknown; data?: { a01?: unknown } }
 

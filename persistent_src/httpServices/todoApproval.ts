@@ -1,8 +1,8 @@
 import { joinAddress } from './address'
 import { call } from './call'
 import { getDomainByTenantId } from './domains'
-import { type CenterReply } from './messageCenterRecords'
-import { type Id, type TenantScope } from './requestParts'
+import type { CenterReply } from './messageCenterRecords'
+import type { Id, TenantScope } from './requestParts'
 
 const signed = true
 

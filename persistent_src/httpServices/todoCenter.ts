@@ -1,13 +1,13 @@
 import { call } from './call'
-import {
-  type CategoryPlace,
-  type CenterCategory,
-  type CenterReply,
-  type InitiatedItem,
-  type QueryPlan,
-  type TodoRecord,
+import type {
+  CategoryPlace,
+  CenterCategory,
+  CenterReply,
+  InitiatedItem,
+  QueryPlan,
+  TodoRecord,
 } from './messageCenterRecords'
-import { type Id, type TenantScope } from './requestParts'
+import type { Id, TenantScope } from './requestParts'
 import { todoApproval } from './todoApproval'
 
 const signed = true

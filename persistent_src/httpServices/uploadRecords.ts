@@ -1,4 +1,4 @@
-import { type TransferBindInfo } from '#common/transfer'
+import type { TransferBindInfo } from '#common/transfer'
 
 /** Where an upload goes to, as its record keeps it. */
 export type UploadTarget = TransferBindInfo

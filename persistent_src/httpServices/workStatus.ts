@@ -2,7 +2,7 @@ import { logger } from '#common/logger'
 import { vuexBridge } from '#common/vuexBridge'
 import { call } from './call'
 import { ContentTypes, contentTypeHeader } from './requestBody'
-import { type Id } from './requestParts'
+import type { Id } from './requestParts'
 import { type ServiceError, isError } from './serviceError'
 
 export interface AutoReply {

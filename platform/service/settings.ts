@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto'
-import { type Database } from 'better-sqlite3'
+import type { Database } from 'better-sqlite3'
 import { type DeploymentSettings, defaultSettings, stageNames } from '#constant/deploymentSettings'
 import { speechPath } from './speech/speech'
 import { recognitionAccount } from './speech/signature'

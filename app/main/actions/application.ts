@@ -1,7 +1,7 @@
 import { hostname, networkInterfaces, release, version } from 'node:os'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
-import { type LanguageTable, type NetProxySetting } from '#constant/records'
+import type { LanguageTable, NetProxySetting } from '#constant/records'
 import { autoConvert } from '#main/fileAssociation'
 import { openExternalSafe } from '#main/openExternal'
 import { isMac, isWin } from '#main/platform'

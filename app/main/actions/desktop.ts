@@ -1,6 +1,6 @@
 import { dirname, join } from 'node:path'
-import { type FileFilter } from '#constant/channels/files'
-import { type Bounds } from '#constant/records'
+import type { FileFilter } from '#constant/channels/files'
+import type { Bounds } from '#constant/records'
 import { defineActions, type Shell } from '#main/types'
 import { tellRefusal } from '#main/refusals'
 import { displayOf } from '#main/windows/placement'

@@ -10,7 +10,7 @@ import { shortcutActions } from '#main/actions/shortcuts'
 import { trayActions } from '#main/actions/tray'
 import { webViewActions } from '#main/actions/webViews'
 import { windowActions } from '#main/actions/window'
-import { type Shell } from '#main/types'
+import type { Shell } from '#main/types'
 
 /** Every action of the shell. A room's table is added here, and its types reach the pages by that. */
 export const shellActions = (shell: Shell) => ({

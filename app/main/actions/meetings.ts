@@ -1,6 +1,6 @@
 import { BrowserType } from '#constant/browserKinds'
 import { errorText } from '#constant/errorText'
-import { type TencentLaunchRequest, type ZhumuStartRequest } from '#constant/meetings'
+import type { TencentLaunchRequest, ZhumuStartRequest } from '#constant/meetings'
 import { createMeetingHosts } from '#main/meetings/hosts'
 import { defineActions, type Shell } from '#main/types'
 import { displayOf } from '#main/windows/placement'

@@ -1,5 +1,5 @@
 import { BrowserType } from '#constant/browserKinds'
-import { type ShellEvent, type ShellEvents } from '#constant/events'
+import type { ShellEvent, ShellEvents } from '#constant/events'
 import { defineActions, type Shell } from '#main/types'
 
 /** An event with its own data. */

@@ -1,4 +1,4 @@
-import { type CastTarget } from '#constant/screenCast'
+import type { CastTarget } from '#constant/screenCast'
 import { createCastHost } from '#main/cast/castHost'
 import { defineActions, type Shell } from '#main/types'
 

@@ -1,6 +1,6 @@
 import { errorText } from '#constant/errorText'
 import { type BrelWindow, defineActions, type Shell } from '#main/types'
-import { type MenuItem, type Page } from '#runtime/types'
+import type { MenuItem, Page } from '#runtime/types'
 
 interface PageCookie {
   name: string

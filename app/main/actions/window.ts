@@ -1,4 +1,4 @@
-import { type Bounds } from '#constant/records'
+import type { Bounds } from '#constant/records'
 import { type BrelWindow, defineActions } from '#main/types'
 
 import { isMac } from '#main/platform'

@@ -1,6 +1,6 @@
 import { hearTabKeys } from '#main/browser/keys'
 import { dragBarHeight, hotfixWindowOffset, titleBarHeight } from '#main/browser/tabs'
-import { type Shell, type WindowKindPart } from '#main/types'
+import type { Shell, WindowKindPart } from '#main/types'
 
 /** A window of the built-in browser. Its own page is the strip of tabs. */
 export const browserWindowKind = (shell: Shell): WindowKindPart => ({

@@ -5,7 +5,7 @@ import { getHeapSnapshot } from 'node:v8'
 import { BrowserProcessType } from '#constant/browserKinds'
 import { pageUsage } from '#main/browser/pageUsage'
 import { processRows } from '#main/browser/processRows'
-import { type Shell } from '#main/types'
+import type { Shell } from '#main/types'
 
 const longestTitle = 30
 const inFileName = (text: string) => text.replace(/[/\\:*?"<>|]/g, '-')

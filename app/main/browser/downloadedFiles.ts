@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs'
 import { errorText } from '#constant/errorText'
-import { type Shell } from '#main/types'
+import type { Shell } from '#main/types'
 
 type Parts = Pick<Shell, 'router' | 'runtime' | 'sessions' | 'viewManager' | 'loggers'>
 

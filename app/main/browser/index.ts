@@ -4,7 +4,7 @@ import { registerNavigation } from '#main/browser/navigation'
 import { tabKind } from '#main/browser/tabKind'
 import { registerTabMoves } from '#main/browser/tabMoves'
 import { registerViews } from '#main/browser/views'
-import { type Shell } from '#main/types'
+import type { Shell } from '#main/types'
 
 /** The built-in browser: windows whose page is a strip of tabs, and the pages below it. */
 export function registerBrowser(shell: Shell) {

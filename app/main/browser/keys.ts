@@ -1,5 +1,5 @@
 import { isMac } from '#main/platform'
-import { type Page } from '#runtime/types'
+import type { Page } from '#runtime/types'
 
 const command = isMac ? 'Cmd' : 'Ctrl'
 const digits = Array.from({ length: 10 }, (_, digit) => String(digit))

@@ -1,6 +1,6 @@
 import { plainAddress } from '#main/links/plainAddress'
 import { openExternalSafe } from '#main/openExternal'
-import { type Shell } from '#main/types'
+import type { Shell } from '#main/types'
 import { injectTheme } from '#main/windows/theme'
 
 /** What the strip's buttons do to the page of a tab, and what it asks about it. */

@@ -1,7 +1,7 @@
-import { type ProcessUsage } from '#constant/records'
+import type { ProcessUsage } from '#constant/records'
 import { kilobytes } from '#main/browser/kilobytes'
-import { type Shell } from '#main/types'
-import { type Page } from '#runtime/types'
+import type { Shell } from '#main/types'
+import type { Page } from '#runtime/types'
 
 /** What a page would measure of itself if it could. Figures that the browser does not tell are 0. */
 export async function pageUsage({ runtime }: Pick<Shell, 'runtime'>, page: Page): Promise<ProcessUsage> {

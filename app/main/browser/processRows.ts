@@ -1,10 +1,10 @@
 import { BrowserProcessType, kindName } from '#constant/browserKinds'
-import { type ProcessInfoRow } from '#constant/records'
+import type { ProcessInfoRow } from '#constant/records'
 import { kilobytes } from '#main/browser/kilobytes'
 import { shellHeap } from '#main/browser/shellHeap'
 import { getAllProcessInfo, type PageProcess } from '#main/diagnostics/pageProcesses'
-import { type Shell } from '#main/types'
-import { type ProcessInfo, type ProcessUsage } from '#runtime/types'
+import type { Shell } from '#main/types'
+import type { ProcessInfo, ProcessUsage } from '#runtime/types'
 
 const mainTitle = 'Main Process'
 

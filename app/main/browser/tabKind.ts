@@ -1,9 +1,9 @@
 import { BrowserType } from '#constant/browserKinds'
-import { type LanguageTable } from '#constant/records'
+import type { LanguageTable } from '#constant/records'
 import { hearTabKeys } from '#main/browser/keys'
 import { hideTab, hotfixWindowOffset, tabBounds } from '#main/browser/tabs'
 import { setDockTitle } from '#main/windows/title'
-import { type Shell, type ViewKindPart } from '#main/types'
+import type { Shell, ViewKindPart } from '#main/types'
 
 /** Pages of the service read the client's version and language from it. */
 export function tabUserAgent({ runtime, ctx, mainStore }: Pick<Shell, 'runtime' | 'ctx' | 'mainStore'>) {

@@ -1,6 +1,6 @@
 import { BrowserType } from '#constant/browserKinds'
 import { attach, closeIfEmpty, detach, dragBarHeight, tabBounds } from '#main/browser/tabs'
-import { type Shell } from '#main/types'
+import type { Shell } from '#main/types'
 import { displayOf } from '#main/windows/placement'
 
 /** Tabs that go to another window. Their pages are loaded anew there. */

@@ -3,9 +3,9 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { beforeEach, expect, it } from 'vitest'
 import { BrowserType } from '#constant/browserKinds'
-import { type FakePage, type MadeWindow } from '#main/testing/fakeRuntime'
+import type { FakePage, MadeWindow } from '#main/testing/fakeRuntime'
 import { wholeShell } from '#main/testing/wholeShell'
-import { type Shell } from '#main/types'
+import type { Shell } from '#main/types'
 
 const { TabBrowserWindow, TabView, TabNodeView, AutoScaleView } = BrowserType
 const offset = { x: 0, y: 68, width: 0, height: -68 }

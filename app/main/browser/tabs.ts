@@ -1,8 +1,8 @@
 import { BrowserType, kindOf } from '#constant/browserKinds'
-import { type Bounds } from '#constant/records'
+import type { Bounds } from '#constant/records'
 import { displayOf } from '#main/windows/placement'
 import { setDockTitle } from '#main/windows/title'
-import { type BrelView, type BrelWindow, type Shell } from '#main/types'
+import type { BrelView, BrelWindow, Shell } from '#main/types'
 
 /** The strip's page has this much of the window to itself. */
 export const titleBarHeight = 68

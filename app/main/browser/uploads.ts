@@ -4,7 +4,7 @@ import { appModelId } from '#constant/product'
 import { stageSettings } from '#constant/deploymentSettings'
 import { toZORP } from '#main/diagnostics/uploadFiles'
 import { isMac } from '#main/platform'
-import { type Logger, type Shell } from '#main/types'
+import type { Logger, Shell } from '#main/types'
 
 interface ListOptions {
   recursive?: boolean

@@ -1,7 +1,7 @@
 import { attach, closeIfEmpty, detach, isTabView, viewsOf } from '#main/browser/tabs'
-import { type Bounds } from '#constant/records'
-import { type BrelView, type Shell } from '#main/types'
-import { type Page } from '#runtime/types'
+import type { Bounds } from '#constant/records'
+import type { BrelView, Shell } from '#main/types'
+import type { Page } from '#runtime/types'
 
 const pictureSize = { width: 200, height: 120 }
 

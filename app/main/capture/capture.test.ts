@@ -6,7 +6,7 @@ import { BrowserType } from '#constant/browserKinds'
 import { captureActions } from '#main/actions/capture'
 import { createCaptureManager } from '#main/capture/captureManager'
 import { fakeShell, type PlayedWindow } from '#main/testing/fakeShell'
-import { type WindowKindPart } from '#main/types'
+import type { WindowKindPart } from '#main/types'
 
 const displays = [0, 1280].map((x, index) => {
   const bounds = { x, y: 0, width: 1280, height: 800 }

@@ -4,7 +4,7 @@ import { type CaptureWindow, createCaptureWindows, pixelsOf } from '#main/captur
 import { savePicture } from '#main/capture/savePicture'
 import { isLinux } from '#main/platform'
 import { readStartOptions } from '#main/startOptions'
-import { type BrelWindow, type Shell } from '#main/types'
+import type { BrelWindow, Shell } from '#main/types'
 import { lastFocused } from '#main/windows/lastFocused'
 
 interface Request {

@@ -1,6 +1,6 @@
 import { BrowserType } from '#constant/browserKinds'
-import { type BrelWindow, type Shell } from '#main/types'
-import { type Display } from '#runtime/types'
+import type { BrelWindow, Shell } from '#main/types'
+import type { Display } from '#runtime/types'
 
 const longestUse = 6 * 3_600_000
 

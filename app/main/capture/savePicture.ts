@@ -1,7 +1,7 @@
 import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { formatDate } from '#main/formatDate'
-import { type BrelWindow, type Shell } from '#main/types'
+import type { BrelWindow, Shell } from '#main/types'
 
 /** Asks where a picture of the screen goes, and again when it could not be written there: nobody else has it. */
 export async function savePicture(

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { type CastEvent, type CastTarget, castEnded, sessionEndOf } from '#constant/screenCast'
-import { type Logger } from '#main/types'
+import type { Logger } from '#main/types'
 import { codecPreferences, sceneDefinitions } from './encoding'
 import { NativeModule } from './NativeModule'
 import { type ReceiverAbilities, probeReceiver } from './receiverProbe'

@@ -1,4 +1,4 @@
-import { type Logger } from '#main/types'
+import type { Logger } from '#main/types'
 
 type Offered = Record<string, unknown>
 /** Functions of a plug-in. What it lacks does nothing. */

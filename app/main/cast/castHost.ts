@@ -5,8 +5,8 @@ import { BrowserType } from '#constant/browserKinds'
 import { type CastEvent, type CastTarget, sessionEndOf } from '#constant/screenCast'
 import { createRoomWindow } from '#main/meetings/roomWindow'
 import { isMac, isWin } from '#main/platform'
-import { type BrelWindow, type Shell } from '#main/types'
-import { type CastCall, type CastMessage } from './messages'
+import type { BrelWindow, Shell } from '#main/types'
+import type { CastCall, CastMessage } from './messages'
 
 const folder = () => {
   if (isMac) return 'plugins/bijiecast/mac'

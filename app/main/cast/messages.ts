@@ -1,5 +1,5 @@
-import { type CastEvent, type CastTarget } from '#constant/screenCast'
-import { type Logger } from '#main/types'
+import type { CastEvent, CastTarget } from '#constant/screenCast'
+import type { Logger } from '#main/types'
 
 /** What the shell asks the program that casts. */
 export type CastCall =

@@ -1,9 +1,9 @@
 /** Casts the screen from a process of its own: the plug-in, whatever it does, ends with it. */
 import { errorText } from '#constant/errorText'
-import { type Logger } from '#main/types'
+import type { Logger } from '#main/types'
 import { loadPlugin } from '#main/plugins/loadPlugin'
 import { BJCastModule } from './BJCastModule'
-import { type CastCall, type CastMessage } from './messages'
+import type { CastCall, CastMessage } from './messages'
 
 const say = (message: CastMessage) => void process.send?.(message)
 

@@ -3,7 +3,7 @@ import { buildCliPayload, type CliPayload, getCliCommandTimeoutMs } from '#main/
 import { createCliResults, type CliResult } from '#main/commands/results'
 import { createCliServer } from '#main/commands/server'
 import { socketPlace } from '#main/commands/socketPlace'
-import { type Shell } from '#main/types'
+import type { Shell } from '#main/types'
 
 /** In the shell's store: what waits for the main page to listen. */
 export const CLI_COMMAND_KEY = 'app-cli-command'

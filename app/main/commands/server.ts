@@ -1,7 +1,7 @@
 import { createServer, type Server, type Socket } from 'node:net'
-import { type SocketPlace } from '#main/commands/socketPlace'
-import { type CliResult } from '#main/commands/results'
-import { type Logger } from '#main/types'
+import type { SocketPlace } from '#main/commands/socketPlace'
+import type { CliResult } from '#main/commands/results'
+import type { Logger } from '#main/types'
 
 const lineLimit = 1024 * 1024
 const linePatience = 10_000

@@ -1,7 +1,7 @@
 import { expect, it, onTestFinished, vi } from 'vitest'
 import { createContext, readContext } from '#main/context/context'
 import { createMemberDatabase } from '#main/context/memberDatabase'
-import { type DatabaseHandle, type Logger, type QorContext } from '#main/types'
+import type { DatabaseHandle, Logger, QorContext } from '#main/types'
 
 const logger = { info: vi.fn(), warn: vi.fn(), error: vi.fn() } as unknown as Logger
 

@@ -1,6 +1,6 @@
-import { type ContextData, type SharedContext } from '#constant/records'
-import { type Installation } from '#main/installation'
-import { type Logger, type QorContext } from '#main/types'
+import type { ContextData, SharedContext } from '#constant/records'
+import type { Installation } from '#main/installation'
+import type { Logger, QorContext } from '#main/types'
 
 /** What pages read of the context, and which of it they may set. */
 const fields: Record<keyof ContextData, 'read' | 'set'> = {

@@ -1,6 +1,6 @@
-import { type UserInfo } from '#constant/records'
+import type { UserInfo } from '#constant/records'
 import { resolveDatabaseAction } from '#main/database/resolveDatabaseAction'
-import { type Configuration, type DatabaseHandle, type Logger } from '#main/types'
+import type { Configuration, DatabaseHandle, Logger } from '#main/types'
 
 type MemberId = UserInfo['member_id']
 

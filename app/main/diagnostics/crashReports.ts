@@ -1,7 +1,7 @@
 import { readdir, readFile, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
-import { type Fetch } from '#main/netProxy'
-import { type Logger } from '#main/types'
+import type { Fetch } from '#main/netProxy'
+import type { Logger } from '#main/types'
 
 /** So many stay on the disk; the oldest go. */
 const mostKept = 10

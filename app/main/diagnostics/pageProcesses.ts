@@ -1,5 +1,5 @@
 import { browserTypeTitles, BrowserType, kindName } from '#constant/browserKinds'
-import { type Shell } from '#main/types'
+import type { Shell } from '#main/types'
 
 export interface PageProcess {
   webContentsId: number

@@ -1,7 +1,7 @@
 import { arch, freemem, hostname, totalmem } from 'node:os'
 import { type LogLevelName, logLevels } from '#constant/logRecord'
-import { type RunReport } from '#constant/records'
-import { type Shell } from '#main/types'
+import type { RunReport } from '#constant/records'
+import type { Shell } from '#main/types'
 
 const megabytes = (bytes: number) => `${Math.round(bytes / 1024 / 1024)} MB`
 

@@ -2,8 +2,8 @@ import { mkdtemp, readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join, relative, sep } from 'node:path'
 import { zip } from '#main/files/archive'
-import { type Fetch } from '#main/netProxy'
-import { type Logger } from '#main/types'
+import type { Fetch } from '#main/netProxy'
+import type { Logger } from '#main/types'
 
 /**
  * Packs files and posts them to the service that gathers logs. Answers what the service says, or false when they did

@@ -1,11 +1,11 @@
 import { createWriteStream } from 'node:fs'
 import { mkdir, readdir, rm } from 'node:fs/promises'
 import { basename, dirname, join, posix, resolve, sep } from 'node:path'
-import { type Readable } from 'node:stream'
+import type { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import { promisify } from 'node:util'
 import type { Entry, Options, ZipFile } from 'yauzl'
-import { type ArchivePart, type ArchivePlan } from '#constant/channels/files'
+import type { ArchivePart, ArchivePlan } from '#constant/channels/files'
 
 /** Everything below the folder, with its name in the archive. Empty folders end with a slash. */
 async function* contents(folder: string, name: string): AsyncGenerator<Required<ArchivePart>> {

@@ -1,7 +1,7 @@
 import { type FileHandle, access, constants, mkdir, open, rm } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import type { Dispatcher } from 'undici'
-import { type DownloadOrder, type DownloadOutcome } from '#constant/channels/files'
+import type { DownloadOrder, DownloadOutcome } from '#constant/channels/files'
 import { errorText } from '#constant/errorText'
 import { isOutOfRoom } from '#runtime/diskRoom'
 import { placeFile } from '#runtime/placeFile'

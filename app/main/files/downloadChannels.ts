@@ -1,7 +1,7 @@
 import { download } from '#main/files/download'
 import { heldByPage } from '#main/files/heldByPage'
 import { wholePath } from '#main/files/wholePath'
-import { type Shell } from '#main/types'
+import type { Shell } from '#main/types'
 
 export function registerDownloadChannels({ router, netProxy }: Pick<Shell, 'router' | 'netProxy'>) {
   const downloadsOf = heldByPage((running: AbortController) => running.abort())

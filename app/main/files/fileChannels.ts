@@ -6,7 +6,7 @@ import { freePath } from '#main/files/freePath'
 import { listRegistry } from '#main/files/registry'
 import { scan } from '#main/files/scan'
 import { removablePaths, wholePath } from '#main/files/wholePath'
-import { type Shell } from '#main/types'
+import type { Shell } from '#main/types'
 
 const exists = async (path: string) => {
   try {

@@ -1,4 +1,4 @@
-import { type Page } from '#runtime/types'
+import type { Page } from '#runtime/types'
 
 /** What a page has begun, by the names that it gave. It ends with the page's document. */
 export function heldByPage<Held>(end: (held: Held) => void) {

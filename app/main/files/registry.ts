@@ -1,6 +1,6 @@
 import { execFile } from 'node:child_process'
 import { promisify } from 'node:util'
-import { type RegistryValues } from '#constant/channels/files'
+import type { RegistryValues } from '#constant/channels/files'
 import { isWin } from '#main/platform'
 
 const defaultNames = ['(默认)', '(Default)', '<NO NAME>']

@@ -1,7 +1,7 @@
 import { lstat } from 'node:fs/promises'
 import { basename, dirname, join, relative, sep } from 'node:path'
 import { type FSWatcher, watch } from 'chokidar'
-import { type WatchedChange } from '#constant/channels/files'
+import type { WatchedChange } from '#constant/channels/files'
 import { isPassing } from '#constant/fileNames'
 
 /** Where a whole file is not announced, it counts once nothing has been written for this long. */

@@ -1,7 +1,7 @@
-import { type FSWatcher } from 'chokidar'
+import type { FSWatcher } from 'chokidar'
 import { heldByPage } from '#main/files/heldByPage'
 import { watchFolder } from '#main/files/watch'
-import { type Shell } from '#main/types'
+import type { Shell } from '#main/types'
 
 export function registerWatchChannels({ router }: Pick<Shell, 'router'>) {
   const watchesOf = heldByPage((watching: Promise<FSWatcher>) => void watching.then(one => one.close()))

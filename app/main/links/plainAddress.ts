@@ -1,6 +1,6 @@
 import { isOwnPage, serviceOrigins, webOrigin } from '#constant/serviceOrigins'
 import { servicePlaces } from '#main/settings/servicePlaces'
-import { type Shell } from '#main/types'
+import type { Shell } from '#main/types'
 
 const decoded = (text: string) => {
   try {

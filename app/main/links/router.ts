@@ -1,7 +1,7 @@
 import { BrowserType } from '#constant/browserKinds'
-import { type CreateOptions, type NativeArguments } from '#constant/records'
+import type { CreateOptions, NativeArguments } from '#constant/records'
 import { isMac, ohos } from '#main/platform'
-import { type BrelWindow, type Configuration, type Shell } from '#main/types'
+import type { BrelWindow, Configuration, Shell } from '#main/types'
 import { lastFocused } from '#main/windows/lastFocused'
 import { isWebAddress } from '#main/windows/pageAddress'
 

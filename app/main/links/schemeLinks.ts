@@ -1,5 +1,5 @@
 import { BrowserType, LoadingMode } from '#constant/browserKinds'
-import { type Shell } from '#main/types'
+import type { Shell } from '#main/types'
 
 const testStages = ['daily', 'test', 'pre']
 export const schemeOf = (stage: string): string => (testStages.includes(stage) ? 'zeq-alpha' : 'zeq')

@@ -1,8 +1,8 @@
 import { join } from 'node:path'
 import { type LogLevelName, logLevels, toLogRecord } from '#constant/logRecord'
-import { type LogRecord } from '#constant/records'
+import type { LogRecord } from '#constant/records'
 import { LogFile } from '#main/logs/logFile'
-import { type Logger, type Loggers } from '#main/types'
+import type { Logger, Loggers } from '#main/types'
 
 const fileNames: Record<keyof Loggers, string> = {
   logger: 'main.log',

@@ -1,5 +1,5 @@
 import { type LogLevelName, logLevels } from '#constant/logRecord'
-import { type Loggers, type MessageRouter, type Statistics } from '#main/types'
+import type { Loggers, MessageRouter, Statistics } from '#main/types'
 
 const loggerOfModule = { App: 'webLogger', Conn: 'socketLogger', Unhandle: 'unhandleLogger' } as const
 

@@ -1,5 +1,5 @@
 import { MEETING_STATUS, type MeetingStatus, type TencentCallbackRecord } from '#constant/meetings'
-import { type Logger } from '#main/types'
+import type { Logger } from '#main/types'
 
 interface Extra {
   errorMsg: string

@@ -1,5 +1,5 @@
-import { type Shell } from '#main/types'
-import { type Window } from '#runtime/types'
+import type { Shell } from '#main/types'
+import type { Window } from '#runtime/types'
 
 const size = { width: 560, height: 420 }
 

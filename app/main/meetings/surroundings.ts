@@ -2,7 +2,7 @@ import { execFile } from 'node:child_process'
 import { existsSync, readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
-import { type Logger } from '#main/types'
+import type { Logger } from '#main/types'
 
 const folders: Record<string, string[]> = {
   'darwin arm64': ['mac/arm64', 'mac/universal'],

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { type TencentCallbackRecord, type TencentLaunchRequest } from '#constant/meetings'
+import type { TencentCallbackRecord, TencentLaunchRequest } from '#constant/meetings'
 import { createTencentHost, type PluginEvents } from './tencentHost'
 
 const secret = 'top-secret'

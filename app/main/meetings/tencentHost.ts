@@ -6,8 +6,8 @@ import {
   type TencentCallbackRecord,
   type TencentLaunchRequest,
 } from '#constant/meetings'
-import { type Plugin } from '#main/plugins/pluginProcess'
-import { type Logger } from '#main/types'
+import type { Plugin } from '#main/plugins/pluginProcess'
+import type { Logger } from '#main/types'
 import { MeetingStateManager } from './meetingState'
 
 export interface PluginEvents {

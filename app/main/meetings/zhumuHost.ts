@@ -1,7 +1,7 @@
-import { type ZhumuStartRequest } from '#constant/meetings'
-import { type Plugin } from '#main/plugins/pluginProcess'
-import { type BrelWindow, type Logger } from '#main/types'
-import { type PluginEvents } from './tencentHost'
+import type { ZhumuStartRequest } from '#constant/meetings'
+import type { Plugin } from '#main/plugins/pluginProcess'
+import type { BrelWindow, Logger } from '#main/types'
+import type { PluginEvents } from './tencentHost'
 
 type Start = ZhumuStartRequest & { path?: string }
 

@@ -1,4 +1,4 @@
-import { type Page } from '#runtime/types'
+import type { Page } from '#runtime/types'
 
 /** What the rules below ask about pages. */
 export interface PageRelations {

@@ -1,5 +1,5 @@
 import { BrowserType } from '#constant/browserKinds'
-import { type Shell } from '#main/types'
+import type { Shell } from '#main/types'
 import { followCursor } from '#main/windows/followCursor'
 import { lastFocused } from '#main/windows/lastFocused'
 

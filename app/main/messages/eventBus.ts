@@ -1,5 +1,5 @@
-import { type EventBus, type MessageRouter, type Shell } from '#main/types'
-import { type Page } from '#runtime/types'
+import type { EventBus, MessageRouter, Shell } from '#main/types'
+import type { Page } from '#runtime/types'
 
 interface Subscription {
   events: Set<string>

@@ -2,7 +2,7 @@ import { createEventBus } from '#main/messages/eventBus'
 import { pageRelations } from '#main/messages/pageRelations'
 import { createRelay } from '#main/messages/relay'
 import { createRouter } from '#main/messages/router'
-import { type EventBus, type MessageRouter, type Shell } from '#main/types'
+import type { EventBus, MessageRouter, Shell } from '#main/types'
 
 /** The way of every message between the shell and the pages. */
 export function createMessages(shell: Pick<Shell, 'runtime' | 'ctx' | 'loggers' | 'windowManager'>): {

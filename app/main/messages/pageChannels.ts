@@ -1,7 +1,7 @@
 import { BrowserType, kindRecord } from '#constant/browserKinds'
-import { type BrowserInfo } from '#constant/records'
-import { type Shell } from '#main/types'
-import { type Page } from '#runtime/types'
+import type { BrowserInfo } from '#constant/records'
+import type { Shell } from '#main/types'
+import type { Page } from '#runtime/types'
 
 /** What a page is, for itself: read before its code runs. */
 export function browserInfo({ windowManager, viewManager }: Shell, page: Page): BrowserInfo {

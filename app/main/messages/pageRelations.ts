@@ -1,6 +1,6 @@
 import { BrowserType, kindOf } from '#constant/browserKinds'
-import { type PageRelations } from '#main/messages/access'
-import { type Shell } from '#main/types'
+import type { PageRelations } from '#main/messages/access'
+import type { Shell } from '#main/types'
 
 export function pageRelations(
   shell: Pick<Shell, 'runtime' | 'windowManager'>,

@@ -1,7 +1,7 @@
-import { type ShellMessages } from '#constant/channels'
-import { type HostedPageMessage } from '#constant/channels/browser'
-import { type Shell } from '#main/types'
-import { type Page } from '#runtime/types'
+import type { ShellMessages } from '#constant/channels'
+import type { HostedPageMessage } from '#constant/channels/browser'
+import type { Shell } from '#main/types'
+import type { Page } from '#runtime/types'
 
 type Args = readonly unknown[]
 

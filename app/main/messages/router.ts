@@ -1,9 +1,9 @@
-import { type ActionReply, type ActionRequest } from '#constant/actionRequest'
+import type { ActionReply, ActionRequest } from '#constant/actionRequest'
 import { ErrorCode } from '#constant/errorCode'
 import { errorText } from '#constant/errorText'
 import { mayReach, type PageRelations } from '#main/messages/access'
-import { type ActionTable, type BrelWindow, type MessageRouter, type Shell } from '#main/types'
-import { type Page } from '#runtime/types'
+import type { ActionTable, BrelWindow, MessageRouter, Shell } from '#main/types'
+import type { Page } from '#runtime/types'
 
 type PageHandler = (from: Page, ...args: never[]) => unknown
 

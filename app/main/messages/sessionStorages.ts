@@ -1,5 +1,5 @@
-import { type SessionStorageSnapshot } from '#constant/records'
-import { type Shell } from '#main/types'
+import type { SessionStorageSnapshot } from '#constant/records'
+import type { Shell } from '#main/types'
 
 const isRecord = (value: unknown) => typeof value === 'object' && value !== null
 

@@ -1,5 +1,5 @@
-import { type Shell } from '#main/types'
-import { type Display } from '#runtime/types'
+import type { Shell } from '#main/types'
+import type { Display } from '#runtime/types'
 
 /** A display that is plugged in or out tells itself in several steps. */
 const settleTime = 5000

@@ -1,5 +1,5 @@
 import { BrowserType } from '#constant/browserKinds'
-import { type Shell } from '#main/types'
+import type { Shell } from '#main/types'
 
 const logged = {
   suspend: '系统挂起',

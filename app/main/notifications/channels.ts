@@ -1,5 +1,5 @@
 import { createPopUps } from '#main/notifications/popUps'
-import { type Shell } from '#main/types'
+import type { Shell } from '#main/types'
 
 /** What pages tell the user outside of their window. */
 export function registerNotifications(shell: Shell) {

@@ -1,5 +1,5 @@
-import { type Bounds } from '#constant/records'
-import { type Display } from '#runtime/types'
+import type { Bounds } from '#constant/records'
+import type { Display } from '#runtime/types'
 
 export const notificationGeometry = {
   WINDOW_WIDTH: 344,

@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto'
-import { type NotificationCard, type NotificationRequest } from '#constant/channels/desktop'
+import type { NotificationCard, NotificationRequest } from '#constant/channels/desktop'
 import { notificationGeometry } from '#main/notifications/geometry'
 
 /** One notice on its way: waiting, shown, or gone. */

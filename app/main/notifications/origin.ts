@@ -1,5 +1,5 @@
-import { type CustomNotification } from '#main/notifications/item'
-import { type Runtime } from '#runtime/types'
+import type { CustomNotification } from '#main/notifications/item'
+import type { Runtime } from '#runtime/types'
 
 /** The page that asked for a notice. It may be gone by now. */
 export function originOf(runtime: Pick<Runtime, 'page'>) {

@@ -1,7 +1,7 @@
 import { BrowserType } from '#constant/browserKinds'
-import { type Bounds } from '#constant/records'
+import type { Bounds } from '#constant/records'
 import { computeTargetBounds, notificationGeometry } from '#main/notifications/geometry'
-import { type BrelWindow, type Shell } from '#main/types'
+import type { BrelWindow, Shell } from '#main/types'
 
 const { WINDOW_WIDTH, WINDOW_MIN_HEIGHT, TASKBAR_FALLBACK_RESERVE } = notificationGeometry
 

@@ -1,5 +1,5 @@
-import { type NotificationInvokes, type NotificationRequest } from '#constant/channels/desktop'
-import { type Bounds } from '#constant/records'
+import type { NotificationInvokes, NotificationRequest } from '#constant/channels/desktop'
+import type { Bounds } from '#constant/records'
 import { windowActions } from '#main/actions/window'
 import { normalizeWindowHeight, notificationGeometry } from '#main/notifications/geometry'
 import { type CustomNotification, notificationOf } from '#main/notifications/item'
@@ -7,7 +7,7 @@ import { originOf } from '#main/notifications/origin'
 import { createPopUpWindow } from '#main/notifications/popUpWindow'
 import { createSystemNotices } from '#main/notifications/systemNotices'
 import { isMac } from '#main/platform'
-import { type Shell } from '#main/types'
+import type { Shell } from '#main/types'
 
 /** The window is made for the first notice, which may take a while on a busy computer. */
 const windowPatience = 10_000

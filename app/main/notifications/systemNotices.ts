@@ -1,7 +1,7 @@
-import { type CustomNotification } from '#main/notifications/item'
-import { type Origin } from '#main/notifications/origin'
-import { type Logger } from '#main/types'
-import { type Notice, type Notifications } from '#runtime/types'
+import type { CustomNotification } from '#main/notifications/item'
+import type { Origin } from '#main/notifications/origin'
+import type { Logger } from '#main/types'
+import type { Notice, Notifications } from '#runtime/types'
 
 /** Notices of the desktop itself, for when the client's own pop-up cannot show one. */
 export function createSystemNotices(notifications: Notifications, origin: Origin, logger: Logger) {

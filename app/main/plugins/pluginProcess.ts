@@ -1,5 +1,5 @@
 import { fork } from 'node:child_process'
-import { type PluginMessage } from './messages'
+import type { PluginMessage } from './messages'
 
 export interface Plugin {
   call(name: string, ...values: unknown[]): Promise<unknown>

@@ -4,7 +4,7 @@
  */
 import { errorText } from '#constant/errorText'
 import { loadPlugin } from './loadPlugin'
-import { type PluginCall, type PluginMessage } from './messages'
+import type { PluginCall, PluginMessage } from './messages'
 
 const file = process.argv[2] ?? ''
 const say = (message: PluginMessage) => void process.send?.(message)

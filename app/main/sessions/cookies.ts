@@ -1,9 +1,9 @@
 import { BrowserMode } from '#constant/browserKinds'
 import { pageOrigins, serviceOrigins } from '#constant/serviceOrigins'
 import { servicePlaces } from '#main/settings/servicePlaces'
-import { type BrelWindow, type Sessions, type Shell } from '#main/types'
+import type { BrelWindow, Sessions, Shell } from '#main/types'
 import { copiesFor } from '#runtime/cookies'
-import { type Cookie, type Session } from '#runtime/types'
+import type { Cookie, Session } from '#runtime/types'
 
 type CookieSender = Pick<Sessions, 'copyCookies' | 'sendCookiesToBrelWindow' | 'sendCookiesToWebContents'>
 

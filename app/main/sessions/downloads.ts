@@ -3,12 +3,12 @@ import { existsSync } from 'node:fs'
 import { extname, join } from 'node:path'
 import { BrowserType, kindOf } from '#constant/browserKinds'
 import { plainFileName } from '#constant/fileNames'
-import { type DownloadItem, type PageDownload } from '#constant/records'
+import type { DownloadItem, PageDownload } from '#constant/records'
 import { freePath } from '#main/files/freePath'
 import { lastFocused } from '#main/windows/lastFocused'
-import { type Redownloads } from '#main/sessions/redownload'
-import { type BrelWindow, type Shell } from '#main/types'
-import { type Download } from '#runtime/types'
+import type { Redownloads } from '#main/sessions/redownload'
+import type { BrelWindow, Shell } from '#main/types'
+import type { Download } from '#runtime/types'
 
 type Parts = Pick<Shell, 'runtime' | 'bus' | 'ctx' | 'windowManager' | 'viewManager' | 'loggers'>
 

@@ -3,8 +3,8 @@ import { createCookieSender } from '#main/sessions/cookies'
 import { createDownloads } from '#main/sessions/downloads'
 import { createPermissions } from '#main/sessions/permissions'
 import { createRedownloads } from '#main/sessions/redownload'
-import { type Sessions, type Shell } from '#main/types'
-import { type Page, type Session } from '#runtime/types'
+import type { Sessions, Shell } from '#main/types'
+import type { Page, Session } from '#runtime/types'
 
 /** What the client watches in each page and its session from the start. */
 export function createSessions(

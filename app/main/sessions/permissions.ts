@@ -1,7 +1,7 @@
 import { isOwnPage, webOrigin } from '#constant/serviceOrigins'
 import { servicePlaces } from '#main/settings/servicePlaces'
-import { type Shell } from '#main/types'
-import { type Page, type PermissionRequest } from '#runtime/types'
+import type { Shell } from '#main/types'
+import type { Page, PermissionRequest } from '#runtime/types'
 
 /** Meetings and videos work, the clipboard takes what pages write and is never read. */
 const isGranted = ({ permission, name }: PermissionRequest) =>

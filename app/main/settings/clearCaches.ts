@@ -2,7 +2,7 @@ import { existsSync, readFileSync } from 'node:fs'
 import { readdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { writeWhole } from '#main/files/writeWhole'
-import { type Logger } from '#main/types'
+import type { Logger } from '#main/types'
 import { clearableFolders, partitionFolder } from '#runtime/browser/storage'
 
 const flag = 'cleanCacheFlag'

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { writeWhole } from '#main/files/writeWhole'
-import { type Configuration } from '#main/types'
+import type { Configuration } from '#main/types'
 
 type Values = Record<string, unknown>
 type Edit = (values: Values) => void

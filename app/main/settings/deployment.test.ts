@@ -8,7 +8,7 @@ import { defaultSettings } from '#constant/deploymentSettings'
 import { createNetProxy } from '#main/netProxy'
 import { createConfigurations } from '#main/settings/configuration'
 import { loadDeployment } from '#main/settings/deployment'
-import { type Logger } from '#main/types'
+import type { Logger } from '#main/types'
 
 const profile = mkdtempSync(join(tmpdir(), 'deployment-'))
 let answer = { status: 200, imDomain: 'one.example', delay: 0 }

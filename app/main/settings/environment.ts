@@ -3,8 +3,8 @@ import { existsSync, readFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { errorText } from '#constant/errorText'
 import { writeWhole } from '#main/files/writeWhole'
-import { type Installation } from '#main/installation'
-import { type DotEnvAnswer } from '#main/types'
+import type { Installation } from '#main/installation'
+import type { DotEnvAnswer } from '#main/types'
 
 interface Files {
   /** Comes with the installation. */

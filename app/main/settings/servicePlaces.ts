@@ -1,5 +1,5 @@
-import { type ServicePlaces } from '#constant/serviceOrigins'
-import { type Shell } from '#main/types'
+import type { ServicePlaces } from '#constant/serviceOrigins'
+import type { Shell } from '#main/types'
 
 /** Where the service is, as the shell knows. */
 export const servicePlaces = ({ deployment, ctx }: Pick<Shell, 'deployment' | 'ctx'>): ServicePlaces => ({

@@ -1,6 +1,6 @@
 import { BrowserType } from '#constant/browserKinds'
 import { appName } from '#constant/product'
-import { type BrelWindow, type Shell } from '#main/types'
+import type { BrelWindow, Shell } from '#main/types'
 
 const modifiers = 'Ctrl+Shift+Alt'
 

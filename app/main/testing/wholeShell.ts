@@ -4,7 +4,7 @@ import { createLoggers } from '#main/logs/loggers'
 import { createConfigurations } from '#main/settings/configuration'
 import { createShell } from '#main/shell'
 import { fakeRuntime } from '#main/testing/fakeRuntime'
-import { type Bounds } from '#runtime/types'
+import type { Bounds } from '#runtime/types'
 
 /** The whole shell on a played runtime, with a display of that work area. */
 export function wholeShell(userData: string, workArea: Bounds) {

@@ -2,8 +2,8 @@ import { readFile } from 'node:fs/promises'
 import { BrowserType, LoadingMode } from '#constant/browserKinds'
 import { appName } from '#constant/product'
 import { isLinux, isMac } from '#main/platform'
-import { type Shell } from '#main/types'
-import { type Tray } from '#runtime/types'
+import type { Shell } from '#main/types'
+import type { Tray } from '#runtime/types'
 
 /** The client may be there before the desktop's panel: at first soon, then every five minutes. */
 const pauses = { first: 10_000, longest: 300_000 }

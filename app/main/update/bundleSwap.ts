@@ -7,10 +7,10 @@ import { basename, dirname, join, relative, resolve } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { type Release, isOutdated } from '#constant/releaseVersion'
 import { refusals } from '#constant/upgrade'
-import { type runTool } from '#runtime/desktop/runTool'
-import { type PackageSignature } from '#runtime/types'
+import type { runTool } from '#runtime/desktop/runTool'
+import type { PackageSignature } from '#runtime/types'
 import { swapScript } from '#main/update/swapScript'
-import { type Logger } from '#main/types'
+import type { Logger } from '#main/types'
 
 export interface SwapParts {
   isPackaged: boolean

@@ -3,7 +3,7 @@ import { rm } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { type Release, isNewerRelease } from '#constant/releaseVersion'
 import { download } from '#main/files/download'
-import { type NetProxy } from '#main/netProxy'
+import type { NetProxy } from '#main/netProxy'
 import { digestOf } from '#main/update/digestOf'
 import { Emitter } from '#runtime/emitter'
 

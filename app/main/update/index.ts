@@ -1,9 +1,9 @@
 import { join } from 'node:path'
-import { type UpdateMessage } from '#constant/channels/update'
+import type { UpdateMessage } from '#constant/channels/update'
 import { isRefused, refusals } from '#constant/upgrade'
-import { type Installation } from '#main/installation'
+import type { Installation } from '#main/installation'
 import { isMac } from '#main/platform'
-import { type Logger, type Shell } from '#main/types'
+import type { Logger, Shell } from '#main/types'
 import { createBundleSwap } from '#main/update/bundleSwap'
 import { FeedUpdater } from '#main/update/feedUpdater'
 import { createLauncher, type Launcher } from '#main/update/launcher'
@@ -12,7 +12,7 @@ import { createPackageUpdater } from '#main/update/packageUpdater'
 import { readPublisher } from '#main/update/publisher'
 import { createUpdateLog } from '#main/update/updateLog'
 import { runTool } from '#runtime/desktop/runTool'
-import { type Page } from '#runtime/types'
+import type { Page } from '#runtime/types'
 
 function registerIncrementalChannels({ router }: Shell, launcher: Launcher, log: Logger) {
   const sendTo = (page: Page) => (message: UpdateMessage) => page.send('update.sendRendererMessage', message)

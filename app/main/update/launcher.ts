@@ -1,15 +1,15 @@
 import { type ChildProcess, fork } from 'node:child_process'
 import { existsSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
-import { type UpdateMessage } from '#constant/channels/update'
-import { type NetProxySetting } from '#constant/records'
+import type { UpdateMessage } from '#constant/channels/update'
+import type { NetProxySetting } from '#constant/records'
 import { isNewerRelease, isOutdated } from '#constant/releaseVersion'
 import { UpgradeType } from '#constant/upgrade'
-import { type Installation } from '#main/installation'
+import type { Installation } from '#main/installation'
 import { type UpdateManifest, readManifest } from '#main/update/manifest'
 import { MESSAGE_TYPES, type MessageType, type ProcessMessage } from '#main/update/processMessages'
 import { createUpdateFs, tempUpdateFile } from '#main/update/updateFs'
-import { type Logger } from '#main/types'
+import type { Logger } from '#main/types'
 
 export interface LauncherParts {
   installation: Pick<Installation, 'isPackaged' | 'resources' | 'version' | 'buildVersion'>

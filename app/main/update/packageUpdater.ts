@@ -1,6 +1,6 @@
-import { type UpdateMessage, type UpdateSignal } from '#constant/channels/update'
-import { type FeedRelease, type FeedUpdater } from '#main/update/feedUpdater'
-import { type Logger } from '#main/types'
+import type { UpdateMessage, UpdateSignal } from '#constant/channels/update'
+import type { FeedRelease, FeedUpdater } from '#main/update/feedUpdater'
+import type { Logger } from '#main/types'
 
 interface Parts {
   updater: FeedUpdater

@@ -1,9 +1,9 @@
 import { rm } from 'node:fs/promises'
-import { type PackageOwner } from '#constant/channels/update'
+import type { PackageOwner } from '#constant/channels/update'
 import { type Release, isOutdated } from '#constant/releaseVersion'
 import { isRefused } from '#constant/upgrade'
 import { type Publisher, ownName } from '#main/update/publisher'
-import { type Logger, type Shell } from '#main/types'
+import type { Logger, Shell } from '#main/types'
 
 /** A program that cannot be started gives the same code as a file that is not there. */
 const isFileMissing = ({ code, syscall }: NodeJS.ErrnoException) =>

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { isMac, isWin } from '#main/platform'
-import { type Logger } from '#main/types'
+import type { Logger } from '#main/types'
 
 /** Who signs this client's releases. What the installation does not name is empty. */
 export interface Publisher {

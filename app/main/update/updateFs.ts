@@ -10,7 +10,7 @@ import {
   writeFileSync,
 } from 'node:fs'
 import { dirname, join } from 'node:path'
-import { type Logger } from '#main/types'
+import type { Logger } from '#main/types'
 
 /** Names an update that is to be finished at the next start. */
 export const tempUpdateFile = (userData: string): string => join(userData, 'update/update.json')

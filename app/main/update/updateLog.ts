@@ -2,7 +2,7 @@ import { join } from 'node:path'
 import { logLevels } from '#constant/logRecord'
 import { LogFile } from '#main/logs/logFile'
 import { createLogger } from '#main/logs/loggers'
-import { type Logger } from '#main/types'
+import type { Logger } from '#main/types'
 
 const limits = { bytes: 1_048_576, backups: 1 }
 

@@ -1,7 +1,7 @@
 import { BrowserType, type ViewKind } from '#constant/browserKinds'
-import { type Bounds, type CreateViewOptions } from '#constant/records'
-import { type BrelView, type BrelWindow, type Logger } from '#main/types'
-import { type View } from '#runtime/types'
+import type { Bounds, CreateViewOptions } from '#constant/records'
+import type { BrelView, BrelWindow, Logger } from '#main/types'
+import type { View } from '#runtime/types'
 
 const formType = 'application/x-www-form-urlencoded'
 

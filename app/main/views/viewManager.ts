@@ -1,6 +1,6 @@
 import { BrowserMode, type ViewKind, kindName, kindRecord, viewKinds } from '#constant/browserKinds'
 import { pageStart } from '#main/pageStart'
-import { type Shell, type ViewKindPart, type ViewManager } from '#main/types'
+import type { Shell, ViewKindPart, ViewManager } from '#main/types'
 import { parked, ShellView } from '#main/views/shellView'
 import { openViewMenu } from '#main/views/viewMenu'
 import { tellOwner } from '#main/views/viewMessages'

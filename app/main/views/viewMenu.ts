@@ -1,5 +1,5 @@
-import { type BrelView, type Shell } from '#main/types'
-import { type ContextMenu, type MenuItem } from '#runtime/types'
+import type { BrelView, Shell } from '#main/types'
+import type { ContextMenu, MenuItem } from '#runtime/types'
 
 interface Entry {
   label: string

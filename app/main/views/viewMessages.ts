@@ -1,5 +1,5 @@
-import { type OpenWindowRequest } from '#constant/records'
-import { type BrelView } from '#main/types'
+import type { OpenWindowRequest } from '#constant/records'
+import type { BrelView } from '#main/types'
 import { isWebAddress } from '#main/windows/pageAddress'
 
 /** Pages change their icon often while they load. */

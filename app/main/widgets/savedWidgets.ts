@@ -1,5 +1,5 @@
-import { type WidgetEntry } from '#constant/channels/desktop'
-import { type Shell } from '#main/types'
+import type { WidgetEntry } from '#constant/channels/desktop'
+import type { Shell } from '#main/types'
 
 const isEntry = (value: unknown): value is WidgetEntry =>
   typeof value === 'object' && value !== null && typeof (value as WidgetEntry).id === 'string'

@@ -1,5 +1,5 @@
 import { isWin } from '#main/platform'
-import { type BrelWindow, type Shell } from '#main/types'
+import type { BrelWindow, Shell } from '#main/types'
 import {
   isH5WidgetReloadUrl,
   isPageAddress,
@@ -7,8 +7,8 @@ import {
   stripTypeReloadParam,
   withRefreshCacheBust,
 } from '#main/widgets/addresses'
-import { type SavedWidgets } from '#main/widgets/savedWidgets'
-import { type ContextMenu, type MenuItem, type Page, type Size } from '#runtime/types'
+import type { SavedWidgets } from '#main/widgets/savedWidgets'
+import type { ContextMenu, MenuItem, Page, Size } from '#runtime/types'
 
 interface WidgetState {
   size: Size

@@ -1,4 +1,4 @@
-import { type LoadFailure } from '#runtime/types'
+import type { LoadFailure } from '#runtime/types'
 
 type GetLang = (text: string) => string
 

@@ -1,6 +1,6 @@
 import { setTimeout as sleep } from 'node:timers/promises'
-import { type BrelWindow } from '#main/types'
-import { type Screens } from '#runtime/types'
+import type { BrelWindow } from '#main/types'
+import type { Screens } from '#runtime/types'
 
 const stepTime = 20
 

@@ -1,7 +1,7 @@
 import { browserTypeTitles, type WindowKind } from '#constant/browserKinds'
 import { appName, mainWindowSize } from '#constant/product'
-import { type NativeArguments, type Size } from '#constant/records'
-import { type WindowOptions } from '#runtime/types'
+import type { NativeArguments, Size } from '#constant/records'
+import type { WindowOptions } from '#runtime/types'
 
 const fixed = { resizable: false, maximizable: false, fullScreenable: false }
 const atLeast = (width: number, height: number) => ({ width, height, minSize: { width, height } })

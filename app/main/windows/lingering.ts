@@ -1,6 +1,6 @@
-import { type WindowKind } from '#constant/browserKinds'
-import { type Shell } from '#main/types'
-import { type Window } from '#runtime/types'
+import type { WindowKind } from '#constant/browserKinds'
+import type { Shell } from '#main/types'
+import type { Window } from '#runtime/types'
 
 /** A waiting page costs memory, and a new one the user's time. */
 const patience = 5 * 60_000

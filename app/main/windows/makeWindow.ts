@@ -1,10 +1,10 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import { BrowserMode, type WindowKind, windowKinds } from '#constant/browserKinds'
 import { mainWindowSize } from '#constant/product'
-import { type NativeArguments } from '#constant/records'
+import type { NativeArguments } from '#constant/records'
 import { pageStart, windowStart } from '#main/pageStart'
 import { isMac } from '#main/platform'
-import { type BrelWindow, type Shell, type WindowKindPart } from '#main/types'
+import type { BrelWindow, Shell, WindowKindPart } from '#main/types'
 import { kindOptions, toWindowOptions } from '#main/windows/kindOptions'
 import { isWebAddress } from '#main/windows/pageAddress'
 import { keepAlive } from '#main/windows/pageHealth'
@@ -13,8 +13,8 @@ import { createBoundsMemory, returnKey } from '#main/windows/rememberedBounds'
 import { ShellWindow } from '#main/windows/shellWindow'
 import { wearTheme } from '#main/windows/theme'
 import { tellPage } from '#main/windows/windowMessages'
-import { type WindowPool } from '#main/windows/windowPool'
-import { type Window, type WindowOptions } from '#runtime/types'
+import type { WindowPool } from '#main/windows/windowPool'
+import type { Window, WindowOptions } from '#runtime/types'
 
 type Options = BrelWindow['options']
 

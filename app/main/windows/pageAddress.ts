@@ -1,4 +1,4 @@
-import { type PageLocation } from '#constant/records'
+import type { PageLocation } from '#constant/records'
 
 const absolute = /^(about:blank|https?:|ftp:|file:|mailto:|wss?:|tel:|blob:http|data:image)/
 

@@ -1,6 +1,6 @@
-import { type BrelWindow, type BrelView, type Logger, type Shell } from '#main/types'
+import type { BrelWindow, BrelView, Logger, Shell } from '#main/types'
 import { crashNotice, failureNotice } from '#main/windows/failureNotice'
-import { type LoadFailure } from '#runtime/types'
+import type { LoadFailure } from '#runtime/types'
 
 const crashPause = 60_000
 const failurePause = 300_000

@@ -1,5 +1,5 @@
-import { type Bounds, type Size } from '#constant/records'
-import { type Display } from '#runtime/types'
+import type { Bounds, Size } from '#constant/records'
+import type { Display } from '#runtime/types'
 
 /** So much of a window has to be seen that it can be taken with the mouse. */
 const graspable = { width: 80, height: 24 }

@@ -1,8 +1,8 @@
 import { BrowserMode } from '#constant/browserKinds'
-import { type Bounds } from '#constant/records'
+import type { Bounds } from '#constant/records'
 import { reachable } from '#main/windows/placement'
-import { type Configuration, type Logger } from '#main/types'
-import { type Screens, type Window } from '#runtime/types'
+import type { Configuration, Logger } from '#main/types'
+import type { Screens, Window } from '#runtime/types'
 
 interface Saved extends Bounds {
   maximize: boolean

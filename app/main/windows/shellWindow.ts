@@ -1,8 +1,8 @@
 import { BrowserMode, BrowserType, kindRecord, type WindowKind } from '#constant/browserKinds'
-import { type Bounds } from '#constant/records'
-import { type BoundsMemory } from '#main/windows/rememberedBounds'
-import { type BrelView, type BrelWindow } from '#main/types'
-import { type Page, type Window } from '#runtime/types'
+import type { Bounds } from '#constant/records'
+import type { BoundsMemory } from '#main/windows/rememberedBounds'
+import type { BrelView, BrelWindow } from '#main/types'
+import type { Page, Window } from '#runtime/types'
 
 /** A window of the client with its kind. */
 export class ShellWindow implements BrelWindow {

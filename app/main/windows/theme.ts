@@ -1,6 +1,6 @@
 import { BrowserMode } from '#constant/browserKinds'
-import { type BrelWindow, type Shell } from '#main/types'
-import { type Page } from '#runtime/types'
+import type { BrelWindow, Shell } from '#main/types'
+import type { Page } from '#runtime/types'
 
 /** Puts the theme's style sheet in the place of an earlier one, when the page has nothing better to do. */
 export const injectTheme = (page: Page, address: string): Promise<void> =>

@@ -7,11 +7,11 @@ import {
   type WindowKind,
   windowKinds,
 } from '#constant/browserKinds'
-import { type NativeArguments } from '#constant/records'
-import { type BrelWindow, type Shell, type WindowKindPart, type WindowManager } from '#main/types'
+import type { NativeArguments } from '#constant/records'
+import type { BrelWindow, Shell, WindowKindPart, WindowManager } from '#main/types'
 import { createWindowMaker } from '#main/windows/makeWindow'
 import { reachable } from '#main/windows/placement'
-import { type ShellWindow } from '#main/windows/shellWindow'
+import type { ShellWindow } from '#main/windows/shellWindow'
 import { createWindowPool } from '#main/windows/windowPool'
 
 type Options = BrelWindow['options']

@@ -1,6 +1,6 @@
 import { BrowserType, kindOf } from '#constant/browserKinds'
-import { type WindowPlacement } from '#constant/records'
-import { type BrelWindow, type EventBus } from '#main/types'
+import type { WindowPlacement } from '#constant/records'
+import type { BrelWindow, EventBus } from '#main/types'
 
 /** Maximising tells itself in several steps on some systems. */
 const settleTime = 100

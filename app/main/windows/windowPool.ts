@@ -1,6 +1,6 @@
 import { needsOwnWindow } from '#main/windows/kindOptions'
-import { type Logger } from '#main/types'
-import { type Runtime, type Window, type WindowOptions } from '#runtime/types'
+import type { Logger } from '#main/types'
+import type { Runtime, Window, WindowOptions } from '#runtime/types'
 
 /** Milliseconds. The window that was opened last has yet to draw its page. */
 const breather = 2000

@@ -1,4 +1,4 @@
-import { type StartRecord } from '#common/assistantPage'
+import type { StartRecord } from '#common/assistantPage'
 import { enterEnvironment } from './environment'
 import { logger } from './log'
 import { launchApp } from './packages/appLauncher'

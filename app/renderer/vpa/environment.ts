@@ -1,6 +1,6 @@
 import { shallowReactive } from 'vue'
-import { type StartRecord } from '#common/assistantPage'
-import { type Fields } from '#common/json'
+import type { StartRecord } from '#common/assistantPage'
+import type { Fields } from '#common/json'
 
 /** A robot of a group. Answers of the service have more fields. */
 export interface GroupRobot extends Fields {

@@ -1,4 +1,4 @@
-import { type MobileContainer, type MobilePlatform } from './developer/container'
+import type { MobileContainer, MobilePlatform } from './developer/container'
 import { openHelper } from './developer/helper'
 
 const { api, wob } = globalThis as unknown as { api: MobileContainer; wob: MobilePlatform }

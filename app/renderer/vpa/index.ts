@@ -1,4 +1,4 @@
-import { type StartRecord } from '#common/assistantPage'
+import type { StartRecord } from '#common/assistantPage'
 
 /** The panel hands its record over as soon as the document stands, so somebody must listen by then. */
 const record = new Promise<StartRecord>(resolve =>

@@ -1,4 +1,4 @@
-import { type Fields } from '#common/json'
+import type { Fields } from '#common/json'
 import { panelBridge } from './bridge'
 
 const plain = (value: unknown): unknown => (value instanceof Error ? value.message : value)

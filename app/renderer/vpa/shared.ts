@@ -1,4 +1,4 @@
-import { type Fields } from '#common/json'
+import type { Fields } from '#common/json'
 import { type AnswerItem, type DigitalRobot, SystemRobot } from './types'
 
 /** A digest screen's memory: what it has shown, for whom and of what. */

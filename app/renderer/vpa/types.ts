@@ -1,4 +1,4 @@
-import { type Fields } from '#common/json'
+import type { Fields } from '#common/json'
 
 /** Names a card: a number of the service's table, or the path of a card. */
 export type ModelId = number | string

@@ -1,4 +1,4 @@
-import { type AppEditorScene } from '../constants'
+import type { AppEditorScene } from '../constants'
 import { action } from './action'
 
 export interface EditedEntry {

@@ -1,4 +1,4 @@
-import { type PickerTab } from '../hostedPages'
+import type { PickerTab } from '../hostedPages'
 import { action } from './action'
 
 export interface NameCardOptions {

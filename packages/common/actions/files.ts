@@ -1,12 +1,6 @@
-import {
-  type ChatImage,
-  type FileTarget,
-  type ImageTextDraft,
-  type UploadFile,
-  type UploadTarget,
-} from '../chatUploads'
-import { type LibraryFolder, type LibraryUploadRequest } from '../library'
-import { type Attributes } from '../records'
+import type { ChatImage, FileTarget, ImageTextDraft, UploadFile, UploadTarget } from '../chatUploads'
+import type { LibraryFolder, LibraryUploadRequest } from '../library'
+import type { Attributes } from '../records'
 import { action } from './action'
 
 /** A copy that the file service made for a conversation, as it tells of it. */

@@ -1,4 +1,4 @@
-import { type CopiedFile } from './files'
+import type { CopiedFile } from './files'
 import { action } from './action'
 
 /** A conversation that gets what is sent on. A person goes by `member_id`, all others by `id`. */

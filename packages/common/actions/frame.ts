@@ -1,4 +1,4 @@
-import { type Attributes, type SpaceRecord } from '../records'
+import type { Attributes, SpaceRecord } from '../records'
 import { action } from './action'
 
 export interface ErrorBoxOptions {

@@ -1,5 +1,5 @@
-import { type MeetingRequest, type TencentCallback } from '#constant/meetings'
-import { type Attributes, type Push } from '../records'
+import type { MeetingRequest, TencentCallback } from '#constant/meetings'
+import type { Attributes, Push } from '../records'
 import { action } from './action'
 
 /** A cast of this screen. Without a code the user enters one. */

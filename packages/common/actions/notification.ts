@@ -1,4 +1,4 @@
-import { type StrongDialogCard, type StrongDialogTarget } from '../strongDialog'
+import type { StrongDialogCard, StrongDialogTarget } from '../strongDialog'
 import { action } from './action'
 
 /** What happened to urgent messages. `callback` gets the cards to show for them, or those to take away. */

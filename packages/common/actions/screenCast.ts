@@ -1,4 +1,4 @@
-import { type Attributes } from '../records'
+import type { Attributes } from '../records'
 import { action } from './action'
 
 export const screenCastActions = {

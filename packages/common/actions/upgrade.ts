@@ -1,4 +1,4 @@
-import { type UpgradeTriggerName } from '#constant/upgrade'
+import type { UpgradeTriggerName } from '#constant/upgrade'
 import { action } from './action'
 
 /** What a check has found. */

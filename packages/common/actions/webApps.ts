@@ -1,7 +1,7 @@
-import { type NewWindowRequest } from '#constant/events'
-import { type PageDownload } from '#constant/records'
-import { type HostedMessage, type HostedPage, type WebDialog, type WebDialogOptions } from '../hostedPages'
-import { type Attributes } from '../records'
+import type { NewWindowRequest } from '#constant/events'
+import type { PageDownload } from '#constant/records'
+import type { HostedMessage, HostedPage, WebDialog, WebDialogOptions } from '../hostedPages'
+import type { Attributes } from '../records'
 import { action } from './action'
 
 export interface OpenLinkOptions {

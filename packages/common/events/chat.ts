@@ -1,4 +1,4 @@
-import { type Group, type Message, type Push, type Robot } from '../records'
+import type { Group, Message, Push, Robot } from '../records'
 
 /** A part of a conversation by the versions of its messages. */
 export interface MessageRange {

@@ -1,4 +1,4 @@
-import { type Message, type Robot } from '../records'
+import type { Message, Robot } from '../records'
 
 /** What an urgent message is about, and whom it may reach. */
 export interface UrgentTarget {

@@ -1,4 +1,4 @@
-import { type CategoryMember, type ConversationCategory } from '../records'
+import type { CategoryMember, ConversationCategory } from '../records'
 
 /** What a summary is made of: a conversation, or its messages after `startVersion` up to `endVersion`. */
 export interface ConversationSession {

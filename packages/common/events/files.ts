@@ -1,4 +1,4 @@
-import { type AddTransferFilePayload, type LiveTransfer } from '../transfer'
+import type { AddTransferFilePayload, LiveTransfer } from '../transfer'
 
 export interface FilesEvents {
   /** The transfer host keeps the callbacks of a chat's transfer with its first file. */

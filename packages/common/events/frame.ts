@@ -1,4 +1,4 @@
-import { type Attributes } from '../records'
+import type { Attributes } from '../records'
 
 /** What opens a conversation. Without id and type none is opened. */
 export interface GoToMessage {

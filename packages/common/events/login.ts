@@ -1,4 +1,4 @@
-import { type TwoFactorAuthResult } from '../records'
+import type { TwoFactorAuthResult } from '../records'
 
 export interface LoginEvents {
   /** Without an `end` the user has asked for it himself. `reason` is told to whoever did not. */

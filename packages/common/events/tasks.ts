@@ -1,4 +1,4 @@
-import { type Attributes, type Push } from '../records'
+import type { Attributes, Push } from '../records'
 
 export interface TasksEvents {
   onTodoConnect: [increment: { data: unknown[] }]

@@ -1,5 +1,5 @@
-import { type Invoke, type Invokable } from '#preload/signatures'
-import { type Korvane, type Renderer } from '#preload/bridge'
+import type { Invoke, Invokable } from '#preload/signatures'
+import type { Korvane, Renderer } from '#preload/bridge'
 
 type Answers = {
   [Channel in keyof Invokable]?: (

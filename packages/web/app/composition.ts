@@ -37,7 +37,7 @@ import { KWIMChat, connectChat, httpIM, relayedSocketOpener } from '#im/client'
 import { DBManager, connectDatabase } from '#im/database'
 import { Toast, connectAvatars, recordChanged, recordPictures } from '#web/base'
 import { getLocationByFid } from '#web/shared/local-files/getLocationByFid'
-import { type Router } from 'vue-router'
+import type { Router } from 'vue-router'
 import { offerWith } from './offer'
 import { admission } from './session/comeBack'
 // oxlint-disable-next-line import/default -- the build makes it the module's address

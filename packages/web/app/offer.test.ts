@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import { type Router } from 'vue-router'
+import type { Router } from 'vue-router'
 import { frameActions } from '#common/actions/frame'
 import { pageActions } from '#common/pageActions'
 import { offerWith } from './offer'

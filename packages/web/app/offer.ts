@@ -1,5 +1,5 @@
-import { type Router } from 'vue-router'
-import { type PageActions } from '#common/pageActions'
+import type { Router } from 'vue-router'
+import type { PageActions } from '#common/pageActions'
 
 type Name = keyof PageActions
 type ResultOf<Action extends Name> = Awaited<ReturnType<PageActions[Action]>>

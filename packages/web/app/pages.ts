@@ -1,4 +1,4 @@
-import { type Component } from 'vue'
+import type { Component } from 'vue'
 import type * as contactsPages from '#web/contacts/pages/index'
 import ImView from './messages/ImView.vue'
 

@@ -1,4 +1,4 @@
-import { type RouteRecordRaw } from 'vue-router'
+import type { RouteRecordRaw } from 'vue-router'
 import { contactsPlace } from '#web/contacts/pages/place'
 import { firstPage } from './firstPage'
 import MainView from './frame/MainView.vue'

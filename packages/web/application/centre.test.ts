@@ -128,12 +128,13 @@ it('shows the other space after a switch, and asks for it once', async () => {
   await vi.waitFor(() => expect(count('/all/application') - before).toBe(2))
 })
 
-it('searches the chosen category by the letters as they stand', async () => {
+it('searches the chosen category, whatever capitals one types', async () => {
   const { tiles, view } = await open()
   const search = view.find('#search-application')
   for (const [text, found] of [
     [' bC ', ['名AbC']],
-    ['bc', []],
+    ['bc', ['名AbC']],
+    ['bx', []],
     ['', ['名AbC', '名xa']],
   ] as const) {
     await search.setValue(text)

@@ -1,4 +1,4 @@
-import { type Directive } from 'vue'
+import type { Directive } from 'vue'
 
 /** Takes one click at a time: after each, the pointer has to wait so many ms, 1000 unless the value says it. */
 export const preventRepeat: Directive<HTMLElement, number | undefined> = {

@@ -1,4 +1,4 @@
-import { type Directive } from 'vue'
+import type { Directive } from 'vue'
 import { keepFromDoubleClick } from './doubleClick'
 
 /** In ms. Nobody sees what has come, makes up his mind and presses it in less. */

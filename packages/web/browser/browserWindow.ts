@@ -1,4 +1,4 @@
-import { type Router } from 'vue-router'
+import type { Router } from 'vue-router'
 import { $eventbus } from '#common/eventbus'
 import { type Fields, fieldsOf, textOf } from '#common/json'
 import { logger } from '#common/logger'

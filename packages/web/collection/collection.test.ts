@@ -2,7 +2,7 @@ import { type MockInstance, afterEach, beforeEach, describe, expect, it, test, v
 import { effectScope, nextTick } from 'vue'
 import { pageActions } from '#common/pageActions'
 import { ServiceError, serviceApi } from '#http'
-import { type CollectionRecord } from '#http/collection'
+import type { CollectionRecord } from '#http/collection'
 import { KWIMCache } from '#im/cache'
 import { messageStage } from '#web/message/testing/messageStage'
 import { readOn } from '#web/shared/paging/testing/readOn'

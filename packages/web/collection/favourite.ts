@@ -2,7 +2,7 @@ import { type Fields, fieldsOf, fromJson, isRecord, readFields, textOf } from '#
 import { logger } from '#common/logger'
 import { type PlaceOnMap, buildStaticMapUrl } from '#common/messageText'
 import { vuexBridge } from '#common/vuexBridge'
-import { type CollectionRecord } from '#http/collection'
+import type { CollectionRecord } from '#http/collection'
 import { KWIMCache } from '#im/cache'
 import type { IMGroup } from '#im/cache/groups/group'
 

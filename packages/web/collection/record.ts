@@ -2,7 +2,7 @@ import { type Fields, fieldsOf, readFields, recordsOf, textOf } from '#common/js
 import { KWIMCache } from '#im/cache'
 import type { IMMessage } from '#im/cache/messages/message'
 import { type ChatType, MESSAGE_CONTENT_TYPE, type WireMessage } from '#im/client'
-import { type Favourite } from './favourite'
+import type { Favourite } from './favourite'
 
 const isFile = ({ contentType }: Fields) => Number(contentType) === MESSAGE_CONTENT_TYPE.FILE
 

@@ -1,6 +1,6 @@
-import { type DisplaySet } from '#common/userInfo'
-import { type ServiceError } from '#http'
-import { type LoginReply } from '#http/loginRecords'
+import type { DisplaySet } from '#common/userInfo'
+import type { ServiceError } from '#http'
+import type { LoginReply } from '#http/loginRecords'
 
 /** What the user typed into the account form. */
 export interface AccountFormRecord {

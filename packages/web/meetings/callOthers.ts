@@ -1,7 +1,7 @@
 import { textOf } from '#common/json'
 import { lang } from '#common/language'
 import { isError, serviceApi } from '#http'
-import { type StartedMeeting } from '#http/meetingCenter'
+import type { StartedMeeting } from '#http/meetingCenter'
 import { KWIMCache } from '#im/cache'
 import { customDataOf } from '#im/client/cards'
 import { Toast } from '#web/base'

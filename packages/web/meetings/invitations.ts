@@ -1,6 +1,6 @@
 import { deploymentSettings } from '#common/deployment'
 import { $eventbus } from '#common/eventbus'
-import { type MemberPickerResult } from '#common/hostedPages'
+import type { MemberPickerResult } from '#common/hostedPages'
 import { type Fields, readFields, textOf } from '#common/json'
 import { lang } from '#common/language'
 import { pageActions } from '#common/pageActions'

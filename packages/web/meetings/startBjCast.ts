@@ -1,7 +1,7 @@
 import { copyOf } from '#common/json'
-import { type CastOptions } from '#common/actions/meetings'
+import type { CastOptions } from '#common/actions/meetings'
 import { bridge } from '#common/shell'
-import { type CastRequest } from '#constant/meetings'
+import type { CastRequest } from '#constant/meetings'
 import { useUserStore } from '#web/base'
 
 /** The window that casts takes over who is signed in, and shows itself. */

@@ -6,7 +6,7 @@ import { askShell } from '#common/shell'
 import { vuexBridge } from '#common/vuexBridge'
 import { type MeetingAccount, syncZhumuUser } from '#http/callbacks/meetingAccount'
 import { Toast, loadingControl } from '#web/base'
-import { type NormalRequest } from './support'
+import type { NormalRequest } from './support'
 
 const languages = {
   [LanguageType.TYPE_EN_US]: 1,

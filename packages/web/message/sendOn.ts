@@ -1,4 +1,4 @@
-import { type ForwardTarget } from '#common/actions/forwarding'
+import type { ForwardTarget } from '#common/actions/forwarding'
 import { textOf } from '#common/json'
 import { KWIMCache } from '#im/cache'
 import type { IMMessage } from '#im/cache/messages/message'

@@ -1,7 +1,7 @@
 import { type Clock, systemClock } from '#common/clock'
 import { logger } from '#common/logger'
 import { askShell } from '#common/shell'
-import { type Invoke } from '#preload/signatures'
+import type { Invoke } from '#preload/signatures'
 
 /** A burst of messages changes the number once. */
 const pause = 1000

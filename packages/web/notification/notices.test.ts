@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { FakeClock } from '#common/testing/fakeClock'
 import { fakeShell } from '#common/testing/fakeShell'
-import { type UserSetting } from '#common/userSetting'
+import type { UserSetting } from '#common/userSetting'
 import { useCommonStore, useUserStore } from '#web/base'
 import { useSessionStore } from '#web/base/store/session'
 import { createBadge } from './badge'

@@ -5,14 +5,14 @@ import { getLang } from '#common/language'
 import { logger } from '#common/logger'
 import { vuexBridge } from '#common/vuexBridge'
 import { type AnyMessage, type Digest, KWIMCache } from '#im/cache'
-import { type IMRoster } from '#im/cache/rosters/roster'
-import { type GrowlRequest } from '#preload/localActionTypes'
+import type { IMRoster } from '#im/cache/rosters/roster'
+import type { GrowlRequest } from '#preload/localActionTypes'
 import { attempt } from '#common/attempt'
 import { winShow } from '#common/mainWindow'
 import { leadAway } from '#web/base'
 import { useSessionStore } from '#web/base/store/session'
 import { mentionsUser, noticeText, noticeTitle } from './noticeText'
-import { type Surroundings } from './surroundings'
+import type { Surroundings } from './surroundings'
 
 const settings = vuexBridge.getLogonUserSettings
 

@@ -6,8 +6,8 @@ import { pageActions } from '#common/pageActions'
 import { bridge } from '#common/shell'
 import { flattenStrongDialogZones, strongDialogTargets } from '#common/strongDialog'
 import { saveUserSettings } from '#common/storedSettings'
-import { type PageCallbacks } from '#im/cache'
-import { type Push } from '#im/client'
+import type { PageCallbacks } from '#im/cache'
+import type { Push } from '#im/client'
 import { attempt } from '#common/attempt'
 
 type Attributes = Push['attributes']

@@ -1,8 +1,8 @@
-import { type Router } from 'vue-router'
+import type { Router } from 'vue-router'
 import { logger } from '#common/logger'
 import { askShell, hasShell, runCommand } from '#common/shell'
-import { type Invoke } from '#preload/signatures'
-import { type GrowlRequest } from '#preload/localActionTypes'
+import type { Invoke } from '#preload/signatures'
+import type { GrowlRequest } from '#preload/localActionTypes'
 import { config } from '#web/base'
 
 /** The window and the page around what happens to conversations. */

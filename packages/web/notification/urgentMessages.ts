@@ -1,11 +1,11 @@
 import { $eventbus } from '#common/eventbus'
 import { isTenantAssistant } from '#common/ids'
 import { pageActions } from '#common/pageActions'
-import { type StrongDialogCard, type StrongDialogTarget } from '#common/strongDialog'
+import type { StrongDialogCard, StrongDialogTarget } from '#common/strongDialog'
 import { KWIMCache, type PageCallbacks } from '#im/cache'
 import { attempt } from '#common/attempt'
-import { type createNotices } from './notices'
-import { type Surroundings } from './surroundings'
+import type { createNotices } from './notices'
+import type { Surroundings } from './surroundings'
 
 const close = (cards: StrongDialogTarget[]) =>
   void attempt('关闭加急提醒', () => pageActions.closeStrongDialogs(cards))

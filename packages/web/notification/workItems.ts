@@ -3,7 +3,7 @@ import { $eventbus } from '#common/eventbus'
 import { fieldsOf } from '#common/json'
 import { KWIMCache, type PageCallbacks } from '#im/cache'
 import { sendMsgToWidge } from '#common/mainWindow'
-import { type createNotices } from './notices'
+import type { createNotices } from './notices'
 
 const { TODO_ADD, TODO_DELETE, TODO_DONE, TODO_READ, TODO_IGNORE_CANCEL, TODO_REFRESH, TODO_COUNT_REPLY } =
   TodoWidgetMessage

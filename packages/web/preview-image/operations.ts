@@ -1,5 +1,5 @@
-import { type IconName } from '#web/base'
-import { type SetType } from './imageSet'
+import type { IconName } from '#web/base'
+import type { SetType } from './imageSet'
 
 export const operations = {
   edit: { name: '编辑', icon: 'icon-edit' },

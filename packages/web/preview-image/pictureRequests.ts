@@ -2,7 +2,7 @@ import { fieldsOf } from '#common/json'
 import { lang } from '#common/language'
 import { askShell, bridge, hearShell, runCommand } from '#common/shell'
 import { Toast } from '#web/base'
-import { type PreviewImage } from './imageSet'
+import type { PreviewImage } from './imageSet'
 
 /** What the window does with a picture itself, and what it asks of the main one. */
 

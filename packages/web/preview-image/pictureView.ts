@@ -1,5 +1,5 @@
 import { computed, reactive, watch } from 'vue'
-import { type Point, type Size } from '#constant/records'
+import type { Point, Size } from '#constant/records'
 
 const smallest = 20
 const largest = 1000

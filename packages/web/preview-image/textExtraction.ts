@@ -2,10 +2,10 @@ import { computed, reactive, ref } from 'vue'
 import { recordsOf, textOf } from '#common/json'
 import { lang } from '#common/language'
 import { logger } from '#common/logger'
-import { type Size } from '#constant/records'
+import type { Size } from '#constant/records'
 import { isError, serviceApi } from '#http'
 import { Toast } from '#web/base'
-import { type PreviewImage } from './imageSet'
+import type { PreviewImage } from './imageSet'
 import { widenWindow } from './windowPlace'
 
 export const panelWidth = 320

@@ -1,5 +1,5 @@
 import { type Ref, onMounted, onScopeDispose } from 'vue'
-import { type usePictureView } from './pictureView'
+import type { usePictureView } from './pictureView'
 
 /** The picture fits into the element, however large the window becomes. */
 export function useRoomSize(

@@ -1,4 +1,4 @@
-import { type Size } from '#constant/records'
+import type { Size } from '#constant/records'
 import { askShell } from '#common/shell'
 import { inWindow } from '#web/base'
 import { pictureRoom } from './windowSize'

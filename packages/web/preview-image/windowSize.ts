@@ -1,4 +1,4 @@
-import { type Size } from '#constant/records'
+import type { Size } from '#constant/records'
 
 const limit = (value: number, least: number, most: number) => Math.min(Math.max(value, least), most)
 

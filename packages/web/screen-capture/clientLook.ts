@@ -1,4 +1,4 @@
-import { type LanguageTable } from '#common/language'
+import type { LanguageTable } from '#common/language'
 import { askShell, bridge } from '#common/shell'
 import { systemSettings } from '#common/storedSettings'
 import { emptyStore, vuexBridge } from '#common/vuexBridge'

@@ -1,4 +1,4 @@
-import { type CapturedScreen } from '#constant/channels/desktop'
+import type { CapturedScreen } from '#constant/channels/desktop'
 
 /** The display as the browser films it: one picture, in the display's own pixels. */
 export async function grabDisplay({ screenWidth: width, screenHeight: height }: CapturedScreen) {

@@ -1,4 +1,4 @@
-import { type Bounds, type Point, type Size } from '#constant/records'
+import type { Bounds, Point, Size } from '#constant/records'
 
 /** Corners and the middles of the edges, row by row. */
 export const handles = ['p1', 'p2', 'p3', 'p4', 'p5', 'p6', 'p7', 'p8'] as const

@@ -1,5 +1,5 @@
 import { computed, ref, shallowRef } from 'vue'
-import { type Bounds, type Point } from '#constant/records'
+import type { Bounds, Point } from '#constant/records'
 import { logger } from '#common/logger'
 import { storage } from '#common/storage'
 import { followPointer } from '#web/base/followPointer'

@@ -1,5 +1,5 @@
 import { askShell, hearShell } from '#common/shell'
-import { type CastEvent, type CastTarget } from '#constant/screenCast'
+import type { CastEvent, CastTarget } from '#constant/screenCast'
 
 /** The program that casts to receivers in this network runs beside the shell. */
 export const bijieCast = {

@@ -1,7 +1,7 @@
 import { appConfig } from '#common/appConfig'
 import { fieldsOf, textOf } from '#common/json'
 import { logger } from '#common/logger'
-import { type CastRequest } from '#constant/meetings'
+import type { CastRequest } from '#constant/meetings'
 import { http, isError } from '#http'
 import { loadingControl } from '#web/base'
 

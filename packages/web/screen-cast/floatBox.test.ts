@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import { type Bounds } from '#constant/records'
+import type { Bounds } from '#constant/records'
 import { fakeShell } from '#common/testing/fakeShell'
 import { useFloatBox } from './useFloatBox'
 

@@ -1,6 +1,6 @@
 import { ref } from 'vue'
 import { askShell } from '#common/shell'
-import { type Bounds } from '#constant/records'
+import type { Bounds } from '#constant/records'
 import { inWindow } from '#web/base'
 
 const boxSize = { width: 86, height: 68 }

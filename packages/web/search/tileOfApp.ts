@@ -1,4 +1,4 @@
-import { type Component } from 'vue'
+import type { Component } from 'vue'
 import { appLimits } from '#common/constants'
 import { tileOf } from '#web/shared/applications/tiles'
 

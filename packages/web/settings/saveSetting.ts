@@ -1,5 +1,5 @@
 import { reportUsage } from '#common/shell'
-import { type UserSetting } from '#common/userSetting'
+import type { UserSetting } from '#common/userSetting'
 import { saveUserSettings } from '#common/storedSettings'
 
 /** Keeps one choice. It holds at once, and leaves alone what other screens have saved meanwhile. */

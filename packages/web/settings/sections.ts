@@ -1,7 +1,7 @@
 import { envFlags } from '#common/appConfig'
 import { lang } from '#common/language'
 import { productConstants } from '#common/product'
-import { type Component } from 'vue'
+import type { Component } from 'vue'
 import { useTenantStore, useUserStore } from '#web/base'
 import AboutSection from './sections/AboutSection.vue'
 import BasicSection from './sections/BasicSection.vue'

@@ -2,7 +2,7 @@ import { onScopeDispose } from 'vue'
 import { attempt } from '#common/attempt'
 import { WidgetId } from '#common/constants'
 import { askShell, bridge, hearShell, reportUsage } from '#common/shell'
-import { type WidgetTemplate } from '#http/callbacks/index'
+import type { WidgetTemplate } from '#http/callbacks/index'
 import { oneAtATime, useTenantStore } from '#web/base'
 
 /** The client's own widget stands beside those that the service offers; all of them know whether they are open. */

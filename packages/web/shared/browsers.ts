@@ -1,5 +1,5 @@
-import { type WebPageInfo } from '#constant/dataSync'
-import { type OpenLinkOptions } from '#common/actions/webApps'
+import type { WebPageInfo } from '#constant/dataSync'
+import type { OpenLinkOptions } from '#common/actions/webApps'
 import { bridge } from '#common/shell'
 import { checkUrlSafety } from '#web/shared/linkSafety'
 import { openExternal } from '#web/shared/openExternal'

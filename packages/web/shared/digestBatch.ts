@@ -1,4 +1,4 @@
-import { type DigestBatchData, type DigestChat, type DigestMessage } from '#common/hostedPages'
+import type { DigestBatchData, DigestChat, DigestMessage } from '#common/hostedPages'
 import { fieldsOf, fromJson, numberIn, recordsOf, textIn, textOf } from '#common/json'
 import { logger } from '#common/logger'
 import { KWIMCache } from '#im/cache'

@@ -2,7 +2,7 @@ import { fieldsOf } from '#common/json'
 import { logger } from '#common/logger'
 import { storage, storageKeys } from '#common/storage'
 import { isError, serviceApi } from '#http'
-import { type GroupLimits } from '#http/group'
+import type { GroupLimits } from '#http/group'
 import { KWIMCache } from '#im/cache'
 
 function storedLimits(res: unknown) {

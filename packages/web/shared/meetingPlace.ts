@@ -1,5 +1,5 @@
 import { MeetingInviteType, MeetingSource } from '#common/constants'
-import { type Peer } from '#im/cache'
+import type { Peer } from '#im/cache'
 import { IMRoster } from '#im/cache/rosters/roster'
 
 interface Conversation {

@@ -1,4 +1,4 @@
-import { type LocationQueryRaw, type RouteLocationNormalized } from 'vue-router'
+import type { LocationQueryRaw, RouteLocationNormalized } from 'vue-router'
 import { ServiceCode } from '#common/constants'
 
 /** What a link to a conversation may bring along. */

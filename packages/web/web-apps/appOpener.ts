@@ -1,5 +1,5 @@
 import { webOrigin } from '#constant/serviceOrigins'
-import { type LaunchOptions } from '#common/actions/webApps'
+import type { LaunchOptions } from '#common/actions/webApps'
 import { appConfig } from '#common/appConfig'
 import { APP_MODULE_TYPE } from '#common/constants'
 import { type Fields, fieldsOf, textOf } from '#common/json'

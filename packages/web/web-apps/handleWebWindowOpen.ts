@@ -1,4 +1,4 @@
-import { type NewWindowRequest } from '#constant/events'
+import type { NewWindowRequest } from '#constant/events'
 import { debounceCall } from '#common/calls'
 import { numberIn, textOf } from '#common/json'
 import { logger } from '#common/logger'

@@ -1,4 +1,4 @@
-import { type LaunchOptions } from '#common/actions/webApps'
+import type { LaunchOptions } from '#common/actions/webApps'
 import { APP_OPEN_TYPE, AppOpener } from './appOpener'
 import { openLink } from './openLink'
 

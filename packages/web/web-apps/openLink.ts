@@ -1,4 +1,4 @@
-import { type OpenLinkOptions } from '#common/actions/webApps'
+import type { OpenLinkOptions } from '#common/actions/webApps'
 import { deploymentSettings } from '#common/deployment'
 import { logger } from '#common/logger'
 import { vuexBridge } from '#common/vuexBridge'

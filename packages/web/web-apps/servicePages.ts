@@ -1,4 +1,4 @@
-import { type ServicePage } from '#common/actions/webApps'
+import type { ServicePage } from '#common/actions/webApps'
 import { tenantDataCenterUrl } from '#http'
 import { getSsoUrl } from '#http/ssoUrl'
 import { openLink } from './openLink'

@@ -1,4 +1,4 @@
-import { type OwnnessInfo } from '#http/workStatus'
+import type { OwnnessInfo } from '#http/workStatus'
 
 /** What a click on the picker's first card asks for, and what the list is told after a new status was saved. */
 export const newStatus = 'add'

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { type OwnnessInfo } from '#http/workStatus'
+import type { OwnnessInfo } from '#http/workStatus'
 import { autoReplyOf, sourceOf, statusToChoose } from './statusCards'
 import { draftOf, faultOf, isPastDay, savedStatus } from './statusDraft'
 

@@ -1,5 +1,5 @@
 import { formatTimestamp } from '#common/dateText'
-import { type OwnnessInfo, type SavedStatus } from '#http/workStatus'
+import type { OwnnessInfo, SavedStatus } from '#http/workStatus'
 
 const minute = 'yyyy-MM-dd HH:mm'
 const timeOf = (text: string) => new Date(text.replace(' ', 'T')).getTime()

@@ -3,7 +3,7 @@ import { newestRequest } from '#common/newestRequest'
 import { escapeHtml } from '#common/text'
 import { isError, serviceApi } from '#http'
 import { insist } from '#http/insist'
-import { type OwnnessInfo } from '#http/workStatus'
+import type { OwnnessInfo } from '#http/workStatus'
 import { stateless, statusToChoose } from './statusCards'
 
 /** The service keeps some signs as character references. */

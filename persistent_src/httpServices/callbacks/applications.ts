@@ -2,7 +2,7 @@ import { vuexBridge } from '#common/vuexBridge'
 import { call } from '../call'
 import { type Callbacks, answer, asItIs } from './answer'
 import { builtInBanner } from './builtInBanner'
-import { type Id } from '../requestParts'
+import type { Id } from '../requestParts'
 
 interface Token {
   token?: string

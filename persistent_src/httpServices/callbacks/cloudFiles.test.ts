@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { type Clock } from '#common/clock'
+import type { Clock } from '#common/clock'
 import { isError } from '../serviceError'
 import { startService } from '../testing/registryTable'
 import { getFileDetailUrl, getOnlineEditUrl } from './cloudFiles'

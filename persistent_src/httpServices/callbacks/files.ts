@@ -4,7 +4,7 @@ import { vuexBridge } from '#common/vuexBridge'
 import { call, servicePath } from '../call'
 import { type ServiceError, isError } from '../serviceError'
 import { type Callbacks, answer, asItIs, run } from './answer'
-import { type Session } from './groupReference'
+import type { Session } from './groupReference'
 
 export interface StoredPicture {
   id: string

@@ -1,7 +1,7 @@
 import { fieldsOf } from '#common/json'
 import { call } from '../call'
 import { reportTokenExpired } from '../hooks'
-import { type FullResponse } from '../plainHttp'
+import type { FullResponse } from '../plainHttp'
 import { isSuccessCode, readReply } from '../reply'
 import { filled } from '../requestParts'
 import { ServiceError, isError } from '../serviceError'

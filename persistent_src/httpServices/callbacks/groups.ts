@@ -1,5 +1,5 @@
 import { call } from '../call'
-import { type GroupDetails } from '../contactRecords'
+import type { GroupDetails } from '../contactRecords'
 import { type Id, filled } from '../requestParts'
 import { type Callbacks, answer, asItIs, refuse } from './answer'
 import { type GroupReference, type Session, groupFields, sessionQuery } from './groupReference'

@@ -2,9 +2,9 @@ import { vuexBridge } from '#common/vuexBridge'
 import { withQuery } from '../address'
 import { call } from '../call'
 import { signLegacyApiUrl } from '../legacyInterface'
-import { type Id } from '../requestParts'
+import type { Id } from '../requestParts'
 import { type Callbacks, answer, asItIs, refuse } from './answer'
-import { type Session } from './groupReference'
+import type { Session } from './groupReference'
 
 type SpaceRequest = Session & { apply_id?: Id; member_id?: Id } & Callbacks<unknown>
 

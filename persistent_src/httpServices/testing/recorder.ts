@@ -1,6 +1,6 @@
 import { createServer } from 'node:http'
-import { type AddressInfo } from 'node:net'
-import { type UserInfo } from '#common/userInfo'
+import type { AddressInfo } from 'node:net'
+import type { UserInfo } from '#common/userInfo'
 import { appConfig } from '#common/appConfig'
 import { type BridgedStore, emptyStore, vuexBridge } from '#common/vuexBridge'
 import { type ServiceHooks, init } from '#http/hooks'

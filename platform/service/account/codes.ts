@@ -1,5 +1,5 @@
 import { randomInt } from 'node:crypto'
-import { type Backend } from '../backend'
+import type { Backend } from '../backend'
 import { Refusal } from '../http/reply'
 import { loginCodes } from './loginCodes'
 

@@ -9,7 +9,7 @@ import {
   privateDecrypt,
 } from 'node:crypto'
 import { promisify } from 'node:util'
-import { type Database } from 'better-sqlite3'
+import type { Database } from 'better-sqlite3'
 import { Refusal } from '../http/reply'
 
 /** The private halves of the keys that clients encrypt with. */

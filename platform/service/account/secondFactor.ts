@@ -1,10 +1,10 @@
-import { type Backend } from '../backend'
-import { type Call } from '../http/call'
+import type { Backend } from '../backend'
+import type { Call } from '../http/call'
 import { Refusal } from '../http/reply'
 import { checkCode, newCode } from './codes'
 import { loginCodes } from './loginCodes'
-import { type Member } from './people'
-import { type TicketData } from './tickets'
+import type { Member } from './people'
+import type { TicketData } from './tickets'
 
 const ways = ['TFA_WAY_NORMAL', 'TFA_WAY_MFA', 'TFA_WAY_FACE']
 export const secondFactorLifetime = 600_000

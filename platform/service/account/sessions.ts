@@ -1,6 +1,6 @@
 import { createHash, randomBytes } from 'node:crypto'
-import { type IncomingHttpHeaders } from 'node:http'
-import { type Database } from 'better-sqlite3'
+import type { IncomingHttpHeaders } from 'node:http'
+import type { Database } from 'better-sqlite3'
 import { Refusal } from '../http/reply'
 
 export interface Session {

@@ -1,11 +1,11 @@
-import { type Call } from '../http/call'
+import type { Call } from '../http/call'
 import { Refusal } from '../http/reply'
 import { type FieldCipher, decryptText, fieldCipher } from './keys'
 import { loginCodes } from './loginCodes'
-import { type Member, type Space } from './people'
+import type { Member, Space } from './people'
 import { askSecondFactor } from './secondFactor'
 import { sessionCookie } from './sessions'
-import { type TicketData } from './tickets'
+import type { TicketData } from './tickets'
 
 /** The device that a request comes from: sealed by some requests, plain in others. */
 export function deviceOf(call: Call): string {

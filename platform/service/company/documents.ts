@@ -1,5 +1,5 @@
-import { type Database } from 'better-sqlite3'
-import { type Messaging } from '../im/index'
+import type { Database } from 'better-sqlite3'
+import type { Messaging } from '../im/index'
 import { Library } from '../library/library'
 import { members } from './people'
 

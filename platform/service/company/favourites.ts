@@ -1,5 +1,5 @@
-import { type Messaging } from '../im/index'
-import { type Records } from '../personal/records'
+import type { Messaging } from '../im/index'
+import type { Records } from '../personal/records'
 import { members } from './people'
 import { drawVoice } from './samples/voice'
 import { bodyOf } from './talk/body'

@@ -1,4 +1,4 @@
-import { type Database } from 'better-sqlite3'
+import type { Database } from 'better-sqlite3'
 
 export const companyTables = `
 CREATE TABLE IF NOT EXISTS companyRecord (

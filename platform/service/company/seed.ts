@@ -1,6 +1,6 @@
-import { type Database } from 'better-sqlite3'
+import type { Database } from 'better-sqlite3'
 import { hashPassword } from '../account/people'
-import { type Messaging } from '../im/index'
+import type { Messaging } from '../im/index'
 import { seedConversations, seedGroups } from './conversations'
 import { Records } from '../personal/records'
 import { seedDocuments } from './documents'

@@ -1,13 +1,13 @@
-import { type Backend } from '../backend'
-import { type MemberOptions } from '../account/people'
-import { type Received } from '../http/call'
-import { type RecordedFrame } from '../im/hub'
+import type { Backend } from '../backend'
+import type { MemberOptions } from '../account/people'
+import type { Received } from '../http/call'
+import type { RecordedFrame } from '../im/hub'
 import { type Entry, nameOf } from '../library/entries'
-import { type Outgoing } from '../im/messenger'
+import type { Outgoing } from '../im/messenger'
 import { Reply, badRequest } from '../http/reply'
-import { type NewRelease } from '../releases/releases'
-import { type NewNotice } from '../work/notices'
-import { type NewWorkItem } from '../work/workItems'
+import type { NewRelease } from '../releases/releases'
+import type { NewNotice } from '../work/notices'
+import type { NewWorkItem } from '../work/workItems'
 
 export interface RecordedRequest {
   time: number

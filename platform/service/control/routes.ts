@@ -1,11 +1,11 @@
-import { type MemberOptions } from '../account/people'
+import type { MemberOptions } from '../account/people'
 import { type Call, isFields } from '../http/call'
 import { badRequest, json } from '../http/reply'
 import { type Segment, open } from '../http/routes'
-import { type NewRelease } from '../releases/releases'
-import { type NewNotice } from '../work/notices'
-import { type NewWorkItem } from '../work/workItems'
-import { type Control, type ControlMessage, type ControlPush, type Rule } from './control'
+import type { NewRelease } from '../releases/releases'
+import type { NewNotice } from '../work/notices'
+import type { NewWorkItem } from '../work/workItems'
+import type { Control, ControlMessage, ControlPush, Rule } from './control'
 
 function numberOf(call: Call, name: string): number {
   const value = Number(call.text(name) || Number.NaN)

@@ -1,6 +1,6 @@
-import { type IncomingHttpHeaders } from 'node:http'
-import { type Backend } from '../backend'
-import { type Session } from '../account/sessions'
+import type { IncomingHttpHeaders } from 'node:http'
+import type { Backend } from '../backend'
+import type { Session } from '../account/sessions'
 import { badRequest } from './reply'
 
 /** A request as it arrived, its body read whole. */

@@ -1,4 +1,4 @@
-import { type Received } from './call'
+import type { Received } from './call'
 import { Reply } from './reply'
 
 const headersOf = (type: string): Record<string, string> => ({

@@ -1,4 +1,4 @@
-import { type Received } from './call'
+import type { Received } from './call'
 import { badRequest } from './reply'
 
 export interface FormFile {

@@ -1,5 +1,5 @@
-import { type SignedPart } from '../account/signature'
-import { type Call } from './call'
+import type { SignedPart } from '../account/signature'
+import type { Call } from './call'
 import { type Refusal, type Reply, json } from './reply'
 
 export type Handler = (call: Call) => unknown

@@ -1,5 +1,5 @@
 import { type IncomingMessage, type ServerResponse, createServer } from 'node:http'
-import { type Received } from './call'
+import type { Received } from './call'
 import { Refusal, type Reply, StreamedReply, json } from './reply'
 
 const bodyLimit = 512 * 1024 * 1024

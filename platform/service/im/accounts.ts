@@ -1,5 +1,5 @@
-import { type Database } from 'better-sqlite3'
-import { type Addresses } from './addresses'
+import type { Database } from 'better-sqlite3'
+import type { Addresses } from './addresses'
 
 export interface Account {
   id: string

@@ -1,4 +1,4 @@
-import { type ChatType } from '#im/client/constants'
+import type { ChatType } from '#im/client/constants'
 import { KWIMJIDUtil } from '#im/client/jidUtil'
 
 /** Ids are bare inside the service; on the wire they are nodes ("1001.zeq.drumlet") and addresses. */

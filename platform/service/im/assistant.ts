@@ -1,6 +1,6 @@
 import { isTenantAssistant } from '#common/ids'
-import { type Accounts } from './accounts'
-import { type Messenger } from './messenger'
+import type { Accounts } from './accounts'
+import type { Messenger } from './messenger'
 
 const usualName = '小星助理'
 export const greeting = `您好，我是${usualName}。报销、请假、会议室的事，直接问我就好。`

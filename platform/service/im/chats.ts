@@ -1,5 +1,5 @@
-import { type ChatType } from '#im/client/constants'
-import { type Database } from 'better-sqlite3'
+import type { ChatType } from '#im/client/constants'
+import type { Database } from 'better-sqlite3'
 
 /** A conversation as the service sees it; `peer` and `member` as the table describes them. */
 export interface Chat {

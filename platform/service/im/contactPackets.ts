@@ -1,8 +1,8 @@
-import { type Database } from 'better-sqlite3'
+import type { Database } from 'better-sqlite3'
 import { OPCODE } from '#im/client/opcode'
 import { isFields } from '../http/call'
-import { type Messaging } from './index'
-import { type PacketHandlers } from './packets'
+import type { Messaging } from './index'
+import type { PacketHandlers } from './packets'
 
 const text = (value: unknown): string => (typeof value === 'string' ? value : '')
 

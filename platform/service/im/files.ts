@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { type Database } from 'better-sqlite3'
+import type { Database } from 'better-sqlite3'
 
 export interface StoredFile {
   id: string

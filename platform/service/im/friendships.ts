@@ -1,7 +1,7 @@
-import { type Database } from 'better-sqlite3'
+import type { Database } from 'better-sqlite3'
 import { OPCODE } from '#im/client/opcode'
-import { type Device } from './hub'
-import { type Messenger } from './messenger'
+import type { Device } from './hub'
+import type { Messenger } from './messenger'
 
 export const friendshipTables = `
 CREATE TABLE IF NOT EXISTS contact (

@@ -1,8 +1,8 @@
 import { OPCODE } from '#im/client/opcode'
 import { Refusal } from '../http/reply'
-import { type GroupRecords } from './groupRecords'
-import { type Group, type NewGroup } from './groups'
-import { type Messenger } from './messenger'
+import type { GroupRecords } from './groupRecords'
+import type { Group, NewGroup } from './groups'
+import type { Messenger } from './messenger'
 
 type UpdateKind = 'create' | 'invite' | 'kickmember' | 'modify'
 

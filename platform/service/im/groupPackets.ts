@@ -1,11 +1,11 @@
 import { OPCODE } from '#im/client/opcode'
 import { type Fields, listOfTexts } from '../http/call'
 import { Refusal } from '../http/reply'
-import { type GroupActions } from './groupActions'
-import { type GroupRecords } from './groupRecords'
-import { type Device } from './hub'
-import { type Messenger } from './messenger'
-import { type PacketHandlers } from './packets'
+import type { GroupActions } from './groupActions'
+import type { GroupRecords } from './groupRecords'
+import type { Device } from './hub'
+import type { Messenger } from './messenger'
+import type { PacketHandlers } from './packets'
 
 const text = (value: unknown): string => (typeof value === 'string' ? value : '')
 

@@ -1,5 +1,5 @@
-import { type Addresses } from './addresses'
-import { type Announcement, type Group, type GroupMember, type Groups } from './groups'
+import type { Addresses } from './addresses'
+import type { Announcement, Group, GroupMember, Groups } from './groups'
 
 /** Groups and their members as clients are told of them. */
 export class GroupRecords {

@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto'
-import { type Database } from 'better-sqlite3'
+import type { Database } from 'better-sqlite3'
 import { type PoolRobot, robotPool } from '../company/robots'
 import { Refusal } from '../http/reply'
-import { type GroupActions } from './groupActions'
-import { type Messenger } from './messenger'
+import type { GroupActions } from './groupActions'
+import type { Messenger } from './messenger'
 
 export const robotTables = `
 CREATE TABLE IF NOT EXISTS groupRobot (

@@ -1,6 +1,6 @@
-import { type Database } from 'better-sqlite3'
+import type { Database } from 'better-sqlite3'
 import { badRequest } from '../http/reply'
-import { type Chats } from './chats'
+import type { Chats } from './chats'
 
 export type Affiliation = 'owner' | 'admin' | 'member' | 'none'
 

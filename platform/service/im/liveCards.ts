@@ -1,5 +1,5 @@
-import { type Database } from 'better-sqlite3'
-import { type Messenger } from './messenger'
+import type { Database } from 'better-sqlite3'
+import type { Messenger } from './messenger'
 
 export const liveCardTables = `
 CREATE TABLE IF NOT EXISTS liveCard (id TEXT PRIMARY KEY, state TEXT NOT NULL) WITHOUT ROWID;

@@ -1,13 +1,13 @@
 import { randomUUID } from 'node:crypto'
-import { type ChatType } from '#im/client/constants'
+import type { ChatType } from '#im/client/constants'
 import { withoutTokens } from '#im/client/connection/secrets'
 import { OPCODE } from '#im/client/opcode'
-import { type Database } from 'better-sqlite3'
+import type { Database } from 'better-sqlite3'
 import { Refusal } from '../http/reply'
-import { type Addresses } from './addresses'
-import { type Chat, type Chats, type StoredMessage } from './chats'
-import { type Groups } from './groups'
-import { type Device, type Hub } from './hub'
+import type { Addresses } from './addresses'
+import type { Chat, Chats, StoredMessage } from './chats'
+import type { Groups } from './groups'
+import type { Device, Hub } from './hub'
 
 export interface Outgoing {
   id?: string

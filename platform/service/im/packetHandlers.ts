@@ -1,8 +1,8 @@
-import { type Database } from 'better-sqlite3'
+import type { Database } from 'better-sqlite3'
 import { contactPackets } from './contactPackets'
 import { groupPackets } from './groupPackets'
-import { type Messaging } from './index'
-import { type PacketHandlers } from './packets'
+import type { Messaging } from './index'
+import type { PacketHandlers } from './packets'
 import { replyPackets } from './replies'
 
 /** Everything that clients ask over the connection besides sending and reading messages. */

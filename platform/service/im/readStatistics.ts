@@ -1,5 +1,5 @@
-import { type Chat, type StoredMessage } from './chats'
-import { type Messenger } from './messenger'
+import type { Chat, StoredMessage } from './chats'
+import type { Messenger } from './messenger'
 
 /** Who of a message's readers has read it, and who should. */
 export function readersOf({ chats, groups }: Messenger, chat: Chat, message: StoredMessage) {

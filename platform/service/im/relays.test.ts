@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type Service, startService } from '../index'
 import { TestDevice } from '../testing/imClient'
-import { type Relay } from './relays'
+import type { Relay } from './relays'
 
 /** Of the sample company. */
 const groupId = 'group_810001_5006'

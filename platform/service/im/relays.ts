@@ -1,6 +1,6 @@
-import { type Database } from 'better-sqlite3'
+import type { Database } from 'better-sqlite3'
 import { Refusal, badRequest } from '../http/reply'
-import { type Messenger } from './messenger'
+import type { Messenger } from './messenger'
 
 export const relayTables = `
 CREATE TABLE IF NOT EXISTS relay (id TEXT PRIMARY KEY, chatgroup TEXT NOT NULL, data TEXT NOT NULL) WITHOUT ROWID;

@@ -1,9 +1,9 @@
-import { type Database } from 'better-sqlite3'
+import type { Database } from 'better-sqlite3'
 import { OPCODE } from '#im/client/opcode'
 import { isFields } from '../http/call'
-import { type Chat } from './chats'
-import { type Messenger } from './messenger'
-import { type PacketHandlers } from './packets'
+import type { Chat } from './chats'
+import type { Messenger } from './messenger'
+import type { PacketHandlers } from './packets'
 
 export const replyTables = `
 CREATE TABLE IF NOT EXISTS mentionReply (

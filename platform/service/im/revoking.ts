@@ -1,8 +1,8 @@
 import { openRecallTime, recallTime } from '../company/policy'
 import { Refusal } from '../http/reply'
-import { type Chat } from './chats'
+import type { Chat } from './chats'
 import { groupKinds, kindOf } from './groups'
-import { type Messenger } from './messenger'
+import type { Messenger } from './messenger'
 
 /** Takes a message back: its writer for a while, a group's owner and administrators at any time. */
 export function revoke(messenger: Messenger, chat: Chat, id: string, revoker: string, now: number): void {

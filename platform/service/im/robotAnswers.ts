@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto'
 import { isFields } from '../http/call'
 import { Refusal, StreamedReply } from '../http/reply'
-import { type Chat, type StoredMessage } from './chats'
-import { type GroupRobots } from './groupRobots'
-import { type Messenger } from './messenger'
+import type { Chat, StoredMessage } from './chats'
+import type { GroupRobots } from './groupRobots'
+import type { Messenger } from './messenger'
 
 /** An answer that the robot is working on. Whoever asked reads it as it comes; the others get it whole. */
 interface Answer {

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { type Files } from './files'
+import type { Files } from './files'
 
 interface Upload {
   owner: string

@@ -1,6 +1,6 @@
-import { type Database } from 'better-sqlite3'
-import { type Chat, type StoredMessage } from './chats'
-import { type Messenger } from './messenger'
+import type { Database } from 'better-sqlite3'
+import type { Chat, StoredMessage } from './chats'
+import type { Messenger } from './messenger'
 
 export const urgentTables = `
 CREATE TABLE IF NOT EXISTS urgentMessage (

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
-import { type Database } from 'better-sqlite3'
-import { type Files } from '../im/files'
+import type { Database } from 'better-sqlite3'
+import type { Files } from '../im/files'
 
 export interface Entry {
   fid: string

@@ -1,6 +1,6 @@
-import { type Database } from 'better-sqlite3'
-import { type Files } from '../im/files'
-import { type Groups } from '../im/groups'
+import type { Database } from 'better-sqlite3'
+import type { Files } from '../im/files'
+import type { Groups } from '../im/groups'
 import { type Entry, Entries } from './entries'
 import { Rights, roles } from './rights'
 

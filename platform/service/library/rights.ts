@@ -1,5 +1,5 @@
-import { type Database } from 'better-sqlite3'
-import { type Entry } from './entries'
+import type { Database } from 'better-sqlite3'
+import type { Entry } from './entries'
 
 export const roles = { preview: 17, download: 18, change: 19, manage: 20 }
 

@@ -1,9 +1,9 @@
 import { isFields } from '../http/call'
-import { type Chat, type StoredMessage } from '../im/chats'
-import { type Files } from '../im/files'
-import { type Messenger } from '../im/messenger'
+import type { Chat, StoredMessage } from '../im/chats'
+import type { Files } from '../im/files'
+import type { Messenger } from '../im/messenger'
 import { splitName } from './entries'
-import { type Library } from './library'
+import type { Library } from './library'
 
 const fileMessage = 4
 /** In characters. */

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { type Member, type People } from '../account/people'
-import { type Messenger } from '../im/messenger'
+import type { Member, People } from '../account/people'
+import type { Messenger } from '../im/messenger'
 import { MeetingRooms } from './rooms'
 
 const zhang = { id: 1001, name: '张三' } as Member

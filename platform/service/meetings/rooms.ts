@@ -1,6 +1,6 @@
 import { randomInt, randomUUID } from 'node:crypto'
-import { type Member, type People } from '../account/people'
-import { type Messenger } from '../im/messenger'
+import type { Member, People } from '../account/people'
+import type { Messenger } from '../im/messenger'
 
 interface Room {
   id: string

@@ -1,7 +1,7 @@
 import base from '../../../packages/web/base/theme/base.css?raw'
 import variables from '../../../packages/web/base/theme/variables.css?raw'
 import element from '../http/element.js?raw'
-import { type Call } from '../http/call'
+import type { Call } from '../http/call'
 import { escaped } from '../http/markup'
 import { html } from '../http/reply'
 import { open } from '../http/routes'

@@ -1,5 +1,5 @@
-import { type Database } from 'better-sqlite3'
-import { type CategoryPlace } from '../work/categories'
+import type { Database } from 'better-sqlite3'
+import type { CategoryPlace } from '../work/categories'
 
 export const personalTables = `
 CREATE TABLE IF NOT EXISTS personalRecord (

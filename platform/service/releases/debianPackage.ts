@@ -1,5 +1,5 @@
 import { gzipSync } from 'node:zlib'
-import { type Publisher } from './openpgp'
+import type { Publisher } from './openpgp'
 
 type Files = Record<string, string | Buffer>
 

@@ -3,7 +3,7 @@ import { appCategories, applications } from '../company/applications'
 import { type Banner, companyRecord, setCompanyRecord } from '../company/records'
 import { type Call, isFields } from '../http/call'
 import { Refusal } from '../http/reply'
-import { type Routes } from '../http/routes'
+import type { Routes } from '../http/routes'
 
 const administrator = 1001
 

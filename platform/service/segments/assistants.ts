@@ -1,4 +1,4 @@
-import { type Call } from '../http/call'
+import type { Call } from '../http/call'
 import { type Routes, portal } from '../http/routes'
 import { tenantRoutes } from './assistant/visitor'
 import { readTalk } from '../company/talk/read'

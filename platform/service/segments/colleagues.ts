@@ -1,5 +1,5 @@
-import { type Member } from '../account/people'
-import { type Call } from '../http/call'
+import type { Member } from '../account/people'
+import type { Call } from '../http/call'
 
 /** The members whom the one who asks shares a space with. */
 export function colleagues(call: Call): Member[] {

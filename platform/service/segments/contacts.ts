@@ -1,5 +1,5 @@
-import { type Member } from '../account/people'
-import { type Call } from '../http/call'
+import type { Member } from '../account/people'
+import type { Call } from '../http/call'
 import { type Routes, portal } from '../http/routes'
 import { ownAssistant } from './assistants'
 import { colleagues, person } from './colleagues'

@@ -1,5 +1,5 @@
 import { outsiders } from '../company/organisation'
-import { type Call } from '../http/call'
+import type { Call } from '../http/call'
 import { portal } from '../http/routes'
 import { type Entry, nameOf } from '../library/entries'
 import { offeredTo } from './applicationCentre'

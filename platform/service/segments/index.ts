@@ -1,4 +1,4 @@
-import { type Segment } from '../http/routes'
+import type { Segment } from '../http/routes'
 import { agreement } from './agreement'
 import { aiSearch } from './aiSearch'
 import { announcements } from './announcements/index'

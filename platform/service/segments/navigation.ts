@@ -1,7 +1,7 @@
 import { applications } from '../company/applications'
 import { fieldsOf } from '#common/json'
 import { type Call, isFields } from '../http/call'
-import { type Routes } from '../http/routes'
+import type { Routes } from '../http/routes'
 
 const entry = (serviceCode: string, name: string, order: number, icon: string) => ({
   serviceCode,

@@ -1,8 +1,8 @@
-import { type Member } from '../account/people'
+import type { Member } from '../account/people'
 import { isOutsider, outsiders, topLevel, type OrganisationUnit, units } from '../company/organisation'
 import { spaces } from '../company/people'
-import { type Call } from '../http/call'
-import { type Routes } from '../http/routes'
+import type { Call } from '../http/call'
+import type { Routes } from '../http/routes'
 import { person, personPage } from './colleagues'
 
 const unitOf = (id: number) => units.find(unit => unit.id === id)

@@ -1,5 +1,5 @@
 import { applications } from '../company/applications'
-import { type Call } from '../http/call'
+import type { Call } from '../http/call'
 import { Refusal } from '../http/reply'
 import { type Routes, portal } from '../http/routes'
 import { centreRoutes } from './applicationCentre'

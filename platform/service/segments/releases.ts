@@ -1,5 +1,5 @@
 import { setTimeout as sleep } from 'node:timers/promises'
-import { type Call } from '../http/call'
+import type { Call } from '../http/call'
 import { Refusal, Reply, StreamedReply, json } from '../http/reply'
 import { type Routes, open, portal } from '../http/routes'
 

@@ -1,5 +1,5 @@
 import { setTimeout as sleep } from 'node:timers/promises'
-import { type Call } from '../http/call'
+import type { Call } from '../http/call'
 import { Reply, StreamedReply } from '../http/reply'
 
 const steps = 20

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import { fileReply } from '../http/fileReply'
-import { type Call } from '../http/call'
+import type { Call } from '../http/call'
 import { Refusal, Reply } from '../http/reply'
 import { type Routes, open, portal } from '../http/routes'
 import { applicationRoutes } from './applications/index'

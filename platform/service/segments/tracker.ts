@@ -1,6 +1,6 @@
 import { timingSafeEqual } from 'node:crypto'
 import { decryptText } from '../account/keys'
-import { type Call } from '../http/call'
+import type { Call } from '../http/call'
 import { Refusal } from '../http/reply'
 import { open, portal } from '../http/routes'
 import { page } from '../pages/companyPage'

@@ -1,5 +1,5 @@
 import { sessionCookie } from '../account/sessions'
-import { type Call } from '../http/call'
+import type { Call } from '../http/call'
 import { Refusal, Reply } from '../http/reply'
 import { type Routes, open, portal } from '../http/routes'
 import { page } from '../pages/companyPage'

@@ -1,5 +1,5 @@
-import { type IncomingMessage } from 'node:http'
-import { type WebSocket } from 'ws'
+import type { IncomingMessage } from 'node:http'
+import type { WebSocket } from 'ws'
 import { isFields } from '../http/call'
 import { addressOf, isSigned } from './signature'
 import { hum } from './speech'

@@ -1,5 +1,5 @@
-import { type IncomingMessage } from 'node:http'
-import { type RawData, type WebSocket } from 'ws'
+import type { IncomingMessage } from 'node:http'
+import type { RawData, WebSocket } from 'ws'
 import { addressOf, isSigned } from './signature'
 
 export const isRecognition = (request: IncomingMessage): boolean => addressOf(request).pathname === '/v2/iat'

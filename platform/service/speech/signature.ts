@@ -1,5 +1,5 @@
 import { createHmac } from 'node:crypto'
-import { type IncomingMessage } from 'node:http'
+import type { IncomingMessage } from 'node:http'
 
 /** What clients sign with when they want speech turned into text, or text read aloud. */
 export const recognitionAccount = {

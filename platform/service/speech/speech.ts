@@ -1,6 +1,6 @@
 import { createHmac } from 'node:crypto'
-import { type WebSocket } from 'ws'
-import { type DeploymentSettings } from '#constant/deploymentSettings'
+import type { WebSocket } from 'ws'
+import type { DeploymentSettings } from '#constant/deploymentSettings'
 import { isFields } from '../http/call'
 
 export const speechPath = '/v1/private/mcd9m97e6'

@@ -1,5 +1,5 @@
 import { type KeyLike, constants, createCipheriv, createHash, publicEncrypt, randomBytes } from 'node:crypto'
-import { type Service } from '../index'
+import type { Service } from '../index'
 
 type Fields = Record<string, unknown>
 

@@ -1,4 +1,4 @@
-import { type Service } from '../index'
+import type { Service } from '../index'
 import { JumpPacket, decodeFrame, encodeFrame } from '#im/client/frame'
 import { WebSocket } from 'ws'
 

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { OPCODE } from '#im/client/opcode'
-import { type Database } from 'better-sqlite3'
-import { type Messenger } from '../im/messenger'
+import type { Database } from 'better-sqlite3'
+import type { Messenger } from '../im/messenger'
 
 export const noticeTables = `
 CREATE TABLE IF NOT EXISTS notice (

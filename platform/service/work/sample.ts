@@ -1,7 +1,7 @@
-import { type Records } from '../personal/records'
-import { type Appointment, type Appointments } from './appointments'
-import { type Notices } from './notices'
-import { type WorkItems } from './workItems'
+import type { Records } from '../personal/records'
+import type { Appointment, Appointments } from './appointments'
+import type { Notices } from './notices'
+import type { WorkItems } from './workItems'
 
 const hour = 3_600_000
 

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
-import { type Database } from 'better-sqlite3'
-import { type Messenger } from '../im/messenger'
+import type { Database } from 'better-sqlite3'
+import type { Messenger } from '../im/messenger'
 import { todoCategories } from './categories'
 import { tagsOf } from './tags'
 

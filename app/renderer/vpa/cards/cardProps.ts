@@ -1,5 +1,5 @@
 import { type Fields, isRecord } from '#common/json'
-import { type AnswerItem, type CardProps } from '../types'
+import type { AnswerItem, CardProps } from '../types'
 
 /**
  * What a card gets of its entry. It finds the fields of the answer on `data` and again on `data.data`, since the

@@ -1,5 +1,5 @@
 import { type Fields, fieldsOf, own, textOf } from '#common/json'
-import { type ModelId } from '../types'
+import type { ModelId } from '../types'
 
 /** Where one number stands for several cards, the answer's intent decides; `_` is for all others. */
 type ByIntent = Readonly<Record<string, string>>

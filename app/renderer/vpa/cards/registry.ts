@@ -1,4 +1,4 @@
-import { type Component } from 'vue'
+import type { Component } from 'vue'
 import { own } from '#common/json'
 
 /** Every card of the client. Its code comes when it is first drawn. */

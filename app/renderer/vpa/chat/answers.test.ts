@@ -1,5 +1,5 @@
 import { type Server, createServer } from 'node:http'
-import { type AddressInfo } from 'node:net'
+import type { AddressInfo } from 'node:net'
 import { flushPromises, mount } from '@vue/test-utils'
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { FakeClock } from '#common/testing/fakeClock'

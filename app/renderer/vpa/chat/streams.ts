@@ -1,6 +1,6 @@
 import { type Clock, systemClock } from '#common/clock'
 import { type Fields, fieldsOf, fromJson, textOf } from '#common/json'
-import { type ServerEvent } from '#common/openEventStream'
+import type { ServerEvent } from '#common/openEventStream'
 import { initParam } from '../container/initParam'
 import { __shared } from '../shared'
 import { robotAddress, streamBody, withTenantGroup } from './body'

@@ -1,5 +1,5 @@
 import { type Component, type FunctionalComponent, type Slots, h } from 'vue'
-import { type Fields } from '#common/json'
+import type { Fields } from '#common/json'
 import OpenApp from '../cards/OpenApp/index.vue'
 import AvatarTextWrapper from '../cards/parts/AvatarTextWrapper.vue'
 import CardHeader from '../cards/parts/CardHeaderBG.vue'

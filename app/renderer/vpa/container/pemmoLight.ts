@@ -1,11 +1,11 @@
-import { type Fields } from '#common/json'
+import type { Fields } from '#common/json'
 import { plainBody } from '../chat/body'
 import { _checkUpdate, _requestCancel, askRobots } from '../facade/requests'
 import { speakNow, stopSpeak } from '../facade/speech'
 import { RequestError } from '../http'
 import { logger } from '../log'
 import { type DictationEvent, startDictation } from '../speech/dictation'
-import { type Callback } from '../util/callbacks'
+import type { Callback } from '../util/callbacks'
 import { initParam } from './initParam'
 import { serverAPI } from './serverAPI'
 

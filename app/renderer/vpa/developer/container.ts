@@ -1,4 +1,4 @@
-import { type Fields } from '#common/json'
+import type { Fields } from '#common/json'
 
 interface Answering {
   success?: (answer: unknown) => void

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { type MobileContainer } from './container'
+import type { MobileContainer } from './container'
 import { openHelper } from './helper'
 
 const page = readFileSync(join(import.meta.dirname, '../helper.html'), 'utf8')

@@ -1,5 +1,5 @@
 import { fieldsOf, textOf } from '#common/json'
-import { type MobileContainer, type MobilePlatform } from './container'
+import type { MobileContainer, MobilePlatform } from './container'
 
 const key = 'useLocalServer'
 const shortly = 2000

@@ -1,4 +1,4 @@
-import { type DigestBatchData, type DigestMessage } from '#common/hostedPages'
+import type { DigestBatchData, DigestMessage } from '#common/hostedPages'
 import { digestText } from './digestText'
 
 export interface CodedMember {

@@ -1,4 +1,4 @@
-import { type DigestMessage } from '#common/hostedPages'
+import type { DigestMessage } from '#common/hostedPages'
 import { textOf } from '#common/json'
 import { digestText } from './digestText'
 

@@ -1,4 +1,4 @@
-import { type CodedMember } from './codeMembers'
+import type { CodedMember } from './codeMembers'
 
 export type AnswerPart =
   | { kind: 'text' | 'conclusion'; text: string }

@@ -1,7 +1,7 @@
 import { computed, onBeforeUnmount, ref } from 'vue'
 import { textOf } from '#common/json'
 import { type StreamError, type StreamHandle, failureText, streamPromptTemplate } from '../chat/streams'
-import { type CodedMember } from './codeMembers'
+import type { CodedMember } from './codeMembers'
 import { digestText } from './digestText'
 import { readAnswer } from './readAnswer'
 

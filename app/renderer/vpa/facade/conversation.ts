@@ -1,8 +1,8 @@
 import { type Addressee, beginTalk } from '../chat/addressee'
 import { __shared } from '../shared'
 import { useMsgList } from '../store/messages'
-import { type Question } from '../types'
-import { type Callback } from '../util/callbacks'
+import type { Question } from '../types'
+import type { Callback } from '../util/callbacks'
 import { _requestCancel } from './requests'
 
 /** Asks whoever is chosen, or `to`. Refused, with a word to the user, while an answer is on its way. */

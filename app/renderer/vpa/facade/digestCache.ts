@@ -2,7 +2,7 @@ import { debounceCall } from '#common/calls'
 import { fieldsOf, numberIn, recordsOf, textOf } from '#common/json'
 import { jxEnv } from '../environment'
 import { __shared } from '../shared'
-import { type AnswerItem } from '../types'
+import type { AnswerItem } from '../types'
 import { getData, setData } from '../util/values'
 
 /** A conversation of the day, by the category that it sums up. */

@@ -1,4 +1,4 @@
-import { type HostMessage } from '#common/assistantPage'
+import type { HostMessage } from '#common/assistantPage'
 import { type Fields, fieldsOf, textOf } from '#common/json'
 import { openAddress } from '#common/openAddress'
 import { jxEnv } from '../environment'

@@ -7,7 +7,7 @@ import { __shared } from '../shared'
 import { useInput } from '../store/input'
 import { useMsgList } from '../store/messages'
 import { useRobots } from '../store/robots'
-import { type DigitalRobot } from '../types'
+import type { DigitalRobot } from '../types'
 import { forget } from './conversation'
 import { request } from './requests'
 

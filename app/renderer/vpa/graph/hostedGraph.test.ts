@@ -2,7 +2,7 @@ import { flushPromises, mount } from '@vue/test-utils'
 import { afterEach, expect, it, vi } from 'vitest'
 import { initParam } from '../container/initParam'
 import { enterEnvironment } from '../environment'
-import { type GraphInputs } from './inputs'
+import type { GraphInputs } from './inputs'
 import KnowledgeGraphView from './KnowledgeGraphView.vue'
 
 const property = (columnId: string, value: string, more = {}) => ({

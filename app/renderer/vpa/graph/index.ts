@@ -1,5 +1,5 @@
 import { createApp, defineAsyncComponent, h, shallowReactive } from 'vue'
-import { type GraphInputs } from './inputs'
+import type { GraphInputs } from './inputs'
 
 /** What pages of the service and downloaded cards take from the client to show a graph. */
 const KnowledgeGraphView = defineAsyncComponent(() => import('./KnowledgeGraphView.vue'))

@@ -1,4 +1,4 @@
-import { type Fields } from '#common/json'
+import type { Fields } from '#common/json'
 
 /** What the page around a graph is told when a node, or the link below it, is used. */
 export interface GraphEvent extends Fields {

@@ -1,4 +1,4 @@
-import { type ShownGraph } from './lists'
+import type { ShownGraph } from './lists'
 
 export interface Point {
   x: number

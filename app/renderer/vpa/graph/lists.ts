@@ -1,7 +1,7 @@
 import { numberIn } from '#common/json'
 import { pageText } from '../pageText'
 import { type GraphDefinition, styleIn } from './definitions'
-import { type GraphResultEntry } from './results'
+import type { GraphResultEntry } from './results'
 import { type GraphNode, columnOf } from './service'
 
 export interface ShownNode {

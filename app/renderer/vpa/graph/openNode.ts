@@ -1,7 +1,7 @@
 import { fieldsOf, textOf } from '#common/json'
 import { initParam } from '../container/initParam'
 import { type GraphDefinition, styleIn } from './definitions'
-import { type GraphEvent } from './inputs'
+import type { GraphEvent } from './inputs'
 import { type GraphNode, columnOf } from './service'
 
 /** What a node stands for: a person, an application, a page. */

@@ -1,7 +1,7 @@
 import { type Fields, fieldsOf, own, recordsOf, textOf } from '#common/json'
 import { type ColumnRule, type GraphDefinition, styleIn } from './definitions'
-import { type NodeLink } from './openNode'
-import { type GraphNode } from './service'
+import type { NodeLink } from './openNode'
+import type { GraphNode } from './service'
 
 export interface TextPiece {
   text: string

@@ -1,6 +1,6 @@
 import { fieldsOf, textOf } from '#common/json'
-import { type Definitions } from './definitions'
-import { type GraphGroup, type GraphNode, type GraphRelation } from './service'
+import type { Definitions } from './definitions'
+import type { GraphGroup, GraphNode, GraphRelation } from './service'
 
 /** One picture: what the centre is, and what stands around it. */
 export interface GraphResultEntry {

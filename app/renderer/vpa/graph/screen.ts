@@ -1,7 +1,7 @@
-import { type GraphDefinition } from './definitions'
+import type { GraphDefinition } from './definitions'
 import { linkOf } from './openNode'
-import { type GraphResultEntry } from './results'
-import { type GraphNode } from './service'
+import type { GraphResultEntry } from './results'
+import type { GraphNode } from './service'
 
 /** A node whose page a big screen can show. */
 export interface ScreenPage {

@@ -11,7 +11,7 @@ import {
 import { initParam } from '../container/initParam'
 import { ask } from '../http'
 import { atService, isServiceAddress } from '../serviceAddress'
-import { type GraphInputs } from './inputs'
+import type { GraphInputs } from './inputs'
 import { type Workbench, languageNumber } from './workbench'
 
 export interface GraphNode extends Fields {

@@ -1,12 +1,12 @@
 import { type Ref, shallowRef, watch } from 'vue'
-import { type Fields } from '#common/json'
+import type { Fields } from '#common/json'
 import { Toast } from '#web/base/components/toast/toast'
 import { logger } from '../log'
 import { pageText } from '../pageText'
-import { type GraphDefinition } from './definitions'
-import { type GraphResultEntry } from './results'
+import type { GraphDefinition } from './definitions'
+import type { GraphResultEntry } from './results'
 import { type ScreenPage, screenOf, screenPageOf } from './screen'
-import { type GraphNode } from './service'
+import type { GraphNode } from './service'
 
 interface Shown {
   entry: Ref<GraphResultEntry | undefined>

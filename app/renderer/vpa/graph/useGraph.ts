@@ -1,9 +1,9 @@
 import { computed, onBeforeUnmount, ref, shallowRef, watch } from 'vue'
-import { type Fields } from '#common/json'
+import type { Fields } from '#common/json'
 import { newestRequest } from '#common/newestRequest'
 import { logger } from '../log'
 import { type Definitions, useDefinitions } from './definitions'
-import { type GraphInputs } from './inputs'
+import type { GraphInputs } from './inputs'
 import { graphOf } from './lists'
 import { type GraphResultEntry, byId, personsIn, picturesOf, resultsOf } from './results'
 import {

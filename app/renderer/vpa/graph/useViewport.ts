@@ -1,5 +1,5 @@
 import { computed, ref } from 'vue'
-import { type Point } from './layout'
+import type { Point } from './layout'
 
 const [least, most] = [0.2, 5]
 

@@ -8,7 +8,7 @@ import { isForPanel } from '../facade/host'
 import { logger } from '../log'
 import { __shared } from '../shared'
 import { useMsgList } from '../store/messages'
-import { type AnswerItem } from '../types'
+import type { AnswerItem } from '../types'
 import { scrollToBottom } from '../util/answerList'
 
 /** Cards that go on where they stood, and what of the day's record belongs to them. */

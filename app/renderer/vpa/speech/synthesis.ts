@@ -1,7 +1,7 @@
 import { base64ToBytes, textToBase64 } from '#common/base64'
 import { fieldsOf, readFields, textOf } from '#common/json'
 import { pcm16ToFloat } from '#web/shared/speech/sound'
-import { type Speaker } from '../facade/speech'
+import type { Speaker } from '../facade/speech'
 import { logger } from '../log'
 import { sampleRate } from './microphone'
 import { openSpeechSocket, speechAccount } from './signedSocket'

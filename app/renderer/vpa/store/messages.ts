@@ -7,7 +7,7 @@ import { type Addressee, addressee, dividerFor, onceMore } from '../chat/address
 import { isScene } from '../environment'
 import { pageText } from '../pageText'
 import { __shared } from '../shared'
-import { type AnswerItem, type ButtonStatus, type EntryMeta, type Question } from '../types'
+import type { AnswerItem, ButtonStatus, EntryMeta, Question } from '../types'
 import { disableOldButtons } from '../util/answerList'
 
 type NewItem = Omit<AnswerItem, 'id'> & { id?: string }

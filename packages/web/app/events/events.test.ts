@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { pageActions } from '#common/pageActions'
 import { eventHandlers } from '#im/cache/intake/events'
-import { type Push } from '#im/client'
+import type { Push } from '#im/client'
 import { openDatabase } from '#im/database/testing/openDatabase'
 import { useMainStore, useUserStore } from '#web/base'
 import { createTestPage } from './testing/testPage'

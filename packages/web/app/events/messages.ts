@@ -2,11 +2,11 @@ import { nextTick } from 'vue'
 import { $eventbus } from '#common/eventbus'
 import { logger } from '#common/logger'
 import { KWIMCache } from '#im/cache'
-import { type IMMessage } from '#im/cache/messages/message'
-import { type ParsedMessage } from '#im/client'
+import type { IMMessage } from '#im/cache/messages/message'
+import type { ParsedMessage } from '#im/client'
 import { updateFormateTime } from '../session/dayChange'
-import { type createNotices } from '#web/notification/notices'
-import { type Surroundings } from '#web/notification/surroundings'
+import type { createNotices } from '#web/notification/notices'
+import type { Surroundings } from '#web/notification/surroundings'
 
 /** Subscriptions that stand together under one name ask for nobody's attention. */
 const isFolded = ({ type, opposite }: IMMessage) =>

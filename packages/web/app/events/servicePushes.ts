@@ -1,8 +1,8 @@
 import { assistantIdOf } from '#common/ids'
 import { numberIn, textOf } from '#common/json'
 import { pageActions } from '#common/pageActions'
-import { type Push } from '#im/client'
-import { type Surroundings } from '#web/notification/surroundings'
+import type { Push } from '#im/client'
+import type { Surroundings } from '#web/notification/surroundings'
 
 /** An assistant that every tenant has. */
 const commonAssistant = assistantIdOf('d211a954-b5cf-4080-9124-009099791388')

@@ -1,5 +1,5 @@
 import { shallowReactive } from 'vue'
-import { type Router } from 'vue-router'
+import type { Router } from 'vue-router'
 
 const sectionOf = (router: Router) => router.currentRoute.value.path.split('/')[2]
 

@@ -2,7 +2,7 @@ import { bridge, hearShell } from '#common/shell'
 import { onScopeDispose } from 'vue'
 import { logger } from '#common/logger'
 import { KWIMCache } from '#im/cache'
-import { type BaseList } from '#im/client'
+import type { BaseList } from '#im/client'
 
 const managerNames = () =>
   Object.getOwnPropertyNames(Object.getPrototypeOf(KWIMCache)).filter(name => name.includes('Manager'))

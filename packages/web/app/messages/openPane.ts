@@ -2,7 +2,7 @@ import { type Component, defineAsyncComponent } from 'vue'
 import { isTenantAssistant, staffIdOf } from '#common/ids'
 import { KWIMCache } from '#im/cache'
 import { FsGuide, useUserStore } from '#web/base'
-import { type ConversationPlace } from '#web/shared/place'
+import type { ConversationPlace } from '#web/shared/place'
 import { chatPane } from './chatPane'
 
 /** The assistant's own web app. */

@@ -1,6 +1,6 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, it, vi } from 'vitest'
-import { type Router } from 'vue-router'
+import type { Router } from 'vue-router'
 import { appConfig } from '#common/appConfig'
 import { deploymentSettings } from '#common/deployment'
 import { $eventbus } from '#common/eventbus'

@@ -1,4 +1,4 @@
-import { type Router } from 'vue-router'
+import type { Router } from 'vue-router'
 import { MeetingInviteType, MeetingSource, MeetingType, ServiceCode } from '#common/constants'
 import { $eventbus } from '#common/eventbus'
 import { type Fields, givenFields, textOf } from '#common/json'

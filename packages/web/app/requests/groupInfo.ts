@@ -1,7 +1,7 @@
 import { textOf } from '#common/json'
 import { logger } from '#common/logger'
 import { isError, serviceApi } from '#http'
-import { type GroupBusinessInfo } from '#http/contactRecords'
+import type { GroupBusinessInfo } from '#http/contactRecords'
 import { KWIMCache } from '#im/cache'
 import { DBManager } from '#im/database'
 import { slicesOf } from '#im/database/slices'

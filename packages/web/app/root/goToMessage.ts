@@ -1,6 +1,6 @@
-import { type Router } from 'vue-router'
+import type { Router } from 'vue-router'
 import { $eventbus } from '#common/eventbus'
-import { type GoToMessage } from '#common/events/frame'
+import type { GoToMessage } from '#common/events/frame'
 import { pageQuery } from '#web/base'
 
 /** The route's own time until the conversation is open. */

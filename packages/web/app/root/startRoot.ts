@@ -1,5 +1,5 @@
-import { type Router } from 'vue-router'
-import { type PageDownload } from '#constant/records'
+import type { Router } from 'vue-router'
+import type { PageDownload } from '#constant/records'
 import { $eventbus } from '#common/eventbus'
 import { logger } from '#common/logger'
 import { pageActions } from '#common/pageActions'

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { FakeClock } from '#common/testing/fakeClock'
 import { createImSession } from './imSession'
-import { type Tokens } from './tokens'
+import type { Tokens } from './tokens'
 
 function setUp() {
   const clock = new FakeClock()

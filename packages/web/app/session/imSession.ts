@@ -1,8 +1,8 @@
-import { type Clock } from '#common/clock'
+import type { Clock } from '#common/clock'
 import { logger } from '#common/logger'
-import { type CacheOptions } from '#im/cache'
-import { type KWIMChat } from '#im/client'
-import { type Tokens } from './tokens'
+import type { CacheOptions } from '#im/cache'
+import type { KWIMChat } from '#im/client'
+import type { Tokens } from './tokens'
 
 /** This client among the kinds of clients. */
 const appType = 8

@@ -1,6 +1,6 @@
 import { appConfig } from '#common/appConfig'
 import { isError, serviceApi } from '#http'
-import { type CacheOptions, type TemplateUpdate } from '#im/cache'
+import type { CacheOptions, TemplateUpdate } from '#im/cache'
 import { useTenantStore, useUserStore } from '#web/base'
 import { hasCommonTenant } from './commonTenant'
 import { getFirstQzList } from './spaces'

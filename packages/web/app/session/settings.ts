@@ -1,7 +1,7 @@
 import { logger } from '#common/logger'
 import { askShell } from '#common/shell'
 import { loadUserSettings, saveUserSettings } from '#common/storedSettings'
-import { type UserSetting } from '#common/userSetting'
+import type { UserSetting } from '#common/userSetting'
 import { mainWindowSize } from '#constant/product'
 import { isError, serviceApi } from '#http'
 import { KWIMCache } from '#im/cache'

@@ -1,5 +1,5 @@
 import { logger } from '#common/logger'
-import { type SpaceRecord } from '#common/records'
+import type { SpaceRecord } from '#common/records'
 import { askShell } from '#common/shell'
 import { untilAnswered } from '#common/untilAnswered'
 import { isError, serviceApi } from '#http'

@@ -1,5 +1,5 @@
 import { logger } from '#common/logger'
-import { type RetryScheduler } from '#common/retryScheduler'
+import type { RetryScheduler } from '#common/retryScheduler'
 import { type serviceApi, type ServiceError, isError } from '#http'
 import { askAgain } from './askAgain'
 

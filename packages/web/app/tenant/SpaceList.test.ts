@@ -1,7 +1,7 @@
 import { enableAutoUnmount, mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, it } from 'vitest'
-import { type SpaceRecord } from '#common/records'
+import type { SpaceRecord } from '#common/records'
 import { useUserStore } from '#web/base'
 import { readIdentities } from './identities'
 import SpaceList from './SpaceList.vue'

@@ -1,4 +1,4 @@
-import { type SpaceRecord } from '#common/records'
+import type { SpaceRecord } from '#common/records'
 import { openMultiVerifyDialog } from '#web/login/verify/openMultiVerifyDialog'
 import { switchSpace as switchTo } from './switchSpace'
 

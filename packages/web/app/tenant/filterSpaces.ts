@@ -1,4 +1,4 @@
-import { type SpaceRecord } from '#common/records'
+import type { SpaceRecord } from '#common/records'
 
 /** A space that is found by its name shows all its identities, any other one those that were found. */
 export function filterSpaces(spaces: SpaceRecord[], keyword: string): SpaceRecord[] {

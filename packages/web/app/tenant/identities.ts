@@ -1,6 +1,6 @@
 import { fieldsOf, numberIn, recordsOf, textOf } from '#common/json'
 import { logger } from '#common/logger'
-import { type SpaceIdentity } from '#common/records'
+import type { SpaceIdentity } from '#common/records'
 
 const longIds = /("(?:[^"\\]|\\.)*"\s*:\s*)(\d{16,})(?=\s*[,}])/g
 

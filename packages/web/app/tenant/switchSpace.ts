@@ -4,11 +4,11 @@ import { $eventbus } from '#common/eventbus'
 import { copyOf, textIn } from '#common/json'
 import { lang } from '#common/language'
 import { logger } from '#common/logger'
-import { type SpaceRecord } from '#common/records'
+import type { SpaceRecord } from '#common/records'
 import { askShell, reportUsage } from '#common/shell'
 import { isError, serviceApi } from '#http'
 import { setAuthCookies } from '#http/authCookies'
-import { type SpaceSwitch } from '#http/common'
+import type { SpaceSwitch } from '#http/common'
 import { updateHttpDomains } from '#http/domainUpdates'
 import { type ExtendErrorMsg, noticeOf } from '#http/loginRecords'
 import {
@@ -20,7 +20,7 @@ import {
   useUserStore,
   waitInSight,
 } from '#web/base'
-import { type openMultiVerifyDialog } from '#web/login/verify/openMultiVerifyDialog'
+import type { openMultiVerifyDialog } from '#web/login/verify/openMultiVerifyDialog'
 import { attempt } from '#common/attempt'
 import { useSessionStore } from '#web/base/store/session'
 import { requestStyleConfig } from '../session/theme'

@@ -1,7 +1,7 @@
 import { shallowRef } from 'vue'
 import { newestRequest } from '#common/newestRequest'
 import { pageActions } from '#common/pageActions'
-import { type SpaceRecord } from '#common/records'
+import type { SpaceRecord } from '#common/records'
 import { serviceApi } from '#http'
 import { KWIMCache } from '#im/cache'
 import { useBusEvents } from '#web/base'

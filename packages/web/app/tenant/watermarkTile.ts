@@ -1,7 +1,7 @@
 import { formatTimestamp } from '#common/dateText'
 import { htmlEscape } from '#common/text'
-import { type UserInfo } from '#common/userInfo'
-import { type WatermarkConfig } from '#http/common'
+import type { UserInfo } from '#common/userInfo'
+import type { WatermarkConfig } from '#http/common'
 
 export type WatermarkLook = NonNullable<WatermarkConfig['data']>
 

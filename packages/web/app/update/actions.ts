@@ -1,5 +1,5 @@
-import { type UpgradeTriggerName } from '#constant/upgrade'
-import { type UpgradeAnswer } from '#common/actions/upgrade'
+import type { UpgradeTriggerName } from '#constant/upgrade'
+import type { UpgradeAnswer } from '#common/actions/upgrade'
 import { untilAnswered } from '#common/untilAnswered'
 import { vuexBridge } from '#common/vuexBridge'
 import { checkUpgradeVersion as check } from './upgrade'

@@ -1,6 +1,6 @@
 import { type Release, isNewerRelease } from '#constant/releaseVersion'
 import { isSameCanary } from '#web/base/store/updater'
-import { type ReleaseCheck } from '#http/updater'
+import type { ReleaseCheck } from '#http/updater'
 
 export const CachedUpdate = {
   KeepReady: 'keep-ready',

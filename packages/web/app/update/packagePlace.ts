@@ -4,7 +4,7 @@ import { pageArchitecture } from '#common/environment'
 import { logger } from '#common/logger'
 import { askShell } from '#common/shell'
 import { http } from '#http'
-import { type ReleaseCheck } from '#http/updater'
+import type { ReleaseCheck } from '#http/updater'
 import { getMeetingSupportTypes } from '#web/meetings/support'
 
 export interface PackageDescription {

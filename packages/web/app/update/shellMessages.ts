@@ -1,6 +1,6 @@
-import { type UpdateMessage } from '#constant/channels/update'
+import type { UpdateMessage } from '#constant/channels/update'
 import { UpgradeState, UpgradeStateNames, UpgradeType, type UpgradeTypeText } from '#constant/upgrade'
-import { type Release } from '#constant/releaseVersion'
+import type { Release } from '#constant/releaseVersion'
 import { lang } from '#common/language'
 import { logger } from '#common/logger'
 import { askShell } from '#common/shell'

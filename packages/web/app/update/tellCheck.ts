@@ -1,4 +1,4 @@
-import { type UpgradeAnswer } from '#common/actions/upgrade'
+import type { UpgradeAnswer } from '#common/actions/upgrade'
 import { lang } from '#common/language'
 import { Toast } from '#web/base'
 

@@ -1,5 +1,5 @@
 import { type Component, shallowReactive } from 'vue'
-import { type ListedApp, type ListedCategory } from '#web/shared/applications/appCache'
+import type { ListedApp, ListedCategory } from '#web/shared/applications/appCache'
 
 /** A card of the grid. The last one adds others, and stays where it is. */
 export interface CardRecord extends Partial<ListedApp> {

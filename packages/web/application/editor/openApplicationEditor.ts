@@ -1,4 +1,4 @@
-import { type AppEditorOptions } from '#common/actions/application'
+import type { AppEditorOptions } from '#common/actions/application'
 import { launch } from '#web/base'
 import ApplicationEditor from './ApplicationEditor.vue'
 

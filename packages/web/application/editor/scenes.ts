@@ -1,5 +1,5 @@
-import { type EditedEntry } from '#common/actions/application'
-import { type AppEditorScene } from '#common/constants'
+import type { EditedEntry } from '#common/actions/application'
+import type { AppEditorScene } from '#common/constants'
 import { $eventbus } from '#common/eventbus'
 import { logger } from '#common/logger'
 import { vuexBridge } from '#common/vuexBridge'
@@ -12,7 +12,7 @@ import {
   saveTenantServices,
 } from '#http/callbacks/applications'
 import { useTenantStore } from '#web/base'
-import { type ListedApp, type ListedCategory } from '#web/shared/applications/appCache'
+import type { ListedApp, ListedCategory } from '#web/shared/applications/appCache'
 import { normalizeAppList, withAllCategory } from '#web/shared/applications/appList'
 import { useAppLists } from '#web/shared/applications/appLists'
 

@@ -1,7 +1,7 @@
 import { type Ref, ref, watch } from 'vue'
 import { storage, storageKeyStarts } from '#common/storage'
 import { vuexBridge } from '#common/vuexBridge'
-import { type ListedApp } from '#web/shared/applications/appCache'
+import type { ListedApp } from '#web/shared/applications/appCache'
 import { isNew } from '../editor/useEditor'
 
 /** Explains an application that the service recommends: once to each administrator. */

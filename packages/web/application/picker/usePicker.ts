@@ -6,8 +6,8 @@ import { getLang } from '#common/language'
 import { newestRequest } from '#common/newestRequest'
 import { reportUsage } from '#common/shell'
 import { Toast, oneAtATime, useTenantStore } from '#web/base'
-import { type ListedApp, type ListedCategory } from '#web/shared/applications/appCache'
-import { allOf, filterUnsupportedApps } from '#web/shared/applications/appList'
+import type { ListedApp, ListedCategory } from '#web/shared/applications/appCache'
+import { allOf, filterUnsupportedApps, isNamed } from '#web/shared/applications/appList'
 import { changeCommonApps } from '#web/shared/applications/listChanges'
 import { findStoredApps, updateLocalApp } from '#web/shared/applications/storedApps'
 
@@ -64,7 +64,7 @@ export function usePicker(props: PickerProps, clock: Clock = systemClock) {
     const codes = new Set(stored.map(({ serviceCode }) => serviceCode))
     // an administrator also chooses from applications that he may not use himself
     const others = allOf(props.superTabsArr ?? []).filter(
-      ({ serviceCode, name }) => !codes.has(serviceCode) && name?.includes(keyword),
+      app => !codes.has(app.serviceCode) && isNamed(app, keyword),
     )
     found.value = [...stored, ...others]
   }

@@ -1,5 +1,5 @@
 import { base64ToBytes } from '#common/base64'
-import { type LocalFile } from '#common/chatUploads'
+import type { LocalFile } from '#common/chatUploads'
 import { logger } from '#common/logger'
 import { openFile, runCommand } from '#common/shell'
 

@@ -1,4 +1,4 @@
-import { type ChatImage, type LocalFile, type Thumbnail } from '#common/chatUploads'
+import type { ChatImage, LocalFile, Thumbnail } from '#common/chatUploads'
 import { logger } from '#common/logger'
 import { readFileAsDataUrl } from './fileObjects'
 

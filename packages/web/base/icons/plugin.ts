@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import { dirname, join } from 'node:path'
-import { type Plugin } from 'vite'
+import type { Plugin } from 'vite'
 import { icons } from './table.ts'
 
 const drawings = join(dirname(createRequire(import.meta.url).resolve('@tabler/icons/package.json')), 'icons')

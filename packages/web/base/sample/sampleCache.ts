@@ -1,4 +1,4 @@
-import { type AvatarCache, type AvatarGroup, type AvatarRecord } from '../components/avatar/avatarCache'
+import type { AvatarCache, AvatarGroup, AvatarRecord } from '../components/avatar/avatarCache'
 
 /** A photo that needs no service. Its address may be lengthened like that of a file. */
 async function portrait(color: string) {

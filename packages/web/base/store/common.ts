@@ -1,6 +1,6 @@
 import { defineStore } from 'pinia'
 import { computed, ref, shallowRef } from 'vue'
-import { type LanguageTable } from '#common/language'
+import type { LanguageTable } from '#common/language'
 import { storedValues } from '#common/storage'
 
 /** What outside links and other programs ask of the client: the query of a link, and when it came. */

@@ -1,7 +1,7 @@
 import { defineStore } from 'pinia'
 import { computed, ref, shallowRef } from 'vue'
-import { type ActiveMenuState, type MenuRegistry } from '#common/navMenu'
-import { type PendantInfo } from '#common/vuexBridge'
+import type { ActiveMenuState, MenuRegistry } from '#common/navMenu'
+import type { PendantInfo } from '#common/vuexBridge'
 
 /** What was written in a conversation and not sent. */
 export interface Draft {

@@ -1,6 +1,6 @@
 import { defineStore } from 'pinia'
 import { computed, ref } from 'vue'
-import { type RecentUseItem } from '#common/vuexBridge'
+import type { RecentUseItem } from '#common/vuexBridge'
 import { useUserStore } from './user'
 
 /** What the user opened last, apart for each tenant. */

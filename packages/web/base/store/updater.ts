@@ -8,9 +8,9 @@ import {
   UpgradeType,
   type UpgradeTypeText,
 } from '#constant/upgrade'
-import { type Release } from '#constant/releaseVersion'
+import type { Release } from '#constant/releaseVersion'
 import { logger } from '#common/logger'
-import { type ReleaseCheck } from '#http/updater'
+import type { ReleaseCheck } from '#http/updater'
 
 const canaryKey = ({ version, build }: Release) => (version ? `${version}-${build ?? ''}` : '')
 

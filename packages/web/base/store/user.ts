@@ -1,7 +1,7 @@
 import { defineStore } from 'pinia'
 import { computed, ref } from 'vue'
-import { type UserInfo } from '#common/userInfo'
-import { type UserSetting } from '#common/userSetting'
+import type { UserInfo } from '#common/userInfo'
+import type { UserSetting } from '#common/userSetting'
 
 /** Who is signed in, and what that member chose in the settings. Both are empty records at first. */
 export const useUserStore = defineStore('user', () => {

@@ -1,7 +1,7 @@
 import { watch } from 'vue'
 import { logger } from '#common/logger'
 import { askShell } from '#common/shell'
-import { type Theme } from '#common/userSetting'
+import type { Theme } from '#common/userSetting'
 import { saveUserSettings } from '#common/storedSettings'
 import { isWebAddress } from '#http/address'
 import { useUserStore } from '../store/user'

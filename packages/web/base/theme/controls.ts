@@ -2,7 +2,7 @@ import { provideGlobalConfig } from 'element-plus'
 import en from 'element-plus/es/locale/lang/en'
 import zhCn from 'element-plus/es/locale/lang/zh-cn'
 import zhTw from 'element-plus/es/locale/lang/zh-tw'
-import { type App } from 'vue'
+import type { App } from 'vue'
 import { vuexBridge } from '#common/vuexBridge'
 import { layers } from '../layers'
 

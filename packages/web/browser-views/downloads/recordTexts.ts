@@ -1,4 +1,4 @@
-import { type DownloadLabels, type DownloadRecord } from '#common/browserDownloads'
+import type { DownloadLabels, DownloadRecord } from '#common/browserDownloads'
 
 const units = ['KB', 'MB', 'GB', 'TB']
 

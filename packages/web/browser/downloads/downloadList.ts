@@ -1,8 +1,8 @@
-import { type DownloadRecord } from '#common/browserDownloads'
+import type { DownloadRecord } from '#common/browserDownloads'
 import { storage, storageKeys, storageKeyStarts } from '#common/storage'
 import { systemSettings } from '#common/storedSettings'
 import { vuexBridge } from '#common/vuexBridge'
-import { type DownloadItem } from '#constant/records'
+import type { DownloadItem } from '#constant/records'
 
 export const longest = 200
 

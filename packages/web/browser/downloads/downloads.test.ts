@@ -1,9 +1,9 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { effectScope, nextTick } from 'vue'
-import { type DownloadRecord } from '#common/browserDownloads'
+import type { DownloadRecord } from '#common/browserDownloads'
 import { fakeShell } from '#common/testing/fakeShell'
-import { type DownloadItem } from '#constant/records'
+import type { DownloadItem } from '#constant/records'
 import { connectStore, useUserStore } from '#web/base'
 import { useDownloads } from './useDownloads'
 

@@ -1,9 +1,9 @@
 import { computed, onScopeDispose, ref } from 'vue'
-import { type DownloadRecord } from '#common/browserDownloads'
+import type { DownloadRecord } from '#common/browserDownloads'
 import { throttleCall } from '#common/calls'
 import { logger } from '#common/logger'
 import { askShell } from '#common/shell'
-import { type DownloadItem } from '#constant/records'
+import type { DownloadItem } from '#constant/records'
 import { adoptSharedList, merge, ownKey, put, readDownloads, writeDownloads } from './downloadList'
 
 const writePause = 500

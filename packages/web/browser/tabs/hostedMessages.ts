@@ -1,4 +1,4 @@
-import { type HostedPageMessage } from '#constant/channels/browser'
+import type { HostedPageMessage } from '#constant/channels/browser'
 import { attempt } from '#common/attempt'
 import { fieldsOf, recordsOf, textOf } from '#common/json'
 import { logger } from '#common/logger'

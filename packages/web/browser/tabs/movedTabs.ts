@@ -1,5 +1,5 @@
 import { hearShell } from '#common/shell'
-import { type TabItem } from './tabItem'
+import type { TabItem } from './tabItem'
 
 /** A tab that comes from another window may be here before the strip stands. */
 const early: TabItem[] = []

@@ -1,4 +1,4 @@
-import { type TabArguments, type WebPageInfo } from '#constant/dataSync'
+import type { TabArguments, WebPageInfo } from '#constant/dataSync'
 
 /** What has been heard of a tab's page, in order. */
 type TabStage = 'onDidFinishLoad' | 'onPageTitleUpdated' | 'onPageFaviconUpdated'

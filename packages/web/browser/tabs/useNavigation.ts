@@ -5,7 +5,7 @@ import { vuexBridge } from '#common/vuexBridge'
 import { getDomainByTenantId } from '#http/domains'
 import { getSsoUrl } from '#http/ssoUrl'
 import { quietly } from './quietly'
-import { type TabStrip } from './useTabs'
+import type { TabStrip } from './useTabs'
 
 const workbench = 'quendal-workbench'
 

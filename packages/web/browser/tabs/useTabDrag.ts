@@ -6,7 +6,7 @@ import { askShell, bridge, hearShell } from '#common/shell'
 import { pictures } from '#web/base'
 import { receiveTabs } from './movedTabs'
 import { quietly } from './quietly'
-import { type TabItem } from './tabItem'
+import type { TabItem } from './tabItem'
 import { offset, type TabStrip } from './useTabs'
 
 /**

@@ -1,5 +1,5 @@
 import { onScopeDispose, ref, watch } from 'vue'
-import { type WebPageInfo } from '#constant/dataSync'
+import type { WebPageInfo } from '#constant/dataSync'
 import { debounceCall } from '#common/calls'
 import { lang } from '#common/language'
 import { logger } from '#common/logger'
@@ -9,7 +9,7 @@ import { showNotice } from '../openOverlay'
 import { createHostedMessages } from './hostedMessages'
 import { quietly } from './quietly'
 import { isOwnPage } from './tabItem'
-import { type TabStrip } from './useTabs'
+import type { TabStrip } from './useTabs'
 import { createWindowOpener } from './windowOpening'
 
 /** Pages draw on for a moment after they have loaded. */

@@ -1,11 +1,11 @@
-import { type OpenWindowRequest } from '#constant/records'
+import type { OpenWindowRequest } from '#constant/records'
 import { logger } from '#common/logger'
 import { askShell, bridge } from '#common/shell'
 import { withoutQuery } from '#http/address'
 import { isAsked } from '#web/shared/openedByPages'
 import { checkUrlSafety } from '#web/shared/linkSafety'
 import { quietly } from './quietly'
-import { type TabStrip } from './useTabs'
+import type { TabStrip } from './useTabs'
 
 /** By this mark the asking page knows the opened one again. */
 const proxyMark = '__korvaneProxyId='

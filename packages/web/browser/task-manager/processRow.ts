@@ -1,5 +1,5 @@
 import { BrowserProcessType, BrowserType } from '#constant/browserKinds'
-import { type ProcessInfoRow, type ProcessUsage } from '#constant/records'
+import type { ProcessInfoRow, ProcessUsage } from '#constant/records'
 
 /** A process as the table shows it: its figures in megabytes, and what its page has measured. */
 export interface ProcessRow extends Omit<

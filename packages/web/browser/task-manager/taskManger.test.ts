@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { effectScope, ref } from 'vue'
 import { fakeShell } from '#common/testing/fakeShell'
-import { type ProcessInfoRow, type ProcessUsage } from '#constant/records'
+import type { ProcessInfoRow, ProcessUsage } from '#constant/records'
 import { durationText } from '../perf-report/durationText'
 import { mergeUsage, type ProcessRow, toRows, totalsOf } from './processRow'
 import { useProcessTools } from './useProcessTools'

@@ -1,7 +1,7 @@
 import { computed, onScopeDispose, ref } from 'vue'
 import { logger } from '#common/logger'
 import { askShell, bridge } from '#common/shell'
-import { type ProcessUsage } from '#constant/records'
+import type { ProcessUsage } from '#constant/records'
 import { mergeUsage, type ProcessRow, toRows, totalsOf } from './processRow'
 
 const pause = 2000

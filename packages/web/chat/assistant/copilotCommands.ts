@@ -1,4 +1,4 @@
-import { type Router } from 'vue-router'
+import type { Router } from 'vue-router'
 import { appConfig } from '#common/appConfig'
 import { DigestFilter, MeetingInviteType } from '#common/constants'
 import { $eventbus } from '#common/eventbus'

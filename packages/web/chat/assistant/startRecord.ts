@@ -1,5 +1,5 @@
 import { appConfig } from '#common/appConfig'
-import { type AssistantSettings, type StartRecord } from '#common/assistantPage'
+import type { AssistantSettings, StartRecord } from '#common/assistantPage'
 import { deploymentSettings } from '#common/deployment'
 import { pageEnvironment } from '#common/environment'
 import { vuexBridge } from '#common/vuexBridge'

@@ -14,7 +14,7 @@ import { IMRoster } from '#im/cache/rosters/roster'
 import { follow, useBusEvents } from '#web/base'
 import { saveRecentUseItem } from '#web/shared/recentUse'
 import { useOnScreen } from '#web/shared/onScreen'
-import { type OpenChat } from './openChat'
+import type { OpenChat } from './openChat'
 
 export const refreshWorkStatus = (ids: string[]): void =>
   void pageActions

@@ -3,7 +3,7 @@ import { fieldsOf, textOf } from '#common/json'
 import { isError, serviceApi } from '#http'
 import { IMGroup } from '#im/cache/groups/group'
 import { follow, useBusEvents, useCooperStore } from '#web/base'
-import { type OpenChat } from './openChat'
+import type { OpenChat } from './openChat'
 
 /** Groups with other companies know their space by its number alone. */
 async function loadSpace(group: IMGroup): Promise<void> {

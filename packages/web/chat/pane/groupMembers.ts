@@ -5,7 +5,7 @@ import { KWIMCache } from '#im/cache'
 import { IMGroup } from '#im/cache/groups/group'
 import { useBusEvents } from '#web/base'
 import { countPeople } from '#web/shared/countPeople'
-import { type OpenChat } from './openChat'
+import type { OpenChat } from './openChat'
 
 /** Knows the members of the open group, whose names stand beside their messages. Gives how many people they are. */
 export function useGroupMembers(openChat: () => OpenChat | undefined) {

@@ -9,7 +9,7 @@ import { createTestCache } from '#im/cache/testing/testCache'
 import { openDatabase } from '#im/database/testing/openDatabase'
 import { connectStore, recordChanged, useUserStore } from '#web/base'
 import { useGroupRobots } from './groupRobots'
-import { type OpenChat } from './openChat'
+import type { OpenChat } from './openChat'
 
 vi.mock(import('#http/callbacks/groupTools'), async original => ({
   ...(await original()),

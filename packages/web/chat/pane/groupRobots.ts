@@ -8,10 +8,10 @@ import { untilAnswered } from '#common/untilAnswered'
 import { vuexBridge } from '#common/vuexBridge'
 import { KWIMCache } from '#im/cache'
 import { IMGroup } from '#im/cache/groups/group'
-import { type RobotRecord } from '#im/database/robot'
+import type { RobotRecord } from '#im/database/robot'
 import { follow, useBusEvents, useUserStore } from '#web/base'
-import { type GroupRobot } from '#web/message/writing/records'
-import { type OpenChat } from './openChat'
+import type { GroupRobot } from '#web/message/writing/records'
+import type { OpenChat } from './openChat'
 
 const AI_ROBOT = 3
 /** Kinds of assistants that are people of the company's own making. */

@@ -3,11 +3,11 @@ import { isRobot } from '#common/ids'
 import { logger } from '#common/logger'
 import { type Peer, KWIMCache } from '#im/cache'
 import { IMGroup } from '#im/cache/groups/group'
-import { type IMMessage } from '#im/cache/messages/message'
-import { type ChatType } from '#im/client'
+import type { IMMessage } from '#im/cache/messages/message'
+import type { ChatType } from '#im/client'
 import { useMainStore } from '#web/base'
-import { type ComposerDraft } from '#web/message/writing/records'
-import { type ConversationQuery } from '#web/shared/place'
+import type { ComposerDraft } from '#web/message/writing/records'
+import type { ConversationQuery } from '#web/shared/place'
 
 export interface ChatTarget {
   id: string

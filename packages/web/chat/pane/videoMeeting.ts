@@ -6,7 +6,7 @@ import { KWIMCache } from '#im/cache'
 import { follow, useBusEvents } from '#web/base'
 import { meetingIn } from '#web/shared/meetingPlace'
 import { tenantOf } from './conversationInfo'
-import { type OpenChat } from './openChat'
+import type { OpenChat } from './openChat'
 import { canSendMsg } from './otherSide'
 
 /** The button that calls the other side, or invites the group, into a meeting. */

@@ -1,8 +1,8 @@
 import { type Component, defineAsyncComponent } from 'vue'
-import { type PageEvents } from '#common/pageEvents'
-import { type Peer } from '#im/cache'
-import { type GroupRobot } from '#web/message/writing/records'
-import { type Unread } from './assistant/summaries'
+import type { PageEvents } from '#common/pageEvents'
+import type { Peer } from '#im/cache'
+import type { GroupRobot } from '#web/message/writing/records'
+import type { Unread } from './assistant/summaries'
 
 /** The chat beside which the panels open. */
 export interface PanelChat {

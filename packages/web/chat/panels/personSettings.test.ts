@@ -1,7 +1,7 @@
 import { mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { type LaunchGroupChatOptions, type NameCardOptions } from '#common/actions/contacts'
+import type { LaunchGroupChatOptions, NameCardOptions } from '#common/actions/contacts'
 import { pageActions } from '#common/pageActions'
 import { createTestCache } from '#im/cache/testing/testCache'
 import { connectStore, useMainStore, useUserStore } from '#web/base'

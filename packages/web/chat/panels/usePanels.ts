@@ -1,6 +1,6 @@
 import { onActivated, onDeactivated, onScopeDispose, ref, shallowReactive, watch } from 'vue'
 import { $eventbus } from '#common/eventbus'
-import { type Panel, type PanelChat, type PanelRequest, type RequestValues } from './panel'
+import type { Panel, PanelChat, PanelRequest, RequestValues } from './panel'
 
 interface Opening {
   /** What the last request brought. */

@@ -2,7 +2,7 @@ import { showPictures } from '#web/shared/pictures/showPictures'
 import { originalOf } from '#web/shared/pictures/address'
 import { readPicture } from '#web/shared/pictures/pictureRecord'
 import { textOf } from '#common/json'
-import { type Favourite } from '../favourite'
+import type { Favourite } from '../favourite'
 
 /** Shows a saved picture large; it cannot be saved a second time there. */
 export function previewImage({ saved, data, entityType }: Favourite, content: unknown): void {

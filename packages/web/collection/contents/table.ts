@@ -1,4 +1,4 @@
-import { type Component } from 'vue'
+import type { Component } from 'vue'
 import CardContent from './CardContent.vue'
 import DynamicsContent from './DynamicsContent.vue'
 import FileContent from './FileContent.vue'

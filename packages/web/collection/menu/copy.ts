@@ -5,7 +5,7 @@ import { askShell, runCommand } from '#common/shell'
 import { Toast } from '#web/base'
 import { originalOf } from '#web/shared/pictures/address'
 import { readPicture } from '#web/shared/pictures/pictureRecord'
-import { type Favourite } from '../favourite'
+import type { Favourite } from '../favourite'
 
 const copyPicture = (src: string) =>
   new Promise<void>((success, error) =>

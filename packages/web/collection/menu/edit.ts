@@ -1,5 +1,5 @@
 import { pageActions } from '#common/pageActions'
-import { type Favourite } from '../favourite'
+import type { Favourite } from '../favourite'
 import { documentOf } from '../document'
 
 export const edit = async (favourite: Favourite): Promise<void> =>

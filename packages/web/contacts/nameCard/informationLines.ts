@@ -1,6 +1,6 @@
 import { fieldsOf, recordsOf, textOf } from '#common/json'
 import { lang } from '#common/language'
-import { type InformationRow } from '#http/contactRecords'
+import type { InformationRow } from '#http/contactRecords'
 
 /** A line of the card: what it says, and what a click on it gets. */
 export interface InformationLine {

@@ -1,11 +1,11 @@
 import { reactive } from 'vue'
 import { textOf } from '#common/json'
-import {
-  type DigitalStaffInfo,
-  type InformationRow,
-  type MemberInfo,
-  type MemberTenant,
-  type StaffInfo,
+import type {
+  DigitalStaffInfo,
+  InformationRow,
+  MemberInfo,
+  MemberTenant,
+  StaffInfo,
 } from '#http/contactRecords'
 
 /** Whom a card is about; one of the ids is enough. */

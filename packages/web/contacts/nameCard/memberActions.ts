@@ -1,9 +1,9 @@
-import { type HostedMessage, type HostedPage, type MemberPickerResult } from '#common/hostedPages'
+import type { HostedMessage, HostedPage, MemberPickerResult } from '#common/hostedPages'
 import { fieldsOf, textOf } from '#common/json'
 import { lang } from '#common/language'
 import { logger } from '#common/logger'
 import { pageActions } from '#common/pageActions'
-import { type RosterType } from '#im/cache/types'
+import type { RosterType } from '#im/cache/types'
 import { KWIMCache } from '#im/cache'
 import type { ChatType } from '#im/client'
 import { isError, serviceApi } from '#http'
@@ -19,7 +19,7 @@ import {
   splitNoCommonTenantMembers,
 } from '#web/shared/forwarding/targets'
 import { tellFailure } from '../friends/tellFailure'
-import { type Member } from './member'
+import type { Member } from './member'
 
 /** What one can do with the person on a card. Each goes on with the person for whom it was clicked. */
 

@@ -1,4 +1,4 @@
-import { type NameCardOptions } from '#common/actions/contacts'
+import type { NameCardOptions } from '#common/actions/contacts'
 import { reportUsage } from '#common/shell'
 import { launch } from '#web/base'
 import NameCard from './NameCard.vue'

@@ -1,9 +1,9 @@
 import { ref, watch } from 'vue'
 import { textOf } from '#common/json'
 import { isError, serviceApi } from '#http'
-import { type Colleague } from '#http/contactRecords'
+import type { Colleague } from '#http/contactRecords'
 import { usePagedList } from '#web/shared/paging/usePagedList'
-import { type ListOwner } from './member'
+import type { ListOwner } from './member'
 
 /** The subordinates of a person, or the sub-agents of an agent, page by page. */
 export function useDegree({ member_id, vltUserId, tenantId, digitalCode = '', isAgent }: ListOwner) {

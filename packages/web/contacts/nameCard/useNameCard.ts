@@ -1,6 +1,6 @@
 import { computed, shallowRef } from 'vue'
 import { useRouter } from 'vue-router'
-import { type NameCardOptions } from '#common/actions/contacts'
+import type { NameCardOptions } from '#common/actions/contacts'
 import { $eventbus } from '#common/eventbus'
 import { assistantIdOf } from '#common/ids'
 import { textOf } from '#common/json'

@@ -6,7 +6,7 @@ import { isUnanswered } from '#http/serviceError'
 import { KWIMCache } from '#im/cache'
 import { Toast, useUserStore } from '#web/base'
 import { type LaunchGroupMember, splitMembers } from './members'
-import { type GroupKind } from './useGroupSpace'
+import type { GroupKind } from './useGroupSpace'
 
 /** What the user has asked for. */
 export interface GroupPlan {

@@ -1,5 +1,5 @@
 import { fieldsOf, recordsOf, textOf } from '#common/json'
-import { type UserInfo } from '#common/userInfo'
+import type { UserInfo } from '#common/userInfo'
 import { KWIMCache } from '#im/cache'
 
 /** Somebody who will belong to the group. Picker, chips and request share the record. */

@@ -1,4 +1,4 @@
-import { type LaunchGroupChatOptions } from '#common/actions/contacts'
+import type { LaunchGroupChatOptions } from '#common/actions/contacts'
 import { launch } from '#web/base'
 import LaunchGroupChatDialog from './LaunchGroupChatDialog.vue'
 

@@ -1,4 +1,4 @@
-import { type PickerTab } from '#common/hostedPages'
+import type { PickerTab } from '#common/hostedPages'
 import { recordsOf, textOf } from '#common/json'
 import { lang } from '#common/language'
 import { isError, serviceApi } from '#http'

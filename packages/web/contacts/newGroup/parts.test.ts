@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { effectScope } from 'vue'
 import { ServiceError, serviceApi } from '#http'
-import { type StoredPicture } from '#http/callbacks/files'
+import type { StoredPicture } from '#http/callbacks/files'
 import { uploadGroupPhoto } from '#web/shared/pictures/groupPhoto'
 import { countFitting } from './chipFitting'
 import { buildOuterUserTabs } from './outerUserTabs'

@@ -1,4 +1,4 @@
-import { type MemberPickerResult, type WebDialog } from '#common/hostedPages'
+import type { MemberPickerResult, WebDialog } from '#common/hostedPages'
 import { lang } from '#common/language'
 import { pageActions } from '#common/pageActions'
 import { isError, serviceApi } from '#http'

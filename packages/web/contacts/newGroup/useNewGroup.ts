@@ -1,6 +1,6 @@
 import { computed, onBeforeUnmount, ref, shallowRef } from 'vue'
-import { type LaunchGroupChatOptions } from '#common/actions/contacts'
-import { type WebDialog } from '#common/hostedPages'
+import type { LaunchGroupChatOptions } from '#common/actions/contacts'
+import type { WebDialog } from '#common/hostedPages'
 import { lang } from '#common/language'
 import { logger } from '#common/logger'
 import { pageActions } from '#common/pageActions'

@@ -1,6 +1,6 @@
-import { type LocationQueryRaw, type RouteLocationNormalized } from 'vue-router'
+import type { LocationQueryRaw, RouteLocationNormalized } from 'vue-router'
 import { vuexBridge } from '#common/vuexBridge'
-import { type Id } from '#http/requestParts'
+import type { Id } from '#http/requestParts'
 
 const firstPage = '/main/contacts/daily'
 

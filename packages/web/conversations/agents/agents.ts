@@ -1,7 +1,7 @@
 import { assistantIdOf, staffIdOf } from '#common/ids'
-import { type CommonAgent } from '#http/commonAgents'
+import type { CommonAgent } from '#http/commonAgents'
 import { KWIMCache } from '#im/cache'
-import { type IMDigest } from '#im/cache/digests/digest'
+import type { IMDigest } from '#im/cache/digests/digest'
 import { follow } from '#web/base'
 
 /** An AI agent in a list. */

@@ -8,7 +8,7 @@ import { pageActions } from '#common/pageActions'
 import { KWIMCache } from '#im/cache'
 import { useBusEvents, useUserStore } from '#web/base'
 import type LightApp from '#web/shared/light-app/LightApp.vue'
-import { type Agent } from './agents'
+import type { Agent } from './agents'
 import type FsAgent from './FsAgent.vue'
 
 interface Parts {

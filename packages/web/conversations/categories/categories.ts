@@ -3,10 +3,10 @@ import { DigestFilter } from '#common/constants'
 import { $eventbus } from '#common/eventbus'
 import { logger } from '#common/logger'
 import { newestRequest } from '#common/newestRequest'
-import { type ConversationCategory } from '#common/records'
+import type { ConversationCategory } from '#common/records'
 import { untilAnswered } from '#common/untilAnswered'
 import { isError, serviceApi } from '#http'
-import { type CategoryChat } from '#http/msgGroupCategory'
+import type { CategoryChat } from '#http/msgGroupCategory'
 import { KWIMCache } from '#im/cache'
 import {
   codeOf,

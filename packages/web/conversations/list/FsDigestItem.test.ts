@@ -1,7 +1,7 @@
 import { enableAutoUnmount, flushPromises, mount } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { $eventbus } from '#common/eventbus'
-import { type Digest, type DigestUpdate } from '#im/cache'
+import type { Digest, DigestUpdate } from '#im/cache'
 import { useMainStore } from '#web/base'
 import FsDigestItem from './FsDigestItem.vue'
 import { createTestList } from './testing/createTestList'

@@ -1,4 +1,4 @@
-import { type Digest } from '#im/cache'
+import type { Digest } from '#im/cache'
 import { IMFoldDigest } from '#im/cache/digests/foldDigest'
 
 const steps = new Map([

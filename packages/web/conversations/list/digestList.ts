@@ -4,7 +4,7 @@ import { type Digest, KWIMCache } from '#im/cache'
 import { IMFoldDigest } from '#im/cache/digests/foldDigest'
 import { IMGroup } from '#im/cache/groups/group'
 import { follow } from '#web/base'
-import { type useFoldedList } from './foldedList'
+import type { useFoldedList } from './foldedList'
 import { createUnreadJumps } from './unreadJumps'
 
 function withoutDoubles(entries: Digest[]): Digest[] {

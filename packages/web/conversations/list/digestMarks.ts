@@ -1,4 +1,4 @@
-import { type Digest } from '#im/cache'
+import type { Digest } from '#im/cache'
 import { IMFoldDigest } from '#im/cache/digests/foldDigest'
 import { isMuted } from '#im/cache/digests/order'
 import { groupAssistantId, subscriptionsId } from '#web/shared/shownName'

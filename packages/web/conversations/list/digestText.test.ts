@@ -1,6 +1,6 @@
 import { beforeEach, expect, it } from 'vitest'
-import { type DigestUpdate } from '#im/cache'
-import { type IMMessage } from '#im/cache/messages/message'
+import type { DigestUpdate } from '#im/cache'
+import type { IMMessage } from '#im/cache/messages/message'
 import { useCommonStore } from '#web/base'
 import { groupAssistantId } from '#web/shared/shownName'
 import { digestText, digestTitle } from './digestText'

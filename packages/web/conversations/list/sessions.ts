@@ -1,6 +1,6 @@
 import { logger } from '#common/logger'
-import { type ConversationSessions, type SessionRequest } from '#common/events/conversations'
-import { type Digest } from '#im/cache'
+import type { ConversationSessions, SessionRequest } from '#common/events/conversations'
+import type { Digest } from '#im/cache'
 import { IMDigest } from '#im/cache/digests/digest'
 
 export const isChat = ({ type }: Digest) => type === 'chat' || type === 'groupchat'

@@ -1,4 +1,4 @@
-import { type Component } from 'vue'
+import type { Component } from 'vue'
 import { DigestFilter } from '#common/constants'
 import FsChat from './FsChat.vue'
 import FsGroupAndChat from './FsGroupAndChat.vue'

@@ -1,4 +1,4 @@
-import { type Digest } from '#im/cache'
+import type { Digest } from '#im/cache'
 import { isMuted } from '#im/cache/digests/order'
 
 /**

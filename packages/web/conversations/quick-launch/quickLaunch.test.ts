@@ -1,7 +1,7 @@
 import { enableAutoUnmount, flushPromises, mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { type WebDialogOptions } from '#common/hostedPages'
+import type { WebDialogOptions } from '#common/hostedPages'
 import { pageActions } from '#common/pageActions'
 import { ServiceError, serviceApi } from '#http'
 import { config, connectStore } from '#web/base'

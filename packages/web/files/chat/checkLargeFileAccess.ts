@@ -1,5 +1,5 @@
 import { type Fields, numberIn, textOf } from '#common/json'
-import { type FileScope } from '#common/actions/files'
+import type { FileScope } from '#common/actions/files'
 import { vuexBridge } from '#common/vuexBridge'
 import { isError, serviceApi } from '#http'
 import { Toast } from '#web/base'

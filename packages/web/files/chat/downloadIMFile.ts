@@ -3,7 +3,7 @@ import { $eventbus } from '#common/eventbus'
 import { type Fields, textOf } from '#common/json'
 import { lang } from '#common/language'
 import { logger } from '#common/logger'
-import { type FileScope } from '#common/actions/files'
+import type { FileScope } from '#common/actions/files'
 import {
   type FileTransferTask,
   type LiveTransfer,

@@ -1,4 +1,4 @@
-import { type ChatImage, type LocalFile, type Thumbnail } from '#common/chatUploads'
+import type { ChatImage, LocalFile, Thumbnail } from '#common/chatUploads'
 import { base64toFile } from '#web/base'
 
 /** The name under which the service keeps a picture; it knows these two endings. */

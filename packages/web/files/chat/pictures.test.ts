@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import { type ImageTextDraft } from '#common/chatUploads'
+import type { ImageTextDraft } from '#common/chatUploads'
 import { $eventbus } from '#common/eventbus'
 import { createTestCache } from '#im/cache/testing/testCache'
 import {

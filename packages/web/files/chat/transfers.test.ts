@@ -2,7 +2,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { $eventbus } from '#common/eventbus'
 import { fakeShell } from '#common/testing/fakeShell'
-import { type AddTransferFilePayload, type LiveTransfer } from '#common/transfer'
+import type { AddTransferFilePayload, LiveTransfer } from '#common/transfer'
 import { createTestCache } from '#im/cache/testing/testCache'
 import { connectStore, useCommonStore, useUserStore } from '#web/base'
 import {

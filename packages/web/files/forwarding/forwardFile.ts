@@ -1,4 +1,4 @@
-import { type ForwardTarget } from '#common/actions/forwarding'
+import type { ForwardTarget } from '#common/actions/forwarding'
 import { vuexBridge } from '#common/vuexBridge'
 import { isError, serviceApi } from '#http'
 import { KWIMCache } from '#im/cache'

@@ -1,4 +1,4 @@
-import { type MemberPickerResult } from '#common/hostedPages'
+import type { MemberPickerResult } from '#common/hostedPages'
 import { lang } from '#common/language'
 import { pageActions } from '#common/pageActions'
 import { Toast } from '#web/base'

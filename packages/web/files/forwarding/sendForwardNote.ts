@@ -1,7 +1,7 @@
-import { type ForwardTarget } from '#common/actions/forwarding'
+import type { ForwardTarget } from '#common/actions/forwarding'
 import { $eventbus } from '#common/eventbus'
 import { KWIMCache } from '#im/cache'
-import { type ChatType } from '#im/client'
+import type { ChatType } from '#im/client'
 
 /** Sends what the user wrote beside the choice. */
 export function sendForwardNote({ id, member_id, type, messageText }: ForwardTarget): void {

@@ -1,7 +1,7 @@
 import { deploymentSettings } from '#common/deployment'
 import { $eventbus } from '#common/eventbus'
 import { lang } from '#common/language'
-import { type LibraryUploadRequest, type ScannedEntry } from '#common/library'
+import type { LibraryUploadRequest, ScannedEntry } from '#common/library'
 import { SourceType, type TransferBindInfo, TransferFileType, TransferType } from '#common/transfer'
 import { vuexBridge } from '#common/vuexBridge'
 import { isError, serviceApi } from '#http'

@@ -4,7 +4,7 @@ import { ServiceError, isError, serviceApi } from '#http'
 import { ownNames } from './freeNames'
 import { isLibraryFolder, libraryFileName } from './libraryFileName'
 import { separator } from '#web/shared/local-files/scanLocalPaths'
-import { type TransferItem } from './transferRecords'
+import type { TransferItem } from './transferRecords'
 
 /** Folders in one question. */
 const portion = 200

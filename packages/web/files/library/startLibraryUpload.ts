@@ -1,5 +1,5 @@
 import { recordsOf, textOf } from '#common/json'
-import { type LibraryUploadRequest, type ScannedEntry } from '#common/library'
+import type { LibraryUploadRequest, ScannedEntry } from '#common/library'
 import { isError, serviceApi } from '#http'
 import { Toast } from '#web/base'
 import { addUploadTasks } from './addUploadTasks'

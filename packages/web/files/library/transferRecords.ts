@@ -1,5 +1,5 @@
 import { numberIn, textOf } from '#common/json'
-import { type ScannedEntry } from '#common/library'
+import type { ScannedEntry } from '#common/library'
 import {
   type FileTransferTask,
   type TransferBindInfo,

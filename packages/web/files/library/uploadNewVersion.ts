@@ -1,5 +1,5 @@
 import { type Fields, fieldsOf, numberIn, recordsOf, textOf } from '#common/json'
-import { type LibraryUploadRequest } from '#common/library'
+import type { LibraryUploadRequest } from '#common/library'
 import { Toast } from '#web/base'
 import { addUploadTasks } from './addUploadTasks'
 import { UnreadableFolder, scanLocalPaths } from '#web/shared/local-files/scanLocalPaths'

@@ -4,7 +4,7 @@ import { pageActions } from '#common/pageActions'
 import { vuexBridge } from '#common/vuexBridge'
 import { resolveServiceUrl } from '#http'
 import { queryText } from '#http/address'
-import { type LibraryPlace } from '#http/file'
+import type { LibraryPlace } from '#http/file'
 import { buildSsoUrl } from '#http/ssoUrl'
 import { KWIMCache } from '#im/cache'
 

@@ -1,4 +1,4 @@
-import { type Router } from 'vue-router'
+import type { Router } from 'vue-router'
 import { type Fields, numberIn, textOf } from '#common/json'
 import { lang } from '#common/language'
 import { logger } from '#common/logger'

@@ -1,4 +1,4 @@
-import { type Fields } from '#common/json'
+import type { Fields } from '#common/json'
 import { logger } from '#common/logger'
 import { getFileDetailUrl } from '#http/callbacks/cloudFiles'
 import { addressFor, cloudFileOf, openFilePage } from './space'

@@ -1,7 +1,7 @@
 import { type Fields, fieldsOf, numberIn, textOf } from '#common/json'
 import { lang } from '#common/language'
 import { isError, serviceApi } from '#http'
-import { type ChatFile } from '#http/file'
+import type { ChatFile } from '#http/file'
 import { Toast } from '#web/base'
 import { type ChosenFolder, pickLibraryFolder } from './libraryPages'
 

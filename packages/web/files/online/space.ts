@@ -1,6 +1,6 @@
 import { type Fields, numberIn, textOf } from '#common/json'
 import { vuexBridge } from '#common/vuexBridge'
-import { type CloudFile } from '#http/callbacks/cloudFiles'
+import type { CloudFile } from '#http/callbacks/cloudFiles'
 import { getSsoUrl } from '#http/ssoUrl'
 import { pageActions } from '#common/pageActions'
 import { getFileIcon } from '#web/base/fileIcon'

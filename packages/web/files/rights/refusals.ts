@@ -1,5 +1,5 @@
 import { lang } from '#common/language'
-import { type FilePowers } from '#http/file'
+import type { FilePowers } from '#http/file'
 
 export type FileAction = '下载' | '转发' | '转存'
 

@@ -1,6 +1,6 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { type FilePowers } from '#http/file'
+import type { FilePowers } from '#http/file'
 import { serviceApi } from '#http'
 import { connectStore, useCommonStore } from '#web/base'
 import { validateFilesForAction } from './validateFilesForAction'

@@ -1,12 +1,12 @@
 import { lang } from '#common/language'
 import { TransferState } from '#common/transfer'
 import { isError, serviceApi } from '#http'
-import { type LibraryFile } from '#http/file'
+import type { LibraryFile } from '#http/file'
 import { libraryFileName } from '../library/libraryFileName'
-import { type CloudPlace } from '../transfer/transferQueue'
+import type { CloudPlace } from '../transfer/transferQueue'
 import { SyncAction, type SyncFailure, failureOf, keepsBoth } from './failure'
 import { type FileSyncRecord, isFolder, placeBelow } from './records'
-import { type SyncStore } from './store'
+import type { SyncStore } from './store'
 
 const { COMPLETE, EXCEPTION } = TransferState
 /** What became of a new name: `lost` where another item has it, or the cloud has this one no more. */

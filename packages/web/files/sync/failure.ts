@@ -1,7 +1,7 @@
 import { fieldsOf } from '#common/json'
 import { lang } from '#common/language'
 import { isError } from '#http'
-import { type SyncReply } from '#http/uploadRecords'
+import type { SyncReply } from '#http/uploadRecords'
 
 export const SyncAction = { RETRY: 1, OVERWRITE: 2, CREATE: 3, CONTINUE: 4 } as const
 

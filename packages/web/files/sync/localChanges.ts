@@ -15,8 +15,8 @@ import {
 } from './records'
 import { type FolderScan, type FoundItem, isGone, scanFolder, scanPaths } from './scanFolder'
 import { type SyncStore, folderOf, isWithin } from './store'
-import { type Uploads } from './uploads'
-import { type FolderEvent } from './watch/folderWatcher'
+import type { Uploads } from './uploads'
+import type { FolderEvent } from './watch/folderWatcher'
 
 const { SUSPENDING, EXCEPTION, COMPLETE, IGNORE } = TransferState
 

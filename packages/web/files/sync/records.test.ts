@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { type FileSyncRecord, hasNewContent, isWatchedName } from './records'
-import { type FoundItem } from './scanFolder'
+import type { FoundItem } from './scanFolder'
 
 test.each([
   ['全部文件', 'a.bin', true],

@@ -2,9 +2,9 @@ import { deploymentSettings } from '#common/deployment'
 import { fieldsOf, readFields } from '#common/json'
 import { SourceType, type TransferBindInfo, TransferFileType, TransferState } from '#common/transfer'
 import { vuexBridge } from '#common/vuexBridge'
-import { type StoredSyncFile } from '#im/database'
+import type { StoredSyncFile } from '#im/database'
 import { joined } from '#web/shared/local-files/scanLocalPaths'
-import { type FoundItem } from './scanFolder'
+import type { FoundItem } from './scanFolder'
 
 /** What is known of a synchronised file or folder besides its row's own columns. */
 export interface SyncBindInfo extends TransferBindInfo {

@@ -9,8 +9,8 @@ import { askShell, hearShell } from '#common/shell'
 import { useCommonStore, useMainStore } from '#web/base'
 import { FolderSync, type SyncTools } from './folderSync'
 import { tellLostRecords } from './lostRecords'
-import { type FileSyncRecord } from './records'
-import { type SyncListener } from './store'
+import type { FileSyncRecord } from './records'
+import type { SyncListener } from './store'
 
 const watchByShell: SyncTools['watch'] = async (folder, onChange) => {
   const id = crypto.randomUUID()

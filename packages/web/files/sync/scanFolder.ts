@@ -1,4 +1,4 @@
-import { type ScannedPath } from '#constant/channels/files'
+import type { ScannedPath } from '#constant/channels/files'
 import { isPassing } from '#constant/fileNames'
 import { askShell } from '#common/shell'
 import { baseName, inFolder } from '#web/shared/local-files/scanLocalPaths'

@@ -24,7 +24,7 @@ import { watchFolder } from '#main/files/watch'
 import { type Service, startService } from '#service'
 import { wayOn } from './failure'
 import { FolderSync } from './folderSync'
-import { type FileSyncRecord } from './records'
+import type { FileSyncRecord } from './records'
 
 let service: Service
 let database: ReturnType<typeof openDatabase>

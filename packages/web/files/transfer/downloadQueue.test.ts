@@ -1,12 +1,12 @@
 // @vitest-environment node
 import { beforeEach, expect, test, vi } from 'vitest'
-import { type DownloadOutcome } from '#constant/channels/files'
+import type { DownloadOutcome } from '#constant/channels/files'
 import { FakeClock } from '#common/testing/fakeClock'
-import { type FileTransferTask } from '#common/transfer'
+import type { FileTransferTask } from '#common/transfer'
 import { connectService } from '#http/testing/recorder'
 import { DownloadQueue } from './downloadQueue'
-import { type TransferCallbacks } from './transferQueue'
-import { type TransferTools } from './tools'
+import type { TransferCallbacks } from './transferQueue'
+import type { TransferTools } from './tools'
 
 const clock = new FakeClock()
 type Attempt = Parameters<TransferTools['download']>[0] & { end: (outcome: DownloadOutcome) => void }

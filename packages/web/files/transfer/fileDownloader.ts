@@ -1,4 +1,4 @@
-import { type DownloadOutcome } from '#constant/channels/files'
+import type { DownloadOutcome } from '#constant/channels/files'
 import { getLang } from '#common/language'
 import { logger } from '#common/logger'
 import { SourceType, type TransferBindInfo } from '#common/transfer'

@@ -1,7 +1,7 @@
 import { fieldsOf, textOf } from '#common/json'
 import { logger } from '#common/logger'
 import { plainHttp } from '#http'
-import { type UploadAddress } from './transferQueue'
+import type { UploadAddress } from './transferQueue'
 
 interface UploadOptions {
   signal?: AbortSignal

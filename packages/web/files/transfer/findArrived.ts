@@ -1,7 +1,7 @@
 import { isError, serviceApi } from '#http'
-import { type LibraryFile } from '#http/file'
+import type { LibraryFile } from '#http/file'
 import { isLibraryFolder, libraryFileName } from '../library/libraryFileName'
-import { type QueuedTransfer } from './transferQueue'
+import type { QueuedTransfer } from './transferQueue'
 
 /** The library gives a file a number when its name is taken. */
 const withoutNumber = (name: string) => name.replace(/(\(\d+\))+(?=(\.[^.]*)?$)/, '')

@@ -4,7 +4,7 @@ import { whenStarted } from '#common/idle'
 import { logger } from '#common/logger'
 import { pageActions } from '#common/pageActions'
 import { askShell, hearShell } from '#common/shell'
-import { type HostParts } from './transferHost'
+import type { HostParts } from './transferHost'
 
 /** The window of the built-in browser has no transfers of its own. */
 function listenToBrowser() {

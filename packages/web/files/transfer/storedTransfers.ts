@@ -7,8 +7,8 @@ import {
   type TransferBindInfo,
   TransferState,
 } from '#common/transfer'
-import { type DBManager } from '#im/database'
-import { type StoredTransfer } from '#im/database/file/records'
+import type { DBManager } from '#im/database'
+import type { StoredTransfer } from '#im/database/file/records'
 
 export const readBindInfo = (bind?: string | null): TransferBindInfo => ({
   ...fieldsOf(fromJson(bind ?? '')),

@@ -1,4 +1,4 @@
-import { type DownloadOrder, type DownloadOutcome } from '#constant/channels/files'
+import type { DownloadOrder, DownloadOutcome } from '#constant/channels/files'
 import { type Clock, systemClock } from '#common/clock'
 import { askShell, hearShell, openFile } from '#common/shell'
 

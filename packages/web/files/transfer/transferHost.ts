@@ -1,6 +1,6 @@
 import { watch } from 'vue'
 import { BrowserType } from '#constant/browserKinds'
-import { type PageMessages } from '#constant/channels'
+import type { PageMessages } from '#constant/channels'
 import { debounceCall } from '#common/calls'
 import { type Clock, systemClock } from '#common/clock'
 import { $eventbus } from '#common/eventbus'

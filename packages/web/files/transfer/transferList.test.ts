@@ -7,7 +7,7 @@ import { type FileTransferTask, type LiveTransfer, TransferType } from '#common/
 import { serviceApi } from '#http'
 import { openDatabase } from '#im/database/testing/openDatabase'
 import { TransferList } from './transferList'
-import { type QueuedTransfer, type TransferCallbacks } from './transferQueue'
+import type { QueuedTransfer, TransferCallbacks } from './transferQueue'
 
 const { UPLOAD, DOWNLOAD, FINISHED } = TransferType
 

@@ -12,13 +12,13 @@ import {
   TransferType,
 } from '#common/transfer'
 import { serviceApi } from '#http'
-import { type DBManager } from '#im/database'
+import type { DBManager } from '#im/database'
 import { Toast, recordChanged } from '#web/base'
-import { type DownloadQueue } from './downloadQueue'
+import type { DownloadQueue } from './downloadQueue'
 import { FinishedPages, fromRow, liveTransfer, updateSqliteData } from './storedTransfers'
-import { type QueuedTransfer, type TransferReport } from './transferQueue'
+import type { QueuedTransfer, TransferReport } from './transferQueue'
 import { TransferTree, canPause, isDownload, isFolder, isOfLibrary, isRunning } from './transferTree'
-import { type UploadQueue } from './uploadQueue'
+import type { UploadQueue } from './uploadQueue'
 
 const { WAITING, UPLOADING, COMPLETE, EXCEPTION, SUSPENDING } = TransferState
 const { PART_COMPLETE, INIT } = FolderStatus

@@ -6,7 +6,7 @@ import {
   TransferState,
   TransferType,
 } from '#common/transfer'
-import { type UploadRecord } from '#http/uploadRecords'
+import type { UploadRecord } from '#http/uploadRecords'
 import { readBindInfo } from './storedTransfers'
 
 /** Where the bytes of a file, or one part of them, are sent to. */

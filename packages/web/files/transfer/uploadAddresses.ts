@@ -1,6 +1,6 @@
 import { fieldsOf, textOf } from '#common/json'
-import { type FullResponse } from '#http'
-import { type QueuedTransfer, type UploadAddress } from './transferQueue'
+import type { FullResponse } from '#http'
+import type { QueuedTransfer, UploadAddress } from './transferQueue'
 
 /** Larger files go to the storage in parts of this size. */
 export const chunkSize = 5 * 1024 * 1024

@@ -1,7 +1,7 @@
 import { forbiddenInNames, portableName } from '#common/fileNames'
 import { formatFileSize } from '#common/fileSize'
 import { lang } from '#common/language'
-import { type FileTransferTask, type TransferBindInfo } from '#common/transfer'
+import type { FileTransferTask, TransferBindInfo } from '#common/transfer'
 import { useCommonStore } from '#web/base'
 
 /** Why a file may not be uploaded; nothing when it may. */

@@ -6,12 +6,12 @@ import { newestRequest } from '#common/newestRequest'
 import { productConstants } from '#common/product'
 import { isEmail, isPhoneNumber } from '#common/text'
 import { isError, serviceApi } from '#http'
-import { type DoubleType } from '#http/loginRecords'
+import type { DoubleType } from '#http/loginRecords'
 import { Toast, useCommonStore } from '#web/base'
 import { failureText } from '../parts/failureText'
 import { loadSurely } from '../parts/loadSurely'
 import { useCodeCountdown } from '../parts/useCodeCountdown'
-import { type AccountFormRecord } from '../types'
+import type { AccountFormRecord } from '../types'
 
 export interface AccountFormOptions {
   loading: boolean

@@ -1,4 +1,4 @@
-import { type SafeGuardConfig } from '#common/actions/login'
+import type { SafeGuardConfig } from '#common/actions/login'
 import { launch } from '#web/base'
 import SafeGuardDialog from './SafeGuardDialog.vue'
 

@@ -1,4 +1,4 @@
-import { type NetProxySetting } from '#constant/records'
+import type { NetProxySetting } from '#constant/records'
 import { computed, reactive, ref } from 'vue'
 import { envFlags } from '#common/appConfig'
 import { deploymentSettings } from '#common/deployment'

@@ -9,7 +9,7 @@ import { connectService, startRecorder } from '#http/testing/recorder'
 import { type Service, startService } from '#service'
 import { box, startLoginStage } from '../testing/loginStage'
 import { useAutomaticSignIn } from './useAutomaticSignIn'
-import { type LoginPage } from './useSignIn'
+import type { LoginPage } from './useSignIn'
 import { useSingleSignOn } from './useSingleSignOn'
 
 enableAutoUnmount(afterEach)

@@ -1,6 +1,6 @@
 import { lang } from '#common/language'
 import { htmlEscape } from '#common/text'
-import { type ServiceError } from '#http'
+import type { ServiceError } from '#http'
 import { cleanCacheConfirm } from '#web/base'
 
 /** Tells why nobody was signed in. The texts come from the service, and are shown as texts. */

@@ -1,5 +1,5 @@
 import { escapePattern, htmlEscape } from '#common/text'
-import { type ExtendErrorMsg } from '#http/loginRecords'
+import type { ExtendErrorMsg } from '#http/loginRecords'
 
 /** The service's text as text, with the pieces that it wants to stand out, and its line breaks. */
 export function noticeMarkup({ content = '', highLight = [] }: ExtendErrorMsg) {

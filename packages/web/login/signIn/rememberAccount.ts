@@ -1,5 +1,5 @@
 import { clientSession } from '#common/clientSession'
-import { type RememberedAccount, type UserInfo } from '#common/userInfo'
+import type { RememberedAccount, UserInfo } from '#common/userInfo'
 
 const keysKept = 5
 

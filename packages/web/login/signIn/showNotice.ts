@@ -1,4 +1,4 @@
-import { type ExtendErrorMsg, type NoticeButton } from '#http/loginRecords'
+import type { ExtendErrorMsg, NoticeButton } from '#http/loginRecords'
 import { cleanCacheConfirm } from '#web/base'
 import { noticeMarkup } from './noticeMarkup'
 

@@ -1,6 +1,6 @@
 import { clientSession } from '#common/clientSession'
 import { logger } from '#common/logger'
-import { type DisplaySet } from '#common/userInfo'
+import type { DisplaySet } from '#common/userInfo'
 import { serviceApi } from '#http'
 import { adoptMember, reportSignIn } from './completeSignIn'
 import { isUnconditional, isUnreachable } from './outcome'

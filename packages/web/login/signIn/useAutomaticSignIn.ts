@@ -3,14 +3,14 @@ import { clientSession } from '#common/clientSession'
 import { newestRequest } from '#common/newestRequest'
 import { askShell, closeLoadingView } from '#common/shell'
 import { signInTokenOf } from '#common/signInLink'
-import { type DisplaySet } from '#common/userInfo'
+import type { DisplaySet } from '#common/userInfo'
 import { isError, serviceApi } from '#http'
 import { noticeOf } from '#http/loginRecords'
 import { useBusEvents } from '#web/base'
 import { showRefusal } from './errorBox'
 import { isUnreachable } from './outcome'
 import { savedDisplaySet } from './signInAgain'
-import { type LoginPage, type useSignIn } from './useSignIn'
+import type { LoginPage, useSignIn } from './useSignIn'
 
 type SignIn = Pick<ReturnType<typeof useSignIn>, 'currentPage' | 'settle'>
 

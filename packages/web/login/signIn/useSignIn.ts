@@ -4,7 +4,7 @@ import { clientSession } from '#common/clientSession'
 import { lang } from '#common/language'
 import { logger } from '#common/logger'
 import { pageActions } from '#common/pageActions'
-import { type DisplaySet } from '#common/userInfo'
+import type { DisplaySet } from '#common/userInfo'
 import { type ServiceError, isError } from '#http'
 import {
   type DoubleLoginWay,
@@ -14,7 +14,7 @@ import {
   noticeOf,
 } from '#http/loginRecords'
 import { cleanCacheConfirm } from '#web/base'
-import { type AccountFormRecord, type Attempt, type NewDevice, type RepeatSignIn } from '../types'
+import type { AccountFormRecord, Attempt, NewDevice, RepeatSignIn } from '../types'
 import { completeSignIn } from './completeSignIn'
 import { showFailure, showRefusal } from './errorBox'
 import { isAccepted } from './outcome'

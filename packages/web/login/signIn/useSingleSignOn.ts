@@ -9,7 +9,7 @@ import { isError, serviceApi } from '#http'
 import { noticeOf } from '#http/loginRecords'
 import { Toast, useCommonStore } from '#web/base'
 import { loginSettingDialog } from '../settings/loginSettingDialog'
-import { type useSignIn } from './useSignIn'
+import type { useSignIn } from './useSignIn'
 
 /** The service's own login page, in builds that have one: its path at the host that the client is set to. */
 function webLoginAddress(setting: string) {

@@ -1,5 +1,5 @@
-import { type UserInfo } from '#common/userInfo'
-import { type LoginReply } from '#http/loginRecords'
+import type { UserInfo } from '#common/userInfo'
+import type { LoginReply } from '#http/loginRecords'
 
 const asText = (value: string | number | null | undefined) => (value == null ? undefined : String(value))
 

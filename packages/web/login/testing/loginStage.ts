@@ -1,7 +1,7 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { storage } from '#common/storage'
 import { fakeShell } from '#common/testing/fakeShell'
-import { type LoginReply } from '#http/loginRecords'
+import type { LoginReply } from '#http/loginRecords'
 import { init } from '#http'
 import { connectStore } from '#web/base'
 

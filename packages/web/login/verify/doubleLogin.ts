@@ -1,4 +1,4 @@
-import { type DoubleType, type LoginReply } from '#http/loginRecords'
+import type { DoubleType, LoginReply } from '#http/loginRecords'
 
 /** What is known of the user who proves himself: the account form, or the signed-in user's number. */
 export interface KnownUser {

@@ -1,7 +1,7 @@
-import { type SpaceSwitch } from '#http/common'
-import { type DoubleLoginWay } from '#http/loginRecords'
+import type { SpaceSwitch } from '#http/common'
+import type { DoubleLoginWay } from '#http/loginRecords'
 import { launch } from '#web/base'
-import { type TargetSpace } from './doubleLogin'
+import type { TargetSpace } from './doubleLogin'
 import MultiVerify from './MultiVerify.vue'
 
 interface MultiVerifyOptions {

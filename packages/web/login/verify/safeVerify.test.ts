@@ -6,7 +6,7 @@ import { ServiceError, serviceApi } from '#http'
 import { waitingCodes } from '#http/failure'
 import { useUserStore } from '#web/base'
 import { acceptedReply, startLoginStage } from '../testing/loginStage'
-import { type DoubleLoginInfo } from './doubleLogin'
+import type { DoubleLoginInfo } from './doubleLogin'
 import { openMultiVerifyDialog } from './openMultiVerifyDialog'
 import SafeVerify from './SafeVerify.vue'
 

@@ -1,9 +1,9 @@
 import { computed, onScopeDispose, shallowRef } from 'vue'
 import { pageActions } from '#common/pageActions'
 import { isError, serviceApi } from '#http'
-import { type LoginReply } from '#http/loginRecords'
+import type { LoginReply } from '#http/loginRecords'
 import { Toast, oneAtATime } from '#web/base'
-import { type DoubleLoginInfo, type WayProps } from './doubleLogin'
+import type { DoubleLoginInfo, WayProps } from './doubleLogin'
 
 /** What a way sends as proof. */
 interface Proof {

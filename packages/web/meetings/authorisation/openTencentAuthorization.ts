@@ -1,6 +1,6 @@
 import { vuexBridge } from '#common/vuexBridge'
 import { tenantDataCenterUrl } from '#http/domains'
-import { type MeetingConfig } from '#http/meetingCenter'
+import type { MeetingConfig } from '#http/meetingCenter'
 import { buildSsoUrl } from '#http/ssoUrl'
 import { withParameters } from '#web/shared/web-container/withParameters'
 import { showSecurityVerify } from './showSecurityVerify'

@@ -1,4 +1,4 @@
-import { type HostedMessage } from '#common/hostedPages'
+import type { HostedMessage } from '#common/hostedPages'
 import { type Launched, launch } from '#web/base'
 import SecurityVerify from './SecurityVerify.vue'
 

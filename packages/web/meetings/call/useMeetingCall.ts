@@ -7,7 +7,7 @@ import { pageActions } from '#common/pageActions'
 import { KWIMCache } from '#im/cache'
 import { Toast, oneAtATime } from '#web/base'
 import { CallAnswer, answerCall } from './callAnswer'
-import { type CallInfo, type CallState } from './showMeetingCallPanel'
+import type { CallInfo, CallState } from './showMeetingCallPanel'
 
 const volume = 0.6
 /** Nobody calls longer: the word that the caller has given up was lost. */

@@ -1,4 +1,4 @@
-import { type MeetingConfig } from '#http/meetingCenter'
+import type { MeetingConfig } from '#http/meetingCenter'
 import { launch } from '#web/base'
 import MeetingDialog from './MeetingDialog.vue'
 

@@ -9,7 +9,7 @@ import { DBManager } from '#im/database'
 import { Toast } from '#web/base'
 import { zhumuAccount } from '../zhumu'
 import { codeIn } from './codeIn'
-import { type MeetingDialogOptions, type PersonalMeeting } from './openMeetingDialog'
+import type { MeetingDialogOptions, PersonalMeeting } from './openMeetingDialog'
 
 const { TENCENT, ZHUMU } = MeetingType
 const { JOIN_MEETING } = MeetingInviteType

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, test, vi } from 'vitest'
 import { $eventbus } from '#common/eventbus'
-import { type ForwardTarget } from '#common/actions/forwarding'
+import type { ForwardTarget } from '#common/actions/forwarding'
 import { pageActions } from '#common/pageActions'
 import { ServiceError, serviceApi } from '#http'
 import { KWIMCache } from '#im/cache'

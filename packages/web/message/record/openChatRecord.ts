@@ -1,5 +1,5 @@
-import { type Router } from 'vue-router'
-import { type FoundRecord } from '#common/actions/message'
+import type { Router } from 'vue-router'
+import type { FoundRecord } from '#common/actions/message'
 import { IMGroup } from '#im/cache/groups/group'
 import { IMMessage } from '#im/cache/messages/message'
 import { launch } from '#web/base'

@@ -1,5 +1,5 @@
 import { type Ref, nextTick, onUnmounted, ref } from 'vue'
-import { type NotificationCard } from '#constant/channels/desktop'
+import type { NotificationCard } from '#constant/channels/desktop'
 import { bridge, hearShell } from '#common/shell'
 import logo from '#web/base/pictures/logo.svg'
 

@@ -1,5 +1,5 @@
-import { type Bounds, type Point, type Size } from '#constant/records'
-import { type Stroke } from './strokes'
+import type { Bounds, Point, Size } from '#constant/records'
+import type { Stroke } from './strokes'
 
 export interface MosaicStyle {
   /** Of the smallest blocks, in pixels of the page. */

@@ -1,6 +1,6 @@
-import { type Point } from '#constant/records'
+import type { Point } from '#constant/records'
 import { type MosaicStyle, startMosaic } from './mosaic'
-import { type Tool } from './toolSettings'
+import type { Tool } from './toolSettings'
 
 export type Pen = CanvasRenderingContext2D
 

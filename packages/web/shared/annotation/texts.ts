@@ -1,4 +1,4 @@
-import { type Point, type Size } from '#constant/records'
+import type { Point, Size } from '#constant/records'
 
 /** A text over the picture, in pixels of the page from the picture's corner. It becomes part of the picture last. */
 export interface AnnotationText extends Point {

@@ -1,5 +1,5 @@
 import { type Ref, computed, ref, shallowReactive } from 'vue'
-import { type Bounds, type Point, type Size } from '#constant/records'
+import type { Bounds, Point, Size } from '#constant/records'
 import { followPointer } from '#web/base/followPointer'
 import { type MosaicStyle, nearEdge } from './mosaic'
 import { type Stroke, headLength, strokes } from './strokes'

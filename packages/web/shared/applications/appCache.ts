@@ -1,6 +1,6 @@
 import { reactive } from 'vue'
 import { ServiceCode } from '#common/constants'
-import { type AppCategory, type AppItem } from '#http/callbacks/applications'
+import type { AppCategory, AppItem } from '#http/callbacks/applications'
 
 /** An application of a service's list, with what `normalizeAppList` adds for the screens. */
 export interface ListedApp extends AppItem {

@@ -1,8 +1,8 @@
 import { fromJson, recordsOf, textOf } from '#common/json'
 import { vuexBridge } from '#common/vuexBridge'
-import { type AppCategory } from '#http/callbacks/applications'
+import type { AppCategory } from '#http/callbacks/applications'
 import { DBManager, type StoredApp as AppRow } from '#im/database'
-import { type ListedApp, type ListedCategory } from './appCache'
+import type { ListedApp, ListedCategory } from './appCache'
 
 /** An application with what only the local table knows of it. */
 export interface KeptApp extends ListedApp {

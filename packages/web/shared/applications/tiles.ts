@@ -1,4 +1,4 @@
-import { type Component } from 'vue'
+import type { Component } from 'vue'
 import { envFlags } from '#common/appConfig'
 import { appLimits } from '#common/constants'
 import FsCast from './FsCast.vue'

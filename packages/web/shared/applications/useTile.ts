@@ -1,6 +1,6 @@
 import { computed } from 'vue'
 import { $eventbus } from '#common/eventbus'
-import { type UsageEvent } from '#preload/bridge'
+import type { UsageEvent } from '#preload/bridge'
 import { reportUsage } from '#common/shell'
 import { vuexBridge } from '#common/vuexBridge'
 import { saveRecentUseItem } from '../recentUse'

@@ -1,7 +1,7 @@
 import { computed, shallowRef } from 'vue'
 import { attempt } from '#common/attempt'
 import { DigestFilter, digestFilters } from '#common/constants'
-import { type ConversationCategory } from '#common/records'
+import type { ConversationCategory } from '#common/records'
 import { storage, storageKeys } from '#common/storage'
 import { vuexBridge } from '#common/vuexBridge'
 import { KWIMCache } from '#im/cache'

@@ -4,7 +4,7 @@ import { SEND_STATE } from '#im/cache/config/vocabulary'
 import type { IMMessage } from '#im/cache/messages/message'
 import { follow } from '#web/base/recordSignals'
 import { useCommonStore } from '#web/base/store/common'
-import { type SelectedTarget } from './targets'
+import type { SelectedTarget } from './targets'
 
 /** Whether the service has taken it, once that is known. */
 const hasLeft = (message: IMMessage) =>

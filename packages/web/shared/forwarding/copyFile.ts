@@ -1,4 +1,4 @@
-import { type ForwardTarget } from '#common/actions/forwarding'
+import type { ForwardTarget } from '#common/actions/forwarding'
 import { fieldsOf, textOf } from '#common/json'
 import { pageActions } from '#common/pageActions'
 import { vuexBridge } from '#common/vuexBridge'

@@ -4,7 +4,7 @@ import { lang } from '#common/language'
 import { htmlEscape } from '#common/text'
 import { KWIMCache } from '#im/cache'
 import { cleanCacheConfirm } from '#web/base/components/cleanCacheConfirm/cleanCacheConfirm'
-import { type SelectedTarget } from './targets'
+import type { SelectedTarget } from './targets'
 
 /** The rules hold lists, or texts with commas between the ids. */
 const idsOf = (value: unknown) =>

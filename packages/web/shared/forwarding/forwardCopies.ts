@@ -3,7 +3,7 @@ import { lang } from '#common/language'
 import { pageActions } from '#common/pageActions'
 import { askShell } from '#common/shell'
 import { KWIMCache } from '#im/cache'
-import { type ChatType } from '#im/client'
+import type { ChatType } from '#im/client'
 import { Toast } from '#web/base'
 import {
   type PickerResult,

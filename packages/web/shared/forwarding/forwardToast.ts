@@ -5,7 +5,7 @@ import { KWIMCache } from '#im/cache'
 import { Toast } from '#web/base/components/toast/toast'
 import { useCommonStore } from '#web/base/store/common'
 import { reachedOf } from './arrival'
-import { type SelectedTarget } from './targets'
+import type { SelectedTarget } from './targets'
 
 export interface ForwardSummary {
   forwardCount: number

@@ -1,6 +1,6 @@
 import { KWIMCache } from '#im/cache'
-import { type IMDigest } from '#im/cache/digests/digest'
-import { type Digest } from '#im/cache/types'
+import type { IMDigest } from '#im/cache/digests/digest'
+import type { Digest } from '#im/cache/types'
 
 /** The fold of the groups that the user put aside. */
 const groupFold = encodeURIComponent('群助手')

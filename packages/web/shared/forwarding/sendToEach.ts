@@ -1,4 +1,4 @@
-import { type ForwardTarget } from '#common/actions/forwarding'
+import type { ForwardTarget } from '#common/actions/forwarding'
 import { debounceCall } from '#common/calls'
 import { pageActions } from '#common/pageActions'
 import { tellReached, tellRefusal } from './forwardToast'

@@ -1,4 +1,4 @@
-import { type MemberPickerResult as PickerResult } from '#common/hostedPages'
+import type { MemberPickerResult as PickerResult } from '#common/hostedPages'
 import { type Fields, fieldsOf, recordsOf, textIn, textOf } from '#common/json'
 import { KWIMCache } from '#im/cache'
 

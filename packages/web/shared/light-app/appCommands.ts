@@ -1,6 +1,6 @@
-import { type LightAppHost } from '#common/hostedPages'
+import type { LightAppHost } from '#common/hostedPages'
 import { type Fields, fieldsOf, textOf } from '#common/json'
-import { type Answer } from './baseCommands'
+import type { Answer } from './baseCommands'
 
 /** What a light app may ask of the client, by name. Its module is loaded with the first question. */
 export type AppOperations = Record<string, (data: Fields, host: LightAppHost) => unknown>

@@ -1,9 +1,9 @@
-import { type Attributes } from '#common/records'
+import type { Attributes } from '#common/records'
 import { fieldsOf, textOf } from '#common/json'
 import { takePendingSearchContext } from '#common/pendingSearch'
-import { type UserInfo } from '#common/userInfo'
+import type { UserInfo } from '#common/userInfo'
 import { tenantSessionCache } from '#http/tenantSession'
-import { type LightAppBootInfo } from './resources'
+import type { LightAppBootInfo } from './resources'
 
 interface Start {
   sourceId: string

@@ -1,4 +1,4 @@
-import { type HostedPage } from '#common/hostedPages'
+import type { HostedPage } from '#common/hostedPages'
 import { type Fields, fieldsOf, isRecord, numberIn, textOf } from '#common/json'
 import { openConversation } from '#common/openConversation'
 import { pageActions } from '#common/pageActions'

@@ -3,7 +3,7 @@ import { deploymentSettings } from '#common/deployment'
 import { fieldsOf, textOf } from '#common/json'
 import { logger } from '#common/logger'
 import { plainHttp } from '#http'
-import { type NewestPackage } from './records'
+import type { NewestPackage } from './records'
 
 const address = '/ombra-apcom-file/zeq-resource/mobile/resource/get_newest'
 const withdrawn = '21'

@@ -1,7 +1,7 @@
 import { logger } from '#common/logger'
 import { bridge } from '#common/shell'
 import { vuexBridge } from '#common/vuexBridge'
-import { type PictureRecord } from './pictureRecord'
+import type { PictureRecord } from './pictureRecord'
 
 /** A picture for the window that shows one after the other. */
 export interface PictureEntry extends Partial<Omit<PictureRecord, 'width' | 'height' | 'size'>> {

@@ -2,7 +2,7 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vite
 import { WebSocket as Socket } from 'ws'
 import { deploymentSettings } from '#common/deployment'
 import { type Service, startService } from '#service'
-import { type LightAppHost } from '#common/hostedPages'
+import type { LightAppHost } from '#common/hostedPages'
 import { transTextToVoice } from '../light-app/secretary/speech'
 import { pcmToWav } from './sound'
 import { StreamingSpeechPlayer } from './speechPlayer'

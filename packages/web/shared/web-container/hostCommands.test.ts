@@ -1,6 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { deploymentSettings } from '#common/deployment'
-import { type HostedPage } from '#common/hostedPages'
+import type { HostedPage } from '#common/hostedPages'
 import { pageActions } from '#common/pageActions'
 import { runHostCommand } from './hostCommands'
 

@@ -1,4 +1,4 @@
-import { type HostedPage, type WebDialogOptions } from '#common/hostedPages'
+import type { HostedPage, WebDialogOptions } from '#common/hostedPages'
 import { type Fields, fieldsOf, isRecord, textOf } from '#common/json'
 import { logger } from '#common/logger'
 import { pageActions } from '#common/pageActions'

@@ -1,6 +1,6 @@
 import { type Ref, computed, onActivated, onBeforeUnmount, onDeactivated, onMounted, ref, watch } from 'vue'
 import { growingPause } from '#common/growingPause'
-import { type GuestEvents, type GuestView, type HostMessageSource } from '#constant/pageRuntime'
+import type { GuestEvents, GuestView, HostMessageSource } from '#constant/pageRuntime'
 import { appConfig, envFlags } from '#common/appConfig'
 import { systemClock } from '#common/clock'
 import { $eventbus } from '#common/eventbus'

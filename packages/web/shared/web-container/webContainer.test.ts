@@ -2,7 +2,7 @@ import { type VueWrapper, enableAutoUnmount, flushPromises, mount } from '@vue/t
 import { createPinia, setActivePinia } from 'pinia'
 import { KeepAlive, h, ref } from 'vue'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { type GuestEvents, type GuestView } from '#constant/pageRuntime'
+import type { GuestEvents, GuestView } from '#constant/pageRuntime'
 import { appConfig } from '#common/appConfig'
 import { pageActions } from '#common/pageActions'
 import { fakeShell } from '#common/testing/fakeShell'

@@ -1,4 +1,4 @@
-import { type Router } from 'vue-router'
+import type { Router } from 'vue-router'
 import { ServiceCode, TodoWidgetMessage } from '#common/constants'
 import { fieldsOf, textOf } from '#common/json'
 import { sendMsgToWidge, winShow } from '#common/mainWindow'

@@ -1,6 +1,6 @@
 import { runCommand } from '#common/shell'
-import { type PageDownload } from '#constant/records'
-import { type HostedPage } from '#common/hostedPages'
+import type { PageDownload } from '#constant/records'
+import type { HostedPage } from '#common/hostedPages'
 import { type Fields, recordsOf, textOf } from '#common/json'
 import { lang } from '#common/language'
 import { storage, storageKeys } from '#common/storage'

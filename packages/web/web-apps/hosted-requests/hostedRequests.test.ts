@@ -1,6 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { deploymentSettings } from '#common/deployment'
-import { type HostedPage, type MemberPickerResult, type WebDialogOptions } from '#common/hostedPages'
+import type { HostedPage, MemberPickerResult, WebDialogOptions } from '#common/hostedPages'
 import { pageActions } from '#common/pageActions'
 import { fakeShell } from '#common/testing/fakeShell'
 import { onWebDownloadStatus } from './downloads'

@@ -1,4 +1,4 @@
-import { type MemberPickerResult } from '#common/hostedPages'
+import type { MemberPickerResult } from '#common/hostedPages'
 import { type Fields, fieldsOf } from '#common/json'
 import { lang } from '#common/language'
 import { pageActions } from '#common/pageActions'

@@ -1,5 +1,5 @@
 import { FileExtensionLists } from '#common/fileKinds'
-import { type HostedPage } from '#common/hostedPages'
+import type { HostedPage } from '#common/hostedPages'
 import { type Fields, fieldsOf, recordsOf, textOf } from '#common/json'
 import { logger } from '#common/logger'
 import { bridge } from '#common/shell'

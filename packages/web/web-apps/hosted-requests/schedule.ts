@@ -1,5 +1,5 @@
-import { type Router } from 'vue-router'
-import { type HostedMessage, type MemberPickerSettings } from '#common/hostedPages'
+import type { Router } from 'vue-router'
+import type { HostedMessage, MemberPickerSettings } from '#common/hostedPages'
 import { type Fields, fieldsOf, textOf } from '#common/json'
 import { pageActions } from '#common/pageActions'
 import { isServiceNotInNav } from '#common/servicesInNav'

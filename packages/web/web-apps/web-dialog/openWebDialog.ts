@@ -1,10 +1,10 @@
-import { type WebDialog as DialogHandle, type WebDialogOptions } from '#common/hostedPages'
+import type { WebDialog as DialogHandle, WebDialogOptions } from '#common/hostedPages'
 import { logger } from '#common/logger'
 import { withoutQuery } from '#http/address'
 import { type Launched, launch } from '#web/base'
 import { resolveOfflineApp } from '#web/shared/offline-apps/resolveOfflineApp'
 import { lowestLayer } from './lowestLayer'
-import { type WebDialogProps } from './useWebDialog'
+import type { WebDialogProps } from './useWebDialog'
 import WebDialog from './WebDialog.vue'
 
 interface Shown extends DialogHandle {

@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import { type Fields } from '#common/json'
+import type { Fields } from '#common/json'
 import { createPickerBridge } from './pickerBridge'
 
 type Settings = { [name: string]: (...args: unknown[]) => Promise<unknown> } & {

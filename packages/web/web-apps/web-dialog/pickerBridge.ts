@@ -1,5 +1,5 @@
 import { type Fields, fieldsOf, isRecord, textOf } from '#common/json'
-import { type HostedPage } from '#common/hostedPages'
+import type { HostedPage } from '#common/hostedPages'
 import { installPickerBridge } from './pickerPage'
 
 type Callback = (...args: unknown[]) => unknown

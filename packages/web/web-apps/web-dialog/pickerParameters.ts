@@ -1,5 +1,5 @@
 import { appConfig } from '#common/appConfig'
-import { type MemberPickerSettings } from '#common/hostedPages'
+import type { MemberPickerSettings } from '#common/hostedPages'
 import { type Fields, fieldsOf, textOf } from '#common/json'
 import { vuexBridge } from '#common/vuexBridge'
 import { KWIMCache } from '#im/cache'

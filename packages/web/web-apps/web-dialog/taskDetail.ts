@@ -1,4 +1,4 @@
-import { type Router } from 'vue-router'
+import type { Router } from 'vue-router'
 import { pageActions } from '#common/pageActions'
 import { isServiceNotInNav } from '#common/servicesInNav'
 import { vuexBridge } from '#common/vuexBridge'

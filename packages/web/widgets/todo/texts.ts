@@ -1,5 +1,5 @@
 import { fieldsOf, own, readFields, textOf } from '#common/json'
-import { type TodoRecord } from '#http/messageCenterRecords'
+import type { TodoRecord } from '#http/messageCenterRecords'
 
 /** Texts with places for an item's own values: template → language → field. */
 export type Templates = ReadonlyMap<string, unknown>

@@ -1,6 +1,6 @@
 import { type Ref, shallowRef, watch } from 'vue'
 import { isError, serviceApi } from '#http'
-import { type TodoRecord } from '#http/messageCenterRecords'
+import type { TodoRecord } from '#http/messageCenterRecords'
 import { type ServiceIcon, serviceIconsIn } from '#http/todoCenter'
 
 type Service = Pick<TodoRecord, 'tenantId' | 'serviceCode'>

@@ -1,7 +1,7 @@
 import { type Ref, computed, shallowRef, watch } from 'vue'
 import { logger } from '#common/logger'
 import { askShell } from '#common/shell'
-import { type TodoRecord } from '#http/messageCenterRecords'
+import type { TodoRecord } from '#http/messageCenterRecords'
 import { createDBReader } from '#im/database'
 import { useCommonStore } from '#web/base'
 import { textsOf } from './texts'

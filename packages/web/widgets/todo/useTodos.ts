@@ -4,7 +4,7 @@ import { fieldsOf, numberIn, readFields, textOf } from '#common/json'
 import { logger } from '#common/logger'
 import { bridge, hearShell } from '#common/shell'
 import { isError, serviceApi } from '#http'
-import { type TodoRecord } from '#http/messageCenterRecords'
+import type { TodoRecord } from '#http/messageCenterRecords'
 import { useUserStore } from '#web/base'
 import { pageSize, usePages } from '#web/shared/paging/usePages'
 

@@ -1,5 +1,5 @@
 import { setTimeout as sleep } from 'node:timers/promises'
-import { type XEvent } from 'x11'
+import type { XEvent } from 'x11'
 import { LinuxWindow } from '#runtime/desktop/linux/window'
 import type { XServer } from '#runtime/desktop/linux/xserver'
 import type { NativeWindow } from '#runtime/types'

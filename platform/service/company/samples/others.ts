@@ -1,4 +1,4 @@
-import { type Pictures } from './views'
+import type { Pictures } from './views'
 
 /** Texts that bring a record along, and what the client says in a chat itself. One of each kind. */
 export function extendedTexts({ icon, picture, page }: Pictures) {

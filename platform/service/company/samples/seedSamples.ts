@@ -1,11 +1,11 @@
-import { type Messaging } from '../../im/index'
+import type { Messaging } from '../../im/index'
 import { relayBody } from '../../im/relays'
 import { samplesGroup } from '../conversations'
 import { robot } from '../people'
 import { drawChart } from '../picture'
 import { robotCards, universalCards } from './cards'
 import { contents, extendedTexts } from './others'
-import { type Pictures } from './views'
+import type { Pictures } from './views'
 import { drawVoice } from './voice'
 
 const [me, colleague] = ['1001', '2001']

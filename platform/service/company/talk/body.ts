@@ -1,10 +1,10 @@
 import rally from '../samples/rally.gif?inline'
 import serveCover from '../samples/serve.jpg?inline'
 import serve from '../samples/serve.mp4?inline'
-import { type Messaging } from '../../im/index'
+import type { Messaging } from '../../im/index'
 import { members } from '../people'
 import { drawChart, drawPhoto } from '../picture'
-import { type Line } from './read'
+import type { Line } from './read'
 
 interface SentFile {
   type: string

@@ -1,4 +1,4 @@
-import { type Talk } from './read'
+import type { Talk } from './read'
 
 /** What members have written to each other, in the same form. */
 export const chatTalk: Talk[] = [

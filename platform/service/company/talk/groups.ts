@@ -1,4 +1,4 @@
-import { type Talk } from './read'
+import type { Talk } from './read'
 
 /**
  * What the sample company's groups have said. "# 12 09:30" begins a scene twelve working days ago; "# -40" one

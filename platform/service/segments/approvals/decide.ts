@@ -1,6 +1,6 @@
-import { type Call } from '../../http/call'
+import type { Call } from '../../http/call'
 import { unmarked } from '../../http/markup'
-import { type Decision } from '../../work/workItems'
+import type { Decision } from '../../work/workItems'
 
 export const isDecision = (text: string): text is Decision => text === 'agree' || text === 'reject'
 

@@ -1,6 +1,6 @@
 import { fromJson, recordsOf, textOf } from '#common/json'
-import { type Backend } from '../../backend'
-import { type Call } from '../../http/call'
+import type { Backend } from '../../backend'
+import type { Call } from '../../http/call'
 import { open, portal } from '../../http/routes'
 import { page } from '../../pages/companyPage'
 import { bills } from './cards'

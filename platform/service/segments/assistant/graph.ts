@@ -1,6 +1,6 @@
 import { departments, members } from '../../company/people'
 import { type Call, isFields } from '../../http/call'
-import { type Routes } from '../../http/routes'
+import type { Routes } from '../../http/routes'
 import { graphPages } from '../graphPage/routes'
 
 const answer = (result: unknown) => ({ status: 1, result })

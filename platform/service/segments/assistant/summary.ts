@@ -1,6 +1,6 @@
 import { type Call, isFields } from '../../http/call'
 import { StreamedReply } from '../../http/reply'
-import { type Routes } from '../../http/routes'
+import type { Routes } from '../../http/routes'
 
 /** Milliseconds between two pieces. */
 const pause = 40

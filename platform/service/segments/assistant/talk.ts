@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { robotPool, talkingRobots } from '../../company/robots'
 import { type Call, isFields } from '../../http/call'
 import { StreamedReply, json } from '../../http/reply'
-import { type Routes } from '../../http/routes'
+import type { Routes } from '../../http/routes'
 import { cardFor } from './cards'
 
 /** Milliseconds between two pieces of an answer. */

@@ -1,4 +1,4 @@
-import { type Call } from '../../http/call'
+import type { Call } from '../../http/call'
 import { json } from '../../http/reply'
 import { type Routes, open, portal } from '../../http/routes'
 import { versionOf, zipped } from '../packages'

@@ -3,7 +3,7 @@ import { decryptText } from '../../account/keys'
 import { loginCodes } from '../../account/loginCodes'
 import { passwordRules } from '../../account/passwordRules'
 import { cipherOf, signIn } from '../../account/signIn'
-import { type Call } from '../../http/call'
+import type { Call } from '../../http/call'
 import { Refusal, Reply } from '../../http/reply'
 import { type Routes, open, openSigned } from '../../http/routes'
 

@@ -1,6 +1,6 @@
 import { loginCodes } from '../../account/loginCodes'
 import { signIn } from '../../account/signIn'
-import { type Call } from '../../http/call'
+import type { Call } from '../../http/call'
 import { Refusal } from '../../http/reply'
 import { type Routes, open, openSigned } from '../../http/routes'
 

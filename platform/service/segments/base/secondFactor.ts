@@ -1,7 +1,7 @@
 import qrcode from 'qrcode-generator'
 import { passSecondFactor, pendingSecondFactor, secondFactorLifetime } from '../../account/secondFactor'
 import { signIn } from '../../account/signIn'
-import { type Call } from '../../http/call'
+import type { Call } from '../../http/call'
 import { type Routes, open, openSigned } from '../../http/routes'
 import { enterSpace } from './spaces'
 

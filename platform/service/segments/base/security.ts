@@ -1,4 +1,4 @@
-import { type Routes } from '../../http/routes'
+import type { Routes } from '../../http/routes'
 
 const black = ['phishing.example', 'malware.example']
 const white = ['xinghe.example', '127.0.0.1', 'localhost']

@@ -1,10 +1,10 @@
 import { askSecondFactor } from '../../account/secondFactor'
-import { type Space } from '../../account/people'
-import { type Session } from '../../account/sessions'
+import type { Space } from '../../account/people'
+import type { Session } from '../../account/sessions'
 import { cookieHosts, serviceDomains } from '../../account/signIn'
-import { type Call } from '../../http/call'
+import type { Call } from '../../http/call'
 import { Refusal, json } from '../../http/reply'
-import { type Routes } from '../../http/routes'
+import type { Routes } from '../../http/routes'
 
 const owner = (call: Call) => {
   const member = call.backend.people.get(call.session.member)

@@ -1,6 +1,6 @@
 import { type Call, isFields } from '../../http/call'
 import { Refusal } from '../../http/reply'
-import { type Routes } from '../../http/routes'
+import type { Routes } from '../../http/routes'
 
 /** Statuses that everybody can choose; their ids are below those of the members' own. */
 const provided = [

@@ -1,6 +1,6 @@
 import base from '../../../../packages/web/base/theme/base.css?raw'
 import variables from '../../../../packages/web/base/theme/variables.css?raw'
-import { type Call } from '../../http/call'
+import type { Call } from '../../http/call'
 import { escaped } from '../../http/markup'
 import { html } from '../../http/reply'
 import code from './page.js?raw'

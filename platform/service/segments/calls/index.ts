@@ -1,4 +1,4 @@
-import { type Call } from '../../http/call'
+import type { Call } from '../../http/call'
 import { Refusal } from '../../http/reply'
 import { portal } from '../../http/routes'
 import { companyPage } from '../../pages/companyPage'

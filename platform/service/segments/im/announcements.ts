@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto'
 import { EVERYBODY } from '#common/ids'
-import { type Call } from '../../http/call'
-import { type Routes } from '../../http/routes'
-import { type Announcement, type GroupSettings } from '../../im/groups'
+import type { Call } from '../../http/call'
+import type { Routes } from '../../http/routes'
+import type { Announcement, GroupSettings } from '../../im/groups'
 import { readerOf } from './guard'
 
 const groupIn = (call: Call) => call.backend.messenger.addresses.id(call.text('id'))

@@ -1,7 +1,7 @@
-import { type ChatType } from '#im/client/constants'
-import { type Call } from '../../http/call'
-import { type Routes } from '../../http/routes'
-import { type Chat } from '../../im/chats'
+import type { ChatType } from '#im/client/constants'
+import type { Call } from '../../http/call'
+import type { Routes } from '../../http/routes'
+import type { Chat } from '../../im/chats'
 import { readerOf } from './guard'
 
 const kinds: Record<string, ChatType> = { user: 'chat', room: 'groupchat', pub: 'pubaccount' }

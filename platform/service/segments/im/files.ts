@@ -1,7 +1,7 @@
 import { fileReply } from '../../http/fileReply'
 import { badRequest, Refusal } from '../../http/reply'
 import { readForm } from '../../http/form'
-import { type Routes } from '../../http/routes'
+import type { Routes } from '../../http/routes'
 import { readerOf } from './guard'
 
 export const fileRoutes: Routes = {

@@ -1,6 +1,6 @@
-import { type Call } from '../../http/call'
-import { type Routes } from '../../http/routes'
-import { type GroupSettings } from '../../im/groups'
+import type { Call } from '../../http/call'
+import type { Routes } from '../../http/routes'
+import type { GroupSettings } from '../../im/groups'
 import { announcementRoutes } from './announcements'
 import { readerOf } from './guard'
 

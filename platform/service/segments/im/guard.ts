@@ -1,6 +1,6 @@
-import { type Call } from '../../http/call'
+import type { Call } from '../../http/call'
 import { Refusal, json } from '../../http/reply'
-import { type Routes, type Segment } from '../../http/routes'
+import type { Routes, Segment } from '../../http/routes'
 
 /** The member whose IM token a request carries. */
 export function readerOf(call: Call): string {

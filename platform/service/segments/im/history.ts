@@ -1,8 +1,8 @@
-import { type ChatType } from '#im/client/constants'
+import type { ChatType } from '#im/client/constants'
 import { type Call, type Fields, isFields, listOfTexts } from '../../http/call'
 import { Refusal } from '../../http/reply'
-import { type Routes } from '../../http/routes'
-import { type Chat, type StoredMessage } from '../../im/chats'
+import type { Routes } from '../../http/routes'
+import type { Chat, StoredMessage } from '../../im/chats'
 import { chatAt } from './digests'
 import { readerOf } from './guard'
 

@@ -2,7 +2,7 @@ import { LATER_MESSAGE, TRAMSPARENT_TYPE } from '#im/cache/config/vocabulary'
 import { digitalColleague } from '../../company/robots'
 import { type Call, isFields, listOfTexts } from '../../http/call'
 import { Refusal } from '../../http/reply'
-import { type Routes } from '../../http/routes'
+import type { Routes } from '../../http/routes'
 import { readerOf } from './guard'
 
 function card(call: Call, id: string) {

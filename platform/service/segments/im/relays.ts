@@ -1,5 +1,5 @@
 import { type Call, isFields } from '../../http/call'
-import { type Routes } from '../../http/routes'
+import type { Routes } from '../../http/routes'
 import { readerOf } from './guard'
 
 function rows(call: Call, name: string) {

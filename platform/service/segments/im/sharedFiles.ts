@@ -1,6 +1,6 @@
-import { type ChatType } from '#im/client/constants'
+import type { ChatType } from '#im/client/constants'
 import { type Call, isFields } from '../../http/call'
-import { type Routes } from '../../http/routes'
+import type { Routes } from '../../http/routes'
 import { readerOf } from './guard'
 
 const contentTypes: Record<string, number> = { file: 4, image: 8, microvideo: 10 }

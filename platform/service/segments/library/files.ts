@@ -1,6 +1,6 @@
 import { type Call, isFields, listOfTexts } from '../../http/call'
 import { Refusal } from '../../http/reply'
-import { type Routes } from '../../http/routes'
+import type { Routes } from '../../http/routes'
 import { type Entry, nameOf, splitName } from '../../library/entries'
 import { roles } from '../../library/rights'
 import { addressOf, entryFor, fileOf, ownerName, placeOf } from './place'

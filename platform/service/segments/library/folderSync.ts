@@ -1,6 +1,6 @@
-import { type Call } from '../../http/call'
+import type { Call } from '../../http/call'
 import { Refusal } from '../../http/reply'
-import { type Routes } from '../../http/routes'
+import type { Routes } from '../../http/routes'
 import { type Entry, type Place, nameOf } from '../../library/entries'
 import { roles } from '../../library/rights'
 import { entryFor, placeOf } from './place'

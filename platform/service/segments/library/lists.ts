@@ -1,5 +1,5 @@
-import { type Call } from '../../http/call'
-import { type Routes } from '../../http/routes'
+import type { Call } from '../../http/call'
+import type { Routes } from '../../http/routes'
 import { type Entry, nameOf } from '../../library/entries'
 import { placeOf, rowOf } from './place'
 

@@ -1,4 +1,4 @@
-import { type Routes } from '../../http/routes'
+import type { Routes } from '../../http/routes'
 import { type RightsChange, roles } from '../../library/rights'
 import { entryFor, ownerName, placeOf, refused } from './place'
 

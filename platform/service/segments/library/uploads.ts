@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { type Call, isFields } from '../../http/call'
 import { Refusal } from '../../http/reply'
-import { type Routes } from '../../http/routes'
+import type { Routes } from '../../http/routes'
 import { nameOf, splitName } from '../../library/entries'
 import { roles } from '../../library/rights'
 import { addressOf, boundFile, entryFor, placeOf } from './place'

@@ -1,5 +1,5 @@
-import { type Call } from '../../http/call'
-import { type Routes } from '../../http/routes'
+import type { Call } from '../../http/call'
+import type { Routes } from '../../http/routes'
 import { companyPage } from '../../pages/companyPage'
 import { entryFor } from '../library/place'
 import code from './page.js?raw'

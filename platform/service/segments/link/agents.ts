@@ -1,7 +1,7 @@
 import { isTenantAssistant, staffIdOf } from '#common/ids'
 import { assistantId } from '../../company/conversations'
 import { type Call, isFields } from '../../http/call'
-import { type Routes } from '../../http/routes'
+import type { Routes } from '../../http/routes'
 
 /** The AI assistants of the company, each known by what follows the prefix of its account. */
 const agents = (call: Call) =>

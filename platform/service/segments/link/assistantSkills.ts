@@ -1,5 +1,5 @@
-import { type Call } from '../../http/call'
-import { type Routes } from '../../http/routes'
+import type { Call } from '../../http/call'
+import type { Routes } from '../../http/routes'
 import { page } from '../../pages/companyPage'
 import { groupOf } from './groupOf'
 import { changeRules } from './groups'

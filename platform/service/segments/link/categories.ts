@@ -1,7 +1,7 @@
 import { keyAccounts } from '../../company/conversations'
 import { type Call, isFields } from '../../http/call'
 import { Refusal } from '../../http/reply'
-import { type Routes } from '../../http/routes'
+import type { Routes } from '../../http/routes'
 
 /** The filters that everybody's conversation list has after that of all, in their order; the last two begin hidden. */
 const presets: [code: string, name: string, show: number][] = [

@@ -1,4 +1,4 @@
-import { type Routes } from '../../http/routes'
+import type { Routes } from '../../http/routes'
 
 const everyKind = '0'
 

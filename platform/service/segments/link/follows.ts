@@ -1,5 +1,5 @@
-import { type Call } from '../../http/call'
-import { type Routes } from '../../http/routes'
+import type { Call } from '../../http/call'
+import type { Routes } from '../../http/routes'
 
 const followed = (call: Call) => call.backend.records.list(call.member, 'follow')
 

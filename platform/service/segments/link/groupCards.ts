@@ -1,5 +1,5 @@
 import { Refusal } from '../../http/reply'
-import { type Routes } from '../../http/routes'
+import type { Routes } from '../../http/routes'
 import { groupOf } from './groupOf'
 
 /** What applications have put on top of a group's chat. A card's content comes from the application itself. */

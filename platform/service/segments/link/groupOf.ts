@@ -1,6 +1,6 @@
-import { type Call } from '../../http/call'
+import type { Call } from '../../http/call'
 import { Refusal } from '../../http/reply'
-import { type Group } from '../../im/groups'
+import type { Group } from '../../im/groups'
 
 /** The group that a request names by its messaging id or by its portal number. */
 export function groupOf(call: Call): Group {

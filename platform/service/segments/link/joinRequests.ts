@@ -1,4 +1,4 @@
-import { type Call } from '../../http/call'
+import type { Call } from '../../http/call'
 import { Refusal } from '../../http/reply'
 import { type Routes, portal } from '../../http/routes'
 import { type Decision, type WorkItem, done } from '../../work/workItems'

@@ -1,6 +1,6 @@
-import { type Call } from '../../http/call'
+import type { Call } from '../../http/call'
 import { Refusal, json } from '../../http/reply'
-import { type Routes } from '../../http/routes'
+import type { Routes } from '../../http/routes'
 
 /** These replies have a code of their own, which their callers read. */
 const reply = (data?: unknown) => json({ code: 200, message: '', data })

@@ -1,4 +1,4 @@
-import { type Routes } from '../../http/routes'
+import type { Routes } from '../../http/routes'
 import { companyPage } from '../../pages/companyPage'
 import { groupPageRoutes } from '../groupPages/index'
 import linkWarning from './linkWarning.js?raw'

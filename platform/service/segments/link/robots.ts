@@ -1,9 +1,9 @@
 import { spaces } from '../../company/people'
 import { digitalStaff, robotPool, talkingRobots } from '../../company/robots'
-import { type Call } from '../../http/call'
+import type { Call } from '../../http/call'
 import { Refusal } from '../../http/reply'
-import { type Routes } from '../../http/routes'
-import { type GroupRobots } from '../../im/groupRobots'
+import type { Routes } from '../../http/routes'
+import type { GroupRobots } from '../../im/groupRobots'
 
 type Robot = ReturnType<GroupRobots['get']>
 

@@ -1,5 +1,5 @@
-import { type Call } from '../../http/call'
-import { type Routes } from '../../http/routes'
+import type { Call } from '../../http/call'
+import type { Routes } from '../../http/routes'
 
 const text = (zh_CN: string, en_US: string) => JSON.stringify({ zh_CN, en_US })
 

@@ -1,6 +1,6 @@
 import { escaped } from '../../http/markup'
 import { html } from '../../http/reply'
-import { type Seat } from '../../meetings/rooms'
+import type { Seat } from '../../meetings/rooms'
 
 const grouped = (code: string) => code.replace(/(\d{3})(?=\d)/g, '$1 ')
 

@@ -1,8 +1,8 @@
-import { type Member } from '../../account/people'
-import { type Call } from '../../http/call'
+import type { Member } from '../../account/people'
+import type { Call } from '../../http/call'
 import { Refusal } from '../../http/reply'
 import { type Routes, bare, open } from '../../http/routes'
-import { type Seat } from '../../meetings/rooms'
+import type { Seat } from '../../meetings/rooms'
 import { page } from '../../pages/companyPage'
 import { castPage, roomPage } from './roomPage'
 

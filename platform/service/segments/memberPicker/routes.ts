@@ -1,4 +1,4 @@
-import { type Call } from '../../http/call'
+import type { Call } from '../../http/call'
 import { html } from '../../http/reply'
 import { type Routes, open } from '../../http/routes'
 import { pickerDocument } from './document'

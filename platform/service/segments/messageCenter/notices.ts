@@ -1,7 +1,7 @@
-import { type Call } from '../../http/call'
-import { type Routes } from '../../http/routes'
+import type { Call } from '../../http/call'
+import type { Routes } from '../../http/routes'
 import { noticeCategories } from '../../work/categories'
-import { type NoticeAccount } from '../../work/notices'
+import type { NoticeAccount } from '../../work/notices'
 import { centre, idsIn, isBetween, pageOf } from './reply'
 import { categoriesFor, placeCategories } from './todos'
 

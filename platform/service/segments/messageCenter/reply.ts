@@ -1,4 +1,4 @@
-import { type Call } from '../../http/call'
+import type { Call } from '../../http/call'
 
 /** The message centre's own envelope. */
 export const centre = (result: unknown = {}) => ({ flag: 0, result })

@@ -1,6 +1,6 @@
 import { iconOf } from '../../company/applications'
 import { type Call, isFields } from '../../http/call'
-import { type Routes } from '../../http/routes'
+import type { Routes } from '../../http/routes'
 import { type CategoryPlace, describeCategories, todoCategories } from '../../work/categories'
 import { type WorkItem, documentAddress, done, ignored, open } from '../../work/workItems'
 import { tags } from '../../work/tags'

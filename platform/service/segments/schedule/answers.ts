@@ -1,6 +1,6 @@
-import { type Backend } from '../../backend'
-import { type Call } from '../../http/call'
-import { type Routes } from '../../http/routes'
+import type { Backend } from '../../backend'
+import type { Call } from '../../http/call'
+import type { Routes } from '../../http/routes'
 
 /** How a member has answered an invitation: 1 accepted, 2 refused, 0 not yet. */
 export const answerOf = ({ records }: Backend, member: number, id: string): 0 | 1 | 2 =>

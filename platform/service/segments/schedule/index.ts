@@ -1,5 +1,5 @@
 import { companyPage } from '../../pages/companyPage'
-import { type Call } from '../../http/call'
+import type { Call } from '../../http/call'
 import { type Routes, portal } from '../../http/routes'
 import { answerOf, answerRoutes } from './answers'
 import busy from './busy.js?raw'

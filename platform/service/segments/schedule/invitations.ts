@@ -1,6 +1,6 @@
-import { type Backend } from '../../backend'
+import type { Backend } from '../../backend'
 import { unmarked } from '../../http/markup'
-import { type Appointment } from '../../work/appointments'
+import type { Appointment } from '../../work/appointments'
 
 const text = (defaultText: string) => ({ defaultText })
 

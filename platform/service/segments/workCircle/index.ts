@@ -1,5 +1,5 @@
 import { type Post, companyRecord, setCompanyRecord } from '../../company/records'
-import { type Call } from '../../http/call'
+import type { Call } from '../../http/call'
 import { Refusal } from '../../http/reply'
 import { type Routes, portal } from '../../http/routes'
 import { companyPage } from '../../pages/companyPage'

@@ -1,4 +1,4 @@
-import { type Call } from '../../http/call'
+import type { Call } from '../../http/call'
 import { portal } from '../../http/routes'
 import { companyPage } from '../../pages/companyPage'
 import { open } from '../../work/workItems'

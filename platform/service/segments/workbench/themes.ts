@@ -1,4 +1,4 @@
-import { type Call } from '../../http/call'
+import type { Call } from '../../http/call'
 import { Refusal, Reply } from '../../http/reply'
 import { type Routes, open } from '../../http/routes'
 

@@ -1,6 +1,6 @@
-import { type DigestChat } from '#common/hostedPages'
-import { type CodedDigestData } from '../../digest/codeMembers'
-import { type AvatarMember } from '../parts/GroupAvatar.vue'
+import type { DigestChat } from '#common/hostedPages'
+import type { CodedDigestData } from '../../digest/codeMembers'
+import type { AvatarMember } from '../parts/GroupAvatar.vue'
 
 /** A conversation's picture, or those who stand for it. */
 export function avatarOf(

@@ -1,4 +1,4 @@
-import { type Component } from 'vue'
+import type { Component } from 'vue'
 
 /** A card is given all that its answer says. What it does not ask for must not end up as markup of its own. */
 export const sealed = (card: Component): Component =>

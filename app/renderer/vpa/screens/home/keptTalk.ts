@@ -4,7 +4,7 @@ import { getChatId, setChatId } from '../../facade/conversation'
 import { __shared } from '../../shared'
 import { useInput } from '../../store/input'
 import { type KeptMessages, useMsgList } from '../../store/messages'
-import { type DigitalRobot } from '../../types'
+import type { DigitalRobot } from '../../types'
 import { keptHere } from '../../util/keptHere'
 
 /**

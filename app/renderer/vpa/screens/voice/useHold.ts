@@ -1,5 +1,5 @@
 import { onBeforeUnmount, ref } from 'vue'
-import { type Fate } from './useRecording'
+import type { Fate } from './useRecording'
 
 /** A shorter press is none. */
 const pressTime = 400

@@ -1,6 +1,6 @@
 import { mount } from '@vue/test-utils'
 import { beforeEach, expect, it, vi } from 'vitest'
-import { type DictationEvent } from '../../speech/dictation'
+import type { DictationEvent } from '../../speech/dictation'
 import { cardSurroundings } from '../../testing/fakeVpa'
 import { useHold } from './useHold'
 import { useRecording } from './useRecording'

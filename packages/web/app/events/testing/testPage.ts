@@ -6,11 +6,11 @@ import { defaultUserSetting } from '#common/userSetting'
 import { eventHandlers } from '#im/cache/intake/events'
 import { onTransparentMessage } from '#im/cache/intake/pushes/index'
 import { createTestCache } from '#im/cache/testing/testCache'
-import { type ParsedMessage, type Push } from '#im/client'
-import { type GrowlRequest } from '#preload/localActionTypes'
+import type { ParsedMessage, Push } from '#im/client'
+import type { GrowlRequest } from '#preload/localActionTypes'
 import { connectStore, useUserStore } from '#web/base'
 import { dataCallbacks } from '../dataCallbacks'
-import { type Surroundings } from '#web/notification/surroundings'
+import type { Surroundings } from '#web/notification/surroundings'
 
 type Arriving = Partial<Omit<ParsedMessage, 'data'>> & { data?: object }
 

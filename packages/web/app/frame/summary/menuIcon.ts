@@ -1,6 +1,6 @@
 import { type Ref, computed, ref, watch } from 'vue'
 import { ServiceCode, isAiNavServiceCode } from '#common/constants'
-import { type NavMenuItem } from '#common/navMenu'
+import type { NavMenuItem } from '#common/navMenu'
 import { newestRequest } from '#common/newestRequest'
 import { icons, isPictureAddress } from '#web/base'
 

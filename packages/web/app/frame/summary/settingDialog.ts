@@ -1,6 +1,6 @@
 import { onScopeDispose, ref } from 'vue'
 import { $eventbus } from '#common/eventbus'
-import { type PageEvents } from '#common/pageEvents'
+import type { PageEvents } from '#common/pageEvents'
 import { askShell, hasShell, hearShell } from '#common/shell'
 import { reportNavUsage } from '#common/reportNavUsage'
 import { useBusEvents } from '#web/base'

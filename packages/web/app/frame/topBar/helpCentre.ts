@@ -1,6 +1,6 @@
 import { appConfig } from '#common/appConfig'
 import { pageActions } from '#common/pageActions'
-import { type SpaceRecord } from '#common/records'
+import type { SpaceRecord } from '#common/records'
 import { buildSsoUrl } from '#http/ssoUrl'
 import { reportNavUsage } from '#common/reportNavUsage'
 

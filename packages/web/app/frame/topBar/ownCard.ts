@@ -1,7 +1,7 @@
 import { computed, shallowRef, watch } from 'vue'
 import { isError, serviceApi } from '#http'
 import { KWIMCache, type WorkStatus } from '#im/cache'
-import { type IMRoster } from '#im/cache/rosters/roster'
+import type { IMRoster } from '#im/cache/rosters/roster'
 import { follow, refreshPendants, useMainStore, useUserStore } from '#web/base'
 import { attempt } from '#common/attempt'
 import { refreshOwnStatus } from '#web/work-status/refreshWorkStatus'

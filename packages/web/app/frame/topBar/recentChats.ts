@@ -1,6 +1,6 @@
 import { lang } from '#common/language'
 import { escapeHtml } from '#common/text'
-import { type RecentUseItem } from '#common/vuexBridge'
+import type { RecentUseItem } from '#common/vuexBridge'
 import { KWIMCache } from '#im/cache'
 import { getRecentChats, saveRecentUseItem } from '#web/shared/recentUse'
 

@@ -1,5 +1,5 @@
 import { onBeforeUnmount, ref } from 'vue'
-import { type SpaceRecord } from '#common/records'
+import type { SpaceRecord } from '#common/records'
 
 const delay = 300
 

@@ -1,6 +1,6 @@
 import { isRobot } from '#common/ids'
 import { logger } from '#common/logger'
-import { type AvatarMember } from './avatarCache'
+import type { AvatarMember } from './avatarCache'
 
 /** The fill behind the initials, and their colour. */
 export interface AvatarColors {

@@ -1,7 +1,7 @@
 import { launch } from '../../launch'
 import { inPage } from '../../pageLengths'
 import ContextMenuView from './ContextMenuView.vue'
-import { type MenuItem } from './menuItem'
+import type { MenuItem } from './menuItem'
 
 export interface ContextMenuOptions {
   menuTemplate?: MenuItem[]

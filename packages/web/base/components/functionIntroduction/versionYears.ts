@@ -1,7 +1,7 @@
 import { formatTimestamp } from '#common/dateText'
 import { getLang } from '#common/language'
 import { productConstants } from '#common/product'
-import { type VersionIntroduction } from '#http/pile'
+import type { VersionIntroduction } from '#http/pile'
 
 export interface VersionNotes extends Pick<VersionIntroduction, 'zhDesc' | 'twDesc' | 'enDesc'> {
   title: string

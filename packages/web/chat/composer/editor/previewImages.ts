@@ -4,7 +4,7 @@ import { vuexBridge } from '#common/vuexBridge'
 import { KWIMCache } from '#im/cache'
 import { readFileAsDataUrl } from '#web/base'
 import { imageMap } from '#web/message/writing/imageMap'
-import { type EditorOperation, type ImageEmbed } from '#web/message/writing/records'
+import type { EditorOperation, ImageEmbed } from '#web/message/writing/records'
 import { imagesOf } from '#web/message/writing/content'
 
 /** As the viewer shows it; `imageId` leads an edited picture back to its place. */

@@ -1,5 +1,5 @@
 import { lang } from '#common/language'
-import { type GroupRobot } from '#web/message/writing/records'
+import type { GroupRobot } from '#web/message/writing/records'
 import { type ShortcutCommand, nameOf } from './commands'
 
 export interface ShortcutRow {

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { type ForwardTarget } from '#common/actions/forwarding'
+import type { ForwardTarget } from '#common/actions/forwarding'
 import { pageActions } from '#common/pageActions'
 import { serviceApi } from '#http'
 import { KWIMCache } from '#im/cache'

@@ -1,4 +1,4 @@
-import { type ForwardTarget } from '#common/actions/forwarding'
+import type { ForwardTarget } from '#common/actions/forwarding'
 import { favType } from '#common/constants'
 import { fieldsOf, recordsOf, textOf } from '#common/json'
 import { lang } from '#common/language'

@@ -1,5 +1,5 @@
 import { textOf } from '#common/json'
-import { type GroupServiceRecord } from '#web/base'
+import type { GroupServiceRecord } from '#web/base'
 
 /** A group's application may ask for the services that the companies of the group have booked. */
 export function fillServices(url: string, services: GroupServiceRecord['groupServiceList'] = []): string {

@@ -1,4 +1,4 @@
-import { type IMMessage } from '#im/cache/messages/message'
+import type { IMMessage } from '#im/cache/messages/message'
 
 /** A message by its version, by its id, or by both. */
 export interface MessagePlace {

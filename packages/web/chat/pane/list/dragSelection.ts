@@ -1,6 +1,6 @@
 import { onBeforeUnmount, shallowRef } from 'vue'
 import { inPage, pageRect } from '#web/base'
-import { type OpenChat } from '../openChat'
+import type { OpenChat } from '../openChat'
 import {
   type Box,
   type Point,
@@ -12,7 +12,7 @@ import {
   passedDragThreshold,
   passedVerticalDragThreshold,
 } from './dragGeometry'
-import { type ListElements } from './listScroll'
+import type { ListElements } from './listScroll'
 
 /** Between two steps of scrolling, in ms. */
 const PACE = 30

@@ -1,7 +1,7 @@
 import { effectScope, nextTick, shallowRef } from 'vue'
 import { afterEach, expect, it, vi } from 'vitest'
 import { $eventbus } from '#common/eventbus'
-import { type GivenMessageData, type IMMessage } from '#im/cache/messages/message'
+import type { GivenMessageData, IMMessage } from '#im/cache/messages/message'
 import { createTestCache } from '#im/cache/testing/testCache'
 import { recordChanged } from '#web/base'
 import { useLiveCards } from './liveCards'

@@ -4,10 +4,10 @@ import { growingPause } from '#common/growingPause'
 import { isAgent } from '#common/ids'
 import { textOf } from '#common/json'
 import { KWIMCache } from '#im/cache'
-import { type IMMessage } from '#im/cache/messages/message'
+import type { IMMessage } from '#im/cache/messages/message'
 import { MESSAGE_CONTENT_TYPE, customDataOf } from '#im/client'
 import { follow, useBusEvents } from '#web/base'
-import { type OpenChat } from '../openChat'
+import type { OpenChat } from '../openChat'
 
 const cardIdOf = ({ data }: IMMessage) =>
   data.contentType !== MESSAGE_CONTENT_TYPE.UNIVERSAL && data.extend?.extend_type === 'liveCardMessages'

@@ -5,11 +5,11 @@ import { newestRequest } from '#common/newestRequest'
 import { untilAnswered } from '#common/untilAnswered'
 import { isRefused } from '#http/serviceError'
 import { KWIMCache } from '#im/cache'
-import { type IMMessage } from '#im/cache/messages/message'
+import type { IMMessage } from '#im/cache/messages/message'
 import { ask, isCard } from '#im/client'
 import { follow } from '#web/base'
 import { refreshWorkStatus } from '../conversationInfo'
-import { type OpenChat } from '../openChat'
+import type { OpenChat } from '../openChat'
 import { type ShownItem, foldMessages, messagesOf } from './repeatedTexts'
 
 /** The versions above `start` up to `end`. */

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { createTestCache } from '#im/cache/testing/testCache'
 import { IMMessage } from '#im/cache/messages/message'
-import { type MessageUpdate } from '#im/cache/types'
+import type { MessageUpdate } from '#im/cache/types'
 import { foldMessages, isAggregate } from './repeatedTexts'
 
 createTestCache()

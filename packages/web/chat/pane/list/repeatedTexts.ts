@@ -1,4 +1,4 @@
-import { type IMMessage } from '#im/cache/messages/message'
+import type { IMMessage } from '#im/cache/messages/message'
 import { MESSAGE_CONTENT_TYPE } from '#im/client'
 
 /** The same text three times or more in a row, shown as one. */

@@ -1,5 +1,5 @@
 import { type Announcement, KWIMCache } from '#im/cache'
-import { type IMRoster } from '#im/cache/rosters/roster'
+import type { IMRoster } from '#im/cache/rosters/roster'
 
 /** Who has written it. Whom nobody knows yet is looked up. */
 export function authorOf({ creator = '' }: Announcement = {}): IMRoster | undefined {

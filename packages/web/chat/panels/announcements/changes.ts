@@ -1,7 +1,7 @@
 import { type Fields, fieldsOf, numberIn, recordsOf } from '#common/json'
 import { lang } from '#common/language'
 import { type Announcement, KWIMCache } from '#im/cache'
-import { type IMGroup } from '#im/cache/groups/group'
+import type { IMGroup } from '#im/cache/groups/group'
 import { type Callbacks, ask } from '#im/client'
 import { Toast } from '#web/base'
 import { isUndone, tellReason } from '#web/shared/reasonOf'

@@ -1,6 +1,6 @@
 import { fieldsOf, textOf } from '#common/json'
 import { KWIMCache } from '#im/cache'
-import { type DigestSession } from '#web/shared/digestBatch'
+import type { DigestSession } from '#web/shared/digestBatch'
 
 /** What the open chat knows of its unread messages. */
 export interface Unread {

@@ -1,9 +1,9 @@
 import { getImFileType } from '#common/fileKinds'
 import { type Fields, textOf } from '#common/json'
 import { vuexBridge } from '#common/vuexBridge'
-import { type Peer } from '#im/cache'
+import type { Peer } from '#im/cache'
 import { IMGroup } from '#im/cache/groups/group'
-import { type PanelChat } from '../panel'
+import type { PanelChat } from '../panel'
 
 /** The conversation whose files are shown, as the document service knows it. */
 export interface FileChat extends Omit<PanelChat, 'canSendMsg'> {

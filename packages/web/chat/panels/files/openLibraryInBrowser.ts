@@ -2,7 +2,7 @@ import { pageActions } from '#common/pageActions'
 import { vuexBridge } from '#common/vuexBridge'
 import { tenantDataCenterUrl } from '#http'
 import { buildSsoUrl } from '#http/ssoUrl'
-import { type FileChat } from './fileChat'
+import type { FileChat } from './fileChat'
 
 /** The library of a group has a page of its own. */
 export async function openLibraryInBrowser({ group, isProject, groupId }: FileChat): Promise<void> {

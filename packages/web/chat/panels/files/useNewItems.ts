@@ -6,7 +6,7 @@ import { Toast, confirm, oneAtATime } from '#web/base'
 import { pickChatFiles } from '../../composer/files/pickChatFiles'
 import { uploadChatFiles } from '../../composer/files/uploadChatFiles'
 import { type FileChat, onlineRecord } from './fileChat'
-import { type FileList } from './useFileList'
+import type { FileList } from './useFileList'
 
 export interface NewItem {
   name: string

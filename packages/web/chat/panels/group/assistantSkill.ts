@@ -4,7 +4,7 @@ import { getVersions } from '#common/environment'
 import { fieldsOf } from '#common/json'
 import { storage } from '#common/storage'
 import { vuexBridge } from '#common/vuexBridge'
-import { type IMGroup } from '#im/cache/groups/group'
+import type { IMGroup } from '#im/cache/groups/group'
 
 /** Who has seen the page with the assistant's new skills. */
 const storedAs = 'assistantSkillTipClicked'

@@ -2,8 +2,8 @@ import { logger } from '#common/logger'
 import { vuexBridge } from '#common/vuexBridge'
 import { isError } from '#http'
 import { getGroupInfoById } from '#http/callbacks/groups'
-import { type GroupDetails } from '#http/contactRecords'
-import { type IMGroup } from '#im/cache/groups/group'
+import type { GroupDetails } from '#http/contactRecords'
+import type { IMGroup } from '#im/cache/groups/group'
 
 /** The service counts the other way round: its `grade` is 0 when new members need an approval. */
 export function takeOverDetails(group: IMGroup, { grade, pub, ...details }: GroupDetails): void {

@@ -1,7 +1,7 @@
 import { lang } from '#common/language'
 import { logger } from '#common/logger'
 import { updateGroup } from '#http/callbacks/groups'
-import { type IMGroup } from '#im/cache/groups/group'
+import type { IMGroup } from '#im/cache/groups/group'
 import { ask } from '#im/client'
 import { Toast } from '#web/base'
 import { isGroupPhoto, uploadGroupPhoto } from '#web/shared/pictures/groupPhoto'

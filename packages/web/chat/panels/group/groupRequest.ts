@@ -1,5 +1,5 @@
 import { vuexBridge } from '#common/vuexBridge'
-import { type IMGroup } from '#im/cache/groups/group'
+import type { IMGroup } from '#im/cache/groups/group'
 
 /** By what the services know a group, and who asks. */
 export function groupRequest(group: IMGroup) {

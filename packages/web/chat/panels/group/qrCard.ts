@@ -1,4 +1,4 @@
-import { type MemberPickerResult } from '#common/hostedPages'
+import type { MemberPickerResult } from '#common/hostedPages'
 import { lang } from '#common/language'
 import { logger } from '#common/logger'
 import { pageActions } from '#common/pageActions'

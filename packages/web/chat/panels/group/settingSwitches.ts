@@ -1,7 +1,7 @@
 import { $eventbus } from '#common/eventbus'
 import { reportUsage } from '#common/shell'
 import { KWIMCache } from '#im/cache'
-import { type DigestType } from '#im/cache/types'
+import type { DigestType } from '#im/cache/types'
 import { tellUnless } from '#web/shared/reasonOf'
 
 const profiles = () => KWIMCache.getProfileManager()

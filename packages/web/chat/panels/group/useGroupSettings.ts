@@ -3,7 +3,7 @@ import { $eventbus } from '#common/eventbus'
 import { lang } from '#common/language'
 import { tenantDataCenterUrl } from '#http'
 import { KWIMCache } from '#im/cache'
-import { type IMGroup } from '#im/cache/groups/group'
+import type { IMGroup } from '#im/cache/groups/group'
 import { follow } from '#web/base'
 import { showPerson } from '#web/message/row/openNameCard'
 

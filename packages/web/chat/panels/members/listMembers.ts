@@ -1,6 +1,6 @@
 import { isRobot } from '#common/ids'
-import { type IMGroup } from '#im/cache/groups/group'
-import { type IMGroupMember } from '#im/cache/groups/groupMember'
+import type { IMGroup } from '#im/cache/groups/group'
+import type { IMGroupMember } from '#im/cache/groups/groupMember'
 
 /** By name, initials or spelling; in capitals or not. */
 export function matchesKeyword({ roster }: IMGroupMember, keyword: string): boolean {

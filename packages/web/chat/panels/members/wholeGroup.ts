@@ -1,6 +1,6 @@
 import { logger } from '#common/logger'
 import { KWIMCache } from '#im/cache'
-import { type IMGroup } from '#im/cache/groups/group'
+import type { IMGroup } from '#im/cache/groups/group'
 
 /** The count may run ahead of the list by somebody who has just left. */
 const isAlmostWhole = (group: IMGroup) => group.length >= group.numberOfMembers * 0.95

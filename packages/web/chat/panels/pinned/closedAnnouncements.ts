@@ -1,5 +1,5 @@
 import { storageKeyStarts } from '#common/storage'
-import { type IMGroup } from '#im/cache/groups/group'
+import type { IMGroup } from '#im/cache/groups/group'
 import { currentOf } from '../announcements/changes'
 import { keptPerGroup } from './keptPerGroup'
 

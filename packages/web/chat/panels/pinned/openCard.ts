@@ -2,7 +2,7 @@ import { appConfig } from '#common/appConfig'
 import { pageActions } from '#common/pageActions'
 import { tenantDataCenterUrl } from '#http'
 import { getSsoUrl } from '#http/ssoUrl'
-import { type IMGroup } from '#im/cache/groups/group'
+import type { IMGroup } from '#im/cache/groups/group'
 
 /** The page behind a card, with the user signed in where the service knows him. */
 export async function openCard(webUrl: string, { spaceId, ytenantId, space }: IMGroup): Promise<void> {

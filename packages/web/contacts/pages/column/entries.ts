@@ -1,4 +1,4 @@
-import { type IconName } from '#web/base'
+import type { IconName } from '#web/base'
 
 export interface NavEntry {
   label: string

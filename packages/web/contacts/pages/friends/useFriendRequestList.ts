@@ -1,7 +1,7 @@
 import { onScopeDispose, ref, shallowRef, watch } from 'vue'
 import { saveUserSettings } from '#common/storedSettings'
 import { KWIMCache } from '#im/cache'
-import { type IMRoster } from '#im/cache/rosters/roster'
+import type { IMRoster } from '#im/cache/rosters/roster'
 import { follow } from '#web/base'
 import { tellFailure } from '../../friends/tellFailure'
 

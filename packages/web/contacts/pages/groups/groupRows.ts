@@ -1,7 +1,7 @@
 import { shallowRef } from 'vue'
 import { fromJson, recordsOf, textOf } from '#common/json'
-import { type InternalGroup } from '#http/contactRecords'
-import { type ListedGroup } from '#im/cache/groups/records'
+import type { InternalGroup } from '#http/contactRecords'
+import type { ListedGroup } from '#im/cache/groups/records'
 
 /** A group in one of the lists. */
 export interface GroupRow {

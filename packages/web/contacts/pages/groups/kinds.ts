@@ -1,4 +1,4 @@
-import { type RouteLocationNormalizedLoaded } from 'vue-router'
+import type { RouteLocationNormalizedLoaded } from 'vue-router'
 
 /** The three kinds of groups have the same pages, and differ in these. */
 export const groupKinds = {

@@ -1,9 +1,9 @@
 import { computed } from 'vue'
 import { serviceApi } from '#http'
-import { type InternalGroup } from '#http/contactRecords'
+import type { InternalGroup } from '#http/contactRecords'
 import { usePagedList } from '#web/shared/paging/usePagedList'
 import { rowOfInternal } from './groupRows'
-import { type GroupKind } from './kinds'
+import type { GroupKind } from './kinds'
 import { useCachedGroups } from './useCachedGroups'
 
 const pageSize = 100

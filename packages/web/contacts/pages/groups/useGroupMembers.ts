@@ -1,12 +1,12 @@
 import { computed, shallowRef } from 'vue'
 import { lang } from '#common/language'
 import { ServiceError, serviceApi } from '#http'
-import { type GroupStaff } from '#http/contactRecords'
+import type { GroupStaff } from '#http/contactRecords'
 import { KWIMCache } from '#im/cache'
-import { type IMGroupMember } from '#im/cache/groups/groupMember'
+import type { IMGroupMember } from '#im/cache/groups/groupMember'
 import { useAnswer } from '#web/shared/useAnswer'
 import { usePagedList } from '#web/shared/paging/usePagedList'
-import { type GroupKind } from './kinds'
+import type { GroupKind } from './kinds'
 
 /** Somebody in a group. */
 export interface MemberRow {

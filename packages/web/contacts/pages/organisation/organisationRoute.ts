@@ -1,4 +1,4 @@
-import { type Id } from '#http/requestParts'
+import type { Id } from '#http/requestParts'
 
 /** Which organisation to show, and where in it to begin. */
 export interface OrganisationQuery {

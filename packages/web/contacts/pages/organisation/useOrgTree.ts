@@ -3,14 +3,8 @@ import { type RouteLocationNormalizedLoaded, onBeforeRouteUpdate, useRoute } fro
 import { lang } from '#common/language'
 import { newestRequest } from '#common/newestRequest'
 import { isError, serviceApi } from '#http'
-import {
-  type AgentPage,
-  type Colleague,
-  type ColleaguePage,
-  type Department,
-  type DepartmentPage,
-} from '#http/contactRecords'
-import { type Id } from '#http/requestParts'
+import type { AgentPage, Colleague, ColleaguePage, Department, DepartmentPage } from '#http/contactRecords'
+import type { Id } from '#http/requestParts'
 import { Toast } from '#web/base'
 import { usePagedList } from '#web/shared/paging/usePagedList'
 import { shownPlace } from '../place'

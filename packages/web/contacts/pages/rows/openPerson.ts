@@ -1,6 +1,6 @@
 import { openConversation } from '#common/openConversation'
 import { pageActions } from '#common/pageActions'
-import { type Id } from '#http/requestParts'
+import type { Id } from '#http/requestParts'
 
 export interface PersonShown {
   id?: Id

@@ -1,7 +1,7 @@
 import { enableAutoUnmount, mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { type Component } from 'vue'
+import type { Component } from 'vue'
 import { $eventbus } from '#common/eventbus'
 import { pageActions } from '#common/pageActions'
 import { createTestCache } from '#im/cache/testing/testCache'

@@ -1,5 +1,5 @@
 import { DigestFilter } from '#common/constants'
-import { type ConversationCategory } from '#common/records'
+import type { ConversationCategory } from '#common/records'
 
 const withDot = new Set<string>([DigestFilter.AT_ME, DigestFilter.FOLLOW])
 const withoutMark = new Set<string>([DigestFilter.ALL, DigestFilter.SUBSCRIPTION])

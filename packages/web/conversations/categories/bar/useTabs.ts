@@ -3,7 +3,7 @@ import { DigestFilter } from '#common/constants'
 import { $eventbus } from '#common/eventbus'
 import { lang } from '#common/language'
 import { logger } from '#common/logger'
-import { type ConversationCategory } from '#common/records'
+import type { ConversationCategory } from '#common/records'
 import { reportNavUsage } from '#common/reportNavUsage'
 import { Toast, useBusEvents } from '#web/base'
 import {

@@ -1,7 +1,7 @@
 import { enableAutoUnmount, flushPromises, mount } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { $eventbus } from '#common/eventbus'
-import { type ConversationCategory } from '#common/records'
+import type { ConversationCategory } from '#common/records'
 import { storage } from '#common/storage'
 import { ServiceError, serviceApi } from '#http'
 import GroupQuickEntry from '#web/shared/categories/GroupQuickEntry.vue'

@@ -1,8 +1,8 @@
 import { textOf } from '#common/json'
-import { type CategoryMember } from '#common/records'
+import type { CategoryMember } from '#common/records'
 import { KWIMCache, type Peer } from '#im/cache'
 import { IMGroup } from '#im/cache/groups/group'
-import { type SelectedTarget } from '#web/shared/forwarding/targets'
+import type { SelectedTarget } from '#web/shared/forwarding/targets'
 
 const isOwn = ({ businessId, businessType }: CategoryMember) =>
   businessType === 'chat' && businessId === String(KWIMCache.chat.getUserID())

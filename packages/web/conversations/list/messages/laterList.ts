@@ -1,7 +1,7 @@
 import { onActivated } from 'vue'
 import { $eventbus } from '#common/eventbus'
 import { fieldsOf } from '#common/json'
-import { type PageEvents } from '#common/pageEvents'
+import type { PageEvents } from '#common/pageEvents'
 import { KWIMCache } from '#im/cache'
 import { IMMessage } from '#im/cache/messages/message'
 import { ask } from '#im/client'

@@ -3,10 +3,10 @@ import { textOf } from '#common/json'
 import { lang } from '#common/language'
 import { escapeHtml, highlightText, htmlEscape } from '#common/text'
 import { KWIMCache, type Peer, extendTypeOf, getMessageSummary } from '#im/cache'
-import { type IMMessage } from '#im/cache/messages/message'
+import type { IMMessage } from '#im/cache/messages/message'
 import { CHAT_TYPE, extendKindOf } from '#im/client'
 import { follow, langFilter, previewToHtml, useUserStore } from '#web/base'
-import { type PreviewLine } from '../digestText'
+import type { PreviewLine } from '../digestText'
 
 /** What a row says of its message, and the same as plain text. */
 export interface MessageLine extends PreviewLine {

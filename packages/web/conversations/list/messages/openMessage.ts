@@ -1,6 +1,6 @@
 import { useRouter } from 'vue-router'
 import { lang } from '#common/language'
-import { type IMMessage } from '#im/cache/messages/message'
+import type { IMMessage } from '#im/cache/messages/message'
 import { DBManager } from '#im/database'
 import { cleanCacheConfirm } from '#web/base'
 import { conversationRoute } from '#web/shared/place'

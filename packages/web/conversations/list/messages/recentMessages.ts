@@ -1,7 +1,7 @@
 import { onActivated, onDeactivated, shallowRef } from 'vue'
 import { logger } from '#common/logger'
 import { newestRequest } from '#common/newestRequest'
-import { type IMMessage } from '#im/cache/messages/message'
+import type { IMMessage } from '#im/cache/messages/message'
 
 interface Sorted {
   read: IMMessage[]

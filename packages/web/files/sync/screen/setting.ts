@@ -1,4 +1,4 @@
-import { type SyncChoice } from '../folderSync'
+import type { SyncChoice } from '../folderSync'
 
 /** What the set-up begins with; `fileId` names the folder that is changed. */
 export type SyncSetting = Partial<SyncChoice> & { fileId?: string }

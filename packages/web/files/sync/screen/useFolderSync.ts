@@ -11,9 +11,9 @@ import { vuexBridge } from '#common/vuexBridge'
 import { isError, serviceApi } from '#http'
 import { Toast, confirm, useBusEvents, useCommonStore } from '#web/base'
 import { type FolderSync, mostRoots } from '../folderSync'
-import { type FileSyncRecord } from '../records'
+import type { FileSyncRecord } from '../records'
 import { type OpenList, holdFolderSync } from '../runningSync'
-import { type SyncResult, type SyncSetting } from './setting'
+import type { SyncResult, SyncSetting } from './setting'
 
 const { SUSPENDING, WAITING, UPLOADING, EXCEPTION } = TransferState
 

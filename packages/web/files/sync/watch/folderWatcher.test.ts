@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { type WatchedChange } from '#constant/channels/files'
+import type { WatchedChange } from '#constant/channels/files'
 import { FakeClock } from '#common/testing/fakeClock'
 import { fakeShell } from '#common/testing/fakeShell'
 import { FolderWatcherManager } from './folderWatcherManager'

@@ -1,4 +1,4 @@
-import { type WatchedChange } from '#constant/channels/files'
+import type { WatchedChange } from '#constant/channels/files'
 import { type Clock, repeat } from '#common/clock'
 import { logger } from '#common/logger'
 import { isWatchedName } from '../records'

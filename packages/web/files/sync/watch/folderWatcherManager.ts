@@ -1,5 +1,5 @@
 import { logger } from '#common/logger'
-import { type FileSyncRecord } from '../records'
+import type { FileSyncRecord } from '../records'
 import { scanPaths } from '../scanFolder'
 import { folderOf } from '../store'
 import { type FolderEvent, FolderWatcher, type WatcherTools } from './folderWatcher'

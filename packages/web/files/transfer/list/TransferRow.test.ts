@@ -1,6 +1,6 @@
 import { mount } from '@vue/test-utils'
 import { expect, it } from 'vitest'
-import { type LiveTransfer } from '#common/transfer'
+import type { LiveTransfer } from '#common/transfer'
 import TransferRow from './TransferRow.vue'
 
 it('says in today’s language that a file came from a chat, and else where it lay', () => {

@@ -1,7 +1,7 @@
 import { isProgram } from '#common/fileName'
 import { lang } from '#common/language'
 import { askShell, runCommand } from '#common/shell'
-import { type LiveTransfer } from '#common/transfer'
+import type { LiveTransfer } from '#common/transfer'
 import { Toast } from '#web/base'
 
 /** Opens a file, or shows it in its folder. Programs are only shown, never started. */

@@ -1,5 +1,5 @@
 import { launch } from '#web/base'
-import { type TransferList } from '../transferList'
+import type { TransferList } from '../transferList'
 import TransferDialog from './TransferDialog.vue'
 
 /** The dialog fades before it goes. */

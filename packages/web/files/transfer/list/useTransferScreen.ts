@@ -6,7 +6,7 @@ import { newestRequest } from '#common/newestRequest'
 import { type LiveTransfer, TransferState, TransferType } from '#common/transfer'
 import { Toast, confirm, follow, useCommonStore } from '#web/base'
 import type { ListPages } from '#web/shared/paging/usePages'
-import { type TransferList } from '../transferList'
+import type { TransferList } from '../transferList'
 import { isFolder, isOfLibrary } from '../transferTree'
 
 const { WAITING, DOWNLOADING, UPLOADING, SUSPENDING, EXCEPTION } = TransferState

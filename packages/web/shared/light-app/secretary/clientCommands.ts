@@ -9,7 +9,7 @@ import { KWIMCache } from '#im/cache'
 import { Toast } from '#web/base'
 import { stopScreenCast } from '../../castByCommand'
 import { uploadLogs } from '../../uploadLogs'
-import { type AppOperations } from '../appCommands'
+import type { AppOperations } from '../appCommands'
 import { openings } from './openings'
 
 const conversations: Record<string, string> = { 1: 'todo_digest', 2: 'notify_app', 3: 'notify_alarm' }

@@ -6,7 +6,7 @@ import { KWIMCache } from '#im/cache'
 import { CHAT_TYPE, ask } from '#im/client'
 import { useUserStore } from '#web/base'
 import { saveRecentUseItem } from '../../recentUse'
-import { type AppOperations } from '../appCommands'
+import type { AppOperations } from '../appCommands'
 import { markSecretaryMessageRead, relays } from './relays'
 
 const entryOf = (data: Fields) => KWIMCache.getDigestManager().getConversation(textOf(data.roomId))

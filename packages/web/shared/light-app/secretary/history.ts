@@ -1,9 +1,9 @@
-import { type LightAppHost, type SecretaryMessage } from '#common/hostedPages'
+import type { LightAppHost, SecretaryMessage } from '#common/hostedPages'
 import { type Fields, numberIn, textOf } from '#common/json'
 import { logger } from '#common/logger'
 import { KWIMCache } from '#im/cache'
 import { type WireMessage, ask } from '#im/client'
-import { type MarkedMessage } from '#im/database'
+import type { MarkedMessage } from '#im/database'
 import { toSecretaryMessages } from './messages'
 
 interface PageRequest {

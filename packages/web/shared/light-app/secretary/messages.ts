@@ -1,4 +1,4 @@
-import { type SecretaryMessage } from '#common/hostedPages'
+import type { SecretaryMessage } from '#common/hostedPages'
 import { type Fields, numberIn, recordsOf, textOf } from '#common/json'
 import { KWIMCache } from '#im/cache'
 import { CHAT_TYPE } from '#im/client'

@@ -1,7 +1,7 @@
 import { flushPromises } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, it, vi } from 'vitest'
-import { type LaunchOptions } from '#common/actions/webApps'
+import type { LaunchOptions } from '#common/actions/webApps'
 import { appConfig } from '#common/appConfig'
 import { $eventbus } from '#common/eventbus'
 import { pageActions } from '#common/pageActions'

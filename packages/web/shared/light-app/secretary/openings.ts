@@ -13,7 +13,7 @@ import { getSsoUrl } from '#http/ssoUrl'
 import { Toast } from '#web/base'
 import { castByCommand } from '../../castByCommand'
 import { openBesideChat } from '../../openBesideChat'
-import { type AppOperations } from '../appCommands'
+import type { AppOperations } from '../appCommands'
 
 const portal = '${domain.url}'
 const approvals =

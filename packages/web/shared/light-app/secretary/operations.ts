@@ -1,4 +1,4 @@
-import { type AppOperations } from '../appCommands'
+import type { AppOperations } from '../appCommands'
 import { clientOperations } from './clientCommands'
 import { conversationOperations } from './conversation'
 import { loadSecretaryMessages, loadSecretaryMessagesStartWithMessageId } from './history'

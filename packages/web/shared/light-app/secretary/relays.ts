@@ -1,9 +1,9 @@
-import { type LightAppHost } from '#common/hostedPages'
+import type { LightAppHost } from '#common/hostedPages'
 import { authorOf, roomOf } from '#common/ids'
 import { fieldsOf, textOf } from '#common/json'
 import { logger } from '#common/logger'
 import { KWIMCache } from '#im/cache'
-import { type ParsedMessage } from '#im/client'
+import type { ParsedMessage } from '#im/client'
 import { toSecretaryMessages } from './messages'
 
 type Relay = (host: LightAppHost, data: unknown) => unknown

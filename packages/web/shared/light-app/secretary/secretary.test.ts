@@ -1,6 +1,6 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { type LightAppHost } from '#common/hostedPages'
+import type { LightAppHost } from '#common/hostedPages'
 import { fakeShell } from '#common/testing/fakeShell'
 import { createTestCache } from '#im/cache/testing/testCache'
 import { connectDatabase } from '#im/database'

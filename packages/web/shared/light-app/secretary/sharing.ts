@@ -1,5 +1,5 @@
 import { $eventbus } from '#common/eventbus'
-import { type MemberPickerResult } from '#common/hostedPages'
+import type { MemberPickerResult } from '#common/hostedPages'
 import { type Fields, textOf } from '#common/json'
 import { lang } from '#common/language'
 import { logger } from '#common/logger'

@@ -1,4 +1,4 @@
-import { type LightAppHost } from '#common/hostedPages'
+import type { LightAppHost } from '#common/hostedPages'
 import { type Fields, isRecord, numberIn, textOf } from '#common/json'
 import { logger } from '#common/logger'
 import { type SpeechEvent, type StreamingSpeechPlayer, startSpeechSynthesis } from '../../speech/speechPlayer'

@@ -1,4 +1,4 @@
-import { type DigestBatchData, type DigestChat } from '#common/hostedPages'
+import type { DigestBatchData, DigestChat } from '#common/hostedPages'
 import { type Fields, fieldsOf, recordsOf, textOf } from '#common/json'
 import { logger } from '#common/logger'
 import { KWIMCache } from '#im/cache'

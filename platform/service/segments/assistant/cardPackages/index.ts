@@ -1,4 +1,4 @@
-import { type PackageFiles } from '../../packages'
+import type { PackageFiles } from '../../packages'
 import lunch from './lunch.js?raw'
 import route from './route.svg?raw'
 import shuttle from './shuttle.js?raw'

@@ -1,4 +1,4 @@
-import { type FilePermission, type MemberPermission, type PermissionChange } from '#http/permissionSet'
+import type { FilePermission, MemberPermission, PermissionChange } from '#http/permissionSet'
 import { PermissionRole, REMOVE } from './roles'
 
 /** A line of the table: the managers together, the group, or a member. */

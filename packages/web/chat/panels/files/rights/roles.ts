@@ -1,4 +1,4 @@
-import { type FileChat } from '../fileChat'
+import type { FileChat } from '../fileChat'
 
 /** What members may do with a document. */
 export const PermissionRole = {

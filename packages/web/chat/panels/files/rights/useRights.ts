@@ -6,7 +6,7 @@ import { pageActions } from '#common/pageActions'
 import { isError, serviceApi } from '#http'
 import { Toast, oneAtATime } from '#web/base'
 import { normalizeSelectedMembers } from '#web/shared/forwarding/targets'
-import { type FileChat } from '../fileChat'
+import type { FileChat } from '../fileChat'
 import { membersOf } from '../membersOf'
 import {
   type RightsRow,
