@@ -192,7 +192,7 @@ test('what takes a name again, or the place of something else, is found under th
   write({ 'b.tmp': 'tmp' })
   await until('the temporary file', () => recordOf('b.tmp'))
   rmSync(join(folder, 'b.tmp'))
-  await arrives({
+  const after = {
     ...first,
     'a.txt': 'again',
     'c.txt': 'c2',
@@ -200,8 +200,10 @@ test('what takes a name again, or the place of something else, is found under th
     'dist/x.txt': 'x3',
     'old/': '',
     'old/x.txt': 'x',
-    ...('b.tmp' in inCloud() && { 'b.tmp': 'tmp' }),
-  })
+  }
+  // it may have gone up before it went
+  const lasting = () => ({ ...inCloud(), 'b.tmp': undefined })
+  await vi.waitFor(() => expect(lasting()).toEqual(after), { timeout: 15_000 })
   await until('the end', () => sync.roots()[0]?.state === 'complete')
   expect(sync.errorCount()).toBe(0)
 })
