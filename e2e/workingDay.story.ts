@@ -220,9 +220,11 @@ it('works for another company, brings the client up to date, and comes back the 
   await chooseFromCard(zhang, '当前企业')
   await click(zhang, '.space-list ::-p-text(蓝海创新)')
   await zhang.page.waitForSelector('.user-card .tenant ::-p-text(蓝海创新)')
-  // a slow change waits in sight, and the key would be for that
-  await zhang.page.waitForSelector('#customWaitLoading', { hidden: true })
-  await press(zhang, 'Escape')
+  // a slow change waits in sight, also a little later, and takes the key
+  await until('the card to close', async () => {
+    await press(zhang, 'Escape')
+    return !(await zhang.page.$('.user-card'))
+  })
 
   service.control.publish({ version: '9.0.0' })
   await chooseFromCard(li, 'Settings')
