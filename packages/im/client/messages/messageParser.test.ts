@@ -121,6 +121,9 @@ test('reads the children of a merged forward, and nothing from an empty message'
     { id: 'c3', from: { room: 'g1', roster: '2004' } },
   ])
   expect(parse({ id: 'm1', from: user('2003') })).toBeUndefined()
+  // its words are gone, and that it was taken back still shows
+  const takenBack = { id: 'm1', from: user('2003'), contentType: 13, content: '' }
+  expect(parse(takenBack)?.data).toMatchObject({ content: '', contentType: 13 })
   expect(client.lines.at(-1)).toMatchObject({ level: 'info', message: 'ParseMessageBodyError: 消息格式异常' })
 })
 

@@ -15,7 +15,7 @@ import { isWhateType } from '../valueChecks'
 import { readExtend } from './extend'
 import { withinReason } from './withinReason'
 
-const { TEXT, UNIVERSAL, FILE, IMAGE, MERGEFORWARD } = MESSAGE_CONTENT_TYPE
+const { TEXT, UNIVERSAL, FILE, IMAGE, MERGEFORWARD, REVOCATION } = MESSAGE_CONTENT_TYPE
 
 /** JSON that somebody typed has none of these but by chance. */
 const isBody = (value: unknown) =>
@@ -124,7 +124,8 @@ export function messageParser(chat: KWIMChat): ParseMessageBody {
     const address = mucid || sender || from
     const type = givenType || jidUtil.getChatTypeByJid(address) || CHAT_TYPE.CHAT
     const body = readBody(packet)
-    if (body === undefined || body === null || body === '') {
+    // of a message that was taken back nothing is left but who did so
+    if ((body ?? '') === '' && contentType !== REVOCATION) {
       const extra = packetForLog(packet)
       chat.surroundings.logger.info({ message: 'ParseMessageBodyError: 消息格式异常', extra })
       return
