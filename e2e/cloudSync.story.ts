@@ -57,7 +57,11 @@ async function chooseFolders() {
     const hosted = await target.find(one => one.url().includes('switchSaveLibrary'))?.asPage()
     return (await hosted?.$('.row').catch(() => null)) && hosted
   })
-  await library.locator('::-p-text(我的文件)').click()
+  // a press is lost when the list is drawn once more in the middle of it
+  await until('the chosen folder', async () => {
+    await library.locator('::-p-text(我的文件)').click()
+    return library.waitForSelector('::-p-text(确定)', { timeout: 5000 }).catch(() => null)
+  })
   await library.locator('::-p-text(确定)').click()
   await zhang.page.waitForSelector('li ::-p-text(我的文件)')
   await zhang.page.locator('button ::-p-text(开启同步)').click()

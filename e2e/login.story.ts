@@ -191,10 +191,12 @@ function filesWith(texts: Iterable<string>) {
     .filter(path => existsSync(path) && statSync(path).isFile())
     .flatMap(path => {
       const content = readFileSync(path).toString('latin1')
-      // some stores write two bytes for each sign, and a code's six digits are part of many a longer number
+      // some stores write two bytes for each sign, and a code's six digits are part of many a number, colour or hash
       const isThere = (text: string) =>
         [text, [...text].join('\0')].some(form =>
-          text.length === 6 ? RegExp(`(?<!\\d\\0?)${form}(?!\\0?\\d)`).test(content) : content.includes(form),
+          text.length === 6
+            ? RegExp(`(?<![\\w.#]\\0?)${form}(?!\\0?\\w)`).test(content)
+            : content.includes(form),
         )
       return wanted.filter(isThere).map(text => `${path.slice(profile.length)}: ${text}`)
     })

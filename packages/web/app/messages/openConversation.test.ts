@@ -10,7 +10,7 @@ import { isComposersTurn } from '#web/chat/composer/focusTurn'
 import { createTestList } from '#web/conversations/list/testing/createTestList'
 import { type ConversationPlace, placeOf } from '#web/shared/place'
 import { useOpenConversation } from './openConversation'
-import { paneOf, secretaryParams } from './openPane'
+import { paneOf, secretaryParams } from './paneOf'
 
 enableAutoUnmount(afterEach)
 

@@ -15,7 +15,7 @@ const given = ({ buttons }: IMTodo) => recordsOf(typeof buttons === 'string' ? f
 export const hasButtons = (todo: IMTodo): boolean => given(todo).length > 0
 
 /** Whether the to-do can be ticked, to be approved with others. */
-export const canApprove = (todo: IMTodo): boolean =>
+export const canTick = (todo: IMTodo): boolean =>
   todo.doneStatus === 0 && given(todo).some(({ callBackExecType }) => callBackExecType === agree)
 
 /** The buttons that the tenant shows; the service names the main one first, and it stands last. */
