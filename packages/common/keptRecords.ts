@@ -18,7 +18,7 @@ export interface KeptRecords {
   put: (kind: KeptKind, member: string, id: string, value: unknown) => Promise<void>
   remove: (kind: KeptKind, member: string, id: string) => Promise<void>
   /** Drops everything of a member who leaves, but what he leaves sealed. What this page still keeps is dropped, too. */
-  forget: (member: string, sealed?: object) => Promise<void>
+  forget: (member: string, sealed?: readonly object[]) => Promise<void>
 }
 
 const STORE = 'records'
@@ -130,12 +130,12 @@ export function diskRecords(factory: IDBFactory, clock: Clock = systemClock): Ke
       if (!left.has(member)) await write([member, kind, id], store => store.put(value, [member, kind, id]))
     },
     remove: (kind, member, id) => write([member, kind, id], store => store.delete([member, kind, id])),
-    async forget(member, sealed) {
+    async forget(member, sealed = []) {
       left.add(member)
       for (const key of owed.keys()) if ((JSON.parse(key) as string[])[0] === member) owed.delete(key)
       await write([member], store => {
         store.delete(rangeOf(member))
-        if (sealed) store.put(sealed, [member, 'sealed', ''])
+        sealed.forEach((one, at) => store.put(one, [member, 'sealed', String(at)]))
       })
     },
   }
@@ -155,9 +155,9 @@ export function memoryRecords(): KeptRecords {
     everything: async () => [...values.values()],
     put: async (kind, member, id, value) => void values.set(keyOf(member, kind, id), structuredClone(value)),
     remove: async (kind, member, id) => void values.delete(keyOf(member, kind, id)),
-    async forget(member, sealed) {
+    async forget(member, sealed = []) {
       for (const key of values.keys()) if (key.startsWith(`${keyOf(member)},`)) values.delete(key)
-      if (sealed) values.set(keyOf(member, 'sealed', ''), structuredClone(sealed))
+      sealed.forEach((one, at) => values.set(keyOf(member, 'sealed', String(at)), structuredClone(one)))
     },
   }
 }

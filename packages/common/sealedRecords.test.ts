@@ -4,9 +4,10 @@ import { ownRecords, sealRecords } from './sealedRecords'
 import { fakeShell } from './testing/fakeShell'
 
 test('who signs out leaves nothing to read, and finds his drafts and unsent messages when he is back', async () => {
+  const shell = { unsealing: atob }
   const { korvane } = fakeShell({
     'seal-text': ({ text }) => btoa(text),
-    'unseal-text': ({ text }) => atob(text),
+    'unseal-text': ({ text }) => shell.unsealing(text),
   })
   vi.stubGlobal('korvane', korvane)
   // only a browser copies files
@@ -25,6 +26,15 @@ test('who signs out leaves nothing to read, and finds his drafts and unsent mess
     expect(left).toMatchObject([{ tempZips: ['/cache/a.zip'] }])
     expect(JSON.stringify(left)).not.toMatch(/报价|没发出|周报/)
   }
+
+  // the shell cannot open them for once
+  const { unsealing } = shell
+  shell.unsealing = () => {
+    throw new Error('locked')
+  }
+  await ownRecords.all('draft', '1001')
+  await sealRecords('1001')
+  shell.unsealing = unsealing
 
   // he writes on before the drafts are there
   await ownRecords.put('draft', '1001', '1003', { content: '新的' })

@@ -77,16 +77,16 @@ async function unseal({ key: sealedKey, records, files }: SealedRecords) {
 }
 
 async function putBack(member: string): Promise<void> {
-  const sealed = await keptRecords.get<SealedRecords>('sealed', member, '')
-  if (!sealed) return
-  try {
-    const newer = new Set((await recordsOf(member)).map(([kind, id]) => `${kind} ${id}`))
-    for (const [kind, id, value] of await unseal(sealed)) {
-      if (!newer.has(`${kind} ${id}`)) await keptRecords.put(kind, member, id, value)
+  for (const [place, sealed] of await keptRecords.all<SealedRecords>('sealed', member)) {
+    try {
+      const newer = new Set((await recordsOf(member)).map(([kind, id]) => `${kind} ${id}`))
+      for (const [kind, id, value] of await unseal(sealed)) {
+        if (!newer.has(`${kind} ${id}`)) await keptRecords.put(kind, member, id, value)
+      }
+      await keptRecords.remove('sealed', member, place)
+    } catch (error) {
+      logger.error({ message: '未发送内容解密失败', extra: { error } })
     }
-    await keptRecords.remove('sealed', member, '')
-  } catch (error) {
-    logger.error({ message: '未发送内容解密失败', extra: { error } })
   }
 }
 
@@ -109,7 +109,9 @@ export async function sealRecords(member: string): Promise<void> {
         logger.error({ message: '未发送内容加密失败', extra: { error } }),
       )
     : undefined
-  await keptRecords.forget(member, sealed || undefined)
+  // what could not be opened this time stays for another
+  const closed = (await keptRecords.all<SealedRecords>('sealed', member)).values()
+  await keptRecords.forget(member, [...(sealed ? [sealed] : []), ...closed])
   returned.delete(member)
 }
 
