@@ -5,7 +5,7 @@ import { logger } from '#common/logger'
 import { askShell, bridge, hearShell } from '#common/shell'
 import { storageKeys } from '#common/storage'
 import type { UserInfo } from '#common/userInfo'
-import { systemSettings } from '#common/storedSettings'
+import { storedSettingsOf } from '#common/storedSettings'
 import { init } from '#http'
 import { mergeApiDomains } from '#http/domains'
 import {
@@ -30,8 +30,7 @@ interface SatelliteOptions {
 /** The main window writes the settings; all windows read the same ones. */
 function followUserSettings() {
   const user = useUserStore()
-  const read = () =>
-    user.update_user_setting(systemSettings()[user.userInfo.member_id ?? '']?.systemSettings ?? {})
+  const read = () => user.update_user_setting(storedSettingsOf(user.userInfo.member_id))
   read()
   addEventListener('storage', ({ key }) => key === storageKeys.userSettings && read())
 }

@@ -113,7 +113,7 @@ it('gives each member settings of their own, with defaults for what is missing',
   page.member.id = '2001'
   expect((await page.loadUserSettings()).shortcut?.screenCapture?.show).toBe('⌘ + ⌥ + A')
   page.saveUserSettings({ zoomFactor: 1.2 })
-  expect(page.systemSettings()['1001']?.systemSettings?.newMsgReminder).toBe(false)
+  expect(page.storedSettingsOf('1001').newMsgReminder).toBe(false)
   page.saveUserSettings({ '2001': { systemSettings: { zoomFactor: 0.8 } } })
   expect(page.current()).toEqual({ zoomFactor: 0.8 })
 })
@@ -125,9 +125,9 @@ it('forgets the other members when there are more than five, and stores nothing 
     page.saveUserSettings({ zoomFactor: 1 })
   }
   await page.loadUserSettings()
-  expect(Object.keys(page.systemSettings())).toEqual(['6'])
+  expect(Object.keys(page.settingsByMember())).toEqual(['6'])
   page.member.id = undefined
   page.saveUserSettings({ zoomFactor: 1.4 })
   expect(page.current().zoomFactor).toBe(1.4)
-  expect(Object.keys(page.systemSettings())).toEqual(['6'])
+  expect(Object.keys(page.settingsByMember())).toEqual(['6'])
 })

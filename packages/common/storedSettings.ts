@@ -22,10 +22,14 @@ export interface SettingsParts {
 }
 
 export function createUserSettings(parts: SettingsParts) {
-  const systemSettings = () => {
+  const settingsByMember = () => {
     const map = parts.storage.get<unknown>(storageKeys.userSettings)
     return (typeof map === 'object' && map !== null ? map : {}) as SettingsByMember
   }
+
+  /** Only what is stored, without the defaults. */
+  const storedSettingsOf = (memberId?: string): UserSetting =>
+    settingsByMember()[memberId ?? '']?.systemSettings ?? {}
 
   /** A record that has the member's own id among its keys is a whole map of all members. */
   function saveUserSettings(change: UserSetting | SettingsByMember) {
@@ -33,7 +37,7 @@ export function createUserSettings(parts: SettingsParts) {
       const memberId = parts.memberId()
       if (!memberId) return parts.update({ ...parts.current(), ...change })
       const isWholeMap = Object.hasOwn(change, memberId)
-      const map = isWholeMap ? (change as SettingsByMember) : systemSettings()
+      const map = isWholeMap ? (change as SettingsByMember) : settingsByMember()
       const settings: UserSetting = { ...map[memberId]?.systemSettings, ...(isWholeMap ? {} : change) }
       parts.update(settings)
       parts.storage.set(storageKeys.userSettings, { ...map, [memberId]: { systemSettings: settings } })
@@ -53,12 +57,11 @@ export function createUserSettings(parts: SettingsParts) {
   /** The member's settings with every missing one at its default. */
   async function loadUserSettings() {
     const memberId = parts.memberId()
-    const stored = (memberId && systemSettings()[memberId]?.systemSettings) || {}
-    const downloadLocation = stored.downloadLocation || (await findFolder())
+    const downloadLocation = storedSettingsOf(memberId).downloadLocation || (await findFolder())
 
     // Read again: another screen may have saved while the shell was looking for the folder.
-    const map = systemSettings()
-    const latest = (memberId && map[memberId]?.systemSettings) || {}
+    const map = settingsByMember()
+    const latest = storedSettingsOf(memberId)
     const settings: UserSetting = {
       ...defaultUserSetting,
       shortcut: defaultShortcuts(parts.isMac),
@@ -73,10 +76,10 @@ export function createUserSettings(parts: SettingsParts) {
     return settings
   }
 
-  return { systemSettings, saveUserSettings, loadUserSettings }
+  return { settingsByMember, storedSettingsOf, saveUserSettings, loadUserSettings }
 }
 
-export const { systemSettings, saveUserSettings, loadUserSettings } = createUserSettings({
+export const { settingsByMember, storedSettingsOf, saveUserSettings, loadUserSettings } = createUserSettings({
   storage,
   isMac: envFlags.macos,
   memberId: () => vuexBridge.getLogonUser()?.member_id,

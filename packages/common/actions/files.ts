@@ -39,7 +39,7 @@ export const filesActions = {
   /** Lets the user choose the folder for downloads, and answers with it. Empty when none was chosen. */
   chooseDownloadDirectory: action<{ save?: boolean }, string>(),
   /** Whether the service keeps a large file back. The user has been told. */
-  checkLargeFileAccess: action<{ file: Attributes } & FileScope, boolean>(),
+  isHeldBack: action<{ file: Attributes } & FileScope, boolean>(),
   /** Each opens a page of the document service. */
   previewFile: action<Attributes>(),
   openOnlineEdit: action<Attributes>(),

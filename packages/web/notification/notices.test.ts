@@ -4,7 +4,7 @@ import { fakeShell } from '#common/testing/fakeShell'
 import type { UserSetting } from '#common/userSetting'
 import { useCommonStore, useUserStore } from '#web/base'
 import { useSessionStore } from '#web/base/store/session'
-import { createBadge } from './badge'
+import { createBadge } from './dockBadge'
 import { createTestPage } from '#web/app/events/testing/testPage'
 import { createTrayFlash } from './trayFlash'
 

@@ -1,6 +1,7 @@
 import type { LanguageTable } from '#common/language'
+import { textOf } from '#common/json'
 import { askShell, bridge } from '#common/shell'
-import { systemSettings } from '#common/storedSettings'
+import { storedSettingsOf } from '#common/storedSettings'
 import { emptyStore, vuexBridge } from '#common/vuexBridge'
 
 /** Language and accent may have changed since the page was made, and it has no store that would follow them. */
@@ -10,6 +11,6 @@ export async function wearClientLook() {
     bridge()?.context.getUserInfo(),
   ])
   vuexBridge.connect({ ...emptyStore, language: (language ?? {}) as LanguageTable })
-  const { theme } = systemSettings()[user?.member_id ?? '']?.systemSettings ?? {}
+  const { theme } = storedSettingsOf(textOf(user?.member_id))
   document.documentElement.style.setProperty('--plet-color-primary', theme?.primaryColor ?? '')
 }

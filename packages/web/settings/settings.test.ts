@@ -5,7 +5,7 @@ import { envFlags } from '#common/appConfig'
 import { WidgetId } from '#common/constants'
 import { fakeShell } from '#common/testing/fakeShell'
 import { storage } from '#common/storage'
-import { saveUserSettings, systemSettings } from '#common/storedSettings'
+import { saveUserSettings, storedSettingsOf } from '#common/storedSettings'
 import { ServiceError, serviceApi } from '#http'
 import { connectStore, useTenantStore, useUserStore } from '#web/base'
 import SettingSections from './SettingSections.vue'
@@ -57,7 +57,7 @@ const press = async (dialog: Dialog, text: string) => {
     .trigger('click')
   await flushPromises()
 }
-const stored = () => systemSettings()['1001']?.systemSettings
+const stored = () => storedSettingsOf('1001')
 const askedSince = (from: number) => shell.calls.slice(from).map(({ name }) => name)
 
 it('keeps each choice at once, beside what other screens have saved since it was opened', async () => {
@@ -67,10 +67,10 @@ it('keeps each choice at once, beside what other screens have saved since it was
   expect(stored()).toMatchObject({ newMsgReminder: false, themeLink: 'new' })
 
   await press(dialog, '/old')
-  expect(stored()?.downloadLocation).toBe('D:')
+  expect(stored().downloadLocation).toBe('D:')
   answers['dialog-showOpenDialog'] = () => ({ canceled: true, filePaths: [] })
   await press(dialog, 'D:')
-  expect(stored()?.downloadLocation).toBe('D:')
+  expect(stored().downloadLocation).toBe('D:')
 })
 
 it('names the language that is spoken, before the service answers and after it has refused another one', async () => {
@@ -98,7 +98,7 @@ it('zooms this page first, then the other windows and those to come', async () =
   const before = shell.calls.length
   zoom!.vm.$emit('onSelect', 0.7)
   await flushPromises()
-  expect(stored()?.zoomFactor).toBe(0.7)
+  expect(stored().zoomFactor).toBe(0.7)
   const zooms = askedSince(before).filter(name => /zoom|setContext/i.test(name))
   expect(zooms).toEqual(['browser.zoomFactor', 'dataSync.ZoomFactor', 'korvane.setContext'])
 })

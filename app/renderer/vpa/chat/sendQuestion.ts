@@ -58,6 +58,13 @@ export function entriesOf({ responses, ...around }: Fields): Omit<AnswerItem, 'i
   }))
 }
 
+/**
+ * What the user asks goes into the conversation, and its bubble `ISay` sends it with `sendQuestion`. Refused, with a word
+ * to the user, while an answer is on its way.
+ */
+export const sendMessage = (question: Question, to?: Addressee): boolean =>
+  question.msg.trim() !== '' && useMsgList().addISay(question, to)
+
 /** Sends a question of the list, once, to whom it was asked of. Its answers come as further entries. */
 export async function sendQuestion(
   id: string,

@@ -1,13 +1,8 @@
-import { type Addressee, beginTalk } from '../chat/addressee'
+import { beginTalk } from '../chat/addressee'
 import { __shared } from '../shared'
 import { useMsgList } from '../store/messages'
-import type { Question } from '../types'
 import type { Callback } from '../util/callbacks'
 import { _requestCancel } from './requests'
-
-/** Asks whoever is chosen, or `to`. Refused, with a word to the user, while an answer is on its way. */
-export const sendMessage = (question: Question, to?: Addressee): boolean =>
-  question.msg.trim() !== '' && useMsgList().addISay(question, to)
 
 /** Here and at the service the conversation begins anew. */
 export function forget(callback: Callback = () => {}) {

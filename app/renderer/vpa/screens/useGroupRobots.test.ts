@@ -1,7 +1,7 @@
 import { enableAutoUnmount, mount } from '@vue/test-utils'
 import { afterEach, expect, it, vi } from 'vitest'
 import { enterEnvironment } from '../environment'
-import { sendMessage } from '../facade/conversation'
+import { sendMessage } from '../chat/sendQuestion'
 import { useMsgList } from '../store/messages'
 import { cardSurroundings } from '../testing/fakeVpa'
 import { useGroupRobots } from './useGroupRobots'

@@ -98,7 +98,7 @@ export const useMsgList = defineStore('msgList', () => {
     return to ? onceMore(to as Addressee) : undefined
   }
 
-  /** Asks, unless an answer is still on its way. */
+  /** Asks, unless an answer is still on its way. The question's bubble, `cards/ISay.vue`, sends it. */
   function addISay(question: Question, to = addressee()): boolean {
     disableOldButtons()
     if (!mayGoOn()) return false

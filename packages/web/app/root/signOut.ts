@@ -9,7 +9,7 @@ import { serviceApi } from '#http'
 import { KWIMCache } from '#im/cache'
 import { config, loadingControl, useUserStore } from '#web/base'
 import { signOutReason } from '#web/login/signIn/signOutReason'
-import { clearBadge } from '#web/notification/badge'
+import { clearBadge } from '#web/notification/dockBadge'
 import { clearTrayFlash } from '#web/notification/trayFlash'
 import { useSessionStore } from '#web/base/store/session'
 

@@ -25,7 +25,7 @@ export const loadLanguage = () =>
   attempt('加载语言', () => languageService.changeLanguage(useUserStore().userSetting.locale, true))
 
 /** Makes the client behave as its user has set it. */
-export async function initSystemSettings(): Promise<void> {
+export async function applyUserSettings(): Promise<void> {
   const { shortcut = {}, zoomFactor = 1 } = await loadUserSettings()
   await attempt('注册全局快捷键', () => registerShortcuts(shortcut))
   await applyZoomFactor({ zoomFactor, defaultSize: mainWindowSize })

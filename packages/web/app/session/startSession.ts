@@ -34,7 +34,7 @@ import { onOpenDB } from './loginWork'
 import { checkUserWpsAuth, initLocalWpslist } from './onlineEdit'
 import { pageHooks } from './pageHooks'
 import { admitted, useSessionStore } from '#web/base/store/session'
-import { initLibrarySettings, initSystemSettings, loadLanguage } from './settings'
+import { applyUserSettings, initLibrarySettings, loadLanguage } from './settings'
 import { createTokens } from './tokens'
 
 const scheduler = new RetryScheduler()
@@ -155,7 +155,7 @@ export function startSession(router: Router): () => void {
   const { logIn, awaitConnection, endWait } = initKWIM(router, comeBack)
   const shown = attempt('显示本地会话', showStored)
   void shown.then(() => (useSessionStore().isAwaitingStored = false))
-  void attempt('应用用户设置', initSystemSettings)
+  void attempt('应用用户设置', applyUserSettings)
   void shown.then(awaitConnection)
   const ends = [
     endWait,

@@ -1,6 +1,6 @@
 import type { DownloadRecord } from '#common/browserDownloads'
 import { storage, storageKeys, storageKeyStarts } from '#common/storage'
-import { systemSettings } from '#common/storedSettings'
+import { settingsByMember } from '#common/storedSettings'
 import { vuexBridge } from '#common/vuexBridge'
 import type { DownloadItem } from '#constant/records'
 
@@ -26,7 +26,7 @@ export function adoptSharedList() {
   const shared = storage.get(storageKeys.sharedDownloads)
   if (!shared) return
   storage.remove(storageKeys.sharedDownloads)
-  if (Object.keys(systemSettings()).length < 2 && !storage.get(ownKey())) storage.set(ownKey(), shared)
+  if (Object.keys(settingsByMember()).length < 2 && !storage.get(ownKey())) storage.set(ownKey(), shared)
 }
 
 export function readDownloads(value: unknown = storage.get(ownKey())): DownloadItem[] {

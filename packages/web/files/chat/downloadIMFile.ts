@@ -14,10 +14,11 @@ import {
 } from '#common/transfer'
 import { KWIMCache } from '#im/cache'
 import { Toast, useCommonStore } from '#web/base'
-import { checkLargeFileAccess, sizeOf, tenantOf } from './checkLargeFileAccess'
 import { releasePaths } from '../library/freeNames'
+import { isHeldBack } from '../rights/isHeldBack'
 import { type Destination, chooseDestination, nameIn } from './destination'
-import { downloadName, extensionOf, shortNameOf } from './downloadName'
+import { downloadName, shortNameOf } from './downloadName'
+import { extensionOf, sizeOf, tenantOf } from './fileFields'
 import { takeName } from './takeName'
 import { showTransferListToast } from './transferListToast'
 
@@ -137,7 +138,7 @@ async function download(id: string, options: DownloadOptions): Promise<Downloade
 /** Downloads a file of a chat. Resolves when it is there, or with nothing when it will not come. */
 export async function downloadIMFile(options: DownloadOptions): Promise<DownloadedFile | undefined> {
   const { fileInfo: file, ...scope } = options
-  if (await checkLargeFileAccess({ ...scope, file })) return
+  if (await isHeldBack({ ...scope, file })) return
   const id = textOf(file.fid) || textOf(file.path)
   if (!id) return void logger.warn({ message: '未获取到文件下载地址', extra: { name: file.name } })
   const store = useCommonStore()

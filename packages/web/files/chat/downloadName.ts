@@ -1,8 +1,7 @@
 import { plainName } from '#common/fileName'
 import { type Fields, textOf } from '#common/json'
 import { MESSAGE_CONTENT_TYPE } from '#im/client'
-
-export const extensionOf = ({ fileExt, type }: Fields): string => textOf(fileExt) || textOf(type)
+import { extensionOf } from './fileFields'
 
 /** With its ending, also when the name was given without. */
 export const withExtension = (name: string, extension: string): string =>

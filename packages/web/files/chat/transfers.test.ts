@@ -6,9 +6,9 @@ import type { AddTransferFilePayload, LiveTransfer } from '#common/transfer'
 import { createTestCache } from '#im/cache/testing/testCache'
 import { connectStore, useCommonStore, useUserStore } from '#web/base'
 import {
-  checkLargeFileAccess,
   chooseDownloadDirectory,
   downloadIMFile,
+  isHeldBack,
   retryFileUpload,
   uploadIMFile,
 } from '../actions'
@@ -129,8 +129,8 @@ test('the folder for downloads changes only when one was chosen, to be kept', as
 })
 
 test('small and unknown files are never kept back', async () => {
-  expect(await checkLargeFileAccess({ file: { fid: 'f', type: 'PDF', size: 12e6 } })).toBe(false)
-  expect(await checkLargeFileAccess({ file: { type: 'pdf', size: 12e6 } })).toBe(false)
+  expect(await isHeldBack({ file: { fid: 'f', type: 'PDF', size: 12e6 } })).toBe(false)
+  expect(await isHeldBack({ file: { type: 'pdf', size: 12e6 } })).toBe(false)
 })
 
 test('a file shows at once, stays when it cannot be uploaded, and becomes a message when it can', async () => {

@@ -3,6 +3,7 @@ import { lang } from '#common/language'
 import { vuexBridge } from '#common/vuexBridge'
 import { isError, serviceApi } from '#http'
 import { Toast, cleanCacheConfirm, useCommonStore } from '#web/base'
+import { extensionOf } from '../chat/fileFields'
 import { type DenyMessages, type FileAction, buildDenyMessages, mayUse, refusalOf } from './refusals'
 
 interface Request {
@@ -22,8 +23,6 @@ export interface Verdict {
 
 /** The user has been told, and there is nothing that the caller could go on with. */
 const never = () => new Promise<never>(() => {})
-
-const extensionOf = ({ fileExt, type }: Fields) => textOf(fileExt) || textOf(type)
 
 /** The first ending that the tenant does not let out. */
 function refusedExtension(files: readonly Fields[]) {
@@ -47,7 +46,8 @@ function askUser(allowed: Fields[], { fullDenyMsg, partDenyMsg }: DenyMessages):
 
 /**
  * Asks the service whether files may be downloaded, sent on or kept. Resolves with those that may. A refusal rejects;
- * the user has been told, or is to be told by the caller with the texts that come along.
+ * the user has been told, or is to be told by the caller with the texts that come along. Before a download,
+ * `isHeldBack` is asked after it.
  */
 export async function validateFilesForAction(request: Request): Promise<Verdict> {
   const { toValidateData, action, showAlert = true, qz_id, entityType } = request

@@ -22,7 +22,7 @@ beforeEach(() => {
   previewed.mockClear()
   pageActions.downloadIMFile.ownedBy(async () => downloaded)
   pageActions.previewFile.ownedBy(async () => previewed)
-  pageActions.checkLargeFileAccess.ownedBy(async () => () => false)
+  pageActions.isHeldBack.ownedBy(async () => () => false)
   pageActions.validateFilesForAction.ownedBy(async () => () => {
     if (!mayHave) throw new Error('refused')
   })

@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { nextTick } from 'vue'
 import { fakeShell } from '#common/testing/fakeShell'
 import { storage } from '#common/storage'
-import { saveUserSettings, systemSettings } from '#common/storedSettings'
+import { saveUserSettings, storedSettingsOf } from '#common/storedSettings'
 import { connectStore, useUserStore } from '#web/base'
 import FsShortCut from './FsShortCut.vue'
 import { readKeys } from './keyCombination'
@@ -76,7 +76,7 @@ function show() {
     },
   }
 }
-const stored = () => systemSettings()['1001']?.systemSettings?.shortcut
+const stored = () => storedSettingsOf('1001').shortcut
 
 it('takes a new combination in the place of the old one, and says when another program holds it', async () => {
   const field = show()
