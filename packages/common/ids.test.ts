@@ -1,9 +1,9 @@
 import { expect, it } from 'vitest'
-import { isAgent, isTenantAssistant, isFromOtherMember, isRobot, staffIdOf } from './ids'
+import { isClaw, isTenantAssistant, isFromOtherMember, isRobot, staffIdOf } from './ids'
 
 it.each([
   ['ipa_8001', 'assistant'],
-  ['claw_7', 'agent'],
+  ['claw_7', 'claw'],
   ['robot_3', 'robot'],
   ['probot', 'robot'],
   ['municipal_news', ''],
@@ -13,7 +13,7 @@ it.each([
   [1001, ''],
   [undefined, ''],
 ])('tells by the id %s what it stands for', (id, expected) => {
-  const kinds = { assistant: isTenantAssistant(id), agent: isAgent(id), robot: isRobot(id) }
+  const kinds = { assistant: isTenantAssistant(id), claw: isClaw(id), robot: isRobot(id) }
   const found = Object.entries(kinds).flatMap(([kind, fits]) => (fits ? kind : []))
   expect(found.join()).toBe(expected)
 })

@@ -14,8 +14,8 @@ export const isTenantAssistant = (id: Id): boolean => startsWith(id, assistantPr
 /** The same as a pattern of the local database. */
 export const ASSISTANTS = `${assistantPrefix}*`
 
-/** An agent: a public account that a member talks to like to a person. */
-export const isAgent = (id: Id): boolean => startsWith(id, 'claw_')
+/** A claw: a robot, and a public account, that a member talks to like to a person. */
+export const isClaw = (id: Id): boolean => startsWith(id, 'claw_')
 
 /** A robot among the members of a group. */
 export const isRobot = (id: Id): boolean => String(id ?? '').includes('robot')

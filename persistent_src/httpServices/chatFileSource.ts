@@ -1,4 +1,4 @@
-import { isAgent } from '#common/ids'
+import { isClaw } from '#common/ids'
 import { knownRecords } from './knownRecords'
 import type { UploadTarget } from './uploadRecords'
 import type { Id } from './requestParts'
@@ -28,7 +28,7 @@ export function resolveImFileSource({ type, to = '', spaceId, qzId }: UploadTarg
   if (group?.kind === 'cooperation' || type === 'groupchat') {
     return { qzId: 0, fromId: 0, fromType: fromCooperationGroup, dataFrom: 0, talkId: to }
   }
-  if (isAgent(to)) {
+  if (isClaw(to)) {
     return { qzId: 0, fromId: to.split('_')[1] ?? '', fromType: fromPerson, dataFrom: 0 }
   }
   return { qzId: space, fromId: 0, dataFrom: 0 }

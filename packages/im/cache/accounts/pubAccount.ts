@@ -1,4 +1,4 @@
-import { isAgent } from '#common/ids'
+import { isClaw } from '#common/ids'
 import { flagIn, numberIn, textIn, textOf } from '#common/json'
 import { KWIMCache } from '../cache'
 import { changeRecord } from '../changes'
@@ -44,7 +44,7 @@ export class IMPubAccount {
     changeRecord(this, () => {
       this.id ||= textOf(update.id)
       if (!this.loadedInfo || update.strong) this.describe(update)
-      this.model = isAgent(this.id) ? 1 : (numberIn(update.messageModel) ?? this.model)
+      this.model = isClaw(this.id) ? 1 : (numberIn(update.messageModel) ?? this.model)
       this.getAttributes()
       this.syncInfo(update)
     })

@@ -1,4 +1,4 @@
-import { isAgent, isTenantAssistant } from '#common/ids'
+import { isClaw, isTenantAssistant } from '#common/ids'
 import { CHAT_TYPE, MESSAGE_CONTENT_TYPE } from '#im/client'
 import { KWIMCache } from '../cache'
 import type { IMRoster } from '../rosters/roster'
@@ -7,8 +7,8 @@ import type { IMMessage } from './message'
 
 type Sender = NonNullable<MessageUpdate['from']>
 
-/** Assistants and agents are accounts, and no people. */
-const isMachine = (id: string) => isTenantAssistant(id) || isAgent(id)
+/** Assistants and claws are accounts, and no people. */
+const isMachine = (id: string) => isTenantAssistant(id) || isClaw(id)
 
 const ownPhone = () => KWIMCache.getDevicerManager().updateCache({ id: 'mobile' })
 

@@ -1,4 +1,4 @@
-import { isAgent, isRobot } from '#common/ids'
+import { isClaw, isRobot } from '#common/ids'
 import { vuexBridge } from '#common/vuexBridge'
 import { CHAT_TYPE, MESSAGE_CONTENT_TYPE, allows, cardOf, extendKindOf, extendType, isText } from '#im/client'
 import { KWIMCache } from '../cache'
@@ -63,5 +63,5 @@ export function isCanDelete(message: IMMessage): boolean {
   const { data, received, type, from } = message
   if (data.contentType === MESSAGE_CONTENT_TYPE.REVOCATION) return false
   if (!received && isInTime(message) && extendType(data.extend) !== 'sceneCardMessage') return false
-  return type === CHAT_TYPE.CHAT || isAgent(from?.id)
+  return type === CHAT_TYPE.CHAT || isClaw(from?.id)
 }

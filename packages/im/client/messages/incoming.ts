@@ -1,4 +1,4 @@
-import { isAgent, isTenantAssistant, isOtherMember } from '#common/ids'
+import { isClaw, isTenantAssistant, isOtherMember } from '#common/ids'
 import { withoutTokens } from '../connection/secrets'
 import { CHAT_TYPE, type ChatType, MESSAGE_CONTENT_TYPE } from '../constants'
 import { OPCODE, type Opcode } from '../opcode'
@@ -14,8 +14,8 @@ import type {
 } from '../types'
 import { completionsOf, toRow } from './rows'
 
-/** The public accounts whose messages are kept here: AI assistants and agents. */
-const isStoredAccount = (from?: string) => isTenantAssistant(from) || isAgent(from)
+/** The public accounts whose messages are kept here: AI assistants and claws. */
+const isStoredAccount = (from?: string) => isTenantAssistant(from) || isClaw(from)
 
 const ignore = () => {}
 

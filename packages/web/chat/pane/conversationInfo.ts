@@ -1,7 +1,7 @@
 import { onActivated, onScopeDispose, ref, watch } from 'vue'
 import { $eventbus } from '#common/eventbus'
 import { whenIdle } from '#common/idle'
-import { isAgent } from '#common/ids'
+import { isClaw } from '#common/ids'
 import { textOf } from '#common/json'
 import { lang } from '#common/language'
 import { logger } from '#common/logger'
@@ -69,7 +69,7 @@ const clawNotices: Record<string, string> = {
 
 /** Why a robot cannot answer; empty when it can, and when nobody knows. */
 async function loadClawNotice(id: string): Promise<string> {
-  if (!isAgent(id)) return ''
+  if (!isClaw(id)) return ''
   const reply = await serviceApi.claw.getClawStatus({ clawId: id })
   return isError(reply) ? '' : lang(clawNotices[textOf(reply.status).toLowerCase()] ?? '')
 }

@@ -1,4 +1,4 @@
-import { isAgent } from '#common/ids'
+import { isClaw } from '#common/ids'
 import { lang } from '#common/language'
 import { logger } from '#common/logger'
 import { escapeHtml } from '#common/text'
@@ -21,7 +21,7 @@ export const titleOf = (entity?: Peer): string => (entity ? String(escapeHtml(na
 
 /** Where files of the conversation lie: 1 with the enterprise, 2 with the user. */
 export function entityTypeOf({ id, type }: { id: string; type: string }, entity?: Peer): 1 | 2 | undefined {
-  if (type === 'chat' || isAgent(id)) return 2
+  if (type === 'chat' || isClaw(id)) return 2
   if (!(entity instanceof IMGroup)) return
   return !entity.isCoopGroup() && (entity.isInnerGroup() || entity.isProjectGroup()) ? 1 : 2
 }

@@ -1,5 +1,5 @@
 import { computed, ref, watch } from 'vue'
-import { isAgent } from '#common/ids'
+import { isClaw } from '#common/ids'
 import { newestRequest } from '#common/newestRequest'
 import { pageActions } from '#common/pageActions'
 import { KWIMCache } from '#im/cache'
@@ -26,7 +26,7 @@ export function useVideoMeeting(openChat: () => OpenChat) {
   return {
     canMeet: computed(() => {
       const { id, entity } = openChat()
-      const isSomebodyElse = id !== KWIMCache.chat.getUserID() && !isAgent(id)
+      const isSomebodyElse = id !== KWIMCache.chat.getUserID() && !isClaw(id)
       return hasMeeting.value && isSomebodyElse && canSendMsg(follow(entity))
     }),
     /** With the chat that was open at the click. */

@@ -1,4 +1,4 @@
-import { isAgent } from '#common/ids'
+import { isClaw } from '#common/ids'
 import { fieldsOf } from '#common/json'
 import { KWIMCache } from '#im/cache'
 import { IMGroup } from '#im/cache/groups/group'
@@ -7,7 +7,7 @@ import { aiRobotIdOf, nothingUnread } from './assistant/summaries'
 import { type PanelChat, panel } from './panel'
 
 const isGroup = ({ type }: PanelChat) => type === 'groupchat'
-const isPerson = ({ id, type }: PanelChat) => type === 'chat' || isAgent(id)
+const isPerson = ({ id, type }: PanelChat) => type === 'chat' || isClaw(id)
 const isKnown = (_chat: PanelChat, messageId: string) => Boolean(KWIMCache.getMessageManager().get(messageId))
 const toggle = (wasOpen: boolean) => !wasOpen
 const about = ({ id, type, entity, entityType }: PanelChat) => ({ id, type, entity, entityType })
@@ -28,7 +28,7 @@ export const panels = [
     load: () => import('./search/ChatSearch.vue'),
     makesRoomFor: ['showSettings', 'openGroupAnnouncement'],
     width: () => 400,
-    props: ({ id, type, entity }) => ({ id, type, entity, isShowImage: !isAgent(id) }),
+    props: ({ id, type, entity }) => ({ id, type, entity, isShowImage: !isClaw(id) }),
   }),
   panel('showFileRecord', { load: () => import('./files/FileRecord.vue'), props: about }),
   panel('openGroupAnnouncement', {

@@ -1,4 +1,4 @@
-import { isAgent } from '#common/ids'
+import { isClaw } from '#common/ids'
 import { fieldsOf, textOf } from '#common/json'
 import { lang } from '#common/language'
 import { vuexBridge } from '#common/vuexBridge'
@@ -10,7 +10,7 @@ import { MESSAGE_CONTENT_TYPE } from '#im/client'
 const { TEXT, UNIVERSAL, IMAGE } = MESSAGE_CONTENT_TYPE
 
 function nameOf(id: string): string {
-  const people = isAgent(id) ? KWIMCache.getPubAccountManager() : KWIMCache.getRosterManager()
+  const people = isClaw(id) ? KWIMCache.getPubAccountManager() : KWIMCache.getRosterManager()
   return people.get(id)?.name ?? ''
 }
 

@@ -1,4 +1,4 @@
-import { isAgent, isRobot } from '#common/ids'
+import { isClaw, isRobot } from '#common/ids'
 import { fieldsOf } from '#common/json'
 import { KWIMCache } from '#im/cache'
 import { IMGroup } from '#im/cache/groups/group'
@@ -28,7 +28,7 @@ export const isTranscript = ({ part }: MenuContext) => part === 'voiceBottom'
 export const isDelivered = ({ received, sendState }: IMMessage) =>
   received || ['unreaded', 'readed', 'none'].includes(sendState)
 
-export const isClawMessage = ({ from }: IMMessage) => isAgent(from?.id)
+export const isClawMessage = ({ from }: IMMessage) => isClaw(from?.id)
 
 export const isRobots = ({ from, fromRoster }: IMMessage) =>
   [from, fromRoster].some(sender => isRobot(sender?.id))

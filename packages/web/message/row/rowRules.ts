@@ -1,4 +1,4 @@
-import { isAgent } from '#common/ids'
+import { isClaw } from '#common/ids'
 import { fieldsOf, numberIn, readFields } from '#common/json'
 import { lang } from '#common/language'
 import { canForwardMessage, extendTypeOf, getRobotMessagePermissions } from '#im/cache'
@@ -46,7 +46,7 @@ export const noticeOf = ({ data }: IMMessage) => readFields(fieldsOf(data.extend
 
 /** Where the bar beside the bubble is offered. */
 export const isChat = ({ type, opposite }: IMMessage) =>
-  type !== CHAT_TYPE.PUB_ACCOUNT || isAgent(opposite?.id)
+  type !== CHAT_TYPE.PUB_ACCOUNT || isClaw(opposite?.id)
 
 /** The user may not speak there. */
 export const isBanned = ({ opposite }: IMMessage) => opposite instanceof IMGroup && opposite.isBanned

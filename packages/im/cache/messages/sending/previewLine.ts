@@ -1,4 +1,4 @@
-import { isAgent } from '#common/ids'
+import { isClaw } from '#common/ids'
 import { fieldsOf, isRecord, recordsOf, textOf } from '#common/json'
 import { CHAT_TYPE, MESSAGE_CONTENT_TYPE, cardLine, contentKindOf, extendKindOf, isCard } from '#im/client'
 import { KWIMCache } from '../../cache'
@@ -31,9 +31,9 @@ function lineOf(message: IMMessage, fileName?: string): string {
   return contentKindOf(data.contentType).recordLine?.(content, data) ?? ''
 }
 
-/** In chats with accounts the user has written, unless an agent answers there. */
+/** In chats with accounts the user has written, unless a claw answers there. */
 function writerOf({ type, from, fromRoster }: IMMessage): string {
-  const isOwn = type === CHAT_TYPE.PUB_ACCOUNT && !isAgent(from?.id)
+  const isOwn = type === CHAT_TYPE.PUB_ACCOUNT && !isClaw(from?.id)
   const me = { id: KWIMCache.chat.getUserID() }
   const writer = isOwn ? KWIMCache.getRosterManager().updateCache(me) : (fromRoster ?? from)
   return writer?.name || ''

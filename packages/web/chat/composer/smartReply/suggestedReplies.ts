@@ -1,4 +1,4 @@
-import { isAgent, isRobot } from '#common/ids'
+import { isClaw, isRobot } from '#common/ids'
 import { lang } from '#common/language'
 import { KWIMCache } from '#im/cache'
 import { CHAT_TYPE } from '#im/client'
@@ -10,7 +10,7 @@ const answers = () => [lang('收到'), lang('稍等，我看一下'), lang('稍�
 
 /** What one could say to the last message of a person; nothing when the user has had the last word. */
 export function suggestedReplies({ id, type }: OpenConversation): string[] {
-  if (type !== CHAT_TYPE.CHAT || isAgent(id) || isRobot(id)) return []
+  if (type !== CHAT_TYPE.CHAT || isClaw(id) || isRobot(id)) return []
   const last = follow(KWIMCache.getMessageManager().listOf(id)).getAll().at(-1)
   return last?.received && isAnswerable(last) ? answers() : []
 }

@@ -1,7 +1,7 @@
 import { type Ref, onScopeDispose, watch } from 'vue'
 import { systemClock } from '#common/clock'
 import { growingPause } from '#common/growingPause'
-import { isAgent } from '#common/ids'
+import { isClaw } from '#common/ids'
 import { textOf } from '#common/json'
 import { KWIMCache } from '#im/cache'
 import type { IMMessage } from '#im/cache/messages/message'
@@ -21,7 +21,7 @@ export function useLiveCards({ id, type }: Pick<OpenChat, 'id' | 'type'>, list: 
   const liveCards = new Map<string, string>()
   const messages = () => KWIMCache.getMessageManager()
 
-  const isRefreshed = type === 'chat' || type === 'groupchat' || isAgent(id)
+  const isRefreshed = type === 'chat' || type === 'groupchat' || isClaw(id)
 
   /** Each request can name a card once. */
   function refresh(ids: readonly string[]): void {

@@ -1,4 +1,4 @@
-import { isAgent } from '#common/ids'
+import { isClaw } from '#common/ids'
 import { fieldsOf, fromJson, readFields, textOf } from '#common/json'
 import { KWIMCache } from '#im/cache'
 import { MESSAGE_CONTENT_TYPE } from '#im/client'
@@ -49,7 +49,7 @@ export const isHidden = (row: StoredMessage): boolean => row.isVisible === '1' |
 
 /** Whoever wrote a message, as far as he is known. */
 export const personOf = (id: string) =>
-  isAgent(id) ? KWIMCache.getPubAccountManager().get(id) : KWIMCache.getRosterManager().get(id)
+  isClaw(id) ? KWIMCache.getPubAccountManager().get(id) : KWIMCache.getRosterManager().get(id)
 
 function fileOf(row: StoredMessage) {
   if (row.contentType !== MESSAGE_CONTENT_TYPE.FILE) return
