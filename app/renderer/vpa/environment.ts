@@ -13,8 +13,11 @@ export interface GroupRobot extends Fields {
   ytenantId?: string
 }
 
+/** A client of the desktop around the page, or that of a phone. */
+export type Platform = 'JX_PC' | 'JX_APP'
+
 export interface JxEnv extends Partial<StartRecord> {
-  platform: 'JX_PC'
+  platform: Platform
   /** The group's robot that answers. */
   aiRobotInfo?: GroupRobot
 }
@@ -22,10 +25,13 @@ export interface JxEnv extends Partial<StartRecord> {
 /** What the panel has started the page with, and the robot that was chosen since. */
 export const jxEnv = shallowReactive<JxEnv>({ platform: 'JX_PC' })
 
-export function enterEnvironment(record: Partial<StartRecord>) {
+export function enterEnvironment(record: Partial<StartRecord>, platform: Platform = 'JX_PC') {
   for (const name of Object.keys(jxEnv)) Reflect.deleteProperty(jxEnv, name)
-  Object.assign(jxEnv, record, { platform: 'JX_PC' })
+  Object.assign(jxEnv, record, { platform })
 }
 
+/** A phone calls its summaries differently, and does the same with them. */
+export const asOnDesktop = (name: string) => name.replace(/^tolva_app_/, 'tolva_pc_')
+
 /** Some scenes begin with the name of another one and count as that, too. */
-export const isScene = (scene: string) => (jxEnv.scene ?? '').startsWith(scene)
+export const isScene = (scene: string) => asOnDesktop(jxEnv.scene ?? '').startsWith(scene)

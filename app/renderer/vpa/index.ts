@@ -1,20 +1,25 @@
 import type { StartRecord } from '#common/assistantPage'
 
-/** The panel hands its record over as soon as the document stands, so somebody must listen by then. */
-const record = new Promise<StartRecord>(resolve =>
-  document.addEventListener('apiready', event => resolve((event as CustomEvent<StartRecord>).detail), {
+/**
+ * A panel hands its record over as soon as the document stands, so somebody must listen by then. The mobile client only
+ * says that it is ready, and answers questions.
+ */
+const record = new Promise<StartRecord | null>(resolve =>
+  document.addEventListener('apiready', event => resolve((event as CustomEvent<StartRecord | null>).detail), {
     once: true,
   }),
 )
 
 async function enter() {
   const [{ start }, given] = await Promise.all([import('./start'), record])
-  start(given)
+  if (given) return start(given)
+  const { startInMobileClient } = await import('./mobile/start')
+  await startInMobileClient()
 }
 
 /** Without its code or its record there is no page: say so, and let the user try again. */
 async function fail(reason: unknown) {
-  const { language = '' } = await Promise.race([record, { language: undefined }])
+  const { language = '' } = (await Promise.race([record, undefined])) ?? {}
   const again = document.createElement('button')
   again.textContent = /en/i.test(language)
     ? 'The page could not be loaded. Click to try again'

@@ -1,3 +1,4 @@
+import { own } from '#common/json'
 import { translate } from '#common/translate'
 import { jxEnv } from './environment'
 
@@ -5,6 +6,8 @@ export type PageLanguage = 'zhs' | 'zht' | 'en'
 
 /** Names of languages come in many forms; one that nobody knows stays as it is. */
 function normalised(name: string) {
+  if (/^fr(?![a-z])/i.test(name)) return 'fr'
+  if (/^ja(?![a-z])/i.test(name)) return 'jp'
   if (/CN/i.test(name) || name === 'zh') return 'zhs'
   if (/TW|HK|MO/i.test(name)) return 'zht'
   return /EN/i.test(name) || !name ? 'en' : name
@@ -22,12 +25,13 @@ export const getLanguage = (): string =>
       navigator.language,
   )
 
-/** Each text in the page's language. */
-type Texts<Key extends string> = Record<PageLanguage, Record<Key, string>>
+/** Each text in the page's language. Some speak further ones. */
+type Texts<Key extends string> = Record<PageLanguage, Record<Key, string>> &
+  Partial<Record<'fr' | 'jp', Record<Key, string>>>
 
 /** A screen brings its own texts; for all other languages the English ones stand in. */
 export function textsOf<Key extends string>(tables: Texts<Key>): (key: Key) => string {
-  return key => (tables[getLanguage() as PageLanguage] ?? tables.en)[key]
+  return key => (own(tables, getLanguage()) ?? tables.en)[key]
 }
 
 /** The same for many texts, each by its Chinese source: the code reads as the page does. */

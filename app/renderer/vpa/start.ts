@@ -13,8 +13,8 @@ import { followUser } from '#web/base/userPlace'
 import App from './App.vue'
 import { resetInitParam } from './container/initParam'
 import { learnUser } from './container/signedIn'
-import { enterEnvironment, jxEnv } from './environment'
-import { useSpeaker } from './facade/speech'
+import { type Platform, enterEnvironment, jxEnv } from './environment'
+import { type Speaker, useSpeaker } from './facade/speech'
 import { logger } from './log'
 import { followNetwork } from './network'
 import { keepUpdated } from './packages/updatePages'
@@ -22,11 +22,21 @@ import { speechSynthesis } from './speech/synthesis'
 import { useSettings } from './store/settings'
 import { rootId } from './util/answerList'
 
-export function start(record: StartRecord) {
-  enterEnvironment(record)
+interface Surroundings {
+  platform: Platform
+  speaker: Speaker
+  learn: () => void
+}
+
+/** In a panel of the desktop, unless the surroundings are others. */
+export function start(
+  record: StartRecord,
+  { platform, speaker = speechSynthesis(), learn = learnUser }: Partial<Surroundings> = {},
+) {
+  enterEnvironment(record, platform)
   resetInitParam()
-  learnUser()
-  useSpeaker(speechSynthesis())
+  learn()
+  useSpeaker(speaker)
   document.title = `VPA - ${jxEnv.platform}`
   const app = createApp(App)
   app.config.errorHandler = error => logger.error('智能助手页面异常', { error })

@@ -1,10 +1,12 @@
 import { mount } from '@vue/test-utils'
 import { expect, it } from 'vitest'
+import { enterEnvironment } from '../environment'
 import { barHeights } from '../screens/voice/barHeights'
 import { nameFilter } from '../facade/names'
 import { cardSurroundings } from '../testing/fakeVpa'
 import { chooseCard } from './chooseCard'
 import { getGreeting } from './Hello/greeting'
+import Tips from './Hello/Tips.vue'
 import { createWelcomeDisplayInfo } from './Hello/welcomeDisplay'
 import { cardPathOf } from './map'
 import { durationText } from './Media/duration'
@@ -68,6 +70,16 @@ it('greets by the hour, names by whole characters, and tells how long a sound is
   ])
   expect(barHeights(0)).toEqual(Array.from({ length: 22 }, () => 5))
   expect(barHeights(20, () => 0).slice(0, 8)).toEqual([5, 20, 20, 20, 40, 40, 40, 40])
+})
+
+it.each([
+  ['fr_FR', 'Vous pouvez me demander comme ça'],
+  ['ja-JP', 'このように私に尋ねることができます'],
+  ['de', 'You can ask me like this'],
+])('suggests questions in the language of the page: %s', (language, title) => {
+  enterEnvironment({ language })
+  const props = { id: 'a', data: { data: { promptArray: ['1 < 2 ?'] } } }
+  expect(mount(Tips, { props, global: cardSurroundings().global }).text()).toBe(`${title}1 < 2 ?`)
 })
 
 it.each([

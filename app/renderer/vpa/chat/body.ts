@@ -2,6 +2,7 @@ import { SCENE_ROBOT_AI } from '#common/assistantPage'
 import { givenFields } from '#common/json'
 import { initParam } from '../container/initParam'
 import { isScene, jxEnv } from '../environment'
+import { mobileClient } from '../mobile/client'
 import { __shared } from '../shared'
 
 /** Kinds of conversations, as the assistant's service counts them. */
@@ -9,7 +10,7 @@ const ownConversation = 2001
 const groupConversation = 2005
 
 /** The desktop speaks to the service as this kind of device. */
-const systemType = 'android'
+const systemType = () => mobileClient()?.api.systemType ?? 'android'
 
 export const robotAddress = (name: string, host = initParam.host) =>
   `${host}/ombra-aip-vpa/apiregister/apppro/${initParam.robotVersion || 'v2'}/${name}`
@@ -37,7 +38,7 @@ function commonFields(msg: string) {
     enterpriseid,
     tenantid,
     userid,
-    devicetype: systemType,
+    devicetype: systemType(),
     vltuserid,
     vlt_access_token: vltAccessToken,
     digitalCode: jxEnv.digitalId || __shared.robot.digitalCode || undefined,

@@ -2,8 +2,10 @@ import { SCENE_ROBOT_AI } from '#common/assistantPage'
 import { type Fields, fieldsOf, fromJson, givenFields, isRecord, recordsOf, textOf } from '#common/json'
 import { isScene } from '../environment'
 import { getEA, setEA } from '../facade/conversation'
+import { execEvent } from '../facade/events'
 import { getLocation } from '../facade/location'
 import { chat } from '../facade/requests'
+import { mobileClient } from '../mobile/client'
 import { pageText } from '../pageText'
 import { __shared } from '../shared'
 import { useMsgList } from '../store/messages'
@@ -49,6 +51,13 @@ function paramOf({ msg, customCollectData, ...more }: Question): Fields & { text
   }
 }
 
+/** Something around the page answers; on a desktop nobody does. */
+function raise(event: Fields) {
+  const client = mobileClient()
+  if (client) client.api.sendEvent({ ...event, name: textOf(event.name) })
+  else useMsgList().addMsg(errorEntry(pageText('对不起，我还没有学会这项技能')))
+}
+
 /** The entries of a reply, each with what came around them. */
 export function entriesOf({ responses, ...around }: Fields): Omit<AnswerItem, 'id'>[] {
   const { inContext: _context, isMock: _mock, ...origin } = around
@@ -73,6 +82,7 @@ export async function sendQuestion(
 ): Promise<void> {
   const messages = useMsgList()
   const state = usePageState()
+  if (isRecord(question.sendEvent)) return raise(question.sendEvent)
   if (isRecord(question.$dev)) return messages.addMsg({ data: question.$dev })
 
   const param = paramOf(question)
@@ -114,6 +124,7 @@ function askPlainly(param: Fields & { text: string }, needConfirm = '') {
     processCallbackData(error ? undefined : result).then(
       reply => {
         settle('2')
+        execEvent('setMicOpen', reply.inContext === true)
         const entries = entriesOf(reply)
         if (entries.length) entries.forEach(messages.addMsg)
         else messages.addMsg(errorEntry())

@@ -23,7 +23,7 @@ export function useStreamedAnswer(id: string, { question, param: given, talk }: 
   const messages = useMsgList()
   const state = usePageState()
   const settings = useSettings()
-  const { startSpeak } = useVpa()
+  const { startSpeak, notify } = useVpa()
   /** "replaced": other entries take this one's place as soon as they are drawn. */
   const phase = ref<'sending' | 'generated' | 'error' | 'replaced'>('sending')
   const text = ref('')
@@ -57,6 +57,7 @@ export function useStreamedAnswer(id: string, { question, param: given, talk }: 
   function becomePlain(reply: Fields) {
     const context = reply.feedback ? contextOf(reply) : ''
     const entries = entriesOf(reply)
+    notify({ action: 'chat', to: 'h5', data: { code: '200', data: reply } })
     end('replaced')
     messages.setMeta(id, { noStream: true })
     if (entries.length) entries.forEach(messages.addMsg)

@@ -2,6 +2,7 @@ import { watch } from 'vue'
 import { loadCode, registerModule } from '../cards/remote/loadCode'
 import { jxEnv } from '../environment'
 import { getLanguage } from '../language'
+import { mobileClient } from '../mobile/client'
 import { __shared } from '../shared'
 import { useSettings } from '../store/settings'
 import { buildInfo } from '../util/version'
@@ -46,19 +47,24 @@ function tellSettings() {
 export function publishForCards(): void {
   if ('pemmoRobot' in globalThis) return
   Object.assign(__shared.cards, cardParts)
+  const client = mobileClient()
+  if (client) Object.assign(client.assistant, { _initParam: initParam, _version: '📱' })
   Object.assign(globalThis, {
     vpa: cardFacade,
-    pemmoLight,
     pemmoRobot,
-    api,
-    wob,
+    // the mobile client brings its own
+    ...(client ? { pemmoLight: client.assistant } : { pemmoLight, api, wob }),
     System: { import: loadCode, set: registerModule },
     __serverAPI: serverAPI,
     __jxEnv: jxEnv,
     __lang__: getLanguage(),
     __BUILD_INFO__: buildInfo,
-    _IN_APP_: false,
+    _IN_APP_: Boolean(client),
   })
+  // by these names their styles know sizes
+  for (let size = 8; size <= 32; size++) {
+    document.documentElement.style.setProperty(`--var-size-${size}`, `${size}px`)
+  }
   Object.defineProperty(globalThis, '_JUVHOST_', { get: () => initParam.juvHost })
   offerFramework()
   tellSettings()

@@ -2,6 +2,8 @@ import type { HostMessage } from '#common/assistantPage'
 import { type Fields, fieldsOf, textOf } from '#common/json'
 import { openAddress } from '#common/openAddress'
 import { jxEnv } from '../environment'
+import { mobileClient } from '../mobile/client'
+import { type Notice, notifyMobileClient, openAppOf, showPerson } from '../mobile/host'
 
 /** The panel around the page hears what the page says to itself. */
 export const tellHost = (verb: string, data?: unknown) => {
@@ -12,14 +14,11 @@ export const tellHost = (verb: string, data?: unknown) => {
 /** Requests that nobody answers here: the page hears itself, too. */
 export const isForPanel = (type: string) => /\/(openUrl|openChat|openApp|showMember)$/.test(type)
 
-interface Notice {
-  action: string
-  to?: string
-  data?: Fields
-}
-
-/** Of everything that cards tell their surroundings, the client's panels act on addresses and applications. */
-export function notify({ action, data = {} }: Notice, callback?: (answer?: unknown) => void) {
+/** Of everything that cards tell their surroundings, the desktop's panels act on addresses and applications. */
+export function notify(notice: Notice, callback?: (answer?: unknown) => void) {
+  const client = mobileClient()
+  if (client) return notifyMobileClient(client, notice, callback)
+  const { action, data = {} } = notice
   const url = textOf(data.url)
   const serviceCode = textOf(data.serviceCode) || textOf(fieldsOf(data.app).serviceCode)
   if (jxEnv.scene && url) tellHost('openUrl', { openUrlData: { url } })
@@ -41,7 +40,7 @@ export function openPage({
   const address = withkey && !url.includes('?') ? `${url}?withQ=0` : url
   // by itself the assistant has no panel that would open it
   const allowed = openAddress(address)
-  if (!jxEnv.scene && url && allowed) window.open(allowed)
+  if (!jxEnv.scene && !mobileClient() && url && allowed) window.open(allowed)
   notify({ action: 'robot_open_web_app', data: { url: address, hideNavBar, withkey } })
 }
 
@@ -69,8 +68,18 @@ export const handleCardClickAction = (card: Fields, callback?: (answer?: unknown
   notify(getJxAction(card.cardClickAction), callback)
 
 /** The client shows who somebody is. */
-export const openContactsCard = ({ memberId, vltUserId }: Fields) =>
-  tellHost('showMember', { id: textOf(memberId), vltUserId: textOf(vltUserId) })
-export const openChat = (memberId: string) => tellHost('openChat', { id: memberId })
-export const openAppByServiceCode = (serviceCode: string, _params: Fields = {}) =>
+export function openContactsCard(person: Fields, callback?: (answer?: unknown, error?: unknown) => void) {
+  const client = mobileClient()
+  if (client) return showPerson(client, person, callback)
+  tellHost('showMember', { id: textOf(person.memberId), vltUserId: textOf(person.vltUserId) })
+}
+export function openChat(memberId: string) {
+  const client = mobileClient()
+  if (client) return client.api.openChatByUserId({ userId: memberId })
+  tellHost('openChat', { id: memberId })
+}
+export function openAppByServiceCode(serviceCode: string, params: Fields = {}) {
+  const client = mobileClient()
+  if (client) return openAppOf(client, serviceCode, params)
   tellHost('openApp', { serviceCode })
+}

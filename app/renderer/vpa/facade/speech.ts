@@ -1,4 +1,5 @@
 import { debounceCall } from '#common/calls'
+import { execEvent } from './events'
 
 /** Reads a text aloud; resolves when it has been heard, or was stopped. */
 export interface Speaker {
@@ -16,7 +17,10 @@ export const useSpeaker = (given: Speaker | undefined) => void (speaker = given)
 const flush = debounceCall(() => {
   if (!queue.length || !speaker) return
   speaking = true
-  void speaker.speak(queue.join('。')).finally(() => (speaking = false))
+  void speaker.speak(queue.join('。')).finally(() => {
+    speaking = false
+    execEvent('speakCallback')
+  })
 }, 200)
 
 /** Only this, and at once. */

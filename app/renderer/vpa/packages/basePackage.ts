@@ -1,7 +1,7 @@
 import { fieldsOf, textOf } from '#common/json'
 import { getData, setData } from '../util/values'
 import { type OfferedPackage, checkPackage } from './check'
-import { exists, fetchPackage, removeFolder } from './files'
+import { exists, fetchPackage, pagesId, removeFolder } from './files'
 
 /** The assistant's pages as the service gives them out: newer than those of the installation. */
 interface BasePackage {
@@ -13,7 +13,6 @@ interface BasePackage {
 const key = 'VPA_V_KEY'
 /** Folders of earlier pages. One of them may still be shown. */
 const keyOfOld = 'replacedPages'
-const folderName = 'vpah5'
 
 /** The newest pages that are here, whole. */
 export async function installedPages(): Promise<BasePackage | undefined> {
@@ -24,7 +23,7 @@ export async function installedPages(): Promise<BasePackage | undefined> {
 
 /** A file's address in this web view, which shows those below the page's own origin. */
 export const pageAddress = (path: string) =>
-  `${location.origin}/${path.replaceAll('\\', '/').split('/').map(encodeURIComponent).join('/').replace(/^\//, '')}`
+  `${location.protocol === 'file:' ? 'file://' : location.origin}/${path.replaceAll('\\', '/').split('/').map(encodeURIComponent).join('/').replace(/^\//, '')}`
 
 export const addressOf = ({ path }: BasePackage) => `${pageAddress(path)}?open-node-api=1`
 
@@ -43,8 +42,8 @@ function removeOldPages() {
 export const retire = (folder: string) => setData(keyOfOld, [...replaced(), folder])
 
 async function install({ sourse, version }: OfferedPackage, before?: BasePackage): Promise<BasePackage> {
-  const folder = await fetchPackage(sourse, folderName, version)
-  const path = `${folder}/${folderName}/index.html`
+  const folder = await fetchPackage(sourse, pagesId, version)
+  const path = `${folder}/${pagesId}/index.html`
   if (!(await exists(path))) throw new Error('the package holds no page')
   const installed = { version, path }
   setData(key, installed)
@@ -52,7 +51,7 @@ async function install({ sourse, version }: OfferedPackage, before?: BasePackage
     keyOfOld,
     replaced().filter(each => each !== folder),
   )
-  const old = before?.path.replace(`/${folderName}/index.html`, '')
+  const old = before?.path.replace(`/${pagesId}/index.html`, '')
   if (old && old !== folder) retire(old)
   return installed
 }

@@ -1,6 +1,8 @@
 import { webOrigin } from '#constant/serviceOrigins'
 import { panelBridge } from '../bridge'
 import { jxEnv } from '../environment'
+import { mobileClient } from '../mobile/client'
+import { existsOnPhone, fetchOnPhone } from '../mobile/packages'
 import { isServiceAddress } from '../serviceAddress'
 import { getLocalServer } from './localServer'
 
@@ -9,6 +11,9 @@ function plainName(name: string) {
   if (/^[\w-][\w.-]{0,199}$/.test(name) && !name.includes('..')) return name
   throw new Error(`no name for a folder: ${name}`)
 }
+
+/** What the pages themselves are called among the packages. */
+export const pagesId = 'vpah5'
 
 /** Below the folder that the panel gives. */
 export const inCache = (...parts: string[]) => [jxEnv.cache, ...parts.map(plainName)].join('/')
@@ -19,12 +24,15 @@ function bridge() {
   return found
 }
 
-export const exists = async (path: string): Promise<boolean> =>
-  Boolean(
+export async function exists(path: string): Promise<boolean> {
+  const client = mobileClient()
+  if (client) return existsOnPhone(client.api, path)
+  return Boolean(
     await bridge()
       .fs.existsSync(path)
       .catch(() => false),
   )
+}
 
 export const removeFolder = (path: string) => bridge().fs.remove(path)
 
@@ -56,16 +64,23 @@ export const packageFolder = (id: string, version: string) =>
   inCache('serverAPI', 'unZip', 'pemmoLight', id, version)
 
 /** On its way: two cards of one kind may appear at once, and would unpack into the same folder. */
-const fetched = new Map<string, Promise<void>>()
+const fetched = new Map<string, Promise<string>>()
+
+async function fetchNew(address: string, id: string, version: string) {
+  const client = mobileClient()
+  if (client && mayOffer(address)) return fetchOnPhone(client, address, id === pagesId ? '' : id, version)
+  const folder = packageFolder(id, version)
+  await fetchArchive(address, folder)
+  return folder
+}
 
 /**
  * A package of the pages or of a card; resolves with its folder. Each version has one of its own, so what is in use stays
  * until the new one is whole and recorded.
  */
 export async function fetchPackage(address: string, id: string, version: string): Promise<string> {
-  const folder = packageFolder(id, version)
-  const fetching = fetched.get(folder) ?? fetchArchive(address, folder).finally(() => fetched.delete(folder))
-  fetched.set(folder, fetching)
-  await fetching
-  return folder
+  const name = `${id}/${version}`
+  const fetching = fetched.get(name) ?? fetchNew(address, id, version).finally(() => fetched.delete(name))
+  fetched.set(name, fetching)
+  return fetching
 }

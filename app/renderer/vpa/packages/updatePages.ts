@@ -2,6 +2,7 @@ import { repeat, systemClock } from '#common/clock'
 import { tellHost } from '../facade/host'
 import { jxEnv } from '../environment'
 import { logger } from '../log'
+import { mobileClient } from '../mobile/client'
 import { useMsgList } from '../store/messages'
 import { usePageState } from '../store/page'
 import { newestApp } from './appLauncher'
@@ -43,11 +44,11 @@ const warn = (error: unknown) => logger.warn('智能助手页面更新失败', {
 
 /** Replaces the page by a newer one, or tells the panel that this one is ready. */
 export async function updateVPA(): Promise<void> {
-  if (!jxEnv.scene) return updateHome().catch(warn)
+  if (!jxEnv.scene && !mobileClient()) return updateHome().catch(warn)
   const newer = fetchNewer().catch(warn)
   // later ones show the next time
   const address = await soon(newer)
-  if (address && !isInUse()) return location.replace(address)
+  if (address && !isInUse() && !mobileClient()) return location.replace(address)
   tellHost('loaded')
   void newer.then(later => later && usePageState().setNeedReboot(later))
 }

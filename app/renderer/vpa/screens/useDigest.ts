@@ -1,6 +1,7 @@
 import { onBeforeUnmount } from 'vue'
 import { SCENE_PC_DIGEST_AI, SCENE_PC_DIGEST_AI_BATCH, SCENE_PC_DIGEST_AI_SELF } from '#common/assistantPage'
 import { type Fields, copyOf, fieldsOf, isRecord, textOf } from '#common/json'
+import { askForFirst } from '../digest/askPanel'
 import { isScene } from '../environment'
 import { sendMessage } from '../chat/sendQuestion'
 import { type KeptDigest, restoreDigest, saveDigestData } from '../facade/digestCache'
@@ -77,4 +78,5 @@ export function useDigest() {
   }
   addEventListener('message', hear)
   onBeforeUnmount(() => removeEventListener('message', hear))
+  askForFirst()
 }

@@ -2,12 +2,16 @@ import { onBeforeUnmount, ref } from 'vue'
 import { SCENE_ROBOT_AI } from '#common/assistantPage'
 import { fieldsOf, recordsOf, textOf } from '#common/json'
 import { newestRequest } from '#common/newestRequest'
+import { Toast } from '#web/base/components/toast/toast'
 import { findHome } from '../chat/tenantHome'
 import { initParam } from '../container/initParam'
 import { type GroupRobot, jxEnv } from '../environment'
 import { sendMessage } from '../chat/sendQuestion'
 import { getGreetingMsg, getRobotListInfo } from '../facade/requests'
 import { chooseRobot } from '../facade/robots'
+import { tellHost } from '../facade/host'
+import { mobileClient } from '../mobile/client'
+import { askMobileClient } from '../mobile/host'
 import { pageText } from '../pageText'
 import { __shared } from '../shared'
 import { useMsgList } from '../store/messages'
@@ -44,6 +48,12 @@ export function useGroupRobots() {
     void settle(robot)
   }
 
+  /** One that its administrator has turned off stays in sight, and says so. */
+  function pick(robot: GroupRobot) {
+    if (Number(robot.enableFlag) === 1) return choose(robot)
+    Toast({ message: pageText('该机器人已从群机器人管理节点关闭，无法使用'), position: 'middle' })
+  }
+
   function apply(list: readonly GroupRobot[]) {
     robots.setRobotList(list)
     const [first] = list
@@ -59,16 +69,31 @@ export function useGroupRobots() {
     if (msg) sendMessage({ msg })
   }
 
+  const takeList = (robotList: unknown) =>
+    apply(recordsOf(robotList).filter(({ aiRobotId }) => textOf(aiRobotId)) as GroupRobot[])
+
   function onMessage({ data: message }: MessageEvent) {
     const { type, data } = fieldsOf(message)
     const { robotList } = fieldsOf(data)
     if (!textOf(type).startsWith(SCENE_ROBOT_AI) || !Array.isArray(robotList)) return
     if (type === `${SCENE_ROBOT_AI}/robot-list-callback`) isAnswered.value = true
-    apply(recordsOf(robotList).filter(({ aiRobotId }) => textOf(aiRobotId)) as GroupRobot[])
+    takeList(robotList)
   }
-  addEventListener('message', onMessage)
+
+  /** Where the group's robots are managed. A panel tells by itself what has become of them, the mobile client answers. */
+  async function manage(verb: 'robot-list' | 'add-robot' | 'manage-robot') {
+    const { groupId } = jxEnv
+    if (!mobileClient()) return tellHost(verb, { channel: 'ai', groupId })
+    const data = { groupId, ...(verb === 'manage-robot' && { channel: 'ai' }) }
+    const answer = await askMobileClient(`${SCENE_ROBOT_AI}/${verb}`, data)
+    isAnswered.value = true
+    takeList(fieldsOf(answer.data).robotList)
+  }
+
+  if (mobileClient()) void manage('robot-list')
+  else addEventListener('message', onMessage)
   onBeforeUnmount(() => removeEventListener('message', onMessage))
   void getRobotListInfo()
 
-  return { isAnswered, choose }
+  return { isAnswered, pick, manage }
 }

@@ -2,6 +2,7 @@ const greetings = {
   zhs: ['凌晨好', '上午好', '下午好', '晚上好'],
   zht: ['淩晨好', '上午好', '下午好', '晚上好'],
   en: ['Good night', 'Good morning', 'Good afternoon', 'Good evening'],
+  fr: ['Bonne nuit', 'Bonjour', 'Bonne après-midi', 'Bonsoir'],
 } as const
 
 /** By the hour. */

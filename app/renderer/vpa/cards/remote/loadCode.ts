@@ -3,7 +3,10 @@ import { isServiceAddress } from '../../serviceAddress'
 type Module = Record<string, unknown>
 
 /** Code runs with all that the page may do: it comes from the service, or from packages that did. */
-const mayRun = (address: string) => isServiceAddress(address) || new URL(address).origin === location.origin
+function mayRun(address: string) {
+  const { origin, protocol } = new URL(address)
+  return isServiceAddress(address) || (origin === location.origin && protocol === location.protocol)
+}
 
 const registered = new Map<string, Module>()
 

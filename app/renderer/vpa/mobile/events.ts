@@ -1,0 +1,98 @@
+import { watch } from 'vue'
+import { fieldsOf, numberIn } from '#common/json'
+import { SCENE_PC_DIGEST_AI, SCENE_ROBOT_AI } from '#common/assistantPage'
+import { isScene, jxEnv } from '../environment'
+import { stopSpeak } from '../facade/speech'
+import { refreshLocation } from '../facade/location'
+import { initParam } from '../container/initParam'
+import { useMsgList } from '../store/messages'
+import { type ThemeChoice, useSettings } from '../store/settings'
+import type { Question } from '../types'
+import { scrollToBottom } from '../util/answerList'
+import { type MobileClient, mobileClient } from './client'
+
+/** What one window of the assistant tells the others. */
+interface WindowEvents {
+  /** A question from the page of help. */
+  addIsay: Question
+  SET_THEME: ThemeChoice
+  LONG_PRESS_TO_SPEAK: boolean
+}
+
+export const tellWindows = <Name extends keyof WindowEvents>(name: Name, extra: WindowEvents[Name]) =>
+  mobileClient()?.api.sendEvent({ name, extra })
+
+function followWindows({ api }: MobileClient) {
+  const settings = useSettings()
+  const hear = <Name extends keyof WindowEvents>(name: Name, run: (value: WindowEvents[Name]) => void) =>
+    api.addEventListener({ name }, event => run(event?.value as WindowEvents[Name]))
+  hear('addIsay', question => useMsgList().addISay({ ...question, fromHelp: false }))
+  hear('SET_THEME', theme => settings.appCurrentTheme !== theme && settings.setAppCurrentTheme(theme))
+  hear('LONG_PRESS_TO_SPEAK', isOn => (settings.longPressToSpeak = isOn))
+  watch(
+    () => settings.appCurrentTheme,
+    theme => tellWindows('SET_THEME', theme),
+  )
+  watch(
+    () => settings.longPressToSpeak,
+    isOn => tellWindows('LONG_PRESS_TO_SPEAK', isOn),
+  )
+}
+
+/** Above the page's lower edge, in px. Elsewhere than on iOS the window itself becomes lower. */
+function followKeyboard({ api }: MobileClient) {
+  if (api.systemType !== 'ios') return
+  const leave = (height: number) => {
+    document.body.style.setProperty('--page-bottom', `${height}px`)
+    scrollToBottom(25)
+  }
+  function hide() {
+    document.getElementById('ipt')?.blur()
+    leave(api.safeArea.bottom)
+  }
+  api.addEventListener({ name: 'KEYBOARD_SHOW' }, event => leave(numberIn(event?.h) ?? 0))
+  api.addEventListener({ name: 'KEYBOARD_HIDE' }, hide)
+  api.addEventListener({ name: 'TAKE_SCREENSHOT' }, hide)
+}
+
+function followSight({ api }: MobileClient) {
+  const settings = useSettings()
+  const showBar = () => api.setStatusBarStyle({ style: settings.appTheme === 'dark' ? 'light' : 'dark' })
+  if (!jxEnv.scene) {
+    watch(() => settings.appTheme, showBar, { immediate: true })
+    api.addEventListener({ name: 'VIEW_APPEAR' }, showBar)
+  }
+  api.addEventListener({ name: 'VIEW_DISAPPEAR' }, () => {
+    stopSpeak()
+    useMsgList().setAllLoaded()
+  })
+}
+
+/** By the level that the user has chosen for his texts. */
+const sizes = [0.9375, 1, 1.1875, 1.375, 1.5, 1.5625]
+
+/** Robots and summaries come as a sheet over the client's own page; everything else fills the window. */
+function fitWindow({ api }: MobileClient) {
+  const { top, bottom } = api.safeArea
+  const isSheet = (isScene(SCENE_ROBOT_AI) || isScene(SCENE_PC_DIGEST_AI)) && api.systemType !== 'ios'
+  const { classList, style } = document.body
+  if (isSheet) classList.add(initParam.isDialog ? 'bodyRadius' : 'aiRobotBody')
+  style.setProperty('--page-bottom', `${bottom}px`)
+  if (!initParam.isDialog) style.setProperty('--safe-top', `${top}px`)
+  api.getUserFontSize({
+    success(answer) {
+      const level = numberIn(fieldsOf(answer).level) ?? 1
+      document.documentElement.dataset.fontLevel = String(level)
+      style.zoom = String(sizes[level] ?? 1)
+    },
+  })
+}
+
+/** For as long as the page lives. */
+export function followMobileClient(client: MobileClient): void {
+  fitWindow(client)
+  followWindows(client)
+  followKeyboard(client)
+  followSight(client)
+  void refreshLocation().catch(() => {})
+}
