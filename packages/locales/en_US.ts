@@ -2187,6 +2187,7 @@ const table: LanguageTable = {
   '您填写的内容尚未保存，是否离开？': 'What you have entered has not been saved. Leave it?',
   '系统对话框需要 zenity，请安装后重试': 'System dialogs need zenity. Please install it and try again',
   '系统对话框无法打开，请稍后重试': 'The system dialog did not open. Please try again later',
+  '链接无法打开，可能没有安装对应的程序': 'The link did not open. There may be no program for it',
   '文件无法打开，可能没有安装对应的程序': 'The file did not open. There may be no program for it',
   文件夹无法打开: 'The folder did not open',
 }

@@ -2059,6 +2059,7 @@ const langResourceUidMap: Readonly<Record<string, string>> = {
   '您填写的内容尚未保存，是否离开？': 'UID:P_XTPC-FE_7C11E970BAE94E11',
   '系统对话框需要 zenity，请安装后重试': 'UID:P_XTPC-FE_9C1B6029285F4E29',
   '系统对话框无法打开，请稍后重试': 'UID:P_XTPC-FE_CC73AF1C2E297E2A',
+  '链接无法打开，可能没有安装对应的程序': 'UID:P_XTPC-FE_23FBA1D78C36D58A',
   '文件无法打开，可能没有安装对应的程序': 'UID:P_XTPC-FE_9E957AEF54E1E70B',
   文件夹无法打开: 'UID:P_XTPC-FE_B9B38072644217A4',
 }

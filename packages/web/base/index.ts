@@ -51,7 +51,7 @@ export { type AvatarCache, connectAvatars } from './components/avatar/avatarCach
 export { getAvatarColors, getAvatarRadius, getAvatarTextSize } from './components/avatar/avatarRules'
 export { hasPendant, refreshPendants, refreshPendantsIfStale } from './components/avatar/pendants'
 
-export { Toast, type ToastOptions } from './components/toast/toast'
+export { showToastsAbove, Toast, type ToastOptions } from './components/toast/toast'
 export { confirm, type ConfirmOptions } from './components/confirm/confirm'
 export { cleanCacheConfirm, type ErrorBoxOptions } from './components/cleanCacheConfirm/cleanCacheConfirm'
 export { type ContextMenuOptions, showContextMenu } from './components/contextMenu/contextMenu'

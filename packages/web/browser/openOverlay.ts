@@ -53,7 +53,7 @@ export async function openOverlay(route: string, props: () => object): Promise<n
 }
 
 interface Notice {
-  type?: 'success' | 'warn' | 'fail'
+  type?: 'info' | 'success' | 'warn' | 'fail'
   /** Page id of a window that shows more, with the text of the link to it. */
   goto?: number
   toSeeText?: string

@@ -26,6 +26,7 @@ interface Surroundings {
 const configKey = 'enableNearDiscover'
 /** In ms. The provider's program may never say what has come of a cast. */
 const patience = 30_000
+const unknownFailure = '腾讯会议内部错误，请稍后再试'
 
 const succeeded = (code: unknown) => Number(code) === TENCENT_MEETING_ERROR_CODE.kTMSDKErrorSuccess
 
@@ -101,7 +102,7 @@ export function useRooms({ tenantId, onStarted, onFailed, onLeft }: Surroundings
     if (succeeded(code)) return onStarted()
     logger.error({ message: '腾讯投屏操作失败', extra: { code, description: answer.description } })
     loadingControl.close()
-    onFailed(own(ERROR_MESSAGES, code) ?? '腾讯会议内部错误，请稍后再试')
+    onFailed(own(ERROR_MESSAGES, code) ?? unknownFailure)
   }
 
   const answers: Readonly<Record<string, (record: Fields) => unknown>> = {
@@ -114,10 +115,7 @@ export function useRooms({ tenantId, onStarted, onFailed, onLeft }: Surroundings
   }
 
   const [startRoomsCast, isStarting] = oneAtATime(async (roomsCode: string) => {
-    const isCasting = new Promise<boolean>(answered => {
-      answerCast = answered
-      setTimeout(() => answered(false), patience)
-    })
+    const isCasting = new Promise<boolean>(answered => (answerCast = answered))
     const hasBegun = await pageActions.startVideoMeeting({
       openType: MeetingType.TENCENT,
       inviteType: MeetingInviteType.START_CAST_AUTO,
@@ -125,7 +123,12 @@ export function useRooms({ tenantId, onStarted, onFailed, onLeft }: Surroundings
       roomsCode,
       showLoading: false,
     })
-    return hasBegun !== false && isCasting
+    if (hasBegun === false) return false
+    const giveUp = setTimeout(() => {
+      onFailed(unknownFailure)
+      answerCast(false)
+    }, patience)
+    return isCasting.finally(() => clearTimeout(giveUp))
   })
 
   onScopeDispose(() => {

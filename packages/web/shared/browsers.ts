@@ -18,7 +18,7 @@ export async function openInSystemBrowser(given: string, safeCheck = false) {
 }
 
 /** Mail, calls and the links of other programs are no pages. */
-const isPage = (url: string) => /^(https?|blob|data|about|file):/i.test(url)
+export const isPage = (url: string) => /^(https?|blob|data|about|file):/i.test(url)
 
 /** Opens an address in a tab of the built-in browser. */
 export async function openInInternalBrowser(options: OpenLinkOptions) {

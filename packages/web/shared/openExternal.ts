@@ -1,10 +1,17 @@
+import { own } from '#common/json'
 import { lang } from '#common/language'
 import { askShell } from '#common/shell'
 import { Toast } from '#web/base'
 
-/** Opens an address with the user's own program for it. A web page that none opens lies on the clipboard, and he is told. */
+/** How an address went to no program. A web page lies on the clipboard then. */
+const refusals = {
+  clipboard: '无法打开浏览器，链接已复制到剪贴板，请手动粘贴打开',
+  none: '链接无法打开，可能没有安装对应的程序',
+}
+
+/** Opens an address with the user's own program for it, and tells him when there is none. */
 export async function openExternal(url: string) {
   const answer = await askShell('shell-openExternal', { url })
-  if (answer?.via !== 'clipboard') return
-  Toast({ message: lang('无法打开浏览器，链接已复制到剪贴板，请手动粘贴打开'), type: 'warn', duration: 5000 })
+  const refusal = own(refusals, answer?.via)
+  if (refusal) Toast({ message: lang(refusal), type: 'warn', duration: 5000 })
 }

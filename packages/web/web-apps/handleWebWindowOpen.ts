@@ -7,8 +7,7 @@ import { parseUrlQuery } from '#common/text'
 import { vuexBridge } from '#common/vuexBridge'
 import { buildSsoUrl, getSsoUrl } from '#http/ssoUrl'
 import { openLink } from './openLink'
-import { isAsked } from '#web/shared/openedByPages'
-import { mayPageOpen } from './mayPageOpen'
+import { isAsked, mayPageOpen } from '#web/shared/openedByPages'
 
 const betweenWindows = 500
 

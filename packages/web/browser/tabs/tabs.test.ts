@@ -56,6 +56,7 @@ beforeEach(() => {
     'korvane.getContext': () => 't1' as never,
     'dialog-showOpenDialog': () => ({ canceled: !picked.length, filePaths: picked }),
     'emit-main': () => {},
+    'shell-openExternal': () => ({ ok: false, via: 'none' }),
     'win-close': () => {},
     'win-focus': () => {},
   })
@@ -225,6 +226,18 @@ describe('a page that opens a window', () => {
   beforeEach(async () => {
     for (const url of ['https://a.example/', 'https://z.example/']) await strip.addTab({ url })
     await strip.showTab(0)
+  })
+
+  it.each([
+    ['mailto:li@b.example', 'https://a.example/', true],
+    ['game://start', 'https://a.example/', false],
+    ['game://start', service, true],
+  ])('%s from %s goes to its program: %s', async (url, referrer, isOpened) => {
+    await open({ url, referrer, disposition: 'new-window' })
+    expect(asked('shell-openExternal')).toEqual(isOpened ? [[{ url }]] : [])
+    expect(shown()).toHaveLength(2)
+    // that there is none is said above the tabs, which would cover it
+    expect(asked('browser.createView').filter(([kind]) => kind === 2 ** 20)).toHaveLength(isOpened ? 1 : 0)
   })
 
   it('gets a tab beside its own, and one for each request', async () => {

@@ -4,7 +4,7 @@ import { debounceCall } from '#common/calls'
 import { lang } from '#common/language'
 import { logger } from '#common/logger'
 import { askShell, bridge, hearShell } from '#common/shell'
-import { useUserStore } from '#web/base'
+import { showToastsAbove, useUserStore } from '#web/base'
 import { showNotice } from '../openOverlay'
 import { createHostedMessages } from './hostedMessages'
 import { quietly } from './quietly'
@@ -120,6 +120,7 @@ export function useTabEvents(strip: TabStrip) {
     const goto = bridge()?.browserInfo.mainWebContentsId
     void showNotice(lang('文件已加入传输列表'), { goto, toSeeText: lang('去查看') })
   }
+  showToastsAbove(({ message, type = 'info' }) => void showNotice(message, { type }))
   const { onPostMessage, downloadFile } = createHostedMessages({
     closePage: removePage,
     showToSee,

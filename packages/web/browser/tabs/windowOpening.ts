@@ -2,7 +2,8 @@ import type { OpenWindowRequest } from '#constant/records'
 import { logger } from '#common/logger'
 import { askShell, bridge } from '#common/shell'
 import { withoutQuery } from '#http/address'
-import { isAsked } from '#web/shared/openedByPages'
+import { isPage, openInSystemBrowser } from '#web/shared/browsers'
+import { isAsked, mayPageOpen } from '#web/shared/openedByPages'
 import { checkUrlSafety } from '#web/shared/linkSafety'
 import { quietly } from './quietly'
 import type { TabStrip } from './useTabs'
@@ -71,6 +72,10 @@ export function createWindowOpener({ tabItems, activeTab, activeIndex, addTab }:
       return logger.info({ message: 'ignore duplicated onOpenWindow', extra })
     }
     if (!isAsked(request)) return logger.warn({ message: '用户未点击，拒绝网页打开窗口' })
+    if (!isPage(request.url)) {
+      if (mayPageOpen(referrer ?? '', request.url)) return openInSystemBrowser(request.url)
+      return logger.warn({ message: '拒绝网页打开其他程序' })
+    }
     let url = await safeAddress(request.url)
     const { imFileType } = activeTab.value?.customArgs ?? {}
     if (url.includes(filePage) && imFileType) url += `&IM=${imFileType}`

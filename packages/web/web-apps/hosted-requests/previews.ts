@@ -5,7 +5,7 @@ import { logger } from '#common/logger'
 import { bridge } from '#common/shell'
 import { storage, storageKeys } from '#common/storage'
 import { isTrustedPage } from '#http'
-import { mayPageOpen } from '../mayPageOpen'
+import { mayPageOpen } from '#web/shared/openedByPages'
 import { openLink } from '../openLink'
 import { openSavedFile } from '../savedFiles'
 

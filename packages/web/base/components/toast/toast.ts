@@ -22,10 +22,16 @@ export interface ToastOptions extends ToastLook {
 /** Ends the newest of each place. */
 const shown = new Map<string, () => void>()
 
+let showAbove: ((look: ToastLook) => void) | undefined
+
+/** For a page that lies below others, where nobody would see its messages. */
+export const showToastsAbove = (show: (look: ToastLook) => void) => void (showAbove = show)
+
 /** Shows a short message over everything else, in the place of an earlier one. An empty one shows nothing. */
 export function Toast(options: ToastOptions | string) {
   const { duration = 2500, ...look } = typeof options === 'string' ? { message: options } : options
   if (!look.message) return
+  if (showAbove) return void showAbove(look)
   const place = look.topValue || look.position || 'middle'
   shown.get(place)?.()
   const toast = launch(ToastView, { ...look, visible: true })
