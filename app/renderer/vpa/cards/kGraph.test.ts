@@ -30,16 +30,22 @@ let shown: ReturnType<typeof mount> | undefined
 /** Shows the answer twice, as after a reload of the page. */
 async function show(graphTheme: string, centre: object, canCtrlLarge = true) {
   const orders: unknown[] = []
+  const replies: ((reply: object) => void)[] = []
   ask.mockImplementation(async ({ url, body }: { url: string; body: unknown }) => {
     if (url.includes('sendLargeOrder')) return orders.push(body) && { status: 1 }
-    const property = [{ columnId: 'page', viewRule: { showMode: 'link', linkJump: 1 } }]
+    if (url.includes('decodeLogin')) return new Promise(done => replies.push(done))
+    const modes = { page: 'link', wiki: 'thirdUrl', app: 'serviceCode' }
+    const property = Object.entries(modes).map(([columnId, showMode]) => ({
+      columnId,
+      viewRule: { showMode, linkJump: 1 },
+    }))
     const definition = { graphTheme, node: [{ tableId: 'table', type: 'report', property }] }
     if (url.includes('query/defin')) return { status: 1, result: { canCtrlLarge, data: { g: definition } } }
     const relation = [{ id: 'r', sourceId: 'root', targetId: 'a' }]
     const data = [{ key: 'a', keys: ['a'], node: [node('root'), centre], relation }]
     return { status: 1, result: { limitData: 9, groupedData: [{ appId: 'g', intention: 'NONE', data }] } }
   })
-  const { vpa, global } = cardSurroundings()
+  const { vpa, global } = cardSurroundings({ openAppByServiceCode: vi.fn() })
   useMsgList().addMsg({ id: 'k', data: { modelID: 'KGraph' } })
   const props = { id: 'k', data: { data: { keyword: '销售' } } }
   shown?.unmount()
@@ -48,7 +54,7 @@ async function show(graphTheme: string, centre: object, canCtrlLarge = true) {
   first.unmount()
   const card = (shown = mount(KGraph, { props, global }))
   await flushPromises()
-  return { card, orders, openPage: vpa.openPage }
+  return { card, orders, replies, openPage: vpa.openPage, openApp: vpa.openAppByServiceCode }
 }
 
 it('opens the menu that was asked for, once', async () => {
@@ -78,4 +84,22 @@ it('sends a report to the big screen, where there is one', async () => {
   ])
   expect((await show('REPORT', report, false)).card.text()).not.toContain('大屏打开')
   expect((await show('REPORT', node('a'))).card.text()).not.toContain('大屏打开')
+})
+
+it('opens what a node’s column leads to by a double click: the newest one, once the service knows its address', async () => {
+  const { card, replies, openPage } = await show('REPORT', node('a', { wiki: 'https://wiki.example/raw' }))
+  const open = () => card.get('[aria-label=a]').trigger('click', { detail: 2 })
+  await open()
+  await open()
+  for (const reply of replies) reply({ status: 1, result: { targetUrl: 'https://wiki.example/real' } })
+  await flushPromises()
+  expect(openPage).toHaveBeenCalledExactlyOnceWith({ url: 'https://wiki.example/real' })
+  await open()
+  replies.at(-1)!({ status: 0, msg: '您没有权限' })
+  await flushPromises()
+  expect(document.body.textContent).toContain('您没有权限')
+
+  const ofApp = await show('REPORT', node('a', { app: 'expenses' }))
+  await ofApp.card.get('[aria-label=a]').trigger('click', { detail: 2 })
+  expect(ofApp.openApp).toHaveBeenCalledExactlyOnceWith('expenses')
 })

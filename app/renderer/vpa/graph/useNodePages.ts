@@ -1,4 +1,5 @@
 import type { Fields } from '#common/json'
+import { newestRequest } from '#common/newestRequest'
 import { openAddress } from '#common/openAddress'
 import { Toast } from '#web/base/components/toast/toast'
 import { initParam } from '../container/initParam'
@@ -8,8 +9,16 @@ import { atService } from '../serviceAddress'
 import { billFilter, openFiltered } from './billFilter'
 import type { GraphDefinition } from './definitions'
 import type { GraphInputs } from './inputs'
-import { type NodeLink, linkOf, targetOf } from './openNode'
-import { type Access, type GraphNode, askAddress, columnOf, isInAssistant, readKeyword } from './service'
+import { type NodeLink, actionOf, linkOf, targetOf } from './openNode'
+import {
+  type Access,
+  type GraphNode,
+  GraphRefusal,
+  askAddress,
+  columnOf,
+  isInAssistant,
+  readKeyword,
+} from './service'
 import { type Workbench, openService } from './workbench'
 
 /** The workbench shows pages without a service of their own in this one. */
@@ -45,33 +54,49 @@ export function useNodePages({ inputs, access, appId, definition, workbench }: P
     if (!(await openService(service, options))) openWindow(url)
   }
 
+  /** The assistant has its own way to open an application, too. */
+  async function openApplication(serviceCode: string) {
+    if (isInAssistant()) inputs.onClick?.({ appParams: actionOf({ serviceCode }) })
+    else await openService(serviceCode)
+  }
+
   async function openBills(node: GraphNode, serviceCode: string) {
     const bill = columnOf(node, 'bill_no')
     const hit = bill && readKeyword(inputs.keyword ?? '').hits.find(({ bill_no }) => bill_no === bill)
-    if (!hit || !openFiltered(serviceCode, billFilter(hit))) await openService(serviceCode)
+    if (!hit || !openFiltered(serviceCode, billFilter(hit))) await openApplication(serviceCode)
   }
 
   /** Only the service knows where such an address leads in truth. */
-  async function openThirdParty(node: GraphNode, { address, name }: NodeLink, more?: Fields) {
+  async function openThirdParty(
+    node: GraphNode,
+    { address, name }: NodeLink,
+    isWanted: () => boolean,
+    more?: Fields,
+  ) {
     const { id: nodeId, tableId, property } = node
     const query = readKeyword(inputs.keyword ?? '').query
     try {
       const param = { address, appId: appId(), nodeId, query, tableId, property, ...more }
       const { address: url, isForWorkbench, serviceCode } = await askAddress(access(), param)
-      if (isForWorkbench && serviceCode && !url) await openService(serviceCode)
+      if (!isWanted()) return
+      if (isForWorkbench && serviceCode && !url) await openApplication(serviceCode)
       else if (!url) throw new Error('no address')
       else if (isForWorkbench && serviceCode) await openPage(url, name, undefined, serviceCode)
       else openWindow(url)
     } catch (error) {
       logger.warn('图谱节点打开失败', { error })
-      Toast({ message: pageText('页面打开失败，请重试'), position: 'middle' })
+      if (!isWanted()) return
+      const reason = error instanceof GraphRefusal && error.message
+      Toast({ message: reason || pageText('页面打开失败，请重试'), position: 'middle' })
     }
   }
 
+  const latest = newestRequest()
   async function openLink(node: GraphNode, link: NodeLink, more?: Fields) {
+    const isWanted = latest.begin()
     if (link.mode === 'serviceCode') await openBills(node, link.address)
     else if (link.mode === 'link') openWindow(link.address)
-    else await openThirdParty(node, link, more)
+    else await openThirdParty(node, link, isWanted, more)
   }
 
   /** The assistant has opened people and menus with the first click. */
