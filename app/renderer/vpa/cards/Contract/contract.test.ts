@@ -1,12 +1,15 @@
 import { flushPromises, mount } from '@vue/test-utils'
-import { expect, it, vi } from 'vitest'
+import { beforeEach, expect, it, vi } from 'vitest'
 import { enterEnvironment } from '../../environment'
+import { useMsgList } from '../../store/messages'
 import { cardSurroundings } from '../../testing/fakeVpa'
 import ContractItem from './ContractItem.vue'
 
 const buttons = ['send_chat', 'call_phone'].map(id => ({ id, param: { appParams: { actionCode: id } } }))
 const people = { vltUserId: 'u2001', memberId: '2001', name: '李四', phone: '138****2001' }
 const data = { text: '李四的电话', content: { showData: { people, buttons } } }
+const opened = vi.spyOn(window, 'open').mockReturnValue(null)
+beforeEach(() => void opened.mockClear())
 
 const answers: Record<string, object> = {
   viewFullMobilePermission: { code: 200, data: { alertFlag: '1', msg: '会留下记录' } },
@@ -34,8 +37,21 @@ it('shows a hidden number once the user has agreed, and then offers to call', as
   const [write, call] = card.findAll('.round')
   await write!.trigger('click')
   expect(openChat).toHaveBeenCalledWith('2001')
-  const opened = vi.spyOn(window, 'open').mockReturnValue(null)
   await call!.trigger('click')
   expect(opened).toHaveBeenCalledWith('tel:13800002001')
   expect(vpa.notify).toHaveBeenCalledWith({ action: 'call_phone', data: { phoneNum: '13800002001' } })
+})
+
+it('makes the call that was asked for, and not again when the user comes back', async () => {
+  const { global } = cardSurroundings()
+  const list = useMsgList()
+  list.addMsg({ id: 'call', data: { modelID: 16 } })
+  const cardAction = { param: { appParams: { actionCode: 'call_phone' } } }
+  const content = { showData: { people: { ...people, vltUserId: 'u9', phone: '010-8888' }, buttons } }
+  const props = { id: 'call', modelID: 16, data: { text: '正在为您拨打电话', content, cardAction } }
+  mount(ContractItem, { props, global }).unmount()
+  expect(opened).toHaveBeenCalledExactlyOnceWith('tel:0108888')
+  list.restore(list.kept())
+  mount(ContractItem, { props, global })
+  expect(opened).toHaveBeenCalledOnce()
 })
