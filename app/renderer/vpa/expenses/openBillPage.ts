@@ -47,11 +47,16 @@ function setValue(key: string, value: string) {
   storageOf('QorCC').set(key, value)
 }
 
+/** Signs that nobody takes for another one. */
+const signs = 'ABCDEFGHJKMNPQRSTWXYZabcdefhijkmnprstwxyz2345678'
+const randomKey = () =>
+  Array.from(crypto.getRandomValues(new Uint32Array(20)), value => signs[value % signs.length]).join('')
+
 /** The page may have been started for a bill that has its key already. */
 function keyFor(name: string): string {
-  const given = new URLSearchParams(location.search).get(name) ?? ''
-  const isGiven = given && !['null', 'undefined'].includes(given)
-  return isGiven ? given : crypto.randomUUID().replaceAll('-', '').slice(0, 20)
+  const [, ...parameters] = location.href.split(/[?#]/)
+  const given = new URLSearchParams(parameters.join('&')).get(name) ?? ''
+  return given && !['null', 'undefined'].includes(given) ? given : randomKey()
 }
 
 function handOver(name: string, value: string): string {

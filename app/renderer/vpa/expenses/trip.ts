@@ -67,3 +67,6 @@ export function amountParts(amount: string): [whole: string, cents: string] {
   const [whole = '', cents = ''] = amount.split('.')
   return [whole, cents.slice(0, 2).padEnd(2, '0')]
 }
+
+/** In px: long amounts are written smaller, and can still be read. */
+export const amountSize = (whole: string): number => Math.max(20 - 2 * Math.max(whole.length - 3, 0), 12)

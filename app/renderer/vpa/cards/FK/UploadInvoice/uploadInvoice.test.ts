@@ -10,13 +10,14 @@ import UploadInvoice from './UploadInvoice.vue'
 const { ask } = vi.hoisted(() => ({ ask: vi.fn() }))
 vi.mock('../../../http', () => ({ ask }))
 
-it('has the picture of a bill read once, goes on when the robot is free, and may be tried again after a refusal', async () => {
+it('has the picture of a bill read once, goes on once when the robot is free, and may be tried again after a refusal', async () => {
   enterEnvironment({ language: 'zh_CN', host: 'https://office.example' })
   resetInitParam()
   const { vpa, global } = cardSurroundings()
   const messages = useMsgList()
   messages.addMsg({ id: 'u', data: { modelID: 106 } })
-  const card = mount(UploadInvoice, { props: { id: 'u', data: {} }, global, attachTo: document.body })
+  const show = () => mount(UploadInvoice, { props: { id: 'u', data: {} }, global, attachTo: document.body })
+  const card = show()
   const button = card.get('button')
 
   async function choose(answer: object) {
@@ -37,12 +38,16 @@ it('has the picture of a bill read once, goes on when the robot is free, and may
   messages.addMsg({ data: { modelID: 0 } })
   await choose({ success: true, errorMsg: '', fileId: 'read-1' })
   expect(vpa.sendMessage).not.toHaveBeenCalled()
+  expect(button.attributes('disabled')).toBeDefined()
+  // the user looks into another chat
+  card.unmount()
   messages.addMsg({ data: { modelID: 1, text: '另一个问题的回答' } })
+  show().unmount()
+  const again = show()
   await flushPromises()
   const { searchParams } = new URL(ask.mock.lastCall?.[0].url)
   expect(JSON.parse(searchParams.get('fileList')!)).toEqual([{ fileId: 'f1', size: 3, name: '发票.png' }])
   expect(getData('uploadData')).toBe('read-1')
   expect(vpa.sendMessage).toHaveBeenCalledExactlyOnceWith({ msg: '303', display: false })
-  expect(button.attributes('disabled')).toBeDefined()
-  card.unmount()
+  again.unmount()
 })
