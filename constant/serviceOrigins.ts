@@ -19,6 +19,14 @@ export function webOrigin(address: unknown): string | undefined {
   return /^https?:$/.test(protocol) ? origin : undefined
 }
 
+const loopback = ['localhost', '127.0.0.1', '[::1]']
+
+/** The same for addresses of this very computer. */
+export function loopbackOrigin(address: unknown): string | undefined {
+  const origin = webOrigin(address)
+  return origin && loopback.includes(new URL(origin).hostname) ? origin : undefined
+}
+
 const originsOf = (addresses: readonly unknown[]) =>
   new Set(addresses.map(webOrigin).filter(origin => origin !== undefined))
 

@@ -2,6 +2,7 @@ import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { BrowserType, LoadingMode } from '#constant/browserKinds'
 import { stageSettings } from '#constant/deploymentSettings'
+import { loopbackOrigin } from '#constant/serviceOrigins'
 import { sendCrashReports } from '#main/diagnostics/crashReports'
 import { createPackages } from '#main/files/packages'
 import { handleSchemeLink, isSchemeLink, schemeOf, showMainWindow, takeCall } from '#main/links/schemeLinks'
@@ -57,6 +58,9 @@ export async function startShell(
         product: `korvane/${version}`,
         mayReadFile: (_path, from) => from.kind === 'own',
         packageOf: createPackages(profile, pages),
+        packageOrigins: [loopbackOrigin(process.env.KORVANE_LOCAL_SERVER)].filter(
+          known => known !== undefined,
+        ),
         translate: text => shell.getLang(text),
       }),
     ),

@@ -33,6 +33,7 @@ export interface Core {
   readonly cookieFiles: CookieFiles
   mayReadFile(path: string, from: Page): boolean
   packageOf(path: string): string | undefined
+  readonly packageOrigins: readonly string[]
   translate(text: string): string
   /** The living pages by their number. */
   readonly pages: Map<number, ShownPage>

@@ -123,6 +123,9 @@ export class Requests {
     if (isOwn || packages.size) {
       for (const origin of this.#serviceOrigins) patterns.push({ urlPattern: `${origin}/*` })
     }
+    if (packages.size) {
+      for (const origin of this.core.packageOrigins) patterns.push({ urlPattern: `${origin}/*` })
+    }
     if (post) patterns.push({ urlPattern: '*', resourceType: 'Document' })
     for (const urlPattern of session.hookPatterns) patterns.push({ urlPattern })
     channel.tellBrowser('Fetch.enable', { patterns, handleAuthRequests: true })

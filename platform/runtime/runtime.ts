@@ -35,6 +35,7 @@ export async function takeBrowser(launched: LaunchedBrowser, options: RuntimeOpt
     desktop,
     mayReadFile = () => false,
     packageOf = () => undefined,
+    packageOrigins = [],
     translate = text => text,
     product,
   } = options
@@ -51,6 +52,7 @@ export async function takeBrowser(launched: LaunchedBrowser, options: RuntimeOpt
     desktop,
     mayReadFile,
     packageOf,
+    packageOrigins,
     translate,
     messages: new Messages(),
     preloads: new Preloads(options.preloads),

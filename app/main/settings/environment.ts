@@ -42,7 +42,9 @@ export function loadEnvironment(
   logPath: string,
   env: NodeJS.ProcessEnv = process.env,
 ) {
-  Object.assign(env, read(files.given), read(files.own), {
+  // It brings code, and pages can write the files: only who starts the client names it.
+  const { KORVANE_LOCAL_SERVER: _stored, ...values } = { ...read(files.given), ...read(files.own) }
+  Object.assign(env, values, {
     KORVANE_VERSION: installation.version,
     KORVANE_BUILD_VERSION: String(installation.buildVersion),
     KORVANE_USERDATA_PATH: logPath,

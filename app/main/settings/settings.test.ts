@@ -38,6 +38,7 @@ it("lets the user's environment win", async () => {
   const answer = await updateDotEnv(files, [
     { key: 'KORVANE_STAGE', value: 'private' },
     { key: 'KORVANE_DOMAIN', value: 'https://a.example\nKORVANE_ENV=stolen' },
+    { key: 'KORVANE_LOCAL_SERVER', value: 'http://127.0.0.1:8123' },
   ])
   expect(answer).toEqual({ status: 'success' })
   const env: NodeJS.ProcessEnv = { KORVANE_STAGE: 'daily', OTHER: 'x' }

@@ -37,6 +37,8 @@ export interface RuntimeOptions {
   translate?: (text: string) => string
   /** Web views show local files of packages alone. The same name, part of a host's, for all that belongs together. */
   packageOf?: (path: string) => string | undefined
+  /** Packages call these as they call the service's. No cookie goes there. */
+  packageOrigins?: readonly string[]
   /** Where own pages call and fetch with the session's cookies: `https://im.example.com`, `http://127.0.0.1:8080`. */
   serviceOrigins?: Iterable<string>
 }

@@ -1,7 +1,6 @@
-import { webOrigin } from '#constant/serviceOrigins'
+import { loopbackOrigin } from '#constant/serviceOrigins'
 import { jxEnv } from '../environment'
 
-const loopback = ['localhost', '127.0.0.1', '[::1]']
 /** A developer may turn to the service for as long as the panel is open. */
 const keyOfAway = 'localServerIsOff'
 
@@ -10,9 +9,7 @@ const keyOfAway = 'localServerIsOff'
  * it: what a page could write down would bring anybody's code to a member.
  */
 export function getLocalServer(): string | undefined {
-  const origin = webOrigin(jxEnv.useLocalServer)
-  const isHere = origin && loopback.includes(new URL(origin).hostname)
-  return isHere && !sessionStorage.getItem(keyOfAway) ? origin : undefined
+  return sessionStorage.getItem(keyOfAway) ? undefined : loopbackOrigin(jxEnv.useLocalServer)
 }
 
 export const leaveLocalServer = () => sessionStorage.setItem(keyOfAway, '1')
