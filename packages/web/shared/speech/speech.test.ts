@@ -61,19 +61,22 @@ async function open() {
   told.mockReset()
   failed.mockReset()
   const player = new StreamingSpeechPlayer({ text: { text: '好', status: 0 }, success: told, error: failed })
+  const admit = () => {
+    listeners.open?.({})
+    return vi.advanceTimersByTimeAsync(500)
+  }
   const connected = player.connect()
-  listeners.open?.({})
-  await vi.advanceTimersByTimeAsync(500)
+  await admit()
   await connected
-  vi.useRealTimers()
   const answer = (status: number, sound?: { seq?: number; bytes: number[] }, code = 0) => {
     const audio = sound && { audio: Buffer.from(sound.bytes).toString('base64'), seq: sound.seq }
     listeners.message?.({
       data: JSON.stringify({ header: { code, message: 'm', status }, payload: { audio } }),
     })
   }
-  return { player, sent, answer }
+  return { player, sent, answer, admit, breakOff: () => listeners.close?.({}) }
 }
+afterEach(() => vi.useRealTimers())
 
 it('plays sound in its order, whatever number it begins with, and leaves out what is none', async () => {
   const { answer } = await open()
@@ -88,6 +91,24 @@ it('plays sound in its order, whatever number it begins with, and leaves out wha
   expect([started.type, done.done, done.wavBlob.size]).toEqual(['playstart', true, 44 + 6])
   answer(1, undefined, 10_110)
   expect(failed).toHaveBeenCalledWith({ type: 'error', info: { code: 10_110, message: 'm' } })
+})
+
+it('says each piece once when the connection breaks off, and tells when nothing more can come', async () => {
+  const { player, sent, admit, breakOff } = await open()
+  breakOff()
+  const pieces = [
+    { text: '今天', status: 1 },
+    { text: '有', status: 1 },
+    { text: '会。', status: 2 },
+  ]
+  const said = pieces.map((piece, seq) => player.sendData({ ...piece, seq }))
+  await admit()
+  await Promise.all(said)
+  const texts = sent.map(frame => Buffer.from(JSON.parse(frame).payload.text.text, 'base64').toString())
+  expect(texts).toEqual(['好', '今天', '有', '会。'])
+  expect(failed).not.toHaveBeenCalled()
+  breakOff()
+  expect(failed).toHaveBeenCalledOnce()
 })
 
 it('writes files that other players read', () => {

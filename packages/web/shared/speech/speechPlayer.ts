@@ -54,7 +54,11 @@ export class StreamingSpeechPlayer {
   readonly #options: Options
   readonly #parameter: { oral: Fields; tts: Fields }
   #piece: SpeechPiece
+  /** Pieces that came while there was no connection. */
+  #unsent: SpeechPiece[]
   #socket?: WebSocket
+  /** The connection takes text. */
+  #isReady = false
   #output?: AudioContext
   #chunks: Uint8Array[] = []
   /** Sound that came before its turn, by number. */
@@ -72,6 +76,7 @@ export class StreamingSpeechPlayer {
     this.#options = options
     this.#parameter = { oral: { ...oralDefaults, ...options.oral }, tts: { ...ttsDefaults, ...options.tts } }
     this.#piece = { ...options.text, seq: 0 }
+    this.#unsent = [this.#piece]
     const audio = fieldsOf(this.#parameter.tts.audio)
     this.#sampleRate = numberIn(audio.sample_rate) ?? 24_000
     this.#channels = numberIn(audio.channels) ?? 1
@@ -81,15 +86,17 @@ export class StreamingSpeechPlayer {
     return this.#playing.size > 0
   }
 
-  /** Ends when the present piece has gone out. */
+  /** Ends when all that waits has gone out. */
   connect(): Promise<void> {
     return new Promise((done, fail) => {
       const socket = new WebSocket(signSpeechUrl())
       this.#socket = socket
+      this.#isReady = false
       const timer = setTimeout(() => socket.close(), longestOpening)
       socket.addEventListener('open', () => {
         clearTimeout(timer)
         setTimeout(() => {
+          this.#isReady = this.#socket === socket
           this.#send()
           done()
         }, afterOpening)
@@ -98,9 +105,11 @@ export class StreamingSpeechPlayer {
       socket.addEventListener('error', () => this.#fail('', ''))
       socket.addEventListener('close', () => {
         clearTimeout(timer)
-        // the next piece opens another one
-        if (this.#socket === socket) this.#socket = undefined
         fail(new Error('语音合成服务连接已断开'))
+        if (this.#socket !== socket) return
+        // the next piece opens another one; after the last one nobody would say that no more comes
+        this.#socket = undefined
+        if (this.#isReady && this.#piece.status === FrameStatus.END) this.#fail('', '')
       })
     })
   }
@@ -108,6 +117,7 @@ export class StreamingSpeechPlayer {
   /** The service ends its connection with each utterance; the next piece opens another one. */
   async sendData(piece?: SpeechPiece): Promise<void> {
     if (piece) this.#piece = piece
+    this.#unsent.push(this.#piece)
     if (this.#socket) this.#send()
     else await this.connect()
   }
@@ -119,6 +129,7 @@ export class StreamingSpeechPlayer {
     if (this.#wavUrl) URL.revokeObjectURL(this.#wavUrl)
     this.#wavUrl = ''
     this.#chunks = []
+    this.#unsent = []
     this.#early.clear()
     this.#playing.clear()
     this.#expected = 0
@@ -136,14 +147,15 @@ export class StreamingSpeechPlayer {
   }
 
   #send() {
-    const { text, status, seq } = this.#piece
-    if (this.#socket?.readyState !== WebSocket.OPEN) return
-    const frame = {
-      header: { app_id: deploymentSettings.speech.appId, status },
-      parameter: this.#parameter,
-      payload: { text: { ...textDefaults, status, seq, text: textToBase64(text) } },
+    if (!this.#isReady || this.#socket?.readyState !== WebSocket.OPEN) return
+    for (const { text, status, seq } of this.#unsent.splice(0)) {
+      const frame = {
+        header: { app_id: deploymentSettings.speech.appId, status },
+        parameter: this.#parameter,
+        payload: { text: { ...textDefaults, status, seq, text: textToBase64(text) } },
+      }
+      this.#socket.send(JSON.stringify(frame))
     }
-    this.#socket.send(JSON.stringify(frame))
   }
 
   #onAnswer({ header, payload }: Fields) {

@@ -55,6 +55,9 @@ async function begin(id: string, text: string, { status, tts, oral }: Fields, ho
   function error(failure: object) {
     logger.error({ message: '文本转语音异常', extra: { id, failure } })
     tell(failure)
+    // what has come of it is still heard
+    session.isDone ||= session.status === lastPiece
+    if (session.isDone && session.player && !session.player.isPlaying) end(id, session)
   }
 
   try {
