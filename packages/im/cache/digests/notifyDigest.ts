@@ -6,7 +6,10 @@ import type { IMNotifyMessage } from '../notifications/notifyMessage'
 import type { DigestUpdate, MessageUpdate } from '../types'
 import { DigestEntry } from './entry'
 
-/** The entry of work or alarm notifications. It shows the newest one that is unread. */
+/**
+ * The entry of work or alarm notifications. It shows the newest one that is unread; how many are, the service is asked
+ * in `notifications.ts`.
+ */
 export class IMNotifyDigest extends DigestEntry {
   mute = false
   declare message?: IMNotifyMessage

@@ -14,6 +14,7 @@ export class IMTodoDigest extends DigestEntry {
   declare from: TodoCentre
   declare message?: IMTodo
   mute = false
+  /** As the service counts, at the start (`loading.ts`) and in its pushes (`intake/pushes/todos.ts`). */
   todoCount = 0
   /** The service has said how many there are. The entry may be older than that: settings tell whether it is muted. */
   isCounted = false
