@@ -42,7 +42,9 @@ async function cardAt(
 
 async function builtIn(item: AnswerItem, step = 2): Promise<ChosenCard | undefined> {
   const { modelID } = item.data
-  if (modelID === undefined) return plainAnswer(item.id, pageText('没有找到可用的组件哦'))
+  if (typeof modelID !== 'number' && typeof modelID !== 'string') {
+    return plainAnswer(item.id, pageText('没有找到可用的组件哦'))
+  }
   const props = cardPropsOf(item, step)
   const found = cardPathOf(modelID, props.data)
   if (found === 'nothing') return undefined

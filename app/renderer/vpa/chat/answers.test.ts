@@ -168,6 +168,14 @@ it('sends a question to whom it was asked of, though the user has turned to some
   expect(__shared.chatId).toBe('1')
 })
 
+it('lets one go on after a question that only the client of a phone could answer', async () => {
+  const messages = useMsgList()
+  messages.addISay({ msg: '填单' })
+  await sendQuestion(messages.list[0]!.id, { msg: '填单', sendEvent: { name: 'form' } })
+  expect(messages.isBusy).toBe(false)
+  expect(JSON.stringify(messages.list[1])).toContain('我还没有学会这项技能')
+})
+
 it('hears the language service, whatever kind of answer it calls its own', async () => {
   reply = { type: 'text/plain', body: frames({ result: '1. 好' }) }
   const onMsg = vi.fn()

@@ -4,6 +4,8 @@ import { loadCSS } from '../cards/remote/loadCode'
 import { isSameDay } from '../facade/digestCache'
 import { addEvent, execEvent } from '../facade/events'
 import { getLanguage } from '../language'
+import { mobileClient } from '../mobile/client'
+import { mayUse } from '../mobile/permission'
 import type { AnswerItem } from '../types'
 import { mainListId, mainPlaceholderId, rootId, scrollToBottom } from '../util/answerList'
 import { handleContextCopy, resolveHtmlAndText } from '../util/answerText'
@@ -14,7 +16,7 @@ import { getData, setData } from '../util/values'
 import { showVersion } from '../util/version'
 import { initParam } from './initParam'
 
-/** Cards follow the settings by these; the others are for the mobile container, and never come here. */
+/** Cards follow the settings by these; the others come from the mobile client alone. */
 export const VpaEventName = {
   VIEW_APPEAR: 'VIEW_APPEAR',
   VIEW_DISAPPEAR: 'VIEW_DISAPPEAR',
@@ -52,7 +54,10 @@ export const cardUtil = {
   addEventListener: addEvent,
   sendEvent: execEvent,
   /** The desktop asks by itself, when something is used. */
-  checkPermissionV2: async (_name: string) => {},
+  async checkPermissionV2(name: string) {
+    const client = mobileClient()
+    if (client) await mayUse(client.api, name)
+  },
   getInitConfigFromNet: async () => initParam,
   processCallbackData,
   resolveHtmlAndText,

@@ -5,6 +5,7 @@ import { getLanguage } from '../language'
 import { mobileClient } from '../mobile/client'
 import { __shared } from '../shared'
 import { useSettings } from '../store/settings'
+import { rootId } from '../util/answerList'
 import { buildInfo } from '../util/version'
 import { api } from './api'
 import { cardFacade } from './cardFacade'
@@ -61,7 +62,9 @@ export function publishForCards(): void {
     __BUILD_INFO__: buildInfo,
     _IN_APP_: Boolean(client),
   })
-  // by these names their styles know sizes
+  // by these names their styles know the page, and its sizes
+  const isPanel = jxEnv.platform === 'JX_PC' && jxEnv.scene
+  document.getElementById(rootId)?.classList.add('vq-harmony', ...(isPanel ? ['jx-pc'] : []))
   for (let size = 8; size <= 32; size++) {
     document.documentElement.style.setProperty(`--var-size-${size}`, `${size}px`)
   }

@@ -2,6 +2,8 @@ import { watch } from 'vue'
 import { fieldsOf, numberIn } from '#common/json'
 import { SCENE_PC_DIGEST_AI, SCENE_ROBOT_AI } from '#common/assistantPage'
 import { isScene, jxEnv } from '../environment'
+import { VpaEventName } from '../container/cardUtil'
+import { addEvent, execEvent } from '../facade/events'
 import { stopSpeak } from '../facade/speech'
 import { refreshLocation } from '../facade/location'
 import { initParam } from '../container/initParam'
@@ -50,9 +52,9 @@ function followKeyboard({ api }: MobileClient) {
     document.getElementById('ipt')?.blur()
     leave(api.safeArea.bottom)
   }
-  api.addEventListener({ name: 'KEYBOARD_SHOW' }, event => leave(numberIn(event?.h) ?? 0))
-  api.addEventListener({ name: 'KEYBOARD_HIDE' }, hide)
-  api.addEventListener({ name: 'TAKE_SCREENSHOT' }, hide)
+  addEvent(VpaEventName.KEYBOARD_SHOW, event => leave(numberIn(fieldsOf(event).h) ?? 0))
+  addEvent(VpaEventName.KEYBOARD_HIDE, hide)
+  addEvent(VpaEventName.TAKE_SCREENSHOT, hide)
 }
 
 function followSight({ api }: MobileClient) {
@@ -60,9 +62,9 @@ function followSight({ api }: MobileClient) {
   const showBar = () => api.setStatusBarStyle({ style: settings.appTheme === 'dark' ? 'light' : 'dark' })
   if (!jxEnv.scene) {
     watch(() => settings.appTheme, showBar, { immediate: true })
-    api.addEventListener({ name: 'VIEW_APPEAR' }, showBar)
+    addEvent(VpaEventName.VIEW_APPEAR, showBar)
   }
-  api.addEventListener({ name: 'VIEW_DISAPPEAR' }, () => {
+  addEvent(VpaEventName.VIEW_DISAPPEAR, () => {
     stopSpeak()
     useMsgList().setAllLoaded()
   })
@@ -88,8 +90,15 @@ function fitWindow({ api }: MobileClient) {
   })
 }
 
+/** Cards hear of it, too. What windows tell one another is no event of the client. */
+function hearClient({ api }: MobileClient) {
+  const { SET_THEME: _theme, LONG_PRESS_TO_SPEAK: _hold, ...events } = VpaEventName
+  for (const name of Object.values(events)) api.addEventListener({ name }, event => execEvent(name, event))
+}
+
 /** For as long as the page lives. */
 export function followMobileClient(client: MobileClient): void {
+  hearClient(client)
   fitWindow(client)
   followWindows(client)
   followKeyboard(client)

@@ -4,7 +4,7 @@ import type { MobileApi } from './client'
 const isGranted = (answer: unknown) => recordsOf(answer).every(({ granted }) => granted === true)
 
 /** Asks the user where he has not decided yet. */
-export function mayUse(api: MobileApi, name: 'microphone' | 'location'): Promise<void> {
+export function mayUse(api: MobileApi, name: string): Promise<void> {
   const asked = { list: [name] }
   if (isGranted(api.hasPermission(asked))) return Promise.resolve()
   return new Promise((done, fail) =>
