@@ -6,7 +6,8 @@ import { enterEnvironment } from '../environment'
 import { billFilter } from './billFilter'
 import { readDefinitions } from './definitions'
 import GraphCanvas from './GraphCanvas.vue'
-import { fitting, placesOf } from './layout'
+import { type Places, fitting, placesOf } from './layout'
+import { linesOf } from './lines'
 import { getLabelName, graphOf } from './lists'
 import { targetOf } from './openNode'
 import { resultsOf } from './results'
@@ -108,6 +109,22 @@ it('gives every node a place of its own, the same each time, and fills its frame
     }
     expect(fitting(places, frame).scale).toBeGreaterThan(0.8)
   }
+})
+
+it('writes the name of a relation where no node and no other name covers it', () => {
+  const nodes = ['a', 'b', 'c'].map(id => node(id))
+  const relations = [relation('a', 'b', '供货'), relation('a', 'c', '付款')]
+  const graph = drawn(group(0, { hits: [{ key: 'a', keys: [], nodes, relations }] }))
+  const namesOf = (places: Places) => linesOf(graph, places).map(({ name }) => name && Math.round(name.x))
+  const [a, b] = [
+    { x: 0, y: 0 },
+    { x: 150, y: 0 },
+  ]
+  expect(namesOf({ a, b, c: { x: 0, y: 300 } })).toEqual([77, 0])
+  // b stands in the middle of the way to c
+  expect(namesOf({ a, b, c: { x: 300, y: 0 } })).toEqual([77, 222])
+  // both lines run together
+  expect(namesOf({ a, b, c: { x: 150, y: 9 } })).toEqual([77, 52])
 })
 
 it.each([
