@@ -61,7 +61,8 @@ beforeEach(() => {
 async function answer(question = '你好') {
   const messages = useMsgList()
   messages.addMsg({ id: 'a', data: { modelID: 'StreamText' } })
-  const props = { id: 'a', data: { question, param: { text: question } } }
+  messages.setBtnStatus({ id: 'asked', status: '1', btnList: [{ name: question }] })
+  const props = { id: 'a', data: { question, param: { text: question, needConfirm: 'asked' } } }
   const card = mount(StreamText, { props, global: surroundings.global })
   await vi.waitFor(() => expect(messages.isBusy).toBe(false))
   await flushPromises()
@@ -107,25 +108,38 @@ it.each([
       body: '{"code":"200","data":{"responses":[{"data":{"modelID":1,"text":"好"}}]}}',
     },
     '好',
+    '2',
   ],
   [
     'entries without text',
     { body: frames({ responses: [{ data: { modelID: 1, text: '好' } }], finishReason: 'stop' }) },
     '好',
+    '2',
   ],
   [
     'the service’s own refusal',
     { status: 500, type: 'application/json', body: '{"code":"500","msg":"额度已用完"}' },
     '额度已用完',
+    '0',
   ],
-])('puts the entries of %s in the place of the stream', async (_name, given, text) => {
-  reply = given
-  // their cards may take a while to load
-  expect((await answer()).text()).toBe('')
-  const { list } = useMsgList()
-  expect(list).toHaveLength(1)
-  expect(JSON.stringify(list[0])).toContain(text)
-})
+  [
+    'a reply without a word',
+    { status: 500, type: 'application/json', body: '{}' },
+    '对不起，请求出错啦，请您稍后重试！',
+    '0',
+  ],
+])(
+  'puts the entries of %s in the place of the stream, and settles the button that asked',
+  async (_name, given, text, status) => {
+    reply = given
+    // their cards may take a while to load
+    expect((await answer()).text()).toBe('')
+    const { list, btnStatus } = useMsgList()
+    expect(list).toHaveLength(1)
+    expect(JSON.stringify(list[0])).toContain(text)
+    expect(btnStatus.asked?.status).toBe(status)
+  },
+)
 
 it.each([
   [

@@ -58,7 +58,7 @@ export function useStreamedAnswer(id: string, { question, param: given, talk }: 
     const context = reply.feedback ? contextOf(reply) : ''
     const entries = entriesOf(reply)
     notify({ action: 'chat', to: 'h5', data: { code: '200', data: reply } })
-    end('replaced')
+    end('replaced', !entries.length)
     messages.setMeta(id, { noStream: true })
     if (entries.length) entries.forEach(messages.addMsg)
     else messages.addMsg(errorEntry())

@@ -22,7 +22,7 @@ function quantityOf({ nastnum, inputUnit, natorigtaxprice }: Fields, isCustom: b
 
 /** The lines by supplier or customer; those with a number for a key come first, in its order. */
 export function partiesOf(lines: readonly Fields[], isCustom: boolean): Party[] {
-  const parties: Record<string, Party> = {}
+  const parties = Object.create(null) as Record<string, Party>
   for (const line of lines) {
     const { pk, name } = fieldsOf(line.supplier)
     const party = (parties[textOf(pk)] ??= { name: textOf(name), goods: [] })
