@@ -23,9 +23,26 @@ export function notify(notice: Notice, callback?: (answer?: unknown) => void) {
   const serviceCode = textOf(data.serviceCode) || textOf(fieldsOf(data.app).serviceCode)
   if (jxEnv.scene && url) tellHost('openUrl', { openUrlData: { url } })
   else if (action === 'robot_open_origin_app' && serviceCode) {
+    if (callback) hearOfOpening(callback)
     openAppByServiceCode(serviceCode)
-    callback?.()
   }
+}
+
+/** In ms. */
+const patience = 60_000
+
+/** Only the panel knows whether there is such an application. */
+function hearOfOpening(callback: (isOpened: unknown) => void) {
+  const end = new AbortController()
+  const signal = AbortSignal.any([end.signal, AbortSignal.timeout(patience)])
+  function hear({ data: message }: MessageEvent) {
+    const { type, data } = fieldsOf(message)
+    const { isOpened } = fieldsOf(data)
+    if (!textOf(type).endsWith('/openApp') || isOpened === undefined) return
+    end.abort()
+    callback(isOpened)
+  }
+  addEventListener('message', hear, { signal })
 }
 
 export function openPage({

@@ -2,13 +2,17 @@ import { type VueWrapper, flushPromises, mount } from '@vue/test-utils'
 import { defineComponent, h } from 'vue'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { $eventbus } from '#common/eventbus'
+import { pageActions } from '#common/pageActions'
 import { fakeShell } from '#common/testing/fakeShell'
+import { ServiceError } from '#http'
 import { KWIMCache } from '#im/cache'
 import { applyTheme, useUserStore } from '#web/base'
 import { messageStage } from '#web/message/testing/messageStage'
 import FsCopilot from './FsCopilot.vue'
 import FsDigestGroup from './FsDigestGroup.vue'
 
+const { getServiceInfo } = vi.hoisted(() => ({ getServiceInfo: vi.fn() }))
+vi.mock('#http/callbacks/applications', () => ({ getServiceInfo }))
 vi.mock('vue-router', async original => ({
   ...(await original<object>()),
   useRouter: () => ({ currentRoute: { value: { query: { srcData: '"</script>' } } } }),
@@ -126,6 +130,24 @@ it('begins anew for another company, and only then', async () => {
   useUserStore().update_userinfo({ userInfo: { member_id: '1001', tenant_id: 'lanhai' } })
   $eventbus.$emit('onSpaceChanged').$emit('reloadWebContent')
   expect(page.loaded).toBe(1)
+})
+
+it('tells the page whether the application that an answer leads to has opened', async () => {
+  const launched = vi.fn()
+  pageActions.launchApp.ownedBy(
+    async () =>
+      async ({ serviceCode }) =>
+        void launched(serviceCode),
+  )
+  await show(FsCopilot, { id: 'copilot' })
+  getServiceInfo.mockResolvedValueOnce(new ServiceError({ code: 5, message: '应用不存在或已停用' }))
+  say('message', { type: '/openApp', data: { serviceCode: 'gone' } })
+  await flushPromises()
+  getServiceInfo.mockResolvedValueOnce({ pcUrl: '/expenses', id: '7' })
+  say('message', { type: '/openApp', data: { serviceCode: 'expenses' } })
+  await vi.waitFor(() => expect(page.posted).toHaveLength(2))
+  expect(page.posted).toEqual([false, true].map(isOpened => ({ type: '/openApp', data: { isOpened } })))
+  expect(launched.mock.calls).toEqual([['expenses']])
 })
 
 it('moves an assistant up only when it had something to say', async () => {

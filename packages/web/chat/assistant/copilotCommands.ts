@@ -45,6 +45,7 @@ async function openPage(address: string, openType?: number): Promise<void> {
   await pageActions.openLink({ url, partition: `persist:${tenantId}`, use })
 }
 
+/** Says `false` when there is no such application; the user has read it then. */
 export async function openApp({ serviceCode: code, url, pcOpenType }: Fields) {
   const serviceCode = textOf(code)
   const openType = numberIn(pcOpenType)
@@ -54,7 +55,10 @@ export async function openApp({ serviceCode: code, url, pcOpenType }: Fields) {
   const { token } = user()
   const tenantId = vuexBridge.getTenantId()
   const app = await getServiceInfo({ serviceCode, token, tenantId })
-  if (isError(app)) return Toast(app.response.message)
+  if (isError(app)) {
+    Toast(app.response.message)
+    return false
+  }
   const { pcUrl, id, appType } = app as Fields
   return pageActions.launchApp({
     url: textOf(pcUrl),

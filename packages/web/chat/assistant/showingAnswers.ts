@@ -9,7 +9,7 @@ export const showingAnswers = {
     const { id, vltUserId } = fieldsOf(person)
     return pageActions.showNameCard({ id: textOf(id), vltUserId: textOf(vltUserId) })
   },
-  openApp: (app: unknown) => openApp(fieldsOf(app)),
+  openApp: async (app: unknown) => (await openApp(fieldsOf(app))) !== false,
   openChat: (person: unknown) =>
     $eventbus.$emit('goToMessage', { id: textOf(fieldsOf(person).id), type: 'chat' }),
 }
