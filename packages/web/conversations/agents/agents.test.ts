@@ -147,6 +147,7 @@ it('follows changes on other devices, and takes out what the user removes', asyn
   const remove = vi.spyOn(pile, 'deleteCommonDigital').mockResolvedValue(failure)
   await list.remove(list.shown.value[0]!)
   expect(idsOf(list.shown.value)).toBe('1,2,3,4')
+  expect(document.body.textContent).toContain('操作失败，请稍后重试')
   remove.mockResolvedValue({} as never)
   await list.remove(list.shown.value[0]!)
   expect([idsOf(list.shown.value), report.mock.lastCall?.[1]]).toEqual(['2,3,4', 'ipa_1'])

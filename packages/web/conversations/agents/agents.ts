@@ -64,7 +64,7 @@ export function reorder(agents: readonly Agent[], ids: readonly string[]): Agent
   return agents.map(agent => (places.has(agent) ? moved[next++]! : agent))
 }
 
-const idsOf = (agents: readonly { staffId: string }[]) =>
+export const idsOf = (agents: readonly { staffId: string }[]) =>
   agents.map(({ staffId }) => staffIdOf(staffId)).join()
 
 /** Whether the list of the service is another one, the fixed agents last. */

@@ -6,11 +6,12 @@ import { recordsOf } from '#common/json'
 import { lang } from '#common/language'
 import { newestRequest } from '#common/newestRequest'
 import { pageActions } from '#common/pageActions'
-import { isError, serviceApi } from '#http'
+import { type ServiceError, isError, serviceApi } from '#http'
 import type { CommonAgent } from '#http/commonAgents'
 import { KWIMCache } from '#im/cache'
 import { Toast, useBusEvents, useUserStore } from '#web/base'
-import { type Agent, agentOf, byConversation, filterAgents, isOtherList, reorder } from './agents'
+import { tellReason } from '#web/shared/reasonOf'
+import { type Agent, agentOf, byConversation, filterAgents, idsOf, isOtherList, reorder } from './agents'
 
 interface Options {
   /** The user's own list, which he puts in order; else all that he may use. */
@@ -83,6 +84,12 @@ export function useAgentList({ isCommon, keyword, isOnScreen, report }: Options)
     tell()
   }
 
+  /** The answer alone may have been lost. */
+  async function tellFailure(failure: ServiceError, isDone: () => boolean) {
+    await getAgentList()
+    if (!isDone()) tellReason(failure)
+  }
+
   /** `ids`: the shown ones of the ordinary agents, in their new order. */
   async function sort(ids: string[]) {
     const before = ordinary.value
@@ -94,12 +101,16 @@ export function useAgentList({ isCommon, keyword, isOnScreen, report }: Options)
       staffId: staffIdOf(staffId),
     }))
     const reply = await serviceApi.pile.sortCommonDigital({ tenantId: tenantId(), digitalCodeList })
-    if (isError(reply) && ordinary.value === after) ordinary.value = before
+    if (!isError(reply)) return
+    if (ordinary.value === after) ordinary.value = before
+    await tellFailure(reply, () => idsOf(ordinary.value) === idsOf(after))
   }
 
   async function remove({ digitalCode, staffId }: Agent) {
     const reply = await serviceApi.pile.deleteCommonDigital({ digitalCode, staffId, tenantId: tenantId() })
-    if (isError(reply)) return
+    if (isError(reply)) {
+      return tellFailure(reply, () => !ordinary.value.some(agent => agent.staffId === staffId))
+    }
     ordinary.value = ordinary.value.filter(agent => agent.staffId !== staffId)
     digests.updateCommonSecretaryList(
       digests.commonSecretaryList.filter(known => known.staffId !== staffIdOf(staffId)),

@@ -7,6 +7,7 @@ import { isError, serviceApi } from '#http'
 import { type Digest, KWIMCache, type Peer } from '#im/cache'
 import { IMFoldDigest } from '#im/cache/digests/foldDigest'
 import { type MenuItem, secondaryMenus, showContextMenu, useUserStore } from '#web/base'
+import { tellUnless } from '#web/shared/reasonOf'
 
 type Setting = 'stick' | 'mute'
 
@@ -30,9 +31,11 @@ function change(entry: Digest, setting: Setting, value: boolean) {
   const { id, type } = entry
   if (type === 'digitalAiAssistantDigest') return void updateDigitalAiAssistant(entry, setting, value)
   const operation = operations[setting][value ? 0 : 1]
-  KWIMCache.getProfileManager()[operation]({
+  const profiles = KWIMCache.getProfileManager()
+  profiles[operation]({
     to: id,
     type: type || undefined,
+    error: tellUnless(() => profiles.has(setting, id) === value),
     success(peer) {
       if (setting !== 'stick') return
       // what was just pinned is shown in its new place
