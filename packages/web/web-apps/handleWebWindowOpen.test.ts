@@ -49,6 +49,11 @@ it('opens nothing that nobody has clicked for, unless the service’s page wants
   })
 })
 
+it('says whose page may not start a program', async () => {
+  await want({ url: 'vexlo://start', id: 3, referrer: 'https://shop.test/?apps.example', byUser: true })
+  expect(document.body.textContent).toContain('shop.test 不能打开其他程序')
+})
+
 it.each([
   [
     'its own program',

@@ -7,7 +7,7 @@ import { parseUrlQuery } from '#common/text'
 import { vuexBridge } from '#common/vuexBridge'
 import { buildSsoUrl, getSsoUrl } from '#http/ssoUrl'
 import { openLink } from './openLink'
-import { isAsked, mayPageOpen } from '#web/shared/openedByPages'
+import { isAsked, mayPageOpen, refuseProgram } from '#web/shared/openedByPages'
 
 const betweenWindows = 500
 
@@ -17,8 +17,7 @@ const mayOpen = ({ url, id, referrer = '' }: NewWindowRequest) =>
 
 async function open(data: NewWindowRequest) {
   const { url } = data
-  if (!mayOpen(data))
-    return logger.warn({ message: '拒绝网页打开其他程序', extra: { scheme: new URL(url).protocol } })
+  if (!mayOpen(data)) return refuseProgram(data)
   const user = vuexBridge.getLogonUser()
   const tenant = textOf(data.tenantId) || user?.tenant_id || ''
   const partition = textOf(data.partition)

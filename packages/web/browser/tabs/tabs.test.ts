@@ -236,8 +236,8 @@ describe('a page that opens a window', () => {
     await open({ url, referrer, disposition: 'new-window' })
     expect(asked('shell-openExternal')).toEqual(isOpened ? [[{ url }]] : [])
     expect(shown()).toHaveLength(2)
-    // that there is none is said above the tabs, which would cover it
-    expect(asked('browser.createView').filter(([kind]) => kind === 2 ** 20)).toHaveLength(isOpened ? 1 : 0)
+    // that nothing opens is said above the tabs, which would cover it
+    expect(asked('browser.createView').filter(([kind]) => kind === 2 ** 20)).toHaveLength(1)
   })
 
   it('gets a tab beside its own, and one for each request', async () => {

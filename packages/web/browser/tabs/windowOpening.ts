@@ -3,7 +3,7 @@ import { logger } from '#common/logger'
 import { askShell, bridge } from '#common/shell'
 import { withoutQuery } from '#http/address'
 import { isPage, openInSystemBrowser } from '#web/shared/browsers'
-import { isAsked, mayPageOpen } from '#web/shared/openedByPages'
+import { isAsked, mayPageOpen, refuseProgram } from '#web/shared/openedByPages'
 import { checkUrlSafety } from '#web/shared/linkSafety'
 import { quietly } from './quietly'
 import type { TabStrip } from './useTabs'
@@ -74,7 +74,7 @@ export function createWindowOpener({ tabItems, activeTab, activeIndex, addTab }:
     if (!isAsked(request)) return logger.warn({ message: '用户未点击，拒绝网页打开窗口' })
     if (!isPage(request.url)) {
       if (mayPageOpen(referrer ?? '', request.url)) return openInSystemBrowser(request.url)
-      return logger.warn({ message: '拒绝网页打开其他程序' })
+      return refuseProgram(request)
     }
     let url = await safeAddress(request.url)
     const { imFileType } = activeTab.value?.customArgs ?? {}

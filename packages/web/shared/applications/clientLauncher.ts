@@ -37,13 +37,13 @@ async function isInstalled() {
 
 /** Of the installer that is on its way: 0 to 1. One for all tiles, so that nobody fetches it twice. */
 const downloaded = ref(0)
-let isDownloading = false
+const isDownloading = ref(false)
 
 async function fetchInstaller() {
   const { macUrl, winUrl } = appConfig.vexlo
   const separator = envFlags.windows ? '\\' : '/'
   const folder = vuexBridge.getLogonUserSettings().downloadLocation ?? ''
-  isDownloading = true
+  isDownloading.value = true
   try {
     return await pageActions.fetchFile({
       url: envFlags.macos ? macUrl : winUrl,
@@ -54,7 +54,7 @@ async function fetchInstaller() {
     Toast(getLang('下载vexlo失败，请重试'))
     return undefined
   } finally {
-    isDownloading = false
+    isDownloading.value = false
     downloaded.value = 0
   }
 }
@@ -83,7 +83,7 @@ export function createLauncher(clock: Clock = systemClock) {
   }
 
   async function install() {
-    if (isDownloading) return
+    if (isDownloading.value) return
     const known = installerPath()
     const path = known && (await exists(known)) ? known : undefined
     if (!path) {
@@ -98,6 +98,7 @@ export function createLauncher(clock: Clock = systemClock) {
 
   return {
     downloaded,
+    isDownloading,
     async open() {
       cancel()
       attempts = 0
