@@ -32,6 +32,8 @@ let ends: (() => void)[]
 /** What the shell knows. */
 let known: DownloadItem[]
 let missing: string[]
+/** Whether a program opens files of their kind. */
+let isOpened: boolean
 
 /** A browser window's page, with the store that all of them share. */
 function open() {
@@ -54,6 +56,7 @@ beforeEach(() => {
   known = []
   signIn('1001')
   missing = []
+  isOpened = true
   shell = fakeShell({
     'browser.createView': () => panelId,
     'browser.closeView': () => {},
@@ -61,7 +64,7 @@ beforeEach(() => {
     'browser.checkDownloadFilesExist': (paths = []) =>
       Object.fromEntries(paths.map(path => [path, !missing.includes(path)])),
     'browser.openDownloadedFile': path =>
-      missing.includes(path) ? { ok: false, missing: true } : { ok: true },
+      missing.includes(path) ? { ok: false, missing: true } : { ok: isOpened },
     'browser.markRedownload': () => {},
     'browser.copyText': () => {},
   })
@@ -196,10 +199,9 @@ it('tells the panel when its page has loaded, and gives up one that does not', a
   expect(asked('browser.createView')).toHaveLength(2)
 })
 
-it('says that a file is gone, and loads it again to its place', async () => {
+it('says that a file does not open or is gone, and loads it again to its place', async () => {
   const window = open()
   shell.message('browser.download.done', item('a', { state: 'completed' }))
-  missing = ['/downloads/a.pdf']
   const noticeAfter = async (type: string) => {
     shell.message('browser.download.action', { type, id: 'a' })
     await vi.advanceTimersByTimeAsync(0)
@@ -207,13 +209,17 @@ it('says that a file is gone, and loads it again to its place', async () => {
     await vi.advanceTimersByTimeAsync(0)
     return asked('browser.miniApp').at(-1)
   }
-  const failure = { type: 'fail', message: '文件已被移除或损坏' }
-  expect(await noticeAfter('open')).toEqual([panelId, 'toast', failure])
-  expect(window.downloads.value[0]?.exists).toBe(false)
+  const failure = (message: string) => [panelId, 'toast', { type: 'fail', message }]
+  isOpened = false
+  expect(await noticeAfter('open')).toEqual(failure('文件无法打开，可能没有安装对应的程序'))
+  expect(window.downloads.value[0]?.exists).toBe(true)
   expect(asked('browser.closeView')).toEqual([])
+  missing = ['/downloads/a.pdf']
+  expect(await noticeAfter('open')).toEqual(failure('文件已被移除或损坏'))
+  expect(window.downloads.value[0]?.exists).toBe(false)
   expect(await noticeAfter('copy')).toEqual([panelId, 'toast', { message: '链接已复制' }])
   // Two would lie over each other.
-  expect(asked('browser.closeView')).toEqual([[panelId]])
+  expect(asked('browser.closeView')).toEqual([[panelId], [panelId]])
 
   shell.message('browser.download.action', { type: 'redownload', id: 'a' })
   await vi.advanceTimersByTimeAsync(0)

@@ -44,10 +44,11 @@ export function useDownloads({ currentTab, returnToTab, openBehind }: Tabs) {
     if (record.state !== 'completed' || !record.savePath) return
     // any page can offer a program under the name of a document
     if (isProgram(record.savePath)) return openDownloadFolder(record)
-    const { missing } = await askShell('browser.openDownloadedFile', record.savePath)
-    if (!missing) return
-    record.exists = false
-    void showNotice(lang('文件已被移除或损坏'), { type: 'fail' })
+    const { ok, missing } = await askShell('browser.openDownloadedFile', record.savePath)
+    if (ok) return
+    if (missing) record.exists = false
+    const text = missing ? lang('文件已被移除或损坏') : lang('文件无法打开，可能没有安装对应的程序')
+    void showNotice(text, { type: 'fail' })
   }
   async function openDownloadFolder({ savePath }: DownloadRecord) {
     if (savePath) await askShell('shell-showItemInFolder', { fullPath: savePath })
