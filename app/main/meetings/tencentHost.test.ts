@@ -127,6 +127,26 @@ it('begins anew after every way to fail', async () => {
   }
 })
 
+it.each([
+  ['a meeting', { func: 'OnJoinMeeting', code: '0' }],
+  ['a cast to a room', { func: 'OnActionResult', code: '0', param: { action_type: 13 } }],
+])('tells that %s is over when the program ends', async (_what, begun) => {
+  const { host, end, say, told } = start()
+  await host.launchMeeting(request())
+  const hearEnd = () => {
+    told.length = 0
+    end()
+    return told.flatMap(({ func, reason = '' }) => (func === 'OnMeetingStateChange' ? [] : func + reason))
+  }
+  say(begun)
+  expect(hearEnd()).toEqual(['OnLeaveMeeting', 'InitWemeetSDK视频会议组件意外退出，请重试'])
+
+  await host.launchMeeting(request())
+  say(begun)
+  say({ func: 'OnLeaveMeeting', code: '0' })
+  expect(hearEnd()).toEqual([])
+})
+
 it('refreshes a refused token once for each request', async () => {
   const { host, names, answers, results, told, say } = start()
   results.RefreshSDKToken = 0

@@ -1,4 +1,5 @@
 import {
+  ACTION_TYPE,
   MEETING_STATUS,
   TENCENT_MEETING_ERROR_CODE,
   TENCENT_UNINIT_REASON,
@@ -59,6 +60,8 @@ export function createTencentHost({ startPlugin, tell, isLinux, logger }: Parts)
   let held: TencentLaunchRequest | undefined
   let launchWatch: NodeJS.Timeout | undefined
   let waitsForLeave = false
+  /** A meeting, or a cast to a room. */
+  let isOngoing = false
   /** Known once the plug-in was started; what runs is left alone. */
   let isUnsupported = false
 
@@ -102,16 +105,22 @@ export function createTencentHost({ startPlugin, tell, isLinux, logger }: Parts)
 
   const isStarting = () => ![IDLE, LOGIN_SUCCESS].includes(state.currentState as typeof IDLE)
 
+  /** The program went while somebody used it, or waited for it. */
+  function breakOff() {
+    // what waits for the end of the meeting would wait for ever
+    if (isOngoing) report({ func: 'OnLeaveMeeting', code: String(success) })
+    isOngoing = false
+    waitsForLeave = false
+    fail('视频会议组件意外退出，请重试')
+  }
+
   function onEnd() {
     const wasStarting = isStarting() || launchWatch !== undefined
     logger.error('子进程退出')
     plugin = undefined
-    waitsForLeave = false
     stopWatch()
-    if (wasStarting) {
-      state.updateState(LOAD_FAILED)
-      fail('视频会议组件意外退出，请重试')
-    }
+    if (wasStarting) state.updateState(LOAD_FAILED)
+    if (wasStarting || isOngoing) breakOff()
     state.resetState()
   }
 
@@ -231,7 +240,17 @@ export function createTencentHost({ startPlugin, tell, isLinux, logger }: Parts)
       state.resetState()
       logger.info('腾讯会议退出登录成功')
     },
+    OnJoinMeeting(text) {
+      isOngoing = true
+      forward(text)
+    },
+    OnActionResult(text, { param }) {
+      const { action_type: type } = (param ?? {}) as { action_type?: unknown }
+      if (Number(type) === ACTION_TYPE.StartScreenCast) isOngoing = true
+      forward(text)
+    },
     OnLeaveMeeting(text) {
+      isOngoing = false
       forward(text)
       if (waitsForLeave) release()
     },
@@ -239,7 +258,7 @@ export function createTencentHost({ startPlugin, tell, isLinux, logger }: Parts)
 
   const refused: Record<number, (text: string) => void> = {
     [childEnded]() {
-      if (isStarting()) fail('视频会议组件意外退出，请重试')
+      if (isStarting() || isOngoing) breakOff()
       state.resetState()
       logger.warn('子进程退出')
     },
