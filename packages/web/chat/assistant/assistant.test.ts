@@ -183,6 +183,12 @@ it('hands the conversations of the open list to the summary, and closes with a c
   say('message', { type: 'batch/today', data: { id: '2', chatList: [], isAll: true } })
   await vi.waitFor(() => expect(page.posted[1]).toMatchObject({ type: 'batch/today', data: { isAll: true } }))
 
+  const openLink = vi.fn()
+  pageActions.openLink.ownedBy(() => Promise.resolve(openLink))
+  say('message', { type: 'batch/openUrl', data: { openUrlData: { url: 'https://elsewhere.example/a' } } })
+  say('message', { type: 'batch/openUrl', data: { openUrlData: { url: 'file:///etc' } } })
+  await vi.waitFor(() => expect(openLink.mock.calls).toEqual([[{ url: 'https://elsewhere.example/a' }]]))
+
   const closed = vi.fn()
   $eventbus.$on('closeGroupDigest', closed)
   document.body.click()

@@ -1,13 +1,20 @@
 import { $eventbus } from '#common/eventbus'
 import { fieldsOf, textOf } from '#common/json'
+import { openAddress } from '#common/openAddress'
 import { pageActions } from '#common/pageActions'
+import { buildSsoUrl } from '#http/ssoUrl'
 import { openApp } from './copilotCommands'
 
-/** What the assistant's pages ask for when the user presses a name, the button that writes to somebody, or an application. */
+/** What the assistant's pages ask for when the user presses a name, the button that writes to somebody, an application or a link. */
 export const showingAnswers = {
   showMember(person: unknown) {
     const { id, vltUserId } = fieldsOf(person)
     return pageActions.showNameCard({ id: textOf(id), vltUserId: textOf(vltUserId) })
+  },
+  /** Pages of the service know the user there, as they do from a message. */
+  async openUrl(data: unknown) {
+    const url = openAddress(textOf(fieldsOf(fieldsOf(data).openUrlData).url))
+    if (url) await pageActions.openLink({ url: await buildSsoUrl({ url }) })
   },
   openApp: async (app: unknown) => (await openApp(fieldsOf(app))) !== false,
   openChat: (person: unknown) =>
