@@ -4,7 +4,8 @@ import { logger } from './log'
 import { launchApp } from './packages/appLauncher'
 
 /** Opens the service's app for the user's own assistant. Without it the assistant's home screen stands in. */
-async function enter({ detail }: CustomEvent<StartRecord>) {
+async function enter({ detail }: CustomEvent<StartRecord | null>) {
+  if (!detail) return
   enterEnvironment(detail)
   const address = await launchApp(detail.rid).catch((error: unknown) => {
     logger.warn('智能助手应用启动失败', { error })
@@ -13,4 +14,6 @@ async function enter({ detail }: CustomEvent<StartRecord>) {
   location.replace(address)
 }
 
-document.addEventListener('apiready', event => void enter(event as CustomEvent<StartRecord>), { once: true })
+document.addEventListener('apiready', event => void enter(event as CustomEvent<StartRecord | null>), {
+  once: true,
+})

@@ -19,6 +19,7 @@ export interface MobileAssistant {
   stopRecording(): void
   startSpeaking(speech: { text: string }, tell: Tell): void
   stopSpeaking(): void
+  setNavBarColor?(bar: { color: string }): void
 }
 
 type OfHelper = 'systemType' | 'getInterfaceStyle' | 'getMultiDataCenterConfig' | 'gainUserInfo'

@@ -57,9 +57,13 @@ function followKeyboard({ api }: MobileClient) {
   addEvent(VpaEventName.TAKE_SCREENSHOT, hide)
 }
 
-function followSight({ api }: MobileClient) {
+function followSight({ api, assistant }: MobileClient) {
   const settings = useSettings()
-  const showBar = () => api.setStatusBarStyle({ style: settings.appTheme === 'dark' ? 'light' : 'dark' })
+  function showBar() {
+    const isDark = settings.appTheme === 'dark'
+    api.setStatusBarStyle({ style: isDark ? 'light' : 'dark' })
+    assistant.setNavBarColor?.({ color: isDark ? '#080028' : '#f5f5f5' })
+  }
   if (!jxEnv.scene) {
     watch(() => settings.appTheme, showBar, { immediate: true })
     addEvent(VpaEventName.VIEW_APPEAR, showBar)

@@ -3,7 +3,9 @@ import type { MobileApi, MobileClient, Tell } from './client'
 
 interface Files {
   exist(file: { path: string }, tell: Tell): void
+  rmdirSync(folder: { path: string }): unknown
 }
+const filesOf = (api: MobileApi) => api.require('fs') as Files
 
 const answerOf = (ask: (tell: Tell) => void) =>
   new Promise<string>((done, fail) =>
@@ -15,9 +17,9 @@ const answerOf = (ask: (tell: Tell) => void) =>
   )
 
 export const existsOnPhone = (api: MobileApi, path: string) =>
-  new Promise<boolean>(done =>
-    (api.require('fs') as Files).exist({ path }, answer => done(fieldsOf(answer).exist === true)),
-  )
+  new Promise<boolean>(done => filesOf(api).exist({ path }, answer => done(fieldsOf(answer).exist === true)))
+
+export const removeOnPhone = (api: MobileApi, path: string) => void filesOf(api).rmdirSync({ path })
 
 /** The client has folders of its own for packages. `id`: none for the pages themselves. */
 export async function fetchOnPhone(

@@ -2,7 +2,7 @@ import { webOrigin } from '#constant/serviceOrigins'
 import { panelBridge } from '../bridge'
 import { jxEnv } from '../environment'
 import { mobileClient } from '../mobile/client'
-import { existsOnPhone, fetchOnPhone } from '../mobile/packages'
+import { existsOnPhone, fetchOnPhone, removeOnPhone } from '../mobile/packages'
 import { isServiceAddress } from '../serviceAddress'
 import { getLocalServer } from './localServer'
 
@@ -34,7 +34,11 @@ export async function exists(path: string): Promise<boolean> {
   )
 }
 
-export const removeFolder = (path: string) => bridge().fs.remove(path)
+export async function removeFolder(path: string): Promise<void> {
+  const client = mobileClient()
+  if (client) removeOnPhone(client.api, path)
+  else await bridge().fs.remove(path)
+}
 
 /** Packages bring code, so not everybody may offer one. */
 const mayOffer = (address: string) =>
