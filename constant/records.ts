@@ -137,6 +137,16 @@ export interface CreateViewOptions {
   postData?: PostBody
   httpReferrer?: string
   metaData?: Record<string, unknown>
+  storage?: LeftStorage
+}
+
+/** What the first document of a site finds in its storage. */
+export interface LeftStorage {
+  origin: string
+  /** Stays with the site. */
+  local?: SessionStorageSnapshot
+  /** Stays with the tab. */
+  session?: SessionStorageSnapshot
 }
 
 export interface PostBody {

@@ -129,6 +129,15 @@ it('answers with cards: a row asks on, a button opens its page, a graph leads to
   )
 })
 
+it('hands a bill what the talk has gathered for it', async () => {
+  const qian = await signIn(2005)
+  const robot = await meetRobot(qian)
+  await robot.keyboard.type('报销')
+  await robot.keyboard.press('Enter')
+  const bill = await qian.page.browser().waitForTarget(found => found.url().includes('/expensebill/'))
+  await (await bill.asPage())!.waitForSelector('dd ::-p-text(b1)')
+})
+
 it('draws cards that the company gives out, and keeps what was chosen in them', async () => {
   const sun = await signIn(2004)
   const robot = await meetRobot(sun)

@@ -6,6 +6,7 @@ import type {
   CreateOptions,
   CreateViewOptions,
   LanguageTable,
+  LeftStorage,
   LogRecord,
   NativeArguments,
   PageLocation,
@@ -172,6 +173,8 @@ export interface BrelView {
   readonly metaData: Record<string, unknown>
   readonly owner: BrelWindow | undefined
   entry: string
+  /** Waits for the first document of its site. */
+  storage?: LeftStorage
   lastFocusedTime: number
   lastFocusedBounds: Bounds | undefined
   /** Lays the view there. Its right and bottom edges follow the window's, but for a parked view. */

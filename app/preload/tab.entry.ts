@@ -1,6 +1,6 @@
 import type { PostOptions } from '#constant/channels/browser'
 import type { PageRuntime } from '#constant/pageRuntime'
-import type { SessionStorageSnapshot } from '#constant/records'
+import type { LeftStorage, SessionStorageSnapshot } from '#constant/records'
 import { localeOf, onPageMessage, ownSource, versionOf } from '#preload/hostMessages'
 import { createLoadError } from '#preload/loadError'
 import { createOwnInfo } from '#preload/ownInfo'
@@ -19,24 +19,25 @@ const isRecord = (data: unknown): data is object =>
   typeof data === 'object' && data !== null && !Array.isArray(data)
 
 /** Pages in a sandbox have no storage, and miss none. */
-function withStorage<Result>(use: (storage: Storage) => Result): Result | undefined {
+function withStorage<Result>(use: () => Result): Result | undefined {
   try {
-    return use(sessionStorage)
+    return use()
   } catch {
     return undefined
   }
 }
+const entriesOf = (snapshot: SessionStorageSnapshot = {}) => Object.entries(snapshot)
 
-const left = runtime.sendSync('browser.consumePendingSessionStorage', runtime.id)
-withStorage(storage => {
-  for (const [name, text] of Object.entries((left ?? {}) as SessionStorageSnapshot))
-    storage.setItem(name, text)
+const left = runtime.sendSync('browser.consumePendingSessionStorage', runtime.id) as LeftStorage | null
+withStorage(() => {
+  for (const [name, text] of entriesOf(left?.session)) sessionStorage.setItem(name, text)
+  for (const [name, text] of entriesOf(left?.local)) localStorage.setItem(name, text)
 })
 
 const windows = createOpenedWindows({
   ownId: runtime.id,
   open: runtime.openWindow,
-  snapshot: () => withStorage(storage => ({ ...storage }) as SessionStorageSnapshot) ?? {},
+  snapshot: () => withStorage(() => ({ ...sessionStorage }) as SessionStorageSnapshot) ?? {},
   post: (page, data, to) => sendTo(page, 'dataSync.sendPostMessage', data, { to } satisfies PostOptions),
   ask: runtime.invoke,
   leaveStorage: (targetWebContentsId, snapshot) =>

@@ -1,10 +1,10 @@
 import type {
   BrowserInfo,
   ContextData,
+  LeftStorage,
   LogRecord,
   PageProgram,
   RunReport,
-  SessionStorageSnapshot,
   SharedContext,
   WindowPlacement,
 } from '#constant/records'
@@ -33,7 +33,7 @@ export interface CoreMessages {
 
 export interface CoreSyncs {
   'browser.getBrowserInfoWhenPreload'(): BrowserInfo
-  'browser.consumePendingSessionStorage'(webContentsId: number): SessionStorageSnapshot | null
+  'browser.consumePendingSessionStorage'(webContentsId: number): LeftStorage | null
 }
 
 /** What a page's `messaging` hears. */

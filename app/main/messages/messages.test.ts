@@ -116,7 +116,7 @@ describe('who may ask what', () => {
     ])
   })
 
-  it('leaves session storage to pages of the same site alone', async () => {
+  it('leaves storage to pages of one site alone, once', async () => {
     registerSessionStorages(client.shell)
     const browser = client.addWindow(BrowserType.TabBrowserWindow)
     const opener = client.addView(browser, BrowserType.TabView)
@@ -130,7 +130,13 @@ describe('who may ask what', () => {
     opened.url = 'https://elsewhere.example/'
     expect(await takes()).toBeNull()
     opened.url = `${opener.origin}/next`
-    expect([await takes(), await takes()]).toEqual([{ token: 'x' }, null])
+    expect([await takes(), await takes()]).toMatchObject([{ session: { token: 'x' } }, null])
+
+    const view = client.shell.viewManager.fromWebContentsId(opened.id)!
+    view.storage = { origin: 'https://bills.example', local: { trip: '{}' } }
+    expect(await takes()).toBeNull()
+    opened.url = 'https://bills.example/new'
+    expect([await takes(), await takes()]).toMatchObject([{ local: { trip: '{}' } }, null])
   })
 
   it('judges a page by the address that it has now', async () => {

@@ -1,23 +1,25 @@
-import type { SessionStorageSnapshot } from '#constant/records'
+import type { LeftStorage } from '#constant/records'
 import type { Shell } from '#main/types'
 
 const isRecord = (value: unknown) => typeof value === 'object' && value !== null
 
 /**
- * A page that opens another leaves its session storage for it, as browsers do: for documents of its own site alone.
- * On the way there the other one may sign in elsewhere.
+ * A page that opens another leaves its session storage for it, as browsers do, and the client what a page is to begin
+ * with: for documents of one site alone. On the way there the page may sign in elsewhere.
  */
-export function registerSessionStorages({ router }: Pick<Shell, 'router'>) {
-  const left = new Map<number, { snapshot: SessionStorageSnapshot; origin: string }>()
+export function registerSessionStorages({ router, viewManager }: Pick<Shell, 'router' | 'viewManager'>) {
+  const left = new Map<number, LeftStorage>()
 
   router.on('browser.storePendingSessionStorage', ({ origin }, { targetWebContentsId, snapshot }) => {
     if (Number.isInteger(targetWebContentsId) && isRecord(snapshot))
-      left.set(targetWebContentsId, { snapshot, origin })
+      left.set(targetWebContentsId, { session: snapshot, origin })
   })
   router.onSync('browser.consumePendingSessionStorage', (from, webContentsId) => {
-    const entry = left.get(webContentsId)
+    const view = viewManager.fromWebContentsId(webContentsId)
+    const entry = left.get(webContentsId) ?? view?.storage
     if (entry?.origin !== from.origin) return null
     left.delete(webContentsId)
-    return entry.snapshot
+    if (view) view.storage = undefined
+    return entry
   })
 }

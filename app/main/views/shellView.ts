@@ -1,5 +1,5 @@
 import { BrowserType, type ViewKind } from '#constant/browserKinds'
-import type { Bounds, CreateViewOptions } from '#constant/records'
+import type { Bounds, CreateViewOptions, LeftStorage } from '#constant/records'
 import type { BrelView, BrelWindow, Logger } from '#main/types'
 import type { View } from '#runtime/types'
 
@@ -23,6 +23,7 @@ export class ShellView implements BrelView {
   readonly nativeView: View
   readonly metaData: Record<string, unknown>
   entry: string
+  storage?: LeftStorage
   lastFocusedTime = performance.now()
   lastFocusedBounds: Bounds | undefined
 
@@ -34,6 +35,7 @@ export class ShellView implements BrelView {
     this.nativeView = parts.nativeView
     this.metaData = parts.options.metaData ?? {}
     this.entry = parts.options.url ?? ''
+    this.storage = parts.options.storage
   }
 
   get id() {

@@ -41,8 +41,9 @@ it('opens a bill’s page with what was gathered, each value safe in the address
   history.replaceState(null, '', '?invoiceKey=fromThePage&bxBusiParamsKey=null')
   const bustype = JSON.stringify({ pk_billtype: 'znbzbx_travelexpbill', bustype: '7', bustypename: '差旅&#' })
   openBillPage({ bustype, invoiceIds: '["a","b"]', memoapplyIds: '["x"]' }, 'result')
-  const { data } = opened.mock.calls[0]![0] as { data: { openUrlData: { url: string } } }
-  const { pathname, searchParams } = new URL(data.openUrlData.url)
+  const { type, data } = opened.mock.calls[0]![0] as { type: string; data: { url: string; values: object } }
+  const { pathname, searchParams } = new URL(data.url)
+  expect(type).toBe('robot_ai/openBill')
   expect(pathname).toBe(
     '/zavmobileupdate/resources/default/apps/com.business.mobile.bx/expensebill/znbzbx_travelexpbilllist_m.html',
   )
@@ -52,6 +53,7 @@ it('opens a bill’s page with what was gathered, each value safe in the address
   for (const place of ['api_prefs__', 'api_st__QorCC']) {
     const kept = (name: string) => localStorage.getItem(place + searchParams.get(name))
     expect([kept('invoiceKey'), kept('bxBusiParamsKey')].join()).toMatch(/a.*b.*memoapplyids/)
+    expect(data.values).toHaveProperty(`${place}fromThePage`, kept('invoiceKey'))
   }
 
   expect(openBillPage({ bustype: '{"pk_billtype":"unknown"}' }, 'result')).toBe(false)

@@ -1,6 +1,7 @@
 import { type Fields, fieldsOf, own, textOf } from '#common/json'
 import { initParam } from '../container/initParam'
-import { openPage } from '../facade/host'
+import { openBill } from '../facade/host'
+import { mobileClient } from '../mobile/client'
 import { preferences, storageOf } from '../util/values'
 import { billPages, paymentApply, paymentPage } from './billPages'
 
@@ -42,9 +43,14 @@ interface BillOrder extends Fields {
 }
 
 /** Pages of the expense service look in one of these places. */
+const domain = 'QorCC'
+const places = [preferences, storageOf(domain)]
+
 function setValue(key: string, value: string) {
-  preferences.set(key, value)
-  storageOf('QorCC').set(key, value)
+  const client = mobileClient()
+  if (!client) return places.forEach(place => place.set(key, value))
+  client.api.setPrefs({ key, value })
+  client.api.setStorage({ key, data: value, domain, success() {} })
 }
 
 /** Signs that nobody takes for another one. */
@@ -57,12 +63,6 @@ function keyFor(name: string): string {
   const [, ...parameters] = location.href.split(/[?#]/)
   const given = new URLSearchParams(parameters.join('&')).get(name) ?? ''
   return given && !['null', 'undefined'].includes(given) ? given : randomKey()
-}
-
-function handOver(name: string, value: string): string {
-  const key = keyFor(name)
-  setValue(key, value)
-  return `${name}=${encodeURIComponent(key)}`
 }
 
 const listIn = (text = ''): unknown[] => {
@@ -79,10 +79,17 @@ export function openBillPage(order: BillOrder, variant: 'application' | 'result'
   const known = own(billPages, billType)
   if (!known && billType !== paymentApply) return false
 
+  const values: Record<string, string> = {}
+  function handOver(name: string, value: string): string {
+    const key = keyFor(name)
+    values[key] = value
+    return `${name}=${encodeURIComponent(key)}`
+  }
+
   if (billType === 'znbzbx_busistrip') {
     const names = variant === 'result' ? tripFields.result : [...tripFields.result, ...tripFields.application]
     const trip = names.filter(name => order[name]).map(name => [name, order[name]])
-    setValue('VQ_Data', JSON.stringify(Object.fromEntries(trip)))
+    values.VQ_Data = JSON.stringify(Object.fromEntries(trip))
   }
 
   const serviceCode = known
@@ -104,7 +111,11 @@ export function openBillPage(order: BillOrder, variant: 'application' | 'result'
     ),
     ...(variant === 'result' ? ['formPemo=true'] : []),
   ]
-  const place = known?.location ?? paymentPage
-  openPage({ url: `${initParam.juvHost}/zavmobileupdate/resources/default/${place}?${query.join('&')}` })
+  const given = Object.entries(values)
+  for (const [key, value] of given) setValue(key, value)
+  const kept = given.flatMap(([key, value]) => places.map(place => place.entryOf(key, value)))
+  const page = known?.location ?? paymentPage
+  const url = `${initParam.juvHost}/zavmobileupdate/resources/default/${page}?${query.join('&')}`
+  openBill(url, Object.fromEntries(kept))
   return true
 }

@@ -12,7 +12,7 @@ export const tellHost = (verb: string, data?: unknown) => {
 }
 
 /** Requests that nobody answers here: the page hears itself, too. */
-export const isForPanel = (type: string) => /\/(openUrl|openChat|openApp|showMember)$/.test(type)
+export const isForPanel = (type: string) => /\/(openUrl|openBill|openChat|openApp|showMember)$/.test(type)
 
 /** Of everything that cards tell their surroundings, the desktop's panels act on addresses and applications. */
 export function notify(notice: Notice, callback?: (answer?: unknown) => void) {
@@ -59,6 +59,12 @@ export function openPage({
   const allowed = openAddress(address)
   if (!jxEnv.scene && !mobileClient() && url && allowed) window.open(allowed)
   notify({ action: 'robot_open_web_app', data: { url: address, hideNavBar, withkey } })
+}
+
+/** A bill's page, with what it finds in its storage. */
+export function openBill(url: string, values: Readonly<Record<string, string>>) {
+  if (mobileClient()) openPage({ url })
+  else tellHost('openBill', { url, values })
 }
 
 /** For links inside an answer: followed in place they would end the conversation. */

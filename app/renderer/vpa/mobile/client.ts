@@ -37,6 +37,8 @@ export interface MobileApi extends Pick<MobileContainer, OfHelper> {
   requestPermission(asked: { list: string[] }, tell: Tell): void
   getSystemInfo(answering: Answering): void
   getUserFontSize(answering: Answering): void
+  setPrefs(entry: { key: string; value: string }): void
+  setStorage(entry: { key: string; data: string; domain: string; success: () => void }): void
   setStatusBarStyle(bar: { style: 'light' | 'dark' }): void
   vibrateShort(): void
 }

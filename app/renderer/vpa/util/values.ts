@@ -6,11 +6,14 @@ export function keptValues(prefix: string) {
   const textAt = (name: string) => localStorage.getItem(prefix + name)
   /** Throws where the text says nothing. */
   const read = (name: string): unknown => fieldsOf(JSON.parse(textAt(name) ?? '{}')).data
+  /** As it lies in the storage. */
+  const entryOf = (name: string, data: unknown) =>
+    [prefix + name, JSON.stringify({ type: typeof data, data })] as const
   /** Throws where the storage is full. */
-  const write = (name: string, data: unknown) =>
-    localStorage.setItem(prefix + name, JSON.stringify({ type: typeof data, data }))
+  const write = (name: string, data: unknown) => localStorage.setItem(...entryOf(name, data))
   return {
     textAt,
+    entryOf,
     read,
     write,
     get: (name: string): unknown => fieldsOf(fromJson(textAt(name) ?? '')).data,

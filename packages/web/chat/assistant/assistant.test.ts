@@ -5,6 +5,7 @@ import { $eventbus } from '#common/eventbus'
 import { pageActions } from '#common/pageActions'
 import { fakeShell } from '#common/testing/fakeShell'
 import { ServiceError } from '#http'
+import { mergeApiDomains } from '#http/domains'
 import { KWIMCache } from '#im/cache'
 import { applyTheme, useUserStore } from '#web/base'
 import { messageStage } from '#web/message/testing/messageStage'
@@ -148,6 +149,27 @@ it('tells the page whether the application that an answer leads to has opened', 
   await vi.waitFor(() => expect(page.posted).toHaveLength(2))
   expect(page.posted).toEqual([false, true].map(isOpened => ({ type: '/openApp', data: { isOpened } })))
   expect(launched.mock.calls).toEqual([['expenses']])
+})
+
+it('opens a bill in a tab that holds what a talk has gathered for it, and leaves it to the service alone', async () => {
+  mergeApiDomains({ domain: { domainCode: [], domainUrl: 'https://office.example' } })
+  const opened = vi.fn()
+  pageActions.openLink.ownedBy(async () => async options => void opened(options))
+  await show(FsCopilot, { id: 'copilot' })
+  const values = { trip: '{}' }
+  for (const url of ['https://elsewhere.example/bill', 'https://office.example/bill?a=1']) {
+    say('message', { type: '/openBill', data: { url, values } })
+    await flushPromises()
+  }
+  expect(opened.mock.calls).toMatchObject([
+    [
+      {
+        url: expect.stringContaining('office.example'),
+        use: 'internalBrowser',
+        customArgs: { storage: { origin: 'https://office.example', local: values } },
+      },
+    ],
+  ])
 })
 
 it('moves an assistant up only when it had something to say', async () => {

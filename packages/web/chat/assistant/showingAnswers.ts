@@ -2,6 +2,7 @@ import { $eventbus } from '#common/eventbus'
 import { fieldsOf, textOf } from '#common/json'
 import { openAddress } from '#common/openAddress'
 import { pageActions } from '#common/pageActions'
+import { isServiceAddress } from '#http/domains'
 import { buildSsoUrl } from '#http/ssoUrl'
 import { openApp } from './copilotCommands'
 
@@ -17,6 +18,15 @@ export const showingAnswers = {
     if (url) await pageActions.openLink({ url: await buildSsoUrl({ url }) })
   },
   openApp: async (app: unknown) => (await openApp(fieldsOf(app))) !== false,
+  /** Its page looks into its own storage for what a talk has gathered, and only a tab of the client can put it there. */
+  async openBill(bill: unknown) {
+    const { url, values } = fieldsOf(bill)
+    const address = openAddress(textOf(url))
+    if (!address || !isServiceAddress(address)) return
+    const storage = { origin: new URL(address).origin, local: fieldsOf(values) }
+    const signed = await buildSsoUrl({ url: address })
+    await pageActions.openLink({ url: signed, use: 'internalBrowser', customArgs: { storage } })
+  },
   openChat: (person: unknown) =>
     $eventbus.$emit('goToMessage', { id: textOf(fieldsOf(person).id), type: 'chat' }),
 }

@@ -1,8 +1,9 @@
 import { fromJson, recordsOf, textOf } from '#common/json'
 import type { Backend } from '../../backend'
 import type { Call } from '../../http/call'
-import { open, portal } from '../../http/routes'
-import { page } from '../../pages/companyPage'
+import { portal } from '../../http/routes'
+import { companyPage } from '../../pages/companyPage'
+import bill from './bill.js?raw'
 import { bills } from './cards'
 
 const asked = new WeakMap<Backend, number>()
@@ -28,5 +29,5 @@ export const billReader = portal('/sorrel-fi-expsocrfile', {
 
 /** Where a bill is written. */
 export const billPages = portal('/zavmobileupdate/resources/default/apps/com.business.mobile.bx', {
-  'GET /:type/:page': open(() => page('新建单据', '<p>在这里填写并提交单据。</p>')),
+  'GET /:type/:page': companyPage('新建单据', bill),
 })
