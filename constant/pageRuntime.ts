@@ -114,7 +114,7 @@ export interface GuestView {
   on<Name extends keyof GuestEvents>(event: Name, listener: (...args: GuestEvents[Name]) => void): () => void
   /** The user agent holds from this load on; left out, it stays. */
   load(url: string, options?: { userAgent?: string }): void
-  reload(): void
+  reload(options?: { userAgent?: string }): void
   stop(): void
   back(): void
   forward(): void

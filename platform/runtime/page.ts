@@ -95,7 +95,7 @@ export abstract class ShownPage extends Emitter<PageEvents> implements Page {
   abstract readonly host: Page | undefined
   /** Whether documents of the origin get the line to the shell. */
   abstract mayTalk(origin: string): boolean
-  abstract reload(options?: { ignoreCache?: boolean }): void
+  abstract reload(options?: { ignoreCache?: boolean; userAgent?: string }): void
   abstract stop(): void
   abstract back(): void
   abstract forward(): void

@@ -89,8 +89,9 @@ export class WebPage extends EmbeddedPage {
   #tellElement(task: string, ...args: unknown[]) {
     this.holder.tellPage(`element:${task}`, this.token, ...args)
   }
-  reload() {
+  reload({ userAgent }: { userAgent?: string } = {}) {
     this.dialogs.unblock()
+    if (userAgent) this.setUserAgent(userAgent)
     this.#tellElement('reload')
   }
   stop() {

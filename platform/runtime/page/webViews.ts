@@ -126,7 +126,7 @@ export class WebViews {
         return () => void known.delete(listener as (...args: never[]) => void)
       },
       load: (url, options) => tell('load', url, options),
-      reload: () => tell('reload'),
+      reload: options => tell('reload', options),
       stop: () => tell('stop'),
       back: () => tell('back'),
       forward: () => tell('forward'),

@@ -69,7 +69,7 @@ export interface Page extends Events<PageEvents> {
 
   /** Ends when the page has loaded; rejects with a `LoadFailure`. Own pages by name or address. */
   load(url: string, options?: LoadOptions): Promise<void>
-  reload(options?: { ignoreCache?: boolean }): void
+  reload(options?: { ignoreCache?: boolean; userAgent?: string }): void
   stop(): void
   back(): void
   forward(): void

@@ -247,7 +247,7 @@ export function useLightApp(
     onFailed: () => void (loading.value = false),
     handleCMD,
     /** As the page stands in the view. */
-    reload: () => view.value?.getWebview()?.reload(),
+    reload: () => view.value?.reloadPage(),
     /** From its address, signed on anew. */
     reloadAddress: () => view.value?.reload(),
   }

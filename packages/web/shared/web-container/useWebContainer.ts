@@ -484,6 +484,8 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
     address,
     loadURL,
     reload,
+    /** The page as it stands in the view, in the language of now. */
+    reloadPage: () => guest?.reload({ userAgent: userAgent() }),
     getSSOUrl,
     handleExecuteScript,
     postMessage,

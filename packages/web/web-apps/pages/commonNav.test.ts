@@ -8,14 +8,14 @@ import WebContainer from '#web/shared/web-container/WebContainer.vue'
 import CommonNav from './CommonNav.vue'
 
 /** What opens applications there, and the addresses of all that are kept. */
-function mountPage() {
+function mountPage(stubs: Record<string, unknown> = { WebContainer: true }) {
   const pinia = createPinia()
   setActivePinia(pinia)
   const router = createRouter({
     history: createMemoryHistory(),
     routes: [{ path: '/:any(.*)', component: { render: () => null } }],
   })
-  const page = mount(CommonNav, { global: { plugins: [pinia, router], stubs: { WebContainer: true } } })
+  const page = mount(CommonNav, { global: { plugins: [pinia, router], stubs: stubs as never } })
   async function open(query: { url: string; serviceCode: string; tenantId: string; originUrl?: string }) {
     await router.push({ path: `/main/commonNav/${query.serviceCode}`, query })
     await flushPromises()
@@ -60,5 +60,30 @@ it('shows no application that is signed on for another company', async () => {
   await workFor('home')
   await inCompany('a', 'home', 3)
   expect(addresses()).toEqual(['https://apps.example/b', 'https://apps.example/a?visit=3'])
+  page.unmount()
+})
+
+it('shows an application in the language of now, also one that was out of sight when it changed', async () => {
+  const loaded: string[] = []
+  const host = {
+    template: '<i />',
+    props: ['src'],
+    methods: { loadURL: (url: string) => void loaded.push(url) },
+  }
+  const { page, open } = mountPage({ WebContainer: host })
+  const speak = (alias: string) =>
+    vuexBridge.connect({ ...emptyStore, userInfo: { tenant_id: 'home' }, language: { alias } as never })
+  const visit = (serviceCode: string) => {
+    const originUrl = `https://apps.example/${serviceCode}`
+    return open({ url: `${originUrl}?signed`, serviceCode, tenantId: 'home', originUrl })
+  }
+  speak('zh_CN')
+  await visit('a')
+  await visit('b')
+  speak('en_US')
+  $eventbus.$emit('reloadWebContent')
+  await flushPromises()
+  for (const serviceCode of ['a', 'b', 'a']) await visit(serviceCode)
+  expect(loaded).toEqual(['https://apps.example/b', 'https://apps.example/a'])
   page.unmount()
 })
