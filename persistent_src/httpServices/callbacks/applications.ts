@@ -1,3 +1,4 @@
+import { fieldsOf, recordsOf, textOf } from '#common/json'
 import { vuexBridge } from '#common/vuexBridge'
 import { call } from '../call'
 import { type Callbacks, answer, asItIs } from './answer'
@@ -107,23 +108,49 @@ export const getAppOauth = ({
     asItIs,
   )
 
+/** Screens read these as texts, and an odd record must not take the others with it. */
+const appsIn = (list: unknown): AppItem[] =>
+  recordsOf(list)
+    .map(app => ({
+      ...app,
+      serviceCode: textOf(app.serviceCode),
+      serviceName: textOf(app.serviceName),
+      serviceIcon: textOf(app.serviceIcon),
+      url: textOf(app.url),
+    }))
+    .filter(({ serviceCode }) => serviceCode)
+
+function insistOnList(value: unknown) {
+  if (!Array.isArray(value)) throw new Error('the service has sent no list')
+  return value as unknown[]
+}
+
+const categoriesIn = (list: unknown): AppCategory[] =>
+  recordsOf(insistOnList(list)).map(({ id, name, code, type, sub }) => ({
+    id: textOf(id),
+    name: textOf(name),
+    code: textOf(code),
+    type: textOf(type),
+    sub: appsIn(sub),
+  }))
+
+const readApps =
+  (path: string) =>
+  ({ token, ...callbacks }: Token & Callbacks<AppItem[]>) =>
+    answer(call.get<unknown>(path, { access_token: token }), callbacks, list => appsIn(insistOnList(list)))
+
 /** `auth` 1: what the user may use; 0: all of the tenant's. */
 export const getAllApplications = ({
   token,
   auth,
   ...callbacks
-}: Token & { auth: 0 | 1 } & Callbacks<{ content?: { domain?: AppCategory[] } }>) =>
-  answer(
-    call.get<{ content?: { domain?: AppCategory[] } }>(`${app}/all/application`, {
-      access_token: token,
-      auth,
-    }),
-    callbacks,
-    asItIs,
+}: Token & { auth: 0 | 1 } & Callbacks<AppCategory[]>) =>
+  answer(call.get<unknown>(`${app}/all/application`, { access_token: token, auth }), callbacks, reply =>
+    categoriesIn(fieldsOf(fieldsOf(reply).content).domain),
   )
 
-export const getCommonServices = read<AppItem[]>(`${app}/common/serviceVO`)
-export const getTenantServices = read<AppItem[]>(`${app}/tenant/serviceVO`)
+export const getCommonServices = readApps(`${app}/common/serviceVO`)
+export const getTenantServices = readApps(`${app}/tenant/serviceVO`)
 export const getTenantVersion = read<{ hasNew?: boolean }>(`${app}/tenant/version`)
 /** Whether the user looks after the tenant's applications. */
 export const isSuperAdmin = read<boolean>('/ombra-vortl-portal/pc/api/v1/common/is/superAdmin')

@@ -26,8 +26,8 @@ const order = [{ serviceCode: 'b' }, { serviceCode: 'a' }]
 const token = { token: 't' }
 const banner = { type: 'update', id: '1', url: 'u', filePath: 'f', title: 'T' }
 
-/** Operation, options, the request that it makes. */
-const requests: [keyof typeof operations, object, string, Rest?][] = [
+/** Operation, options, the request that it makes, and what a good answer holds. */
+const requests: [keyof typeof operations, object, string, Rest?, object?][] = [
   ['getGroupInfoById', { gid: 5, ...session }, `GET ${group}/getInfo/5?accessToken=t&sign=s`],
   [
     'createGroup',
@@ -200,9 +200,15 @@ const requests: [keyof typeof operations, object, string, Rest?][] = [
     { ...token, serviceCode: 'a' },
     `GET ${portal}/apply/pc/api/v2/app/oauth?access_token=t&serviceCode=a`,
   ],
-  ['getAllApplications', { ...token, auth: 0 }, `GET ${app}/all/application?access_token=t&auth=0`],
-  ['getCommonServices', token, `GET ${app}/common/serviceVO?access_token=t`],
-  ['getTenantServices', token, `GET ${app}/tenant/serviceVO?access_token=t`],
+  [
+    'getAllApplications',
+    { ...token, auth: 0 },
+    `GET ${app}/all/application?access_token=t&auth=0`,
+    {},
+    { content: { domain: [] } },
+  ],
+  ['getCommonServices', token, `GET ${app}/common/serviceVO?access_token=t`, {}, []],
+  ['getTenantServices', token, `GET ${app}/tenant/serviceVO?access_token=t`, {}, []],
   [
     'setCommonServiceType',
     { ...token, type: 'add', serviceCode: 'a' },
@@ -296,10 +302,10 @@ afterAll(async () => {
   await service.stop()
 })
 
-it.each(requests)('%s calls the right one of its callbacks', async (name, options, sent, rest) => {
+it.each(requests)('%s calls the right one of its callbacks', async (name, options, sent, rest, data = {}) => {
   const [success, error] = [vi.fn(), vi.fn()]
   const run = () => byName[name]({ ...options, success, error })
-  service.say({ code: 0, data: {} })
+  service.say({ code: 0, data })
   await service.expectRequest(run, sent, rest)
   expect([success.mock.calls.length, error.mock.calls.length]).toEqual([1, 0])
 

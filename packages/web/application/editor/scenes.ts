@@ -36,8 +36,8 @@ interface SceneWork {
 const token = () => vuexBridge.getLogonUser()?.token
 
 /** The service's own list, fit for the cards. */
-function listIn(reply: ListedApp[] | ServiceError | undefined) {
-  if (isError(reply) || !Array.isArray(reply)) return undefined
+function listIn(reply: ListedApp[] | ServiceError) {
+  if (isError(reply)) return undefined
   normalizeAppList(reply)
   return reply
 }
@@ -55,12 +55,11 @@ async function loadTenant(): Promise<Loaded | undefined> {
     getAllApplications({ token: token(), auth: 0 }),
   ])
   const apps = listIn(services)
-  const domain = isError(all) ? undefined : all?.content?.domain
-  if (domain) logger.info({ message: '获取租户全部应用成功' })
-  else logger.error({ message: '获取租户全部应用失败', extra: { error: all } })
-  if (!apps || !domain) return undefined
-  for (const { sub } of domain) normalizeAppList(sub)
-  return { apps, categories: withAllCategory(domain) }
+  if (isError(all)) logger.error({ message: '获取租户全部应用失败', extra: { error: all } })
+  else logger.info({ message: '获取租户全部应用成功' })
+  if (!apps || isError(all)) return undefined
+  for (const { sub } of all) normalizeAppList(sub)
+  return { apps, categories: withAllCategory(all) }
 }
 
 /** Entries for the cards. Those of the navigation call their name and picture differently. */

@@ -128,3 +128,15 @@ it('names applications in the page’s language, and hides what the computer can
   lists.show()
   expect(codes(lists.categories[0]?.sub)).toBe('x')
 })
+
+it('shows the other applications when the service sends odd ones', async () => {
+  const odd = [null, { serviceCode: 7, serviceName: null }, { serviceName: 'no code' }, app('x')]
+  said.all = () => ({ content: { domain: [{ id: 1, name: 'A', sub: null }, null, { id: 2, sub: odd }] } })
+  const lists = restart()
+  expect(await lists.loadAll()).toBe(true)
+  const [all] = lists.categories
+  expect(all?.sub?.map(({ serviceCode, name }) => [serviceCode, name])).toEqual([
+    ['7', ''],
+    ['x', '名x'],
+  ])
+})

@@ -74,7 +74,7 @@ export const useAppLists = defineStore('applications', () => {
     enter()
     const isWanted = askingCommon.begin()
     const reply = await getCommonServices({ token: token() })
-    if (isError(reply) || !Array.isArray(reply)) {
+    if (isError(reply)) {
       logger.error({ message: '获取常用应用列表失败', extra: { error: reply } })
       return false
     }
@@ -91,10 +91,9 @@ export const useAppLists = defineStore('applications', () => {
 
   async function askForAll() {
     const isWanted = askingAll.begin()
-    const reply = await getAllApplications({ token: token(), auth: 1 })
-    const categories = isError(reply) ? undefined : reply?.content?.domain
-    if (!Array.isArray(categories)) {
-      logger.error({ message: '获取全部应用数据失败', extra: { error: reply } })
+    const categories = await getAllApplications({ token: token(), auth: 1 })
+    if (isError(categories)) {
+      logger.error({ message: '获取全部应用数据失败', extra: { error: categories } })
       return false
     }
     if (!isWanted()) return true
