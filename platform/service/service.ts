@@ -59,10 +59,13 @@ export interface Service {
 
 type Router = ReturnType<typeof buildRouter>
 
+/** Clients that were told of a company's own server look for the messages below this path of it. */
+const ownServerMessaging = /^\/ombra-im-core\//
+
 async function answer(backend: Backend, route: Router, received: Received): Promise<Reply> {
   if (received.path === '/client-settings.json') return json(backend.settings)
   const method = received.method === 'HEAD' ? 'GET' : received.method
-  const found = route(method, received.path)
+  const found = route(method, received.path.replace(ownServerMessaging, '/'))
   if (!found) return json({ code: 404, message: '未找到请求的资源' }, 404)
   const { segment, route: entry, params } = found
   try {

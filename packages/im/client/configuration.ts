@@ -62,10 +62,14 @@ export function createConfiguration(
   }
 }
 
-/** On port 443 a gateway stands before the service and knows it by its path. */
+/**
+ * On port 443 a gateway stands before the service and knows it by its path. The host may come with the port of the
+ * portal, as on a company's own server.
+ */
 function webSocketUrl(useHttps: boolean, host: string, port: number | string | undefined): string {
   const scheme = useHttps ? 'wss' : 'ws'
-  return port === 443 ? `${scheme}://${host}/ombra-im-connector` : `${scheme}://${host}:${port}`
+  if (port === 443) return `${scheme}://${host}/ombra-im-connector`
+  return `${scheme}://${host.replace(/:\d+$/, '')}:${port}`
 }
 
 const withSlash = (address = '') => String(address).replace(/[/\\]*$/, '/')
