@@ -36,6 +36,8 @@ export interface EntryMeta {
   opened?: boolean
   /** The card has done what it was there for. One that has not goes on when the page comes back. */
   done?: boolean
+  /** How the attendance application has answered. */
+  signIn?: { code: number; message: string }
   /** A streamed answer, once it has ended. */
   answer?: { text: string; feedbackId: string; similar: string[] }
 }

@@ -1,6 +1,7 @@
 import { mount } from '@vue/test-utils'
 import { expect, it, vi } from 'vitest'
 import { enterEnvironment } from '../../environment'
+import { useMsgList } from '../../store/messages'
 import { cardSurroundings } from '../../testing/fakeVpa'
 import { SignInCode } from './signInCodes'
 import SignIn from './SignIn.vue'
@@ -45,6 +46,20 @@ it('does not go on clocking in where nobody answers', async () => {
   await vi.advanceTimersByTimeAsync(10_000)
   expect(card.text()).toMatch(/打卡失败.*获取定位失败，无法为您打卡/s)
   vi.useRealTimers()
+})
+
+it('signs the user in once, and still knows how it went when he comes back', () => {
+  enterEnvironment({ language: 'zh_CN' })
+  const message = '12-21 08:55'
+  const notify = vi.fn((_action: unknown, tell?: (answer: unknown) => void) => tell?.({ code: 0, message }))
+  const { global } = cardSurroundings({ notify })
+  const messages = useMsgList()
+  messages.addMsg({ id: 'a', data: { modelID: 18 } })
+  const show = () => mount(SignIn, { props: { id: 'a', action: 'opensignin' }, global })
+  show().unmount()
+  messages.restore(messages.kept())
+  expect(show().text()).toContain('08:55 12月21日')
+  expect(notify).toHaveBeenCalledOnce()
 })
 
 it('asks the service in its own words, whatever the button says', async () => {
