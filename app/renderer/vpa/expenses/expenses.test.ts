@@ -1,6 +1,7 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { initParam, resetInitParam } from '../container/initParam'
 import { enterEnvironment } from '../environment'
+import { fakeMobileClient, leaveMobileClient } from '../testing/fakeMobileClient'
 import { getVQYfkBillModel } from './billModel'
 import { openBillPage } from './openBillPage'
 import { getStaffName } from './staff'
@@ -61,6 +62,21 @@ it('opens a bill’s page with what was gathered, each value safe in the address
   expect(initParam.juvHost).toBe('https://office.example')
   opened.mockRestore()
   history.replaceState(null, '', '?')
+})
+
+it('leaves to the mobile client what a bill’s page looks for there', () => {
+  const { kept, asked } = fakeMobileClient()
+  enterEnvironment({ host: 'https://office.example' }, 'JX_APP')
+  openBillPage({ bustype: '{"pk_billtype":"znbzbx_busistrip"}', vreason: '回访' }, 'result')
+  const value = '{"vreason":"回访"}'
+  expect(kept.mock.calls.slice(0, 2)).toMatchObject([
+    [{ key: 'VQ_Data', value }],
+    [{ key: 'VQ_Data', data: value, domain: 'QorCC' }],
+  ])
+  const { action, data } = asked.mock.calls[0]![0] as { action: string; data?: { url: string } }
+  expect(action).toBe('robot_open_web_app')
+  expect(data?.url).toContain('/znbzbx_busistriplist_m.html')
+  leaveMobileClient()
 })
 
 it('reckons what a trip costs, and leaves out days that do not exist', () => {

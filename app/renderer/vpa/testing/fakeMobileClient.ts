@@ -17,6 +17,7 @@ export function fakeMobileClient(answers: Answers = {}, params: object = {}) {
     answering.success(value)
   const call = vi.fn((name: string, _data: object, tell?: (answer: unknown) => void) => tell?.(answers[name]))
   vi.stubGlobal('KWZeqBridge', { call })
+  const kept = vi.fn()
   vi.stubGlobal('api', {
     systemType: 'android',
     safeArea: { top: 24, bottom: 0 },
@@ -28,11 +29,13 @@ export function fakeMobileClient(answers: Answers = {}, params: object = {}) {
     getUserFontSize: answer({ level: '1' }),
     addEventListener() {},
     setStatusBarStyle() {},
+    setPrefs: kept,
+    setStorage: kept,
     hasPermission: () => [{ granted: false }],
     requestPermission() {},
   })
   findMobileClient()
-  return { asked: notifyToKorvane, bridge: call }
+  return { asked: notifyToKorvane, bridge: call, kept }
 }
 
 export function leaveMobileClient() {
