@@ -18,7 +18,7 @@ const drawNotice = (reason: string, again: string, getLang: GetLang) => `
     make('small', ${JSON.stringify(reason)}, 'color:#616876'),
     retry,
   )
-  document.head.replaceChildren()
+  document.head.replaceChildren(...document.querySelectorAll('meta[name=theme-color]'))
   document.documentElement.style.overflow = 'hidden'
   document.body.replaceChildren(main)`
 

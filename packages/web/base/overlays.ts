@@ -23,15 +23,14 @@ const open = shallowReactive<Overlay[]>([])
 /** Keys are for what lies over the page, not for the page below. */
 export const isPageCovered = (): boolean => open.length > 0
 
+const isDialog = ({ box }: Overlay) => box.value?.matches('[aria-modal=true]')
+
 /**
  * Whether a press is for what was opened after `time`. A dialog takes every press while it waits for its answer, a menu
  * those on itself.
  */
 export const isForLaterOverlay = (place: Element, time: number): boolean =>
-  open.some(
-    ({ box, since }) =>
-      since > time && (box.value?.matches('[aria-modal=true]') || box.value?.contains(place)),
-  )
+  open.some(overlay => overlay.since > time && (isDialog(overlay) || overlay.box.value?.contains(place)))
 
 /**
  * What a picker of characters or a dictation puts in goes where the page's cursor was last, whatever has the focus: into
@@ -42,6 +41,9 @@ function onAnyText(event: InputEvent) {
   if (event.inputType === 'insertText' && !isInField()) return event.preventDefault()
   if (target instanceof Element) open.findLast(({ box }) => box.value?.contains(target))?.writing.note(target)
 }
+
+/** The border of the window lies outside of the page, and is dimmed with it. */
+const dimBorder = () => void document.body.toggleAttribute('data-dimmed', open.some(isDialog))
 
 function add(overlay: Overlay) {
   if (!open.length) document.addEventListener('beforeinput', onAnyText, { capture: true })
@@ -54,6 +56,7 @@ function drop(overlay: Overlay) {
   if (at < 0) return
   open.splice(at, 1)
   endEscape(overlay)
+  dimBorder()
   if (!open.length) document.removeEventListener('beforeinput', onAnyText, { capture: true })
 }
 
@@ -144,6 +147,7 @@ export function useOverlay({
     add(overlay)
     keepFromDoubleClick()
     await nextTick()
+    dimBorder()
     if (!box.value || box.value.contains(document.activeElement)) return
     const first = box.value.querySelector<HTMLElement>('[data-autofocus]') ?? box.value
     first.focus({ preventScroll: true })
