@@ -133,6 +133,23 @@ it('opens links of a chat in tabs, whose pages open further ones', async () => {
   await press(page, '关闭它')
   await shows(strip, '甲', '*乙')
 
+  // With a key or the middle button a link opens behind the page.
+  const link = await page.evaluateHandle(url => {
+    const made = Object.assign(document.createElement('a'), { href: url, textContent: '戊' })
+    document.querySelector('main')!.prepend(made)
+    return made
+  }, address('戊'))
+  await page.keyboard.down('Control')
+  await link.click()
+  await page.keyboard.up('Control')
+  await shows(strip, '甲', '*乙', '戊')
+  await link.click({ button: 'middle' })
+  await shows(strip, '甲', '*乙', '戊', '戊')
+  for (const left of [['戊'], []]) {
+    await strip.$$eval('.tab .close', buttons => (buttons.at(-1) as HTMLElement).click())
+    await shows(strip, '甲', '*乙', ...left)
+  }
+
   await press(page, '下一页')
   await shows(strip, '甲', '*下一页')
   await strip.locator('[title=后退]:enabled').click()

@@ -13,7 +13,11 @@ export function followClicks(port: Port) {
   for (const name of ['mousedown', 'pointerup', 'touchend', 'keydown']) addEventListener(name, note, true)
   // Of a click in a frame of another site no event comes here.
   const recent = () => (Date.now() - last > lasts ? Date.now() : last)
-  // For windows that the browser has let a link open: for it the click is used up by then.
-  port.offer({ lastClick: recent })
+  port.offer({
+    // For windows that the browser has let a link open: for it the click is used up by then.
+    lastClick: recent,
+    // It does not say who has clicked on a link with the middle button, or while holding a key.
+    ownClick: () => (Date.now() - last > lasts ? 0 : last),
+  })
   return () => (navigator.userActivation.isActive ? (last = recent()) : 0)
 }
