@@ -1,7 +1,7 @@
 import { openKitPage } from '../e2e/kitPage'
 import { report } from './report'
 
-const kit = await openKitPage({ production: true })
+const kit = await openKitPage()
 await kit.show({ section: 'Lists' })
 
 /** Scrolls through all rows in 300 frames, and counts those that had to wait for a second turn of the screen. */

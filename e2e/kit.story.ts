@@ -43,6 +43,7 @@ const stillness = `*, ::before, ::after { animation: none !important; transition
 describe('the sample page', () => {
   it.each(['default', 'defaultDark', 'dts'])('looks as before in the theme %s', async theme => {
     await kit.show({ theme })
+    await kit.page.waitForNetworkIdle()
     await kit.page.addStyleTag({ content: stillness })
     // the picture is as high as the page was when it was last drawn
     await kit.page.evaluate(

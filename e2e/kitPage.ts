@@ -1,25 +1,38 @@
 import { join } from 'node:path'
+import vue from '@vitejs/plugin-vue'
 import puppeteer from 'puppeteer-core'
-import { createServer } from 'vite'
+import { type InlineConfig, build, preview } from 'vite'
+import { iconsPlugin } from '#web/base/icons/plugin'
 import { findChromium } from '../scripts/setup.js'
 
 const root = join(import.meta.dirname, '..')
+const pages = join(root, 'app/renderer')
 
-/**
- * The sample page of the UI kit in a browser without a window. `close` ends all that was started. Measurements ask
- * for the libraries as users get them, without their checks for developers.
- */
-export async function openKitPage({ scale = 1, production = false } = {}) {
-  if (production) process.env.NODE_ENV = 'production'
-  const server = await createServer({
-    configFile: join(root, 'vite.config.ts'),
-    cacheDir: join(root, `.cache/vite-kit${production ? '-production' : ''}`),
+/** Built once, the page opens ten times as fast as from a server that compiles; with the libraries as users get them. */
+async function serveKit() {
+  process.env.NODE_ENV = 'production'
+  const config: InlineConfig = {
+    configFile: false,
+    root: pages,
     logLevel: 'error',
-    // found before the first request: later finds would have to load the page anew
-    optimizeDeps: { entries: ['kit.html'] },
-    server: { host: '127.0.0.1', port: 0, hmr: false },
-  })
-  await server.listen()
+    plugins: [vue(), iconsPlugin()],
+    build: {
+      outDir: join(root, '.cache/kit'),
+      emptyOutDir: true,
+      target: 'esnext',
+      minify: false,
+      chunkSizeWarningLimit: Infinity,
+      rollupOptions: { input: join(pages, 'kit.html') },
+    },
+    preview: { host: '127.0.0.1', port: 0 },
+  }
+  await build(config)
+  return preview(config)
+}
+
+/** The sample page of the UI kit in a browser without a window. `close` ends all that was started. */
+export async function openKitPage({ scale = 1 } = {}) {
+  const server = await serveKit()
   const browser = await puppeteer.launch({
     executablePath: findChromium(),
     args: process.getuid?.() === 0 ? ['--no-sandbox'] : [],
@@ -31,9 +44,7 @@ export async function openKitPage({ scale = 1, production = false } = {}) {
     page,
     /** `query` chooses the theme and the section that are shown. */
     async show(query: Record<string, string> = {}) {
-      const address = `${server.resolvedUrls?.local[0]}kit.html?${new URLSearchParams(query).toString()}`
-      // at first the server compiles all that the page asks for: the story has a limit, this wait needs none
-      await page.goto(address, { waitUntil: 'networkidle0', timeout: 0 })
+      await page.goto(`${server.resolvedUrls?.local[0]}kit.html?${new URLSearchParams(query).toString()}`)
       await page.waitForSelector('main section')
     },
     async close() {
