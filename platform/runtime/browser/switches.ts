@@ -64,6 +64,8 @@ export const switchesFor = (
   '--password-store=basic',
   // What pages store is on the disk within a second. Else a sudden end forgets up to the last minute.
   '--enable-aggressive-domstorage-flushing',
+  // Behind each page that loads it would fade a title in and out that no window shows: 300 pictures in five seconds.
+  '--animation-duration-scale=0',
   // By itself the browser tells pages only a language in which its own menus are installed.
   `--accept-lang=${systemLocale()}`,
   `--enable-features=${features.join()}`,
