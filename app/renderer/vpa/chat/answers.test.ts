@@ -118,8 +118,8 @@ it.each([
   ],
   [
     'the service’s own refusal',
-    { status: 500, type: 'application/json', body: '{"code":"500","msg":"额度已用完"}' },
-    '额度已用完',
+    { status: 500, type: 'application/json', body: '{"code":"500","msg":"余额<10元"}' },
+    '余额&#60;10元',
     '0',
   ],
   [

@@ -1,5 +1,6 @@
 import { SCENE_ROBOT_AI } from '#common/assistantPage'
 import { type Fields, fieldsOf, fromJson, givenFields, isRecord, recordsOf, textOf } from '#common/json'
+import { htmlEscape } from '#common/text'
 import { isScene } from '../environment'
 import { getEA, setEA } from '../facade/conversation'
 import { execEvent } from '../facade/events'
@@ -21,7 +22,7 @@ const pause = 100
 
 /** What a failed answer says in the conversation. Nobody reads it aloud. */
 export const errorEntry = (text = pageText(failureText)): Omit<AnswerItem, 'id'> => ({
-  data: { modelID: 1, data: { modelID: 1, text, mute: 'on' } },
+  data: { modelID: 1, data: { modelID: 1, text: htmlEscape(text), mute: 'on' } },
 })
 
 /** The service's own words for a refusal. */

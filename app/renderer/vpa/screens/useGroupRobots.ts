@@ -2,6 +2,7 @@ import { onBeforeUnmount, ref } from 'vue'
 import { SCENE_ROBOT_AI } from '#common/assistantPage'
 import { fieldsOf, recordsOf, textOf } from '#common/json'
 import { newestRequest } from '#common/newestRequest'
+import { htmlEscape } from '#common/text'
 import { Toast } from '#web/base/components/toast/toast'
 import { findHome } from '../chat/tenantHome'
 import { initParam } from '../container/initParam'
@@ -40,7 +41,7 @@ export function useGroupRobots() {
     if (isGreeted) return
     isGreeted = true
     const text = getGreetingMsg(jxEnv.digitalId ?? '').msg || pageText('您好，我是您的AI助手，很高兴为您服务')
-    messages.addMsg({ data: { modelID: 'SimpleText', text } })
+    messages.addMsg({ data: { modelID: 'SimpleText', text: htmlEscape(text) } })
   }
 
   function choose(robot: GroupRobot) {
