@@ -38,6 +38,7 @@ export interface EntryMeta {
   done?: boolean
   /** How the attendance application has answered. */
   signIn?: { code: number; message: string }
+  rating?: 'liked' | 'disliked'
   /** A streamed answer, once it has ended. */
   answer?: { text: string; feedbackId: string; similar: string[] }
 }

@@ -78,15 +78,18 @@ export interface Feedback {
   comment?: string
 }
 
-/** Tells what the user thinks of an answer. The tell hears only of success. */
-export function VPARequestFeedBack(feedback: Feedback, tell: (reply: unknown) => void) {
+/** Tells what the user thinks of an answer, and whether the service has taken it. `tell` hears only of success. */
+export async function VPARequestFeedBack(
+  feedback: Feedback,
+  tell: (reply: unknown) => void = () => {},
+): Promise<boolean> {
   const url = withTenantGroup(`${initParam.host}${registry}/apppro/v2/robot/feedback`)
-  ask({ url, method: 'POST', headers: signed(url), body: feedback }).then(
-    reply => {
-      if (textOf(fieldsOf(reply).code) === '200') tell(reply)
-    },
-    () => {},
+  const reply = await ask({ url, method: 'POST', headers: signed(url), body: feedback }).catch(
+    () => undefined,
   )
+  const isTaken = textOf(fieldsOf(reply).code) === '200'
+  if (isTaken) tell(reply)
+  return isTaken
 }
 
 const settle = (answer: Promise<unknown>, tell: Callback) =>
