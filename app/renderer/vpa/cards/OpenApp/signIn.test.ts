@@ -2,6 +2,7 @@ import { mount } from '@vue/test-utils'
 import { expect, it, vi } from 'vitest'
 import { enterEnvironment } from '../../environment'
 import { useMsgList } from '../../store/messages'
+import { fakeMobileClient, leaveMobileClient } from '../../testing/fakeMobileClient'
 import { cardSurroundings } from '../../testing/fakeVpa'
 import { SignInCode } from './signInCodes'
 import SignIn from './SignIn.vue'
@@ -35,17 +36,23 @@ it('tells how the sign-in went in the language of the reader', async () => {
   expect(notify).toHaveBeenLastCalledWith({ action: 'opensignin', data: { signType: 'startOutPlovikSign' } })
 })
 
-it('does not go on clocking in where nobody answers', async () => {
+it.each([
+  ['a computer', () => {}, 1, '电脑上无法打卡'],
+  ['a phone', fakeMobileClient, 10_000, '获取定位失败'],
+])('does not go on clocking in where nobody answers: on %s', async (_place, enter, patience, reason) => {
   vi.useFakeTimers()
+  enter()
   enterEnvironment({ language: 'zh_CN' })
   const card = mount(SignIn, {
     props: { action: 'opensignin' },
     global: cardSurroundings().global,
   })
   expect(card.text()).toBe('正在打卡...')
-  await vi.advanceTimersByTimeAsync(10_000)
-  expect(card.text()).toMatch(/打卡失败.*获取定位失败，无法为您打卡/s)
+  await vi.advanceTimersByTimeAsync(patience)
+  expect(card.text()).toContain('打卡失败')
+  expect(card.text()).toContain(reason)
   vi.useRealTimers()
+  leaveMobileClient()
 })
 
 it('signs the user in once, and still knows how it went when he comes back', () => {

@@ -3,6 +3,8 @@ import { type PageText, pageText } from '../../pageText'
 
 /** How the attendance application answers. */
 export const SignInCode = {
+  /** There is no attendance application around the page. */
+  OnDesktop: -2,
   Pending: -1,
   Sucess: 0,
   NoPlovikSign: 1,
@@ -16,6 +18,7 @@ export const SignInCode = {
 } as const
 
 const texts: Readonly<Record<number, PageText>> = {
+  [SignInCode.OnDesktop]: '电脑上无法打卡，请在手机上打卡',
   [SignInCode.NoPlovikSign]: '当前租户下尚未配置新考勤应用，无法为您打卡',
   [SignInCode.NoWorkShift]: '当前租户下缺少考勤规则，无法为您打卡',
   [SignInCode.IsFaceDetect]: '已开启人脸识别打卡，可前往考勤应用打卡签到',
