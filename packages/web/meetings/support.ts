@@ -92,7 +92,7 @@ export async function hasMeetingAuth(tenantId = vuexBridge.getTenantId() ?? ''):
 export async function checkAlreadyInMeeting(): Promise<boolean> {
   const { errorMessage, tencentCode, zhumuCode } = fieldsOf(await askShell('inZhumuOrTencent-meeting'))
   if (errorMessage) {
-    Toast(`获取会议状态失败:${String(errorMessage)}`)
+    Toast(lang('获取会议状态失败:') + String(errorMessage))
     return true
   }
   if (Number(tencentCode) > 0) {

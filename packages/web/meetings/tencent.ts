@@ -61,10 +61,10 @@ export async function launchTencentMeeting(request: NormalRequest): Promise<bool
 
   const isJoining = inviteType === MeetingInviteType.JOIN_MEETING
   const code = codeOf(request.meetingCode)
-  if (isJoining && !code) return fail('未找到会议号')
+  if (isJoining && !code) return fail(lang('未找到会议号'))
   const reply = await insist(() => serviceApi.meetingCenter.getMeetingToken({ tenantId }))
   if (isError(reply) || !reply?.token) {
-    return fail(`个人信息获取异常${isError(reply) ? (reply.message ?? '') : ''}`)
+    return fail(lang('个人信息获取异常') + (isError(reply) ? (reply.message ?? '') : ''))
   }
   const answer = await askShell('tencent-launch', {
     ...(await launchRequest(reply.token)),
@@ -72,7 +72,7 @@ export async function launchTencentMeeting(request: NormalRequest): Promise<bool
     extend: request,
     ...(isJoining && { joinInfo: { meeting_code: code } }),
   })
-  return answer?.errorMessage ? fail(`腾讯会议加载失败:${answer.errorMessage}`) : true
+  return answer?.errorMessage ? fail(lang('腾讯会议加载失败:') + answer.errorMessage) : true
 }
 
 const patience = 15_000

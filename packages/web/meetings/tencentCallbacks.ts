@@ -39,7 +39,7 @@ function handleLoginCallback({ code, msg }: Fields, request?: MeetingRequest) {
   loadingControl.close()
   if (code === '0') return
   const reason = textOf(fieldsOf(msg).tips) || textOf(msg)
-  Toast(`视频会议认证失败: ${reason}, 错误码:${textOf(code)}`)
+  Toast(lang('视频会议认证失败: <%=reason%>, 错误码:<%=code%>', { reason, code: textOf(code) }))
 }
 
 const invite = (meeting: Fields, talkingId = '') =>

@@ -45,9 +45,9 @@ export async function startZhumuMeeting(request: NormalRequest): Promise<void> {
   const { zak, userId, name, personalMeetingNo } = account
   const asked = inviteType === MeetingInviteType.JOIN_MEETING ? digitsOf(request.meetingCode) : ''
   const meetingCode = asked || digitsOf(personalMeetingNo)
-  if (!zak) return void Toast('未获取到zak')
-  if (!meetingCode) return void Toast('未获取到会议号')
-  if (!userId) return void Toast('未获取到用户ID')
+  if (!zak) return void Toast(lang('未获取到zak'))
+  if (!meetingCode) return void Toast(lang('未获取到会议号'))
+  if (!userId) return void Toast(lang('未获取到用户ID'))
 
   const answer = await askShell('zhumu-start', {
     userZAK: zak,
@@ -58,5 +58,5 @@ export async function startZhumuMeeting(request: NormalRequest): Promise<void> {
     language: languages[vuexBridge.getLanguage().alias as keyof typeof languages] ?? 2,
     extend: { source, meetingCode, inviteType, chatId, chatType },
   })
-  if (answer?.errorMessage) Toast(`会议发起失败:${answer.errorMessage}`)
+  if (answer?.errorMessage) Toast(lang('会议发起失败:') + answer.errorMessage)
 }

@@ -1,6 +1,7 @@
 import { type Fields, recordsOf, textOf } from '#common/json'
 import { vuexBridge } from '#common/vuexBridge'
 import { isError, serviceApi } from '#http'
+import { Toast } from '#web/base'
 import { chooseLocalPaths } from './chooseLocalPaths'
 
 /** The file as the service knows it now, and the one of the disk that is to take its place. */
@@ -10,7 +11,7 @@ export async function chooseNewVersion(message: Fields) {
   if (!given || !fid) return
   const { token } = vuexBridge.getLogonUser() ?? {}
   const reply = await serviceApi.file.getFileInfoByFids(fid, token, textOf(given.ytenantId))
-  if (isError(reply)) return
+  if (isError(reply)) return void Toast(reply.msg)
   const file: Fields = { ...given, ...Object.values(reply)[0] }
   const extension = textOf(file.fileExt)
   const filters = extension ? [{ name: extension, extensions: [extension] }] : undefined
