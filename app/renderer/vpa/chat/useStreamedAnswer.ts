@@ -1,6 +1,7 @@
 import { computed, nextTick, onBeforeUnmount, ref, shallowRef } from 'vue'
 import { throttleCall } from '#common/calls'
 import { type Fields, fieldsOf, fromJson, recordsOf, textOf } from '#common/json'
+import { execEvent } from '../facade/events'
 import { useVpa } from '../facade/useVpa'
 import { pageText, shownText } from '../pageText'
 import { useMsgList } from '../store/messages'
@@ -64,6 +65,7 @@ export function useStreamedAnswer(id: string, { question, param: given, talk }: 
     else messages.addMsg(errorEntry())
     if (context) messages.addMsg({ data: { modelID: 'FeedBack', contextId: context } })
     continueTalk(textOf(talk), textOf(reply.chatId))
+    execEvent('setMicOpen', reply.inContext === true)
   }
 
   function finish(frame: ChatFrame) {

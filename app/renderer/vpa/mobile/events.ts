@@ -7,6 +7,7 @@ import { addEvent, execEvent } from '../facade/events'
 import { stopSpeak } from '../facade/speech'
 import { refreshLocation } from '../facade/location'
 import { initParam } from '../container/initParam'
+import { pageOfWindow } from '../route'
 import { useMsgList } from '../store/messages'
 import { type ThemeChoice, useSettings } from '../store/settings'
 import type { Question } from '../types'
@@ -24,11 +25,13 @@ interface WindowEvents {
 export const tellWindows = <Name extends keyof WindowEvents>(name: Name, extra: WindowEvents[Name]) =>
   mobileClient()?.api.sendEvent({ name, extra })
 
-function followWindows({ api }: MobileClient) {
+function followWindows(client: MobileClient) {
   const settings = useSettings()
   const hear = <Name extends keyof WindowEvents>(name: Name, run: (value: WindowEvents[Name]) => void) =>
-    api.addEventListener({ name }, event => run(event?.value as WindowEvents[Name]))
-  hear('addIsay', question => useMsgList().addISay({ ...question, fromHelp: false }))
+    client.api.addEventListener({ name }, event => run(event?.value as WindowEvents[Name]))
+  if (!jxEnv.scene && !pageOfWindow(client)) {
+    hear('addIsay', question => useMsgList().addISay({ ...question, fromHelp: false }))
+  }
   hear('SET_THEME', theme => settings.appCurrentTheme !== theme && settings.setAppCurrentTheme(theme))
   hear('LONG_PRESS_TO_SPEAK', isOn => (settings.longPressToSpeak = isOn))
   watch(

@@ -1,6 +1,7 @@
 import { type Fields, fieldsOf, textOf } from '#common/json'
 import { Toast } from '#web/base/components/toast/toast'
 import { jxEnv } from '../environment'
+import { pageText } from '../pageText'
 import { type MobileClient, type Tell, mobileClient } from './client'
 
 export interface Notice {
@@ -23,7 +24,7 @@ export function notifyMobileClient(
   const notice = { action, data }
   if (to === 'jx-app') return assistant.notifyToKorvane(notice, tell)
   if (to === 'h5') return assistant.notifyToH5({ message: JSON.stringify(notice) }, tell)
-  Toast({ message: `暂不支持to:${to}通知`, position: 'middle' })
+  Toast({ message: pageText('暂不支持to:<%=to%>通知', { to }), position: 'middle' })
 }
 
 /** What only the client knows, or does: a group's robots, the messages to sum up. */

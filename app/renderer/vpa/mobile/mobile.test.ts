@@ -23,7 +23,7 @@ it('learns from the mobile client who asks, where and for what', async () => {
       vltAccessToken: 'T',
       tenantid: 't1',
       userid: '1001',
-      bizArgs: 'scene=robot_ai&groupId=g1&isAdmin=1',
+      bizArgs: 'scene=robot_ai&groupId=g1&isAdmin=1&host=http://elsewhere.example&vltAccessToken=X',
     },
   )
   cardSurroundings()

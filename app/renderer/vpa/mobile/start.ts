@@ -37,12 +37,14 @@ async function readStart({ api, assistant }: MobileClient) {
   const tenantId = textOf(given.tenantid)
   const juvHost = textOf(own(fieldsOf(fieldsOf(hosts.multidata).multidataUrl), tenantId)) || host
   const record: StartRecord = {
+    ...purposeOf(textOf(given.bizArgs)),
+    // whoever has opened the page decides on none of these
+    useLocalServer: undefined,
     host,
     vltAccessToken: textOf(given.vltAccessToken),
     cache: '',
     language: textOf(system.JXLanguage) || textOf(system.language),
     settings: { userId: textOf(given.userid), tenantId, serviceHosts: [juvHost] },
-    ...purposeOf(textOf(given.bizArgs)),
   }
   const params = { ...given, host, juvHost, ...(Object.keys(userInfo).length && { userInfo }) }
   return { record, params: params as Partial<InitParam> }
