@@ -98,8 +98,9 @@ export async function refreshRobotList({ force = false }: Options = {}) {
   }
   const reply = await serviceApi.claw.getClientRobotList({ pageNum: 1, pageSize: 200 })
   if (isError(reply) || !reply || tenantId !== currentTenant()) return undefined
-  KWIMCache.getDigestManager().updateRobotList(reply.dataList)
-  KWIMCache.getPubAccountManager().updateClawPubAccounts(reply.dataList ?? [])
+  const robots = reply.dataList ?? []
+  KWIMCache.getDigestManager().updateRobotList(robots)
+  KWIMCache.getPubAccountManager().updateClawPubAccounts(robots)
   return reply
 }
 

@@ -218,7 +218,7 @@ const banners = '/ombra-vortl-portal/apply/pc/api/v1/apply'
 /** Banners without a picture of their own get the client's. */
 export const getAppCenterBanners = ({ token, ...callbacks }: Token & Callbacks<AppBanner[]>) =>
   answer(call.get<AppBanner[]>(`${banners}/banner`, { access_token: token }), callbacks, list =>
-    (Array.isArray(list) ? list : []).map(banner => ({
+    (Array.isArray(list) ? list : []).filter(Boolean).map(banner => ({
       ...banner,
       filePath: banner.filePath?.startsWith('http')
         ? banner.filePath

@@ -112,7 +112,8 @@ export const useTenantStore = defineStore('tenant', () => {
   async function getWidgetTemplates(): Promise<WidgetTemplate[]> {
     try {
       const [offered, saved] = await Promise.all([requestTemplates(), askShell('widget.getConfig')])
-      const templates = offered.map(({ id, url }) => ({
+      const usable = offered.filter(({ url }) => url)
+      const templates = usable.map(({ id, url }) => ({
         id,
         url: withQuery(url, { locale: common.language.alias, t: Date.now() }),
         enabled: saved.find(entry => entry.id === id)?.enabled ?? false,

@@ -17,7 +17,8 @@ export async function notifyIncrease({
   const ask = () => serviceApi.notifyCenter.notifyIncrease({ userId, notifyType, ts })
   const reply = await (isWanted ? answered(`同步通知增量${room}`, ask, isWanted) : ask())
   if (isError(reply) || !reply.result) return
-  const { data = [], nextTs } = reply.result
+  const { nextTs } = reply.result
+  const data = reply.result.data ?? []
   const isStored =
     !data.length || (await DBManager.notify.insertNotify(data.map(record => ({ ...record, room }))))
   // what could not be stored comes again
