@@ -12,12 +12,12 @@ function inLanguage(code: string, name: string) {
 }
 
 /** Names what stands in brackets, as codes of expressions do, in the user's language. */
-export const langFilter = (text = '') => text.replace(codes, inLanguage)
+export const langFilter = (text?: string) => text?.replace(codes, inLanguage) ?? ''
 
 /** The same as markup: what has a drawing is drawn, in every language. */
-export const previewToHtml = (text: string, noLink = false) =>
+export const previewToHtml = (text?: string, noLink = false) =>
   messageTextToHtml(
-    text.replace(codes, code => (code in EXPRESSION_IMAGES ? code : langFilter(code))),
+    text?.replace(codes, code => (code in EXPRESSION_IMAGES ? code : langFilter(code))) ?? '',
     noLink,
   )
 

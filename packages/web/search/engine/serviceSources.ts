@@ -90,11 +90,11 @@ export const serviceSources: Pick<
   },
 
   async subscriptions({ keyword, page }) {
-    const { pubAcctDisplayVos = [] } = await answerOf(() =>
+    const { pubAcctDisplayVos } = await answerOf(() =>
       serviceApi.globalsearch.searchPubaccounts({ keyword, pageNo: page, pageSize }),
     )
     const { PUBACCOUNT } = KWIMCache.getConfig().DEFAULT_PHOTO
-    const hits = pubAcctDisplayVos.map(({ pubAccId, pubAccName, desc, icon, szId, szName }) => ({
+    const hits = (pubAcctDisplayVos ?? []).map(({ pubAccId, pubAccName, desc, icon, szId, szName }) => ({
       pubAccId,
       id: pubAccId.split('.')[0]!,
       name: pubAccName,
@@ -109,10 +109,8 @@ export const serviceSources: Pick<
   JIRA: async ({ keyword }) => ({ hits: await searchJiraIssues(keyword) }),
 
   async dept({ keyword }) {
-    const { contactsDeptInfoList = [] } = await answerOf(() =>
-      serviceApi.contacts.searchDeptList({ keyword }),
-    )
-    const hits = contactsDeptInfoList.map(dept => {
+    const { contactsDeptInfoList } = await answerOf(() => serviceApi.contacts.searchDeptList({ keyword }))
+    const hits = (contactsDeptInfoList ?? []).map(dept => {
       const parentOrgName = dept.parentOrgName || dept.name
       return { ...dept, parentOrgName, content: parentOrgName }
     })

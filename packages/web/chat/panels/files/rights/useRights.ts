@@ -63,11 +63,11 @@ export function useRights({ chat, fid, entityType }: { chat: FileChat; fid: stri
     isLoading.value = false
     hasFailed.value = isError(reply)
     if (isError(reply)) return
-    const { authGroup, authMemberList = [] } = reply
+    const { authGroup, authMemberList } = reply
     rows.value = [
       ownerRow(),
       ...(authGroup ? [storedRow('group', chat.entity?.name ?? '', authGroup)] : []),
-      ...authMemberList.map(member => storedRow('member', member.memberName, member)),
+      ...(authMemberList ?? []).map(member => storedRow('member', member.memberName, member)),
     ]
   }
   async function loadManagers() {
