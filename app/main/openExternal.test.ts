@@ -53,9 +53,21 @@ it.each([
     clipboard: { write },
     notifications: { show },
   }
-  const opened = await openExternalSafe(shellWith(desktop, { error }), url)
+  const opened = await openExternalSafe(shellWith(desktop, { error, warn: error }), url)
   expect(opened).toEqual({ ok: false, via: copied ? 'clipboard' : 'none' })
   expect(write.mock.calls).toEqual(copied ? [[{ text: copied }]] : [])
   expect(show).toHaveBeenCalledTimes(copied ? 1 : 0)
   expect(JSON.stringify(error.mock.calls)).not.toContain('SECRET')
+})
+
+it('says nothing of a copy that the clipboard did not take', async () => {
+  const show = vi.fn()
+  const desktop = {
+    files: { openExternal: async () => false },
+    clipboard: { write: () => Promise.reject(new Error('no clipboard')) },
+    notifications: { show },
+  }
+  const opened = openExternalSafe(shellWith(desktop, { error: vi.fn() }), 'https://a.example')
+  expect(await opened).toEqual({ ok: false, via: 'none' })
+  expect(show).not.toHaveBeenCalled()
 })

@@ -14,7 +14,7 @@ const loggedForm = (url: string) => (isWebPage(url) ? url.split(/[?#]/, 1)[0] : 
 
 /**
  * Opens an address with the user's program for it. A web page that cannot be opened is copied, and the user is told so;
- * of a missing program its caller tells him.
+ * where nothing has come of either, its caller tells him.
  */
 export async function openExternalSafe(
   shell: Pick<Shell, 'runtime' | 'loggers' | 'getLang' | 'ctx' | 'deployment'>,
@@ -32,9 +32,13 @@ export async function openExternalSafe(
     logger.info('通过备用浏览器打开', { via: browser, url: loggedForm(url) })
     return { ok: true, via: browser }
   }
-  await desktop.clipboard
-    .write({ text: plainAddress(shell, url) })
-    .catch((error: unknown) => logger.error('写入剪贴板失败', { error }))
+  try {
+    await desktop.clipboard.write({ text: plainAddress(shell, url) })
+  } catch (error) {
+    logger.error('写入剪贴板失败', { error })
+    return { ok: false, via: 'none' }
+  }
+  logger.warn('所有浏览器均启动失败, 已复制 URL 到剪贴板', { url: loggedForm(url) })
   try {
     desktop.notifications.show({
       title: getLang('无法打开浏览器'),

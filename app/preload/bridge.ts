@@ -40,7 +40,7 @@ export interface Korvane {
   readonly updater: Updater
   readonly diagnostor: Diagnostor
   /** Covers the page and tells that it could not be loaded. */
-  readonly errMash: { show(failure: { errorCode: number; errorDescription: string }): void; hide(): void }
+  readonly errMash: { show(failure: ShownFailure): void; hide(): void }
   readonly digest: {
     md5(content: string | Uint8Array): string
     sha256(content: string | Uint8Array): string
@@ -55,6 +55,14 @@ export interface Korvane {
   createGuest(options: GuestOptions): GuestView
   /** Adds a member for other page code; throws when the name is taken. */
   namespace(name: string, value: unknown): void
+}
+
+interface ShownFailure {
+  errorCode: number
+  errorDescription: string
+  /** In the user's language, which the page may not know yet. */
+  title?: string
+  again?: string
 }
 
 type SendToShell = <Channel extends keyof ShellMessages>(

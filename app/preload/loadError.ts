@@ -10,7 +10,7 @@ export function createLoadError(reload: () => Promise<unknown>): Korvane['errMas
   }
 
   return {
-    show({ errorCode, errorDescription }) {
+    show({ errorCode, errorDescription, title = '页面加载失败', again = '重新加载' }) {
       cover?.remove()
       cover = document.createElement('div')
       cover.style.cssText = 'position:fixed;inset:0;z-index:2147483647'
@@ -24,11 +24,11 @@ export function createLoadError(reload: () => Promise<unknown>): Korvane['errMas
         button:hover { text-decoration: underline; }`
       const main = document.createElement('main')
       const text = document.createElement('div')
-      text.textContent = '页面加载失败'
+      text.textContent = title
       const reason = document.createElement('small')
       reason.textContent = `${errorDescription} (${errorCode})`
       const button = document.createElement('button')
-      button.textContent = '重新加载'
+      button.textContent = again
       button.onclick = () => void retry()
       main.append(text, reason, button)
       root.append(style, main)

@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { envFlags } from '#common/appConfig'
 import { deploymentSettings } from '#common/deployment'
+import { productConstants } from '#common/product'
 import { startService } from './testing/registryTable'
 import { updater } from './updater'
 
@@ -32,6 +33,16 @@ it.each([
     `portal GET /sorrel-ec-resource/rest/v1/pc-client/${path}?clientType=${clientType}&build=11&accessToken=token`,
   )
   expect(service.requests[0]?.headers.releasetoken).toBe(token)
+})
+
+it('asks for the releases of a client that was made for one company', async () => {
+  Object.assign(productConstants, { appId: 'own-7' })
+  Object.assign(envFlags, { macos: true })
+  await service.expectRequest(
+    () => updater.checkUpdate(),
+    'portal GET /ombra-craftel-mobile/rest/v1/drumlet/package/ent/release/pc/own-7/8.5.2/mac/updates?deviceType=mac&build=11',
+  )
+  Object.assign(productConstants, { appId: '' })
 })
 
 it('asks for hot fixes and for the files of a release', async () => {

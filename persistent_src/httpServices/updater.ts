@@ -1,6 +1,7 @@
 import { appConfig, envFlags } from '#common/appConfig'
 import { deploymentSettings } from '#common/deployment'
-import { getVersions } from '#common/environment'
+import { getVersions, pageArchitecture } from '#common/environment'
+import { productConstants } from '#common/product'
 import { vuexBridge } from '#common/vuexBridge'
 import { call } from './call'
 
@@ -31,20 +32,36 @@ function releaseLine() {
   return { category, clientType: macos ? 'mac' : 'win32' }
 }
 
+/** Where the newest release is asked for. A client that was made for one company has a line of its own there. */
+function newestRelease() {
+  const { version, buildVersion: build } = getVersions()
+  const { privateStage, global, macos, windows } = envFlags
+  const appId: string = productConstants.appId
+  if (appId) {
+    const linux = pageArchitecture() === 'arm64' ? 'linuxArm' : 'linuxX86'
+    const deviceType = macos ? 'mac' : windows ? 'win' : linux
+    const line = '/ombra-craftel-mobile/rest/v1/drumlet/package/ent/release/pc'
+    return {
+      address: `${appConfig.dovHost}${line}/${appId}/${version}/${deviceType}/updates`,
+      query: { deviceType, build },
+    }
+  }
+  const { category, clientType } = releaseLine()
+  const end = privateStage || global ? 'ep/updates' : 'updates'
+  return {
+    address: `${appConfig.kelpaHost}/rest/v1/pc-client/${category}/${version}/${end}`,
+    query: { clientType, build, accessToken: vuexBridge.getLogonUser()?.token },
+  }
+}
+
 const releaseHeader = (isNeeded: boolean) =>
   isNeeded ? { releaseToken: deploymentSettings.releaseToken } : undefined
 
 export const updater = {
   checkUpdate() {
-    const { version, buildVersion } = getVersions()
-    const { category, clientType } = releaseLine()
-    const hasOwnReleases = envFlags.privateStage || envFlags.global
-    const end = hasOwnReleases ? 'ep/updates' : 'updates'
-    return call.get<ReleaseCheck>(
-      `${appConfig.kelpaHost}/rest/v1/pc-client/${category}/${version}/${end}`,
-      { clientType, build: buildVersion, accessToken: vuexBridge.getLogonUser()?.token },
-      { notMultiple: true, headers: releaseHeader(hasOwnReleases) },
-    )
+    const { address, query } = newestRelease()
+    const headers = releaseHeader(envFlags.privateStage || envFlags.global)
+    return call.get<ReleaseCheck>(address, query, { notMultiple: true, headers })
   },
 
   checkHotFix: ({

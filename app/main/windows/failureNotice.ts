@@ -28,7 +28,12 @@ const drawNotice = (reason: string, again: string, getLang: GetLang) => `
  */
 export const failureNotice = ({ code, description, url }: LoadFailure, getLang: GetLang) => `(() => {
   const cover = globalThis.korvane?.errMash
-  if (cover) return cover.show(${JSON.stringify({ errorCode: code, errorDescription: description })})
+  if (cover) return cover.show(${JSON.stringify({
+    errorCode: code,
+    errorDescription: description,
+    title: getLang('页面加载失败'),
+    again: getLang('重新加载'),
+  })})
   if (location.protocol !== 'chrome-error:') return
   ${drawNotice(`${description} (${code})`, `() => location.assign(${JSON.stringify(url)})`, getLang)}
 })()`

@@ -8,6 +8,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { Connection } from '#runtime/browser/connection'
 import { behindLauncher } from '#runtime/browser/machine'
 import { switchesFor } from '#runtime/browser/switches'
+import { localeFor } from '#runtime/desktop/systemLocale'
 import { RuntimeError } from '#runtime/errors'
 import type { BrowserEnd, LaunchOptions } from '#runtime/types'
 
@@ -32,6 +33,7 @@ export function startBrowser(options: LaunchOptions, port: number): BrowserProce
     stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
     env: {
       ...process.env,
+      ...localeFor(process.env),
       XDG_CONFIG_HOME: configFolder(profile),
       PATH: [idleTools(profile), process.env.PATH].join(delimiter),
     },

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { systemLocale } from './systemLocale'
+import { localeFor, systemLocale } from './systemLocale'
 
 it.each([
   [{ LANG: 'zh_TW.UTF-8' }, 'zh-TW'],
@@ -9,4 +9,14 @@ it.each([
   [{}, 'zh-CN'],
 ])('reads %j as %s', (env, locale) => {
   expect(systemLocale(env, 'linux')).toBe(locale)
+})
+
+it.each([
+  [{}, 'C.UTF-8'],
+  [{ LANG: 'C' }, 'C.UTF-8'],
+  [{ LANG: 'zh_CN.UTF-8', LC_ALL: 'C' }, 'C.UTF-8'],
+  [{ LANG: 'zh_CN.utf8' }, undefined],
+  [{ LANG: 'C', LC_CTYPE: 'en_US.UTF-8' }, undefined],
+])('lets programs know Chinese letters in a session with %j', (env, locale) => {
+  expect(localeFor(env, 'linux').LC_ALL).toBe(locale)
 })

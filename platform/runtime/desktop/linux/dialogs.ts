@@ -4,17 +4,13 @@ import { standBefore } from '#runtime/desktop/linux/modal'
 import { LinuxWindow } from '#runtime/desktop/linux/window'
 import type { XServer } from '#runtime/desktop/linux/xserver'
 import { runTool } from '#runtime/desktop/runTool'
+import { localeFor } from '#runtime/desktop/systemLocale'
 import { RuntimeError } from '#runtime/errors'
 import type { Dialogs, FileFilter, Window } from '#runtime/types'
 import type { ShownWindow } from '#runtime/window'
 
 /** Between paths: no path holds it. */
 const separator = '\u{1F}'
-
-/** Where the session knows ASCII alone, the tool would refuse every other letter. */
-export function localeFor({ LC_ALL, LC_CTYPE, LANG }: NodeJS.ProcessEnv): Record<string, string> {
-  return /utf-?8/i.test(LC_ALL || LC_CTYPE || LANG || '') ? {} : { LC_ALL: 'C.UTF-8' }
-}
 
 /** A failure of the tool ends with 1, as would a press on its buttons. */
 const codes = { pressed: 0, cancelled: 10, closed: 11 }
