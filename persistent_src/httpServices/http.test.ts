@@ -94,6 +94,14 @@ it('sends a form with the boundary of its own', async () => {
   expect(service.requests[0]?.headers['content-type']).toMatch(/^multipart\/form-data; boundary=/)
 })
 
+it('takes cookies to the service alone, so that hosts which are open to everybody can be read', async () => {
+  const fetch = vi.spyOn(globalThis, 'fetch')
+  const elsewhere = service.url.replace('127.0.0.1', 'localhost')
+  for (const host of [service.url, elsewhere]) await http.get(`${host}/x`)
+  expect(fetch.mock.calls.map(([, init]) => init?.credentials)).toEqual(['include', 'omit'])
+  fetch.mockRestore()
+})
+
 it('asks for a foreign tenant’s session once and sends it to the service alone', async () => {
   service.answer = withSessions
   const headers = { tenantId: 'other' }

@@ -2,6 +2,7 @@ import { fromJson, isRecord } from '#common/json'
 import { logger } from '#common/logger'
 import type { CookieReply } from './authCookies'
 import { call, servicePath } from './call'
+import { plainHttp } from './plainHttp'
 import { isError } from './serviceError'
 
 export interface OfferedLanguage {
@@ -38,8 +39,9 @@ async function getLangData({ lang: language, cdn }: { lang: string; cdn?: string
   const found = cdn ? { url: cdn } : await getLangCDN({ lang: language })
   const address = isError(found) ? undefined : found?.url
   if (!address) return {}
-  const script = await call.get(address, {}, { notMultiple: true, responseType: 'text' })
-  const data = isError(script) ? undefined : readPack(script)
+  // with headers of its own, the request would first have to be allowed by a host that only gives out files
+  const script = await plainHttp.get(address, { responseType: 'text' }).catch(() => undefined)
+  const data = script && readPack(script.data)
   if (!data) logger.error({ message: '语种资源CDN拉取失败', extra: { cdn: address } })
   return { cdn: address, data }
 }

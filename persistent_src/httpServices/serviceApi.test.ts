@@ -63,7 +63,7 @@ describe('lang', () =>
     getLangData: [
       [{ lang: 'en_US', cdn: '/pack.js' }],
       'portal GET /pack.js',
-      { failed: { cdn: '/pack.js', data: undefined } },
+      { plain: true, failed: { cdn: '/pack.js', data: undefined } },
     ],
     getLangList: [[], 'GET /sorrel-ec-base/config/pc/multiLang', { failed: undefined }],
     switchLanguage: [

@@ -1,5 +1,6 @@
 import { bridge } from '#common/shell'
 import { isWebAddress } from './address'
+import { isServiceAddress } from './domains'
 
 export type ResponseType = 'json' | 'text' | 'blob' | 'arraybuffer'
 
@@ -40,6 +41,12 @@ const networkFailure = () => new TransportFailure('ERR_NETWORK', 'Network Error'
 const canceled = () => new TransportFailure('ERR_CANCELED', 'canceled')
 const timedOut = (timeout: number) => new TransportFailure('ECONNABORTED', `timeout of ${timeout}ms exceeded`)
 
+/**
+ * The browser gives the answer to a request with cookies only to those whom the host names, and other hosts than the
+ * service's open theirs to everybody, if at all.
+ */
+const hasCookies = ({ url, withoutCookies }: Outgoing) => !withoutCookies && isServiceAddress(url)
+
 const readBody = (response: Response, type?: ResponseType): Promise<unknown> => {
   if (type === 'blob') return response.blob()
   if (type === 'arraybuffer') return response.arrayBuffer()
@@ -55,7 +62,7 @@ const sendByFetch: Transport = async request => {
       method,
       headers,
       body,
-      credentials: request.withoutCookies ? 'omit' : 'include',
+      credentials: hasCookies(request) ? 'include' : 'omit',
       // addresses and answers carry tokens, which must not lie in the browser's cache
       cache: 'no-store',
       signal: AbortSignal.any(signals),
@@ -90,7 +97,7 @@ const sendByXhr: Transport = request =>
     if (signal?.aborted) return reject(canceled())
     const xhr = new XMLHttpRequest()
     xhr.open(method, url)
-    xhr.withCredentials = !request.withoutCookies
+    xhr.withCredentials = hasCookies(request)
     xhr.timeout = timeout
     xhr.responseType = responseType === 'blob' || responseType === 'arraybuffer' ? responseType : 'text'
     for (const [name, value] of Object.entries(headers)) xhr.setRequestHeader(name, value)
