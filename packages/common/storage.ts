@@ -1,4 +1,4 @@
-import type { ApiDomains, AppDomains } from '#constant/records'
+import type { ApiDomains, AppDomains, LanguageTable } from '#constant/records'
 import { pageEnvironment } from './environment'
 import { logger } from './logger'
 
@@ -110,6 +110,8 @@ export const storedValues = {
   clientInfo: stored<ClientInfo>('base', 'client_info'),
   /** The alias of the language that was shown last. */
   language: stored<string>('base', 'language'),
+  /** Its texts, where they do not come with the client. */
+  downloadedLanguage: stored<LanguageTable>('base', 'language_pack'),
   /** What the tenant wanted the last time. */
   avatarColorMode: stored<number>('base', 'avatar_color_mode'),
   watermark: stored<{ tenantId?: string; look: object }>('base', 'watermark'),

@@ -7,9 +7,11 @@ const tables: Record<string, () => Promise<{ default: LanguageTable }>> = {
   en_US: () => import('./en_US'),
 }
 
+export const comesWithClient = (code = ''): boolean => Object.hasOwn(tables, code)
+
 /** The table of a language code; nothing when none comes with the client. */
 export const loadTable = async (code: string): Promise<LanguageTable | undefined> =>
-  Object.hasOwn(tables, code) ? (await tables[code]!()).default : undefined
+  comesWithClient(code) ? (await tables[code]!()).default : undefined
 
 /** A downloaded pack as a table: its texts by their sources, and the built-in ones where it has none. */
 export async function mergeLanguagePack(

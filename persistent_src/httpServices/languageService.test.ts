@@ -4,7 +4,7 @@ import type { LanguageTable } from '#common/language'
 import { langList } from '#common/locales'
 import { fakeShell } from '#common/testing/fakeShell'
 import { emptyStore } from '#common/vuexBridge'
-import { createLanguageService } from './languageService'
+import { type LanguageParts, createLanguageService } from './languageService'
 import { ServiceError } from './serviceError'
 import { connectService } from './testing/recorder'
 
@@ -19,7 +19,7 @@ const requests = { getLangCDN: vi.fn(), getLangData: vi.fn(), switchLanguage: vi
 const apply = vi.fn()
 const toast = vi.fn()
 const refreshWidgets = vi.fn(async () => {})
-const service = createLanguageService({
+const parts: LanguageParts = {
   requests,
   dictionaries: {
     load: async code => (code === 'en_US' ? english : undefined),
@@ -30,7 +30,8 @@ const service = createLanguageService({
   systemLanguage: () => 'fr-CA',
   invoke: shell.korvane.invoke,
   tellWindows: async () => {},
-})
+}
+const service = createLanguageService(parts)
 
 beforeEach(() => {
   vi.clearAllMocks()
@@ -74,6 +75,13 @@ it('keeps a downloaded language as it is while the service cannot be reached', a
   requests.getLangCDN.mockResolvedValue(new ServiceError({ code: 1, message: '' }))
   expect(await service.loadLanguagePack({ language: 'fr' })).toBe(french)
   expect(await service.loadLanguagePack({ language: 'ja' })).toBe(english)
+})
+
+it('begins in a downloaded language again, before anybody has signed in', async () => {
+  const french = { id: 'fr_FR', alias: 'fr_FR', 好: 'bien' }
+  const { korvane } = fakeShell({ 'store-get': () => undefined })
+  const started = createLanguageService({ ...parts, invoke: korvane.invoke, downloaded: () => french })
+  expect(await started.getBuiltinLanguagePack()).toBe(french)
 })
 
 it('applies the last of overlapping changes, whichever pack comes first', async () => {

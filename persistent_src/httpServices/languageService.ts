@@ -43,6 +43,8 @@ export interface LanguageParts {
   refreshWidgets: () => Promise<void>
   /** The alias of the language that was shown last, also after a restart. */
   lastAlias?: () => string | undefined
+  /** Its texts, where they had to be downloaded. */
+  downloaded?: () => LanguageTable | undefined
   systemLanguage?: () => string
   invoke?: typeof askShell
   tellWindows?: typeof tellWindows
@@ -57,13 +59,16 @@ export function createLanguageService({
   apply,
   refreshWidgets,
   lastAlias = () => undefined,
+  downloaded = () => undefined,
   systemLanguage = () => globalThis.navigator?.language || defaultLang,
   invoke = askShell,
   tellWindows: tell = tellWindows,
 }: LanguageParts) {
-  /** The table that is shown now, or was before this page: the shell keeps it for its menus. */
-  const lastTable = () =>
-    invoke('store-get', { key: 'language' }).catch(() => undefined) as Promise<LanguageTable | undefined>
+  /** The table that is shown now, or was before this page: the shell keeps it for its menus until the client ends. */
+  const lastTable = async () => {
+    const table = await invoke('store-get', { key: 'language' }).catch(() => undefined)
+    return (table as LanguageTable | undefined) ?? downloaded()
+  }
 
   const lastLocale = (table?: LanguageTable) => matchLocale(table?.alias || lastAlias() || systemLanguage())
 

@@ -3,7 +3,7 @@ import { bridge } from '#common/shell'
 import { storedValues } from '#common/storage'
 import { serviceApi } from '#http'
 import { createLanguageService } from '#http/languageService'
-import { loadTable, mergeLanguagePack } from '#locales/index'
+import { comesWithClient, loadTable, mergeLanguagePack } from '#locales/index'
 import { useCommonStore } from './store/common'
 import { useTenantStore } from './store/tenant'
 
@@ -17,8 +17,10 @@ export const languageService = createLanguageService({
   apply(table) {
     useCommonStore().update_language(table)
     storedValues.language(table.alias)
+    storedValues.downloadedLanguage(comesWithClient(table.alias) ? undefined : table)
   },
   lastAlias: storedValues.language,
+  downloaded: storedValues.downloadedLanguage,
   async refreshWidgets() {
     const templates = await useTenantStore().getWidgetTemplates()
     bridge()?.send('widget.changeLanguages', templates)
