@@ -2,6 +2,7 @@ import { flushPromises, mount } from '@vue/test-utils'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { enterEnvironment } from '../../environment'
 import { useMsgList } from '../../store/messages'
+import { fakeMobileClient, leaveMobileClient } from '../../testing/fakeMobileClient'
 import { cardSurroundings } from '../../testing/fakeVpa'
 import ContractItem from './ContractItem.vue'
 
@@ -54,4 +55,19 @@ it('makes the call that was asked for, and not again when the user comes back', 
   list.restore(list.kept())
   mount(ContractItem, { props, global })
   expect(opened).toHaveBeenCalledOnce()
+})
+
+it('leaves calls and chats to the mobile client, where there is one', async () => {
+  fakeMobileClient()
+  const openChat = vi.fn()
+  const { global, vpa } = cardSurroundings({ openChat })
+  const content = { showData: { people: { ...people, phone: '10086' }, buttons } }
+  const card = mount(ContractItem, {
+    props: { id: 'm', modelID: 16, data: { text: '找到了', content } },
+    global,
+  })
+  for (const button of card.findAll('.round')) await button.trigger('click')
+  expect(vpa.notify).toHaveBeenCalledTimes(2)
+  expect([opened, openChat].map(({ mock }) => mock.calls)).toEqual([[], []])
+  leaveMobileClient()
 })
