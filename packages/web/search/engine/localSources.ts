@@ -38,7 +38,7 @@ function recentContacts(keyword: string): RecentContact[] {
   return found
 }
 
-const plain = (text = '') => text.toLowerCase().replace(/\s/g, '')
+const plain = (text?: string) => text?.toLowerCase().replace(/\s/g, '') ?? ''
 
 /** By name, spelling or initials, in capitals or not, with blanks or without. */
 export function matchRobotKeyword(
