@@ -65,14 +65,11 @@ export const serviceSources: Pick<
 
   async schedule({ keyword, host }) {
     const type = host.selectedTab === 'all' ? 'ALL' : 'SCHEDULE'
-    const {
-      data = [],
-      color,
-      total = 0,
-    } = await answerOf(() => serviceApi.globalsearch.searchSchedule({ keyword, type }))
-    const hits = data.map(schedule => ({ ...schedule, color }))
+    const reply = await answerOf(() => serviceApi.globalsearch.searchSchedule({ keyword, type }))
+    const { color, total = 0 } = reply
+    const hits = (reply.data ?? []).map(schedule => ({ ...schedule, color }))
     const top = type === 'SCHEDULE' ? hits.find(({ isTop }) => isTop) : undefined
-    return { hits, noMore: data.length < total ? false : undefined, top }
+    return { hits, noMore: hits.length < total ? false : undefined, top }
   },
 
   async documents({ keyword, status, host }) {
