@@ -70,7 +70,8 @@ const sendSecretaryMessage: AppOperations[string] = ({ roomId, type, message }, 
 /** The conversation that the app shows, and how the user has set it. */
 export const conversationOperations: AppOperations = {
   getSecretaryIMSetting(data) {
-    const from = entryOf(data)?.from
+    // nobody may have talked to it yet
+    const from = entryOf(data)?.from ?? KWIMCache.getPubAccountManager().get(textOf(data.roomId))
     if (!from) throw new Error('')
     const { name } = from
     const { mute = false, stick: top = false } = from as { mute?: boolean; stick?: boolean }

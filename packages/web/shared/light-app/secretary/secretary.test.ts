@@ -175,3 +175,9 @@ it('sums up the unread chats of the list, six at most', async () => {
   }
   expect([Object.keys(groupMessages).length, chatList.length]).toEqual([6, 6])
 })
+
+it('names an agent whom nobody has talked to yet', () => {
+  world.cache.getPubAccountManager().updateCache({ id: roomId, name: '报销助手' })
+  expect(run('getSecretaryIMSetting')).toMatchObject({ name: '报销助手', mute: false })
+  expect(() => run('getSecretaryIMSetting', { roomId: 'ipa_9' })).toThrow('')
+})
