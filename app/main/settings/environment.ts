@@ -35,6 +35,12 @@ export function parseEnvironment(text: string): Record<string, string> {
 
 const read = (file: string) => (existsSync(file) ? parseEnvironment(readFileSync(file, 'utf8')) : {})
 
+/** People write the name of their server as they know it: "im.example.com". */
+function completeAddress(text: string) {
+  const address = text.trim().replace(/\/+$/, '')
+  return !address || /^\w+:\/\//.test(address) ? address : `https://${address}`
+}
+
 /** Puts the values of the files among the process's own, which they replace, and what the client itself knows. */
 export function loadEnvironment(
   files: Files,
@@ -49,6 +55,7 @@ export function loadEnvironment(
     KORVANE_BUILD_VERSION: String(installation.buildVersion),
     KORVANE_USERDATA_PATH: logPath,
   })
+  if (env.KORVANE_DOMAIN) env.KORVANE_DOMAIN = completeAddress(env.KORVANE_DOMAIN)
   // what names no stage is no test
   env.KORVANE_STAGE ||= 'production'
 }

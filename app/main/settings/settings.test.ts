@@ -61,6 +61,18 @@ it("lets the user's environment win", async () => {
   })
 })
 
+it.each([
+  ['im.example.com', 'https://im.example.com'],
+  ['im.example.com:8443/', 'https://im.example.com:8443'],
+  ['http://10.0.0.2/', 'http://10.0.0.2'],
+])('looks for the server that the user calls %s at %s', (name, address) => {
+  const files = { given: join(newFolder(), 'given.env'), own: '' }
+  writeFileSync(files.given, `KORVANE_DOMAIN=${name}`)
+  const env: NodeJS.ProcessEnv = {}
+  loadEnvironment(files, { version: '8.5.2', buildVersion: 11 }, '/log', env)
+  expect(env.KORVANE_DOMAIN).toBe(address)
+})
+
 it('clears what comes back by itself, and never what the user set up or the own pages stored', async () => {
   const folder = newFolder()
   // The browser's digest for the client may hold a slash.
