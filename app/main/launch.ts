@@ -86,7 +86,9 @@ export async function launch(localService?: Promise<string>) {
     })
     const { openClient, startShell } = await import('#main/start')
     const parts = { installation, logPath, loggers, freeProfile }
-    shell = await startShell(browser, localService ?? service, parts)
+    // an installed client is told of none, but the user may have named his company's
+    const ownServer = process.env.KORVANE_DOMAIN ?? ''
+    shell = await startShell(browser, localService ?? (service || ownServer), parts)
     await openClient(shell, profile, tellReady)
   } catch (error) {
     // Without a window nobody could end it, and it would keep the profile from the next start.

@@ -34,7 +34,8 @@ export async function startShell(
   parts: Pick<ShellParts, 'installation' | 'logPath' | 'loggers' | 'freeProfile'>,
 ): Promise<Shell> {
   const { profile, headless, pages } = browser.options
-  const { built, version } = parts.installation
+  const { root, built, version } = parts.installation
+  const folders = { userData: profile, installation: root }
   const { logger } = parts.loggers
   const preload = (name: string) => join(built, 'preload', `${name}.js`)
   const configurations = createConfigurations(profile)
@@ -64,7 +65,7 @@ export async function startShell(
         translate: text => shell.getLang(text),
       }),
     ),
-    Promise.resolve(service).then(address => loadDeployment(address, profile, logger, fetch)),
+    Promise.resolve(service).then(address => loadDeployment(address, folders, logger, fetch)),
   ])
   const shell = createShell({
     ...parts,

@@ -40,6 +40,15 @@ async function readSaved(file: string, service: string) {
   }
 }
 
+/** Those that were built into an installed client, if any. */
+async function readInstalled(folder: string) {
+  try {
+    return complete(JSON.parse(await readFile(join(folder, fileName), 'utf8')))
+  } catch {
+    return defaultSettings()
+  }
+}
+
 /** Asks the service, and keeps the answer for starts without a network. */
 export async function askDeployment(
   service: string,
@@ -60,22 +69,22 @@ export async function askDeployment(
 
 /**
  * The settings of the service's deployment. When it is slow to answer, or cannot be asked, the last ones hold, so that
- * the client starts without a network too; a late answer is for the next start.
+ * the client starts without a network too; a late answer is for the next start. Without any, those of the `installation`
+ * folder do.
  */
 export async function loadDeployment(
   service: string,
-  userData: string,
+  { userData, installation }: { userData: string; installation: string },
   logger: Logger,
   fetch: Fetch,
 ): Promise<DeploymentSettings> {
   const saved = await readSaved(join(userData, fileName), service)
+  const known = () => saved ?? readInstalled(installation)
   const failed = (error: unknown) => {
     logger.warn('获取部署配置失败', { service, error })
-    return saved ?? defaultSettings()
+    return known()
   }
-  const asked = service
-    ? askDeployment(service, userData, fetch, logger).catch(failed)
-    : (saved ?? defaultSettings())
+  const asked = service ? askDeployment(service, userData, fetch, logger).catch(failed) : known()
   return saved ? Promise.race([asked, sleep(patience.later, saved, { ref: false })]) : asked
 }
 
