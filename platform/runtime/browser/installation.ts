@@ -30,6 +30,17 @@ export function isolatedAppOrigin(profile: string) {
   return origin
 }
 
+/** The client zooms its pages itself. What the browser has kept beside that would stay for good, in all windows. */
+export function forgetZoom(profile: string) {
+  const file = join(profile, 'Default/Preferences')
+  if (!existsSync(file)) return
+  const text = readFileSync(file, 'utf8')
+  const reset = text.replaceAll(/(?<="zoom_level":)[-\d.]+/g, '0')
+  if (reset === text) return
+  writeFileSync(`${file}.new`, reset, { flush: true })
+  renameSync(`${file}.new`, file)
+}
+
 /** Ends when windows of the app can be opened. The browser is asked each time: it may have ended amid the installation. */
 export async function provideApp(browser: Channel, origin: string) {
   const manifestId = `${origin}/`

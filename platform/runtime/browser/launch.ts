@@ -1,7 +1,7 @@
 import { mkdirSync } from 'node:fs'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { refuseInKnownFiles } from '#runtime/browser/cookieFiles'
-import { isolatedAppOrigin, provideApp } from '#runtime/browser/installation'
+import { forgetZoom, isolatedAppOrigin, provideApp } from '#runtime/browser/installation'
 import { isolatedAppFiles, isolatedAppHosts, permitOwnPages } from '#runtime/browser/isolatedApp'
 import { servePages } from '#runtime/browser/pageServer'
 import { type BrowserProcess, checkFree, readDebugPort, startBrowser } from '#runtime/browser/process'
@@ -36,6 +36,7 @@ export async function launchBrowser(options: LaunchOptions): Promise<LaunchedBro
   const origin = isolatedAppOrigin(profile)
   const server = await servePages(pages, isolatedAppHosts, isolatedAppFiles(icon))
   await refuseInKnownFiles(profile)
+  forgetZoom(profile)
   const started = startBrowser(options, server.port)
   void started.exited.then(() => server.close())
 

@@ -30,6 +30,11 @@ export function takeBrowserKeys({ isOwn }: { isOwn: boolean }) {
     event.preventDefault()
   }
   addEventListener('keydown', take, options)
+  // With the command key it zooms all windows of the client at once, and for good.
+  const keepZoom = (event: WheelEvent) => (event.ctrlKey || event.metaKey) && event.preventDefault()
+  // Heard of sooner, it would never come: the document may not have its place in the window yet.
+  const hearWheel = () => addEventListener('wheel', keepZoom, { capture: true, passive: false })
+  addEventListener('DOMContentLoaded', hearWheel, { once: true })
   // "Back" and "forward" of the mouse.
   addEventListener('mouseup', event => event.button > 2 && event.preventDefault(), options)
   return taken
