@@ -1,9 +1,12 @@
 import type { HostMessage } from '#common/assistantPage'
 import { type Fields, fieldsOf, textOf } from '#common/json'
 import { openAddress } from '#common/openAddress'
+import { clickedLink } from '#web/base/openClickedLink'
+import { initParam } from '../container/initParam'
 import { jxEnv } from '../environment'
 import { mobileClient } from '../mobile/client'
 import { type Notice, notifyMobileClient, openAppOf, showPerson } from '../mobile/host'
+import { atService } from '../serviceAddress'
 
 /** The panel around the page hears what the page says to itself. */
 export const tellHost = (verb: string, data?: unknown) => {
@@ -67,12 +70,15 @@ export function openBill(url: string, values: Readonly<Record<string, string>>) 
   else tellHost('openBill', { url, values })
 }
 
-/** For links inside an answer: followed in place they would end the conversation. */
+/** For links inside an answer: followed in place they would end the conversation. Downloaded cards have plain ones. */
 export function _linkTo(event: Event) {
-  const link = event.target instanceof Element ? event.target.closest('a') : null
-  if (!link?.href) return
+  const link = event.target instanceof Element && event.target.closest('a[href]')
+  const address = clickedLink(event) ?? (link ? link.getAttribute('href') : '')
+  if (!address) return
   event.preventDefault()
-  openPage({ url: link.href })
+  // a place within the answer
+  if (address.startsWith('#')) return
+  openPage({ url: /^\/(?!\/)/.test(address) ? atService(address, initParam.juvHost) : address })
 }
 
 /** What a click on a part of a card is to do, as the service says it. */
