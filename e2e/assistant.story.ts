@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { afterAll, afterEach, beforeAll, expect, it } from 'vitest'
 import { until } from '#common/testing/until'
 import { type Service, startService } from '#service'
 import { type ChatMember, startMember } from './chatPage'
@@ -6,10 +6,8 @@ import { type ChatMember, startMember } from './chatPage'
 let service: Service
 const members: ChatMember[] = []
 beforeAll(async () => void (service = await startService()))
-afterAll(async () => {
-  await Promise.all(members.map(member => member.stop()))
-  await service?.stop()
-})
+afterEach(async () => void (await Promise.all(members.splice(0).map(member => member.stop()))))
+afterAll(() => service?.stop())
 
 async function signIn(id: number) {
   const member = await startMember(service.url, id)

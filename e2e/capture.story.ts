@@ -39,6 +39,8 @@ it('takes a part of the screen into a chat, with nothing of what was undone', as
   const drag = (from: Place, to: Place) => {
     const move = (...place: Place) => ['mousemove', '--sync', ...place.map(String)]
     const between = move((from[0] + to[0]) / 2, (from[1] + to[1]) / 2)
+    // where the pointer is there already, its move would be waited for in vain, for a quarter of a minute
+    play('mousemove', '0', '0')
     play(...move(...from), 'mousedown', '1', ...between, ...move(...to), 'mouseup', '1')
   }
   drag([700, 600], [300, 200])

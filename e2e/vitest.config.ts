@@ -1,7 +1,10 @@
+import { join } from 'node:path'
 import { defineConfig } from 'vitest/config'
+import { LongestFirst } from './longestFirst.ts'
 
 /** Stories: the built client in a real browser, one file after another unless the command says how many at once. */
 export default defineConfig({
+  cacheDir: join(import.meta.dirname, '../.cache/vite-stories'),
   test: {
     root: import.meta.dirname,
     include: ['**/*.story.ts'],
@@ -9,6 +12,7 @@ export default defineConfig({
     setupFiles: './steadyPointer.ts',
     environment: 'node',
     maxWorkers: 1,
+    sequence: { sequencer: LongestFirst },
     silent: 'passed-only',
     // The service serves style sheets as they stand.
     css: { include: [/\?raw$/] },

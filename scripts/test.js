@@ -66,12 +66,11 @@ async function run() {
     return vitest('unit tests', folders)
   }
   const { build } = await import('./build.js')
-  const built = await attempt(build)
-  // The types take one core for a minute; the tests have the others meanwhile.
-  await Promise.all([checked, vitest('unit tests', [])])
+  // The types take one core for a minute, the client half of that; the tests have the others meanwhile.
+  const [built] = await Promise.all([attempt(build), checked, vitest('unit tests', [])])
   const stories = readdirSync(join(root, 'e2e'), { recursive: true }).some(name => name.endsWith('.story.ts'))
-  // A client keeps about two cores busy.
-  const atOnce = Math.max(1, Math.floor(availableParallelism() / 2))
+  // A client keeps one core and a half busy, and waits in between.
+  const atOnce = Math.max(1, Math.floor((availableParallelism() * 5) / 8))
   if (built && stories) {
     await vitest('stories in a real browser', ['--config', 'e2e/vitest.config.ts', `--maxWorkers=${atOnce}`])
   }
