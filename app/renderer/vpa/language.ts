@@ -38,8 +38,12 @@ export function textsOf<Key extends string>(tables: Texts<Key>): (key: Key) => s
 export function sourceTexts<Source extends string>(
   english: Record<Source, string>,
   traditional: Record<Source, string>,
+  /** Of further languages what differs from English. */
+  others: Readonly<Record<string, Partial<Record<Source, string>>>> = {},
 ) {
+  const further = Object.entries(others).map(([name, texts]) => [name, { ...english, ...texts }])
   const tables: Record<string, Record<string, string> | undefined> = {
+    ...Object.fromEntries(further),
     zhs: {},
     zht: traditional,
     en: english,

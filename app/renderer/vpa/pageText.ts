@@ -167,7 +167,7 @@ const english = {
   如下图: 'see below',
   '、': ', ',
   文字: 'Text',
-  图谱: 'Graph',
+  图谱: 'Map',
   更多: 'More',
   查看图谱: 'View Graph',
   大屏打开: 'Show on Big Screen',
@@ -381,8 +381,11 @@ const traditional: Record<PageText, string> = {
   '故障信息：': '故障資訊：',
 }
 
+/** Graphs also stand in portals that speak Indonesian. */
+const indonesian = { '答案：<%=answers%>': 'Menjawab: <%=answers%>', 更多: 'Lagi' }
+
 /** In the page's language. */
-export const pageText = sourceTexts(english, traditional)
+export const pageText = sourceTexts(english, traditional, { idid: indonesian })
 
 /** The same for a text that may be the service's own, which stays as it is. */
 export const shownText = pageText as (text: string) => string

@@ -72,9 +72,10 @@ afterEach(() => {
 async function show(
   inputs: GraphInputs = {},
   answer: unknown = { status: 1, result: { data: definitions } },
+  language = 'zh_CN',
 ) {
   Reflect.deleteProperty(initParam, 'juvHost')
-  enterEnvironment({ language: 'zh_CN' })
+  enterEnvironment({ language })
   vi.stubGlobal('open', opened.mockReset())
   const requestFun = vi.fn(async ({ url }: { url: string }) =>
     url.endsWith('common/decodeLogin')
@@ -184,6 +185,23 @@ it('answers a keyword, or shows the graph of a document by its code', async () =
     level: 2,
   })
   expect(asked['graph/external/electricdoc/tabledefine']).toEqual({ graphCode: 'doc', tenantId: 't' })
+})
+
+it('speaks the language of the portal around it', async () => {
+  vi.stubGlobal('lang', { langType: 'idid' })
+  const nodes = Array.from({ length: 4 }, (_, index) => node(`n${index}`, 'project'))
+  const found = {
+    ...group('b', 'n0', nodes),
+    intention: 'WHO',
+    answers: [{ name: '官网', tableId: 'project' }],
+  }
+  const requestFun = async ({ url }: { url: string }) => ({
+    status: 1,
+    result: url.includes('defin') ? { data: definitions } : { groupedData: [found] },
+  })
+  const own = { groupedData: undefined, switchGraph: false, keyword: '谁', max: 3, requestFun }
+  const { view } = await show(own, undefined, '')
+  expect(view.text()).toMatch(/Menjawab: 官网.*Lagi.*View Graph/s)
 })
 
 it('asks once how graphs are drawn, and again after a failure', async () => {
