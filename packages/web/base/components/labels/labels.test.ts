@@ -18,7 +18,8 @@ beforeEach(() => {
   connectStore()
   world = createTestCache({ surroundings: { page: { changed: recordChanged, changedList: recordChanged } } })
   useCommonStore().update_language({
-    机器人: 'Robots',
+    机器人: 'Robot',
+    智能体: '自动化助手',
     内部: 'Internal',
     小智: 'Zhi',
     重点客户: 'Key account',
@@ -39,8 +40,8 @@ it.each([
 })
 
 it('cuts long labels of machines, and says nothing of ordinary groups', () => {
-  expect(mount(FsRobotLabel).text()).toBe('Robot...')
-  expect(mount(FsRobotLabel, { props: { type: '' } }).text()).toBe('Rob...')
+  expect(mount(FsRobotLabel, { props: { type: '' } }).text()).toBe('Robot')
+  expect(mount(FsAgentLabel).text()).toBe('自动化...')
   expect(mount(FsAgentLabel, { props: { type: 'text' } }).text()).toBe('AI智能体')
   expect(
     mount(FsDigestLabel, { props: { type: 'dgroup' } })
