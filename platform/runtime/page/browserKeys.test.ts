@@ -1,5 +1,6 @@
+// @vitest-environment happy-dom
 import { expect, it } from 'vitest'
-import { isBrowserKey } from './browserKeys'
+import { isBrowserKey, takeBrowserKeys } from './browserKeys'
 
 function pressed(keys: string) {
   const key = keys.split('+').at(-1)!
@@ -21,4 +22,15 @@ it.each([
 ])('leaves the keys that write and edit (macOS: %s)', (isMac, taken, left) => {
   const all = `${taken} ${left}`.split(' ')
   expect(all.filter(keys => isBrowserKey(pressed(keys), isMac))).toEqual(taken.split(' '))
+})
+
+it('takes the wheel from the browser while the command key is held', () => {
+  takeBrowserKeys({ isOwn: false })
+  dispatchEvent(new Event('DOMContentLoaded'))
+  const isTaken = (held: object) => {
+    const turn = Object.assign(new Event('wheel', { cancelable: true }), held)
+    dispatchEvent(turn)
+    return turn.defaultPrevented
+  }
+  expect([{}, { ctrlKey: true }, { metaKey: true }].map(isTaken)).toEqual([false, true, true])
 })

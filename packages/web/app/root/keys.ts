@@ -3,7 +3,7 @@ import { $eventbus } from '#common/eventbus'
 /** "=" and "-", in both numberings, and those of the keypad. */
 const zoomKeys = new Set([61, 187, 173, 189, 107, 109])
 
-const hasCommandKey = ({ ctrlKey, metaKey }: KeyboardEvent | WheelEvent) => ctrlKey || metaKey
+const hasCommandKey = ({ ctrlKey, metaKey }: KeyboardEvent) => ctrlKey || metaKey
 
 function onKeydown(event: KeyboardEvent) {
   if (hasCommandKey(event) && zoomKeys.has(event.keyCode)) event.preventDefault()
@@ -11,16 +11,8 @@ function onKeydown(event: KeyboardEvent) {
   if (event.keyCode) $eventbus.$emit('dialogOnKeyDown', event.keyCode)
 }
 
-function onWheel(event: WheelEvent) {
-  if (hasCommandKey(event)) event.preventDefault()
-}
-
 /** Tells the page of its keys. The page is zoomed by the client's settings alone. */
 export function followKeys() {
   document.addEventListener('keydown', onKeydown)
-  document.addEventListener('wheel', onWheel, { passive: false })
-  return () => {
-    document.removeEventListener('keydown', onKeydown)
-    document.removeEventListener('wheel', onWheel)
-  }
+  return () => document.removeEventListener('keydown', onKeydown)
 }
