@@ -143,7 +143,14 @@ it('opens links of a chat in tabs, whose pages open further ones', async () => {
   await link.click()
   await page.keyboard.up('Control')
   await shows(strip, '甲', '*乙', '戊')
-  await link.click({ button: 'middle' })
+  // in a frame, too, whose clicks the page around it does not see
+  const frame = await page.evaluateHandle(url => {
+    const made = Object.assign(document.createElement('iframe'), { srcdoc: `<a href="${url}">戊</a>` })
+    document.querySelector('main')!.prepend(made)
+    return made
+  }, address('戊'))
+  const linkInFrame = await (await frame.contentFrame()).waitForSelector('a')
+  await linkInFrame!.click({ button: 'middle' })
   await shows(strip, '甲', '*乙', '戊', '戊')
   for (const left of [['戊'], []]) {
     await strip.$$eval('.tab .close', buttons => (buttons.at(-1) as HTMLElement).click())

@@ -52,6 +52,9 @@ export const internal = 'runtime:'
 /** Where own pages read local files: `<origin>/__file/<path>`. */
 export const filePath = '/__file/'
 
+/** Milliseconds for which the browser counts a click as the reason for what a page does. */
+export const clickLasts = 5000
+
 /** What a window shows until it is given a page: nothing, and no preload runs there. */
 export const emptyPage = '/empty.html'
 

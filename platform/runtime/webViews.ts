@@ -144,9 +144,9 @@ export class WebViews {
     for (let turn = 0; !this.#stopped.has(url) && turn < 20; turn++) await sleep(10)
     const { headers = {}, postDataEntries } = this.#stopped.get(url) ?? {}
     if (!page) return
-    const click = await page.askPage(page.openings.take(url) ? 'lastClick' : 'ownClick').catch(() => 0)
+    const click = page.openings.take(url) ? page.askPage('lastClick') : page.openings.takeLink(url)
     // A script may have used the same click.
-    const byUser = page.useClick(Number(click))
+    const byUser = page.useClick(Number(await click.catch(() => 0)))
     page.emit('openRequested', {
       url,
       frameName,

@@ -6,7 +6,7 @@ import { matchBorder } from '#runtime/page/border'
 import { restCaret } from '#runtime/page/caret'
 import { takeBrowserKeys } from '#runtime/page/browserKeys'
 import { streamDisplay } from '#runtime/page/displayStream'
-import { followClicks } from '#runtime/page/clicks'
+import { followClicks, noteClicks } from '#runtime/page/clicks'
 import { Crossing } from '#runtime/page/crossing'
 import {
   catchNewWindows,
@@ -41,6 +41,7 @@ export default function start(
   delete globals[names.send]
   const page = window.parent === window ? own : startOfView()
   const browserKeys = takeBrowserKeys({ isOwn: page?.kind === 'own' })
+  noteClicks()
   if (!page || !send || location.protocol === 'about:') return
 
   const port = new Port(send)
