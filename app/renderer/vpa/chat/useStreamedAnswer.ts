@@ -18,7 +18,10 @@ import { type ChatFrame, type StreamError, type StreamHandle, streamRobotChat } 
 const contextOf = ({ contextid, contextId, chatId }: Fields) =>
   textOf(contextid) || textOf(contextId) || textOf(chatId)
 
-/** The answer that comes piece by piece: it shows once it is whole, or as far as it came. */
+/**
+ * The answer that comes piece by piece: it shows once it is whole, or as far as it came. The user cannot stop it; that is
+ * for summaries (`useSummary`).
+ */
 export function useStreamedAnswer(id: string, { question, param: given, talk }: Fields) {
   const param = fieldsOf(given)
   const messages = useMsgList()

@@ -20,7 +20,7 @@ function listenToBrowser() {
 
 /**
  * Opens the transfers of this page, whose list is no part of the start. What is asked of them before it is loaded is
- * asked once more then.
+ * asked once more then. Which transfers outlive the client's end is decided by `updateSqliteData`.
  */
 export function startTransfers(parts: HostParts): () => void {
   const early: (() => void)[] = []

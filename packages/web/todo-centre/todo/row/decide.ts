@@ -40,7 +40,10 @@ const [send] = oneAtATime(sendDecision, id => id)
 const suggestionOf = ({ userDefault, sysDefault }: Fields) =>
   textOf(userDefault) || textOf(readFields(sysDefault)[alias()])
 
-/** Approves a to-do or returns it, after a comment and a signature where the application asks for them. */
+/**
+ * Approves a to-do or returns it, after a comment and a signature where the application asks for them. It leaves the list
+ * for 已办 once the service says that it is done; nothing brings it back.
+ */
 export function decide({ id, buttonConfig, tenant_id }: IMTodo, callBackExecType: string): void {
   const config = readFields(buttonConfig)
   const own = fieldsOf(config[callBackExecType === 'agree' ? 'agree' : 'reject'])
