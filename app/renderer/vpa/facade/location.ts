@@ -23,9 +23,9 @@ export function getLocation(): Place {
     : { location: {}, empty: true, expire: 0 }
 }
 
-async function findPlace(): Promise<Place> {
+async function findPlace(mayAsk: boolean): Promise<Place> {
   const { api, place } = mobileClient()!
-  await mayUse(api, 'location')
+  await mayUse(api, 'location', mayAsk)
   const found = await new Promise<Fields>((success, fail) =>
     place?.getLocation({
       locationLanguage: '0',
@@ -45,19 +45,21 @@ async function findPlace(): Promise<Place> {
 
 let timer: ReturnType<typeof setTimeout> | undefined
 
-/** From the first call on, a phone keeps its place up to date. */
-export async function refreshLocation(): Promise<Place> {
+/** From the first call on, a phone keeps its place up to date. Who has refused that is not asked again and again. */
+export const refreshLocation = () => refresh(true)
+
+async function refresh(mayAsk: boolean): Promise<Place> {
   if (!mobileClient()) return new Promise<never>(() => {})
   const known = getLocation()
   const left = known.expire - Date.now()
   let pause = left > 0 ? left : validity
   try {
-    return left > 0 ? known : await findPlace()
+    return left > 0 ? known : await findPlace(mayAsk)
   } catch (error) {
     pause = soon
     throw error
   } finally {
     clearTimeout(timer)
-    timer = setTimeout(() => void refreshLocation().catch(() => {}), pause)
+    timer = setTimeout(() => void refresh(false).catch(() => {}), pause)
   }
 }

@@ -2,12 +2,14 @@ import { enableAutoUnmount, flushPromises, mount } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { enterEnvironment, jxEnv } from '../environment'
 import { openContactsCard } from '../facade/host'
+import { refreshLocation } from '../facade/location'
 import DigestPage from '../screens/DigestPage.vue'
 import RobotPage from '../screens/RobotPage.vue'
 import { useMsgList } from '../store/messages'
 import { useRobots } from '../store/robots'
 import { cardSurroundings } from '../testing/fakeVpa'
 import { fakeMobileClient, leaveMobileClient } from '../testing/fakeMobileClient'
+import { mobileClient } from './client'
 import { startInMobileClient } from './start'
 
 enableAutoUnmount(afterEach)
@@ -88,7 +90,8 @@ it('sums up what the mobile client hands over, and keeps it for the day when it 
   const { length } = useMsgList().list
   await page.get('[aria-label=close]').trigger('click')
   await vi.waitFor(() => expect(asked.mock.lastCall![0].action).toBe('close_vqwebmodule'))
-  expect(jxEnv.vltAccessToken).toBeUndefined()
+  // nothing changes in sight
+  expect(jxEnv).toEqual({ scene, language: 'zh_CN', platform: 'JX_APP' })
   page.unmount()
 
   await open()
@@ -101,4 +104,15 @@ it('shows people by the id that the mobile client knows them by', () => {
   openContactsCard({ vltUserId: 'u2001' })
   expect(bridge.mock.calls[0]!.slice(0, 2)).toEqual(['convertMemberIDs', { type: '1', idArray: ['u2001'] }])
   expect(asked.mock.calls[0]![0]).toEqual({ action: 'robot_contacts_card', data: { memberId: '2001' } })
+})
+
+it('asks once for the place of a user who refuses to tell it', async () => {
+  vi.useFakeTimers()
+  fakeMobileClient()
+  const requestPermission = vi.fn((_asked: object, tell: () => void) => tell())
+  Object.assign(mobileClient()!.api, { requestPermission })
+  await expect(refreshLocation()).rejects.toThrow('location')
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(requestPermission).toHaveBeenCalledOnce()
+  vi.useRealTimers()
 })
