@@ -13,8 +13,14 @@ afterAll(() => browser?.close())
 const home = 'http://phone.localhost/'
 const types: Record<string, string> = { html: 'text/html', js: 'text/javascript', css: 'text/css' }
 
-/** The assistant's pages as they were built. No service answers them. */
+const links = '<a href="https://a.example/">网页</a> <a href="drumlet:x">程序</a>'
+const reply = { code: '200', data: { responses: [{ data: { modelID: 1, text: links } }] } }
+
+/** The assistant's pages as they were built, and what a robot says. No service answers anything else. */
 async function answer(request: HTTPRequest) {
+  if (request.url().endsWith('/robot/chat')) {
+    return request.respond({ body: JSON.stringify(reply), contentType: 'application/json' })
+  }
   const name = request.url().slice(home.length)
   const body = assistantPages()?.[name]
   if (!body) return request.abort()
@@ -28,6 +34,7 @@ function offerClient() {
     getInitParams: (tell: (params: object) => void) =>
       tell({ domain: 'http://phone.localhost/', bizArgs: 'scene=robot_ai&groupId=g1' }),
     stopSpeaking() {},
+    notifyToH5() {},
     notifyToKorvane: (_notice: object, tell: (reply: object) => void) => tell({ data: { robotList } }),
   }
   const succeed = ({ success }: { success: (answer: object) => void }) => success({ language: 'zh_CN' })
@@ -59,4 +66,12 @@ it('talks with the robots of a group on a phone, too', async () => {
   await page.locator('[role=dialog] ::-p-text(翻译助手)').click()
   await page.waitForSelector('::-p-text(翻译助手 智能助手为您服务)')
   expect(await page.$('[role=dialog]')).toBeNull()
+
+  await page.locator('#ipt').fill('有链接吗？')
+  await page.locator('[aria-label=发送]').click()
+  await page.waitForSelector('.text ::-p-text(网页)')
+  const looks = await page.$$eval('.text a', found =>
+    found.map(link => getComputedStyle(link).color === getComputedStyle(link.parentElement!).color),
+  )
+  expect(looks).toEqual([false, true])
 })
