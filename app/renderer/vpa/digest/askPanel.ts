@@ -1,5 +1,6 @@
 import { SCENE_PC_DIGEST_AI_BATCH } from '#common/assistantPage'
 import { type Fields, fieldsOf, isRecord, textOf } from '#common/json'
+import { errorEntry } from '../chat/sendQuestion'
 import { asOnDesktop, isScene, jxEnv } from '../environment'
 import { tellHost } from '../facade/host'
 import { mobileClient } from '../mobile/client'
@@ -10,7 +11,11 @@ import { useMsgList } from '../store/messages'
 /** The mobile client answers at once; the page then hears of the messages as from a panel. */
 async function gatherOnPhone(verb: string, order: Fields, isFirstEnter = false) {
   const { type, data } = await askMobileClient(`${jxEnv.scene}/${verb}`, order)
-  if (!type || !isRecord(data)) return
+  if (!type || !isRecord(data)) {
+    // a list of conversations offers to ask again by itself
+    if (!isFirstEnter || !isScene(SCENE_PC_DIGEST_AI_BATCH)) useMsgList().addMsg(errorEntry())
+    return
+  }
   window.postMessage({ type: asOnDesktop(textOf(type)), data: { ...data, isFirstEnter } }, '*')
 }
 

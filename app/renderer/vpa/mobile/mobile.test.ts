@@ -99,6 +99,13 @@ it('sums up what the mobile client hands over, and keeps it for the day when it 
   expect(useMsgList().list).toHaveLength(length)
 })
 
+it('says so when the mobile client has nothing to sum up', async () => {
+  fakeMobileClient()
+  enterEnvironment({ scene: 'tolva_app_digest_ai', id: '2', language: 'zh_CN' }, 'JX_APP')
+  const page = mount(DigestPage, { global: cardSurroundings().global })
+  await vi.waitFor(() => expect(page.text()).toContain('请求出错'))
+})
+
 it('shows people by the id that the mobile client knows them by', () => {
   const { asked, bridge } = fakeMobileClient({ convertMemberIDs: ['2001'] })
   openContactsCard({ vltUserId: 'u2001' })
