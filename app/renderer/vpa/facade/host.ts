@@ -58,9 +58,11 @@ export function openPage({
   withkey?: number
 }) {
   const address = withkey && !url.includes('?') ? `${url}?withQ=0` : url
-  // by itself the assistant has no panel that would open it
+  // a card comes from outside, too
   const allowed = openAddress(address)
-  if (!jxEnv.scene && !mobileClient() && url && allowed) window.open(allowed)
+  if (!allowed) return
+  // by itself the assistant has no panel that would open it
+  if (!jxEnv.scene && !mobileClient() && url) window.open(allowed)
   notify({ action: 'robot_open_web_app', data: { url: address, hideNavBar, withkey } })
 }
 

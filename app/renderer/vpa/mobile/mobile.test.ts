@@ -1,7 +1,7 @@
 import { enableAutoUnmount, flushPromises, mount } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { enterEnvironment, jxEnv } from '../environment'
-import { openContactsCard } from '../facade/host'
+import { openContactsCard, openPage } from '../facade/host'
 import { refreshLocation } from '../facade/location'
 import DigestPage from '../screens/DigestPage.vue'
 import RobotPage from '../screens/RobotPage.vue'
@@ -111,6 +111,14 @@ it('shows people by the id that the mobile client knows them by', () => {
   openContactsCard({ vltUserId: 'u2001' })
   expect(bridge.mock.calls[0]!.slice(0, 2)).toEqual(['convertMemberIDs', { type: '1', idArray: ['u2001'] }])
   expect(asked.mock.calls[0]![0]).toEqual({ action: 'robot_contacts_card', data: { memberId: '2001' } })
+})
+
+it('has the mobile client open pages, and nothing that would run there', () => {
+  const { bridge } = fakeMobileClient()
+  enterEnvironment({ scene: 'robot_ai' }, 'JX_APP')
+  const links = ['javascript:alert(1)', 'file:///etc/passwd', 'drumlet://x', 'https://a.example/x']
+  for (const url of links) openPage({ url })
+  expect(bridge.mock.calls.map(([, data]) => data)).toEqual([{ url: links[3], hideNavBar: false }])
 })
 
 it('asks once for the place of a user who refuses to tell it', async () => {
