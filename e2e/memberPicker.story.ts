@@ -22,6 +22,7 @@ it('sends the cards of the people who were picked, by search and by department',
     ;(field as HTMLInputElement).value = ''
     field.dispatchEvent(new Event('input'))
   })
+  await pick(page, '产品与技术中心')
   await pick(page, '产品研发部')
   await pick(page, '赵六')
   await expect.poll(() => chosen(page)).toEqual(['王五', '赵六'])
@@ -35,6 +36,7 @@ it('stands again without the service, with what it knew', async () => {
   service.control.addRule({ path: '/sorrel-ec-base/zul-wh/zeq-bridge/choice', status: 503 })
   await zhang.page.click('[aria-label=发送名片]')
   const page = await picker()
+  await pick(page, '产品与技术中心')
   await pick(page, '产品研发部')
   await pick(page, '钱思远')
   await expect.poll(() => chosen(page)).toEqual(['钱思远'])
@@ -59,6 +61,7 @@ it('lets a hosted page ask for people and groups, and gives it the user’s line
     )
   })
   const page = await picker()
+  await pick(page, '产品与技术中心')
   await pick(page, '产品研发部')
   await pick(page, '王五')
   await press(page, '内部群')

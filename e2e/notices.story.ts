@@ -33,20 +33,20 @@ const tab = async (name: string) =>
 
 it('keeps what applications tell the user until he has read it, and lets him answer on the spot', async () => {
   await zhang.press('工作通知')
-  await expect.poll(titles).toEqual(['复盘会', '差旅费 & 到账', '元旦放假安排'])
+  await expect.poll(titles).toEqual(['复盘会', '差旅费 & 到账', '年度体检开始预约'])
 
   await zhang.press('接受')
-  await expect.poll(titles).toEqual(['差旅费 & 到账', '元旦放假安排'])
+  await expect.poll(titles).toEqual(['差旅费 & 到账', '年度体检开始预约'])
 
   await tab('公司公告')
-  await expect.poll(titles).toEqual(['元旦放假安排'])
-  const news = (await zhang.page.waitForSelector('article ::-p-text(元旦)'))!
+  await expect.poll(titles).toEqual(['年度体检开始预约'])
+  const news = (await zhang.page.waitForSelector('article ::-p-text(体检)'))!
   await news.click({ button: 'right' })
   await (await zhang.page.waitForSelector('[role=menuitem] ::-p-text(标为已读)'))!.click()
   await expect.poll(titles).toEqual(['差旅费 & 到账'])
 
   await tab('已读通知')
-  await expect.poll(titles).toEqual(['复盘会', '元旦放假安排'])
+  await expect.poll(titles).toEqual(['复盘会', '年度体检开始预约'])
   await zhang.page.waitForSelector('article ::-p-text(已接受)')
   await zhang.page.$eval('.head input', field => {
     Object.assign(field, { value: '复盘' }).dispatchEvent(new Event('input', { bubbles: true }))

@@ -54,3 +54,17 @@ it('leads from an invitation to the calendar, where it is answered, and begins a
   await zhang.page.evaluate(() => void (location.hash = '/main/schedule?isBuildSchedule=true'))
   await expect.poll(front).toEqual(['新建日程'])
 })
+
+it('shows what was just planned, also late in the evening', async () => {
+  const page = await calendar()
+  await page.$eval('dialog [name=title]', field => void Object.assign(field, { value: '夜里发布' }))
+  await page.select('dialog [name=start]', '22:00')
+  await page.select('dialog [name=end]', '23:00')
+  await page.locator('dialog .theme-btn').click()
+  await page.waitForFunction(() => {
+    const made = [...document.querySelectorAll('.entry')].find(entry =>
+      entry.textContent.includes('夜里发布'),
+    )
+    return made && made.getBoundingClientRect().bottom < innerHeight
+  })
+})

@@ -89,6 +89,12 @@ it('shows the service’s pages signed on, and keeps them while the user is else
   await press('工作台')
   expect(await workbench.evaluate(() => document.title)).toBe('mine')
 
+  // Pressed once more, the entry leads back from what was opened within.
+  await workbench.locator('.tile ::-p-text(未完成任务)').click()
+  await hosted('/sorrel-ec-logger/', '新建任务')
+  await press('工作台')
+  await hosted('/?from=PCClient', '您好')
+
   // Its token was good for one sign-on; each load asks for its own.
   await zhang.page.locator('[aria-label=重新加载]').click()
   await until('the workbench to load anew', async () => {

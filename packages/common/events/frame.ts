@@ -14,6 +14,8 @@ export interface FrameEvents {
   goToMessage: [target: GoToMessage]
   changeLanguages: []
   reloadWebContent: []
+  /** The workbench's entry was pressed while it is on show. */
+  workbenchHome: []
   onSpaceChanged: []
   toggleBreakLine: [offline: boolean]
   onDestroyComponent: [routeName: string]

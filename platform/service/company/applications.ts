@@ -86,9 +86,11 @@ export const appCategories = (url: string, tenant: string, { withClosed = false,
       ),
     }))
 
-/** Every application that the service knows. */
-export const applications = (url: string): Application[] =>
-  [...groups.flatMap(([, , , , offered]) => offered), ...closed].map(one => application(url, one))
+/** Every application that the service knows, once: some stand in several categories. */
+export const applications = (url: string): Application[] => {
+  const all = [...groups.flatMap(([, , , , offered]) => offered), ...closed]
+  return [...new Map(all.map(one => [one[0], application(url, one)])).values()]
+}
 
 /** The picture of an application; what sends notices without being one has a bell. */
 export const iconOf = (url: string, code: string): string =>

@@ -1,9 +1,10 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type Service, startService } from '../index'
+import { TestClient } from '../testing/client'
 import { TestDevice } from '../testing/imClient'
 
 let service: Service
-const now = new Date('2026-03-02T00:10:00').getTime()
+let now = new Date('2026-03-02T00:10:00').getTime()
 beforeAll(async () => {
   service = await startService({ now: () => now })
 })
@@ -50,5 +51,33 @@ test('the assistant answers', async () => {
   const answer = await device.next(4176)
   expect(answer.from).toBe(to)
   expect(answer.content).toContain('报销流程')
+  device.close()
+})
+
+test('the company’s pages agree with one another, and with what they said before', async () => {
+  const client = new TestClient(service)
+  client.cookie = `a00=${service.control.tokens(1001).accessToken}`
+  const read = async (path: string) => (await client.request('GET', path)).data as Record<string, unknown>
+  const all = (list: unknown, field: string) => (list as Record<string, unknown>[]).map(one => one[field])
+
+  const entries = async (code: string) =>
+    all((await read(`/static/apps/${code}/contents`)).entries, 'text') as string[]
+  const { own } = await read('/sorrel-ec-iform/approvals/lists')
+  expect([...(await entries('travel')), ...(await entries('expenses'))]).toEqual(all(own, 'content'))
+
+  const offered = all(await read('/sorrel-ec-iform/approvals/forms'), 'name')
+  expect(offered).toEqual([...new Set(offered)])
+
+  const times = async () => all((await read('/sorrel-ec-feed/posts/list')).posts, 'ts')
+  const before = await times()
+  now += 3_600_000
+  expect(await times()).toEqual(before)
+})
+
+test('each assistant says what it is for', async () => {
+  const device = await TestDevice.connect(service, 1001)
+  const to = 'ipa_8002.zeq.drumlet@pubaccount.im.xinghe.example'
+  device.send(4176, { id: 'a2', to, type: 'pubaccount', contentType: 2, content: '你好' })
+  expect((await device.next(4176)).content).toContain('我是需求分析助手。整理访谈、拆分用户故事')
   device.close()
 })

@@ -1,7 +1,7 @@
 import type { Messaging } from '../im/index'
 import type { Chat } from '../im/chats'
 import type { GroupSettings } from '../im/groups'
-import { greeting } from '../im/assistant'
+import { greetingOf } from '../im/assistant'
 import { members, partnerMembers, spaces } from './people'
 import { digitalStaff, robotPool, talkingRobots } from './robots'
 import { chatTalk } from './talk/chats'
@@ -111,9 +111,9 @@ const groups: SampleGroup[] = [
 export const assistantId = 'ipa_8001'
 
 const accounts = [
-  { id: assistantId, name: '小星助理', description: '随时为你解答工作中的问题', model: 1 },
+  { id: assistantId, name: '小星助理', description: '报销、请假、会议室的事', model: 1 },
   { id: 'ipa_8002', name: '需求分析助手', description: '整理访谈、拆分用户故事', model: 1 },
-  { id: 'ipa_8003', name: '差旅报销助手', description: '识别行程单，核对报销标准', model: 1 },
+  { id: 'ipa_8003', name: '差旅报销助手', description: '差旅标准、报销流程的事', model: 1 },
   { id: 'claw_9001', name: '资料整理机器人', description: '整理会议资料和客户材料', model: 1 },
   { id: 'xinghe_daily', name: '星河早报', description: '公司新闻与行业动态', model: 0 },
 ]
@@ -135,7 +135,7 @@ const articles = [
     daysAgo: 1,
     cover: 'users',
     title: '客户沙龙报名进入倒计时',
-    digest: '月底周四，六楼多功能厅，期待与您见面。',
+    digest: '月底周四，五楼多功能厅，期待与您见面。',
   },
 ]
 
@@ -217,7 +217,7 @@ export function seedConversations(messaging: Messaging, url: string, now: number
       id: `sample-${assistant.id}-1`,
       sender: assistantId,
       contentType: 2,
-      content: JSON.stringify({ content: greeting }),
+      content: JSON.stringify({ content: greetingOf(accounts[0]!) }),
       ts: now - 20 * day,
     })
     chats.read(assistant, member, 1)

@@ -145,18 +145,29 @@
    */
   function show(load, draw) {
     let newest = 0
+    let running
     let known
-    async function refresh(isAsked = true) {
-      const own = ++newest
+    /** Somebody waits for the page to be drawn, also if the same comes back. */
+    let isOwed = false
+    function refresh(isAsked = true) {
+      isOwed ||= isAsked
+      running = redraw(++newest)
+      return running
+    }
+    async function redraw(own) {
       try {
         const data = await load()
         const state = JSON.stringify(data)
-        if (own !== newest || (!isAsked && state === known)) return
+        // whoever waits for this one gets what the newest brings
+        if (own !== newest) return running
+        if (!isOwed && state === known) return
+        isOwed = false
         known = state
         place([draw(data)].flat().filter(Boolean))
       } catch (error) {
         // what is there stays until something newer comes
-        if (own !== newest || known) return
+        if (own !== newest) return running
+        if (known) return
         place([
           h('main', null, h('p', { class: 'empty' }, `${error.message} `, link(t('重新加载'), refresh))),
         ])
@@ -281,9 +292,19 @@
       'form',
       {
         class: 'form',
+        // the browser would speak its own language
+        novalidate: '',
         async submit(event) {
           event.preventDefault()
           if (done.disabled) return
+          const wrong = [...element.elements].find(({ validity }) => !validity.valid)
+          if (wrong) {
+            const name = wrong.labels[0]?.firstChild.textContent
+            fault.textContent = wrong.validity.valueMissing
+              ? t('请填写“{name}”', { name })
+              : t('“{name}”填写有误', { name })
+            return wrong.focus()
+          }
           done.disabled = true
           fault.textContent = ''
           try {

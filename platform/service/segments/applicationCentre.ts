@@ -76,7 +76,7 @@ const bannersOf = (call: Call) =>
       {
         id: 1,
         filePath: `${call.backend.url}/static/banners/travel.svg`,
-        url: `${call.backend.url}/static/apps/travel`,
+        url: `${call.backend.url}/static/apps/expenses`,
         title: '',
       },
       { id: 2, filePath: '', url: '', title: '' },

@@ -34,6 +34,12 @@ function pathTo(unit: OrganisationUnit | undefined, company: string): { deptId: 
   return [...pathTo(unitOf(unit.parent), company), { deptId: unit.id, deptName: unit.name }]
 }
 
+/** The names of the departments in which a member works, the outermost first. */
+export const departmentsOf = ({ department }: Member): string[] =>
+  pathTo(unitOf(department), '')
+    .slice(1)
+    .map(({ deptName }) => deptName)
+
 /** The department of the member's own post, and those in which he has another. */
 const ownUnits = (member: Member | undefined) =>
   member

@@ -75,8 +75,8 @@ export function seedWork(workItems: WorkItems, notices: Notices, now: number): v
     notices.store({
       ...news,
       member,
-      title: '元旦放假安排',
-      content: '1 月 1 日至 3 日放假，共 3 天，1 月 4 日上班。',
+      title: '年度体检开始预约',
+      content: '在「应用」里打开健康体检，选择机构、日期和时段即可预约。',
       createdAt: now - 20 * hour,
     })
   }

@@ -101,6 +101,10 @@ export class WorkItems {
     return JSON.parse(this.get(id)?.more ?? '{}') as { refusal?: string; document?: Document }
   }
 
+  /** The application in which it was asked for, or would be. */
+  applicationOf = ({ id, category }: WorkItem): string =>
+    this.moreOf(id).document?.form ?? services[category] ?? 'approval'
+
   /** All that a member had or has to do, the newest first. */
   of = (handler: string): WorkItem[] =>
     this.database

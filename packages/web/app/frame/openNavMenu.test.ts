@@ -56,12 +56,15 @@ it.each([
   expect(await openFrom(from, entry)).toBe(to)
 })
 
-it('scrolls the conversations on when they are shown already', async () => {
-  const scroll = vi.fn()
-  $eventbus.$on('digestScroll', scroll)
-  expect(await openFrom('/main/im/12/chat/0', { serviceCode: '-2' })).toBe('/main/im/12/chat/0')
-  expect(scroll).toHaveBeenCalledOnce()
-  $eventbus.$off('digestScroll', scroll)
+it.each([
+  ['scrolls the conversations on', '/main/im/12/chat/0', '-2', 'digestScroll'],
+  ['leads the workbench back to its start', '/main/webSide', '-3', 'workbenchHome'],
+] as const)('%s when they are shown already', async (_, path, serviceCode, event) => {
+  const heard = vi.fn()
+  $eventbus.$on(event, heard)
+  expect(await openFrom(path, { serviceCode })).toBe(path)
+  expect(heard).toHaveBeenCalledOnce()
+  $eventbus.$off(event, heard)
 })
 
 it('shows an application beside the navigation, at the address that the launcher finds', async () => {

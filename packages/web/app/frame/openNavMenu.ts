@@ -58,6 +58,13 @@ function openMessages({ serviceCode }: MenuEntry, router: Router) {
   return router.replace({ path: firstPage, query: { serviceCode } })
 }
 
+/** Pressed once more, its entry leads from whatever was opened in the workbench back to its start. */
+function openWorkbench({ serviceCode }: MenuEntry, router: Router) {
+  const path = '/main/webSide'
+  if (router.currentRoute.value.path === path) return void $eventbus.$emit('workbenchHome')
+  return router.replace({ path, query: { serviceCode } })
+}
+
 type Open = (entry: MenuEntry, router: Router) => unknown
 
 const page =
@@ -71,7 +78,7 @@ const openings: Record<string, Open> = {
   [ServiceCode.APPLICATION]: page('/main/application', 'push'),
   [ServiceCode.CONTACTS]: page('/main/contacts', 'push'),
   [ServiceCode.LIBRARY]: page('/main/library'),
-  [ServiceCode.WEB_SIDE]: page('/main/webSide'),
+  [ServiceCode.WEB_SIDE]: openWorkbench,
   [ServiceCode.SCHEDULE]: page('/main/schedule'),
   [ServiceCode.TASK]: openTasks,
   [ServiceCode.WORK_CIRCLE]: page('/main/workCircle'),

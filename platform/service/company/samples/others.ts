@@ -4,7 +4,7 @@ import type { Pictures } from './views'
 export function extendedTexts({ icon, picture, page }: Pictures) {
   const link = {
     title: '客户沙龙报名进入倒计时',
-    content: '月底周四，六楼多功能厅，期待与您见面。',
+    content: '月底周四，五楼多功能厅，期待与您见面。',
     webUrl: page,
   }
   const meeting = {
@@ -73,7 +73,7 @@ export function contents(
   const file = { path: stored.file, attachId: stored.file, name: '发布计划.md', type: 'md', size: 96 }
   const image = { path: stored.picture, attachId: stored.picture, name: '趋势.png', type: 'png' }
   const shown = { ...image, size: 4_000, width: 480, height: 300, original: 1 }
-  const article = { title: '客户沙龙报名进入倒计时', digest: '月底周四，六楼多功能厅。', thumbId: picture }
+  const article = { title: '客户沙龙报名进入倒计时', digest: '月底周四，五楼多功能厅。', thumbId: picture }
   const said = (id: number, contentType: number, content: object) => ({
     id: `sample-part-${id}`,
     contentType,

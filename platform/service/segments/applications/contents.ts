@@ -47,9 +47,9 @@ const tables: Record<string, string> = {
 /** Titles and what stands below them. */
 const articles: Record<string, string> = {
   knowledge: `怎么申请测试环境？
-在“工作日报”旁的研发平台提交申请，当天开通。
+给运维工程师郑浩然发消息，说明项目和用途，当天开通。
 怎么连接会议室的大屏？
-在应用中心打开“投屏”，输入屏幕上的投屏码。
+把桌上的视频线接到电脑，大屏会自动切换过来。
 新同事的账号什么时候能用？
 入职当天 9:00 自动开通，初始密码由人事经理告知。`,
   people: `开具在职证明

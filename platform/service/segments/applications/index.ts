@@ -13,7 +13,7 @@ function entriesOf({ backend, member }: Call, code: string) {
   if (Object.hasOwn(forms, code)) {
     return backend.workItems
       .startedBy(String(member))
-      .filter(({ id }) => backend.workItems.moreOf(id).document?.form === code)
+      .filter(item => backend.workItems.applicationOf(item) === code)
       .map(({ id, content, outcome, createdAt }) => ({
         id,
         text: content,

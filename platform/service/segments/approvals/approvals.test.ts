@@ -25,8 +25,11 @@ test('a request goes to the manager, who alone decides once, and its maker reads
   const { data } = await ask(2001, '/submit', { form: 'leave', values })
   const { id } = data as { id: string }
   const waiting = async (member: number) =>
-    ((await ask(member, '/lists')).data as { waiting: { title: string }[] }).waiting.map(({ title }) => title)
-  expect([await waiting(2004), await waiting(1001)]).toEqual([['李四提交的休假申请'], []])
+    ((await ask(member, '/lists')).data as { waiting: { title: string; content: string }[] }).waiting.map(
+      ({ title, content }) => [title, content],
+    )
+  const line = '年假，1 月 4 日至 1 月 5 日，回家 ＜b>探亲＜/b>'
+  expect([await waiting(2004), await waiting(1001)]).toEqual([[['李四提交的休假申请', line]], []])
   expect((await ask(1001, `/document?id=${id}`)).code).toBe(404)
 
   const decide = (member: number, outcome: string, opinion = '') =>

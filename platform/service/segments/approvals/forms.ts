@@ -1,4 +1,6 @@
-interface Field {
+import { meetingRooms } from '../../company/rooms'
+
+export interface Field {
   name: string
   kind?: 'date' | 'number' | 'area' | 'select'
   options?: string[]
@@ -38,7 +40,7 @@ export const forms: Record<string, Form> = {
   contracts: form('sales', text('合同名称'), text('对方单位'), number('金额'), area('事由')),
   'meeting-rooms': form(
     'approval',
-    select('会议室', '三楼小会议室', '四楼会议室', '五楼多功能厅'),
+    select('会议室', ...meetingRooms),
     date('日期'),
     select('时段', '上午', '下午', '全天'),
     area('事由'),

@@ -10,6 +10,7 @@ import { isDecision, decide } from './decide'
 import { forms } from './forms'
 import page from './page.js?raw'
 import request from './request.js?raw'
+import { summaryOf } from './summary'
 
 const generalManager = 4001
 
@@ -79,7 +80,12 @@ function submit(call: Call) {
     handler: String(managerOf(call)),
     category: form.category,
     title: `${backend.people.get(member)?.name}提交的${application?.serviceName ?? '申请'}`,
-    content: unmarked(fields.map(([, value]) => value).join('，')),
+    content: unmarked(
+      summaryOf(
+        form.fields,
+        fields.map(([, value]) => value),
+      ),
+    ),
     more: { document: { fields, form: code } },
   })
   return { id }

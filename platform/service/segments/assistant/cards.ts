@@ -1,3 +1,4 @@
+import { meetingRooms } from '../../company/rooms'
 import { cardIds } from './cardPackages'
 import { robotCardAnswers } from './robotCards/answers'
 
@@ -123,7 +124,7 @@ const cards = (url: string): Record<string, Card['data']> => ({
       text: '找到一个会议',
       title: { text: '会议' },
       content: {
-        showData: { topic: '2.0 发布会签会', time: '12月28日 15:00 - 16:00', location: '12 层 银河会议室' },
+        showData: { topic: '2.0 发布会签会', time: '12月28日 15:00 - 16:00', location: '四楼会议室' },
       },
       operation: {
         horizontal: 'true',
@@ -180,7 +181,7 @@ const cards = (url: string): Record<string, Card['data']> => ({
         title: { text: '请选择会议室' },
         content: {
           showData: {
-            listData: ['银河', '北斗', '天狼星'].map(name => ({ name, itemclickParam: { text: name } })),
+            listData: meetingRooms.map(name => ({ name, itemclickParam: { text: name } })),
           },
         },
       },

@@ -201,13 +201,15 @@
         }))
     }
 
-    /** The departments of a space, and the people of each. */
-    departments = ({ members }) => {
-      const names = [...new Set(members.map(({ deptName }) => deptName))]
-      return names.map(name => {
-        const inside = members.filter(({ deptName }) => deptName === name)
-        return folder(name, () => inside.map(personItem), inside.length)
+    /** The departments of a space, one within the other, and the people of each. */
+    departments({ members }, level = 0) {
+      const at = ({ deptPath = [] }) => deptPath[level]
+      const names = new Set(members.map(at).filter(Boolean))
+      const folders = [...names].map(name => {
+        const inside = members.filter(one => at(one) === name)
+        return folder(name, () => this.departments({ members: inside }, level + 1), inside.length)
       })
+      return [...folders, ...members.filter(one => !at(one)).map(personItem)]
     }
 
     organisation() {

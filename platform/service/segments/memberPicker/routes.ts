@@ -1,6 +1,8 @@
+import { spaces as companies } from '../../company/people'
 import type { Call } from '../../http/call'
 import { html } from '../../http/reply'
 import { type Routes, open } from '../../http/routes'
+import { departmentsOf } from '../organisation'
 import { pickerDocument } from './document'
 
 /** Everybody and everything that the member may pick, in one answer: the page searches and walks through it by itself. */
@@ -12,13 +14,15 @@ function choice(call: Call) {
     name: shortName,
     members: everybody
       .filter(member => people.spacesOf(member.id).some(space => space.id === id))
-      .map(({ id: memberId, name, photo, title, departmentName }) => ({
-        memberId: String(memberId),
-        vltUserId: `u${memberId}`,
-        name,
-        avatar: photo,
-        title,
-        deptName: departmentName,
+      .map(member => ({
+        memberId: String(member.id),
+        vltUserId: `u${member.id}`,
+        name: member.name,
+        avatar: member.photo,
+        title: member.title,
+        deptName: member.departmentName,
+        // the first company alone is built in departments
+        deptPath: id === companies[0]?.id ? departmentsOf(member) : [],
       })),
   }))
   const groups = messenger.groups.of(String(call.member)).map(({ id, gid, name, photo, space }) => ({

@@ -7,9 +7,11 @@
   const timeText = date => `${two(date.getHours())}:${two(date.getMinutes())}`
   const seconds = (date, clock) => new Date(`${date}T${clock}`).getTime() / 1000
 
+  /** Of the working day: who plans at night means the next morning. */
   function nextHour() {
     const date = new Date()
-    return date.setHours(date.getHours() + 1, 0, 0, 0) / 1000
+    const hour = date.getHours() + 1
+    return date.setHours(hour > 17 ? 24 + 9 : Math.max(9, hour), 0, 0, 0) / 1000
   }
 
   /** Clients name people by their ids of the unified identity. */

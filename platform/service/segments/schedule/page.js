@@ -251,11 +251,19 @@
       fields: appointmentFields({ ...known, people: invited }),
       submitText: t('保存'),
       async submit(values) {
-        await saveAppointment(values, known.id)
-        week = monday(new Date(`${values.date}T00:00`))
-        await refresh()
+        const { id } = await saveAppointment(values, known.id)
+        await reveal(id, new Date(`${values.date}T00:00`))
       },
     })
+  }
+
+  /** Brings an appointment of that day into sight. */
+  async function reveal(id, date) {
+    week = monday(date)
+    await refresh()
+    const there = document.querySelector(`[id^="at-${CSS.escape(id)}-"]`)
+    there?.scrollIntoView({ block: 'center' })
+    return there
   }
 
   /** An appointment on its day. The client names a weekly one by one of its times. */
@@ -264,12 +272,9 @@
       const found = await ask(`${service}/appointment?id=${encodeURIComponent(id)}`)
       const given = Number(date) > 1e11 ? Number(date) / 1000 : Number(date)
       const wanted = found.weekly && given ? given : found.startTime
-      week = monday(new Date(wanted * 1000))
-      await refresh()
-      const there = document.querySelector(`[id^="at-${CSS.escape(found.id)}-"]`)
-      if (!there) return showDetail(found)
-      there.scrollIntoView({ block: 'center' })
-      there.click()
+      const there = await reveal(found.id, new Date(wanted * 1000))
+      if (there) there.click()
+      else showDetail(found)
     } catch (error) {
       say(error.message)
     }

@@ -25,7 +25,7 @@ function postsOf(call: Call): Post[] {
   const tenant = tenantOf(call)
   const stored = companyRecord(call.backend.database, tenant, 'posts')
   if (stored || tenant !== 'xinghe2019') return stored ?? []
-  return first.map(([author, text, hours, likes, comments], index) => ({
+  const posts = first.map(([author, text, hours, likes, comments], index) => ({
     id: first.length - index,
     author,
     text,
@@ -33,9 +33,12 @@ function postsOf(call: Call): Post[] {
     likes,
     comments: comments.map(([by, said]) => ({ author: by, text: said })),
   }))
+  // from the first look on, their times stand still
+  keep(call, posts)
+  return posts
 }
 
-const keep = (call: Call, posts: Post[]) => {
+function keep(call: Call, posts: Post[]) {
   setCompanyRecord(call.backend.database, tenantOf(call), 'posts', posts)
   return {}
 }
