@@ -8,6 +8,7 @@ import { stopSpeak } from '../facade/speech'
 import { refreshLocation } from '../facade/location'
 import { initParam } from '../container/initParam'
 import { pageOfWindow } from '../route'
+import { type InputState, useInput } from '../store/input'
 import { useMsgList } from '../store/messages'
 import { type ThemeChoice, useSettings } from '../store/settings'
 import type { Question } from '../types'
@@ -20,6 +21,7 @@ interface WindowEvents {
   addIsay: Question
   SET_THEME: ThemeChoice
   LONG_PRESS_TO_SPEAK: boolean
+  setInputValue: InputState
 }
 
 export const tellWindows = <Name extends keyof WindowEvents>(name: Name, extra: WindowEvents[Name]) =>
@@ -34,6 +36,11 @@ function followWindows(client: MobileClient) {
   }
   hear('SET_THEME', theme => settings.appCurrentTheme !== theme && settings.setAppCurrentTheme(theme))
   hear('LONG_PRESS_TO_SPEAK', isOn => (settings.longPressToSpeak = isOn))
+  const input = useInput()
+  hear('setInputValue', state => input.setState({ ...state, notSend: true }))
+  input.$onAction(action => {
+    if (action.name === 'setState' && !action.args[0].notSend) tellWindows('setInputValue', action.args[0])
+  })
   watch(
     () => settings.appCurrentTheme,
     theme => tellWindows('SET_THEME', theme),

@@ -6,10 +6,12 @@ import { refreshLocation } from '../facade/location'
 import DigestPage from '../screens/DigestPage.vue'
 import RobotPage from '../screens/RobotPage.vue'
 import { useMsgList } from '../store/messages'
+import { useInput } from '../store/input'
 import { useRobots } from '../store/robots'
 import { cardSurroundings } from '../testing/fakeVpa'
 import { fakeMobileClient, leaveMobileClient } from '../testing/fakeMobileClient'
 import { mobileClient } from './client'
+import { followMobileClient } from './events'
 import { startInMobileClient } from './start'
 
 enableAutoUnmount(afterEach)
@@ -41,6 +43,27 @@ it('learns from the mobile client who asks, where and for what', async () => {
     groupId: 'g1',
     isAdmin: 1,
   })
+})
+
+it('has the same text to correct in all its windows', () => {
+  fakeMobileClient()
+  cardSurroundings()
+  const { api } = mobileClient()!
+  const told = vi.fn((event: { name: string; extra?: unknown }) =>
+    hear.get(event.name)?.({ value: event.extra }),
+  )
+  const hear = new Map<string, (event: object) => void>()
+  Object.assign(api, {
+    sendEvent: told,
+    addEventListener: ({ name }: { name: string }, run: (event: object) => void) => hear.set(name, run),
+  })
+  followMobileClient(mobileClient()!)
+  useInput().setState({ value: '请假两天', mode: 'keyboard' })
+  expect(told.mock.calls).toEqual([
+    [{ name: 'setInputValue', extra: { value: '请假两天', mode: 'keyboard' } }],
+  ])
+  hear.get('setInputValue')!({ value: { value: '请假三天' } })
+  expect([useInput().value, told.mock.calls.length]).toEqual(['请假三天', 1])
 })
 
 it('lets one choose among the robots of a group that may be used, and manage them', async () => {

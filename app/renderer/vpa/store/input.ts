@@ -4,6 +4,13 @@ import { type DigitalRobot, SystemRobot } from '../types'
 
 export type InputMode = 'mic' | 'keyboard'
 
+export interface InputState {
+  value?: string
+  mode?: InputMode
+  /** It came from another window of the assistant, on a phone. */
+  notSend?: boolean
+}
+
 /** The caret goes behind what stands in the field. */
 async function focusField() {
   await nextTick()
@@ -27,7 +34,7 @@ export const useInput = defineStore('input', () => {
     mode,
     showSelectRobot,
     robot,
-    setState(state: { value?: string; mode?: InputMode }) {
+    setState(state: InputState) {
       if (state.value !== undefined && state.value !== value.value) draft.value ||= value.value
       value.value = state.value ?? value.value
       mode.value = state.mode ?? mode.value
