@@ -31,6 +31,7 @@ function demandSuccess<Reply extends SyncReply>(reply: Reply): Reply {
 /** The computer did not hand out the file. */
 export class UnreadableError extends Error {}
 
+/** One that has failed waits for the user. What a lost connection has paused goes on by itself (`handleReturn`). */
 export class UploadQueue extends TransferQueue {
   /** Files find their places one after another. */
   private binding: Promise<unknown> = Promise.resolve()
