@@ -169,7 +169,8 @@ export const isSameItem = (record: Pick<FileSyncRecord, 'uniqueId'>, found: Pick
 export function hasNewContent(record: FileSyncRecord, found: FoundItem): boolean {
   if (isFolder(record)) return false
   if (record.size !== found.size || !isSameItem(record, found)) return true
-  if (record.state !== TransferState.COMPLETE) return false
+  // what waits for its turn is read then; what waits for its new name alone would not go up
+  if (record.state !== TransferState.COMPLETE && record.bindInfo.action !== 'rename') return false
   const { modified = 0 } = found
   const sentTime = Number(record.bindInfo.sentVersion?.split(' ')[1])
   // a browser may round the time of a file

@@ -529,6 +529,21 @@ test('a file that changes and gets another name while the service takes it in en
   await arrives({ [first]: 'newer', 'c.txt': other[0]! })
 })
 
+test('what changes in a folder that gets another name goes up, also where a new name was refused before', async () => {
+  write({ '图/a.txt': 'a' })
+  await open()
+  await choose()
+  await arrives({ '图/': '', '图/a.txt': 'a' })
+  await until('the end', () => sync.roots()[0]?.state === 'complete')
+  service.control.addRule({ path: '/sorrel-ec-file/rest/v3/pc/local/sync/up/rename', status: 503, times: 6 })
+  renameSync(join(folder, '图/a.txt'), join(folder, '图/b.txt'))
+  await until('the refusal', () => recordOf('b.txt')?.state === 'exception')
+  // as long as before, and the system tells of it at a place that is no more
+  write({ '图/b.txt': 'z' })
+  renameSync(join(folder, '图'), join(folder, '照片'))
+  await arrives({ '照片/': '', '照片/b.txt': 'z' })
+})
+
 test('a folder that is away keeps its records, and one that is back goes on', async () => {
   write({ 'a.txt': 'a', 'b.txt': 'b' })
   await open()
