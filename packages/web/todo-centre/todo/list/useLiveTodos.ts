@@ -34,6 +34,7 @@ export function useLiveTodos(
   )
   watch(isBare, now => now && hasLeft && showAllCategories())
 
+  /** Its row has gone by itself: the cache's lists follow each change (`im/cache/todos/todoList.ts`). */
   function leave(id: string) {
     hasLeft = true
     list.left(id)

@@ -1,7 +1,7 @@
 import { mount } from '@vue/test-utils'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { nextTick } from 'vue'
-import { useStillRows } from './useStillRows'
+import { useRowsUnderHand } from './useRowsUnderHand'
 
 const height = 92
 const opened = vi.fn<(id: string) => void>()
@@ -12,7 +12,7 @@ const Rows = {
   props: ['ids'],
   setup(props: { ids: string[] }) {
     let box: HTMLElement | null = null
-    const still = useStillRows(
+    const still = useRowsUnderHand(
       () => props.ids.map(id => ({ id })),
       () => box,
       () => list,

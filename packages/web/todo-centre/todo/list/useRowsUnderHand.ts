@@ -14,7 +14,7 @@ interface List {
  * Rows do not slide away under the hand: while it is over the list, new ones come above, out of sight. Where there is no
  * room for that, a press on a row that has only just come to its place opens nothing.
  */
-export function useStillRows(
+export function useRowsUnderHand(
   rows: () => readonly { id: string }[],
   box: () => HTMLElement | null,
   list: () => List | null,
