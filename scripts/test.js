@@ -70,7 +70,7 @@ async function run() {
   const [built] = await Promise.all([attempt(build), checked, vitest('unit tests', [])])
   const stories = readdirSync(join(root, 'e2e'), { recursive: true }).some(name => name.endsWith('.story.ts'))
   // A client keeps one core and a half busy, and waits in between.
-  const atOnce = Math.max(1, Math.floor((availableParallelism() * 5) / 8))
+  const atOnce = Math.max(1, Math.floor(availableParallelism() / 2))
   if (built && stories) {
     await vitest('stories in a real browser', ['--config', 'e2e/vitest.config.ts', `--maxWorkers=${atOnce}`])
   }

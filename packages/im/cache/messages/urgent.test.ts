@@ -86,12 +86,14 @@ test('opening a conversation reports its urgent messages as read', async () => {
     conversation as { resetUrgentVersion(version: number): void },
     'resetUrgentVersion',
   )
-  resetUrgentVersion.mockImplementation(() => {})
+  let counted: Promise<number> | undefined
+  resetUrgentVersion.mockImplementation(() => void (counted = messages.getUrgentCount()))
   const success = vi.fn()
   await messages.markUrgentMessageRead({ type: 'groupchat', chatId: 'g1', success })
+  await vi.waitFor(() => expect(success).toHaveBeenCalled())
   expect(world.askedFor('markUrgentMessageRead')).toMatchObject([{ chatId: group, dingPackets: ['a'] }])
   expect(resetUrgentVersion).toHaveBeenCalledWith(0)
-  expect([success.mock.calls, await messages.getUrgentCount()]).toEqual([[[{}]], 0])
+  expect([success.mock.calls, await counted]).toEqual([[[{}]], 0])
 })
 
 test('loaded messages learn who has read what the user urged', async () => {

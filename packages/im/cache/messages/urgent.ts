@@ -88,9 +88,10 @@ export function urgentMessages(): UrgentMessages {
       KWIMCache.chat.markUrgentMessageRead({
         chatId: addressOf(chatId, type),
         dingPackets: rows.map(({ id }) => id),
-        success(answer) {
+        async success(answer) {
           logger.info({ message: '消息加急已读成功', extra: { chatId } })
-          void urgent.updateWithOppositeId({ oppositeId: chatId, unreadNum: 0 })
+          // whoever hears of the change counts what is stored
+          await urgent.updateWithOppositeId({ oppositeId: chatId, unreadNum: 0 }).catch(() => {})
           KWIMCache.getDigestManager().getConversation(chatId)?.resetUrgentVersion(0)
           success?.(answer)
         },

@@ -123,11 +123,9 @@ export const urgentPushes: PushHandlers = {
   async beDingRead({ attributes }) {
     const packetIds = textsIn(attributes.packetIds)
     if (!packetIds.length) return
-    const writes = [
-      clearMarks(packetIds),
-      KWIMCache.database.urgent.updateReadNum({ ids: packetIds, unreadNum: 0 }),
-    ]
     KWIMCache.callbacks.onUrgentBedingRead?.({ type: 'beDingRead', packetIds })
-    await Promise.all(writes)
+    // whoever hears of the change counts what is stored
+    await KWIMCache.database.urgent.updateReadNum({ ids: packetIds, unreadNum: 0 }).catch(() => {})
+    await clearMarks(packetIds)
   },
 }
