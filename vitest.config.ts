@@ -2,6 +2,9 @@ import vue from '@vitejs/plugin-vue'
 import { defineConfig } from 'vitest/config'
 import { iconsPlugin } from './packages/web/base/icons/plugin.ts'
 
+/** Contexts in a few threads. A process or thread for each file would spend most of its time on starting. */
+const pool = 'vmThreads'
+
 export default defineConfig({
   plugins: [vue(), iconsPlugin()],
   // Worktrees may share their packages, but not what a run makes of them.
@@ -19,10 +22,20 @@ export default defineConfig({
       {
         extends: true,
         test: {
-          name: 'plain',
+          name: 'shell',
           environment: 'node',
           include: ['**/*.test.ts'],
-          exclude: ['node_modules', 'dist', 'packages/web/**', 'app/renderer/**', 'e2e/**'],
+          exclude: ['node_modules', 'dist', 'packages/**', 'persistent_src/**', 'app/renderer/**', 'e2e/**'],
+        },
+      },
+      {
+        extends: true,
+        test: {
+          name: 'plain',
+          environment: 'node',
+          pool,
+          include: ['packages/**/*.test.ts', 'persistent_src/**/*.test.ts'],
+          exclude: ['packages/web/**'],
         },
       },
       {
@@ -30,7 +43,7 @@ export default defineConfig({
         test: {
           name: 'web',
           environment: 'happy-dom',
-          pool: 'threads',
+          pool,
           // One file in place of two thousand, for each test file anew.
           deps: { optimizer: { client: { enabled: true, include: ['element-plus'] } } },
           setupFiles: ['packages/web/base/testing/happyDom.ts'],

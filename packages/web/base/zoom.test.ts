@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { fakeShell } from '#common/testing/fakeShell'
 import { applyZoomFactor } from './zoom'
 
@@ -10,7 +10,8 @@ it('zooms the page, and the first time also a window that the user cannot resize
     'win-isResizable': () => false,
     'win-setBounds': async () => undefined,
   })
-  Object.assign(globalThis, shell, { screen: { availWidth: 1280, availHeight: 800 } })
+  Object.assign(globalThis, shell)
+  vi.stubGlobal('screen', { availWidth: 1280, availHeight: 800 })
   await applyZoomFactor({ zoomFactor: '1.25', defaultSize })
   await applyZoomFactor({ zoomFactor: '', defaultSize })
   expect(shell.calls.map(({ name, args }) => [name, ...args])).toEqual([

@@ -1,3 +1,4 @@
+import { TextDecoderStream, TransformStream } from 'node:stream/web'
 import { disableAutoUnmount } from '@vue/test-utils'
 import { afterAll } from 'vitest'
 
@@ -15,6 +16,9 @@ if ('Node' in globalThis) {
     },
   })
 }
+
+// Streams of Node and those of happy-dom do not flow into each other.
+Object.assign(globalThis, { TextDecoderStream, TransformStream })
 
 // A file may ask for it again: the files of a worker share their modules.
 disableAutoUnmount()

@@ -42,7 +42,10 @@ beforeEach(() => {
 const hover = () => view.trigger('pointermove')
 async function press(id: string) {
   const row = view.get(`[data-row=${id}]`)
-  row.element.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }))
+  const pointerdown = new PointerEvent('pointerdown', { bubbles: true })
+  // by the clock that this file plays
+  Object.defineProperty(pointerdown, 'timeStamp', { value: performance.now() })
+  row.element.dispatchEvent(pointerdown)
   row.element.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true, detail: 1 }))
   await nextTick()
 }
