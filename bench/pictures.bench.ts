@@ -10,7 +10,7 @@ import { report } from './report'
 
 const service = await startService()
 const screen = await startSession()
-const client = await startClient({ service: service.url, screen, networkEnabled: false })
+const client = await startClient({ service: service.url, screen })
 const page = await client.page('index.html')
 await loginPage(page).enter(1001)
 await chatPage(page).open('周五羽毛球')

@@ -49,7 +49,7 @@ it('finds nothing wrong before the sign-in', async () => {
 })
 
 it('finds nothing wrong in conversations and behind any entry of the navigation', async () => {
-  const zhang = await startMember(service.url, 1001)
+  const zhang = await startMember(service.url, 1001, { networkEnabled: true })
   const { page } = zhang
   for (const name of ['李四', '产品研发部']) {
     await zhang.open(name)

@@ -10,7 +10,7 @@ let zhang: ChatMember
 beforeAll(async () => {
   service = await startService()
   screen = await startSession()
-  zhang = await startMember(service.url, 1001, screen)
+  zhang = await startMember(service.url, 1001, { screen })
 })
 afterAll(async () => {
   await zhang?.stop()

@@ -1,6 +1,5 @@
 import type { ElementHandle, Page } from 'puppeteer-core'
-import type { TestSession } from '#runtime/testing/session'
-import { type RunningClient, startClient } from './client'
+import { type ClientOptions, type RunningClient, startClient } from './client'
 import { loginPage } from './loginPage'
 
 const inRow = (text: string) => `.KW_IM-message-item ::-p-text(${text})`
@@ -85,8 +84,8 @@ export function chatPage(page: Page) {
 }
 
 /** A client of its own with the member signed in. */
-export async function startMember(service: string, member: number, screen?: TestSession) {
-  const client = await startClient({ service, screen })
+export async function startMember(service: string, member: number, options?: ClientOptions) {
+  const client = await startClient({ service, ...options })
   const { stop, stage, profile } = client as RunningClient
   try {
     const page = await client.page('index.html')

@@ -2,7 +2,7 @@ import { spawn } from 'node:child_process'
 import { cpSync, existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import puppeteer, { type Page } from 'puppeteer-core'
+import puppeteer, { type CDPSession, type Page } from 'puppeteer-core'
 import { until } from '#common/testing/until'
 import type { TestSession } from '#runtime/testing/session'
 import { stageOf } from './stage'
@@ -28,7 +28,7 @@ export const removeProfile = (profile: string) =>
     }
   })
 
-interface Options {
+export interface ClientOptions {
   /** A new one when missing, which goes with the client. */
   profile?: string
   service?: string
@@ -39,7 +39,7 @@ interface Options {
   chromium?: string
   /** A desktop to show itself on; without one there is no screen. */
   screen?: TestSession
-  /** False: the driver is not told of each request and packet, which costs the page more than they do. */
+  /** The driver is told of each request and packet. That costs the page more than they do. */
   networkEnabled?: boolean
 }
 
@@ -55,8 +55,26 @@ export function readPort(profile: string) {
 /** The first page after a sign-in takes half a minute where a dozen clients share the computer. */
 const patience = 60_000
 
+const cutPages = new WeakMap<Page, Promise<CDPSession>>()
+
+async function listenTo(page: Page) {
+  const session = await page.createCDPSession()
+  await session.send('Network.enable')
+  return session
+}
+
+/** The driver itself takes the network only from pages whose requests it hears. */
+function takeNetworkByHand(page: Page): void {
+  page.setOfflineMode = async offline => {
+    const session = cutPages.get(page) ?? listenTo(page)
+    cutPages.set(page, session)
+    const free = { latency: 0, downloadThroughput: -1, uploadThroughput: -1 }
+    await (await session).send('Network.emulateNetworkConditions', { offline, ...free })
+  }
+}
+
 /** A test driver at the windows of the client that runs with the profile. `stale`: what an earlier one left there. */
-export async function attachTo(profile: string, stale = '', check = () => {}, networkEnabled = true) {
+export async function attachTo(profile: string, stale = '', check = () => {}, networkEnabled = false) {
   const browser = await until('the debugging port', () => {
     check()
     const port = readPort(profile)
@@ -75,6 +93,7 @@ export async function attachTo(profile: string, stale = '', check = () => {}, ne
         const page = await findTarget(address)?.asPage()
         const isReady = await page?.evaluate(() => 'korvane' in globalThis).catch(() => false)
         page?.setDefaultTimeout(patience)
+        if (page && isReady && !networkEnabled) takeNetworkByHand(page)
         return isReady && page
       }),
   }
@@ -94,7 +113,7 @@ export function runClient({
   chromium,
   screen,
   networkEnabled,
-}: Options = {}) {
+}: ClientOptions = {}) {
   const profile = given ?? newProfile()
   /** Left behind by a client that was killed. */
   const stale = readPort(profile)
@@ -146,7 +165,7 @@ export function runClient({
 export type RunningClient = ReturnType<typeof runClient>
 
 /** The same, with a driver already there. */
-export async function startClient(options?: Options) {
+export async function startClient(options?: ClientOptions) {
   const client = runClient(options)
   return { ...client, ...(await client.attach()) }
 }

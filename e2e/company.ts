@@ -1,7 +1,7 @@
 import { afterAll } from 'vitest'
 import { type Service, startService } from '#service'
 import { type ChatMember, chatPage, startMember } from './chatPage'
-import { newProfile, removeProfile, startClient } from './client'
+import { type ClientOptions, newProfile, removeProfile, startClient } from './client'
 import { loginPage } from './loginPage'
 
 type Company<Ids extends readonly number[]> = [Service, ...{ -readonly [Place in keyof Ids]: ChatMember }]
@@ -13,10 +13,11 @@ type Company<Ids extends readonly number[]> = [Service, ...{ -readonly [Place in
 export async function startCompany<const Ids extends readonly number[]>(
   ids: Ids,
   prepare: (service: Service) => void = () => {},
+  options?: ClientOptions,
 ) {
   const service = await startService()
   prepare(service)
-  const starts = ids.map(id => startMember(service.url, id))
+  const starts = ids.map(id => startMember(service.url, id, options))
   async function end() {
     for (const start of await Promise.allSettled(starts))
       if (start.status === 'fulfilled') await start.value.stop()

@@ -1,7 +1,7 @@
 import { beforeAll, beforeEach, expect, it } from 'vitest'
 import { startCompany } from './company'
 
-const [service, zhang] = await startCompany([1001])
+const [service, zhang] = await startCompany([1001], undefined, { networkEnabled: true })
 beforeAll(async () => {
   await zhang.open('李四')
   service.control.message({ from: 2001, to: 1001, content: '李四和赵六都来' })

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { startCompany } from './company'
 
-const [service, li] = await startCompany([2001])
+const [service, li] = await startCompany([2001], undefined, { networkEnabled: true })
 
 const give = (title: string, more: object = {}) =>
   service.control.workItem({ starter: '1001', handler: '2001', category: 'sales', title, content: '', more })

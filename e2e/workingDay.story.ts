@@ -36,7 +36,10 @@ beforeAll(async () => {
     })
   }
   screen = await startSession()
-  ;[zhang, li] = await Promise.all([startMember(service.url, 1001, screen), startMember(service.url, 2001)])
+  ;[zhang, li] = await Promise.all([
+    startMember(service.url, 1001, { screen }),
+    startMember(service.url, 2001),
+  ])
 }, 120_000)
 afterAll(async () => {
   await Promise.all([zhang?.stop(), li?.stop()])

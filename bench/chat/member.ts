@@ -10,7 +10,7 @@ export async function busyMember() {
   // of the other conversations it knows nothing
   const versions = '/sysadmin/rest/user/drumlet/zeq/1001/msghistory/chat/sessionVersion'
   service.control.addRule({ path: versions, status: 503, times: 10_000 })
-  const client = await startClient({ profile, service: service.url, networkEnabled: false })
+  const client = await startClient({ profile, service: service.url })
   const page = await client.page('index.html')
   await loginPage(page).enter(1001)
   await page.waitForFunction(() => document.querySelectorAll('.KW_IM-digest-item').length > 5)
