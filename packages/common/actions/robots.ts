@@ -3,7 +3,7 @@ import { action } from './action'
 export const robotsActions = {
   /**
    * The robots of a group, and those that it can have. `aiFlag`: only those that answer by AI. For those whom
-   * `isAdministrator` names: each entry that leads here asks.
+   * `mayManageRobots` of the group names: each entry that leads here asks.
    */
   openGroupRobotManager: action<{ groupId: string; aiFlag?: boolean }>(),
   /** What a robot of a group can do, and how it is set up. */

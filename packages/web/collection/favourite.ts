@@ -70,7 +70,7 @@ export async function readFavourite(saved: CollectionRecord): Promise<Favourite>
 function entityTypeOf(chatType: string, group?: IMGroup) {
   if (chatType === 'chat') return 2
   if (chatType !== 'groupchat') return
-  return group?.isInnerGroup() || group?.isProjectGroup() ? 1 : 2
+  return group?.isTenantGroup() ? 1 : 2
 }
 
 /** The space that the files of a favourite belong to. */

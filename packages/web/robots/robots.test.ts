@@ -26,8 +26,8 @@ const robot = {
   enableFlag: 0,
 }
 
-async function open(affiliation: string) {
-  vi.spyOn(KWIMCache.getGroupManager().get('g1')!, 'getAffiliation').mockReturnValue(affiliation)
+async function open(mayManage: boolean) {
+  vi.spyOn(KWIMCache.getGroupManager().get('g1')!, 'mayManageRobots').mockReturnValue(mayManage)
   const view = mount(RobotDetail, { props: { groupId: 'g1', iD: '3' } })
   await flushPromises()
   const press = async (label: string) => {
@@ -44,7 +44,7 @@ async function open(affiliation: string) {
 
 it('says so when a robot cannot be loaded, and tries again', async () => {
   service.detailGroupRobot.mockResolvedValueOnce(refusal).mockResolvedValue(robot)
-  const { view, press } = await open('member')
+  const { view, press } = await open(false)
   expect(view.text()).toContain('加载失败')
   await press('重新加载')
   expect(view.text()).toContain('报数字')
@@ -57,7 +57,7 @@ it('gives a robot a new address, and takes it out of the group', async () => {
   service.detailGroupRobot.mockResolvedValue(robot)
   service.resetGroupRobot.mockResolvedValueOnce(refusal).mockResolvedValue('https://a.com/new')
   service.removeGroupRobot.mockResolvedValue({})
-  const { view, press } = await open('admin')
+  const { view, press } = await open(true)
   await press('重置')
   expect(view.get('.address').text()).toBe('https://a.com/hook')
   await press('重置')
@@ -79,7 +79,7 @@ it('asks whether a robot is gone when the answer to its removal was lost', async
   service.removeGroupRobot.mockResolvedValue(refusal)
   const robots = (...ids: number[]) => ({ robotInfoVO: { addedRobotInfoList: ids.map(id => ({ id })) } })
   getGroupDigital.mockResolvedValueOnce(refusal).mockResolvedValueOnce(robots(3, 4))
-  const { view, press } = await open('admin')
+  const { view, press } = await open(true)
   await press('移除机器人')
   await press('移除机器人')
   expect(view.emitted('changeView')).toBeUndefined()

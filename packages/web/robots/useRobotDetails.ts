@@ -86,9 +86,7 @@ export function useRobotDetails({ groupId, iD = '', robotInfo }: RobotDetailsPro
     hasFailed,
     isReset,
     load,
-    mayManage: computed(() =>
-      ['owner', 'admin'].includes(follow(group.value)?.getAffiliation(KWIMCache.chat.getUserID()) ?? ''),
-    ),
+    mayManage: computed(() => follow(group.value)?.mayManageRobots() ?? false),
     async copy() {
       const text = robot.value?.accessToken
       if (!text) return

@@ -88,6 +88,11 @@ export class IMDigest extends DigestEntry {
     KWIMCache.changed(this)
   }
 
+  /** The version before the unread messages, where summaries and jumps begin. */
+  lastRead(): number {
+    return Math.max(0, this.sessionVersion - this.unreadNum)
+  }
+
   /** Fewer messages are loaded now. */
   resetVersion(minVersion?: number, minDateline?: number): void {
     this.minVersion = numberIn(minVersion) ?? 0

@@ -136,6 +136,16 @@ export class IMGroup extends BaseList<IMGroupMember> {
     return this.groupType === KWIMCache.getConfig().GROUP_TYPE_VAL.PROJECT
   }
 
+  /** Groups for which the company answers: they alone have applications, robots and pinned cards. */
+  isCompanyGroup(): boolean {
+    return this.isInnerGroup() || this.isCoopGroup()
+  }
+
+  /** One tenant's own group: its files lie in that tenant's library. The user may work for another one. */
+  isTenantGroup(): boolean {
+    return this.isInnerGroup() || this.isProjectGroup()
+  }
+
   /** The tab of member pickers that shows such groups. */
   getGroupTypeForSelect(): string {
     const { GROUP_TYPE_FOR_SELECT: tabs, GROUP_TYPE_VAL } = KWIMCache.getConfig()
@@ -149,6 +159,16 @@ export class IMGroup extends BaseList<IMGroupMember> {
 
   isMyselfOwner(): boolean {
     return this.owner?.id === KWIMCache.chat.getUserID()
+  }
+
+  /** Whether the user runs the group: as its owner, or as one of its administrators. */
+  isManagedByMyself(): boolean {
+    return this.isMyselfOwner() || this.isMyselfAdmin()
+  }
+
+  /** Asked by each entry that leads to the group's robots. */
+  mayManageRobots(): boolean {
+    return this.isCompanyGroup() && this.isManagedByMyself()
   }
 
   cancelAdmins(ids: string[]): void {

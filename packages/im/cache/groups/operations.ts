@@ -10,7 +10,7 @@ type Right = (group: IMGroup) => boolean
 
 const anyone: Right = () => true
 const owner: Right = group => group.isMyselfOwner()
-const administrator: Right = group => owner(group) || group.isMyselfAdmin()
+const manager: Right = group => group.isManagedByMyself()
 
 const groups = () => KWIMCache.getGroupManager()
 
@@ -119,7 +119,7 @@ export const groupChanges = (): GroupChanges => ({
     }),
   ),
 
-  modifyChatGroupInfo: change('modifyChatGroupInfo', administrator, (group, reply, { name }) =>
+  modifyChatGroupInfo: change('modifyChatGroupInfo', manager, (group, reply, { name }) =>
     merge(group, { ...reply, name, loadedInfo: true }),
   ),
 
@@ -128,7 +128,7 @@ export const groupChanges = (): GroupChanges => ({
   assignmentAdministrator: change('assignmentAdministrator', owner, (_group, _reply, options) => options),
   cancelAdministrator: change('cancelAdministrator', owner, (_group, _reply, options) => options),
 
-  kickGroupMember: change('kickGroupMember', administrator, (group, reply, { member }) => {
+  kickGroupMember: change('kickGroupMember', manager, (group, reply, { member }) => {
     const { members, numberOfMembers } = reply
     if (members) group.clearMemberCache()
     group.removeMember(member)
@@ -137,16 +137,16 @@ export const groupChanges = (): GroupChanges => ({
   }),
 
   // The announcement itself comes with a push.
-  setGroupAnnouncement: change('setGroupAnnouncement', administrator, merge),
-  topPublishAnnounce: change('topPublishAnnounce', administrator, merge),
-  topAnnounce: change('topAnnounce', administrator, merge),
-  cancelTopAnnounce: change('cancelTopAnnounce', administrator, merge),
-  delAnnounce: change('delAnnounce', administrator, (group, _reply, { announceId }) => {
+  setGroupAnnouncement: change('setGroupAnnouncement', manager, merge),
+  topPublishAnnounce: change('topPublishAnnounce', manager, merge),
+  topAnnounce: change('topAnnounce', manager, merge),
+  cancelTopAnnounce: change('cancelTopAnnounce', manager, merge),
+  delAnnounce: change('delAnnounce', manager, (group, _reply, { announceId }) => {
     const isCurrent = !announceId || announceId === group.announcement?.announceId
     return isCurrent ? merge(group, { announcement: { content: '' } }) : group
   }),
-  addAnnounce: change('addAnnounce', administrator, announced),
-  updAnnounce: change('updAnnounce', administrator, announced),
+  addAnnounce: change('addAnnounce', manager, announced),
+  updAnnounce: change('updAnnounce', manager, announced),
   queryAnnouncePage: change('queryAnnouncePage', anyone, (_group, reply) => reply),
 
   getQRCodeCode(options) {

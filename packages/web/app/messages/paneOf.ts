@@ -16,7 +16,7 @@ function firstVersion({ id, query }: ConversationPlace): number {
   const { messageId, sessionVersion } = query
   if (messageId && sessionVersion) return Number(sessionVersion)
   const entry = KWIMCache.getDigestManager().getConversation(id)
-  return entry?.unreadNum ? entry.sessionVersion - entry.unreadNum : 0
+  return entry?.unreadNum ? entry.lastRead() : 0
 }
 
 /** What the application of an AI secretary starts with. */

@@ -82,9 +82,12 @@ function openMeeting() {
 
 const sessionOf = ({ businessId, businessType }: Fields): [string, DigestSession] => {
   const id = textOf(businessId)
-  const { sessionVersion = 0, unreadNum = 0 } = digests().getConversation(id) ?? {}
+  const entry = digests().getConversation(id)
   const type = businessType === 'groupchat' ? 'groupchat' : 'chat'
-  return [id, { chatId: id, type, startVersion: sessionVersion - unreadNum, endVersion: sessionVersion }]
+  return [
+    id,
+    { chatId: id, type, startVersion: entry?.lastRead() ?? 0, endVersion: entry?.sessionVersion ?? 0 },
+  ]
 }
 
 const unreadChats = (): Fields[] =>

@@ -48,7 +48,7 @@ function rememberUse({ id, type, entity }: OpenChat): void {
 
 /** Groups of the enterprise may belong to another tenant than the user works for. */
 export function tenantOf(entity?: Peer): string | undefined {
-  const isTenants = entity instanceof IMGroup && (entity.isInnerGroup() || entity.isProjectGroup())
+  const isTenants = entity instanceof IMGroup && entity.isTenantGroup()
   return isTenants ? entity.ytenantId : vuexBridge.getTenantId()
 }
 

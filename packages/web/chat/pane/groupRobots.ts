@@ -17,11 +17,6 @@ const AI_ROBOT = 3
 /** Kinds of assistants that are people of the company's own making. */
 const digitalStaff = [1, 10]
 
-const hasRobots = (group: IMGroup) => group.isInnerGroup() || group.isCoopGroup()
-
-const isOwnersOrAdmins = (group: IMGroup) =>
-  ['admin', 'owner'].includes(group.getAffiliation(KWIMCache.chat.getUserID()) ?? '')
-
 /** From the service, from the local table or from where robots are managed. */
 function toRobot(given: object, groupId: string): GroupRobot {
   const row = fieldsOf(given)
@@ -127,15 +122,15 @@ export function useGroupRobots(openChat: () => OpenChat | undefined) {
   function loadSoon(): void {
     stopWaiting()
     const group = openGroup()
-    if (group && hasRobots(group)) stopWaiting = whenIdle(() => void load(group))
+    if (group?.isCompanyGroup()) stopWaiting = whenIdle(() => void load(group))
   }
 
   watch(openChat, () => (robots.value = []))
-  watch([openChat, () => openGroup() && hasRobots(follow(openGroup())!)], loadSoon, { immediate: true })
+  watch([openChat, () => follow(openGroup())?.isCompanyGroup()], loadSoon, { immediate: true })
 
   const askIfOpen = (groupId: string) => {
     const group = openGroup()
-    if (group && group.id === groupId && hasRobots(group)) ask(group)
+    if (group?.id === groupId && group.isCompanyGroup()) ask(group)
   }
   useBusEvents({
     onRobotChange(groupId, robotUserId, isAdded) {
@@ -156,7 +151,7 @@ export function useGroupRobots(openChat: () => OpenChat | undefined) {
   /** Leads to where robots are added. */
   const addEntry = computed((): GroupRobot[] => {
     const group = follow(openGroup())
-    if (!group || !hasRobots(group) || !isOwnersOrAdmins(group)) return []
+    if (!group?.mayManageRobots()) return []
     return [
       {
         id: 'setting',

@@ -23,7 +23,7 @@ export const titleOf = (entity?: Peer): string => (entity ? String(escapeHtml(na
 export function entityTypeOf({ id, type }: { id: string; type: string }, entity?: Peer): 1 | 2 | undefined {
   if (type === 'chat' || isClaw(id)) return 2
   if (!(entity instanceof IMGroup)) return
-  return !entity.isCoopGroup() && (entity.isInnerGroup() || entity.isProjectGroup()) ? 1 : 2
+  return entity.isTenantGroup() ? 1 : 2
 }
 
 /** In some groups a person answers the customers when they ask for one: "wait", "start" or "end". */

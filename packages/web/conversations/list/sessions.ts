@@ -18,8 +18,8 @@ export const sessionsOf = (entries: Digest[]): ConversationSessions =>
 /** With what is unread in them. */
 export const unreadSessionsOf = (entries: Digest[]): ConversationSessions =>
   byId(entries, entry => {
-    const endVersion = entry instanceof IMDigest ? entry.sessionVersion : 0
-    const startVersion = Math.max(0, endVersion - entry.unreadNum)
+    const [startVersion, endVersion] =
+      entry instanceof IMDigest ? [entry.lastRead(), entry.sessionVersion] : [0, 0]
     return { chatId: entry.id, type: entry.type, endVersion, startVersion }
   })
 

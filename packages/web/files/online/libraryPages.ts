@@ -29,7 +29,7 @@ function tenantOf({ entityType, groupId, message }: FolderRequest): string {
   if (Number(entityType) !== 1) return ''
   const id = groupId || textOf(fieldsOf(fieldsOf(message).from).id)
   const group = KWIMCache.getGroupManager().get(id)
-  return (group?.isInnerGroup() || group?.isProjectGroup() ? group.ytenantId : '') ?? ''
+  return (group?.isTenantGroup() ? group.ytenantId : '') ?? ''
 }
 
 async function addressOf(page: string, tenant: string) {

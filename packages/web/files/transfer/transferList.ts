@@ -278,6 +278,7 @@ export class TransferList {
     this.stop(this.tree.openBelow(this.known(given)))
   }
 
+  /** By the user, or because the connection is lost: then `handleReturn` goes on. */
   handleStopAll(direction: number) {
     this.stop([...this.tree.listOf(direction)])
   }

@@ -81,7 +81,7 @@ export function joinInvited({ kind, custom }: BusinessCard, { type, from, fromRo
     senderType: isGroup ? 'group' : 'personal',
     meetingType: openType,
   })
-  const isOwnGroup = from instanceof IMGroup && (from.isInnerGroup() || from.isProjectGroup())
+  const isOwnGroup = from instanceof IMGroup && from.isTenantGroup()
   const tenantId = isOwnGroup ? from.ytenantId : vuexBridge.getTenantId()
   const tencent = isTencent ? { tenantId, joinUrl: textOf(custom.joinUrl) } : {}
   const inviteType = MeetingInviteType.JOIN_MEETING

@@ -12,7 +12,7 @@ import { copyText } from './copyText'
 
 /** Whose meetings the numbers in a message belong to. */
 function tenantOf({ from }: IMMessage) {
-  const isOwnGroup = from instanceof IMGroup && (from.isInnerGroup() || from.isProjectGroup())
+  const isOwnGroup = from instanceof IMGroup && from.isTenantGroup()
   return isOwnGroup ? from.ytenantId : vuexBridge.getTenantId()
 }
 

@@ -12,8 +12,7 @@ const PERSONAL = 2
 
 /** The company that pays for urging. */
 function tenantOf({ from }: IMMessage, entityType?: number) {
-  const hasCompany =
-    from instanceof IMGroup && (from.isCoopGroup() || from.isInnerGroup() || from.isProjectGroup())
+  const hasCompany = from instanceof IMGroup && (from.isCoopGroup() || from.isTenantGroup())
   if (hasCompany) return from.ytenantId || from.space?.tenantId
   return entityType === PERSONAL ? vuexBridge.getTenantId() : undefined
 }

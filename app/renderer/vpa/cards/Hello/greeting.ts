@@ -5,6 +5,6 @@ const greetings = {
   fr: ['Bonne nuit', 'Bonjour', 'Bonne après-midi', 'Bonsoir'],
 } as const
 
-/** By the hour. */
+/** By the hour. What an assistant says of itself stands in `v2/Hi.vue`. */
 export const getGreeting = (language: string, hour = new Date().getHours()): string =>
   (greetings[language as keyof typeof greetings] ?? greetings.en)[Math.floor(hour / 6)]!

@@ -23,8 +23,7 @@ const spellings = ({ roster, nickname, nickInitial, nickIntegrated }: IMGroupMem
 
 const candidateOf = (member: IMGroupMember): Candidate => ({ id: member.id, name: mentionName(member) })
 
-export const mayMentionEverybody = (group: IMGroup) =>
-  group.memberAtAll === true || group.isMyselfAdmin() || group.isMyselfOwner()
+export const mayMentionEverybody = (group: IMGroup) => group.memberAtAll === true || group.isManagedByMyself()
 
 /** Everybody else of a group, by the spelling of their names. Of its robots only those that answer. */
 export function mentionable(members: readonly IMGroupMember[], replyRobotIds: readonly string[] = []) {

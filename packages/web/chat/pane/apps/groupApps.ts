@@ -70,7 +70,8 @@ export function useGroupApps(
 
   function load(): void {
     const asked = group()
-    const groupId = asked && (asked.isInnerGroup() || asked.isCoopGroup()) && asked.getGid()
+    if (!asked?.isCompanyGroup()) return
+    const groupId = asked.getGid()
     if (!groupId) return
     const { id } = asked
     const request = {

@@ -31,7 +31,7 @@ export function useJumps(
     unReadNumBtm: 0,
     /** What was unread when the conversation was opened, and the last version read before; -1 is none. */
     befUnread: (isPersonal && entry?.unreadNum) || 0,
-    befTagVers: isPersonal && entry ? Math.max(entry.sessionVersion - entry.unreadNum, 0) : -1,
+    befTagVers: isPersonal && entry ? entry.lastRead() : -1,
     /** The message from which a quoted one was looked up. */
     jumpBackMessageId: '',
     priorityOfSwitch: priorityOfSwitch.NEW_MESSAGE as 1 | 2,

@@ -34,8 +34,8 @@ function lastOfOthers(id: string): number | undefined {
 const conversation = (id: string) => {
   const entry = KWIMCache.getDigestManager().getConversation(id)
   if (!entry || (entry.type !== 'chat' && entry.type !== 'groupchat')) return undefined
-  const { type, sessionVersion, unreadNum } = entry
-  return { chatId: id, type, unreadNum, sessionVersion, endVersion: lastOfOthers(id) ?? sessionVersion }
+  const { type, sessionVersion } = entry
+  return { chatId: id, type, lastRead: entry.lastRead(), endVersion: lastOfOthers(id) ?? sessionVersion }
 }
 
 export function todaysMessages(id: string): SummaryRequest | undefined {
@@ -47,8 +47,8 @@ export function todaysMessages(id: string): SummaryRequest | undefined {
 export function unreadMessages(id: string, readUpTo?: number): SummaryRequest | undefined {
   const found = conversation(id)
   if (!found) return undefined
-  const { type, unreadNum, sessionVersion, endVersion } = found
-  const start = readUpTo ?? Math.max(sessionVersion - unreadNum, 0)
+  const { type, lastRead, endVersion } = found
+  const start = readUpTo ?? lastRead
   const startVersion = start < 0 ? endVersion : start
   return { msgType: 'unread', session: { chatId: id, type, startVersion, endVersion } }
 }

@@ -20,7 +20,7 @@ export interface FileChat extends Omit<PanelChat, 'canSendMsg'> {
 export function fileChatOf(chat: Omit<PanelChat, 'canSendMsg'>): FileChat {
   const group = chat.entity instanceof IMGroup ? chat.entity : undefined
   const isProject = group?.isProjectGroup() ?? false
-  const hasLibrary = isProject || (group?.isInnerGroup() ?? false)
+  const hasLibrary = group?.isTenantGroup() ?? false
   return {
     ...chat,
     group,
@@ -32,8 +32,7 @@ export function fileChatOf(chat: Omit<PanelChat, 'canSendMsg'>): FileChat {
   }
 }
 
-export const isManager = ({ group }: FileChat): boolean =>
-  Boolean(group?.isMyselfOwner() || group?.isMyselfAdmin())
+export const isManager = ({ group }: FileChat): boolean => group?.isManagedByMyself() ?? false
 
 const entityOf = (entity?: Peer) =>
   entity && { id: entity.id, groupType: entity instanceof IMGroup ? entity.groupType || 'group' : undefined }

@@ -7,9 +7,6 @@ import type { IMGroup } from '#im/cache/groups/group'
 import { follow } from '#web/base'
 import { showPerson } from '#web/message/row/openNameCard'
 
-/** The owner is an administrator as well. */
-export const isAdministrator = (group: IMGroup): boolean => group.isMyselfOwner() || group.isMyselfAdmin()
-
 /** In isolate mode members see no more of each other than their names; the owner sees them all. */
 export const isIsolated = (group: IMGroup, id: string): boolean =>
   group.isPrivate && id !== KWIMCache.chat.getUserID() && !group.isMyselfOwner()
@@ -25,12 +22,12 @@ export function useGroupSettings(entity: () => IMGroup) {
   const isProjectGroup = known(group => group.isProjectGroup())
   return {
     isOwner: known(group => group.isMyselfOwner()),
-    isAdmin: known(isAdministrator),
+    isAdmin: known(group => group.isManagedByMyself()),
     isInnerGroup,
     isCooperationGroup,
     isProjectGroup,
-    /** Some settings exist for the groups of companies alone. */
-    isCompanyGroup: computed(() => isInnerGroup.value || isCooperationGroup.value),
+    isCompanyGroup: known(group => group.isCompanyGroup()),
+    mayManageRobots: known(group => group.mayManageRobots()),
     mark: computed(() => {
       if (isInnerGroup.value) return lang('内部群')
       if (isProjectGroup.value) return lang('项目群')

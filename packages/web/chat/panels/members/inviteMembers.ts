@@ -119,7 +119,7 @@ export async function inviteMembers(
     resourceType: 'selectMembers',
     meta: {
       ...tabs,
-      crossTenant: group.isInnerGroup() || group.isProjectGroup() ? 0 : 1,
+      crossTenant: group.isTenantGroup() ? 0 : 1,
       tenantId: tenantOf(group),
       maxSelectCount: maximum,
       headTitle: lang('选择成员'),

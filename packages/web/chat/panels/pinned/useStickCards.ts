@@ -22,8 +22,6 @@ const unfolded = keptPerGroup<boolean>(storageKeyStarts.cardsFolded)
 /** Several changes of the cards in a row are one. */
 const untilSettled = 700
 
-const isCompanyGroup = (group: IMGroup) => group.isInnerGroup() || group.isCoopGroup()
-
 const askForCards = ({ group, success, error }: { group: IMGroup } & Callbacks<AppCard[]>) =>
   void serviceApi.group
     .getGroupStickCardList({ groupId: group.getGid(), qzId: group.getSpaceId() })
@@ -74,7 +72,7 @@ export function useStickCards(openGroup: () => IMGroup) {
   function load() {
     const group = openGroup()
     const isWanted = request.begin()
-    if (!isCompanyGroup(group)) return
+    if (!group.isCompanyGroup()) return
     const success = (found: AppCard[]) => {
       if (!isWanted()) return
       apps.value = found

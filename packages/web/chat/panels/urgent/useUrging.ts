@@ -76,7 +76,7 @@ export function useUrging(target: UrgentTarget, closed: () => void) {
       serviceApi.ding.filterCannotDing({
         imGroupId: id,
         memberIdList: ids,
-        ...(from.isInnerGroup() || from.isCoopGroup() ? { gid } : {}),
+        ...(from.isCompanyGroup() ? { gid } : {}),
       }),
     ])
     if (isError(reachable)) return void (hasFailed.value = true)

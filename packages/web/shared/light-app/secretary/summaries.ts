@@ -27,8 +27,7 @@ const unreadChats = (): DigestChat[] =>
 function sessionOf({ businessId = '', businessType: type = 'chat' }: DigestChat): DigestSession {
   const entry = KWIMCache.getDigestManager().getConversation(businessId)
   if (!entry) throw new Error(`会话不存在: ${businessId}`)
-  const { sessionVersion, unreadNum } = entry
-  return { chatId: businessId, type, startVersion: sessionVersion - unreadNum, endVersion: sessionVersion }
+  return { chatId: businessId, type, startVersion: entry.lastRead(), endVersion: entry.sessionVersion }
 }
 
 /** What the user has not read in his chats, for a summary. */
