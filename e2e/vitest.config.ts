@@ -14,7 +14,10 @@ export default defineConfig({
     maxWorkers: 1,
     sequence: { sequencer: LongestFirst },
     silent: 'passed-only',
-    experimental: { fsModuleCache: true, fsModuleCachePath: join(import.meta.dirname, '../.cache/modules') },
+    experimental: {
+      fsModuleCache: true,
+      fsModuleCachePath: join(import.meta.dirname, '../.cache/modules-stories'),
+    },
     // The service serves style sheets as they stand.
     css: { include: [/\?raw$/] },
     // As patient as the driver is with its pages: the usual second is short on a busy machine.

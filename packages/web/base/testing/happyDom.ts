@@ -1,3 +1,4 @@
+import nodeConsole from 'node:console'
 import { TextDecoderStream, TransformStream } from 'node:stream/web'
 import { disableAutoUnmount } from '@vue/test-utils'
 import { afterAll } from 'vitest'
@@ -19,6 +20,9 @@ if ('Node' in globalThis) {
 
 // Streams of Node and those of happy-dom do not flow into each other.
 Object.assign(globalThis, { TextDecoderStream, TransformStream })
+
+// Where happy-dom tells of failed requests. They belong to the test that runs, and are printed where it fails.
+nodeConsole.error = globalThis.console.error
 
 // A file may ask for it again: the files of a worker share their modules.
 disableAutoUnmount()
