@@ -98,4 +98,7 @@ it('keeps each group its own robots, whenever the answers come, and shows the st
   expect(names(robots.replyRobotList)).toEqual(['小星'])
   $eventbus.$emit('onRobotListChange', { groupId: 'group_7_51', list: [] })
   expect(names(robots.replyRobotList)).toEqual([])
+  // asked for before that change
+  await answer('51', ['小星'])
+  expect(names(robots.replyRobotList)).toEqual([])
 })

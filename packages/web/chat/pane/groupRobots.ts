@@ -3,6 +3,7 @@ import { whenIdle } from '#common/idle'
 import { fieldsOf, numberIn, textOf } from '#common/json'
 import { lang } from '#common/language'
 import { logger } from '#common/logger'
+import { newestRequest } from '#common/newestRequest'
 import { type GroupRobots, getGroupDigital } from '#http/callbacks/groupTools'
 import { untilAnswered } from '#common/untilAnswered'
 import { vuexBridge } from '#common/vuexBridge'
@@ -76,6 +77,14 @@ export function useGroupRobots(openChat: () => OpenChat | undefined) {
   }
   const isOpen = (groupId: string) => openGroup()?.id === groupId
 
+  const requests = new Map<string, ReturnType<typeof newestRequest>>()
+  /** An older answer must not bring back what has changed since. */
+  function requestFor(groupId: string) {
+    const request = requests.get(groupId) ?? newestRequest()
+    requests.set(groupId, request)
+    return request
+  }
+
   function show(groupId: string, list: readonly GroupRobot[]): void {
     nameRobots(list)
     if (isOpen(groupId)) robots.value = [...list]
@@ -93,13 +102,14 @@ export function useGroupRobots(openChat: () => OpenChat | undefined) {
     const { id } = group
     const gid = group.getGid()
     if (!gid) return
+    const isNewest = requestFor(id).begin()
     const request = {
       accessToken,
       sign,
       gid,
       qzId: group.spaceId || '',
       groupType: group.isCoopGroup() ? 2 : 1,
-      success: (reply: GroupRobots) => void takeOver(id, reply),
+      success: (reply: GroupRobots) => void (isNewest() && takeOver(id, reply)),
       error: (error?: unknown) => logger.error({ message: '群ai机器人获取失败', extra: { gid, error } }),
     }
     untilAnswered(getGroupDigital, request, { event: `groupRobots${id}`, isWanted: () => isOpen(id) })
@@ -140,6 +150,7 @@ export function useGroupRobots(openChat: () => OpenChat | undefined) {
       void KWIMCache.database.robot.deleteRobot({ robotUserId, oppositeId: groupId })
     },
     onRobotListChange({ groupId, list }) {
+      requestFor(groupId).drop()
       const changed = list.map(row => toRobot(row, groupId))
       show(groupId, changed)
       void keep(groupId, changed)

@@ -96,7 +96,8 @@ it('needs a new code when the name changes, and when the code could not be sent'
   await vi.waitFor(() => expect(recorder.requests).toHaveLength(2))
   await flushPromises()
   await submit()
-  expect(submitted()).toMatchObject({ sessid: 'S1', verifCode: '123456', showVerificationCode: true })
+  await vi.waitFor(() => expect(submitted()).toMatchObject({ sessid: 'S1', verifCode: '123456' }))
+  expect(submitted()).toMatchObject({ showVerificationCode: true })
 
   await name().setValue('13800001002')
   await submit()
@@ -133,7 +134,7 @@ it('forgives the blanks of a copied name or code, and a number written in groups
   await flushPromises()
   await secret().setValue('123456 ')
   await submit()
-  expect(submitted()).toMatchObject({ username: '13800001001', verifCode: '123456' })
+  await vi.waitFor(() => expect(submitted()).toMatchObject({ username: '13800001001', verifCode: '123456' }))
 })
 
 it('offers the countries as soon as the network is there', async () => {

@@ -95,6 +95,26 @@ it('adds a robot that is found by its name, and knows of it at once', async () =
   expect(reported.mock.calls).toMatchObject([[{ list: [{ name: 'Meeting notes' }] }]])
 })
 
+it('reports no list that is older than the robot just added', async () => {
+  answer([], [robot('Meeting notes')])
+  await open()
+  await press('添加机器人')
+  await press('Meeting notes')
+  vi.mocked(robots.addGroupRobot).mockImplementation(async ({ success }) => {
+    vi.mocked(tools.getGroupDigital).mockReturnValue(new Promise(() => {}))
+    const groupDetail = { id: '1', name: 'Meeting notes' }
+    success?.(groupDetail)
+    return { groupDetail }
+  })
+  await press('添加机器人')
+  const asked = vi.fn()
+  const stop = $eventbus.hear({ assistantListUpdate: asked })
+  await press('关闭')
+  stop()
+  expect(reported).not.toHaveBeenCalled()
+  expect(asked).toHaveBeenCalledWith({ groupId })
+})
+
 it('finds a robot that was added although the answer was lost, and no older one of its name', async () => {
   const notes = robot('Meeting notes')
   answer([notes], [notes])

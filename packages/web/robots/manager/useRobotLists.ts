@@ -92,6 +92,7 @@ export function useRobotLists(groupId: string) {
     poolList,
     state: computed(() => (state.value === 'loading' && isKnown.value ? 'ready' : state.value)),
     isKnown,
+    isAsking: computed(() => state.value === 'loading'),
     load,
   }
 }
