@@ -1,9 +1,9 @@
 import { expect, it } from 'vitest'
 import { startCompany } from './company'
 
-const [, zhang] = await startCompany([1001], ({ control }) => {
+const [service, zhang] = await startCompany([1001], ({ control }) => {
   // more than a client that signs in loads of a chat
-  for (const content of ['最早的约定', ...Array.from({ length: 300 }, (_, count) => `第${count}条`)])
+  for (const content of ['最早的约定', ...Array.from({ length: 600 }, (_, count) => `第${count}条`)])
     control.message({ from: 2001, to: 1001, content })
 })
 
@@ -57,15 +57,29 @@ it('lists the pictures and links of a chat', async () => {
   await zhang.hears('客户沙龙报名进入倒计时')
 })
 
-it('finds what was said long ago once older messages are loaded', async () => {
+it('leads to what was said long ago once older messages are loaded, also when others come during the press', async () => {
   const { page } = zhang
   await zhang.open('李四')
   await page.waitForSelector('.chat-search', { hidden: true })
   await page.locator('.chat-header [aria-label="聊天搜索"]').click()
   await page.locator('.chat-search input').click()
   await page.keyboard.type('约定')
-  await page.locator('.chat-search ::-p-text(加载更多聊天记录)').click()
-  await page.locator('[role=dialog] ::-p-text(开始加载)').click()
-  await page.locator('.chat-search .hit ::-p-text(约定)').click()
+  await page.waitForSelector('.chat-search ::-p-text(本地未搜索到相关内容)')
+  async function load(offer: string) {
+    await page.locator(`.chat-search ::-p-text(${offer})`).click()
+    await page.locator('[role=dialog] ::-p-text(开始加载)').click()
+  }
+  await load('加载更多聊天记录')
+  await page.waitForSelector('.chat-search .hit')
+
+  let arrive = () => {}
+  const history = '/sysadmin/rest/user/drumlet/zeq/1001/msghistory/*'
+  service.control.addRule({ path: history, held: new Promise<void>(done => (arrive = done)) })
+  await load('继续加载')
+  await page.locator('.chat-search .hit').hover()
+  await page.mouse.down()
+  arrive()
+  await page.waitForSelector('.chat-search ::-p-text(继续加载)')
+  await page.mouse.up()
   await zhang.hears('最早的约定')
 })

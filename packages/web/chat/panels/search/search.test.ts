@@ -1,4 +1,4 @@
-import { effectScope } from 'vue'
+import { effectScope, watch } from 'vue'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, it, test, vi } from 'vitest'
 import { until } from '#common/testing/until'
@@ -72,6 +72,22 @@ it('begins the newest search at once, and goes on where reading failed', async (
   found.retry()
   await readOn(found)
   expect([found.hasFailed.value, versions().length]).toEqual([false, 30])
+})
+
+it('keeps the hits in their place while it looks for what has been stored since', async () => {
+  const rows = conversation('g1', 60)
+  await local.DBManager.message.insertMessage(rows.slice(15, 50))
+  await look('第')
+  await readOn(found)
+  const seen: number[] = []
+  effectScope().run(() => watch(found.hits, hits => seen.push(hits.length), { flush: 'sync' }))
+  await local.DBManager.message.insertMessage(rows)
+  found.refresh()
+  await readOn(found)
+  expect([Math.min(...seen), versions().length]).toEqual([35, 60])
+  found.search({ keyword: '', senderIds: [], days: [] })
+  found.refresh()
+  expect([versions(), found.isLoading.value]).toEqual([[], false])
 })
 
 it('lists all links of a chat, and among other hits only those with a link', async () => {

@@ -33,11 +33,12 @@ export function useHits(
 ) {
   let conditions: Conditions = { keyword: '', senderIds: [], days: [] }
   let beforeSessionVersion = 0
+  const isWithHits = () => listsAll || isSearching(conditions)
 
   /** Rows that are not shown must not end the list. */
   const list = usePagedList<SearchPage, { id: string; hit?: ChatSearchHit }>({
     event: '会话内消息搜索',
-    ask(page) {
+    ask(page): Promise<SearchPage> {
       const { keyword, senderIds, days } = conditions
       const [first, last] = days
       return readPage({
@@ -47,7 +48,8 @@ export function useHits(
         startTime: first ? startOfDay(first) : undefined,
         endTime: last ? endOfDay(last) : undefined,
         beforeSessionVersion: page === 1 ? 0 : beforeSessionVersion,
-        pageSize,
+        // where the list is read again, the user may be far down in it
+        pageSize: page === 1 ? Math.max(pageSize, list.data.value.length) : pageSize,
       })
     },
     read: ({ result }) =>
@@ -62,8 +64,10 @@ export function useHits(
     hits: computed(() => list.data.value.flatMap(({ hit }) => hit ?? [])),
     search(wanted: Conditions) {
       conditions = wanted
-      if (listsAll || isSearching(wanted)) list.restart()
+      if (isWithHits()) list.restart()
       else list.clear()
     },
+    /** Other messages have been stored. The hits stay where they are: one may be under the pointer, half pressed. */
+    refresh: () => void (isWithHits() && list.refresh()),
   }
 }
