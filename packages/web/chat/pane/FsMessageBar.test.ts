@@ -238,6 +238,51 @@ it('says when a message that was looked for could not be had, and goes there onc
   expect([again().exists(), pane.get('.selected').text()]).toEqual([false, '1002 第10条'])
 })
 
+it('stays where the user has gone since, when the part comes late to which he had jumped', async () => {
+  await chatWith('1002', 100)
+  const messages = world.cache.getMessageManager()
+  const { getHistoryMessage } = messages
+  const arrivals: (() => void)[] = []
+  vi.spyOn(messages, 'getHistoryMessage').mockImplementation(async request => {
+    await new Promise<void>(done => arrivals.push(done))
+    return getHistoryMessage(request)
+  })
+  const jumpTo = (version: number) =>
+    open('1002', 'chat', { sessionVersion: version, messageId: `1002-${version}` })
+  const toEnd = async () => $eventbus.$emit('goToLatestMessage', '1002')
+  for (const goElsewhere of [toEnd, () => jumpTo(95), toEnd]) {
+    await jumpTo(10)
+    await goElsewhere()
+    for (const arrive of arrivals.splice(0).toReversed()) {
+      arrive()
+      await settle()
+    }
+    expect([texts()[0], texts().at(-1)]).toEqual(['1002 第81条', '1002 第100条'])
+  }
+})
+
+it('offers a way once more that has failed, to what was unread and back from a quote', async () => {
+  await chatWith('1003', 160, 150)
+  await open('1003')
+  const ask = vi.spyOn(world.cache.getMessageManager(), 'getHistoryMessage')
+  async function goAtSecondTry(button: string) {
+    ask.mockImplementationOnce(async ({ error }) => error?.())
+    const before = texts()
+    await pane.get(button).trigger('click')
+    await settle()
+    expect(texts()).toEqual(before)
+    await pane.get('[role=alert] button').trigger('click')
+    await settle()
+    expect(pane.find('[role=alert]').exists()).toBe(false)
+    return texts()[0]
+  }
+  expect(await goAtSecondTry('.unread-above')).toBe('1003 第10条')
+  const place = { goBack: true, messageId: '1003-100' }
+  $eventbus.$emit('jump', undefined, true, { sessionVersion: 30 } as never, place)
+  await settle()
+  expect(await goAtSecondTry('.message-refresh-bottom button')).toBe('1003 第100条')
+})
+
 it('asks again for a page that failed when the user scrolls on at the end of the last one', async () => {
   await chatWith('1002', 100)
   await open('1002', 'chat', { sessionVersion: 10 })

@@ -5,7 +5,7 @@ import { Toast } from '#web/base'
 import type { OpenChat } from '../openChat'
 import { type MessagePlace, findAnchorMessageId, isVisibleIn, planSessionAnchor } from './anchors'
 import type { ListElements, ListScroll } from './listScroll'
-import { type MessageWindow, paging } from './messageWindow'
+import { type Loaded, type MessageWindow, paging } from './messageWindow'
 import { messagesOf } from './repeatedTexts'
 import { useWatchedRow } from './watchedRow'
 
@@ -67,9 +67,26 @@ export function useJumps(
     scrollTo(row ? row.offsetTop + 1 : 1)
   }
 
-  const windowFrom = (version: number) => {
+  /** How many jumps wait for their part of the conversation. */
+  let underway = 0
+
+  /** Brings the part of the conversation that begins at a version, or offers to try `again`. */
+  async function load(version: number, again: () => void): Promise<Loaded> {
+    state.jumpAgain = undefined
     const start = Math.max(version - 1, 0)
-    return { start, end: start + paging.size }
+    underway++
+    const loaded = await messages.loadPage({ start, end: start + paging.size })
+    underway--
+    if (loaded === 'failed') state.jumpAgain = again
+    return loaded
+  }
+
+  /** The user goes to what is there: an earlier jump, whose part comes late, does not take him away from it. */
+  function stay(): void {
+    state.jumpAgain = undefined
+    if (!underway) return
+    messages.dropLoad()
+    if (!messages.hasPage()) messages.fillUp()
   }
 
   /** Shows the message that is asked for, or else the end of the conversation. */
@@ -77,15 +94,14 @@ export function useJumps(
     place: MessagePlace = {},
     again = () => void initMessageList(place),
   ): Promise<void> {
-    state.jumpAgain = undefined
     const hasRenderedMessage = Boolean(place.messageId && rowOfId(place.messageId))
     const { sessionVersion, shouldLoad } = planSessionAnchor({ ...place, hasRenderedMessage })
-    const loaded = shouldLoad ? await messages.loadPage(windowFrom(sessionVersion)) : 'shown'
+    if (!shouldLoad) stay()
+    const loaded = shouldLoad ? await load(sessionVersion, again) : 'shown'
     if (sessionVersion && loaded === 'shown') {
       state.sessionBox = sessionVersion
       return anchor(place)
     }
-    if (loaded === 'failed') state.jumpAgain = again
     if (loaded === 'gone') Toast(lang('该消息所在的会话已失效或消息已被删除，无法跳转查看'))
     if (!messages.hasPage()) messages.fillUp()
   }
@@ -95,8 +111,10 @@ export function useJumps(
     const { befTagVers } = state
     if (!state.befUnread || befTagVers < 0) return
     const row = firstUnreadRow()
-    if (row) scrollTo(row.offsetTop)
-    else if (await messages.getHistoryMessage(windowFrom(befTagVers))) {
+    if (row) {
+      stay()
+      scrollTo(row.offsetTop)
+    } else if ((await load(befTagVers, () => void jumpTop())) === 'shown') {
       await anchor({ sessionVersion: befTagVers })
       // what was read last may fill the pane
       const first = firstUnreadRow()
@@ -107,7 +125,8 @@ export function useJumps(
   }
 
   async function scrollToLatestMessage(): Promise<void> {
-    Object.assign(state, { sessionBox: 0, unReadNumBtm: 0, jumpAgain: undefined })
+    stay()
+    Object.assign(state, { sessionBox: 0, unReadNumBtm: 0 })
     await messages.showNewest()
     await nextTick()
     scrollToEnd()
@@ -133,9 +152,10 @@ export function useJumps(
   /** Back to where a quoted message was looked up. */
   async function jumpToMessage(): Promise<void> {
     const messageId = state.jumpBackMessageId
-    if (!rowOfId(messageId)) {
+    if (rowOfId(messageId)) stay()
+    else {
       const [stored] = (await KWIMCache.database.message.getMessageByIds({ ids: [messageId] })) ?? []
-      if (!stored || !(await messages.getHistoryMessage(windowFrom(stored.sessionVersion)))) return
+      if (!stored || (await load(stored.sessionVersion, () => void jumpToMessage())) !== 'shown') return
       state.sessionBox = messages.bottomEnd.value ? 0 : stored.sessionVersion
     }
     await nextTick()
@@ -189,7 +209,10 @@ export function useJumps(
 
     jump,
 
-    onObserveJumpBackMessageDom: observeJumpBack,
+    onObserveJumpBackMessageDom(messageId: string, element?: unknown): void {
+      stay()
+      observeJumpBack(messageId, element)
+    },
 
     setUnReadNumBtm(conversationId: string, received: boolean, repeated?: boolean): void {
       if (conversationId === id && received && !repeated && isAway()) state.unReadNumBtm++

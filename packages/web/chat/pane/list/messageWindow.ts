@@ -329,6 +329,12 @@ export function useMessageWindow(
     loadPage,
     getHistoryMessage,
 
+    /** What is on its way is not shown. */
+    dropLoad(): void {
+      load.drop()
+      loading.value = false
+    },
+
     /** Whether the range reaches the version, which need not have a message any more. */
     reaches: (version: number) => version > (start.value ?? Infinity) && version <= (end.value ?? Infinity),
 
