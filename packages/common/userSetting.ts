@@ -15,8 +15,9 @@ export interface Theme {
   primaryColor?: string
 }
 
-/** What a member chose in the client's settings, with copies of the tenant's flags. */
+/** Kept on this computer for each member (`storedSettings.ts`). */
 export interface UserSetting {
+  // The member's own choices. They stay on this computer.
   newMsgReminder?: boolean
   newMsgIgnoreInCasting?: boolean
   isShowMsgDetails?: boolean
@@ -34,16 +35,21 @@ export interface UserSetting {
   /** An empty record is a shortcut that the user cleared. */
   shortcut?: { showWin?: ShortcutSetting; screenCapture?: ShortcutSetting }
   downloadLocation?: string
+  defaultSavePath?: string
+  readedFriendRecv?: number
+  displayRefusedSchedule?: boolean
+
+  // Copies of what the service keeps: these follow him to other computers.
   /** A language code or "System". */
   locale?: string
+  isScheduleDialog?: boolean
+
+  // What the tenant has set or bought, anew with each start (`tenantSettings.ts`).
   themeLink?: string
   /** The tenant's theme as it was shown last. */
   theme?: Theme
-  defaultSavePath?: string
-  readedFriendRecv?: number
-  isScheduleDialog?: boolean
-  displayRefusedSchedule?: boolean
   todoModule?: number
+  /** It has AI: without it no assistant sums up, and no robot is offered. */
   aiEnhance?: boolean
   superGroup?: boolean
   xtbg?: number | boolean
@@ -67,6 +73,12 @@ export const defaultUserSetting = {
   isDisplayRecentUse: true,
   isLeftNavExpanded: true,
 } satisfies UserSetting
+
+/** Whether the assistant sums up a chat, or a list of them: the tenant must have AI, and the member want it. */
+export const offersSummary = (
+  { aiEnhance, ...settings }: UserSetting,
+  what: 'digestAiOpen' | 'digestGroupAiOpen',
+): boolean => Boolean(aiEnhance && settings[what])
 
 export function defaultShortcuts(isMac: boolean): Required<UserSetting>['shortcut'] {
   return isMac

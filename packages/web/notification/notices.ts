@@ -92,7 +92,7 @@ export function createNotices(
     KWIMCache.paced(`notice of ${entry.id}`, () => void attempt(showing, () => show(notice, entry, item)))
   }
 
-  /** Nothing waits for a notice, nor fails with it. */
+  /** For messages that `app/events/messages.ts` finds worth a notice. Nothing waits for one, nor fails with it. */
   const initNotification = (item: AnyMessage, isUrgent = false) =>
     attempt(showing, () => tellOf(item, isUrgent))
 

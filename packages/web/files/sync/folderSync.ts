@@ -24,7 +24,10 @@ const awayLook = 10_000
 export interface SyncChoice {
   path: string
   watchFiles: string
-  /** 4 keeps both, 3 overwrites, nothing: the user decides each time. */
+  /**
+   * For a name that is taken: `keepsBoth`, `overwrites`, or nothing, when the user decides each time. What changed on
+   * both sides the service settles: an upload tells it from which version it comes (`versionOf`).
+   */
   conflictPolicy: number | string
   library: { bid: string; dataFrom?: number; yorgId?: string; navigation: string }
 }

@@ -6,6 +6,7 @@ import { logger } from '#common/logger'
 import { pageActions } from '#common/pageActions'
 import { reportUsage } from '#common/shell'
 import { untilAnswered } from '#common/untilAnswered'
+import { offersSummary } from '#common/userSetting'
 import { vuexBridge } from '#common/vuexBridge'
 import { type GroupApp, getGroupAppList } from '#http/callbacks/groupTools'
 import type { Peer } from '#im/cache'
@@ -59,11 +60,10 @@ export function useGroupApps(
   }
   const lists = ref(new Map(known))
   const apps = computed(() => lists.value.get(place().id) ?? [])
-  /** The assistant sums up what was said. */
-  const hasDigest = computed(() => {
-    const { digestAiOpen, aiEnhance } = settings.userSetting
-    return Boolean(digestAiOpen && aiEnhance && place().entityType)
-  })
+  /** The assistant sums up what was said: between people, in groups, and with claws. Only these have an `entityType`. */
+  const hasDigest = computed(
+    () => offersSummary(settings.userSetting, 'digestAiOpen') && Boolean(place().entityType),
+  )
 
   let isGone = false
   onScopeDispose(() => (isGone = true))

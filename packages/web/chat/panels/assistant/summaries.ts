@@ -23,6 +23,8 @@ export interface SummaryRequest {
 
 /** So many unread messages are worth a summary of their own. */
 const worthIt = 10
+export const hasManyUnread = ({ befUnread, unReadNumBtm }: Unread): boolean =>
+  Math.max(befUnread, unReadNumBtm) >= worthIt
 
 /** Nobody needs a summary of what he wrote himself in the end. */
 function lastOfOthers(id: string): number | undefined {
@@ -56,7 +58,7 @@ export function unreadMessages(id: string, readUpTo?: number): SummaryRequest | 
 /** The first summary, without being asked: of the unread messages when there are many, or else of the day. */
 export function firstSummary(id: string, unread: Unread): SummaryRequest | undefined {
   const { befUnread, befTagVers, unReadNumBtm } = unread
-  if (Math.max(befUnread, unReadNumBtm) < worthIt) return todaysMessages(id)
+  if (!hasManyUnread(unread)) return todaysMessages(id)
   const found = conversation(id)
   if (!found) return undefined
   const start = befUnread >= worthIt ? befTagVers - 1 : found.endVersion - unReadNumBtm

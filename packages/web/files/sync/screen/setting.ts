@@ -1,3 +1,4 @@
+import { keepsBoth, overwrites } from '../failure'
 import type { SyncChoice } from '../folderSync'
 
 /** What the set-up begins with; `fileId` names the folder that is changed. */
@@ -6,8 +7,8 @@ export type SyncResult = SyncChoice & { fileId?: string }
 
 /** How names that are taken in the library are met, in the order of the choices. */
 export const policies = [
-  { policy: 4, name: '保留两者' },
-  { policy: 3, name: '覆盖原文件' },
+  { policy: keepsBoth, name: '保留两者' },
+  { policy: overwrites, name: '覆盖原文件' },
   { policy: '', name: '手动确认' },
 ] as const
 
