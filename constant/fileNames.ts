@@ -19,7 +19,7 @@ export const plainFileName = (name: string): string =>
   fitting(name.replace(forbidden, '_').replace(/^\.{0,2}$/, '_'))
 
 /** Hidden files, and those that office programs lay beside an open document. */
-export const isPassing = (name: string) => name.startsWith('.') || name.startsWith('~$')
+export const isHiddenFile = (name: string) => name.startsWith('.') || name.startsWith('~$')
 
 /** The name with "(1)", or the next number, before its extension. */
 export function nextName(name: string): string {

@@ -1,3 +1,5 @@
+import { lang } from './language'
+
 const units = ['B', 'KB', 'MB', 'GB', 'TB', 'PB', 'EB', 'ZB', 'YB']
 
 /** Bytes; a text may name a unit: "10mb". */
@@ -14,3 +16,6 @@ export function formatFileSize(size: number | string | null | undefined): string
   const power = Math.min(Math.max(Math.floor(Math.log2(bytes) / 10), 0), units.length - 1)
   return (bytes / 1024 ** power).toFixed(2) + units[power]
 }
+
+export const tooLargeText = (limit?: number): string =>
+  lang('请上传小于<%=size%>的文件！', { size: formatFileSize(limit) })

@@ -34,6 +34,7 @@ export interface UserSetting {
   isLeftNavExpanded?: boolean
   /** An empty record is a shortcut that the user cleared. */
   shortcut?: { showWin?: ShortcutSetting; screenCapture?: ShortcutSetting }
+  /** By itself the system's folder for downloads (`storedSettings.ts`). */
   downloadLocation?: string
   defaultSavePath?: string
   readedFriendRecv?: number

@@ -2,7 +2,7 @@ import { lstat } from 'node:fs/promises'
 import { basename, dirname, join, relative, sep } from 'node:path'
 import { type FSWatcher, watch } from 'chokidar'
 import type { WatchedChange } from '#constant/channels/files'
-import { isPassing } from '#constant/fileNames'
+import { isHiddenFile } from '#constant/fileNames'
 
 /** Where a whole file is not announced, it counts once nothing has been written for this long. */
 const written = { stabilityThreshold: 2000, pollInterval: 100 }
@@ -29,7 +29,7 @@ function followReplaced(watcher: FSWatcher) {
   watcher.on('addDir', settle)
   watcher.on('unlinkDir', settle)
   watcher.on('raw', (event, name: string | null, origin) => {
-    if (event !== 'rename' || !name || isPassing(name)) return
+    if (event !== 'rename' || !name || isHiddenFile(name)) return
     const { watchedPath } = origin as { watchedPath: string }
     const path = join(watchedPath, name)
     settle(path)
@@ -48,7 +48,7 @@ export async function watchFolder(folder: string, tell: (change: WatchedChange) 
     // it would leave out every name that ends in "~"
     atomic: false,
     // what lies above the folder is none of its business
-    ignored: path => relative(folder, path).split(sep).some(isPassing),
+    ignored: path => relative(folder, path).split(sep).some(isHiddenFile),
     awaitWriteFinish: process.platform === 'win32' && written,
   })
   for (const kind of ['add', 'addDir', 'change', 'unlink', 'unlinkDir'] as const) {

@@ -25,6 +25,10 @@ export const useCommonStore = defineStore('common', () => {
   const themeAvatar = ref(storedValues.avatarColorMode() ?? 0)
   const fileTransfer = ref<Record<string, FileTransferState>>({})
 
+  /** Whether the tenant lets files of that kind in and out. Without a list it lets all of them. */
+  const allowsFile = (extension: string) =>
+    !whiteFiles.value.length || whiteFiles.value.includes(extension.toLowerCase())
+
   /** Adds to what is known of a transfer. An id alone ends it. */
   function update_file_transfer(change: FileTransferState) {
     if (Object.keys(change).length > 1) {
@@ -41,6 +45,7 @@ export const useCommonStore = defineStore('common', () => {
     onLine,
     language,
     whiteFiles,
+    allowsFile,
     callParams,
     taskUrl,
     themeAvatar,

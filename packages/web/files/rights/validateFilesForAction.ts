@@ -25,11 +25,8 @@ export interface Verdict {
 const never = () => new Promise<never>(() => {})
 
 /** The first ending that the tenant does not let out. */
-function refusedExtension(files: readonly Fields[]) {
-  const allowed = useCommonStore().whiteFiles
-  if (!allowed.length) return
-  return files.map(extensionOf).find(extension => !allowed.includes(extension.toLowerCase()))
-}
+const refusedExtension = (files: readonly Fields[]) =>
+  files.map(extensionOf).find(extension => !useCommonStore().allowsFile(extension))
 
 function askUser(allowed: Fields[], { fullDenyMsg, partDenyMsg }: DenyMessages): Promise<Verdict> {
   const title = lang('提示')

@@ -64,7 +64,7 @@ export const allFiles = '全部文件'
 /** What a name ends with, after its last point; nothing for a name without one. */
 const endingOf = (name: string) => (name.includes('.') ? name.slice(name.lastIndexOf('.') + 1) : '')
 
-/** Whether files of that name are uploaded. */
+/** Whether the user chose files of that kind. Those that are hidden (`isHiddenFile`) never come this far. */
 export function isWatchedName(watchFiles: string, name: string): boolean {
   if (!watchFiles || watchFiles === allFiles) return true
   return watchFiles.toLowerCase().split(';').includes(endingOf(name).toLowerCase())

@@ -1,5 +1,5 @@
 import type { ScannedPath } from '#constant/channels/files'
-import { isPassing } from '#constant/fileNames'
+import { isHiddenFile } from '#constant/fileNames'
 import { askShell } from '#common/shell'
 import { baseName, inFolder } from '#web/shared/local-files/scanLocalPaths'
 
@@ -43,7 +43,7 @@ export async function scanFolder(top: string): Promise<FolderScan> {
       if (item.isUnreadable || (kind === 'folder' && !names)) closed.push(path)
       if (kind !== 'folder' && kind !== 'file') continue
       items.set(path, item)
-      for (const name of names ?? []) if (!isPassing(name)) next.push(inFolder(path, name))
+      for (const name of names ?? []) if (!isHiddenFile(name)) next.push(inFolder(path, name))
     }
     level = next
   }

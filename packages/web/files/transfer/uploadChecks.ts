@@ -1,10 +1,10 @@
 import { forbiddenInNames, portableName } from '#common/fileNames'
-import { formatFileSize } from '#common/fileSize'
+import { tooLargeText } from '#common/fileSize'
 import { lang } from '#common/language'
 import type { FileTransferTask, TransferBindInfo } from '#common/transfer'
 import { useCommonStore } from '#web/base'
 
-/** Why a file may not be uploaded; nothing when it may. */
+/** Why a file may not go into the library; nothing when it may. Those for a chat pass `vetUploadFiles`. */
 export function uploadFault({
   name,
   size,
@@ -12,11 +12,10 @@ export function uploadFault({
   bindInfo: { maxUploadSize, tempZip },
 }: FileTransferTask & { bindInfo: TransferBindInfo }): string | undefined {
   if (maxUploadSize && size > maxUploadSize) {
-    return lang('请上传小于<%=size%>的文件！', { size: formatFileSize(maxUploadSize) })
+    return tooLargeText(maxUploadSize)
   }
-  const allowed = useCommonStore().whiteFiles
   // what the client has packed or written itself is no kind of the user's choice
-  if (!tempZip && allowed.length && !allowed.includes(extension.toLowerCase())) {
+  if (!tempZip && !useCommonStore().allowsFile(extension)) {
     return lang('<%=type%> 格式文件存在安全风险，禁止上传或转发', { type: extension })
   }
   if (portableName(name) !== name) return `文件名称不允许包含${forbiddenInNames}特殊字符`

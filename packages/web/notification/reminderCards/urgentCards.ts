@@ -44,6 +44,7 @@ function cardOf(message: IMMessage, urgentTs?: number): StrongDialogCard | undef
     },
     bottomZone: {
       buttons: [
+        // only closes it: an unread one comes back with the next sign-in or connection (`onUrgentLoaded`)
         { text: text(lang('下次提醒')), isPrimary: false, actions: [action({})] },
         { text: text(lang('立即查看')), isPrimary: true, actions: [detail] },
       ],

@@ -1,11 +1,12 @@
 import type { ScannedPath } from '#constant/channels/files'
-import { isPassing } from '#constant/fileNames'
+import { isHiddenFile } from '#constant/fileNames'
 import { envFlags } from '#common/appConfig'
 import { lang } from '#common/language'
 import type { ScannedEntry } from '#common/library'
 import { logger } from '#common/logger'
 import { askShell } from '#common/shell'
 import { TransferFileType } from '#common/transfer'
+import { fileNameExtension } from '#web/base/files/fileObjects'
 
 const { FILE, FOLDER } = TransferFileType
 /** Paths in one question, so that the shell has time for others. */
@@ -72,7 +73,7 @@ function describe(entry: Found, { kind, size, uniqueId }: ScannedPath) {
   Object.assign(entry, {
     uniqueId,
     fileType: isFolder ? FOLDER : FILE,
-    extension: isFolder ? 'folder' : entry.name.slice(entry.name.lastIndexOf('.') + 1),
+    extension: isFolder ? 'folder' : fileNameExtension(entry),
     size: entry.size || size,
   })
 }
@@ -114,7 +115,7 @@ export async function scanLocalPaths(
       if (status.kind !== 'folder' || !deep) continue
       if (!status.names) throw new UnreadableFolder(entry.path)
       entry.children = []
-      next.push(...status.names.filter(name => !isPassing(name)).map(name => childOf(entry, name)))
+      next.push(...status.names.filter(name => !isHiddenFile(name)).map(name => childOf(entry, name)))
     }
     all.push(...next)
     level = next

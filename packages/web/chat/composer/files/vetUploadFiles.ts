@@ -1,15 +1,15 @@
 import type { LocalFile, UploadFile } from '#common/chatUploads'
 import { portableName } from '#common/fileNames'
-import { formatFileSize } from '#common/fileSize'
+import { tooLargeText } from '#common/fileSize'
 import { lang } from '#common/language'
+import { getFileExtension } from '#common/text'
 import { Toast, useCommonStore } from '#web/base'
 import { isFolder, pathOf } from './disk'
 import { uploadLimits } from './uploadLimits'
 
 export const isTooLarge = (size: number) => size > (uploadLimits.fileMaxSizeLimit ?? Infinity)
 
-export const sizeLimitText = () =>
-  lang('请上传小于<%=size%>的文件！', { size: formatFileSize(uploadLimits.fileMaxSizeLimit) })
+export const sizeLimitText = () => tooLargeText(uploadLimits.fileMaxSizeLimit)
 
 function isRefused(suffix: string) {
   const allowed = useCommonStore().whiteFiles
@@ -18,12 +18,10 @@ function isRefused(suffix: string) {
 
 type Fault = 'noSuffix' | 'black' | 'overflowSize' | 'noContent'
 
-const suffixOf = (name: string) => (name.includes('.') ? name.split('.').at(-1)! : '')
-
 function faultOf({ name, size }: UploadFile): Fault | undefined {
-  const suffix = suffixOf(name)
+  const suffix = getFileExtension(name)
   if (!suffix) return 'noSuffix'
-  if (isRefused(suffix.toLowerCase())) return 'black'
+  if (isRefused(suffix)) return 'black'
   if (isTooLarge(size)) return 'overflowSize'
   return size === 0 ? 'noContent' : undefined
 }
@@ -61,7 +59,7 @@ export function vetUploadFiles<One extends UploadFile>(files: readonly One[]): O
     if (!path || isFolder(path)) return true
     const fault = faultOf(file)
     if (fault) faults.add(fault)
-    if (fault === 'black') refused.add(suffixOf(file.name).toLowerCase())
+    if (fault === 'black') refused.add(getFileExtension(file.name))
     return !fault
   })
   Toast(textFor(faults, [...refused]))
