@@ -1,19 +1,10 @@
-import { afterAll, afterEach, beforeAll, expect, it } from 'vitest'
+import type { Page } from 'puppeteer-core'
+import { expect, it } from 'vitest'
 import { until } from '#common/testing/until'
-import { type Service, startService } from '#service'
-import { type ChatMember, startMember } from './chatPage'
+import type { ChatMember } from './chatPage'
+import { startCompany } from './company'
 
-let service: Service
-const members: ChatMember[] = []
-beforeAll(async () => void (service = await startService()))
-afterEach(async () => void (await Promise.all(members.splice(0).map(member => member.stop()))))
-afterAll(() => service?.stop())
-
-async function signIn(id: number) {
-  const member = await startMember(service.url, id)
-  members.push(member)
-  return member
-}
+const [service, zhang, li] = await startCompany([1001, 2001])
 
 /** The assistant's page beside the chat: that of the installation, or already the one that the service gives out. */
 async function panelOf({ page }: ChatMember) {
@@ -21,23 +12,23 @@ async function panelOf({ page }: ChatMember) {
   return (await target.asPage())!
 }
 
-async function meetRobot(member: ChatMember) {
-  await member.open('产品研发部')
-  await member.page.locator('[aria-label=快捷指令]').click()
-  await member.press('机器人')
-  await member.page.locator('.shortcut-box ::-p-text(写作助手)').click()
+async function meetRobot() {
+  await zhang.open('产品研发部')
+  await zhang.page.locator('[aria-label=快捷指令]').click()
+  await zhang.press('机器人')
+  await zhang.page.locator('.shortcut-box ::-p-text(写作助手)').click()
   // a question that comes too early is not for the group
-  await member.page.waitForSelector('.assistant-page')
-  await member.page.keyboard.type('怎么')
-  const robot = await panelOf(member)
+  await zhang.page.waitForSelector('.assistant-page')
+  await zhang.page.keyboard.type('怎么')
+  const robot = await panelOf(zhang)
   await robot.waitForSelector('::-p-text(写作助手 智能助手为您服务)')
   await robot.locator('#ipt:not(:disabled)').click()
-  expect(await member.page.$eval('.ql-editor', editor => editor.textContent)).toBe('')
+  expect(await zhang.page.$eval('.ql-editor', editor => editor.textContent)).toBe('')
   return robot
 }
 
 it('asks a robot of the group, takes up what it suggests, and asks another one', async () => {
-  const robot = await meetRobot(await signIn(1001))
+  const robot = await meetRobot()
   await robot.keyboard.type('怎么写更稳妥？')
   await robot.keyboard.press('Enter')
   await robot.waitForSelector('::-p-text(以上由写作助手整理)')
@@ -51,9 +42,14 @@ it('asks a robot of the group, takes up what it suggests, and asks another one',
   await robot.keyboard.press('Enter')
   await robot.waitForSelector('::-p-text(好的，这次不逐字回答。)')
   expect(await robot.$eval('#ipt', field => (field as HTMLTextAreaElement).value)).toBe('')
-  await robot.keyboard.press('Escape')
-  await until('the end of the panel', () => robot.isClosed())
+  await leave(robot)
 })
+
+/** The talk ends with its panel. */
+async function leave(panel: Page) {
+  await panel.keyboard.press('Escape')
+  await until('the end of the panel', () => panel.isClosed())
+}
 
 /** The assistant by itself, in the place of a chat. */
 async function homeOf({ page }: ChatMember) {
@@ -63,7 +59,6 @@ async function homeOf({ page }: ChatMember) {
 }
 
 it('opens the assistant’s own conversation from a package of the service, and goes on with it after a chat', async () => {
-  const li = await signIn(2001)
   const home = await homeOf(li)
   await home.waitForSelector('::-p-text(我是Nimbo)')
   const isDark = (page: typeof home) => page.$eval('body', ({ classList }) => classList.contains('dark'))
@@ -92,8 +87,7 @@ it('opens the assistant’s own conversation from a package of the service, and 
 })
 
 it('answers with cards: a row asks on, a button opens its page, a graph leads to the whole one', async () => {
-  const wang = await signIn(2002)
-  const robot = await meetRobot(wang)
+  const robot = await meetRobot()
   await robot.keyboard.type('列表')
   await robot.keyboard.press('Enter')
   await robot.locator('button ::-p-text(下周)').click()
@@ -105,7 +99,7 @@ it('answers with cards: a row asks on, a button opens its page, a graph leads to
   await robot.locator('button ::-p-text(确认参加)').click()
   const page = `service=${encodeURIComponent(`${service.url}/`)}`
   await until('the page of the meeting, signed in', async () =>
-    (await wang.stage.look()).opened.some(address => address.endsWith(page)),
+    (await zhang.stage.look()).opened.some(address => address.endsWith(page)),
   )
 
   await robot.locator('#ipt').click()
@@ -113,8 +107,8 @@ it('answers with cards: a row asks on, a button opens its page, a graph leads to
   await robot.keyboard.press('Enter')
   await robot.locator('button ::-p-text(查看图谱)').click()
   const addressOf = async () =>
-    (await wang.stage.look()).opened.find(address => address.includes('syctsearch'))
-  const graph = await wang.page.browser().newPage()
+    (await zhang.stage.look()).opened.find(address => address.includes('syctsearch'))
+  const graph = await zhang.page.browser().newPage()
   await graph.goto((await until('the page of the graph', addressOf))!)
   await graph.waitForSelector('footer ::-p-text(部门)')
   await graph.locator('[aria-label=产品研发部]').click()
@@ -123,22 +117,22 @@ it('answers with cards: a row asks on, a button opens its page, a graph leads to
   await robot.locator('[aria-label=下一个]').click()
   await robot.locator('[aria-label=报销]').click()
   await until('the application', async () =>
-    (await wang.stage.look()).opened.some(address => address.endsWith('apps%2Fexpenses')),
+    (await zhang.stage.look()).opened.some(address => address.endsWith('apps%2Fexpenses')),
   )
+  await graph.close()
+  await leave(robot)
 })
 
 it('hands a bill what the talk has gathered for it', async () => {
-  const qian = await signIn(2005)
-  const robot = await meetRobot(qian)
+  const robot = await meetRobot()
   await robot.keyboard.type('报销')
   await robot.keyboard.press('Enter')
-  const bill = await qian.page.browser().waitForTarget(found => found.url().includes('/expensebill/'))
+  const bill = await zhang.page.browser().waitForTarget(found => found.url().includes('/expensebill/'))
   await (await bill.asPage())!.waitForSelector('dd ::-p-text(b1)')
 })
 
 it('draws cards that the company gives out, and keeps what was chosen in them', async () => {
-  const sun = await signIn(2004)
-  const robot = await meetRobot(sun)
+  const robot = await meetRobot()
   const ask = async (word: string) => {
     await robot.locator('#ipt').click()
     await robot.keyboard.type(word)
@@ -167,17 +161,17 @@ it('draws cards that the company gives out, and keeps what was chosen in them', 
   await robot.waitForSelector('td ::-p-text(赵六 & 孙雨桐)')
   await ask('值班表')
   await robot.waitForFunction(() => document.querySelectorAll('.robot-card table').length === 2)
+  await leave(robot)
 })
 
 it('sums up what was said in a chat today, with the names of those who said it', async () => {
-  const zhao = await signIn(2003)
   const content = '接口联调已经完成，剩下的部分依赖测试环境，周三可以交付。'.repeat(4)
-  service.control.message({ from: 2001, to: 2003, content })
-  await zhao.open('李四')
-  await zhao.press('今日消息生成摘要')
-  const summary = await panelOf(zhao)
+  service.control.message({ from: 2001, to: 1001, content })
+  await zhang.open('李四')
+  await zhang.press('今日消息生成摘要')
+  const summary = await panelOf(zhang)
   await summary.waitForSelector('::-p-text(位同事参与了讨论)')
   expect(await summary.$eval('body', ({ innerText }) => innerText)).toMatch(/李四\s*提到“/)
   await summary.locator('.member-box').click()
-  await zhao.page.waitForSelector('button ::-p-text(发消息)')
+  await zhang.page.waitForSelector('button ::-p-text(发消息)')
 })
