@@ -1,5 +1,6 @@
 import type { NewWindowRequest } from '#constant/events'
 import type { PageDownload } from '#constant/records'
+import type { APP_MODULE_TYPE } from '../constants'
 import type { HostedMessage, HostedPage, WebDialog, WebDialogOptions } from '../hostedPages'
 import type { Attributes } from '../records'
 import { action } from './action'
@@ -21,7 +22,8 @@ export interface OpenLinkOptions {
 
 export interface LaunchOptions {
   url?: string
-  moduleType: number
+  /** Where it is opened from. */
+  moduleType: (typeof APP_MODULE_TYPE)[keyof typeof APP_MODULE_TYPE]
   serviceCode?: string
   appId?: string
   spaceId?: string

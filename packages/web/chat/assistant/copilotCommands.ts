@@ -1,6 +1,6 @@
 import type { Router } from 'vue-router'
 import { appConfig } from '#common/appConfig'
-import { DigestFilter, MeetingInviteType } from '#common/constants'
+import { APP_MODULE_TYPE, DigestFilter, MeetingInviteType } from '#common/constants'
 import { $eventbus } from '#common/eventbus'
 import { type Fields, numberIn, recordsOf, textOf } from '#common/json'
 import { logger } from '#common/logger'
@@ -25,7 +25,6 @@ import {
 
 const digests = () => KWIMCache.getDigestManager()
 const MOST_CHATS = 6
-const UNIVERSAL = 6
 
 const schedule = 'XTRICHENG000000000'
 const BESIDE = 3
@@ -66,7 +65,7 @@ export async function openApp({ serviceCode: code, url, pcOpenType }: Fields) {
     serviceCode,
     spaceId: user().qz_id,
     tenantId,
-    moduleType: UNIVERSAL,
+    moduleType: APP_MODULE_TYPE.UNIVERSAL,
     appParams: {
       app: { appType, pcUrl, pcOpenType, id: serviceCode },
       openType: pcOpenType,

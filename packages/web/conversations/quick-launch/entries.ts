@@ -1,4 +1,4 @@
-import { AppScheme, MeetingInviteType, MeetingSource } from '#common/constants'
+import { APP_MODULE_TYPE, AppScheme, MeetingInviteType, MeetingSource } from '#common/constants'
 import { fieldsOf, textOf } from '#common/json'
 import { logger } from '#common/logger'
 import { pageActions } from '#common/pageActions'
@@ -101,11 +101,10 @@ const actions = new Map<string, BuiltinAction>([
 
 /** Applications, and pages of the service, report what they are by themselves. */
 const namedByService = new Set<string>([AppScheme.reserveMeeting, AppScheme.startFlashNote])
-const universalModule = 6
 
 const openPlugin = ({ pcUrl, serviceCode, appType, pcOpenType }: QuickPlugin) =>
   pageActions.launchApp({
-    moduleType: universalModule,
+    moduleType: APP_MODULE_TYPE.UNIVERSAL,
     url: pcUrl,
     serviceCode,
     tenantId: useUserStore().userInfo.tenant_id,

@@ -1,5 +1,5 @@
 import { appConfig } from '#common/appConfig'
-import { MeetingInviteType, MeetingType } from '#common/constants'
+import { APP_MODULE_TYPE, MeetingInviteType, MeetingType } from '#common/constants'
 import { recordsOf, textOf } from '#common/json'
 import { lang } from '#common/language'
 import { pageActions } from '#common/pageActions'
@@ -16,9 +16,6 @@ import { placeOf } from '#web/shared/cards/addressValues'
 import { openMessageAddress } from '#web/shared/cards/openMessageAddress'
 import { openAddress } from '#common/openAddress'
 import type { BusinessCard } from './businessCard'
-
-/** Where an application is opened from, as its resolver counts the places. */
-const fromMessageCard = 3
 
 /** Such an address names the space that it belongs to at its end. */
 const ownSpace = '-10001'
@@ -53,7 +50,7 @@ export function openBusiness(card: BusinessCard, message: IMMessage): void {
     url,
     spaceId: textOf(fields.qz_id) || own.qzId || textOf(user?.qz_id),
     tenantId: (from instanceof IMGroup && from.space?.tenantId) || user?.tenant_id,
-    moduleType: fromMessageCard,
+    moduleType: APP_MODULE_TYPE.MESSAGE_CARD,
     safeCheck: true,
     msgCardObj: {
       memberId: KWIMCache.chat.getUserID(),

@@ -81,6 +81,12 @@ test.each<[CategoryKey, object, unknown[] | undefined, saved: boolean]>([
     ['launchApp', { url: '/a', appId: '', spaceId: 'q1', tenantId: 't2', moduleType: 1 }],
     true,
   ],
+  [
+    'pendingNotice',
+    { webUrl: 'approval:7', businessData: { httpUrl: 'https://a.example/7' }, spaceId: 'q2' },
+    ['launchApp', expect.objectContaining({ url: 'https://a.example/7', spaceId: 'q2' })],
+    true,
+  ],
 ])('opens of %s %j: %j', async (type, hit, expected, saved) => {
   await open(type, hit)
   expect(opened).toEqual(expected ? [expected] : [])

@@ -12,6 +12,7 @@ import { CHAT_TYPE } from '#im/client'
 import { Toast, pageQuery } from '#web/base'
 import { mayOpenGroup } from '#web/shared/groupMembership'
 import { isChatRestricted } from '#web/shared/forwarding/executiveMode'
+import { openTodo } from '#web/shared/openTodo'
 import type { CategoryHits, CategoryKey, SearchCategory, SearchHost, Trigger } from '../types'
 import { openNotice } from './openNotice'
 
@@ -43,20 +44,6 @@ export async function goToMessage(
 }
 
 const typeOf = (id: string) => (isTenantAssistant(id) ? PUB_ACCOUNT : CHAT)
-
-function openTodo({ webUrl, spaceId, tenant_id }: CategoryHits['pendingNotice']) {
-  if (!webUrl) return
-  const user = vuexBridge.getLogonUser()
-  start(
-    pageActions.launchApp({
-      url: webUrl,
-      appId: '',
-      spaceId: spaceId || textOf(user?.qz_id),
-      tenantId: tenant_id || user?.tenant_id,
-      moduleType: 1,
-    }),
-  )
-}
 
 /** Whether the user may write to a contact. Where there is a conversation already, it opens. */
 function canWriteTo({ memberId, vltUserId = '' }: CategoryHits['contacts']) {
@@ -115,7 +102,7 @@ export function hitActions({ host, router, openMessage }: Surroundings) {
     outerMember: ({ memberId, id }) => goToMessage(memberId || id, CHAT),
     group: ({ id }) => goToMessage(id, GROUP_CHAT),
     subscriptions: ({ id }) => goToMessage(id, PUB_ACCOUNT),
-    pendingNotice: openTodo,
+    pendingNotice: hit => openTodo(hit),
     workNotice: hit => openNotice(hit, router),
 
     contacts(hit) {

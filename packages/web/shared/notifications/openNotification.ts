@@ -1,4 +1,5 @@
 import type { Router } from 'vue-router'
+import { APP_MODULE_TYPE } from '#common/constants'
 import { $eventbus } from '#common/eventbus'
 import { type Fields, readFields, textOf } from '#common/json'
 import { lang } from '#common/language'
@@ -12,8 +13,6 @@ import { type NotificationMessage, givenNotification, markNotificationRead } fro
 
 const groupKinds = ['group_person_accept', 'group_invite_apply_noop', 'group_admin_join', 'group_owner_trans']
 const schedules = '25'
-/** Where an application is opened from, as its resolver counts the places. */
-const fromNotification = 2
 const digestPage = '/main/im/EC/digitalAiAssistantDigest/0'
 
 async function openGroup(groupNo: string) {
@@ -78,7 +77,7 @@ function openByApp(message: NotificationMessage) {
     serviceCode: notify.serviceCode ?? '',
     spaceId: space?.id || notify.spaceId || textOf(user?.qz_id),
     tenantId: notify.tenant_id || space?.tenantId || user?.tenant_id,
-    moduleType: fromNotification,
+    moduleType: APP_MODULE_TYPE.NOTIFY,
     onBeforeOpen: () => markNotificationRead(message),
   }
   void pageActions.launchApp(options).catch(() => {})

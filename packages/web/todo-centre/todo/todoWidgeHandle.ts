@@ -6,17 +6,17 @@ import { reportUsage } from '#common/shell'
 import { serviceApi } from '#http'
 import { KWIMCache } from '#im/cache'
 import type { TodoUpdate } from '#im/cache/types'
-import { openPage } from './openTodo'
+import { openTodo } from '#web/shared/openTodo'
 
 const { TODO_REQUEST_COUNT, TODO_COUNT_REPLY, TODO_GOTO, TODO_OEPN } = TodoWidgetMessage
 
-function openTodo(record: TodoUpdate) {
+function openFromWidget(record: TodoUpdate) {
   const id = textOf(record.id) || textOf(record.primaryId)
   if (id) void serviceApi.todoCenter.sendTodoRead({ primaryId: id })
   const todos = KWIMCache.getTodoManager()
   const todo = todos.get(id) ?? todos.newTodoMessage(record)
   if (!todo?.webUrl) return
-  openPage(todo)
+  openTodo(todo)
   reportUsage({ dtxt: 'korvane_todo_widgeOpenUrl' })
 }
 
@@ -31,5 +31,5 @@ export async function todoWidgeHandle({ type, data }: { type: string; data?: unk
     await winShow()
     await router.replace({ path: '/main/im/todo_digest/todo/0', query: { serviceCode: ServiceCode.IM } })
   }
-  if (type === TODO_OEPN) openTodo(fieldsOf(data))
+  if (type === TODO_OEPN) openFromWidget(fieldsOf(data))
 }

@@ -1,4 +1,5 @@
 import { computed, onScopeDispose, ref, watch } from 'vue'
+import { APP_MODULE_TYPE } from '#common/constants'
 import { $eventbus } from '#common/eventbus'
 import { fieldsOf, textOf } from '#common/json'
 import { lang } from '#common/language'
@@ -35,7 +36,6 @@ interface Place {
 
 export const digestScene = 'tolva_pc_digest_ai'
 const SIDE_BAR = 4
-const GROUP_APP = 5
 
 /** By group, as they were listed last: the bar stands with the next visit's first picture. */
 const known = new Map<string, GroupAppEntry[]>()
@@ -92,7 +92,7 @@ export function useGroupApps(
     const openType = Number(entry.pcOpenType ?? entry.open_type)
     const spaceId = asked.getSpaceId()
     const common = {
-      moduleType: GROUP_APP,
+      moduleType: APP_MODULE_TYPE.GROUP_APP,
       serviceCode: serviceCode || '',
       spaceId,
       tenantId: asked.space?.tenantId || asked.ytenantId,
