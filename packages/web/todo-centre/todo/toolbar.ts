@@ -30,9 +30,12 @@ const { DONE_CREAT_TIME, DONE_FINISH_TIME } = DoneSortField
 
 /** What stands behind 更多, and the orders that 排序 offers there. */
 export const TodoMoreMenus = {
-  todoMoreList: (): MenuListEntry[] => [ignoreAll(), editCategories(), sort()],
-  todoMoreListNoIgnore: (): MenuListEntry[] => [editCategories(), sort()],
-  doneMoreList: (): MenuListEntry[] => [editCategories(), sort()],
+  /** Only what is still to do can be ignored, and not by everybody. */
+  todoMoreList: (status: number, showIgnore: boolean): MenuListEntry[] => [
+    ...(status === 0 && showIgnore ? [ignoreAll()] : []),
+    editCategories(),
+    sort(),
+  ],
   sortByTimeList: (): MenuEntry[] => [
     { name: lang('最新接收优先'), id: TODO_DESC, selected: true },
     { name: lang('最早接收优先'), id: TODO_ASC },
