@@ -3,14 +3,13 @@ import { lang } from '#common/language'
 import { KWIMCache } from '#im/cache'
 import type { IMGroup } from '#im/cache/groups/group'
 import type { IMGroupMember } from '#im/cache/groups/groupMember'
+import { mayMention } from '#web/message/mayMention'
 import { mentionName } from './mentions'
 
 export interface Candidate {
   id: string
   name: string
 }
-
-const isGroupRobot = (id: string) => /-p?robot-/.test(id)
 
 const spellings = ({ roster, nickname, nickInitial, nickIntegrated }: IMGroupMember) => [
   roster?.name,
@@ -25,11 +24,11 @@ const candidateOf = (member: IMGroupMember): Candidate => ({ id: member.id, name
 
 export const mayMentionEverybody = (group: IMGroup) => group.memberAtAll === true || group.isManagedByMyself()
 
-/** Everybody else of a group, by the spelling of their names. Of its robots only those that answer. */
+/** Everybody else of a group, by the spelling of their names. */
 export function mentionable(members: readonly IMGroupMember[], replyRobotIds: readonly string[] = []) {
   const me = KWIMCache.chat.getUserID()
   return members
-    .filter(({ id }) => id && id !== me && (!isGroupRobot(id) || replyRobotIds.includes(id)))
+    .filter(({ id }) => id && id !== me && mayMention(id, replyRobotIds))
     .toSorted((one, other) => (one.roster?.integrated ?? '').localeCompare(other.roster?.integrated ?? ''))
 }
 
