@@ -1,3 +1,6 @@
+/** Lies in the folder for user data when the next start is to clear the caches. */
+export const cleanCacheFlag = 'cleanCacheFlag'
+
 // oxlint-disable-next-line no-control-regex
 const forbidden = /[\\/:*?"<>|\u0000-\u001f]/g
 

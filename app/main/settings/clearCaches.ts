@@ -1,11 +1,11 @@
 import { existsSync, readFileSync } from 'node:fs'
 import { readdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
+import { cleanCacheFlag } from '#constant/fileNames'
 import { writeWhole } from '#main/files/writeWhole'
 import type { Logger } from '#main/types'
 import { clearableFolders, partitionFolder } from '#runtime/browser/storage'
 
-const flag = 'cleanCacheFlag'
 const ownFolders = ['update', 'light-app']
 /** Web applications of the workbench begin each run signed out, with the data that they stored. */
 const workPartition = 'persist:work'
@@ -27,15 +27,18 @@ async function clearWork(userData: string) {
   for (const name of await readdir(folder)) if (!keptOfWork.includes(name)) await remove(join(folder, name))
 }
 
-/** Before the browser starts, for it holds the files. */
+/**
+ * Before the browser starts, for it holds the files. Where a page has asked for it, all goes that comes back by itself:
+ * the members' local data but for `keptTables`, caches, web pages' storage. What the client's own pages store stays.
+ */
 export async function clearCaches(userData: string, version: string, logger: Logger) {
   try {
-    if (existsSync(join(userData, flag))) {
+    if (existsSync(join(userData, cleanCacheFlag))) {
       for (const path of clearableFolders(userData)) await remove(path)
       for (const name of ownFolders) await remove(join(userData, name))
       await clearMembers(userData)
       // Last: a clearing that was interrupted is done again.
-      await remove(join(userData, flag))
+      await remove(join(userData, cleanCacheFlag))
     } else await clearWork(userData)
     const file = join(userData, 'version')
     if (!existsSync(file) || readFileSync(file, 'utf8') !== version) await writeWhole(file, version)
