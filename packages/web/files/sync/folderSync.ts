@@ -9,14 +9,14 @@ import { type SyncDecision, decisions, failureOf } from './failure'
 import { LocalChanges } from './localChanges'
 import { type FileSyncRecord, isFolder, rootRecord } from './records'
 import { scanPaths } from './scanFolder'
-import { type SyncListener, SyncStore, isWithin } from './store'
+import { type SyncListener, SyncStore, folderHolds } from './store'
 import { type StartOptions, Uploads } from './uploads'
 import type { WatcherTools } from './watch/folderWatcher'
 import { FolderWatcherManager } from './watch/folderWatcherManager'
 
 const { SUSPENDING, WAITING, UPLOADING, COMPLETE, IGNORE } = TransferState
 
-export const mostRoots = 10
+const mostRoots = 10
 /** So often a folder that is away is looked for. */
 const awayLook = 10_000
 
@@ -177,12 +177,17 @@ export class FolderSync {
     await this.uploads.pause([record])
   }
 
+  private readonly taken = () => [...this.creating, ...this.roots().map(root => root.path)]
+
+  /** The reason when no further folder can be synchronised. */
+  whyFull = () => (this.taken().length < mostRoots ? undefined : lang('最多只能同步10个文件夹'))
+
   /** Answers with the reason when the folder cannot be synchronised. */
   async create({ path: given, ...choice }: SyncChoice): Promise<string | undefined> {
     const path = given.length > 1 && given.endsWith(separator) ? given.slice(0, -1) : given
-    const taken = [...this.creating, ...this.roots().map(root => root.path)]
-    if (taken.length >= mostRoots) return lang('最多只能同步10个文件夹')
-    if (taken.some(each => isWithin(each, path))) return lang('该文件夹已经添加到同步')
+    const refusal = this.whyFull()
+    if (refusal) return refusal
+    if (this.taken().some(each => folderHolds(each, path))) return lang('该文件夹已经添加到同步')
     this.creating.add(path)
     const root = await this.bindToCloud(path, choice).finally(() => this.creating.delete(path))
     if (!root || typeof root === 'string') return root

@@ -14,7 +14,7 @@ import {
   recordBelow,
 } from './records'
 import { type FolderScan, type FoundItem, isGone, scanFolder, scanPaths } from './scanFolder'
-import { type SyncStore, folderOf, isWithin } from './store'
+import { type SyncStore, folderOf, folderHolds } from './store'
 import type { Uploads } from './uploads'
 import type { FolderEvent } from './watch/folderWatcher'
 
@@ -35,7 +35,7 @@ const replacedIn = ({ items }: FolderScan, records: readonly FileSyncRecord[]) =
 const missingIn = (root: FileSyncRecord, { items, closed }: FolderScan, records: readonly FileSyncRecord[]) =>
   records.filter(({ pid, path }) => {
     const item = items.get(path)
-    return pid && (item ? !isWanted(root, item) : !closed.some(folder => isWithin(folder, path)))
+    return pid && (item ? !isWanted(root, item) : !closed.some(folder => folderHolds(folder, path)))
   })
 
 /** Keeps the records like the disk. Whatever has gone from there stays in the cloud. */
@@ -79,7 +79,7 @@ export class LocalChanges {
     // the folder above may have come with it, and have no record yet
     while (!this.store.at(root, top) && !this.store.above(root, top)) {
       top = folderOf(top)
-      if (!isWithin(root.path, top)) return
+      if (!folderHolds(root.path, top)) return
     }
     const oldPath = top === path ? undefined : await this.oldPathOf(root.path, top)
     if (oldPath) await this.rename(root, oldPath, top)

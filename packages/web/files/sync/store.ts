@@ -21,7 +21,8 @@ export interface SyncListener {
 }
 
 export const folderOf = (path: string) => path.slice(0, path.lastIndexOf(separator))
-export const isWithin = (folder: string, path: string) =>
+/** It holds itself, too. */
+export const folderHolds = (folder: string, path: string) =>
   `${path}${separator}`.startsWith(folder.endsWith(separator) ? folder : `${folder}${separator}`)
 
 /**
@@ -62,7 +63,7 @@ export class SyncStore {
   within(record: FileSyncRecord): FileSyncRecord[] {
     if (!isFolder(record)) return [record]
     const all = [...(this.byPath.get(record.rootId)?.values() ?? [])]
-    return record.pid ? all.filter(({ path }) => isWithin(record.path, path)) : all
+    return record.pid ? all.filter(({ path }) => folderHolds(record.path, path)) : all
   }
 
   /** Another item of the same folder. */
@@ -138,7 +139,7 @@ export class SyncStore {
     const paths = this.byPath.get(record.rootId)
     const root = this.rootOf(record)
     const movedPath = (each: string) =>
-      each !== from && isWithin(from, each) ? `${path}${each.slice(from.length)}` : each
+      each !== from && folderHolds(from, each) ? `${path}${each.slice(from.length)}` : each
     // what the cloud's folder keeps moves with it
     const left = Object.entries(root?.bindInfo.left ?? {})
     if (root && left.length)

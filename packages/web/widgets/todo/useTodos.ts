@@ -80,7 +80,7 @@ export function useTodos(readStoredOrder: () => Promise<unknown>) {
   }
 
   /** Whether its place lies in the part that has been loaded. */
-  function isWithin(item: TodoRecord) {
+  function isInLoadedPart(item: TodoRecord) {
     const last = rows.value.at(-1)
     if (!last || pages.isEnd.value) return true
     return order === 'desc' ? timeOf(item) >= timeOf(last) : timeOf(item) <= timeOf(last)
@@ -95,7 +95,7 @@ export function useTodos(readStoredOrder: () => Promise<unknown>) {
     if (isKnown) return
     known.add(id)
     gone.delete(id)
-    if (!isWithin(item)) return
+    if (!isInLoadedPart(item)) return
     const direction = order === 'desc' ? -1 : 1
     rows.value = [...rows.value, item].sort((one, other) => direction * (timeOf(one) - timeOf(other)))
   }

@@ -10,7 +10,7 @@ import { TransferState } from '#common/transfer'
 import { vuexBridge } from '#common/vuexBridge'
 import { isError, serviceApi } from '#http'
 import { Toast, confirm, useBusEvents, useCommonStore } from '#web/base'
-import { type FolderSync, mostRoots } from '../folderSync'
+import type { FolderSync } from '../folderSync'
 import type { FileSyncRecord } from '../records'
 import { type OpenList, holdFolderSync } from '../runningSync'
 import type { SyncResult, SyncSetting } from './setting'
@@ -37,7 +37,11 @@ export function useFolderSync(openList: () => OpenList | undefined) {
     openFor(request)
   })
 
-  const hasRoom = () => current().roots().length < mostRoots || void Toast(lang('最多只能同步10个文件夹'))
+  function hasRoom() {
+    const refusal = current().whyFull()
+    if (refusal) Toast(refusal)
+    return !refusal
+  }
 
   /** The library asks for one of its folders. */
   function openFor({ targetBid, navigation, targetDataFrom, targetYorgId }: Fields) {

@@ -3,7 +3,7 @@ import { type Clock, repeat } from '#common/clock'
 import { logger } from '#common/logger'
 import { isWatchedName } from '../records'
 import { scanPaths } from '../scanFolder'
-import { isWithin } from '../store'
+import { folderHolds } from '../store'
 
 export interface FolderEvent {
   type: 'add' | 'addDir' | 'change' | 'unlink' | 'unlinkDir' | 'rename' | 'error'
@@ -102,8 +102,8 @@ export class FolderWatcher {
   /** A removal may turn out to be the first half of a new name. */
   private hold(type: HeldRemoval['type'], path: string) {
     for (const [held, { cancel }] of this.deletedPaths) {
-      if (held !== path && isWithin(held, path)) return
-      if (!isWithin(path, held)) continue
+      if (held !== path && folderHolds(held, path)) return
+      if (!folderHolds(path, held)) continue
       cancel()
       this.deletedPaths.delete(held)
     }
