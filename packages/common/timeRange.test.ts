@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { formatDateRange, getTimeRange } from './timeRange'
+import { formatDateRange, getTimeRange, isInTimeRange } from './timeRange'
 
 const now = new Date(2025, 2, 14, 9)
 
@@ -15,4 +15,14 @@ test.each([
 
 test('a name that is no range has no times', () => {
   expect(getTimeRange('constructor', now)).toEqual({ startTime: '', endTime: '' })
+})
+
+test.each([
+  [{ startTime: 20, endTime: 30 }, 0, [20, 30]],
+  [{ startTime: 20, endTime: '30' }, 10, [10, 20, 30, 40]],
+  [{ startTime: 20 }, 0, [30, 40]],
+  [{ startTime: '', endTime: '' }, 0, [10, 20, 30, 40]],
+  [{ endTime: 20 }, 0, [10, 20, 30, 40]],
+])('of the range %j, %i to spare, are %j', (range, tolerance, expected) => {
+  expect([10, 20, 30, 40].filter(time => isInTimeRange(time, range, tolerance))).toEqual(expected)
 })

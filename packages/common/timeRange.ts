@@ -26,5 +26,19 @@ export function getTimeRange(preset: string, now = new Date()): TimeRange {
     : { startTime: '', endTime: '' }
 }
 
+/**
+ * Whether a time lies in the range that the user has chosen. Without a beginning there is no end either: what comes
+ * later belongs to it, too.
+ */
+export function isInTimeRange(
+  time: number,
+  { startTime, endTime }: { startTime?: number | string; endTime?: number | string },
+  tolerance = 0,
+): boolean {
+  const [from, to] = [Number(startTime), Number(endTime)]
+  if (!from) return true
+  return to ? time >= from - tolerance && time <= to + tolerance : time > from - tolerance
+}
+
 export const formatDateRange = ({ startTime, endTime }: TimeRange): string =>
   `${formatTimestamp(startTime, 'yyyy-MM-dd')} ${lang('至')} ${formatTimestamp(endTime, 'yyyy-MM-dd')}`

@@ -84,8 +84,8 @@ export interface TimeRange {
   endTime?: number
 }
 
-/** Within the given times; `before` is where the page before ended, and then the end. */
-export function isWithin(
+/** The column's time lies within the given ones; `before` is where the page before ended, and then the end. */
+export function columnInTimeRange(
   column: string,
   { startTime = 0, endTime = 0 }: TimeRange = {},
   before = 0,

@@ -1,5 +1,6 @@
 import { readFields } from '#common/json'
 import { logger } from '#common/logger'
+import { isInTimeRange } from '#common/timeRange'
 import type { StoredNotification } from '#im/database'
 import { KWIMCache } from '../cache'
 import { currentSession } from '../session'
@@ -55,14 +56,6 @@ export function messageOf(row: Row, status?: string): MessageUpdate {
   }
 }
 
-function isWithin(
-  time: number,
-  { startTime = 0, endTime = 0 }: NonNullable<StatusChange['timeFilter']>,
-): boolean {
-  if (startTime && endTime) return time >= startTime && time <= endTime
-  return startTime > 0 ? time > startTime : true
-}
-
 async function readRows(ids: string[]): Promise<Row[]> {
   try {
     return (await KWIMCache.database.notify.getNotifyById({ ids })) ?? []
@@ -87,7 +80,8 @@ export async function setStatusChange(change: StatusChange): Promise<void> {
   for (const row of rows) {
     const message = messageOf(row, status)
     const isListed = !categories.length || categories.includes(row.catid ?? '')
-    if (isListed && isWithin(timeOf(message), timeFilter)) KWIMCache.getMessageManager().updateCache(message)
+    if (isListed && isInTimeRange(timeOf(message), timeFilter))
+      KWIMCache.getMessageManager().updateCache(message)
   }
   if (rows.length) {
     KWIMCache.getNotifyManager()

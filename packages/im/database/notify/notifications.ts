@@ -2,7 +2,7 @@ import type { NotifyRecord } from '#http/messageCenterRecords'
 import type { DatabaseTools } from '../host'
 import { type Outcome, report } from '../outcome'
 import { selectByIds } from '../selectByIds'
-import { type Statement, type TimeRange, allOf, contains, isOneOf, isWithin } from '../statements'
+import { type Statement, type TimeRange, allOf, contains, isOneOf, columnInTimeRange } from '../statements'
 import { listOf } from '../values'
 import type { NotificationRoom, StoredNotification } from './records'
 import { toNotifyRow } from './rows'
@@ -139,7 +139,7 @@ export function notifications({ dbClient, manager }: DatabaseTools) {
     ) {
       if (!given) return
       const { catid, size = 10, room = 'notify_app', filterTime, ts } = given
-      const conditions = [...ofRoom(room, 'UNREAD', catid), isWithin('n.ctime', filterTime, ts)]
+      const conditions = [...ofRoom(room, 'UNREAD', catid), columnInTimeRange('n.ctime', filterTime, ts)]
       return list(conditions, 'ctime', size)
     },
 
@@ -152,7 +152,7 @@ export function notifications({ dbClient, manager }: DatabaseTools) {
       filterTime,
     }: NotificationList & { timeMode?: 'ctime' | 'utime'; offset?: number }) {
       const column = timeMode === 'utime' ? 'utime' : 'ctime'
-      const conditions = [...ofRoom(room, 'READ', catid), isWithin(`n.${column}`, filterTime)]
+      const conditions = [...ofRoom(room, 'READ', catid), columnInTimeRange(`n.${column}`, filterTime)]
       return list(conditions, column, size, offset)
     },
 

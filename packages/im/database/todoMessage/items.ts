@@ -2,7 +2,7 @@ import type { RunResult } from '#constant/channels/database'
 import type { TodoRecord } from '#http/messageCenterRecords'
 import type { DatabaseTools } from '../host'
 import { type Outcome, report } from '../outcome'
-import { type TimeRange, allOf, contains, isOneOf, isWithin } from '../statements'
+import { type TimeRange, allOf, contains, isOneOf, columnInTimeRange } from '../statements'
 import { updateRow } from '../updateRow'
 import { type Pushed, jsonOf, listOf, rowOf } from '../values'
 import type { StoredTodo, TodoView } from './records'
@@ -58,7 +58,7 @@ export function items({ dbClient, manager }: DatabaseTools) {
     const { sql, values } = allOf([
       view,
       Boolean(catid) && isOneOf('catid', 'catid', listOf(catid as readonly string[])),
-      isWithin(time, filterTime, before),
+      columnInTimeRange(time, filterTime, before),
     ])
     return dbClient.all<StoredTodo>(
       `SELECT * FROM todoMessage WHERE ${sql} ORDER BY ${time} DESC LIMIT @size OFFSET @offset`,

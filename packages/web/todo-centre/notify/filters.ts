@@ -1,4 +1,5 @@
 import { textOf } from '#common/json'
+import { isInTimeRange } from '#common/timeRange'
 import type { IMNotifyMessage } from '#im/cache/notifications/notifyMessage'
 import type { CategoryNode, TimeWindow } from '../centre/types'
 import { pageSize } from '#web/shared/paging/usePages'
@@ -64,6 +65,5 @@ export function fitsFilters(notice: IMNotifyMessage, filters: NotifyFilters): bo
   const { keywords, time } = filters
   const { title = '', content = '' } = notice.notify ?? {}
   if (keywords) return title.includes(keywords) || content.includes(keywords)
-  const at = timeOf(notice, sortFieldOf(filters))
-  return isOfCategory(notice, filters) && at >= (time.startTime || 0) && at <= (time.endTime || Infinity)
+  return isOfCategory(notice, filters) && isInTimeRange(timeOf(notice, sortFieldOf(filters)), time)
 }

@@ -1,3 +1,4 @@
+import { isInTimeRange } from '#common/timeRange'
 import type { IMTodo } from '#im/cache/todos/todo'
 import type { TimeWindow } from '../../centre/types'
 import { DoneSortField, TodoSortOrder } from '../menuActions'
@@ -81,11 +82,6 @@ export function todoRequest(filters: TodoFilters, pageNo: number, userId = '') {
 /** The clocks of the service and of this computer differ a little. */
 const tolerance = 1000
 
-function isWithin(time: number, start: number | string, end: number | string): boolean {
-  const [from, to] = [Number(start), Number(end)]
-  return !from || (time >= from - tolerance && (!to || time <= to + tolerance))
-}
-
 /**
  * Whether a to-do belongs to the list. The service has looked at those of its pages; this is for the ones that come
  * in any other way.
@@ -99,5 +95,6 @@ export function fitsFilters(todo: IMTodo, filters: TodoFilters): boolean {
   const conditions = conditionsOf(filters)
   const wanted = [...conditions.catid1st, ...conditions.catid2nd]
   const isWanted = !wanted.length || [catid, catid1st, catid2nd].some(id => id && wanted.includes(id))
-  return isWanted && isWithin(todo[timeFieldOf(filters)], conditions.createStartTs, conditions.createEndTs)
+  const range = { startTime: conditions.createStartTs, endTime: conditions.createEndTs }
+  return isWanted && isInTimeRange(todo[timeFieldOf(filters)], range, tolerance)
 }
