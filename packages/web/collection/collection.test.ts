@@ -33,11 +33,16 @@ const saved = (kind: number, message: unknown, given: Partial<CollectionRecord> 
   ...given,
 })
 
+const chatOf = (chatId: string, chatType: string) => JSON.stringify({ chatId, chatType, content: '{}' })
+
 test.each([
   ['JSON in JSON in JSON', saved(5, { extend: '{"url":"http://a"}' }), { extend: { url: 'http://a' } }],
   ['plain words', saved(6, '周五见'), { data: { content: '周五见' }, isUnreadable: false }],
   ['words that look like a number', saved(6, '20261224'), { data: { content: '20261224' } }],
   ['nothing but its line', saved(6, '', { extra: '', content: '周五见' }), { data: { content: '周五见' } }],
+  ['what a claw sent', saved(5, {}, { extra: chatOf('claw_7', 'pubaccount') }), { entityType: 2 }],
+  ['a group that is gone', saved(5, {}, { extra: chatOf('g0', 'groupchat') }), { entityType: 2 }],
+  ['a public account', saved(5, {}, { extra: chatOf('p1', 'pubaccount') }), { entityType: undefined }],
   ['no JSON', saved(6, '', { extra: '{' }), { isUnreadable: true }],
   ['no message', saved(6, '', { extra: '{"chatId":"1"}' }), { isUnreadable: true }],
 ])('reads a favourite of %s', async (_name, record, expected) => {

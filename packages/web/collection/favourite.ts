@@ -5,6 +5,7 @@ import { vuexBridge } from '#common/vuexBridge'
 import type { CollectionRecord } from '#http/collection'
 import { KWIMCache } from '#im/cache'
 import type { IMGroup } from '#im/cache/groups/group'
+import { entityTypeOf } from '#web/shared/entityTypeOf'
 
 /** What was saved, and where it was said. */
 export interface Favourite {
@@ -53,6 +54,8 @@ export async function readFavourite(saved: CollectionRecord): Promise<Favourite>
   const extend = readFields(message?.extend)
   const group =
     chatType === 'groupchat' && chatId ? await KWIMCache.getGroupManager().getById(chatId) : undefined
+  // a group that is no more has no library
+  const otherwise = chatType === 'groupchat' ? 2 : undefined
   return {
     saved,
     kind,
@@ -62,15 +65,9 @@ export async function readFavourite(saved: CollectionRecord): Promise<Favourite>
     content,
     extend,
     group,
-    entityType: entityTypeOf(chatType, group),
+    entityType: entityTypeOf({ id: chatId, type: chatType }, group) ?? otherwise,
     isUnreadable: !message,
   }
-}
-
-function entityTypeOf(chatType: string, group?: IMGroup) {
-  if (chatType === 'chat') return 2
-  if (chatType !== 'groupchat') return
-  return group?.isTenantGroup() ? 1 : 2
 }
 
 /** The space that the files of a favourite belong to. */

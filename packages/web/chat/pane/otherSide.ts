@@ -1,4 +1,3 @@
-import { isClaw } from '#common/ids'
 import { lang } from '#common/language'
 import { logger } from '#common/logger'
 import { escapeHtml } from '#common/text'
@@ -18,13 +17,6 @@ function nameOf(entity: Peer): string {
 }
 
 export const titleOf = (entity?: Peer): string => (entity ? String(escapeHtml(nameOf(entity))) : '')
-
-/** Where files of the conversation lie: 1 with the enterprise, 2 with the user. */
-export function entityTypeOf({ id, type }: { id: string; type: string }, entity?: Peer): 1 | 2 | undefined {
-  if (type === 'chat' || isClaw(id)) return 2
-  if (!(entity instanceof IMGroup)) return
-  return entity.isTenantGroup() ? 1 : 2
-}
 
 /** In some groups a person answers the customers when they ask for one: "wait", "start" or "end". */
 export const customerStateOf = (entity?: Peer): string | undefined =>
