@@ -1,4 +1,7 @@
-/** The identifier under which downloaded packs carry each text. Once published they never change. */
+/**
+ * The identifier under which downloaded packs carry each text. Once published they never change, and stay when no code
+ * asks for the text any more.
+ */
 const langResourceUidMap: Readonly<Record<string, string>> = {
   在新标签页中打开页面: 'UID:P_XTPC-FE_E007F95211932A31',
   复制链接地址: 'UID:P_XTPC-FE_CCEB0975B8E40122',

@@ -80,7 +80,7 @@ export interface ComposerProps extends OpenConversation {
   replyRobotList?: ReplyRobot[]
   visible?: boolean
   canSendMsg?: boolean
-  /** Why an agent cannot answer now. */
+  /** Why a claw cannot answer now: what the pane calls `clawStatusNotice`. */
   clawUnavailableNotice?: string
 }
 
