@@ -2,13 +2,22 @@ import axe from 'axe-core'
 import type { Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { type Service, startService } from '#service'
-import { startMember } from './chatPage'
+import { chatPage } from './chatPage'
 import { startClient } from './client'
 import { loginPage } from './loginPage'
 
 let service: Service
-beforeAll(async () => void (service = await startService()))
-afterAll(() => service?.stop())
+let client: Awaited<ReturnType<typeof startClient>>
+let page: Page
+beforeAll(async () => {
+  service = await startService()
+  client = await startClient({ service: service.url, networkEnabled: true })
+  page = await client.page('index.html')
+})
+afterAll(async () => {
+  await client?.stop()
+  await service?.stop()
+})
 
 /** What the checker finds wrong with the page, each with its place. */
 async function faultsOf(page: Page) {
@@ -37,20 +46,18 @@ async function faultsOf(page: Page) {
 }
 
 it('finds nothing wrong before the sign-in', async () => {
-  const client = await startClient({ service: service.url })
-  const page = await client.page('index.html')
   const user = loginPage(page)
   await page.waitForSelector('input')
   expect(await faultsOf(page)).toEqual([])
   await user.press('扫码登录')
   await page.waitForSelector('img[alt="二维码"]')
   expect(await faultsOf(page)).toEqual([])
-  await client.stop()
+  await user.reload()
 })
 
 it('finds nothing wrong in conversations and behind any entry of the navigation', async () => {
-  const zhang = await startMember(service.url, 1001, { networkEnabled: true })
-  const { page } = zhang
+  await loginPage(page).enter(1001)
+  const zhang = chatPage(page)
   for (const name of ['李四', '产品研发部']) {
     await zhang.open(name)
     expect.soft(await faultsOf(page), name).toEqual([])
@@ -72,5 +79,4 @@ it('finds nothing wrong in conversations and behind any entry of the navigation'
   await page.locator('.row ::-p-text(设置)').click()
   await page.waitForSelector('.el-select ::-p-text(简体中文)')
   expect.soft(await faultsOf(page), '设置').toEqual([])
-  await zhang.stop()
 })

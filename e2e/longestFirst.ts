@@ -1,24 +1,25 @@
 import { BaseSequencer, type TestSpecification } from 'vitest/node'
 
-/** More than half a minute each, the longest first. */
+/** Where each takes twenty seconds and more, the longest first. */
 const longest = [
   'runtime/pages',
-  'chat',
-  'workingDay',
   'main',
-  'accessibility',
-  'login',
-  'assistant',
-  'runtime/life',
   'runtime/sessions',
-  'absence',
+  'login',
+  'runtime/life',
   'unsent',
+  'workingDay',
+  'chat',
   'cloudSync',
-  'browser',
-  'capture',
   'shell',
   'applications',
-  'kit',
+  'absence',
+  'start',
+  'accessibility',
+  'assistant',
+  'fileUpdater',
+  'login-more',
+  'library',
 ]
 
 /** One of these that began last would run on while nothing is left for the others to do. */
