@@ -1,6 +1,16 @@
 import { expect, test } from 'vitest'
-import { getImFileType } from './fileKinds'
+import { getImFileType, isOnlineEditable } from './fileKinds'
 import { formatFileSize } from './fileSize'
+import { storage, storageKeys } from './storage'
+
+test.each([
+  ['nothing yet', undefined, ['DOCX']],
+  ['its list', { editList: ['md'], nextTs: 7 }, ['md']],
+  ['a list of none', { previewList: ['docx'] }, []],
+])('files are edited online as the service has said: %s', (_, said, editable) => {
+  storage.set(storageKeys.previewTypes, said)
+  expect(['DOCX', 'md', ''].filter(isOnlineEditable)).toEqual(editable)
+})
 
 test.each([
   [0, '0B'],

@@ -1,8 +1,7 @@
 import { favType } from '#common/constants'
-import { FileExtensionLists } from '#common/fileKinds'
+import { isOnlineEditable } from '#common/fileKinds'
 import { textOf } from '#common/json'
 import { favTypeToContentType } from '#common/messageText'
-import { storage, storageKeys } from '#common/storage'
 import type { Favourite } from '../favourite'
 import { copy } from './copy'
 import { download } from './download'
@@ -20,12 +19,7 @@ const { picture, file, link, text } = favType
 const isOneOf = ({ kind }: Favourite, ...kinds: number[]) => kinds.map(String).includes(kind)
 const isSticker = ({ content }: Favourite) => Boolean(content.isSticker)
 
-/** What the tenant lets be changed online, as far as it has said so. */
-function isEditable({ content }: Favourite) {
-  const given = storage.get<{ editList?: string[] } | null>(storageKeys.previewTypes, null)
-  const endings = given ? (given.editList ?? []) : FileExtensionLists.editList
-  return content.fileEdit && endings.includes(textOf(content.type).toLowerCase())
-}
+const isEditable = ({ content }: Favourite) => content.fileEdit && isOnlineEditable(textOf(content.type))
 
 const entries: Entry[] = [
   {

@@ -1,26 +1,16 @@
-import { FileExtensionLists } from '#common/fileKinds'
+import { isPreviewable } from '#common/fileKinds'
 import type { HostedPage } from '#common/hostedPages'
-import { type Fields, fieldsOf, recordsOf, textOf } from '#common/json'
+import { type Fields, recordsOf, textOf } from '#common/json'
 import { logger } from '#common/logger'
 import { bridge } from '#common/shell'
-import { storage, storageKeys } from '#common/storage'
 import { isTrustedPage } from '#http'
 import { mayPageOpen } from '#web/shared/openedByPages'
 import { openLink } from '../openLink'
 import { openSavedFile } from '../savedFiles'
 
-/** The service says which kinds of files it can show; until then a list of our own holds. */
-function previewable(): string[] {
-  const stored = storage.get(storageKeys.previewTypes)
-  if (!stored) return FileExtensionLists.previewList
-  const { previewList } = fieldsOf(stored)
-  return Array.isArray(previewList) ? previewList.map(textOf) : []
-}
-
 export async function previewWebFile({ fileExtension, previewUrl, savePath }: Fields, page: HostedPage) {
-  const extension = textOf(fileExtension).replace('.', '').toLowerCase()
   const path = textOf(savePath)
-  const isShown = previewable().some(known => known.toLowerCase() === extension)
+  const isShown = isPreviewable(textOf(fileExtension).replace('.', ''))
   if (!isShown && path && isTrustedPage(page.address())) return openSavedFile(path).catch(() => {})
   const url = textOf(previewUrl)
   if (mayPageOpen(page.address(), url)) await openLink({ url })
