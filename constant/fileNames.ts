@@ -1,8 +1,20 @@
 /** Lies in the folder for user data when the next start is to clear the caches. */
 export const cleanCacheFlag = 'cleanCacheFlag'
 
+/** Not every system takes these in a name. */
+export const forbiddenInNames = '\\/:*?"<>|'
+
+/** A user's own file, as he sends it: the name as every system takes it. */
+export const nameToSend = (name: string): string => name.replaceAll(/[\\/:*?"<>|]/g, '_')
+
+/** Marks that turn a part of a text around: "Rechnung_\u202Efdp.exe" would end with "pdf" on the screen. */
+const direction = /[\u061C\u200E\u200F\u202A-\u202E\u2066-\u2069]/g
+
+/** A name from others, as it is shown: it ends where it seems to end. */
+export const nameToShow = (name: string): string => name.replace(direction, '')
+
 // oxlint-disable-next-line no-control-regex
-const forbidden = /[\\/:*?"<>|\u0000-\u001f]/g
+const control = /[\u0000-\u001f]/g
 
 /** Disks take 255 bytes. A number, and what marks an unfinished file, come on top. */
 const longest = 235
@@ -17,9 +29,13 @@ function fitting(name: string): string {
   return stem.join('') + extension
 }
 
-/** One file's name: nothing in it can lead to another folder. */
-export const plainFileName = (name: string): string =>
-  fitting(name.replace(forbidden, '_').replace(/^\.{0,2}$/, '_'))
+/** A name from others, as a file of this computer gets it: nothing in it can lead to another folder. */
+export const nameToSave = (name: string): string =>
+  fitting(
+    nameToSend(nameToShow(name))
+      .replace(control, '_')
+      .replace(/^\.{0,2}$/, '_'),
+  )
 
 /** Hidden files, and those that office programs lay beside an open document. */
 export const isHiddenFile = (name: string) => name.startsWith('.') || name.startsWith('~$')

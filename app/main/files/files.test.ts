@@ -23,6 +23,7 @@ it('finds a free path with a name that is a name', () => {
     '/f/c': '/f/c(1)',
     '/f/d(x).tar.gz': '/f/d(x).tar(1).gz',
     '/f/a:b*"?.txt': '/f/a_b___.txt',
+    '/f/Rechnung_\u202Efdp.exe': '/f/Rechnung_fdp.exe',
     [`/f/${'长'.repeat(100)}.docx`]: `/f/${'长'.repeat(76)}.docx`,
   }
   const found = Object.keys(cases).map(path => [path, freePath(path, candidate => taken.has(candidate))])

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { existsSync } from 'node:fs'
 import { extname, join } from 'node:path'
 import { BrowserType, kindOf } from '#constant/browserKinds'
-import { plainFileName } from '#constant/fileNames'
+import { nameToSave } from '#constant/fileNames'
 import type { DownloadItem, PageDownload } from '#constant/records'
 import { freePath } from '#main/files/freePath'
 import { lastFocused } from '#main/windows/lastFocused'
@@ -32,7 +32,7 @@ export function createDownloads(shell: Parts, redownloads: Redownloads, now: () 
     // One that never began ends in the same moment.
     await Promise.resolve()
     if (download.state !== 'progressing') return
-    const name = plainFileName(download.name)
+    const name = nameToSave(download.name)
     const extension = extname(name).slice(1) || name
     const path = await desktop.dialogs.save({
       defaultPath: join(desktop.application.folder('downloads'), name),
@@ -86,7 +86,7 @@ export function createDownloads(shell: Parts, redownloads: Redownloads, now: () 
   }
 
   function saveQuietly(download: Download) {
-    const wanted = join(desktop.application.folder('downloads'), plainFileName(download.name))
+    const wanted = join(desktop.application.folder('downloads'), nameToSave(download.name))
     const path = freePath(wanted, each => promised.has(each) || existsSync(each))
     promised.add(path)
     download.once('done', () => promised.delete(path))

@@ -1,4 +1,4 @@
-import { isProgram } from '#common/fileName'
+import { isProgram } from '#common/isProgram'
 import { askShell, runCommand } from '#common/shell'
 
 const local = (action: 'shell-openItem' | 'shell-showItemInFolder', fullPath: string) =>

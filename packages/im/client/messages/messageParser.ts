@@ -1,4 +1,4 @@
-import { withoutDirection } from '#common/fileName'
+import { nameToShow } from '#constant/fileNames'
 import { authorOf } from '#common/ids'
 import { type Fields, fieldsOf, fromJson, isRecord, recordsOf } from '#common/json'
 import { packetForLog } from '../connection/secrets'
@@ -60,7 +60,7 @@ function completeFile(content: unknown, contentType: number | undefined): unknow
   if (!isRecord(content)) return content
   const file: Record<string, unknown> = { ...content }
   if (content.path) file.attachId = content.path
-  if (typeof content.name === 'string') file.name = withoutDirection(content.name)
+  if (typeof content.name === 'string') file.name = nameToShow(content.name)
   if (contentType === FILE || contentType === IMAGE) file.size ??= 0
   return file
 }

@@ -1,7 +1,7 @@
 import { onScopeDispose, ref } from 'vue'
 import { attempt } from '#common/attempt'
 import type { DownloadAction, DownloadRecord } from '#common/browserDownloads'
-import { isProgram } from '#common/fileName'
+import { isProgram } from '#common/isProgram'
 import { lang } from '#common/language'
 import { askShell, hearShell } from '#common/shell'
 import type { DownloadItem } from '#constant/records'

@@ -1,4 +1,4 @@
-import { plainName } from '#common/fileName'
+import { nameToSave } from '#constant/fileNames'
 import { type Fields, textOf } from '#common/json'
 import { MESSAGE_CONTENT_TYPE } from '#im/client'
 import { extensionOf } from './fileFields'
@@ -11,7 +11,7 @@ export const withExtension = (name: string, extension: string): string =>
 export function downloadName(file: Fields, contentType?: number): string {
   const standIn = contentType === MESSAGE_CONTENT_TYPE.IMAGE ? 'image' : ''
   const name = textOf(file.name) || textOf(file.fileName) || textOf(file.title) || standIn
-  return plainName(withExtension(name, extensionOf(file)))
+  return nameToSave(withExtension(name, extensionOf(file)))
 }
 
 /** Without ending and counter: "report(1).docx" → "report". */

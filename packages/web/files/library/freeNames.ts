@@ -1,4 +1,4 @@
-import { nextName, plainFileName } from '#constant/fileNames'
+import { nameToSave, nextName } from '#constant/fileNames'
 import { askShell } from '#common/shell'
 import { currentTransfers } from '../transfer/transferHost'
 
@@ -6,7 +6,7 @@ import { currentTransfers } from '../transfer/transferHost'
 export function ownNames() {
   const taken = new Set<string>()
   return (name: string) => {
-    let free = plainFileName(name)
+    let free = nameToSave(name)
     while (taken.has(free.toLowerCase())) free = nextName(free)
     taken.add(free.toLowerCase())
     return free

@@ -1,4 +1,4 @@
-import { forbiddenInNames, portableName } from '#common/fileNames'
+import { forbiddenInNames, nameToSend } from '#constant/fileNames'
 import { tooLargeText } from '#common/fileSize'
 import { lang } from '#common/language'
 import type { FileTransferTask, TransferBindInfo } from '#common/transfer'
@@ -18,5 +18,5 @@ export function uploadFault({
   if (!tempZip && !useCommonStore().allowsFile(extension)) {
     return lang('<%=type%> 格式文件存在安全风险，禁止上传或转发', { type: extension })
   }
-  if (portableName(name) !== name) return `文件名称不允许包含${forbiddenInNames}特殊字符`
+  if (nameToSend(name) !== name) return `文件名称不允许包含${forbiddenInNames}特殊字符`
 }

@@ -1,5 +1,5 @@
 import { onBeforeUnmount, ref } from 'vue'
-import { dragAddress } from '#common/fileName'
+import { dragAddress } from '#common/dragAddress'
 import { lang } from '#common/language'
 import { pageFlags } from '#common/pageFlags'
 import { KWIMCache } from '#im/cache'

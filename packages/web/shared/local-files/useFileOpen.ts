@@ -1,6 +1,6 @@
 import { computed, onMounted, ref } from 'vue'
 import { $eventbus } from '#common/eventbus'
-import { isProgram } from '#common/fileName'
+import { isProgram } from '#common/isProgram'
 import { textOf } from '#common/json'
 import { lang } from '#common/language'
 import { runCommand } from '#common/shell'

@@ -1,4 +1,4 @@
-import { dragAddress } from '#common/fileName'
+import { dragAddress } from '#common/dragAddress'
 import { pageFlags } from '#common/pageFlags'
 import type { PictureRecord } from './pictureRecord'
 

@@ -1,6 +1,6 @@
 import type { FileTarget, UploadFile } from '#common/chatUploads'
 import { formatTimestamp } from '#common/dateText'
-import { portableName } from '#common/fileNames'
+import { nameToSend } from '#constant/fileNames'
 import { lang } from '#common/language'
 import { logger } from '#common/logger'
 import { pageActions } from '#common/pageActions'
@@ -37,7 +37,7 @@ async function uploadFolder(path: string, target: FileTarget) {
     removeFile(output)
     return Toast(sizeLimitText())
   }
-  const name = portableName(path.split(/[\\/]/).findLast(Boolean) ?? '')
+  const name = nameToSend(path.split(/[\\/]/).findLast(Boolean) ?? '')
   return uploadMade(output, `${name}.zip`, target)
 }
 

@@ -1,5 +1,5 @@
 import type { LocalFile, UploadFile } from '#common/chatUploads'
-import { portableName } from '#common/fileNames'
+import { nameToSend } from '#constant/fileNames'
 import { tooLargeText } from '#common/fileSize'
 import { lang } from '#common/language'
 import { getFileExtension } from '#common/text'
@@ -41,7 +41,7 @@ function textFor(faults: ReadonlySet<Fault>, refused: readonly string[]): string
 
 /** Under a name that other systems take. */
 function renamed<One extends UploadFile>(file: One): One {
-  const name = portableName(file.name)
+  const name = nameToSend(file.name)
   if (name === file.name) return file
   if (!(file instanceof File)) return { ...file, name }
   const { type, lastModified, width, height } = file as LocalFile

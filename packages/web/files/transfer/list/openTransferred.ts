@@ -1,4 +1,4 @@
-import { isProgram } from '#common/fileName'
+import { isProgram } from '#common/isProgram'
 import { lang } from '#common/language'
 import { askShell, runCommand } from '#common/shell'
 import type { LiveTransfer } from '#common/transfer'

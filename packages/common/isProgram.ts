@@ -1,0 +1,17 @@
+const programs = [
+  // Windows
+  'exe com scr pif bat cmd ps1 msi msix appx application vb vbs vbe js jse wsf wsh hta cpl msc reg inf',
+  // links, which start what they lead to
+  'lnk url desktop webloc inetloc fileloc',
+  // macOS
+  'app pkg mpkg command tool workflow scpt terminal',
+  // Linux
+  'appimage run sh deb rpm snap flatpakref',
+  'jar py pyw',
+].flatMap(line => line.split(' '))
+
+/** Systems leave out points and spaces at the end of a name. */
+const program = new RegExp(`\\.(${programs.join('|')})[. ]*$`, 'i')
+
+/** Whether a double click would start the file, not show it. */
+export const isProgram = (path: string): boolean => program.test(path)
