@@ -16,6 +16,13 @@ export interface StrongDialogCard {
   clients?: unknown
 }
 
+/** Whether this client is among those that a card names. */
+export const namesThisClient = (clients: unknown): boolean => Array.isArray(clients) && clients.includes('pc')
+
+/** A card that names no clients is for all of them. */
+export const isForHere = (clients: unknown): boolean =>
+  !clients || (Array.isArray(clients) && !clients.length) || namesThisClient(clients)
+
 /** Names cards: one by its id, or those of a business by what they are about. */
 export type StrongDialogTarget = Partial<Pick<StrongDialogCard, 'dialogId' | 'businessType' | 'businessId'>>
 

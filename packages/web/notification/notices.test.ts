@@ -18,6 +18,8 @@ const set = (change: UserSetting) => {
   store.update_user_setting({ ...store.userSetting, ...change })
 }
 const mute = () => world.push('setMute', { bareJID: { id: '1002', type: 'chat' } })
+const muteNotices = () => world.push('setMute', { bareJID: { id: 'notify_app', type: 'pubaccount' } })
+const fromNotices = { type: 'pubaccount', from: 'notify_app' } as const
 const everybody = { data: { atuser: ['im_atall'] } }
 const general = '您有一条新消息'
 
@@ -29,6 +31,8 @@ it.each<[string, () => unknown, Parameters<typeof world.arrive>[0], number, stri
   ['one while the screen is cast', () => (useSessionStore().casting = true), {}, 1, undefined],
   ['a muted one', mute, {}, 0, undefined],
   ['a muted one to everybody', mute, everybody, 1, '你好'],
+  ['a notice', () => {}, fromNotices, 1, '你好'],
+  ['a muted notice', muteNotices, fromNotices, 0, undefined],
   ['one that comes again', () => {}, { repeated: true }, 0, undefined],
   ['one from another device of the user', () => {}, { from: '1001', to: '1002' }, 0, undefined],
 ])('tells in the background of %s as the user wants it', async (_, prepare, message, flashed, text) => {

@@ -23,6 +23,7 @@ const entryOf = (item: AnyMessage) =>
     ? KWIMCache.getDigestManager().getTodoDigest()
     : KWIMCache.getDigestManager().get(item.opposite?.id ?? '')
 
+/** A new to-do is told of even while to-dos are muted. */
 const isMuted = (item: AnyMessage) =>
   item.type !== 'todo' && Boolean(item.opposite && 'mute' in item.opposite && item.opposite.mute)
 

@@ -8,8 +8,9 @@ const byTime = (one: Digest, other: Digest) => other.sortTime - one.sortTime
 export const placeInOrder = (list: BaseList<Digest>, id: string, entry: Digest) =>
   list.setInOrder(id, entry, byTime)
 
-/** A device that is the other side of a conversation can be neither. */
-export const isMuted = ({ from }: Digest) => Boolean(from && 'mute' in from && from.mute)
+/** Conversations are muted by their other side, which may be a device that can be neither. */
+export const isMuted = (entry: Digest) =>
+  [entry, entry.from].some(side => Boolean(side && 'mute' in side && side.mute))
 export const isStuck = ({ from }: Digest) => Boolean(from && 'stick' in from && from.stick)
 
 /** Entries on top of a list, and the others. */

@@ -14,8 +14,9 @@ const SILENT = 'EC'
 
 /** Whether what is unread here concerns the user outside of the list. */
 function counts(entry: Digest): boolean {
-  if (entry instanceof IMTodoDigest || entry instanceof IMNotifyDigest) return !entry.mute
-  if (entry instanceof IMFoldDigest || !entry.from || isMuted(entry)) return false
+  if (isMuted(entry) || entry instanceof IMFoldDigest) return false
+  if (entry instanceof IMTodoDigest || entry instanceof IMNotifyDigest) return true
+  if (!entry.from) return false
   const { id } = entry
   if (isTenantAssistant(id)) return KWIMCache.getDigestManager().secretaryList.includes(id)
   return id !== KWIMCache.getConfig().AI.id && id !== SILENT && !entry.parent && !groupNameOf(entry)

@@ -1,6 +1,6 @@
 import { computed, shallowRef } from 'vue'
 import { type Fields, fieldsOf, textOf } from '#common/json'
-import type { StrongDialogCard, StrongDialogTarget } from '#common/strongDialog'
+import { type StrongDialogCard, type StrongDialogTarget, isForHere } from '#common/strongDialog'
 
 export interface StackedCard extends StrongDialogCard {
   timeMillis: number
@@ -8,10 +8,6 @@ export interface StackedCard extends StrongDialogCard {
 }
 
 const maxShowCount = 3
-
-/** Absent, empty or with this client among them: the card is for here. */
-const isForHere = (clients: unknown) =>
-  !clients || (Array.isArray(clients) && (!clients.length || clients.includes('pc')))
 
 const matches = (card: StackedCard, { dialogId, businessType, businessId }: StrongDialogTarget) =>
   (textOf(dialogId) !== '' && textOf(dialogId) === textOf(card.dialogId)) ||

@@ -1,4 +1,5 @@
 import { fieldsOf, numberIn, recordsOf, textOf } from '#common/json'
+import { namesThisClient } from '#common/strongDialog'
 import type { Push } from '#im/client'
 import type { StoredNotification } from '#im/database'
 import { KWIMCache } from '../../cache'
@@ -100,10 +101,10 @@ function answerInvitation(attributes: Attributes): void {
 const changeWorkStatus = ({ businessObj }: Attributes): void =>
   KWIMCache.getRosterManager().takeWorkStatuses(fieldsOf(businessObj).data)
 
-/** Some cards are for phones alone. */
+/** Reminders are for the clients that they name. Only a schedule's card may leave that open. */
 function remind(attributes: Attributes): void {
   const given = recordsOf(attributes.dialogs)
-  const dialogs = given.filter(({ clients }) => [clients].flat().includes('pc'))
+  const dialogs = given.filter(({ clients }) => namesThisClient(clients))
   if (given.length && !dialogs.length) return
   page().onStrongReminderStateChange?.(given.length ? { ...attributes, dialogs } : attributes)
 }
