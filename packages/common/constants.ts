@@ -89,6 +89,7 @@ export const MeetingSource = { NONE: 0, ADDBAR: 1, APPLICATION: 2, CHAT: 3, GROU
 export const ResourceType = { SELECT_MEMBERS: 'selectMembers', SCHEDULE_BUSY: 'scheduleBusy' } as const
 export const YesNo = { NO: 1, YES: 2 } as const
 export const ImageTextKind = { ONLY_TEXT: 1, ONLY_IMAGE: 2, IMAGE_TEXT_MIXED: 3 } as const
+/** What the button below a chat's messages offers first when it could do both. */
 export const priorityOfSwitch = { NEW_MESSAGE: 1, ORIGIN: 2 } as const
 
 export const ScheduleNoticeType = {

@@ -49,6 +49,9 @@ export interface GroupRobots {
   }
 }
 
+const AI_ROBOT = 3
+export const isAiRobot = ({ robotType }: { robotType?: unknown }): boolean => Number(robotType) === AI_ROBOT
+
 /** The assistants and robots of a group, and those that could be added. */
 export const getGroupDigital = ({
   accessToken,

@@ -1,8 +1,8 @@
 import type { Router } from 'vue-router'
 import { appConfig } from '#common/appConfig'
-import { APP_MODULE_TYPE, DigestFilter, MeetingInviteType } from '#common/constants'
+import { APP_MODULE_TYPE, DigestFilter, MeetingInviteType, ServiceCode } from '#common/constants'
 import { $eventbus } from '#common/eventbus'
-import { type Fields, numberIn, recordsOf, textOf } from '#common/json'
+import { type Fields, numberIn, textOf } from '#common/json'
 import { logger } from '#common/logger'
 import { pageActions } from '#common/pageActions'
 import { isServiceNotInNav } from '#common/servicesInNav'
@@ -16,17 +16,11 @@ import { KWIMCache } from '#im/cache'
 import { IMTodoDigest } from '#im/cache/digests/todoDigest'
 import { Toast } from '#web/base'
 import { openBesideChat } from '#web/shared/openBesideChat'
-import {
-  type DigestSession,
-  fetchDigestBatch,
-  resolveDigestChatList,
-  resolveDigestRosters,
-} from '#web/shared/digestBatch'
+import { servicePages } from '#web/shared/servicePages'
+import { chatsToSumUp, fetchUnreadDigest, unreadSessionOf } from '#web/shared/unreadDigest'
 
 const digests = () => KWIMCache.getDigestManager()
-const MOST_CHATS = 6
 
-const schedule = 'XTRICHENG000000000'
 const BESIDE = 3
 const OWN_BROWSER = 2
 
@@ -48,8 +42,8 @@ async function openPage(address: string, openType?: number): Promise<void> {
 export async function openApp({ serviceCode: code, url, pcOpenType }: Fields) {
   const serviceCode = textOf(code)
   const openType = numberIn(pcOpenType)
-  if (serviceCode === 'XTSHIPINHY00000000') return openMeeting()
-  if (serviceCode === 'XTTOUPING001') return pageActions.startBjCast({})
+  if (serviceCode === ServiceCode.VIDEO_MEETING) return openMeeting()
+  if (serviceCode === ServiceCode.CAST) return pageActions.startBjCast({})
   if (!serviceCode) return url ? openPage(textOf(url), openType) : undefined
   const { token } = user()
   const tenantId = vuexBridge.getTenantId()
@@ -79,32 +73,15 @@ function openMeeting() {
   return pageActions.openMeetingChooser({ inviteType: MeetingInviteType.START_MEETING })
 }
 
-const sessionOf = ({ businessId, businessType }: Fields): [string, DigestSession] => {
-  const id = textOf(businessId)
-  const entry = digests().getConversation(id)
-  const type = businessType === 'groupchat' ? 'groupchat' : 'chat'
-  return [
-    id,
-    { chatId: id, type, startVersion: entry?.lastRead() ?? 0, endVersion: entry?.sessionVersion ?? 0 },
-  ]
-}
-
-const unreadChats = (): Fields[] =>
-  digests()
-    .getUnreadList()
-    .filter(({ type }) => type === 'chat' || type === 'groupchat')
-    .slice(0, MOST_CHATS)
-    .map(({ id, type }) => ({ businessId: id, businessType: type }))
-
 async function getUnreadMsgList({ chatList: given }: Fields) {
   if (!Array.isArray(given)) return void logger.warn({ message: 'copilot获取未读消息数据异常' })
-  const chats = given.length ? recordsOf(given) : unreadChats()
+  const chats = chatsToSumUp(given)
   if (!chats.length) return {}
   try {
-    const sessions = Object.fromEntries(chats.map(sessionOf))
-    const data = await fetchDigestBatch({ sessions, msgType: 'unread' })
-    const chatList = resolveDigestChatList(chats, data.rosters) ?? []
-    return { ...data, chatList, rosters: resolveDigestRosters(data.rosters) }
+    return await fetchUnreadDigest(
+      chats,
+      chats.flatMap(chat => unreadSessionOf(chat) ?? []),
+    )
   } catch (error) {
     logger.error({ message: 'copilot批量获取未读消息异常', extra: { error } })
     return {}
@@ -112,9 +89,9 @@ async function getUnreadMsgList({ chatList: given }: Fields) {
 }
 
 async function openSchedule({ pcOpenType, sid, date }: Fields, router: Router) {
-  if (isServiceNotInNav(schedule) || pcOpenType) {
+  if (isServiceNotInNav(ServiceCode.SCHEDULE) || pcOpenType) {
     // the page signs on by itself: no token stands in its address
-    const url = withQuery('/sorrel-ec-schedule/zul-wh/schedule/index.html', {
+    const url = withQuery(servicePages.schedule, {
       locale: vuexBridge.getLanguage().alias,
       timesp: Date.now(),
       type: 'BUILD_SCHEDULE',
@@ -152,11 +129,8 @@ export const copilotCommands: Partial<Record<string, (data: Fields, router: Rout
   switchTab,
   openApp,
   openShortcut() {},
-  openNotifications: () => openPage('/sorrel-ec-announce/zul-wh/announcement/index.html#/home'),
-  openApproval: () =>
-    openPage(
-      '/sorrel-ec-iform/sso/caslogin/BpmCenter/BpmCenter?page=iformWorkBench&appsource=approve&sysId=plovik',
-    ),
+  openNotifications: () => openPage(servicePages.announcements),
+  openApproval: () => openPage(servicePages.approvals),
   openVideoMeeting: openMeeting,
   openSchedule,
 }

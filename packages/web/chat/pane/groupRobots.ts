@@ -4,7 +4,7 @@ import { fieldsOf, numberIn, textOf } from '#common/json'
 import { lang } from '#common/language'
 import { logger } from '#common/logger'
 import { newestRequest } from '#common/newestRequest'
-import { type GroupRobots, getGroupDigital } from '#http/callbacks/groupTools'
+import { type GroupRobots, getGroupDigital, isAiRobot } from '#http/callbacks/groupTools'
 import { untilAnswered } from '#common/untilAnswered'
 import { vuexBridge } from '#common/vuexBridge'
 import { KWIMCache } from '#im/cache'
@@ -14,7 +14,6 @@ import { follow, useBusEvents, useUserStore } from '#web/base'
 import type { GroupRobot } from '#web/message/writing/records'
 import type { OpenChat } from './openChat'
 
-const AI_ROBOT = 3
 /** Kinds of assistants that are people of the company's own making. */
 const digitalStaff = [1, 10]
 
@@ -177,9 +176,7 @@ export function useGroupRobots(openChat: () => OpenChat | undefined) {
     ]
   })
   const aiRobotList = computed(() =>
-    settings.userSetting.aiEnhance
-      ? [...robots.value.filter(({ robotType }) => Number(robotType) === AI_ROBOT), ...addEntry.value]
-      : [],
+    settings.userSetting.aiEnhance ? [...robots.value.filter(isAiRobot), ...addEntry.value] : [],
   )
   const replyRobotList = computed(() => robots.value.filter(({ replyFlag }) => Number(replyFlag)))
   return { aiRobotList, replyRobotList }

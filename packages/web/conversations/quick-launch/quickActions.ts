@@ -8,11 +8,12 @@ import type { Attributes } from '#common/records'
 import { isError, serviceApi, tenantDataCenterUrl } from '#http'
 import { buildSsoUrl } from '#http/ssoUrl'
 import { Toast } from '#web/base'
+import { servicePages } from '#web/shared/servicePages'
 
 const twoHours = 7_200_000
 const getScheduleUrls = memoizeWithTtl(() => serviceApi.common.getCreateScheduleUrl(), twoHours)
 
-const builtinPage = '/sorrel-ec-schedule/zul-wh/schedule/index.html#/pc/txl-add-schedule?'
+const builtinPage = `${servicePages.schedule}#/pc/txl-add-schedule?`
 
 async function schedulePage(): Promise<string> {
   const urls = await getScheduleUrls()

@@ -52,7 +52,7 @@ export interface GroupRobot extends ReplyRobot {
   name: string
   logo?: string
   icon?: string
-  /** 3: an AI robot. */
+  /** See `isAiRobot`. */
   robotType?: number
   replyFlag?: number
   robotExplain?: string

@@ -16,7 +16,7 @@ export interface ManagedRobot {
   name: string
   logo?: string
   robotExplain?: string
-  /** 3: an AI robot. */
+  /** See `isAiRobot`. */
   robotType?: number
   /** It answers when it is mentioned. */
   replyFlag?: number
@@ -31,9 +31,6 @@ export interface ManagedRobot {
 
 /** What comes of a robot that could not be added, as far as we heard. Its name, and the text that says so. */
 export type SettleFailure = (name: string, text: string) => Promise<void>
-
-const AI_ROBOT = 3
-export const isAiRobot = ({ robotType }: ManagedRobot) => Number(robotType) === AI_ROBOT
 
 const toRobots = (list: unknown): ManagedRobot[] =>
   recordsOf(list).map(robot => ({

@@ -2,6 +2,7 @@ import { fieldsOf, fromJson, textOf } from '#common/json'
 import { vuexBridge } from '#common/vuexBridge'
 import { tenantDataCenterUrl } from '#http'
 import { withQuery } from '#http/address'
+import { servicePages } from '../servicePages'
 import { checkCopy } from './copies'
 import { addressOfFile, below, files, offlineFolder, partsOf } from './folders'
 import { listOf, readOfflineManifestEntries, removeOfflineManifestEntry } from './manifest'
@@ -28,7 +29,7 @@ export const getSelectMemberPageUrl = () =>
 
 /** The calendar's page at the service. */
 export const getSchedulePageUrl = (more: object = {}) =>
-  withQuery(tenantDataCenterUrl('/sorrel-ec-schedule/zul-wh/schedule/index.html'), {
+  withQuery(tenantDataCenterUrl(servicePages.schedule), {
     token: vuexBridge.getLogonUser()?.token,
     locale: vuexBridge.getLanguage().alias,
     timesp: Date.now(),

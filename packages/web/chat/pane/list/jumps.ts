@@ -1,19 +1,15 @@
 import { computed, nextTick, shallowReactive, watch } from 'vue'
+import { priorityOfSwitch } from '#common/constants'
 import { lang } from '#common/language'
 import { KWIMCache } from '#im/cache'
 import { Toast } from '#web/base'
+import { manyUnread } from '../../panels/assistant/summaries'
 import type { OpenChat } from '../openChat'
 import { type MessagePlace, findAnchorMessageId, isVisibleIn, planSessionAnchor } from './anchors'
 import type { ListElements, ListScroll } from './listScroll'
 import { type Loaded, type MessageWindow, paging } from './messageWindow'
 import { messagesOf } from './repeatedTexts'
 import { useWatchedRow } from './watchedRow'
-
-/** What the button at the bottom offers first when it could do both. */
-export const priorityOfSwitch = { NEW_MESSAGE: 1, ORIGIN: 2 } as const
-
-/** So many unread messages are worth a button. */
-const MANY = 10
 
 /** Ways through a long conversation: to the first unread message, to a quoted one and back, to the end. */
 export function useJumps(
@@ -165,7 +161,7 @@ export function useJumps(
 
   /** Looks for the rows to watch among those that are drawn now. */
   function watchRows(): void {
-    if (state.befUnread >= MANY && !unreadRow.isWatching()) {
+    if (state.befUnread >= manyUnread && !unreadRow.isWatching()) {
       const row = firstUnreadRow()
       if (row) unreadRow.watch(row)
     }
@@ -198,7 +194,7 @@ export function useJumps(
     forgetOrigin,
     scrollToLatestMessage,
     watchRows,
-    hasManyUnread: computed(() => state.befUnread >= MANY),
+    hasManyUnread: computed(() => state.befUnread >= manyUnread),
 
     /** The button at the bottom. */
     async jumpTo(): Promise<void> {

@@ -21,10 +21,10 @@ export interface SummaryRequest {
   session: DigestSession
 }
 
-/** So many unread messages are worth a summary of their own. */
-const worthIt = 10
+/** So many unread messages are worth a summary of their own, and a button that leads to the first of them. */
+export const manyUnread = 10
 export const hasManyUnread = ({ befUnread, unReadNumBtm }: Unread): boolean =>
-  Math.max(befUnread, unReadNumBtm) >= worthIt
+  Math.max(befUnread, unReadNumBtm) >= manyUnread
 
 /** Nobody needs a summary of what he wrote himself in the end. */
 function lastOfOthers(id: string): number | undefined {
@@ -61,6 +61,6 @@ export function firstSummary(id: string, unread: Unread): SummaryRequest | undef
   if (!hasManyUnread(unread)) return todaysMessages(id)
   const found = conversation(id)
   if (!found) return undefined
-  const start = befUnread >= worthIt ? befTagVers - 1 : found.endVersion - unReadNumBtm
+  const start = befUnread >= manyUnread ? befTagVers - 1 : found.endVersion - unReadNumBtm
   return unreadMessages(id, Math.max(start, 0))
 }

@@ -13,12 +13,10 @@ import { getSsoUrl } from '#http/ssoUrl'
 import { Toast } from '#web/base'
 import { castByCommand } from '../../castByCommand'
 import { openBesideChat } from '../../openBesideChat'
+import { servicePages } from '../../servicePages'
 import type { AppOperations } from '../appCommands'
 
 const portal = '${domain.url}'
-const approvals =
-  '/sorrel-ec-iform/sso/caslogin/BpmCenter/BpmCenter?page=iformWorkBench&appsource=approve&sysId=plovik'
-const announcements = '/sorrel-ec-announce/zul-wh/announcement/index.html#/home'
 
 /** Where the assistant's cards want an address to open. */
 const besideChat = '3'
@@ -84,7 +82,7 @@ async function openSchedule({ pcOpenType, sid, curDate, date, tenantId }: Fields
       sid ? { type: 'detail', id: sid, ...(Boolean(date) && { date }) } : {},
     )
   }
-  const url = withQuery(`${appConfig.dovHost}/sorrel-ec-schedule/zul-wh/schedule/index.html`, {
+  const url = withQuery(appConfig.dovHost + servicePages.schedule, {
     token: vuexBridge.getLogonUser()?.token,
     locale: vuexBridge.getLanguage().alias,
     timesp: Date.now(),
@@ -105,8 +103,8 @@ const opening =
 /** What the buttons of the assistant's cards open. */
 export const openings = {
   openApp: opening(openApp),
-  openApproval: opening(() => openSecretaryUrl({ url: portal + approvals })),
-  openNotifications: opening(() => openSecretaryUrl({ url: portal + announcements })),
+  openApproval: opening(() => openSecretaryUrl({ url: portal + servicePages.approvals })),
+  openNotifications: opening(() => openSecretaryUrl({ url: portal + servicePages.announcements })),
   openSchedule: opening(openSchedule),
   openVideoMeeting: opening(openVideoMeeting),
 } satisfies AppOperations

@@ -1,34 +1,10 @@
-import type { DigestBatchData, DigestChat } from '#common/hostedPages'
-import { type Fields, fieldsOf, recordsOf, textOf } from '#common/json'
+import type { DigestBatchData } from '#common/hostedPages'
+import { type Fields, fieldsOf, textOf } from '#common/json'
 import { logger } from '#common/logger'
 import { KWIMCache } from '#im/cache'
 import { ask } from '#im/client'
-import {
-  type DigestSession,
-  fetchDigestBatch,
-  resolveDigestChatList,
-  resolveDigestRosters,
-} from '../../digestBatch'
+import { chatsToSumUp, fetchUnreadDigest, unreadSessionOf } from '../../unreadDigest'
 import { toSecretaryMessages } from './messages'
-
-/** So many chats, when the app names none. */
-const mostChats = 6
-
-const isChat = (type: unknown): type is 'chat' | 'groupchat' => type === 'chat' || type === 'groupchat'
-
-const unreadChats = (): DigestChat[] =>
-  KWIMCache.getDigestManager()
-    .getUnreadList()
-    .flatMap(({ id, type, from }) =>
-      isChat(type) ? [{ businessId: id, businessType: type, name: from?.name }] : [],
-    )
-    .slice(0, mostChats)
-
-function sessionOf({ businessId = '', businessType: type = 'chat' }: DigestChat): DigestSession {
-  const entry = KWIMCache.getDigestManager().getConversation(businessId)
-  if (!entry) throw new Error(`会话不存在: ${businessId}`)
-  return { chatId: businessId, type, startVersion: entry.lastRead(), endVersion: entry.sessionVersion }
-}
 
 /** What the user has not read in his chats, for a summary. */
 export async function getUnreadMsgList(data: Fields): Promise<DigestBatchData | object | undefined> {
@@ -37,13 +13,15 @@ export async function getUnreadMsgList(data: Fields): Promise<DigestBatchData | 
     logger.warn({ message: 'copilot获取未读消息数据异常', extra: { data } })
     return undefined
   }
-  const chatList = data.chatList.length ? (recordsOf(data.chatList) as DigestChat[]) : unreadChats()
-  if (!chatList.length) return {}
-  const sessions = chatList.map(sessionOf)
+  const chats = chatsToSumUp(data.chatList)
+  if (!chats.length) return {}
+  const sessions = chats.map(chat => {
+    const session = unreadSessionOf(chat)
+    if (!session) throw new Error(`会话不存在: ${chat.businessId}`)
+    return session
+  })
   try {
-    const batch = await fetchDigestBatch({ sessions, msgType: 'unread' })
-    const chats = resolveDigestChatList(chatList, batch.rosters) ?? []
-    return { ...batch, chatList: chats, rosters: resolveDigestRosters(batch.rosters) }
+    return await fetchUnreadDigest(chats, sessions)
   } catch (error) {
     logger.error({ message: 'copilot批量获取未读消息异常', extra: { data, error } })
     return {}
