@@ -131,6 +131,7 @@ export const storageKeys = {
   conversationCategories: 'BTM_LIST_DATA',
   previewTypes: 'WPS_PREVIEW_TYPE',
   editRight: 'WPS_AUTHOR',
+  /** Taken, though nothing is kept there. */
   reminders: 'REMINDTASKS',
   groupLimits: 'groupUserCountConfig',
   applications: 'ZEQ_APPLICATIONS',

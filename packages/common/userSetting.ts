@@ -27,6 +27,7 @@ export interface UserSetting {
   isAutoDownload?: boolean
   digestAiOpen?: boolean
   digestGroupAiOpen?: boolean
+  /** No screen reads it. */
   fileAiRobotOpen?: boolean
   zoomFactor?: number
   openLinkWay?: string
@@ -38,6 +39,7 @@ export interface UserSetting {
   downloadLocation?: string
   defaultSavePath?: string
   readedFriendRecv?: number
+  /** The calendar's choice, which no screen reads here. */
   displayRefusedSchedule?: boolean
 
   // Copies of what the service keeps: these follow him to other computers.

@@ -1,4 +1,5 @@
 import type { Router } from 'vue-router'
+import { ServiceCode } from '#common/constants'
 import type { HostedMessage, MemberPickerSettings } from '#common/hostedPages'
 import { type Fields, fieldsOf, textOf } from '#common/json'
 import { pageActions } from '#common/pageActions'
@@ -7,8 +8,6 @@ import { vuexBridge } from '#common/vuexBridge'
 import { call, isError } from '#http'
 import { getSchedulePageUrl } from '#web/shared/offline-apps/resolveOfflineApp'
 import { openLink } from '../openLink'
-
-const scheduleApplication = 'XTRICHENG000000000'
 
 export const openScheduleEditor = ({ data }: { data: Fields }) =>
   new Promise<HostedMessage>((done, fail) => {
@@ -26,7 +25,7 @@ export const openScheduleEditor = ({ data }: { data: Fields }) =>
 
 /** The schedule, or one appointment: in the navigation's page, else in the browser. */
 export async function openSchedulePage({ type, id, date }: Fields, router: Router) {
-  if (!isServiceNotInNav(scheduleApplication)) {
+  if (!isServiceNotInNav(ServiceCode.SCHEDULE)) {
     const scheduleParam = JSON.stringify({ type, id, date })
     return void (await router.push({
       path: '/main/schedule',

@@ -1,5 +1,5 @@
 import { computed, onScopeDispose, ref, watch } from 'vue'
-import { APP_MODULE_TYPE } from '#common/constants'
+import { APP_MODULE_TYPE, ServiceCode } from '#common/constants'
 import { $eventbus } from '#common/eventbus'
 import { fieldsOf, textOf } from '#common/json'
 import { lang } from '#common/language'
@@ -142,11 +142,11 @@ export function useGroupApps(
     if (lightApp) return void $eventbus.$emit('openLightApp', lightApp)
     const code = entry.serviceCode || entry.tqeId || ''
     reportUsage({ servicecode: code, servicename: nameOf(entry), dtxt: `open_group_app_${code}` })
-    if (entry.serviceCode === 'XTSHIPINHY00000000') {
+    if (entry.serviceCode === ServiceCode.VIDEO_MEETING) {
       await pageActions.startVideoMeeting(meetingIn({ ...here, type: 'groupchat' }))
       return
     }
-    if (entry.serviceCode === 'XTTOUPING001') return pageActions.startBjCast({})
+    if (entry.serviceCode === ServiceCode.CAST) return pageActions.startBjCast({})
     if (asked) await launch(entry, asked)
   }
   /** What failed has been logged and shown. */
