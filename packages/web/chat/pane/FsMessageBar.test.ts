@@ -375,6 +375,13 @@ it('counts everybody in a group also when the service has only told of some', as
   expect(pane.get('.count').text()).toBe('(24)')
 })
 
+it('shows what is pinned in any group, also in one that belongs to no company', async () => {
+  const announcement = { content: '今晚八点发布', creator: '1002', ts: 9, showTop: true }
+  world.cache.getGroupManager().updateCache({ id: 'g1', name: '羽毛球', announcement })
+  await open('g1', 'groupchat')
+  await vi.waitFor(() => expect(pane.find('.stick-cards').exists()).toBe(true))
+})
+
 it('learns once for each tenant how long messages can be taken back', async () => {
   const { INTERVAL } = world.cache.getConfig().REVOKE
   const ask = vi.mocked(serviceApi.pile.getTenantRevokeInterval)
