@@ -43,6 +43,31 @@ test('a new member of staff finds weeks of talk, in order, and something unread'
   device.close()
 })
 
+test('each file that was sent can be read, and says something of its own', async () => {
+  const device = await TestDevice.connect(service, 1001)
+  const client = new TestClient(service)
+  client.cookie = `a00=${service.control.tokens(1001).accessToken}`
+  const { list } = (await device.rest('GET', 'contactsmessage/digests?startDate=0')) as { list: Digest[] }
+  const sent: { fid: string; name: string }[] = []
+  for (const { jid } of list) {
+    const kind = jid.includes('@conference') ? 'room' : 'persional'
+    const [id] = jid.split('.zeq')
+    const ids = kind === 'room' ? `${id}/1001` : `1001/${id}`
+    const answer = await device.rest('POST', `/shareattachment/${kind}/attachment/${ids}`, { size: 100 })
+    sent.push(...(answer as { list: typeof sent }).list)
+  }
+  device.close()
+  expect(sent.map(({ name }) => name)).toEqual(
+    expect.arrayContaining(['性能优化小结.md', '2.0需求说明.md', '2.0发布说明.md']),
+  )
+  for (const { fid, name } of sent) {
+    const { data } = await client.request('POST', '/sorrel-ec-file/rest/pc/doc/info', [fid])
+    const [{ path }] = (data as Record<string, [{ path: string }]>)[fid]!
+    const text = await (await fetch(path, { headers: { cookie: client.cookie } })).text()
+    expect(new Set(text.trim().split('\n')).size, name).toBeGreaterThan(3)
+  }
+})
+
 test('the assistant answers', async () => {
   const device = await TestDevice.connect(service, 1001)
   const to = 'ipa_8001.zeq.drumlet@pubaccount.im.xinghe.example'

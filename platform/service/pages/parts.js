@@ -96,6 +96,13 @@
 
   const empty = text => h('p', { class: 'empty' }, text)
   const box = (...children) => h('div', { class: 'box' }, ...children)
+  const table = ({ columns, rows }) =>
+    h(
+      'table',
+      null,
+      h('tr', null, ...columns.map(name => h('th', null, name))),
+      ...rows.map(row => h('tr', null, ...row.map(cell => h('td', null, cell)))),
+    )
   const section = (title, ...children) => h('section', null, h('h2', null, ...[title].flat()), ...children)
   const facts = pairs =>
     h(
@@ -383,6 +390,7 @@
     member,
     empty,
     box,
+    table,
     section,
     facts,
     bar,

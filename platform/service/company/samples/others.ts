@@ -1,7 +1,7 @@
 import type { Pictures } from './views'
 
 /** Texts that bring a record along, and what the client says in a chat itself. One of each kind. */
-export function extendedTexts({ icon, picture, page }: Pictures) {
+export function extendedTexts({ icon, picture, page }: Pictures, file: string) {
   const link = {
     title: '客户沙龙报名进入倒计时',
     content: '月底周四，五楼多功能厅，期待与您见面。',
@@ -33,7 +33,7 @@ export function extendedTexts({ icon, picture, page }: Pictures) {
     honourShareMessage: { content: '我获得了本月之星', textColor: '4b3588' },
     liveCardMessages: { customData: { id: 'approval-1' } },
     applyFileMessage: {
-      customData: { name: '发布计划.docx', type: 'docx', size: 24_576, applyName: '张三', fid: 'sample' },
+      customData: { name: '发布计划.docx', type: 'docx', size: 24_576, applyName: '张三', fid: file },
     },
     promptMessage: { customData: { prompt_type: 'AddIntelligentAssistant' } },
     miniProgramMessage: link,
@@ -67,10 +67,17 @@ export function extendedTexts({ icon, picture, page }: Pictures) {
 
 /** What the content itself can be, by its number on the wire. */
 export function contents(
-  stored: { picture: string; voice: string; file: string },
+  stored: { picture: string; voice: string; file: string; document: string },
   { picture, page }: Pictures,
 ) {
-  const file = { path: stored.file, attachId: stored.file, name: '发布计划.md', type: 'md', size: 96 }
+  const file = {
+    path: stored.file,
+    attachId: stored.file,
+    fid: stored.file,
+    name: '发布计划.md',
+    type: 'md',
+    size: 96,
+  }
   const image = { path: stored.picture, attachId: stored.picture, name: '趋势.png', type: 'png' }
   const shown = { ...image, size: 4_000, width: 480, height: 300, original: 1 }
   const article = { title: '客户沙龙报名进入倒计时', digest: '月底周四，五楼多功能厅。', thumbId: picture }
@@ -111,7 +118,7 @@ export function contents(
         {
           content: {
             ...file,
-            fid: 'sample',
+            fid: stored.document,
             fileShareCode: 'sample',
             name: '需求说明.docx',
             type: 'docx',

@@ -1,6 +1,7 @@
 import type { Messaging } from '../../im/index'
 import { relayBody } from '../../im/relays'
 import { samplesGroup } from '../conversations'
+import { paper } from '../papers'
 import { robot } from '../people'
 import { drawChart } from '../picture'
 import { robotCards, universalCards } from './cards'
@@ -24,7 +25,8 @@ function storeFiles({ files }: Messaging) {
   return {
     picture: store('趋势.png', 'image/png', drawChart([12, 18, 22, 25, 27, 31, 34]).data),
     voice: store('语音.wav', 'audio/wav', drawVoice()),
-    file: store('发布计划.md', 'text/markdown', Buffer.from('# 发布计划\n')),
+    file: store('发布计划.md', 'text/markdown', paper('发布计划.md')),
+    document: store('需求说明.docx', 'application/octet-stream', paper('需求说明.docx')),
   }
 }
 
@@ -81,7 +83,7 @@ export function seedSamples(messaging: Messaging, url: string, now: number): voi
   const received: Sample[] = [
     ...universalCards(pictures, `u${me}`).map(text(robot.id, 18)),
     ...robotCards(pictures).map(text(robot.id, 2)),
-    ...extendedTexts(pictures).map(text(colleague, 2)),
+    ...extendedTexts(pictures, stored.file).map(text(colleague, 2)),
     { sender: colleague, contentType: 2, body: relayBody(relay) },
     ...bodies.map(([contentType, body]) => ({ sender: colleague, contentType, body })),
     { sender: colleague, contentType: 15, body: merged },

@@ -2,6 +2,7 @@ import rally from '../samples/rally.gif?inline'
 import serveCover from '../samples/serve.jpg?inline'
 import serve from '../samples/serve.mp4?inline'
 import type { Messaging } from '../../im/index'
+import { paper } from '../papers'
 import { members } from '../people'
 import { drawChart, drawPhoto } from '../picture'
 import type { Line } from './read'
@@ -18,10 +19,7 @@ const bytesOf = (address: string) => Buffer.from(address.slice(address.indexOf('
 const sizeIn = (text: string) => text.split('x').map(Number) as [number, number]
 
 /** How a line names what was sent: "[kind] name details". The numbers are those of the messages' contents. */
-const kinds: Record<
-  string,
-  { contentType: number; file: (details: string, name: string, speaker: string) => SentFile }
-> = {
+const kinds: Record<string, { contentType: number; file: (details: string, name: string) => SentFile }> = {
   图片: {
     contentType: 8,
     file: values => ({ type: 'image/png', ...drawChart(values.split(',').map(Number)) }),
@@ -37,24 +35,21 @@ const kinds: Record<
   },
   文件: {
     contentType: 4,
-    file: (_, name, speaker) => ({
-      type: 'text/markdown',
-      data: Buffer.from(`# ${name.replace(/\.md$/, '')}\n\n整理：${speaker}\n`),
-    }),
+    file: (_, name) => ({ type: 'text/markdown', data: paper(name) }),
   },
 }
 
 /** What a line says: a text, or a file of one of the kinds. */
-export function bodyOf(files: Messaging['files'], { speaker, content }: Line, owner: string) {
+export function bodyOf(files: Messaging['files'], { content }: Line, owner: string) {
   const [, kindName = '', name = '', details = ''] = /^\[(.+?)\] (\S+) ?(.*)$/.exec(content) ?? []
   const kind = kinds[kindName]
   if (kind) {
-    const { type, data, thumbnail = null, width, height } = kind.file(details, name, speaker)
+    const { type, data, thumbnail = null, width, height } = kind.file(details, name)
     const path = files.store({ name, type, data, thumbnail }, owner)
     const file = { path, attachId: path, name, size: data.length, type: name.split('.').at(-1) }
     return {
       contentType: kind.contentType,
-      body: { content: width ? { ...file, width, height, original: 1 } : file },
+      body: { content: width ? { ...file, width, height, original: 1 } : { ...file, fid: path } },
     }
   }
   const atuser = members.filter(member => content.includes(`@${member[1]} `)).map(member => String(member[0]))

@@ -4,13 +4,6 @@
   const states = { open: [t('审批中'), ''], agree: [t('已同意'), 'good'], reject: [t('已退回'), 'bad'] }
   const approvals = '/sorrel-ec-iform/sso/caslogin/BpmCenter/BpmCenter'
 
-  const table = ({ columns, rows }) =>
-    h(
-      'table',
-      null,
-      h('tr', null, ...columns.map(name => h('th', null, name))),
-      ...rows.map(row => h('tr', null, ...row.map(cell => h('td', null, cell)))),
-    )
   const article = ([title, text]) => box(h('h1', { class: 'text' }, title), h('p', { class: 'text' }, text))
 
   function entry({ id, text, state, ts }) {

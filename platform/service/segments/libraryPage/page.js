@@ -134,6 +134,13 @@
     const content = await (await fetch(pathname)).text()
     // archives and the like are no reading matter
     if (content.includes('\0')) return place(null, h('main', null, empty(t('该文件类型暂不支持在线预览'))))
+    if (/^xlsx?$/i.test(fileExt) && content && !isEditing) {
+      const [columns, ...rows] = content
+        .trimEnd()
+        .split('\n')
+        .map(line => line.split('\t'))
+      return place(null, h('main', null, box(table({ columns, rows }))))
+    }
     const text = h('textarea', { class: 'sheet', readOnly: !isEditing, 'aria-label': fileName })
     text.value = content
     async function save() {
