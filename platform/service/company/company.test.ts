@@ -68,6 +68,23 @@ test('each file that was sent can be read, and says something of its own', async
   }
 })
 
+test('each article of the morning paper leads to itself', async () => {
+  const device = await TestDevice.connect(service, 1001)
+  const history = await device.rest('GET', 'msghistory/pubaccount/xinghe_daily/version/0/-1')
+  device.close()
+  const { list } = history as { list: { content: string }[] }
+  expect(list).toHaveLength(3)
+  for (const message of list) {
+    const { content } = JSON.parse(message.content) as {
+      content: { title: string; contentSourceUrl: string }
+    }
+    const { data } = (await (await fetch(`${content.contentSourceUrl}/contents`)).json()) as {
+      data: { rows: string[][] }
+    }
+    expect(data.rows.map(([title]) => title)).toEqual([content.title])
+  }
+})
+
 test('the assistant answers', async () => {
   const device = await TestDevice.connect(service, 1001)
   const to = 'ipa_8001.zeq.drumlet@pubaccount.im.xinghe.example'

@@ -2,6 +2,7 @@ import type { Messaging } from '../im/index'
 import type { Chat } from '../im/chats'
 import type { GroupSettings } from '../im/groups'
 import { greetingOf } from '../im/assistant'
+import { news } from './news'
 import { members, partnerMembers, spaces } from './people'
 import { digitalStaff, robotPool, talkingRobots } from './robots'
 import { chatTalk } from './talk/chats'
@@ -118,27 +119,6 @@ const accounts = [
   { id: 'xinghe_daily', name: '星河早报', description: '公司新闻与行业动态', model: 0 },
 ]
 
-const articles = [
-  {
-    daysAgo: 12,
-    cover: 'trending-up',
-    title: '上季度营收同比增长 23%',
-    digest: '续约率创历史新高，三条产品线全部盈利。',
-  },
-  {
-    daysAgo: 6,
-    cover: 'rocket',
-    title: '研发专访：把启动时间缩短 300 毫秒',
-    digest: '一次关于字体、图片和耐心的优化。',
-  },
-  {
-    daysAgo: 1,
-    cover: 'users',
-    title: '客户沙龙报名进入倒计时',
-    digest: '月底周四，五楼多功能厅，期待与您见面。',
-  },
-]
-
 /** Groups and accounts, which stand also where nobody has written yet. */
 export function seedGroups({ messenger, groupRobots }: Messaging, url: string, now: number): void {
   for (const { id: account, name, description, model } of accounts) {
@@ -199,9 +179,9 @@ export function seedConversations(messaging: Messaging, url: string, now: number
   }
   for (const member of everybody) {
     const chat = chats.open('pubaccount', 'xinghe_daily', member)
-    for (const { daysAgo, cover, title, digest } of articles) {
+    for (const { code, daysAgo, cover, title, digest } of news) {
       const thumbId = `${url}/static/covers/${cover}.svg`
-      const content = { title, digest, thumbId, contentSourceUrl: `${url}/static/apps/news` }
+      const content = { title, digest, thumbId, contentSourceUrl: `${url}/static/apps/${code}` }
       chats.append(chat, {
         id: `sample-${chat.id}-${daysAgo}`,
         sender: 'xinghe_daily',
@@ -210,7 +190,7 @@ export function seedConversations(messaging: Messaging, url: string, now: number
         ts: now - daysAgo * day,
       })
     }
-    chats.read(chat, member, articles.length)
+    chats.read(chat, member, news.length)
 
     const assistant = chats.open('pubaccount', assistantId, member)
     chats.append(assistant, {

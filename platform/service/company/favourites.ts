@@ -120,7 +120,7 @@ function kinds(messaging: Messaging, url: string, now: number): Saved[] {
       line: '客户沙龙报名进入倒计时',
       data: card('urlMessage', {
         title: '客户沙龙报名进入倒计时',
-        url: `${url}/static/apps/news`,
+        url: `${url}/static/apps/news-salon`,
         icon: `${url}/static/icons/link.svg`,
       }),
     },

@@ -1,3 +1,5 @@
+import { news } from '../../company/news'
+
 /** What there is to read in applications, by their codes: the first line names the columns. */
 const tables: Record<string, string> = {
   documents: `文号 | 标题 | 日期
@@ -91,6 +93,8 @@ export function contentsOf(code: string): Contents | undefined {
     const [columns, ...rows] = lines(tables[code]!).map(line => line.split(' | '))
     return { columns, rows }
   }
+  const article = news.find(one => one.code === code)
+  if (article) return { rows: [[article.title, article.text]] }
   if (!Object.hasOwn(articles, code)) return undefined
   const all = lines(articles[code]!)
   return { rows: all.flatMap((title, index) => (index % 2 ? [] : [[title, all[index + 1]!]])) }
@@ -107,6 +111,7 @@ export const journals: Record<string, string[]> = {
 export const titles: Record<string, string> = {
   policies: '公司制度',
   news: '星河早报',
+  ...Object.fromEntries(news.map(({ code }) => [code, '星河早报'])),
   report: '工作周报',
   robotGuide: '群机器人使用说明',
 }
