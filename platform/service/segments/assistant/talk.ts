@@ -3,6 +3,7 @@ import { robotPool, talkingRobots } from '../../company/robots'
 import { type Call, isFields } from '../../http/call'
 import { StreamedReply, json } from '../../http/reply'
 import type { Routes } from '../../http/routes'
+import { colleagues } from '../colleagues'
 import { cardFor } from './cards'
 
 /** Milliseconds between two pieces of an answer. */
@@ -14,11 +15,26 @@ const talking = [...robotPool, ...talkingRobots].filter(({ robotType }) => robot
 
 const similarQuestions = ['换一种说法', '列出三个要点', '翻译成英文']
 
-/** What a robot says to whatever it has no card for. */
-function answerTo(question: string, robot: string): string {
+const plain = (text: string) => text.replace(/[<&]/g, sign => `&#${sign.charCodeAt(0)};`)
+const hour = (seconds: number) => new Date(seconds * 1000).toTimeString().slice(0, 5)
+
+function todaysMeetings({ backend: { appointments, now }, member }: Call): string {
+  const from = new Date(now()).setHours(0, 0, 0, 0) / 1000
+  const today = appointments.between(member, from, from + 86_400)
+  const lines = today.map(({ title, startTime }, at) => `${at + 1}. ${hour(startTime)} ${plain(title)}`)
+  return lines.length ? `今天有${lines.length}个日程：\n${lines.join('\n')}` : '今天没有日程。'
+}
+
+/** What a robot says to whatever it has no card for: of the company what it knows, else three points. */
+function answerTo(call: Call, question: string): string {
+  if (/今天.*(会议|日程)/.test(question)) return todaysMeetings(call)
+  const asked = /电话|部门/.test(question) && colleagues(call).find(({ name }) => question.includes(name))
+  if (asked) return `${asked.name}，${asked.departmentName}，电话 ${asked.mobile}。`
+  if (question === '翻译成英文')
+    return '1. Set the goal and the date\n2. Name an owner\n3. Share the progress weekly'
   const line = question.replace(/\s+/g, ' ').trim()
-  const asked = line.length > 30 ? `${line.slice(0, 30)}…` : line
-  return `关于“${asked.replace(/[<&]/g, sign => `&#${sign.charCodeAt(0)};`)}”，我先给出三点：\n1. 明确目标和时间\n2. 指定负责人\n3. 每周同步一次进展\n\n以上由${robot}整理，可以继续追问。`
+  const topic = line.length > 30 ? `${line.slice(0, 30)}…` : line
+  return `关于“${plain(topic)}”，我先给出三点：\n1. 明确目标和时间\n2. 指定负责人\n3. 每周同步一次进展`
 }
 
 async function* say(text: string, last: object) {
@@ -42,7 +58,10 @@ function chat(call: Call) {
   const robot = talking.find(({ robotId }) => robotId === call.text('digitalCode'))?.name ?? 'Nimbo'
   const parts = card
     ? say('', { responses: [card], ...context })
-    : say(answerTo(question, robot), { ...context, similarQuestions })
+    : say(`${answerTo(call, question)}\n\n以上由${robot}整理，可以继续追问。`, {
+        ...context,
+        similarQuestions,
+      })
   return new StreamedReply(parts, { 'Content-Type': 'text/event-stream' })
 }
 
