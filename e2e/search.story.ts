@@ -94,6 +94,10 @@ it('finds an issue of the tracker, and answers a question', async () => {
   await page.click('.fs-search-bar .clear')
   await page.keyboard.type('怎么报销？')
   await page.waitForSelector('.answer:not(.loading)')
+  const target = await page.browser().waitForTarget(found => found.url().includes('clientAISearch'))
+  const answer = (await target.asPage())!
+  await answer.waitForSelector('::-p-text(报销流程)')
+  await until('room for the answer', () => answer.evaluate(() => innerHeight > 0))
 })
 
 it('leads to the assistant with what nothing was found for', async () => {

@@ -120,7 +120,7 @@ export async function startService(options: ServiceOptions = {}): Promise<Servic
     seedAppointments(appointments, records, now())
     seedTasks(records, now())
   }
-  answerMembers(messenger, messaging.accounts)
+  answerMembers({ ...messaging, appointments, people, now })
   const handlers = packetHandlers(database, messaging)
   const { welcome } = messaging.friendships
   const sockets = serveSockets(server, messenger, sessions, handlers, settings, welcome)

@@ -111,6 +111,12 @@ export class People {
       .all(member)
   }
 
+  /** Whom the member shares a space with, and the member. */
+  colleaguesOf(member: number): Member[] {
+    const spaces = new Set(this.spacesOf(member).map(({ id }) => id))
+    return this.all().filter(({ id }) => this.spacesOf(id).some(space => spaces.has(space.id)))
+  }
+
   trustsDevice(member: Member, device: string): boolean {
     return (
       this.database.prepare('SELECT 1 FROM device WHERE member = ? AND device = ?').get(member.id, device) !==

@@ -85,7 +85,7 @@ test('each article of the morning paper leads to itself', async () => {
   }
 })
 
-test('the assistant answers', async () => {
+test('the assistant answers questions about procedures, colleagues and the day', async () => {
   const device = await TestDevice.connect(service, 1001)
   const to = 'ipa_8001.zeq.drumlet@pubaccount.im.xinghe.example'
   device.send(4176, { id: 'a1', to, type: 'pubaccount', contentType: 2, content: '怎么报销？' })
@@ -93,6 +93,14 @@ test('the assistant answers', async () => {
   const answer = await device.next(4176)
   expect(answer.from).toBe(to)
   expect(answer.content).toContain('报销流程')
+  for (const [id, content, expected] of [
+    ['a3', '李四的电话是多少', '13800002001'],
+    ['a4', '今天有哪些会议？', '今天'],
+    ['a5', '天气', '还不太会'],
+  ] as const) {
+    device.send(4176, { id, to, type: 'pubaccount', contentType: 2, content })
+    expect((await device.next(4176)).content).toContain(expected)
+  }
   device.close()
 })
 

@@ -98,6 +98,8 @@ const texts: Record<string, [english: string, traditional: string]> = {
   已忽略: ['Ignored', '已忽略'],
   已退回: ['Returned', '已退回'],
   帮助中心: ['Help', '說明中心'],
+  'AI 搜问': ['AI search', 'AI 搜問'],
+  继续追问: ['Ask on', '繼續追問'],
   开始呼叫: ['Call', '開始呼叫'],
   '怎么发起群聊？': ['How do I start a group chat?', '怎麼發起群聊？'],
   '怎么截屏？': ['How do I capture the screen?', '怎麼截圖？'],

@@ -1,13 +1,6 @@
 import type { Member } from '../account/people'
 import type { Call } from '../http/call'
 
-/** The members whom the one who asks shares a space with. */
-export function colleagues(call: Call): Member[] {
-  const { people } = call.backend
-  const spaces = new Set(people.spacesOf(call.member).map(({ id }) => id))
-  return people.all().filter(member => people.spacesOf(member.id).some(({ id }) => spaces.has(id)))
-}
-
 /** A member as the lists of the contacts show one. */
 export const person = (member: Member) => ({
   memberId: member.id,

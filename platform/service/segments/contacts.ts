@@ -2,7 +2,7 @@ import type { Member } from '../account/people'
 import type { Call } from '../http/call'
 import { type Routes, portal } from '../http/routes'
 import { ownAssistant } from './assistants'
-import { colleagues, person } from './colleagues'
+import { person } from './colleagues'
 import { nameCardRoutes } from './nameCards'
 import { organisationRoutes } from './organisation'
 
@@ -40,7 +40,7 @@ const routes: Routes = {
   }),
   'GET /contacts/pcUser/pc/search': call => {
     const keyword = call.text('keywords')
-    const members = colleagues(call).filter(member => matches(member, keyword))
+    const members = call.backend.people.colleaguesOf(call.member).filter(member => matches(member, keyword))
     const assistants = [ownAssistant(call)]
       .filter(({ name }) => name.includes(keyword))
       .map(assistant => ({ ...assistant, type: 'digitalAiAssistant' }))

@@ -1,6 +1,6 @@
 import type { Segment } from '../http/routes'
 import { agreement } from './agreement'
-import { aiSearch } from './aiSearch'
+import { aiSearch } from './aiSearch/index'
 import { announcements } from './announcements/index'
 import { approvals } from './approvals/index'
 import { billPages, billReader, expenses } from './assistant/expenses'

@@ -7,7 +7,7 @@ import type { Call } from '../http/call'
 import { Refusal, json } from '../http/reply'
 import { type Routes, open, portal } from '../http/routes'
 import { ownAssistant } from './assistants'
-import { colleagues, person, personPage } from './colleagues'
+import { person, personPage } from './colleagues'
 import { commonIds } from './link/agents'
 import { page } from '../pages/companyPage'
 
@@ -28,7 +28,7 @@ function superiorOf({ id, department }: Member): number | undefined {
   return head === undefined || head === id ? headOfCompany : head
 }
 const subordinatesOf = (call: Call, id: number) =>
-  colleagues(call).filter(member => superiorOf(member) === id)
+  call.backend.people.colleaguesOf(call.member).filter(member => superiorOf(member) === id)
 
 interface Agent {
   staffId: string
@@ -69,7 +69,7 @@ const agentIn = (call: Call) =>
   [...agentsOf(call), assistantOf(call)].find(({ staffId }) => staffId === idIn(call))
 
 function named(call: Call): Member {
-  const member = colleagues(call).find(({ id }) => String(id) === idIn(call))
+  const member = call.backend.people.colleaguesOf(call.member).find(({ id }) => String(id) === idIn(call))
   if (!member) throw new Refusal(404, '用户不存在')
   return member
 }

@@ -142,6 +142,7 @@ test('the assistant knows the day and the colleagues of whoever asks', async () 
   }
   expect(await ask('今天有哪些会议？')).toContain('23:30 走查')
   expect(await ask('李四的电话是多少')).toMatch(/^李四，.*13800002001/)
+  expect(await ask('产品研发部有哪些人？')).toMatch(/^产品研发部有10人：张三、李四/)
   expect(await ask('怎么写更稳妥？')).toMatch(/^关于“怎么写更稳妥？”/)
 })
 

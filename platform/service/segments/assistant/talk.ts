@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto'
+import { knownAnswer } from '../../company/knowledge'
 import { robotPool, talkingRobots } from '../../company/robots'
 import { type Call, isFields } from '../../http/call'
 import { StreamedReply, json } from '../../http/reply'
 import type { Routes } from '../../http/routes'
-import { colleagues } from '../colleagues'
 import { cardFor } from './cards'
 
 /** Milliseconds between two pieces of an answer. */
@@ -16,20 +16,11 @@ const talking = [...robotPool, ...talkingRobots].filter(({ robotType }) => robot
 const similarQuestions = ['换一种说法', '列出三个要点', '翻译成英文']
 
 const plain = (text: string) => text.replace(/[<&]/g, sign => `&#${sign.charCodeAt(0)};`)
-const hour = (seconds: number) => new Date(seconds * 1000).toTimeString().slice(0, 5)
 
-function todaysMeetings({ backend: { appointments, now }, member }: Call): string {
-  const from = new Date(now()).setHours(0, 0, 0, 0) / 1000
-  const today = appointments.between(member, from, from + 86_400)
-  const lines = today.map(({ title, startTime }, at) => `${at + 1}. ${hour(startTime)} ${plain(title)}`)
-  return lines.length ? `今天有${lines.length}个日程：\n${lines.join('\n')}` : '今天没有日程。'
-}
-
-/** What a robot says to whatever it has no card for: of the company what it knows, else three points. */
-function answerTo(call: Call, question: string): string {
-  if (/今天.*(会议|日程)/.test(question)) return todaysMeetings(call)
-  const asked = /电话|部门/.test(question) && colleagues(call).find(({ name }) => question.includes(name))
-  if (asked) return `${asked.name}，${asked.departmentName}，电话 ${asked.mobile}。`
+/** What a robot says to whatever it has no card for: what the company knows, else three points. */
+function answerTo({ backend, member }: Call, question: string): string {
+  const known = knownAnswer(backend, member, question)
+  if (known) return plain(known)
   if (question === '翻译成英文')
     return '1. Set the goal and the date\n2. Name an owner\n3. Share the progress weekly'
   const line = question.replace(/\s+/g, ' ').trim()
@@ -79,11 +70,10 @@ const welcome = ['今天有哪些会议？', '帮我总结一下项目进展', '
 }))
 
 const helpItem = [
-  ['schedule', '日程与会议', '查看和安排日程', ['今天有哪些会议？', '帮我约一个会议室']],
-  ['searchPerson', '查找同事', '电话、部门和汇报关系', ['查一下李四的电话', '产品研发部有哪些人？']],
-  ['signIn', '考勤打卡', '上下班和外勤', ['帮我打卡', '我这个月迟到过吗？']],
-  ['meeting', '会议纪要', '整理开过的会', ['总结一下今天的晨会', '上次例会定了什么？']],
-  ['weather', '天气', '出门之前看一眼', ['今天天气怎么样？', '周末会下雨吗？']],
+  ['schedule', '日程', '今天和明天的安排', ['今天有哪些会议？', '明天有什么安排？']],
+  ['searchPerson', '查找同事', '电话、邮箱和部门', ['查一下李四的电话', '产品研发部有哪些人？']],
+  ['signIn', '考勤休假', '打卡和请假', ['在哪里打卡？', '怎么请年假？']],
+  ['meeting', '会议室', '有哪些，怎么预订', ['帮我约一个会议室']],
 ].map(([picture, content, text, description], index) => ({
   id: String(index + 1),
   icon: `/static/img/${picture}.png`,
