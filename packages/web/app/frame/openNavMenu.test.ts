@@ -9,6 +9,7 @@ import { pageActions } from '#common/pageActions'
 import { serviceApi } from '#http'
 import { ServiceError } from '#http/serviceError'
 import { useCommonStore, useUserStore } from '#web/base'
+import { AppCache } from '#web/shared/applications/appCache'
 import { createPageRouter } from '../router'
 import { awaitedOutline } from './awaitedPage'
 import { openNavMenu } from './openNavMenu'
@@ -74,6 +75,14 @@ it('shows an application beside the navigation, at the address that the launcher
     '/main/commonNav/a%2Fb?url=http://a/?token&serviceCode=a/b&tenantId=t1&originUrl=http://a/',
   )
   expect(launchApp.mock.calls[0]?.[0]).toMatchObject({ moduleType: 4, spaceId: 'q1', tenantId: 't1' })
+})
+
+it('starts a program of its own, over the same page', async () => {
+  AppCache.updateCache({ id: 'launcher', tqeId: '1301' })
+  launchApp.mockClear()
+  expect(await openFrom('/main/schedule', { serviceCode: 'launcher' })).toBe('/main/schedule')
+  expect(document.querySelector('.toast')?.textContent).toBe('该应用暂时不支持RQ账号使用')
+  expect(launchApp).not.toHaveBeenCalled()
 })
 
 it('stays where the user has gone while the service looked for an application', async () => {

@@ -7,6 +7,7 @@ import { updateActiveMenu } from '#common/navMenu'
 import type { MenuEntry } from '#common/actions/frame'
 import { pageActions } from '#common/pageActions'
 import { useMainStore, useUserStore } from '#web/base'
+import { programOf } from '#web/shared/applications/programs'
 import { getTaskListUrl } from '#web/shared/taskListUrl'
 import loadingList from '#web/web-apps/pages/pictures/loading-list.svg'
 import loadingPage from '#web/web-apps/pages/pictures/loading-page.svg'
@@ -91,17 +92,18 @@ const openings: Record<string, Open> = {
 function openingOf(serviceCode: string): Open {
   if (Object.hasOwn(openings, serviceCode)) return openings[serviceCode]!
   if (isTenantAssistant(serviceCode)) return page(`${RoutePath.AI_AGENT}/${serviceCode}`, 'push')
-  return (_, router) => launchApplication(serviceCode, router)
+  return programOf(serviceCode) ?? ((_, router) => launchApplication(serviceCode, router))
 }
 
 /** These leave the user where he is, also where he waits for a page. */
-const inOwnWindow: string[] = [ServiceCode.TRANSFER_LIST, ServiceCode.CAST]
+const isInOwnWindow = (serviceCode: string) =>
+  serviceCode === ServiceCode.TRANSFER_LIST || serviceCode === ServiceCode.CAST || !!programOf(serviceCode)
 
 /** Starts what an entry of the navigation stands for. The promise is for those who wait for its page. */
 export async function openNavMenu(entry: MenuEntry | undefined, router: Router): Promise<void> {
   if (!entry) return
   const serviceCode = String(entry.serviceCode)
-  if (!inOwnWindow.includes(serviceCode)) stopAwaiting(router)
+  if (!isInOwnWindow(serviceCode)) stopAwaiting(router)
   const opened = attempt('打开导航入口', () => openingOf(serviceCode)({ ...entry, serviceCode }, router))
 
   const assistant = entry.link ? '新Nimbo' : '老Nimbo'

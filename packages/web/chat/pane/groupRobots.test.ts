@@ -101,4 +101,12 @@ it('keeps each group its own robots, whenever the answers come, and shows the st
   // asked for before that change
   await answer('51', ['小星'])
   expect(names(robots.replyRobotList)).toEqual([])
+
+  const change = { groupId: 'group_7_51', list: [{ robotUserId: 'a-1', name: '早报', replyFlag: 1 }] }
+  $eventbus.$emit('onRobotListChange', change)
+  $eventbus.$emit('assistantListUpdate', { groupId: 'group_7_51' })
+  const [older] = vi.mocked(callbacks.getGroupDigital).mock.lastCall!
+  $eventbus.$emit('onRobotChange', 'group_7_51', 'a-1', false)
+  older?.success?.({ digitalUserInfoList: null, robotInfoVO: { addedRobotInfoList: change.list } } as never)
+  expect(names(robots.replyRobotList)).toEqual([])
 })

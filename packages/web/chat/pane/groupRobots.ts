@@ -147,6 +147,9 @@ export function useGroupRobots(openChat: () => OpenChat | undefined) {
       if (isAdded) return void (isKnown || askIfOpen(groupId))
       if (isOpen(groupId)) robots.value = robots.value.filter(robot => robot.robotUserId !== robotUserId)
       void KWIMCache.database.robot.deleteRobot({ robotUserId, oppositeId: groupId })
+      // a list that is on its way still holds it
+      requestFor(groupId).drop()
+      askIfOpen(groupId)
     },
     onRobotListChange({ groupId, list }) {
       requestFor(groupId).drop()

@@ -38,6 +38,8 @@ export class AppRecord {
   qz_ids: Record<string, unknown> = {}
   id = ''
   serviceCode = ''
+  /** What kind it is, where it is more than a web page. */
+  tqeId = ''
   name = ''
   serviceName = ''
   serviceNameMultiLangText: Names = undefined
@@ -59,6 +61,7 @@ export class AppRecord {
   build(app: Partial<ListedApp>): this {
     this.id = app.id || this.id
     this.serviceCode = app.serviceCode || this.serviceCode
+    this.tqeId = String(app.tqeId || this.tqeId)
     this.name = app.name || this.name
     this.serviceName = app.serviceName || this.serviceName
     this.serviceNameMultiLangText = app.serviceNameMultiLangText || this.serviceNameMultiLangText

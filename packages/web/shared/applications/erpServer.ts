@@ -1,10 +1,12 @@
 import { fieldsOf, fromJson, isRecord, textOf } from '#common/json'
 import { logger } from '#common/logger'
+import { pageActions } from '#common/pageActions'
 import { bridge } from '#common/shell'
 import { vuexBridge } from '#common/vuexBridge'
 import { isError } from '#http'
 import { isWebAddress } from '#http/address'
 import { rqLoginInfo } from '#http/callbacks/applications'
+import { openExternal } from '../openExternal'
 
 /** The ERP server is no part of the service: it hears neither the client's headers nor its tokens. */
 async function ask(url: string) {
@@ -33,4 +35,20 @@ export async function signInToErp(keyPath: string) {
     logger.warn({ message: 'ERP 登录失败', extra: { error } })
     return undefined
   }
+}
+
+/** Starts the ERP's own program through the client launcher. */
+export async function openErpClient() {
+  const visit = await signInToErp('/service/ssoRegServlet?userCode=')
+  const key = visit?.ssoKey || visit?.bareKey
+  if (!visit || !key) return
+  const url = `vexlo://start/${visit.rqUrl}?ssoKey=${key}&uiloader=rq.oqa.lfw.applet.PortalUILoader`
+  await pageActions.openLink({ url }).catch(() => {})
+}
+
+/** Opens the ERP's portal in the user's own browser. */
+export async function openErpPortal() {
+  const visit = await signInToErp('/portal/registerServlet?type=2&userid=')
+  if (!visit?.ssoKey) return
+  await openExternal(`${visit.rqUrl}/portal/pt/home/index?ssoKey=${visit.ssoKey}`).catch(() => {})
 }
