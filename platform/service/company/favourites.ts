@@ -75,7 +75,6 @@ function kinds(messaging: Messaging, url: string, now: number): Saved[] {
     '灰度期间首页白屏，先看网关日志，再按回滚手册处理：https://docs.xinghe.example/rollback\n回滚后不要重复点“重新发布”，等监控恢复再通知大家。'
   const file = releaseNotes(messaging)
   return [
-    { kind: 1, by: '李四', line: '羽毛球照片', data: { contentType: 2, content: '羽毛球照片' } },
     {
       kind: 10,
       by: '陈思琪',

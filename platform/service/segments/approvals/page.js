@@ -70,7 +70,7 @@
     })
     const choose = outcome => async () => {
       await ask(`${service}/decide`, { id, outcome, opinion: field.value.trim() })
-      say(states[outcome][0])
+      say(`${title} · ${states[outcome][0]}`)
       // on to what follows in the list
       const next = waiting[waiting.findIndex(one => one.id === id) + 1]
       if (next) go(next.id)
