@@ -84,7 +84,8 @@ export interface BrowserInvokes {
   'browser.getURL'(view: number): string | undefined
   'browser.copyURL'(view: number): void
   'browser.genURL'(entry: string, location?: PageLocation): string
-  'browser.openSystemBrowser'(target: { url?: string; webContentsId?: number }): void
+  /** What has become of the address; nothing without one. */
+  'browser.openSystemBrowser'(target: { url?: string; webContentsId?: number }): { via: string } | undefined
   'browser.markRedownload'(mark?: { url?: string; savePath?: string }): void
   'browser.downloadURL'(view: number, url: string): void
   /** Whether a browser window beside the caller's is open. */

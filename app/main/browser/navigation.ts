@@ -37,9 +37,10 @@ export function registerNavigation(shell: Shell) {
 
   router.handle('browser.openSystemBrowser', async (_from, { url, webContentsId }) => {
     const address = url ?? (webContentsId === undefined ? undefined : pageOf(webContentsId)?.url)
-    if (!address) return
+    if (!address) return undefined
     const { ok, via } = await openExternalSafe(shell, address)
     if (!ok) logger.error('在默认浏览器打开网页出错', { via })
+    return { via }
   })
 
   router.handle('browser.injectTheme', async (_from, id, url) => {

@@ -9,9 +9,11 @@ const refusals = {
   none: '链接无法打开，可能没有安装对应的程序',
 }
 
-/** Opens an address with the user's own program for it, and tells him when there is none. */
-export async function openExternal(url: string) {
-  const answer = await askShell('shell-openExternal', { url })
+/** Tells the user when no program has taken an address. */
+export function tellRefusal(answer?: { via: string }) {
   const refusal = own(refusals, answer?.via)
   if (refusal) Toast({ message: lang(refusal), type: 'warn', duration: 5000 })
 }
+
+/** Opens an address with the user's own program for it, and tells him when there is none. */
+export const openExternal = async (url: string) => tellRefusal(await askShell('shell-openExternal', { url }))

@@ -4,6 +4,7 @@ import { askShell } from '#common/shell'
 import { vuexBridge } from '#common/vuexBridge'
 import { getDomainByTenantId } from '#http/domains'
 import { getSsoUrl } from '#http/ssoUrl'
+import { tellRefusal } from '#web/shared/openExternal'
 import { quietly } from './quietly'
 import type { TabStrip } from './useTabs'
 
@@ -22,7 +23,7 @@ export function useNavigation({ activeTab, tabItems, addTab, showTab }: TabStrip
     if (!tab) return
     const { qzId: _space, tenantId } = tab.customArgs
     const url = await getSsoUrl({ url: tab.finalURL || tab.url, tenantId })
-    await quietly(askShell('browser.openSystemBrowser', { url }), '使用系统浏览器打开失败')
+    tellRefusal(await quietly(askShell('browser.openSystemBrowser', { url }), '使用系统浏览器打开失败'))
   }
 
   async function workbenchAddress() {

@@ -22,6 +22,8 @@ export interface NavRow {
   count?: number
   badge?: number
   isActive: boolean
+  /** It keeps its mark while another page is shown. */
+  isElsewhere?: boolean
   open: () => void
 }
 
@@ -106,6 +108,7 @@ export function useContactsNav(active: string) {
     key,
     label,
     isActive: myActiveKey.value === key,
+    isElsewhere: !isAt('/main/contacts/org'),
     open: () => openOwn(key, deptId),
   })
 
