@@ -81,7 +81,8 @@ it('starts a program of its own, over the same page', async () => {
   AppCache.updateCache({ id: 'launcher', tqeId: '1301' })
   launchApp.mockClear()
   expect(await openFrom('/main/schedule', { serviceCode: 'launcher' })).toBe('/main/schedule')
-  expect(document.querySelector('.toast')?.textContent).toBe('该应用暂时不支持RQ账号使用')
+  const notice = () => document.querySelector('.toast')?.textContent
+  await vi.waitFor(() => expect(notice()).toBe('该应用暂时不支持RQ账号使用'))
   expect(launchApp).not.toHaveBeenCalled()
 })
 

@@ -92,7 +92,10 @@ const openings: Record<string, Open> = {
 function openingOf(serviceCode: string): Open {
   if (Object.hasOwn(openings, serviceCode)) return openings[serviceCode]!
   if (isTenantAssistant(serviceCode)) return page(`${RoutePath.AI_AGENT}/${serviceCode}`, 'push')
-  return programOf(serviceCode) ?? ((_, router) => launchApplication(serviceCode, router))
+  const program = programOf(serviceCode)
+  // it may have to be installed first, and the page on show keeps its mark meanwhile
+  if (program) return () => void attempt('打开应用', program)
+  return (_, router) => launchApplication(serviceCode, router)
 }
 
 /** These leave the user where he is, also where he waits for a page. */
