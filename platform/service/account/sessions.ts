@@ -25,6 +25,11 @@ const newToken = () => randomBytes(24).toString('hex')
 const cookie = (headers: IncomingHttpHeaders, name: string) =>
   new RegExp(`(?:^|;\\s*)${name}=([^;]*)`).exec(headers.cookie ?? '')?.[1]
 
+interface Asked {
+  query: Record<string, string>
+  headers: IncomingHttpHeaders
+}
+
 /** Access tokens of signed-in members and the tokens that open an IM connection. */
 export class Sessions {
   constructor(
@@ -67,7 +72,7 @@ export class Sessions {
   }
 
   /** The session of a request: its token stands in the address, in a cookie or, for pages without cookies, beside it. */
-  of({ query, headers }: { query: Record<string, string>; headers: IncomingHttpHeaders }): Session {
+  seek({ query, headers }: Asked): Session | undefined {
     const token =
       query.accessToken ||
       query.access_token ||
@@ -75,7 +80,11 @@ export class Sessions {
       cookie(headers, 'vlt_access_token') ||
       query.token ||
       headers.vlt_access_token
-    const session = typeof token === 'string' && this.find(token)
+    return typeof token === 'string' ? this.find(token) : undefined
+  }
+
+  of(asked: Asked): Session {
+    const session = this.seek(asked)
     if (!session) throw new Refusal(100010003, '登录已过期，请重新登录')
     return session
   }

@@ -79,9 +79,9 @@ test('each article of the morning paper leads to itself', async () => {
       content: { title: string; contentSourceUrl: string }
     }
     const { data } = (await (await fetch(`${content.contentSourceUrl}/contents`)).json()) as {
-      data: { rows: string[][] }
+      data: { rows: { cells: string[] }[] }
     }
-    expect(data.rows.map(([title]) => title)).toEqual([content.title])
+    expect(data.rows.flatMap(({ cells }) => cells)).toEqual([content.title])
   }
 })
 

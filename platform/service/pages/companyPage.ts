@@ -9,6 +9,7 @@ import face from '../http/face.js?raw'
 import look from './look.css?raw'
 import parts from './parts.js?raw'
 import { textsFor } from './texts'
+import times from './times.js?raw'
 
 /** Clients say it in the address, or in their user agent. */
 const languageOf = ({ received: { query, headers } }: Call) =>
@@ -27,7 +28,7 @@ function documentOf({ title, language = '', style = '', body = '', code }: Parts
   const scripts =
     code &&
     `<script type="application/json" id="texts">${JSON.stringify(texts)}</script>
-<script>${element}${face}${parts}${code}</script>`
+<script>${element}${face}${times}${parts}${code}</script>`
   return html(`<!doctype html>
 <html lang="${tag}">
 <meta charset="utf-8">

@@ -13,8 +13,9 @@
 
   async function ask(path, body) {
     const headers = { ...(ownToken && { vlt_access_token: ownToken }) }
-    const post = { method: 'POST', body: JSON.stringify(body) }
-    if (body) headers['Content-Type'] = 'application/json'
+    const isForm = body instanceof FormData
+    const post = { method: 'POST', body: isForm ? body : JSON.stringify(body) }
+    if (body && !isForm) headers['Content-Type'] = 'application/json'
     let reply
     try {
       reply = await (await fetch(path, { headers, ...(body && post) })).json()
@@ -96,12 +97,20 @@
 
   const empty = text => h('p', { class: 'empty' }, text)
   const box = (...children) => h('div', { class: 'box' }, ...children)
-  const table = ({ columns, rows }) =>
+  /** A row that has an address in `links`, by its place, leads there. */
+  const table = ({ columns, rows, links = [] }) =>
     h(
       'table',
       null,
       h('tr', null, ...columns.map(name => h('th', null, name))),
-      ...rows.map(row => h('tr', null, ...row.map(cell => h('td', null, cell)))),
+      ...rows.map(([first, ...cells], at) =>
+        h(
+          'tr',
+          null,
+          h('td', null, links[at] ? h('a', { href: links[at] }, first) : first),
+          ...cells.map(cell => h('td', null, cell)),
+        ),
+      ),
     )
   const section = (title, ...children) => h('section', null, h('h2', null, ...[title].flat()), ...children)
   const facts = pairs =>
@@ -121,6 +130,14 @@
     return h('header', { class: 'bar' }, back, head, ...tools)
   }
 
+  /** What is open within a page stands at the end of its address. */
+  const opened = () => decodeURIComponent(location.hash.slice(1))
+  const open = id =>
+    id ? (location.hash = encodeURIComponent(id)) : history.replaceState(null, '', location.pathname)
+  /** The line above what is open, with the way back to the page. */
+  const openedBar = (title, back, ...tools) =>
+    h('header', { class: 'bar' }, iconButton('arrow-left', t('返回'), back), h('h1', null, title), ...tools)
+
   /** Tabs by their keys; the chosen one is pressed. */
   const tabs = (names, chosen, choose) =>
     h(
@@ -134,17 +151,6 @@
         ),
       ),
     )
-
-  const format = options => {
-    const formatter = new Intl.DateTimeFormat(language, options)
-    return date => formatter.format(date)
-  }
-  const time = format({ hour: '2-digit', minute: '2-digit', hourCycle: 'h23' })
-  const day = format({ month: 'long', day: 'numeric', weekday: 'short' })
-  const shortDay = format({ month: 'short', day: 'numeric' })
-  const isSameDay = (one, other) => new Date(one).toDateString() === new Date(other).toDateString()
-  /** When something happened: the time alone for today. */
-  const moment = date => (isSameDay(date, Date.now()) ? time(date) : `${shortDay(date)} ${time(date)}`)
 
   /**
    * Draws the page from what `load` brings, now and by the function that comes back. When the visitor returns to the
@@ -268,7 +274,18 @@
   }
 
   function control(field) {
+    if (field.kind === 'time') return plainControl(clockField(field))
     return field.kind === 'people' ? people(field) : plainControl(field)
+  }
+  /** The browser's own would speak its own language. */
+  function filesField(label, input, chosen) {
+    if (chosen) input.files = chosen
+    const names = h('span', { class: 'note' })
+    const name = () => (names.textContent = [...input.files].map(file => file.name).join('、'))
+    input.addEventListener('change', name)
+    name()
+    const add = h('span', { class: 'fs-btn' }, t('添加'))
+    return h('label', null, label, input, h('span', { class: 'actions' }, add, names))
   }
   function plainControl({ name, label, kind = 'text', options, value = '', ...attributes }) {
     if (kind === 'check') {
@@ -287,6 +304,7 @@
             ...(kind !== 'area' && { type: kind }),
             ...attributes,
           })
+    if (kind === 'file') return filesField(label, input, value)
     input.value = value
     return h('label', null, label, input)
   }
@@ -336,7 +354,10 @@
     Object.fromEntries(
       [...element.elements]
         .filter(({ name }) => name)
-        .map(({ name, type, value, checked }) => [name, type === 'checkbox' ? checked : value.trim()]),
+        .map(({ name, type, value, checked, files }) => [
+          name,
+          type === 'checkbox' ? checked : (files ?? value.trim()),
+        ]),
     )
 
   /** A form before the page. `key` says for what it is: what was typed there comes back after Escape. */
@@ -394,13 +415,10 @@
     section,
     facts,
     bar,
+    opened,
+    openWithin: open,
+    openedBar,
     tabs,
-    format,
-    time,
-    day,
-    shortDay,
-    isSameDay,
-    moment,
     show,
     form,
     openForm,

@@ -1,7 +1,7 @@
 import { readFileSync, readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { journals } from '../segments/applications/contents'
+import { journals } from '../segments/applications/journals'
 import { forms } from '../segments/approvals/forms'
 import { textsFor } from './texts'
 
@@ -12,11 +12,10 @@ const scripts = readdirSync(service, { recursive: true, encoding: 'utf8' })
   // others bring their own along
   .filter(code => !code.includes('const texts = {'))
 
-const fields = Object.values(forms).flatMap(form => form.fields)
+const fields = Object.values({ ...forms, ...journals }).flatMap(form => form.fields)
 const used = [
   ...scripts.flatMap(code => [...code.matchAll(/\bt\('([^']+)'/g)].map(([, text]) => text!)),
   ...fields.flatMap(({ name, options = [] }) => [name, ...options]),
-  ...Object.values(journals).flat(),
 ]
 
 test.each(['en_US', 'zh_TW'])('no text of the company’s pages is missing in %s', code => {

@@ -58,9 +58,17 @@ export interface PersonalRecords {
   /** How he answered an invitation: 1 accepted, 2 refused. */
   invitation: { sid: string; pending: 1 | 2 }
   /** What he has set himself to do. `lines` are the messages that it was made of. */
-  task: { title: string; lines: string[]; from: string; due: string; isDone: boolean; ts: number }
+  task: {
+    title: string
+    lines: string[]
+    from: string
+    due: string
+    isDone: boolean
+    ts: number
+    tenant: string
+  }
   /** What he has written down in an application. */
-  note: { application: string; texts: string[]; ts: number }
+  note: { application: string; tenant: string; texts: string[]; ts: number }
   /** The settings of his to-dos and notices, as JSON text. */
   centreSetting: { content: string }
   /** Order and visibility of the categories of one of his lists. */

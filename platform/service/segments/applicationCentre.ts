@@ -1,17 +1,12 @@
 import { own } from '#common/json'
 import { appCategories, applications } from '../company/applications'
 import { type Banner, companyRecord, setCompanyRecord } from '../company/records'
+import { tenantOf } from '../company/tenantOf'
 import { type Call, isFields } from '../http/call'
 import { Refusal } from '../http/reply'
 import type { Routes } from '../http/routes'
 
 const administrator = 1001
-
-/** The company for which the member works at the moment. */
-function tenantOf({ backend, member, received }: Call): string {
-  const spaces = backend.people.spacesOf(member)
-  return (spaces.find(({ tenant }) => tenant === received.headers.tenantid) ?? spaces[0])?.tenant ?? ''
-}
 
 function checkRight({ member }: Call) {
   if (member !== administrator) throw new Refusal(40300, '您没有管理企业应用的权限')

@@ -1,4 +1,5 @@
 import type { Database } from 'better-sqlite3'
+import { ownTenant } from '../company/tenantOf'
 
 export const appointmentTables = `
 CREATE TABLE IF NOT EXISTS appointment (
@@ -12,7 +13,8 @@ CREATE TABLE IF NOT EXISTS appointment (
   allDay INTEGER NOT NULL,
   weekly INTEGER NOT NULL,
   meetingCode TEXT NOT NULL,
-  members TEXT NOT NULL
+  members TEXT NOT NULL,
+  tenant TEXT NOT NULL
 );
 `
 
@@ -31,6 +33,8 @@ export interface Appointment {
   meetingCode: string
   /** Who is invited, the creator not among them. */
   members: number[]
+  /** The company in which it was arranged. */
+  tenant: string
 }
 
 export type NewAppointment = Pick<Appointment, 'creator' | 'title' | 'startTime' | 'endTime'> &
@@ -92,6 +96,14 @@ export class Appointments {
       .sort((one, other) => one.startTime - other.startTime || Number(one.id) - Number(other.id))
   }
 
+  /** Those of everybody that are held in one of these places. */
+  at(places: string[], from: number, to: number): Appointment[] {
+    return this.database
+      .prepare<[string], Row>('SELECT * FROM appointment WHERE place IN (SELECT value FROM json_each(?))')
+      .all(JSON.stringify(places))
+      .flatMap(row => occurrences(read(row), from, to))
+  }
+
   /** A new one, or what takes the place of the one with that id. */
   store(given: NewAppointment): Appointment {
     const appointment: Omit<Appointment, 'id'> & { id?: string } = {
@@ -101,15 +113,16 @@ export class Appointments {
       weekly: false,
       meetingCode: '',
       members: [],
+      tenant: ownTenant,
       ...given,
     }
     const { id = null, allDay, weekly, members } = appointment
     const { lastInsertRowid } = this.database
       .prepare(
         `INSERT OR REPLACE INTO appointment
-          (id, creator, title, place, notes, startTime, endTime, allDay, weekly, meetingCode, members)
+          (id, creator, title, place, notes, startTime, endTime, allDay, weekly, meetingCode, members, tenant)
          VALUES (@id, @creator, @title, @place, @notes,
-         @startTime, @endTime, @allDay, @weekly, @meetingCode, @members)`,
+         @startTime, @endTime, @allDay, @weekly, @meetingCode, @members, @tenant)`,
       )
       .run({
         ...appointment,

@@ -1,3 +1,4 @@
+import { ownTenant } from '../company/tenantOf'
 import type { Records } from '../personal/records'
 import type { Appointment, Appointments } from './appointments'
 import type { Notices } from './notices'
@@ -147,6 +148,6 @@ const tasks: [string, string[], string][] = [
 
 export function seedTasks(records: Records, now: number): void {
   for (const [title, lines, from] of tasks) {
-    records.add(1001, 'task', { title, lines, from, due: '', isDone: false, ts: now })
+    records.add(1001, 'task', { title, lines, from, due: '', isDone: false, ts: now, tenant: ownTenant })
   }
 }

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import type { Database } from 'better-sqlite3'
+import { ownTenant } from '../company/tenantOf'
 import type { Messenger } from '../im/messenger'
 import { todoCategories } from './categories'
 import { tagsOf } from './tags'
@@ -61,6 +62,8 @@ export interface Document {
   opinion?: string
   /** The application in which it was asked for. */
   form?: string
+  /** What was attached, by the ids of the stored files. */
+  files?: string[]
 }
 
 const names = (zh_CN: string, en_US: string) => ({ zh_CN, zh_TW: zh_CN, en_US, text: zh_CN })
@@ -101,20 +104,32 @@ export class WorkItems {
     return JSON.parse(this.get(id)?.more ?? '{}') as { refusal?: string; document?: Document }
   }
 
+  /** The company in which it was asked for. */
+  tenantOf = ({ more }: WorkItem): string => (JSON.parse(more) as { tenantId?: string }).tenantId ?? ownTenant
+
   /** The application in which it was asked for, or would be. */
   applicationOf = ({ id, category }: WorkItem): string =>
     this.moreOf(id).document?.form ?? services[category] ?? 'approval'
 
   /** All that a member had or has to do, the newest first. */
-  of = (handler: string): WorkItem[] =>
+  of = (handler: string, tenant?: string): WorkItem[] =>
     this.database
       .prepare<[string], WorkItem>('SELECT * FROM workItem WHERE handler = ? ORDER BY createdAt DESC, id')
       .all(handler)
+      .filter(item => !tenant || this.tenantOf(item) === tenant)
 
-  startedBy = (starter: string): WorkItem[] =>
+  startedBy = (starter: string, tenant?: string): WorkItem[] =>
     this.database
       .prepare<[string], WorkItem>('SELECT * FROM workItem WHERE starter = ? ORDER BY createdAt DESC, id')
       .all(starter)
+      .filter(item => !tenant || this.tenantOf(item) === tenant)
+
+  /** What anybody of a company has asked for in an application. */
+  askedIn = (application: string, tenant: string): WorkItem[] =>
+    this.database
+      .prepare<[], WorkItem>('SELECT * FROM workItem ORDER BY createdAt DESC, id')
+      .all()
+      .filter(item => this.applicationOf(item) === application && this.tenantOf(item) === tenant)
 
   counts(handler: string): { todoCount: number; unReadCount: number } {
     return this.database
@@ -197,7 +212,7 @@ export class WorkItems {
       content,
       appId: 'approval',
       serviceCode: services[category] ?? 'approval',
-      tenantId: 'xinghe2019',
+      tenantId: ownTenant,
       userId: handler,
       commitUserId: starter,
       businessKey: `approval_${id}`,

@@ -1,3 +1,4 @@
+import { ownTenant, tenantOf } from '../../company/tenantOf'
 import type { Call } from '../../http/call'
 import { portal } from '../../http/routes'
 import { companyPage } from '../../pages/companyPage'
@@ -5,8 +6,11 @@ import page from './page.js?raw'
 
 const account = 'notify_app'
 
-const newsOf = ({ backend, member }: Call) =>
-  backend.notices.of(String(member), account).filter(({ category }) => category === 'news')
+/** The partner has none of its own. */
+export const newsOf = (call: Call) =>
+  tenantOf(call) === ownTenant
+    ? call.backend.notices.of(String(call.member), account).filter(({ category }) => category === 'news')
+    : []
 
 /** What the company tells its members. It reaches them as notices, too, and is read in both places at once. */
 export const announcements = portal('/sorrel-ec-announce', {

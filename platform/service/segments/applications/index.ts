@@ -1,55 +1,76 @@
 import { applications } from '../../company/applications'
-import { type Call, isFields } from '../../http/call'
+import { tenantOf } from '../../company/tenantOf'
+import type { Sheet } from '../../company/sheets/read'
+import type { Call } from '../../http/call'
 import { Refusal } from '../../http/reply'
 import { type Routes, open } from '../../http/routes'
 import { companyPage } from '../../pages/companyPage'
-import { forms } from '../approvals/forms'
+import { formOf } from '../approvals/forms'
 import request from '../approvals/request.js?raw'
-import { contentsOf, journals, titles } from './contents'
+import { roomsOn } from '../approvals/rooms'
+import { addNote, journalOf, nextNote, notesOf } from './journals'
 import page from './page.js?raw'
+import { hasJoined, sheetOf, titles } from './sheets'
 
-/** A request that was made in the application, or a note. */
-function entriesOf({ backend, member }: Call, code: string) {
-  if (Object.hasOwn(forms, code)) {
-    return backend.workItems
-      .startedBy(String(member))
-      .filter(item => backend.workItems.applicationOf(item) === code)
-      .map(({ id, content, outcome, createdAt }) => ({
-        id,
-        text: content,
-        state: outcome || 'open',
-        ts: createdAt,
-      }))
-  }
-  return backend.records
-    .list(member, 'note')
-    .filter(note => note.application === code)
+const requestsIn = ({ backend, member }: Call, code: string, tenant: string) =>
+  backend.workItems
+    .startedBy(String(member), tenant)
+    .filter(item => backend.workItems.applicationOf(item) === code)
+    .map(({ id, content, outcome, createdAt }) => ({
+      id,
+      text: content,
+      state: outcome || 'open',
+      ts: createdAt,
+    }))
+
+const notesIn = (call: Call, code: string) =>
+  notesOf(call, code)
     .map(({ id, texts, ts }) => ({ id: String(id), text: texts.join('\n'), ts }))
     .reverse()
+
+/** What the member has put there: requests, or notes. Who only reads need not be signed in. */
+function ownIn(call: Call, code: string) {
+  const tenant = tenantOf(call)
+  const form = formOf(code, tenant)
+  if (form) return { fields: form.fields, entries: requestsIn(call, code, tenant) }
+  const journal = journalOf(call, code)
+  return journal && { journal, next: nextNote(call, code), entries: notesIn(call, code) }
+}
+
+/** Where the applications are that a text names in quotes. */
+function linksIn(sheet?: Sheet) {
+  const text = JSON.stringify(sheet ?? '')
+  const named = applications('').filter(({ serviceName }) => text.includes(`“${serviceName}”`))
+  return Object.fromEntries(named.map(({ serviceName, url }) => [serviceName, url]))
 }
 
 function contents(call: Call) {
   const code = call.text('name')
+  const sheet = sheetOf(call, code)
   const found = applications(call.backend.url).find(({ serviceCode }) => serviceCode === code)
   return {
     code,
     title: found?.serviceName ?? titles[code] ?? '应用',
     names: found?.serviceNameMultiLangText,
-    fields: Object.hasOwn(forms, code) ? forms[code]!.fields : undefined,
-    journal: Object.hasOwn(journals, code) ? journals[code] : undefined,
-    // who only reads need not be signed in
-    entries: Object.hasOwn(forms, code) || Object.hasOwn(journals, code) ? entriesOf(call, code) : [],
-    ...contentsOf(code),
+    ...ownIn(call, code),
+    ...sheet,
+    links: linksIn(sheet),
+    ...(code === 'meeting-rooms' && { rooms: roomsOn(call, call.text('date')) }),
   }
 }
 
-function note(call: Call) {
-  const application = call.text('name')
-  const fields = Object.hasOwn(journals, application) ? journals[application]! : undefined
-  if (!fields) throw new Refusal(404, '应用不存在或已停用')
-  const given = isFields(call.fields.values) ? call.fields.values : {}
-  const texts = fields.map(name => `${name}：${String(given[name] ?? '').slice(0, 2000)}`)
-  call.backend.records.add(call.member, 'note', { application, texts, ts: call.backend.now() })
+/** Signs up for a course, or takes that back. */
+function join(call: Call) {
+  const { backend, member } = call
+  const course = call.text('course')
+  const known = hasJoined(call, course)
+  const isOffered = sheetOf(call, 'training')?.rows.some(({ cells }) => cells[0] === course)
+  if (!isOffered) throw new Refusal(404, '该课程已结束')
+  if (known) backend.records.remove(member, 'note', known.id)
+  else {
+    const note = { application: 'training', tenant: tenantOf(call), texts: [course], ts: backend.now() }
+    backend.records.add(member, 'note', note)
+  }
   return {}
 }
 
@@ -57,5 +78,6 @@ function note(call: Call) {
 export const applicationRoutes: Routes = {
   'GET /apps/:name': companyPage('应用', request + page),
   'GET /apps/:name/contents': open(contents),
-  'POST /apps/:name/notes': note,
+  'POST /apps/:name/notes': addNote,
+  'POST /apps/training/join': join,
 }

@@ -3,11 +3,20 @@
   const here = location.pathname
   const states = { open: [t('审批中'), ''], agree: [t('已同意'), 'good'], reject: [t('已退回'), 'bad'] }
   const approvals = '/sorrel-ec-iform/sso/caslogin/BpmCenter/BpmCenter'
+  const marks = { 上班: [t('上班'), t('上班打卡')], 下班: [t('下班'), t('下班打卡')] }
 
-  const article = ([title, text]) => box(h('h1', { class: 'text' }, title), h('p', { class: 'text' }, text))
+  /** Applications that a text names in quotes are a press away. */
+  const linked = (text, links) =>
+    text
+      .split(/(?<=“)([^”]+)(?=”)/)
+      .map(part => (Object.hasOwn(links, part) ? h('a', { href: links[part] }, part) : part))
+  const article =
+    links =>
+    ({ cells: [title], text }) =>
+      box(h('h1', { class: 'text' }, title), h('p', { class: 'text' }, ...linked(text, links)))
 
   function entry({ id, text, state, ts }) {
-    const about = h('span', { class: 'wide text' }, text || t('打卡'))
+    const about = h('span', { class: 'wide text' }, marks[text]?.[0] ?? text)
     const when = h('span', { class: 'note' }, moment(ts))
     if (!state) return h('div', { class: 'row' }, about, when)
     const tag = h('span', { class: `tag ${states[state][1]}` }, states[state][0])
@@ -18,32 +27,107 @@
     await ask(`${here}/notes`, { values })
     await refresh()
   }
-  function write(title, names) {
-    if (!names.length) return add({})
-    const fields = names.map(name => ({
-      name,
-      label: t(name),
-      kind: 'area',
-      required: true,
-      maxlength: 2000,
-    }))
-    return openForm({ title, fields, submitText: t('提交'), submit: add })
-  }
+  const write = (title, { fields }) =>
+    openForm({ title, fields: askedFields(fields), submitText: t('提交'), submit: add })
 
-  function draw({ code, title: name, names, fields, journal, entries, columns, rows }) {
-    const title = nameOf({ name, names })
-    document.title = title
-    const act =
-      (fields &&
-        mainButton(t('新建申请'), () => requestForm({ code, name: title, fields }, () => refresh()))) ||
-      (journal && mainButton(journal.length ? t('填写') : t('打卡'), () => write(title, journal)))
-    const nothing = fields ? t('还没有提交过申请') : t('还没有记录')
-    const own = act && box(...(entries.length ? entries.map(entry) : [empty(nothing)]))
-    const reading = rows && (columns ? [box(table({ columns, rows }))] : rows.map(article))
+  /** Rooms have a day of which one sees when they are taken. */
+  let date = dayText(new Date())
+  const turn = days => () => {
+    const shown = new Date(`${date}T00:00`)
+    date = dayText(new Date(shown.setDate(shown.getDate() + days)))
+    return refresh()
+  }
+  const room =
+    book =>
+    ({ name, taken }) => {
+      const times = taken.map(({ from, to, who }) =>
+        h('span', { class: 'tag' }, `${time(from)}–${time(to)} ${who}`),
+      )
+      const free = h('span', { class: 'note' }, t('全天空闲'))
+      return h(
+        'button',
+        { class: 'row', click: () => book({ 会议室: name, 日期: date }) },
+        h('span', { class: 'wide' }, t(name)),
+        h('span', { class: 'actions' }, ...(times.length ? times : [free])),
+      )
+    }
+  const rooms = (list, book) =>
+    section(
+      [
+        day(new Date(`${date}T00:00`)),
+        h(
+          'span',
+          null,
+          iconButton('chevron-left', t('前一天'), turn(-1)),
+          iconButton('chevron-right', t('后一天'), turn(1)),
+        ),
+      ],
+      box(...list.map(room(book))),
+    )
+
+  /** What is behind a line of a list. */
+  function drawRow({ cells, facts: more = [], text, act }, columns, links) {
+    const back = () => (openWithin(), refresh())
+    const deed =
+      act && mainButton(act.name, act.href ? () => location.assign(act.href) : () => join(cells[0]))
     return [
-      bar(title, act),
-      h('main', null, own, ...(reading ?? []), !own && !reading && empty(t('暂无内容'))),
+      openedBar(cells[columns.indexOf('标题')] ?? cells[0], back, deed),
+      h(
+        'main',
+        null,
+        box(facts([...columns.map((name, at) => [name, cells[at]]), ...more])),
+        text && box(h('p', { class: 'text' }, ...linked(text, links))),
+      ),
     ]
   }
-  const refresh = show(() => ask(`${here}/contents`), draw)
+  async function join(course) {
+    await ask('/static/apps/training/join', { course })
+    await refresh()
+  }
+
+  function draw(found) {
+    const { code, title: name, names, fields, journal, next, entries, columns, rows, links } = found
+    const title = nameOf({ name, names })
+    document.title = title
+    const row = columns && rows[opened() - 1]
+    if (row) return drawRow(row, columns, links)
+
+    const book = values => requestForm({ code, name: title, fields, values }, () => refresh())
+    if (address.get('invoice') && !document.querySelector('main')) {
+      // once, and not again when the page is loaded anew
+      history.replaceState(null, '', here)
+      queueMicrotask(() => book(Object.fromEntries(address)))
+    }
+    const act =
+      (fields && mainButton(t('新建申请'), () => book())) ||
+      (marks[next] && mainButton(marks[next][1], () => add({}))) ||
+      (next && mainButton(t('填写'), () => write(journal.title ?? title, journal)))
+    const about = journal?.about && article({})({ cells: [journal.title], text: journal.about })
+    // what has been asked for needs no word while there is something else to read
+    const own =
+      entries &&
+      (entries.length || !(rows || found.rooms || about)) &&
+      box(...(entries.length ? entries.map(entry) : [nothing(fields)]))
+    const paths = rows?.map(({ href, facts: more, text }, at) => href ?? ((more || text) && `#${at + 1}`))
+    const reading =
+      rows &&
+      (columns
+        ? [box(table({ columns, rows: rows.map(({ cells }) => cells), links: paths }))]
+        : rows.map(article(links)))
+    return [
+      bar(title, act),
+      h(
+        'main',
+        null,
+        found.rooms && rooms(found.rooms, book),
+        about,
+        own,
+        ...(reading ?? []),
+        !own && !reading && empty(t('暂无内容')),
+      ),
+    ]
+  }
+  const nothing = isAsking => empty(isAsking ? t('还没有提交过申请') : t('还没有记录'))
+  const refresh = show(() => ask(`${here}/contents?date=${date}`), draw)
+  addEventListener('hashchange', () => refresh())
 }

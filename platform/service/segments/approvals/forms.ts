@@ -1,8 +1,10 @@
-import { meetingRooms } from '../../company/rooms'
+import { meetingRooms, roomsOf } from '../../company/rooms'
+import { type Call, isFields } from '../../http/call'
+import { Refusal } from '../../http/reply'
 
 export interface Field {
   name: string
-  kind?: 'date' | 'number' | 'area' | 'select'
+  kind?: 'date' | 'time' | 'number' | 'area' | 'select' | 'file'
   options?: string[]
 }
 
@@ -14,11 +16,17 @@ export interface Form {
 
 const text = (name: string): Field => ({ name })
 const date = (name: string): Field => ({ name, kind: 'date' })
+const time = (name: string): Field => ({ name, kind: 'time' })
 const number = (name: string): Field => ({ name, kind: 'number' })
-const area = (name: string): Field => ({ name, kind: 'area' })
-const select = (name: string, ...options: string[]): Field => ({ name, kind: 'select', options })
+export const area = (name: string): Field => ({ name, kind: 'area' })
+export const select = (name: string, ...options: string[]): Field => ({ name, kind: 'select', options })
+/** The only kind that may stay empty. */
+const file = (name: string): Field => ({ name, kind: 'file' })
 
 const form = (category: string, ...fields: Field[]): Form => ({ category, fields })
+
+const roomForm = (rooms: string[]) =>
+  form('approval', select('会议室', ...rooms), date('日期'), time('开始时间'), time('结束时间'), area('事由'))
 
 /** What members ask their manager for, by the application in which they do so. */
 export const forms: Record<string, Form> = {
@@ -36,18 +44,19 @@ export const forms: Record<string, Form> = {
     number('金额'),
     date('日期'),
     area('事由'),
+    file('附件'),
   ),
-  contracts: form('sales', text('合同名称'), text('对方单位'), number('金额'), area('事由')),
-  'meeting-rooms': form(
-    'approval',
-    select('会议室', ...meetingRooms),
-    date('日期'),
-    select('时段', '上午', '下午', '全天'),
-    area('事由'),
-  ),
+  contracts: form('sales', text('合同名称'), text('对方单位'), number('金额'), area('事由'), file('附件')),
+  'meeting-rooms': roomForm(meetingRooms),
   visitors: form('approval', text('访客'), text('来访单位'), date('日期'), area('事由')),
   cars: form('approval', text('目的地'), date('日期'), select('时段', '上午', '下午', '全天'), area('事由')),
-  seals: form('approval', select('印章', '公章', '合同章', '法人章'), text('文件名称'), area('事由')),
+  seals: form(
+    'approval',
+    select('印章', '公章', '合同章', '法人章'),
+    text('文件名称'),
+    area('事由'),
+    file('附件'),
+  ),
   assets: form(
     'approval',
     select('类型', '笔记本电脑', '显示器', '手机', '其他'),
@@ -61,4 +70,24 @@ export const forms: Record<string, Form> = {
     date('日期'),
     select('时段', '上午', '下午'),
   ),
+}
+
+export function formOf(code: string, tenant: string): Form | undefined {
+  if (code === 'meeting-rooms') return roomForm(roomsOf(tenant))
+  return Object.hasOwn(forms, code) ? forms[code] : undefined
+}
+
+const longest = 2000
+
+/** What was filled in, in the order of the fields. All but files must be there. */
+export function valuesIn({ fields: { values } }: Call, fields: Field[]): [name: string, value: string][] {
+  const given = isFields(values) ? values : {}
+  return fields
+    .filter(({ kind }) => kind !== 'file')
+    .map(({ name, kind, options }) => {
+      const value = String(given[name] ?? '').slice(0, longest)
+      const isWrong = options ? !options.includes(value) : kind === 'number' && !(Number(value) >= 0)
+      if (!value || isWrong) throw new Refusal(400, `请填写${name}`)
+      return [name, value]
+    })
 }

@@ -1,24 +1,31 @@
 import { applications } from '../../company/applications'
 import { units } from '../../company/organisation'
-import { type Call, isFields } from '../../http/call'
+import { ownTenant, tenantOf } from '../../company/tenantOf'
+import type { Call } from '../../http/call'
 import { unmarked } from '../../http/markup'
 import { Refusal } from '../../http/reply'
 import { type Routes, portal } from '../../http/routes'
 import { companyPage } from '../../pages/companyPage'
 import { type WorkItem, open } from '../../work/workItems'
 import { isDecision, decide } from './decide'
-import { forms } from './forms'
+import { offeredTo } from '../applicationCentre'
+import { formOf, valuesIn } from './forms'
 import page from './page.js?raw'
 import request from './request.js?raw'
+import { checkRoom } from './rooms'
 import { summaryOf } from './summary'
 
 const generalManager = 4001
+/** Who decides at the partner's. */
+const partnerHeads = [3001, 2004]
 
 /** The head of the department; heads ask the general manager, and he his finance. */
-function managerOf({ backend, member }: Call): number {
+function managerOf(call: Call): number {
+  const { backend, member } = call
   const department = backend.people.get(member)?.department
   const head = units.find(({ id }) => id === department)?.heads?.[0] ?? generalManager
-  return [head, generalManager, 4004].find(one => one !== member)!
+  const heads = tenantOf(call) === ownTenant ? [head, generalManager, 4004] : partnerHeads
+  return heads.find(one => one !== member)!
 }
 
 function describe({ backend }: Call, item: WorkItem) {
@@ -38,42 +45,46 @@ function describe({ backend }: Call, item: WorkItem) {
 function lists(call: Call) {
   const { workItems } = call.backend
   const me = String(call.member)
-  const mine = workItems.of(me)
+  const tenant = tenantOf(call)
+  const mine = workItems.of(me, tenant)
   const describeAll = (items: WorkItem[]) => items.map(item => describe(call, item))
   return {
     waiting: describeAll(mine.filter(({ state }) => state === open)),
     done: describeAll(mine.filter(({ state }) => state !== open)),
-    own: describeAll(workItems.startedBy(me)),
+    own: describeAll(workItems.startedBy(me, tenant)),
   }
 }
 
 /** Whoever started it or has to decide may read it. */
 function document(call: Call) {
-  const { workItems, people } = call.backend
+  const { workItems, people, files } = call.backend
   const item = workItems.get(call.text('id'))
   const me = String(call.member)
   if (!item || ![item.starter, item.handler].includes(me)) throw new Refusal(404, '该单据不存在或您无权查看')
   workItems.read(item.id, me)
   const { name = '', departmentName = '' } = people.get(item.starter) ?? {}
+  const paper = workItems.moreOf(item.id).document
   return {
     ...describe(call, item),
     department: departmentName,
     starterPerson: { id: item.starter, name },
     finishedAt: item.finishedAt,
     mayDecide: item.handler === me && item.state === open,
-    ...workItems.moreOf(item.id).document,
+    ...paper,
+    files: (paper?.files ?? []).map(id => ({ id, ...files.describe(id) })),
   }
 }
 
 function submit(call: Call) {
   const { backend, member } = call
   const code = call.text('form')
-  const form = Object.hasOwn(forms, code) ? forms[code] : undefined
-  const given = isFields(call.fields.values) ? call.fields.values : {}
+  const tenantId = tenantOf(call)
+  const form = formOf(code, tenantId)
   if (!form) throw new Refusal(400, '不支持的申请类型')
-  const fields = form.fields.map(({ name }) => [name, String(given[name] ?? '').slice(0, 2000)] as const)
-  const missing = fields.find(([, value]) => !value)
-  if (missing) throw new Refusal(400, `请填写${missing[0]}`)
+  const fields = valuesIn(call, form.fields)
+  if (code === 'meeting-rooms') checkRoom(call, fields)
+  const invoice = call.text('invoice').slice(0, 200)
+  const files = call.texts('files').filter(backend.files.describe, backend.files)
   const application = applications(backend.url).find(({ serviceCode }) => serviceCode === code)
   const { id } = backend.workItems.add({
     starter: String(member),
@@ -86,7 +97,10 @@ function submit(call: Call) {
         fields.map(([, value]) => value),
       ),
     ),
-    more: { document: { fields, form: code } },
+    more: {
+      tenantId,
+      document: { fields: [...fields, ...(invoice ? [['发票', invoice]] : [])], files, form: code },
+    },
   })
   return { id }
 }
@@ -94,15 +108,12 @@ function submit(call: Call) {
 const requests: Routes = {
   'GET /approvals/lists': lists,
   'GET /approvals/document': document,
-  'GET /approvals/forms': ({ backend }) =>
-    applications(backend.url)
-      .filter(({ serviceCode }) => Object.hasOwn(forms, serviceCode))
-      .map(({ serviceCode: code, serviceName: name, serviceNameMultiLangText: names }) => ({
-        code,
-        name,
-        names,
-        fields: forms[code]!.fields,
-      })),
+  'GET /approvals/forms': call =>
+    [...offeredTo(call).values()].flatMap(application => {
+      const { serviceCode: code, serviceName: name, serviceNameMultiLangText: names } = application
+      const form = formOf(code, tenantOf(call))
+      return form ? [{ code, name, names, fields: form.fields }] : []
+    }),
   'POST /approvals/submit': submit,
   'POST /approvals/decide': call => {
     const [id, outcome, opinion] = ['id', 'outcome', 'opinion'].map(call.text, call)

@@ -7,29 +7,35 @@
     reject: [t('已退回'), 'bad'],
     ignored: [t('已忽略'), ''],
   }
+  /** What a browser can show. It saves all others. */
+  const isShown = name => /\.(png|jpe?g|gif|webp|pdf|txt)$/i.test(name)
   const stateTag = state => h('span', { class: `tag ${states[state][1]}` }, states[state][0])
-  const opened = address.get('todo') ?? address.get('todoPrimaryId')
-  if (opened && !location.hash) location.replace(`#${encodeURIComponent(opened)}`)
+  const named = address.get('todo') ?? address.get('todoPrimaryId')
+  if (named && !location.hash) location.replace(`#${encodeURIComponent(named)}`)
 
   let tab = 'waiting'
   let waiting = []
-  const shown = () => decodeURIComponent(location.hash.slice(1))
-  const go = id =>
-    id ? (location.hash = encodeURIComponent(id)) : history.replaceState(null, '', location.pathname)
 
   async function load() {
     const lists = await ask(`${service}/lists`)
     ;({ waiting } = lists)
     return {
       lists,
-      document: shown() && (await ask(`${service}/document?id=${encodeURIComponent(shown())}`)),
+      document: opened() && (await ask(`${service}/document?id=${encodeURIComponent(opened())}`)),
     }
   }
+
+  const attachment = ({ id, name }) =>
+    h(
+      'a',
+      { href: `/static/files/${id}`, target: '_blank', download: isShown(name) ? undefined : name },
+      name,
+    )
 
   const row = ({ id, title, content, state, createdAt }) =>
     h(
       'button',
-      { class: 'row', id: `row-${id}`, click: () => go(id) },
+      { class: 'row', id: `row-${id}`, click: () => openWithin(id) },
       h(
         'span',
         { class: 'wide' },
@@ -61,8 +67,8 @@
   function drawDocument(found) {
     const { id, title, content, state, starter, starterPerson, department, handler, createdAt, finishedAt } =
       found
-    const { fields = [[t('内容'), content]], opinion, mayDecide } = found
-    const back = () => (go(), refresh())
+    const { fields = [[t('内容'), content]], files, opinion, mayDecide } = found
+    const back = () => (openWithin(), refresh())
     const field = h('textarea', {
       'aria-label': t('审批意见'),
       placeholder: t('审批意见，退回时必填'),
@@ -73,19 +79,13 @@
       say(`${title} · ${states[outcome][0]}`)
       // on to what follows in the list
       const next = waiting[waiting.findIndex(one => one.id === id) + 1]
-      if (next) go(next.id)
+      if (next) openWithin(next.id)
       else await back()
     }
     const decided = state !== 'open' && [`${handler} · ${states[state][0]}`, finishedAt, opinion]
     const steps = [[`${starter} · ${t('提交申请')}`, createdAt], decided || [`${handler} · ${t('审批中')}`]]
     return [
-      h(
-        'header',
-        { class: 'bar' },
-        iconButton('arrow-left', t('返回'), back),
-        h('h1', null, title),
-        stateTag(state),
-      ),
+      openedBar(title, back, stateTag(state)),
       h(
         'main',
         null,
@@ -94,6 +94,7 @@
             [t('申请人'), h('span', { class: 'guest' }, member(starterPerson), starter)],
             [t('部门'), department],
             ...fields.map(([name, value]) => [t(name), value]),
+            [t('附件'), files.length > 0 && h('span', { class: 'actions' }, ...files.map(attachment))],
           ]),
         ),
         section(
@@ -161,7 +162,7 @@
   const fill = form =>
     requestForm({ ...form, name: nameOf(form) }, async id => {
       tab = 'own'
-      go(id)
+      openWithin(id)
     })
 
   const refresh = show(load, ({ lists, document }) => (document ? drawDocument(document) : drawLists(lists)))

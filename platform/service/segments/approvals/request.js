@@ -1,22 +1,49 @@
 /** An application's name in the visitor's language, where it has one. */
 globalThis.nameOf = ({ name, names }) => (language === 'en' && names?.en_US) || name
 
-// The form in which a member asks for something. `done` gets the new document's id.
-globalThis.requestForm = ({ code, name, fields }, done) =>
-  openForm({
-    title: name,
-    key: code,
-    fields: fields.map(field => ({
+// Forms whose fields the service names, and those with which a member asks for something.
+{
+  /** Who books for a time of the day at night means the next one. */
+  function firstValue({ kind, options }, at, fields) {
+    const next = new Date(nextHour() * 1000)
+    if (kind === 'date') return dayText(fields.some(other => other.kind === 'time') ? next : new Date())
+    if (kind !== 'time') return options?.[0] ?? ''
+    if (fields[at - 1]?.kind === 'time') next.setHours(next.getHours() + 1)
+    return timeText(next)
+  }
+
+  const askedFields = (fields, values = {}) =>
+    fields.map((field, at) => ({
       ...field,
       label: t(field.name),
       options: field.options?.map(option => [option, t(option)]),
-      value: field.options?.[0] ?? (field.kind === 'date' ? new Date().toLocaleDateString('sv') : ''),
-      required: true,
+      value: values[field.name] || firstValue(field, at, fields),
+      required: field.kind !== 'file',
       ...(field.kind === 'number' && { min: 0, step: 'any' }),
-    })),
-    submitText: t('提交'),
-    async submit(values) {
-      const { id } = await ask('/sorrel-ec-iform/approvals/submit', { form: code, values })
-      await done(id)
-    },
-  })
+      ...(field.kind === 'file' && { multiple: true }),
+    }))
+
+  async function store(file) {
+    const form = new FormData()
+    form.append('file', file)
+    return (await ask('/ombra-apcom-file/rest/pc/file/upload', form)).id
+  }
+
+  /** `values` is what is known already. `done` gets the new document's id. */
+  const requestForm = ({ code, name, fields, values: known = {} }, done) =>
+    openForm({
+      title: name,
+      key: JSON.stringify([code, known]),
+      fields: askedFields(fields, known),
+      submitText: t('提交'),
+      async submit(values) {
+        const chosen = Object.values(values).flatMap(value => (value instanceof FileList ? [...value] : []))
+        const files = await Promise.all(chosen.map(store))
+        const request = { form: code, values, files, invoice: known.invoice }
+        const { id } = await ask('/sorrel-ec-iform/approvals/submit', request)
+        await done(id)
+      },
+    })
+
+  Object.assign(globalThis, { askedFields, requestForm })
+}

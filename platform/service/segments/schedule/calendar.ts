@@ -1,3 +1,4 @@
+import { tenantOf } from '../../company/tenantOf'
 import type { Call } from '../../http/call'
 import { Refusal } from '../../http/reply'
 import type { Routes } from '../../http/routes'
@@ -48,6 +49,7 @@ function save(call: Call) {
   if (!(startTime! > 0 && endTime! > startTime!)) throw new Refusal(400, '结束时间必须晚于开始时间')
   const members = [...new Set(numbersIn(call, 'members'))].filter(id => id !== member && people.get(id))
   const stored = appointments.store({
+    tenant: tenantOf(call),
     ...known,
     creator: member,
     title,
@@ -83,7 +85,9 @@ export const calendarRoutes: Routes = {
     const among = call.text('groupId') ? groupMembers(call) : undefined
     return call.backend.appointments
       .between(call.member, Number(call.text('from')), Number(call.text('to')))
-      .filter(({ creator, members }) => !among || [creator, ...members].every(id => among.includes(id)))
+      .filter(({ creator, members, tenant }) =>
+        among ? [creator, ...members].every(id => among.includes(id)) : tenant === tenantOf(call),
+      )
       .map(found => describe(call, found))
   },
   'GET /zul-wh/schedule/group': call =>

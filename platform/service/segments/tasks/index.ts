@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { staffIdOf } from '#common/ids'
 import { assistantId } from '../../company/conversations'
+import { tenantOf } from '../../company/tenantOf'
 import { type Call, listOfTexts } from '../../http/call'
 import { Refusal } from '../../http/reply'
 import { type Routes, portal } from '../../http/routes'
@@ -32,6 +33,7 @@ function add(call: Call) {
     due: call.text('due'),
     isDone: false,
     ts: call.backend.now(),
+    tenant: tenantOf(call),
   })
   return { id }
 }
@@ -59,7 +61,8 @@ const requests: Routes = {
   },
   'GET /task/index/taskCenter': ({ backend }) => `${backend.url}/sorrel-ec-logger/zul-wh/tasks/index.html`,
   'GET /zul-wh/tasks/source': sourceOf,
-  'GET /zul-wh/tasks/list': ({ backend, member }) => backend.records.list(member, 'task'),
+  'GET /zul-wh/tasks/list': call =>
+    call.backend.records.list(call.member, 'task').filter(({ tenant }) => tenant === tenantOf(call)),
   'POST /zul-wh/tasks/add': add,
   'POST /zul-wh/tasks/change': change,
   'POST /zul-wh/tasks/remove': call => {

@@ -1,4 +1,5 @@
 import { type Post, companyRecord, setCompanyRecord } from '../../company/records'
+import { ownTenant, tenantOf } from '../../company/tenantOf'
 import type { Call } from '../../http/call'
 import { Refusal } from '../../http/reply'
 import { type Routes, portal } from '../../http/routes'
@@ -16,15 +17,10 @@ const first: [number, string, number, number[], [number, string][]][] = [
 ]
 
 /** Each company has its own. */
-const tenantOf = ({ backend, member, session }: Call) => {
-  const spaces = backend.people.spacesOf(member)
-  return (spaces.find(({ id }) => id === session.space) ?? spaces[0])?.tenant ?? ''
-}
-
 function postsOf(call: Call): Post[] {
   const tenant = tenantOf(call)
   const stored = companyRecord(call.backend.database, tenant, 'posts')
-  if (stored || tenant !== 'xinghe2019') return stored ?? []
+  if (stored || tenant !== ownTenant) return stored ?? []
   const posts = first.map(([author, text, hours, likes, comments], index) => ({
     id: first.length - index,
     author,

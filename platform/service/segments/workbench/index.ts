@@ -1,7 +1,9 @@
+import { tenantOf } from '../../company/tenantOf'
 import type { Call } from '../../http/call'
 import { portal } from '../../http/routes'
 import { companyPage } from '../../pages/companyPage'
 import { open } from '../../work/workItems'
+import { newsOf } from '../announcements/index'
 import { answerOf } from '../schedule/answers'
 import page from './page.js?raw'
 import { themeOf, themeRoutes } from './themes'
@@ -10,8 +12,8 @@ import style from './page.css?raw'
 /** What the member has before him today. */
 function today(call: Call) {
   const { backend, member, session } = call
-  const { appointments, notices, people, records, workItems, now } = backend
-  const me = String(member)
+  const { appointments, people, records, workItems, now } = backend
+  const tenant = tenantOf(call)
   const start = new Date(now()).setHours(0, 0, 0, 0) / 1000
   return {
     name: people.get(member)?.name,
@@ -23,14 +25,13 @@ function today(call: Call) {
     })),
     appointments: appointments
       .between(member, start, start + 86_400)
-      .filter(({ id }) => answerOf(backend, member, id) !== 2),
+      .filter(found => found.tenant === tenant && answerOf(backend, member, found.id) !== 2),
     todos: workItems
-      .of(me)
+      .of(String(member), tenant)
       .filter(({ state }) => state === open)
       .map(({ id, title, content, createdAt }) => ({ id, title, content, createdAt })),
-    tasks: records.list(member, 'task').filter(({ isDone }) => !isDone).length,
-    news: notices.of(me, 'notify_app').filter(({ category, readAt }) => category === 'news' && !readAt)
-      .length,
+    tasks: records.list(member, 'task').filter(task => task.tenant === tenant && !task.isDone).length,
+    news: newsOf(call).filter(({ readAt }) => !readAt).length,
   }
 }
 
