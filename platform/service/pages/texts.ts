@@ -29,6 +29,8 @@ const texts: Record<string, [english: string, traditional: string]> = {
   取消日程: ['Cancel event', '取消日程'],
   地点: ['Place', '地點'],
   备注: ['Notes', '備註'],
+  查看日程: ['Open calendar', '查看日程'],
+  复制邀请: ['Copy invitation', '複製邀請'],
   已创建: ['Created', '已建立'],
   已拒绝: ['Declined', '已拒絕'],
   已接受: ['Accepted', '已接受'],

@@ -13,6 +13,13 @@
   /** When something happened: the time alone for today. */
   const moment = date => (isSameDay(date, Date.now()) ? time(date) : `${shortDay(date)} ${time(date)}`)
 
+  /** From when to when an appointment lasts, by its seconds. */
+  const period = ({ startTime, endTime, allDay }) => {
+    const [start, end] = [startTime, endTime].map(seconds => seconds * 1000)
+    if (allDay) return isSameDay(start, end) ? `${day(start)} ${t('全天')}` : `${day(start)} – ${day(end)}`
+    return `${day(start)} ${time(start)} – ${isSameDay(start, end) ? '' : `${day(end)} `}${time(end)}`
+  }
+
   const two = number => String(number).padStart(2, '0')
   /** As the fields for date and time want it. */
   const dayText = date => `${date.getFullYear()}-${two(date.getMonth() + 1)}-${two(date.getDate())}`
@@ -53,6 +60,7 @@
     shortDay,
     isSameDay,
     moment,
+    period,
     dayText,
     timeText,
     nextHour,

@@ -1,6 +1,8 @@
+import { OPCODE } from '#im/client/opcode'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type Service, startService } from '../../index'
 import { TestClient } from '../../testing/client'
+import { TestDevice } from '../../testing/imClient'
 
 let service: Service
 let groupId = ''
@@ -35,6 +37,31 @@ test('a member has one voice in a poll, and outsiders have none', async () => {
   await vote(2001, 1)
   expect((await vote(3001, 1)).code).not.toBe(0)
   expect((await read()).voices).toEqual(['面 王五', '饭'])
+})
+
+test('a new poll is told in the chat, from where it opens, by those who may speak there', async () => {
+  const reader = await TestDevice.connect(service, 2002)
+  const start = (member: number) =>
+    ask(member, `${pages}/poll`, { question: '几点？', options: '一点\n两点' })
+  expect((await start(2001)).code).toBe(0)
+  const { from, content } = await reader.next(OPCODE.CHATGROUP_MESSAGE.SEND)
+  expect(String(from)).toContain('/2001')
+  const { extend } = JSON.parse(String(content)) as { extend: string }
+  const { customData } = JSON.parse(extend) as { customData: { digestText: string; webUrl: string } }
+  expect(customData.digestText).toBe('[群投票] 几点？')
+  const group = new URL(customData.webUrl).searchParams.get('groupId')
+  const client = new TestClient(service)
+  client.cookie = `a00=${service.control.tokens(2002).accessToken}`
+  const { data } = await client.request('GET', `/sorrel-ec-link${pages}/group?groupId=${group}`)
+  expect(data).toMatchObject({ polls: [{ question: '几点？' }, {}] })
+
+  reader.close()
+
+  const owner = await TestDevice.connect(service, 1001)
+  await owner.rest('POST', `mucbanned/${groupId}`)
+  expect((await start(2002)).code).toBe(403)
+  await owner.rest('POST', `remove/mucbanned/${groupId}`)
+  owner.close()
 })
 
 test('administrators alone switch applications off', async () => {

@@ -1,7 +1,7 @@
 import type { Call } from '../../http/call'
 import { Refusal } from '../../http/reply'
 import type { Routes } from '../../http/routes'
-import type { GroupSettings, Poll } from '../../im/groups'
+import type { Group, GroupSettings, Poll } from '../../im/groups'
 import { companyPage } from '../../pages/companyPage'
 import { groupApps } from '../link/groupApps'
 import { groupOf } from '../link/groupOf'
@@ -58,6 +58,38 @@ function newPoll(call: Call): Poll {
   }
 }
 
+/** Colleagues learn of it in the chat, from where it opens beside the messages. */
+function announce({ backend, member }: Call, { id, gid }: Group, { question, options }: Poll) {
+  const [polls] = groupApps(backend.url)
+  const customData = {
+    cardVersion: 9,
+    digestText: `[${polls!.appName}] ${question}`,
+    titleZone: { type: 0, icon: polls!.icon, title: polls!.appName },
+    contentZone: [
+      { type: 'textView', data: { text: question } },
+      { type: 'textView', data: { text: options.map(({ text }) => `· ${text}`).join('\n'), level: 2 } },
+    ],
+    bottomZone: { showViewDetail: true },
+    webUrl: polls!.openUrl.replace('${groupId}', String(gid)),
+    pcOpen: { openType: 4 },
+    isAllowForward: false,
+    isAllowLaterDeal: true,
+  }
+  const extend = JSON.stringify({ extend_type: 'universalMessage', customData })
+  const content = JSON.stringify({ content: customData.digestText, extend })
+  backend.messenger.post({ from: String(member), to: id, type: 'groupchat', contentType: 18, content })
+}
+
+function addPoll(call: Call) {
+  const group = memberGroup(call)
+  const { groups } = call.backend.messenger
+  if (!groups.maySpeak(group.id, me(call))) throw new Refusal(403, '您已被禁言，无法发起投票')
+  const poll = newPoll(call)
+  groups.changeSettings(group.id, { polls: [poll, ...(group.settings.polls ?? [])] })
+  announce(call, group, poll)
+  return {}
+}
+
 const path = '/zul-wh/groupapp'
 
 /** Pages beside a chat: what its administrators decide about applications, cards and services, and its polls. */
@@ -109,7 +141,7 @@ export const groupPageRoutes: Routes = {
   [`POST ${path}/service/remove`]: change('admin', (call, { services }) => ({
     services: without(services, call.text('code')),
   })),
-  [`POST ${path}/poll`]: change(undefined, (call, { polls = [] }) => ({ polls: [newPoll(call), ...polls] })),
+  [`POST ${path}/poll`]: addPoll,
   [`POST ${path}/poll/vote`]: change(undefined, (call, { polls = [] }) => ({
     polls: polls.map(poll => (poll.id === call.text('id') ? vote(call, poll) : poll)),
   })),

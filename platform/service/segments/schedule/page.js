@@ -9,11 +9,6 @@
   let week = monday(new Date())
   const weekday = format({ weekday: 'short' })
   const months = format({ year: 'numeric', month: 'long' })
-  const period = ({ startTime, endTime, allDay }) => {
-    const [start, end] = [startTime, endTime].map(seconds => seconds * 1000)
-    if (allDay) return isSameDay(start, end) ? `${day(start)} ${t('全天')}` : `${day(start)} – ${day(end)}`
-    return `${day(start)} ${time(start)} – ${isSameDay(start, end) ? '' : `${day(end)} `}${time(end)}`
-  }
   const answers = { 0: t('待接受'), 1: t('已接受'), 2: t('已拒绝') }
 
   /** Beside a chat, the calendar shows what its members have arranged among themselves. */
