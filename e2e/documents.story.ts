@@ -1,5 +1,6 @@
 import type { Page } from 'puppeteer-core'
 import { expect, it } from 'vitest'
+import { until } from '#common/testing/until'
 import type { ChatMember } from './chatPage'
 import { startCompany } from './company'
 
@@ -62,4 +63,29 @@ it('a new folder is there for everybody, and a file comes down from it', async (
   await li.page.locator('.file-record [aria-label="清空"]').click()
   await li.page.waitForFunction(() => document.querySelectorAll('.file-record .file').length > 1)
   expect(await names(li)).toContain('验收 <1> & 2')
+})
+
+/** A page of the library, by a piece of its address, once it shows the text. */
+const libraryPage = ({ page }: ChatMember, address: string, text: string) =>
+  until(text, async () => {
+    const targets = page.browser().targets()
+    const found = await targets.find(target => target.url().includes(address))?.asPage()
+    const isThere = await found
+      ?.evaluate(part => document.body.innerText.includes(part), text)
+      .catch(() => false)
+    return isThere && found
+  })
+
+it('a file leads back to the folder that it was opened in, and nowhere when it was opened by itself', async () => {
+  const { page } = li
+  const back = '[aria-label="返回"]'
+  await press(page, '.file-record .file ::-p-text(会议纪要)')
+  const alone = await libraryPage(li, 'fileDetail', '会议纪要.txt')
+  expect(await alone.$(back)).toBeNull()
+
+  await press(page, '.main-menu [aria-label="文库"]')
+  const library = await libraryPage(li, '/file/index.html?', '产品研发部')
+  for (const name of ['产品研发部', '测试报告', '第二轮回归']) await press(library, `.row ::-p-text(${name})`)
+  await press(library, back)
+  await library.waitForSelector('.crumb:last-child ::-p-text(测试报告)')
 })

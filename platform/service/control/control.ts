@@ -214,9 +214,7 @@ export class Control {
     const described = library.entries
       .all(name)
       .map(entry =>
-        entry.isFolder
-          ? [`${pathOf(entry)}/`, '']
-          : [pathOf(entry), files.get(entry.file)?.data.toString('utf8') ?? ''],
+        entry.isFolder ? [`${pathOf(entry)}/`, ''] : [pathOf(entry), files.textOf(entry.file) ?? ''],
       )
     return Object.fromEntries(described)
   }

@@ -7,6 +7,8 @@ export interface StoredFile {
   type: string
   data: Buffer
   thumbnail: Buffer | null
+  /** What a document of an office program says, if the company wrote it. */
+  text?: string | null
 }
 
 /** Files that members send each other. */
@@ -19,8 +21,10 @@ export class Files {
   store(file: Omit<StoredFile, 'id'>, owner: string): string {
     const id = randomUUID()
     this.database
-      .prepare('INSERT INTO file (id, name, type, owner, ts, data, thumbnail) VALUES (?, ?, ?, ?, ?, ?, ?)')
-      .run(id, file.name, file.type, owner, this.now(), file.data, file.thumbnail)
+      .prepare(
+        'INSERT INTO file (id, name, type, owner, ts, data, thumbnail, text) VALUES (?, ?, ?, ?, ?, ?, ?, ?)',
+      )
+      .run(id, file.name, file.type, owner, this.now(), file.data, file.thumbnail, file.text ?? null)
     return id
   }
 
@@ -35,7 +39,13 @@ export class Files {
 
   get(id: string): StoredFile | undefined {
     return this.database
-      .prepare<[string], StoredFile>('SELECT id, name, type, data, thumbnail FROM file WHERE id = ?')
+      .prepare<[string], StoredFile>('SELECT id, name, type, data, thumbnail, text FROM file WHERE id = ?')
       .get(id)
+  }
+
+  /** Nothing for pictures, archives and the like. */
+  textOf(id: string): string | undefined {
+    const { text, data } = this.get(id) ?? {}
+    return text ?? (data?.includes(0) ? undefined : data?.toString('utf8'))
   }
 }

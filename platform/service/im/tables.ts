@@ -104,6 +104,7 @@ CREATE TABLE IF NOT EXISTS file (
   owner TEXT NOT NULL,
   ts INTEGER NOT NULL,
   data BLOB NOT NULL,
-  thumbnail BLOB
+  thumbnail BLOB,
+  text TEXT
 );
 `

@@ -25,8 +25,8 @@ function storeFiles({ files }: Messaging) {
   return {
     picture: store('趋势.png', 'image/png', drawChart([12, 18, 22, 25, 27, 31, 34]).data),
     voice: store('语音.wav', 'audio/wav', drawVoice()),
-    file: store('发布计划.md', 'text/markdown', paper('发布计划.md')),
-    document: store('需求说明.docx', 'application/octet-stream', paper('需求说明.docx')),
+    file: files.store(paper('发布计划.md'), me),
+    document: files.store(paper('需求说明.docx'), me),
   }
 }
 

@@ -1,16 +1,16 @@
 import rally from '../samples/rally.gif?inline'
 import serveCover from '../samples/serve.jpg?inline'
 import serve from '../samples/serve.mp4?inline'
+import type { StoredFile } from '../../im/files'
 import type { Messaging } from '../../im/index'
 import { paper } from '../papers'
 import { members } from '../people'
 import { drawChart, drawPhoto } from '../picture'
 import type { Line } from './read'
 
-interface SentFile {
+interface SentFile extends Partial<StoredFile> {
   type: string
   data: Buffer
-  thumbnail?: Buffer
   width?: number
   height?: number
 }
@@ -35,7 +35,7 @@ const kinds: Record<string, { contentType: number; file: (details: string, name:
   },
   文件: {
     contentType: 4,
-    file: (_, name) => ({ type: 'text/markdown', data: paper(name) }),
+    file: (_, name) => paper(name),
   },
 }
 
@@ -44,9 +44,9 @@ export function bodyOf(files: Messaging['files'], { content }: Line, owner: stri
   const [, kindName = '', name = '', details = ''] = /^\[(.+?)\] (\S+) ?(.*)$/.exec(content) ?? []
   const kind = kinds[kindName]
   if (kind) {
-    const { type, data, thumbnail = null, width, height } = kind.file(details, name)
-    const path = files.store({ name, type, data, thumbnail }, owner)
-    const file = { path, attachId: path, name, size: data.length, type: name.split('.').at(-1) }
+    const { width, height, ...sent } = kind.file(details, name)
+    const path = files.store({ thumbnail: null, ...sent, name }, owner)
+    const file = { path, attachId: path, name, size: sent.data.length, type: name.split('.').at(-1) }
     return {
       contentType: kind.contentType,
       body: { content: width ? { ...file, width, height, original: 1 } : { ...file, fid: path } },

@@ -24,7 +24,8 @@ function workingDay(now: number, back: number): number {
   return day.getTime()
 }
 
-function startOf(scene: string, now: number): number {
+/** "3 14:20": three working days ago at that time; "-40": forty minutes ago. */
+export function startOf(scene: string, now: number): number {
   const [when = '', time = '00:00'] = scene.split(' ')
   if (when.startsWith('-')) return now + Number(when) * minute
   const [hours = 0, minutes = 0] = time.split(':').map(Number)

@@ -110,12 +110,12 @@ export const fileRoutes: Routes = {
     const target = placeOf(call, '0')
     const copies = call.texts('fids').map(fid => {
       const { file, name } = found(call, fid)
-      const { type, data, thumbnail } = files.get(file)!
-      const copy = files.store({ name, type, data, thumbnail }, target.member)
+      const original = files.get(file)!
+      const copy = files.store({ ...original, name }, target.member)
       const isShared = library.groupOf(target.library) !== undefined
       const filename = isShared ? nameOf(library.entries.addFile(target, copy, name)) : name
       const fileext = splitName(name).fileExt
-      return [fid, { fid: copy, filepath: copy, filename, fileext, filesize: data.length }]
+      return [fid, { fid: copy, filepath: copy, filename, fileext, filesize: original.data.length }]
     })
     return { fromFidData: Object.fromEntries(copies) }
   },

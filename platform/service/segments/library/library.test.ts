@@ -108,3 +108,26 @@ test('the group of a project has a library under the project’s id', async () =
   expect(await member(2001).post('/pc/doc/info', [fid])).toMatchObject({ [fid]: [{ fileExt: 'txt' }] })
   expect(await member(2002).post('/pc/doc/info', [fid])).toBe(403)
 })
+
+test('what is written online comes down as a real document, and is read as it was written', async () => {
+  const zhang = member(1001)
+  const { fid } = (await zhang.post('/v3/pc/file/createNewFile', {
+    ...group,
+    templateId: '1',
+    fileName: '周报',
+  })) as { fid: string }
+  const client = new TestClient(service)
+  const page = '/sorrel-ec-file/zul-wh/file/text'
+  const as = (id: number) => (client.cookie = `a00=${service.control.tokens(id).accessToken}`)
+  as(1001)
+  await client.request('POST', page, { fid, text: '本周\n完成 <2.0>' })
+  const info = (await zhang.post('/pc/doc/info', [fid])) as Record<string, [{ path: string }]>
+  const document = await fetch(info[fid]![0].path, { headers: { cookie: client.cookie } })
+  expect((await document.text()).slice(0, 4)).toBe('PK\x03\x04')
+
+  as(2001)
+  expect((await client.request('GET', `${page}?fid=${fid}`)).data).toEqual({ text: '本周\n完成 <2.0>' })
+  expect(await client.request('POST', page, { fid, text: '' })).toMatchObject({ code: 403 })
+  as(3003)
+  expect(await client.request('GET', `${page}?fid=${fid}`)).toMatchObject({ code: 403 })
+})

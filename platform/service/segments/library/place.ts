@@ -13,7 +13,7 @@ function libraryOf(call: Call): string {
   const group = given && library.groupOf(given)
   if (!group) return own
   if (!messenger.groups.memberOf(group.id, String(call.member))) throw refused()
-  return given
+  return String(group.gid)
 }
 
 /** A folder knows its library; the top one is named by the request. */

@@ -4,6 +4,7 @@ import { Refusal } from '../../http/reply'
 import type { Routes } from '../../http/routes'
 import { nameOf, splitName } from '../../library/entries'
 import { roles } from '../../library/rights'
+import { writeDocument } from '../../office/index'
 import { addressOf, boundFile, entryFor, placeOf } from './place'
 
 /** The folders of a path of the member's disk, without the file's own name. */
@@ -96,11 +97,7 @@ export const uploadRoutes: Routes = {
     const place = placeOf(call, call.text('bid'))
     const { fileExt } = templates.find(({ id }) => id === call.text('templateId')) ?? templates[0]!
     const name = nameOf({ title: givenName(call, 'fileName'), fileExt })
-    const type = 'application/octet-stream'
-    const file = call.backend.files.store(
-      { name, type, data: Buffer.alloc(0), thumbnail: null },
-      place.member,
-    )
+    const file = call.backend.files.store(writeDocument(name, ''), place.member)
     return { fid: call.backend.library.entries.addFile(place, file, name).fid }
   },
 }

@@ -121,19 +121,19 @@
 
   /** A file by itself: to read, or to change. */
   async function drawFile(fid, isEditing) {
-    const [{ path: source }] = Object.values(await ask(`${service}/rest/pc/doc/info`, [fid]))[0]
     const { fileName, fileExt } = Object.values(await ask(`${service}/rest/pc/doc/detail?fids=${fid}`))[0]
     const name = nameOf({ title: fileName, fileExt })
-    const back = history.length > 1 && iconButton('arrow-left', t('返回'), () => history.back())
+    const back = history.state?.isFromFolder && iconButton('arrow-left', t('返回'), () => history.back())
     const place = (tool, ...content) =>
       document.body.prepend(h('header', { class: 'bar' }, back, h('h1', null, name), tool), ...content)
-    const { pathname } = new URL(source)
     if (/^(png|jpe?g|gif|webp|bmp)$/i.test(fileExt)) {
+      const [{ path: source }] = Object.values(await ask(`${service}/rest/pc/doc/info`, [fid]))[0]
+      const { pathname } = new URL(source)
       return place(null, h('main', { class: 'picture' }, h('img', { src: pathname, alt: name })))
     }
-    const content = await (await fetch(pathname)).text()
+    const { text: content } = await ask(`${service}/zul-wh/file/text?fid=${fid}`)
     // archives and the like are no reading matter
-    if (content.includes('\0')) return place(null, h('main', null, empty(t('该文件类型暂不支持在线预览'))))
+    if (content === undefined) return place(null, h('main', null, empty(t('该文件类型暂不支持在线预览'))))
     if (/^xlsx?$/i.test(fileExt) && content && !isEditing) {
       const [columns, ...rows] = content
         .trimEnd()
@@ -144,17 +144,16 @@
     const text = h('textarea', { class: 'sheet', readOnly: !isEditing, 'aria-label': fileName })
     text.value = content
     async function save() {
-      const form = new FormData()
-      form.append('file', new Blob([text.value]), name)
-      const stored = await fetch('/ombra-apcom-file/rest/pc/file/upload', { method: 'POST', body: form })
-      const { data } = await stored.json()
-      await ask(`${service}/rest/pc/doc/bind`, { fid, fileInfoDTO: { fileId: data.id } })
+      await ask(`${service}/zul-wh/file/text`, { fid, text: text.value })
       say(t('已保存'))
     }
     place(isEditing && mainButton(t('保存'), save), text)
   }
-  const read = fid => {
-    location.hash = `#/fileDetail?fid=${fid}`
+  /** The way back leads to the folder, as it stands there. */
+  function read(fid) {
+    history.replaceState({ path }, '')
+    history.pushState({ isFromFolder: true }, '', `#/fileDetail?fid=${fid}`)
+    location.reload()
   }
   addEventListener('hashchange', () => location.reload())
 
@@ -165,7 +164,10 @@
   hear({ REFRESH_FILES: () => path.length && refresh() })
 
   const fid = parameters.get('fid') ?? route.split(/[/&]/)[2]
-  if (route === 'libraryShareLink') {
+  if (history.state?.path) {
+    path = history.state.path
+    start()
+  } else if (route === 'libraryShareLink') {
     const link = `${location.origin}${location.pathname}#/fileDetail?fid=${fid}`
     const copy = mainButton(t('复制链接'), async () => {
       await navigator.clipboard.writeText(link)

@@ -1,5 +1,8 @@
 import type { Call } from '../../http/call'
 import type { Routes } from '../../http/routes'
+import { nameOf } from '../../library/entries'
+import { roles } from '../../library/rights'
+import { writeDocument } from '../../office/index'
 import { companyPage } from '../../pages/companyPage'
 import { entryFor } from '../library/place'
 import code from './page.js?raw'
@@ -25,6 +28,20 @@ function libraries(call: Call) {
 export const pageRoutes: Routes = {
   'GET /zul-wh/file/index.html': companyPage('文库', code, style),
   'GET /zul-wh/file/libraries': libraries,
+  'GET /zul-wh/file/text': call => {
+    const { files, library } = call.backend
+    const fid = call.text('fid')
+    return { text: files.textOf(library.entries.get(fid) ? entryFor(call, fid, roles.preview).file : fid) }
+  },
+  'POST /zul-wh/file/text': call => {
+    const { files, library } = call.backend
+    const entry = entryFor(call, call.text('fid'), roles.change)
+    library.entries.addVersion(
+      entry.fid,
+      files.store(writeDocument(nameOf(entry), call.text('text')), String(call.member)),
+    )
+    return {}
+  },
   /** From the library down to a folder. */
   'GET /zul-wh/file/folders': call => {
     const folder = entryFor(call, call.text('fid'))
