@@ -1,11 +1,13 @@
 import { expect, it } from 'vitest'
+import type { Service } from '#service'
 import { startCompany } from './company'
 
-const [service, zhang] = await startCompany([1001], ({ control }) => {
-  // more than a client that signs in loads of a chat
+/** More than a client that signs in loads of a chat. */
+function write({ control }: Service) {
   for (const content of ['最早的约定', ...Array.from({ length: 600 }, (_, count) => `第${count}条`)])
     control.message({ from: 2001, to: 1001, content })
-})
+}
+const [service, zhang] = await startCompany([1001], write, { samples: true })
 
 it('finds what was said in a chat, and leads to its place', async () => {
   const { page } = zhang

@@ -1,16 +1,18 @@
 import { expect, it } from 'vitest'
 import { until } from '#common/testing/until'
+import type { Service } from '#service'
 import type { ChatMember } from './chatPage'
 import { startCompany } from './company'
 import { confirmPicked, findPicker, pick } from './memberPickerPage'
 
-const group = 'group_810001_5006'
+const group = 'group_810001_5010'
 
-const [service, zhang, li] = await startCompany([1001, 2001], ({ control }) => {
+function ask({ control }: Service) {
   const extend = JSON.stringify({ extend_type: 'liveCardMessages', customData: { id: 'approval-2' } })
   const content = { content: '出差申请', extend, supply: { version: 2 } }
   control.message({ from: 2002, to: group, type: 'groupchat', content })
-})
+}
+const [service, zhang, li] = await startCompany([1001, 2001], ask, { samples: true })
 
 it('finishes an approval everywhere once somebody has answered it', async () => {
   await Promise.all([zhang.open('消息样例'), li.open('消息样例')])
@@ -92,7 +94,7 @@ it('sends ticked messages on, one by one and as a record', async () => {
 })
 
 it('adds a robot behind a slash, and asks one that answers', async () => {
-  service.control.message({ from: 2001, to: 'group_810001_5006', type: 'groupchat', content: '早' })
+  service.control.message({ from: 2001, to: group, type: 'groupchat', content: '早' })
   await zhang.open('消息样例')
   await zhang.page.locator('[aria-label=快捷指令]').click()
   await zhang.press('机器人')

@@ -1,5 +1,5 @@
 import { afterAll } from 'vitest'
-import { type Service, startService } from '#service'
+import { type Service, type ServiceOptions, startService } from '#service'
 import { type ChatMember, chatPage, startMember } from './chatPage'
 import { type ClientOptions, newProfile, removeProfile, startClient } from './client'
 import { loginPage } from './loginPage'
@@ -13,9 +13,9 @@ type Company<Ids extends readonly number[]> = [Service, ...{ -readonly [Place in
 export async function startCompany<const Ids extends readonly number[]>(
   ids: Ids,
   prepare: (service: Service) => void = () => {},
-  options?: ClientOptions,
+  { samples, ...options }: ClientOptions & Pick<ServiceOptions, 'samples'> = {},
 ) {
-  const service = await startService()
+  const service = await startService({ samples })
   prepare(service)
   const starts = ids.map(id => startMember(service.url, id, options))
   async function end() {

@@ -92,7 +92,7 @@ it('runs a group, and shows every change to the others at once', async () => {
 })
 
 it('tells a group about itself: who has come, what it is for, and what everybody should know', async () => {
-  const to = 'group_810001_5008'
+  const to = 'group_810001_5007'
   service.control.message({ from: 2002, to, type: 'groupchat', content: '早' })
   await openSettings(zhang, '体验改进小组')
   await openSettings(li, '体验改进小组')

@@ -7,7 +7,7 @@ import { startCompany } from './company'
 
 const group = { to: 'group_810001_5002', type: 'groupchat' } as const
 
-const [service, zhang] = await startCompany([1001])
+const [service, zhang] = await startCompany([1001], undefined, { samples: true })
 beforeAll(async () => {
   // the samples stand far down in the list
   await zhang.page.setViewport({ width: 1050, height: 1400 })

@@ -5,7 +5,7 @@ import { errorText } from '#constant/errorText'
 import { mobileOf, samplePassword } from './company/seed'
 import { startService } from './service'
 
-const usage = 'npm run service -- [--port N] [--data FILE] [--control]'
+const usage = 'npm run service -- [--port N] [--data FILE] [--samples] [--control]'
 
 function readOptions() {
   try {
@@ -13,12 +13,13 @@ function readOptions() {
       options: {
         port: { type: 'string', default: '8900' },
         data: { type: 'string' },
+        samples: { type: 'boolean', default: false },
         control: { type: 'boolean', default: false },
       },
     })
     const port = Number(values.port)
     if (!Number.isInteger(port) || port < 0 || port > 65535) throw new Error(`no such port: ${values.port}`)
-    return { port, file: values.data, control: values.control }
+    return { port, file: values.data, samples: values.samples, control: values.control }
   } catch (error) {
     console.error(`${errorText(error)}\n${usage}`)
     process.exit(2)

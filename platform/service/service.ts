@@ -39,6 +39,8 @@ export interface ServiceOptions {
   file?: string
   /** False: a new sample company has its people and groups, but nobody has written yet. */
   conversations?: boolean
+  /** A new sample company has a group "消息样例" with one message of each kind. */
+  samples?: boolean
   /** Serves `/control`, through which other processes steer the service. */
   control?: boolean
   now?: () => number
@@ -113,8 +115,8 @@ export async function startService(options: ServiceOptions = {}): Promise<Servic
   const notices = new Notices(database, messenger, now)
   const appointments = new Appointments(database)
   const records = new Records(database)
-  const { conversations = true } = options
-  const isNew = seedCompany(database, messaging, { now: now(), url, conversations })
+  const { conversations = true, samples = false } = options
+  const isNew = seedCompany(database, messaging, { now: now(), url, conversations, samples })
   if (isNew && conversations) {
     seedWork(workItems, notices, now())
     seedAppointments(appointments, records, now())

@@ -68,6 +68,18 @@ test('each file that was sent can be read, and says something of its own', async
   }
 })
 
+test('no library that a member sees is empty', async () => {
+  const client = new TestClient(service)
+  client.cookie = `a00=${service.control.tokens(1001).accessToken}`
+  const read = async (path: string) => (await client.request('GET', `/sorrel-ec-file/${path}`)).data
+  const libraries = (await read('zul-wh/file/libraries')) as { title: string; groupId: string }[]
+  expect(libraries.length).toBeGreaterThan(5)
+  for (const { title, groupId } of libraries) {
+    const { total } = (await read(`rest/v3/pc/group/file/list?groupId=${groupId}`)) as { total: number }
+    expect(total, title).toBeGreaterThan(0)
+  }
+})
+
 test('each article of the morning paper leads to itself', async () => {
   const device = await TestDevice.connect(service, 1001)
   const history = await device.rest('GET', 'msghistory/pubaccount/xinghe_daily/version/0/-1')

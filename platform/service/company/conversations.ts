@@ -1,10 +1,10 @@
 import type { Messaging } from '../im/index'
 import type { Chat } from '../im/chats'
-import type { GroupSettings } from '../im/groups'
+import type { Group, GroupSettings } from '../im/groups'
 import { greetingOf } from '../im/assistant'
 import { news } from './news'
 import { members, partnerMembers, spaces } from './people'
-import { digitalStaff, robotPool, talkingRobots } from './robots'
+import { robotPool, talkingRobots } from './robots'
 import { chatTalk } from './talk/chats'
 import { groupTalk } from './talk/groups'
 import { bodyOf } from './talk/body'
@@ -12,15 +12,13 @@ import { type Line, readTalk } from './talk/read'
 
 const idOf = new Map(members.map(([id, name]) => [name, String(id)]))
 const id = (name: string) => idOf.get(name) ?? name
-/** The group that shows one message of each kind. */
-export const samplesGroup = '消息样例'
 const everybody = members.map(([member]) => String(member))
 const day = 86_400_000
 
 /** A label that the company gives to groups, and the category that shows them. */
 export const keyAccounts = { id: '31', categoryCode: 'vip', labelName: '重点客户' }
 
-interface SampleGroup {
+export interface SampleGroup {
   name: string
   /** Tells the kind, for groups that are none of one company's own. */
   id?: string
@@ -59,7 +57,6 @@ const groups: SampleGroup[] = [
     label: keyAccounts.id,
   },
   { name: '周五羽毛球', members: ['冯晓晨', '张三', '李四', '蒋俊杰', '尤嘉豪', '何志强'], isPublic: true },
-  { name: samplesGroup, members: ['张三', '李四', '王五'], space: spaces[0]?.id, robots: 3 },
   { name: '蓝海联合项目组', members: ['钱思远', ...partnerMembers.map(String)], space: spaces[1]?.id },
   {
     name: '体验改进小组',
@@ -119,32 +116,28 @@ const accounts = [
   { id: 'xinghe_daily', name: '星河早报', description: '公司新闻与行业动态', model: 0 },
 ]
 
+export function openGroup({ messenger, groupRobots }: Messaging, sample: SampleGroup, now: number): Group {
+  const { id: ownId, name, members: names, space, isPublic, robots = 0, label, admins = [] } = sample
+  const [owner = '', ...others] = names.map(id)
+  const settings = { public: isPublic, label, ...sample.settings?.(now) }
+  const created = now - 60 * day
+  const group = messenger.groups.create({ id: ownId, name, owner, members: others, space, settings, created })
+  for (const admin of admins) messenger.groups.setAffiliation(group.id, id(admin), 'admin')
+  const placed = [...robotPool.slice(0, robots), ...(sample.talks ? talkingRobots : [])]
+  placed.forEach(robot => groupRobots.place(group.id, robot, !switchedOff.includes(robot.name)))
+  return group
+}
+
 /** Groups and accounts, which stand also where nobody has written yet. */
-export function seedGroups({ messenger, groupRobots }: Messaging, url: string, now: number): void {
+export function seedGroups(messaging: Messaging, url: string, now: number): void {
   for (const { id: account, name, description, model } of accounts) {
     // those that answer look like it; the others have the client's own picture
     const photo = model ? `${url}/static/tiles/robot-6.svg` : ''
-    messenger.database
+    messaging.messenger.database
       .prepare('INSERT INTO account (id, name, photo, description, model) VALUES (?, ?, ?, ?, ?)')
       .run(account, name, photo, description, model)
   }
-  for (const sample of groups) {
-    const { id: ownId, name, members: names, space, isPublic, robots = 0, label, admins = [] } = sample
-    const [owner = '', ...others] = names.map(id)
-    const settings = { public: isPublic, label, ...sample.settings?.(now) }
-    const group = { id: ownId, name, owner, members: others, space, settings, created: now - 60 * day }
-    const { id: groupId } = messenger.groups.create(group)
-    for (const admin of admins) messenger.groups.setAffiliation(groupId, id(admin), 'admin')
-    if (name === samplesGroup) {
-      messenger.groups.add(
-        groupId,
-        digitalStaff.map(({ memberId }) => memberId),
-        now - 60 * day,
-      )
-    }
-    const placed = [...robotPool.slice(0, robots), ...(sample.talks ? talkingRobots : [])]
-    placed.forEach(robot => groupRobots.place(groupId, robot, !switchedOff.includes(robot.name)))
-  }
+  for (const group of groups) openGroup(messaging, group, now)
 }
 
 const unreadFor = 3_600_000

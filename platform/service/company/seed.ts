@@ -54,11 +54,18 @@ function seedFriends({ friendships }: Messaging) {
   friendships.leaveAsked('3005', '1001', '你好，我是沈梦瑶')
 }
 
+interface CompanyOptions {
+  now: number
+  url: string
+  conversations: boolean
+  samples: boolean
+}
+
 /** Fills a new database with the sample company, and says so; one that has members stays as it is. */
 export function seedCompany(
   database: Database,
   messaging: Messaging,
-  { now, url, conversations }: { now: number; url: string; conversations: boolean },
+  { now, url, conversations, samples }: CompanyOptions,
 ): boolean {
   if (database.prepare('SELECT 1 FROM member LIMIT 1').get()) return false
   database.transaction(() => {
@@ -68,7 +75,7 @@ export function seedCompany(
     seedFriends(messaging)
     seedConversations(messaging, url, now)
     seedDocuments(database, messaging, now)
-    seedSamples(messaging, url, now)
+    if (samples) seedSamples(messaging, url, now)
     seedFavourites(new Records(database), messaging, url, now)
   })()
   return true

@@ -4,7 +4,7 @@ import { TestDevice } from '../testing/imClient'
 import type { Relay } from './relays'
 
 /** Of the sample company. */
-const groupId = 'group_810001_5006'
+const groupId = 'group_810001_5007'
 
 let service: Service
 beforeAll(async () => {

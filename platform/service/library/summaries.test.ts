@@ -8,8 +8,8 @@ beforeAll(async () => {
 })
 afterAll(() => service.stop())
 
-/** The group of the samples, which the member owns. */
-const gid = 5006
+/** A group that the member manages. */
+const gid = 5007
 
 test('text files are summed up, and owners choose whether their group shows it', async () => {
   const client = new TestClient(service)

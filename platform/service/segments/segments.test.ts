@@ -240,14 +240,15 @@ test('a confirmation on the phone arrives as a push', async () => {
 
 test('robots join groups, show their webhook to administrators alone, and leave', async () => {
   const groups = (await get('/sorrel-ec-link/group/pc/getList')) as { groupName: string; imGroupId: string }[]
-  const groupId = groups.find(({ groupName }) => groupName === '消息样例')?.imGroupId
+  const groupId = groups.find(({ groupName }) => groupName === '数据看板项目')?.imGroupId
   const path = '/sorrel-ec-link/intelligent-robot/client/group'
   const list = async () =>
     (await get(`/sorrel-ec-link/group/pc/getDigital?groupId=${groupId}`)) as {
       robotInfoVO: Record<string, { id: string; name: string; accessToken?: string; enableFlag: number }[]>
     }
   const names = async () => (await list()).robotInfoVO.addedRobotInfoList?.map(({ name }) => name)
-  expect(await names()).toEqual(['小星', '构建播报', '值班提醒'])
+  await post(`${path}/addGroupRobot`, { groupId, robotId: '9002' })
+  expect(await names()).toEqual(['构建播报'])
 
   const device = await TestDevice.connect(service, 2001)
   const own = { groupId, name: '发布机器人', robotExplain: '播报发布' }
@@ -264,7 +265,7 @@ test('robots join groups, show their webhook to administrators alone, and leave'
     code: 40301,
   })
   await post(`${path}/removeGroupRobot`, { id: groupDetail.id })
-  expect(await names()).toHaveLength(3)
+  expect(await names()).toHaveLength(1)
   device.close()
 })
 

@@ -1,8 +1,9 @@
 import type { Messaging } from '../../im/index'
 import { relayBody } from '../../im/relays'
-import { samplesGroup } from '../conversations'
+import { openGroup } from '../conversations'
 import { paper } from '../papers'
-import { robot } from '../people'
+import { robot, spaces } from '../people'
+import { digitalStaff } from '../robots'
 import { drawChart } from '../picture'
 import { robotCards, universalCards } from './cards'
 import { contents, extendedTexts } from './others'
@@ -30,11 +31,12 @@ function storeFiles({ files }: Messaging) {
   }
 }
 
-/** Fills a group with one message of each kind, received and own: to look at, and for tests of what draws them. */
+/** A group with one message of each kind, received and own: to look at, and for tests of what draws them. */
 export function seedSamples(messaging: Messaging, url: string, now: number): void {
-  const { chats, groups, addresses } = messaging.messenger
-  const group = groups.of(me).find(({ name }) => name === samplesGroup)
-  if (!group) return
+  const { chats, addresses } = messaging.messenger
+  const staff = digitalStaff.map(({ memberId }) => memberId)
+  const members = ['张三', '李四', '王五', ...staff]
+  const group = openGroup(messaging, { name: '消息样例', members, space: spaces[0]?.id, robots: 3 }, now)
   const stored = storeFiles(messaging)
   const pictures: Pictures = {
     icon: name => `${url}/static/icons/${name}.svg`,
