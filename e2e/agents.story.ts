@@ -67,4 +67,9 @@ it('lets a member talk with his AI agents and put them in order', async () => {
   await loginPage(page).reload()
   await openAgents()
   await standsAs(order.slice(0, 2))
+
+  await page.locator('::-p-text(我的全部智能体)').click()
+  const target = await page.browser().waitForTarget(found => found.url().includes('/robotMarket/'))
+  await (await target.asPage())!.locator('button ::-p-text(差旅标准、报销流程的事)').click()
+  await hears('有什么可以帮您')
 })

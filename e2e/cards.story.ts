@@ -24,7 +24,7 @@ const card = (contentZone: object[]) => ({
 })
 
 test('an answer comes with its steps and word by word, and is read as it was meant in the end', async () => {
-  const passing = ['分析重发的原因', '停止生成', '```typescript'].map(zhang.hears)
+  const passing = ['查找相关资料', '停止生成', '```typescript'].map(zhang.hears)
   await ask('为什么会重发？')
   await Promise.all(passing)
   const row = await zhang.row('为什么会重发？')
@@ -34,7 +34,7 @@ test('an answer comes with its steps and word by word, and is read as it was mea
 })
 
 test('the user stops an answer, and keeps what came until then', async () => {
-  await ask('请慢慢说')
+  await ask('为什么会重发？慢慢说')
   await zhang.hears('原因是**')
   await zhang.press('停止生成')
   await zhang.page.waitForFunction(() => !document.body.innerText.includes('停止生成'))

@@ -7,6 +7,7 @@ import { Sessions } from './account/sessions'
 import { checkSignature } from './account/signature'
 import { Tickets } from './account/tickets'
 import type { Backend } from './backend'
+import { ownTenant } from './company/tenantOf'
 import { seedCompany } from './company/seed'
 import { Control } from './control/control'
 import { controlSegment } from './control/routes'
@@ -14,6 +15,7 @@ import { Call, type Received } from './http/call'
 import { Refusal, Reply, json } from './http/reply'
 import { buildRouter } from './http/routes'
 import { createHttpServer } from './http/server'
+import { answerAs } from './answers/assistants'
 import { answerMembers } from './im/assistant'
 import { createMessaging } from './im/index'
 import { packetHandlers } from './im/packetHandlers'
@@ -122,7 +124,6 @@ export async function startService(options: ServiceOptions = {}): Promise<Servic
     seedAppointments(appointments, records, now())
     seedTasks(records, now())
   }
-  answerMembers({ ...messaging, appointments, people, now })
   const handlers = packetHandlers(database, messaging)
   const { welcome } = messaging.friendships
   const sockets = serveSockets(server, messenger, sessions, handlers, settings, welcome)
@@ -137,7 +138,9 @@ export async function startService(options: ServiceOptions = {}): Promise<Servic
     tickets: new Tickets(database, now),
     pendingCards,
     records,
-    robotAnswers: new RobotAnswers(messenger, messaging.groupRobots, url),
+    robotAnswers: new RobotAnswers(messenger, messaging.groupRobots, url, (robot, member, text) =>
+      answerAs(robot, { company: backend, member, tenant: ownTenant, text }),
+    ),
     workItems,
     notices,
     appointments,
@@ -147,6 +150,7 @@ export async function startService(options: ServiceOptions = {}): Promise<Servic
     now,
     announce,
   }
+  answerMembers(backend)
   const control = new Control(backend)
   const route = buildRouter(options.control ? [...segments, controlSegment(control)] : segments)
   return {

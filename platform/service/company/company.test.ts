@@ -97,25 +97,6 @@ test('each article of the morning paper leads to itself', async () => {
   }
 })
 
-test('the assistant answers questions about procedures, colleagues and the day', async () => {
-  const device = await TestDevice.connect(service, 1001)
-  const to = 'ipa_8001.zeq.drumlet@pubaccount.im.xinghe.example'
-  device.send(4176, { id: 'a1', to, type: 'pubaccount', contentType: 2, content: '怎么报销？' })
-  expect(await device.next(4098)).toMatchObject({ id: 'a1', state: 1 })
-  const answer = await device.next(4176)
-  expect(answer.from).toBe(to)
-  expect(answer.content).toContain('报销流程')
-  for (const [id, content, expected] of [
-    ['a3', '李四的电话是多少', '13800002001'],
-    ['a4', '今天有哪些会议？', '今天'],
-    ['a5', '天气', '还不太会'],
-  ] as const) {
-    device.send(4176, { id, to, type: 'pubaccount', contentType: 2, content })
-    expect((await device.next(4176)).content).toContain(expected)
-  }
-  device.close()
-})
-
 test('the company’s pages agree with one another, and with what they said before', async () => {
   const client = new TestClient(service)
   client.cookie = `a00=${service.control.tokens(1001).accessToken}`
@@ -134,12 +115,4 @@ test('the company’s pages agree with one another, and with what they said befo
   const before = await times()
   now += 3_600_000
   expect(await times()).toEqual(before)
-})
-
-test('each assistant says what it is for', async () => {
-  const device = await TestDevice.connect(service, 1001)
-  const to = 'ipa_8002.zeq.drumlet@pubaccount.im.xinghe.example'
-  device.send(4176, { id: 'a2', to, type: 'pubaccount', contentType: 2, content: '你好' })
-  expect((await device.next(4176)).content).toContain('我是需求分析助手。整理访谈、拆分用户故事')
-  device.close()
 })

@@ -1,7 +1,7 @@
 import type { Messaging } from '../im/index'
 import type { Chat } from '../im/chats'
 import type { Group, GroupSettings } from '../im/groups'
-import { greetingOf } from '../im/assistant'
+import { greetingOf } from '../answers/assistants'
 import { news } from './news'
 import { members, partnerMembers, spaces } from './people'
 import { robotPool, talkingRobots } from './robots'

@@ -45,8 +45,8 @@ export const robotPool: PoolRobot[] = [
 
 /** They speak through the assistant's page alone. The last one is switched off. */
 export const talkingRobots: PoolRobot[] = [
-  entry(9101, '写作助手', 'pencil', '起草和润色文字', { robotType: 3, replyFlag: false }),
-  entry(9102, '翻译助手', 'language', '中英互译', {
+  entry(9101, '写作助手', 'pencil', '起草通知、邀请函和工作周报', { robotType: 3, replyFlag: false }),
+  entry(9102, '术语助手', 'language', '公司术语的中英文对照', {
     robotType: 3,
     replyFlag: false,
     tenant: 'lanhai2021',

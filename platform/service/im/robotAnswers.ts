@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import type { Assistant } from '../answers/assistants'
 import { isFields } from '../http/call'
 import { Refusal, StreamedReply } from '../http/reply'
 import type { Chat, StoredMessage } from './chats'
@@ -11,24 +12,16 @@ interface Answer {
   messageId: string
   titleZone: object
   member: number
+  text: string
   /** Milliseconds between two pieces. */
   pause: number
   isStopped: boolean
 }
 
 const steps = [
-  { stepName: '查找相关讨论', result: '' },
-  { stepName: '分析重发的原因', result: '重连后，发送队列没有核对服务端已收到的消息。' },
+  { stepName: '查找相关资料', result: '' },
+  { stepName: '整理回答', result: '在公司的记录里核对，只说找得到的内容。' },
 ]
-
-const text = `原因是**重连后没有去重**。补发前先核对消息 id 即可：
-
-\`\`\`typescript
-for (const message of outbox.pending()) {
-  if (!seen.has(message.id)) await resend(message)
-} // 已送达的跳过
-\`\`\`
-`
 
 const permissions = { isAllowForward: true, isAllowCopy: true, isAllowReply: true, isAllowLaterDeal: true }
 
@@ -39,13 +32,16 @@ const cardBody = (card: object) =>
     supply: { version: 2 },
   })
 
+/** Without the mention of the robot. */
+const askedIn = (content: unknown, name: string) => String(content).replaceAll(`@${name}`, '').trim()
+
 /** Whoever asks for it gets the answer slowly, with time to stop it. */
 const pauseFor = (question: unknown) => (String(question).includes('慢慢说') ? 400 : 60)
 
 const event = (record: object) => `data: ${JSON.stringify(record)}\n\n`
 
 /** What the stream of an answer says: the steps, the text in pieces, the end. */
-function* events(): Generator<string> {
+function* events(text: string): Generator<string> {
   const think = (response: object) =>
     event({ displayLocation: 'thoughtChain', thoughtChainResponses: [response] })
   for (const [index, { stepName, result }] of steps.entries()) {
@@ -67,6 +63,7 @@ export class RobotAnswers {
     private readonly messenger: Messenger,
     private readonly robots: GroupRobots,
     private readonly url: string,
+    private readonly answerOf: (robot: Assistant, member: number, asked: string) => string,
   ) {
     messenger.onGroupMessage.push((chat, message) => this.hear(chat, message))
   }
@@ -99,6 +96,11 @@ export class RobotAnswers {
       messageId,
       titleZone,
       member: Number(sender),
+      text: this.answerOf(
+        { name: robot.name, description: robot.robotExplain },
+        Number(sender),
+        askedIn(question.content, robot.name),
+      ),
       pause,
       isStopped: false,
     })
@@ -125,7 +127,7 @@ export class RobotAnswers {
 
   private async *say(id: string, answer: Answer): AsyncGenerator<string> {
     let said = ''
-    for (const part of events()) {
+    for (const part of events(answer.text)) {
       if (answer.isStopped) break
       yield part
       said += (JSON.parse(part.slice('data: '.length)) as { result?: string }).result ?? ''

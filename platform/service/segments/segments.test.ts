@@ -127,25 +127,6 @@ test('the digital assistant stays where a member has put it', async () => {
   device.close()
 })
 
-test('the assistant knows the day and the colleagues of whoever asks', async () => {
-  const startTime = new Date().setHours(23, 30, 0, 0) / 1000
-  await post('/sorrel-ec-schedule/zul-wh/schedule/save', {
-    title: '走查',
-    startTime,
-    endTime: startTime + 900,
-  })
-  async function ask(msg: string) {
-    const url = `${service.url}/ombra-aip-vpa/apiregister/apppro/v2/robot/chat`
-    const headers = { cookie: client.cookie, 'Content-Type': 'application/json' }
-    const reply = await fetch(url, { method: 'POST', headers, body: JSON.stringify({ msg }) })
-    return [...(await reply.text()).matchAll(/"result":"([^"]*)"/g)].map(([, piece]) => piece).join('')
-  }
-  expect(await ask('今天有哪些会议？')).toContain('23:30 走查')
-  expect(await ask('李四的电话是多少')).toMatch(/^李四，.*13800002001/)
-  expect(await ask('产品研发部有哪些人？')).toMatch(/^产品研发部有10人：张三、李四/)
-  expect(await ask('怎么写更稳妥？')).toMatch(/^关于“怎么写更稳妥？”/)
-})
-
 test('the card of a colleague travels sealed with the key of the request', async () => {
   const hex = '0123456789abcdef0123456789abcdef'
   const der = Buffer.from(service.settings.contactsPublicKey, 'base64')

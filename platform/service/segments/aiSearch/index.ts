@@ -1,12 +1,13 @@
+import { knownAnswer } from '../../answers/assistants'
+import { questionOf } from '../../answers/questionOf'
 import { assistantId } from '../../company/conversations'
-import { knownAnswer } from '../../company/knowledge'
 import type { Call } from '../../http/call'
 import { portal } from '../../http/routes'
 import { companyPage } from '../../pages/companyPage'
 import code from './page.js?raw'
 
-const answerTo = ({ backend, member }: Call, question: string) =>
-  /[?？]$/.test(question) ? knownAnswer(backend, member, question) : undefined
+const answerTo = (call: Call, text: string) =>
+  /[?？]$/.test(text) ? knownAnswer(questionOf(call, text)) : undefined
 
 /** The tenant's search agent, and the questions that it answers at once, on a page under the search box. */
 export const aiSearch = portal('/ombra-apcom-search', {

@@ -1,8 +1,11 @@
+import { isRecord, recordsOf, textOf } from '#common/json'
 import { meetingRooms } from '../../company/rooms'
+import type { Call } from '../../http/call'
+import { agendaCard, meetingCard } from './calendarCards'
 import { cardIds } from './cardPackages'
 import { robotCardAnswers } from './robotCards/answers'
 
-interface Card {
+export interface Card {
   data: { modelID: number | string; data?: object; [field: string]: unknown }
 }
 
@@ -94,43 +97,6 @@ const cards = (url: string): Record<string, Card['data']> => ({
     data: {
       text: '北京今天多云，出门记得添衣',
       showData: { minTemp: '-4', maxTemp: '6', city: '北京', weatherDescription: '多云' },
-    },
-  },
-  日程: {
-    modelID: 25,
-    data: {
-      text: '周一有 3 项安排，下午比较集中',
-      title: { text: '日程' },
-      content: {
-        showData: {
-          scheduleDate: '12月28日 星期一',
-          listData: [
-            { id: '1', show_start_time: '09:30', show_end_time: '10:00', title: '产品研发部晨会' },
-            {
-              id: '2',
-              show_start_time: '14:00',
-              show_end_time: '14:45',
-              title: '2.0 回归结论与遗留问题过会，确认是否可以按期发布',
-            },
-            { id: '3', show_start_time: '15:00', show_end_time: '16:00', title: '2.0 发布会签会' },
-          ],
-        },
-      },
-    },
-  },
-  会议: {
-    modelID: 19,
-    data: {
-      text: '找到一个会议',
-      title: { text: '会议' },
-      content: {
-        showData: { topic: '2.0 发布会签会', time: '12月28日 15:00 - 16:00', location: '四楼会议室' },
-      },
-      operation: {
-        horizontal: 'true',
-        layout: 'right',
-        buttons: [action('请假', `${url}/`), action('确认参加', `${url}/`)],
-      },
     },
   },
   同事: {
@@ -334,10 +300,20 @@ const cards = (url: string): Record<string, Card['data']> => ({
   李四的电话: { modelID: 114, data: { keyword: '李四的电话', kgid: 'people', syct: '1' } },
 })
 
-/** `chosen`: the ids of what was ticked in a card. */
-export function cardFor(question: string, url: string, chosen: string): Card | undefined {
+export function cardFor(call: Call, question: string): Card | undefined {
+  const { url } = call.backend
   const [word, known] = [question.trim(), cards(url)]
-  if (/^已选择\d+个账单$/.test(word)) return { data: claim(chosen) }
+  // the ids of what was ticked in a card
+  if (/^已选择\d+个账单$/.test(word)) return { data: claim(call.text('customCollectData')) }
   if (/^已选择\d+个出差申请单$/.test(word)) return { data: billChoice }
+  if (word === '日程') return agendaCard(call)
+  if (word === '会议') return meetingCard(call, [action('请假', `${url}/`), action('确认参加', `${url}/`)])
   return Object.hasOwn(known, word) ? { data: known[word]! } : undefined
+}
+
+/** What the rows of a card are called, however deep they lie in it. */
+export function rowsOf(card: unknown): string[] {
+  if (!isRecord(card)) return []
+  const rows = recordsOf(card.listData).map(({ name, title }) => textOf(name ?? title))
+  return rows.length ? rows : Object.values(card).flatMap(rowsOf)
 }

@@ -1,3 +1,5 @@
+import { mattersOf, weightOf } from '../../answers/matters'
+import { listed } from '../../answers/question'
 import { type Call, isFields } from '../../http/call'
 import { StreamedReply } from '../../http/reply'
 import type { Routes } from '../../http/routes'
@@ -13,14 +15,22 @@ function linesOf(prompt: string): { role: string; content: string }[] {
   return list ? (JSON.parse(list) as { role: string; content: string }[]) : []
 }
 
-/** Sums up what each of a few members wrote last, in the order in which they did. */
+const most = 5
+
+/** Each matter with who said it. Where a conclusion is asked for, it counts what is settled. */
 function sumUp(prompt: string): string {
-  const last = new Map(linesOf(prompt).map(({ role, content }) => [role, content]))
-  const topics = [...last]
-    .slice(-5)
-    .map(([role, content], index) => `${index + 1}. ${role}提到“${content.slice(0, 24)}”`)
-  const conclusion = prompt.includes('🤖') ? `\n🤖总结：${last.size}位同事参与了讨论。` : ''
-  return topics.join('\n') + conclusion
+  const lines = linesOf(prompt).map(({ role, content }) => ({
+    speaker: role,
+    text: content.replace(/ ?@#/g, '#'),
+  }))
+  const matters = mattersOf(lines, most)
+  const told = matters.map(({ speaker, text }) => `${speaker}：${text}`)
+  const [speakers, settled] = [
+    new Set(lines.map(({ speaker }) => speaker)).size,
+    matters.filter(({ text }) => weightOf(text)).length,
+  ]
+  const conclusion = `${speakers}位同事参与了讨论，${settled}件事有了负责人或时间。`
+  return listed(told) + (prompt.includes('🤖') ? `\n🤖总结：${conclusion}` : '')
 }
 
 /** Cut anywhere, as a language model's pieces are. */

@@ -1,10 +1,11 @@
 import { randomUUID } from 'node:crypto'
-import { knownAnswer } from '../../company/knowledge'
+import { type Assistant, answerAs, examplesOf } from '../../answers/assistants'
+import { questionOf } from '../../answers/questionOf'
 import { robotPool, talkingRobots } from '../../company/robots'
 import { type Call, isFields } from '../../http/call'
 import { StreamedReply, json } from '../../http/reply'
 import type { Routes } from '../../http/routes'
-import { cardFor } from './cards'
+import { cardFor, rowsOf } from './cards'
 
 /** Milliseconds between two pieces of an answer. */
 const pause = 30
@@ -13,20 +14,13 @@ const event = (record: object) => `data: ${JSON.stringify(record)}\n\n`
 
 const talking = [...robotPool, ...talkingRobots].filter(({ robotType }) => robotType === 3)
 
-const similarQuestions = ['换一种说法', '列出三个要点', '翻译成英文']
-
 const plain = (text: string) => text.replace(/[<&]/g, sign => `&#${sign.charCodeAt(0)};`)
 
-/** What a robot says to whatever it has no card for: what the company knows, else three points. */
-function answerTo({ backend, member }: Call, question: string): string {
-  const known = knownAnswer(backend, member, question)
-  if (known) return plain(known)
-  if (question === '翻译成英文')
-    return '1. Set the goal and the date\n2. Name an owner\n3. Share the progress weekly'
-  const line = question.replace(/\s+/g, ' ').trim()
-  const topic = line.length > 30 ? `${line.slice(0, 30)}…` : line
-  return `关于“${plain(topic)}”，我先给出三点：\n1. 明确目标和时间\n2. 指定负责人\n3. 每周同步一次进展`
-}
+/** What the rows of the last card stand for, by the conversation: whoever presses one says its place. */
+const choices = new Map<string, string[]>()
+
+const questionIn = (said: string, chatId: string) =>
+  choices.get(chatId)?.[Number(/^第(\d+)个$/.exec(said)?.[1]) - 1] ?? said
 
 async function* say(text: string, last: object) {
   for (const result of text.match(/[^]{1,6}/g) ?? []) {
@@ -36,22 +30,28 @@ async function* say(text: string, last: object) {
   yield event({ result: '', finishReason: 'stop', ...last })
 }
 
+const assistantFor = (code: string): Assistant => {
+  const robot = talking.find(({ robotId }) => robotId === code)
+  return robot ? { name: robot.name, description: robot.robotExplain } : assistant
+}
+
 /** A robot answers: with text in pieces, with cards in one piece, or without a stream. */
 function chat(call: Call) {
-  const question = call.text('msg')
   const chatId = call.text('chatId') === '1' ? randomUUID() : call.text('chatId')
+  const question = questionIn(call.text('msg'), chatId)
   const context = { feedback: true, contextid: randomUUID(), chatId }
-  const card = cardFor(question, call.backend.url, call.text('customCollectData'))
   if (question === '直接回答') {
     const responses = [{ data: { modelID: 1, text: '好的，这次不逐字回答。' } }]
     return json({ code: '200', data: { responses, ...context } })
   }
-  const robot = talking.find(({ robotId }) => robotId === call.text('digitalCode'))?.name ?? 'Nimbo'
+  const card = cardFor(call, question)
+  if (card) choices.set(chatId, rowsOf(card))
+  const robot = assistantFor(call.text('digitalCode'))
   const parts = card
     ? say('', { responses: [card], ...context })
-    : say(`${answerTo(call, question)}\n\n以上由${robot}整理，可以继续追问。`, {
+    : say(plain(answerAs(robot, questionOf(call, question))), {
         ...context,
-        similarQuestions,
+        similarQuestions: examplesOf(robot).filter(example => example !== question),
       })
   return new StreamedReply(parts, { 'Content-Type': 'text/event-stream' })
 }
@@ -61,7 +61,7 @@ const greetings = talking.map(({ robotId, name }) => ({
   greetingMsg: `您好，我是${name}，有什么可以帮您？`,
 }))
 
-const welcome = ['今天有哪些会议？', '帮我总结一下项目进展', '查一下李四的电话'].map((content, index) => ({
+const welcome = ['今天有哪些会议？', '我有哪些待办？', '项目进展怎么样？'].map((content, index) => ({
   id: String(index + 1),
   content,
   name: content,
@@ -69,24 +69,26 @@ const welcome = ['今天有哪些会议？', '帮我总结一下项目进展', '
   isTop: index === 0,
 }))
 
-const helpItem = [
-  ['schedule', '日程', '今天和明天的安排', ['今天有哪些会议？', '明天有什么安排？']],
-  ['searchPerson', '查找同事', '电话、邮箱和部门', ['查一下李四的电话', '产品研发部有哪些人？']],
-  ['signIn', '考勤休假', '打卡和请假', ['在哪里打卡？', '怎么请年假？']],
-  ['meeting', '会议室', '有哪些，怎么预订', ['帮我约一个会议室']],
-].map(([picture, content, text, description], index) => ({
-  id: String(index + 1),
-  icon: `/static/img/${picture}.png`,
-  content,
-  children: [{ id: `${index + 1}-1`, content: text, description }],
-}))
+const helpFor = (url: string) =>
+  [
+    ['img/schedule.png', '日程', '今天和明天的安排', ['今天有哪些会议？', '明天有什么安排？']],
+    ['img/searchPerson.png', '查找同事', '电话、邮箱和部门', ['查一下李四的电话', '产品研发部有哪些人？']],
+    ['img/signIn.png', '考勤休假', '打卡和请假', ['在哪里打卡？', '我还有几天年假？', '怎么请年假？']],
+    ['img/meeting.png', '会议室', '有哪些，怎么预订', ['帮我约一个会议室']],
+    ['icons/books.svg', '文档和单据', '在文库和审批中找答案', ['回滚步骤是什么？', '我的报销批了吗？']],
+  ].map(([picture, content, text, description], index) => ({
+    id: String(index + 1),
+    icon: `${url}/static/${picture}`,
+    content,
+    children: [{ id: `${index + 1}-1`, content: text, description }],
+  }))
 
 const assistant = {
   id: 'SystemRobot',
   digitalCode: 'digital-SystemRobot',
   name: 'Nimbo',
-  description: '公司的智能助手',
-  greetingMsg: '我是Nimbo，可以查日程、找同事、写文档',
+  description: '查日程、找同事、看待办，也在文库和单据里找答案',
+  greetingMsg: '我是Nimbo，您的工作助手',
   welcomeEnabled: 1,
   welcomeTitle: '您可以这样问我',
   welcome,
@@ -102,9 +104,9 @@ export const talkRoutes: Routes = {
     call.backend.records.add(call.member, 'robotFeedback', isFields(call.content) ? call.content : {})
     return { code: '200' }
   },
-  [`POST ${registry}/apppro/:version/listAllWelcomeAndHelp`]: () => ({
+  [`POST ${registry}/apppro/:version/listAllWelcomeAndHelp`]: ({ backend }) => ({
     code: '200',
-    data: { welcome, helpItem },
+    data: { welcome, helpItem: helpFor(backend.url) },
   }),
   [`GET ${registry}/digital/getByPublish`]: () => ({ data: [{ name: '办公', robotList: [assistant] }] }),
   [`POST ${registry}/digital/getDigitalById`]: () => ({ data: assistant }),

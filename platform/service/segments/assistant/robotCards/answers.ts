@@ -1,3 +1,5 @@
+import * as operations from '../../../company/operations'
+
 /** Answers that the library draws, by the question. */
 const robotCard = (modelCode: string, showData: object, more: object = {}) => ({
   modelID: 201,
@@ -9,11 +11,7 @@ const robotCard = (modelCode: string, showData: object, more: object = {}) => ({
 const duty = {
   title: '本周值班',
   columns: ['日期', '值班人', '电话'],
-  rows: [
-    ['周一', '李四', '8201'],
-    ['周二', '王五', '8202'],
-    ['周三', '赵六 & 孙雨桐', '8203'],
-  ],
+  rows: operations.duty,
 }
 const script = '/ombra-aip-vpa/zul-wh/websdk/static/robotCard'
 

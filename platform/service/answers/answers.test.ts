@@ -1,0 +1,150 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { talkingRobots, robotPool } from '../company/robots'
+import { type Service, startService } from '../index'
+import { TestClient } from '../testing/client'
+import { TestDevice } from '../testing/imClient'
+import { mattersOf } from './matters'
+
+let service: Service
+let device: TestDevice
+let client: TestClient
+beforeAll(async () => {
+  // a Monday
+  service = await startService({ now: () => new Date('2026-03-02T11:00:00').getTime() })
+  device = await TestDevice.connect(service, 1001)
+  client = new TestClient(service)
+  client.cookie = `a00=${service.control.tokens(1001).accessToken}`
+})
+afterAll(async () => {
+  device.close()
+  await service.stop()
+})
+
+let asked = 0
+/** An assistant with a conversation of its own. */
+async function write(account: string, content: string): Promise<string> {
+  const to = `${account}.zeq.drumlet@pubaccount.im.xinghe.example`
+  device.send(4176, { id: `a${asked++}`, to, type: 'pubaccount', contentType: 2, content })
+  return (JSON.parse(String((await device.next(4176)).content)) as { content: string }).content
+}
+
+/** A robot that speaks through the assistant's page, or its assistant itself. */
+async function ask(digitalCode: string, msg: string, chatId = '1') {
+  const response = await fetch(`${service.url}/ombra-aip-vpa/apiregister/apppro/v1/robot/chat`, {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json', cookie: client.cookie },
+    body: JSON.stringify({ msg, chatId, digitalCode }),
+  })
+  const events = (await response.text())
+    .split('\n\n')
+    .filter(Boolean)
+    .map(line => JSON.parse(line.slice('data: '.length)) as Record<string, unknown>)
+  return { text: events.map(({ result }) => result).join(''), chatId: String(events.at(-1)?.chatId) }
+}
+const nimbo = async (msg: string) => (await ask('', msg)).text
+/** What all of them know. */
+const know = (text: string) => write('ipa_8001', text)
+
+const unknown = '帮不上忙'
+
+test.each([
+  ['今天有哪些会议？', '4个日程', '14:00–15:30 2.0 版本评审'],
+  ['明天下午有安排吗', '15:00–16:00 与大客户沟通二期需求'],
+  ['李四今天有空吗', '李四今天', '14:00–15:30'],
+  ['2.0 版本评审几点？', '会议号 4829131001'],
+  ['查一下李四的电话', '13800002001'],
+  ['谁负责测试？', '赵六'],
+  ['产品研发部有哪些人？', '产品研发部有10人：张三、李四'],
+  ['我还有几天年假', '还剩5天'],
+  ['我有哪些待办？', '王五提交的出差申请'],
+  ['我的报销批了吗？', '1,280.00 元，审批中'],
+  ['怎么报销？', '报销流程', '费用报销'],
+  ['会议室有哪些', '五楼多功能厅'],
+  ['几点上班？', '9:00'],
+  ['回滚步骤是什么？', '停止新版本的流量'],
+  ['发布检查表里谁负责回滚？', '回滚脚本演练，郑浩然'],
+  ['星河二期合同金额多少', '860,000'],
+  ['明天会下雨吗', unknown, '怎么报销？', '我还有几天年假？'],
+])('%s', async (question, ...expected) => {
+  const answer = await know(question)
+  for (const part of expected) expect(answer).toContain(part)
+})
+
+test('nobody is told of documents, bills and meetings of others', async () => {
+  const own = device
+  device = await TestDevice.connect(service, 3005)
+  const [document, bill, day] = [
+    await know('回滚步骤是什么？'),
+    await know('星河二期合同金额多少'),
+    await know('李四今天有空吗'),
+  ]
+  device.close()
+  device = own
+  expect(document + bill).not.toMatch(/停止新版本|合同金额 860,000/)
+  expect(day).toContain('14:00–15:30')
+  expect(day).not.toContain('评审')
+})
+
+test('each assistant says what it is for, and can do whatever it suggests', async () => {
+  const introductions = new Set<string>()
+  async function check(say: (text: string) => Promise<string>) {
+    const introduction = await say('你能做什么')
+    introductions.add(introduction)
+    const examples = [...introduction.matchAll(/^- (.+)$/gm)].map(([, example]) => example!)
+    expect(examples).toHaveLength(2)
+    for (const example of examples) expect(await say(example), introduction).not.toContain(unknown)
+  }
+  const accounts = ['ipa_8001', 'ipa_8002', 'ipa_8003', 'claw_9001']
+  for (const id of accounts) await check(text => write(id, text))
+  const robots = [...robotPool, ...talkingRobots].filter(({ robotType }) => robotType === 3)
+  await Promise.all(robots.map(({ robotId }) => check(async text => (await ask(robotId, text)).text)))
+  expect(introductions.size).toBe(accounts.length + robots.length)
+})
+
+test('what the assistant’s pages suggest is answered, and a card’s rows by their places', async () => {
+  const { data } = await client.request(
+    'POST',
+    '/ombra-aip-vpa/apiregister/apppro/v1/listAllWelcomeAndHelp',
+    {},
+  )
+  const { welcome, helpItem } = data as {
+    welcome: { content: string }[]
+    helpItem: { children: { description: string[] }[] }[]
+  }
+  const questions = [
+    ...welcome.map(({ content }) => content),
+    ...helpItem.flatMap(({ children }) => children.flatMap(({ description }) => description)),
+  ]
+  expect(questions.length).toBeGreaterThan(10)
+  const answers = await Promise.all(questions.map(nimbo))
+  expect(questions.filter((_, index) => answers[index]!.includes(unknown))).toEqual([])
+
+  const { chatId } = await ask('', '列表', 'talk')
+  expect((await ask('', '第2个', chatId)).text).toContain('明天有')
+})
+
+test('a robot fills a text with what it was asked for', async () => {
+  expect((await ask('9101', '写一个周六停电的通知')).text).toMatch(/^关于周六停电的通知\n[^]*产品研发部 张三/)
+  expect((await ask('9101', '写客户沙龙筹备会的邀请函')).text).toContain('16:30')
+  expect((await ask('9102', '明天下午三点开会')).text).toContain('开会：have a meeting')
+})
+
+test('the matters of a talk are whole sentences, what is settled first', () => {
+  const long = `${'接口已经联调完成，剩下的部分依赖测试环境。'.repeat(4)}周三下班前可以交付。`
+  const talk: [string, string][] = [
+    ['A', '新版图标已经换好'],
+    ['B', '弱网重发的问题请 #C 负责，周四中午前给结论'],
+    ['C', '收到，我下午先复现'],
+    ['A', '好的'],
+    ['D', long],
+  ]
+  const matters = mattersOf(
+    talk.map(([speaker, text]) => ({ speaker, text })),
+    5,
+  )
+  expect(matters.map(({ speaker, text }) => [speaker, text])).toEqual([
+    ['B', '弱网重发的问题请 #C 负责，周四中午前给结论（C：我下午先复现）'],
+    ['D', '接口已经联调完成，剩下的部分依赖测试环境。周三下班前可以交付。'],
+    ['A', '新版图标已经换好'],
+  ])
+})

@@ -1,0 +1,38 @@
+import { units } from '../company/organisation'
+import { likeness, termsOf } from './likeness'
+import type { Skill } from './question'
+
+type Person = { name: string; departmentName: string; title: string; mobile: string; email: string }
+
+const contactOf = ({ name, departmentName, title, mobile, email }: Person) =>
+  `${name}，${departmentName}${title}，电话 ${mobile}，邮箱 ${email}。`
+
+const byName: Skill = ({ company, member, text }) => {
+  const found = company.people.colleaguesOf(member).find(({ name }) => text.includes(name))
+  const isAsked = found && (text.trim() === found.name || /电话|手机|邮箱|部门|职位|联系|是谁/.test(text))
+  return isAsked ? contactOf(found) : undefined
+}
+
+const ownHead: Skill = ({ company, member, text }) => {
+  if (!/我的?(?:部门)?(?:领导|上级|主管|负责人|经理)/.test(text)) return undefined
+  const department = company.people.get(member)?.department
+  const head = company.people.get(units.find(({ id }) => id === department)?.heads?.[0] ?? 0)
+  return head && (head.id === member ? `您就是${head.departmentName}的负责人。` : contactOf(head))
+}
+
+const department: Skill = ({ company, member, text }) => {
+  const team = company.people.colleaguesOf(member).filter(one => text.includes(one.departmentName))
+  if (!team.length || !/谁|哪些人|几个人|多少人|成员/.test(text)) return undefined
+  return `${team[0]!.departmentName}有${team.length}人：${team.map(({ name }) => name).join('、')}。`
+}
+
+/** "谁负责测试？" */
+const byPost: Skill = ({ company, member, text }) => {
+  if (!/谁|找哪位/.test(text)) return undefined
+  const terms = termsOf(text.replace(/负责|[找问管做]/g, ' '))
+  const found = company.people.colleaguesOf(member).filter(({ title }) => likeness(terms, title) > 0.5)
+  return found.length ? found.map(contactOf).join('\n') : undefined
+}
+
+/** Whom the member works with, and how to reach them. */
+export const colleagueSkills: Skill[] = [byName, ownHead, department, byPost]

@@ -1,0 +1,21 @@
+/** Words of a question that name nothing. */
+const asking =
+  /请问|帮我|麻烦你?|一下|告诉我|给我|我想|知道|什么时候|什么|哪里|哪儿|哪个|哪些|哪天|几点|多少|怎么样?|如何|为什么|谁|今天|明天|后天|昨天|[上下本这]周|有没有|有关|关于|公司|的|在|有|是|了|吗|呢|吧|我|你|您|们/g
+
+const pairsOf = (word: string) =>
+  Array.from({ length: word.length - 1 }, (_, index) => word.slice(index, index + 2))
+
+/** What a question is about: words in Latin letters, and the others by two characters each. */
+export function termsOf(question: string): string[] {
+  const words = question
+    .toLowerCase()
+    .replace(asking, ' ')
+    .match(/[a-z0-9]+(?:\.[a-z0-9]+)*|\p{Script=Han}+/gu)
+  return [...new Set((words ?? []).flatMap(word => (/^[a-z0-9]/.test(word) ? [word] : pairsOf(word))))]
+}
+
+/** How much of it a text speaks of: 1 is all. */
+export function likeness(terms: readonly string[], text: string): number {
+  const lower = text.toLowerCase()
+  return terms.length ? terms.filter(term => lower.includes(term)).length / terms.length : 0
+}
