@@ -70,6 +70,12 @@ test.each([
   for (const part of expected) expect(answer).toContain(part)
 })
 
+test('leave that was asked for counts by its working days', async () => {
+  const values = { 类型: '年假', 开始日期: '2026-03-06', 结束日期: '2026-03-09', 事由: '搬家' }
+  await client.request('POST', '/sorrel-ec-iform/approvals/submit', { form: 'leave', values })
+  expect(await know('我还有几天年假')).toContain('2天正在审批，还剩3天')
+})
+
 test('nobody is told of documents, bills and meetings of others', async () => {
   const own = device
   device = await TestDevice.connect(service, 3005)

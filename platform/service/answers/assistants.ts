@@ -25,6 +25,7 @@ const common: Skill[] = [
   latestNews,
   search,
   procedure,
+  question => (/写|起草/.test(question.text) ? write(question) : undefined),
 ]
 
 interface Trade {

@@ -72,7 +72,8 @@ const oneOf: Skill = question => {
   return `“${found.title}”：${dayOf(found.startTime)} ${hoursOf(found)}${placeOf(found)}${code}。\n参加的人：${names.join('、')}。`
 }
 
-const asksForDay = /日程|会议(?!室)|开会|[有么个的]会|安排|评审|^(?:今天|明天|后天|[本这下]周)$/
+const asksForDay =
+  /日程|会议(?!室|纪要|资料|记录|终端)|开会|[有么个的]会|安排|评审|^(?:今天|明天|后天|[本这下]周)$/
 const asksForTime = /有空|有时间|忙|空闲/
 
 /** Of a colleague, no more than when he is busy. */
@@ -86,6 +87,7 @@ const freeTimeOf: Skill = question => {
   const busy = agendaOf({ ...question, member: colleague?.id ?? member }, first, days)
   const times = busy.map(one => (days > 1 ? `${dayOf(one.startTime)} ${hoursOf(one)}` : hoursOf(one)))
   const who = colleague?.name ?? '您'
+  if (days === 1 && busy.some(({ allDay }) => allDay)) return `${who}${name}全天有安排。`
   return times.length ? `${who}${name} ${times.join('、')} 有安排，其余时间有空。` : `${who}${name}没有安排。`
 }
 
@@ -109,5 +111,11 @@ const dayOrWeek: Skill = question => {
   return `${name}有${found.length}个日程：\n${listed(lines)}`
 }
 
+const today: Skill = ({ company, text }) => {
+  if (!/今天(?:是)?(?:几号|周几|星期几)|现在几点|几点了/.test(text)) return undefined
+  const now = company.now() / 1000
+  return `现在是${dayOf(now)} ${timeOf(now)}。`
+}
+
 /** The member's appointments, and when his colleagues are free. */
-export const calendarSkills: Skill[] = [oneOf, freeTimeOf, dayOrWeek]
+export const calendarSkills: Skill[] = [today, oneOf, freeTimeOf, dayOrWeek]

@@ -30,7 +30,11 @@ const department: Skill = ({ company, member, text }) => {
 const byPost: Skill = ({ company, member, text }) => {
   if (!/谁|找哪位/.test(text)) return undefined
   const terms = termsOf(text.replace(/负责|[找问管做]/g, ' '))
-  const found = company.people.colleaguesOf(member).filter(({ title }) => likeness(terms, title) > 0.5)
+  const ranked = company.people
+    .colleaguesOf(member)
+    .map(person => ({ person, rank: likeness(terms, person.title) }))
+  const best = Math.max(0.51, ...ranked.map(({ rank }) => rank))
+  const found = ranked.filter(({ rank }) => rank >= best).map(({ person }) => person)
   return found.length ? found.map(contactOf).join('\n') : undefined
 }
 

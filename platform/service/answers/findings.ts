@@ -8,6 +8,7 @@ import { titles } from '../segments/applications/sheets'
 import { type Entry, nameOf } from '../library/entries'
 import { roles } from '../library/rights'
 import { likeness, termsOf } from './likeness'
+import { hasDate } from './matters'
 import { type Question, type Skill, listed } from './question'
 
 /** Something to read: its lines say what it is about. */
@@ -61,13 +62,20 @@ function pagesOf({ company, tenant }: Question): Finding[] {
   const lists = Object.entries(tables).flatMap(([code, text]) => {
     const title = names[code]
     if (!title || changing.includes(code)) return []
-    const { rows } = readSheet(text, company.now())
+    const { columns = [], rows } = readSheet(text, company.now())
     const details = rows.map(({ cells, facts = [], text: more = '' }) => ({
       title: cells.join('，'),
       place: title,
       lines: [...linesOf(more), ...facts.map(([name, value]) => `${name}：${value}`)],
     }))
-    return [{ title, place: '应用', lines: rows.map(({ cells }) => cells.join('，')) }, ...details]
+    return [
+      {
+        title,
+        place: '应用',
+        lines: [columns, ...rows.map(({ cells }) => cells)].map(cells => cells.join('，')),
+      },
+      ...details,
+    ]
   })
   return [...written, ...lists]
 }
@@ -105,7 +113,8 @@ const isHeading = (line: string) => !/[，。：:、]/.test(line)
 function excerpt({ title, lines }: Finding, terms: readonly string[]): string {
   const text = lines.filter(line => !title.startsWith(line))
   const more = terms.filter(term => !title.toLowerCase().includes(term))
-  const tells = (line: string) => (more.length ? likeness(more, line) > 0 : likeness(terms, line) > 0.6)
+  const tells = (line: string) =>
+    more.length ? likeness(more, line) > 0 : isHeading(line) && likeness(terms, line) > 0.6
   const telling = text.filter((line, index) => {
     const above = text.slice(0, index).findLast(isHeading)
     return tells(line) || (above !== undefined && !isHeading(line) && tells(above))
@@ -119,17 +128,23 @@ const tell = (found: Finding, terms: readonly string[]) =>
 /** Looks through documents, applications and bills. Most of what was asked for has to stand in them. */
 export const search: Skill = question => {
   const terms = termsOf(question.text)
+  const asksWhen = /什么时候|几点|哪天/.test(question.text)
   const [best, ...others] = allFor(question)
     .map(found => {
-      const inTitle = likeness(terms, found.title)
-      return { found, inTitle, inAll: likeness(terms, [found.title, ...found.lines].join('\n')) }
+      const text = [found.title, ...found.lines].join('\n')
+      const [inTitle, inAll] = [likeness(terms, found.title), likeness(terms, text)]
+      // a name counts for more than a word somewhere in the text
+      return { ...found, inTitle, inAll, rank: inAll + inTitle / 2 + Number(asksWhen && hasDate(text)) / 4 }
     })
-    .filter(({ inAll }) => inAll > 0.6)
-    // a name counts for more than a word somewhere in the text
-    .toSorted((one, other) => other.inAll + other.inTitle / 2 - (one.inAll + one.inTitle / 2))
+    // a single word may stand anywhere
+    .filter(({ inTitle, inAll }) => inAll > 0.6 && (terms.length > 1 || inTitle))
+    .toSorted((one, other) => other.rank - one.rank)
   if (!best) return undefined
-  const more = others.slice(0, 3).map(({ found }) => `《${found.title}》`)
-  return tell(best.found, terms) + (more.length ? `\n另外还有${more.join('、')}。` : '')
+  const more = others
+    .filter(({ place }) => place !== best.title)
+    .slice(0, 3)
+    .map(({ title }) => `《${title}》`)
+  return tell(best, terms) + (more.length ? `\n另外还有${more.join('、')}。` : '')
 }
 
 /** What is written under that title. */
@@ -141,13 +156,16 @@ export function quote(question: Question, title: string): string | undefined {
 /** What people call things that have another name where they are written down. */
 const otherNames: [said: RegExp, title: string][] = [
   [/[上下]班|午休|作息/, '上下班时间'],
-  [/(?:住宿|差旅|出差).*(?:标准|多少|上限)/, '差旅标准'],
+  [/(?:住宿|差旅|出差|酒店).*(?:标准|多少|多贵|上限|酒店)/, '差旅标准'],
   [/进展|进度/, '目标管理'],
   [/社保|公积金/, '社保和公积金'],
 ]
 
 export const standing: Skill = question => {
-  const title = otherNames.find(([said]) => said.test(question.text))?.[1]
+  const { text } = question
+  const named = text.length > 5 && allFor(question).find(one => one.title.includes(text))
+  if (named) return tell(named, [])
+  const title = otherNames.find(([said]) => said.test(text))?.[1]
   return title && quote(question, title)
 }
 

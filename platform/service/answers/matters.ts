@@ -15,8 +15,10 @@ const date =
 const sentencesOf = (text: string) =>
   text.match(/[^。！？!?；;\n]+[。！？!?；;]*/g)?.map(one => one.trim()) ?? []
 
+export const hasDate = (text: string): boolean => date.test(text)
+
 /** 2: who does what until when; 1: one of both; 0: the rest. */
-export const weightOf = (text: string): number => Number(assignment.test(text)) + Number(date.test(text))
+export const weightOf = (text: string): number => Number(assignment.test(text)) + Number(hasDate(text))
 
 /** In a long message, what was agreed says enough. */
 const longest = 80

@@ -21,7 +21,7 @@ const requests: Skill = ({ company, member, tenant, text }) => {
 }
 
 const tasks: Skill = ({ company, member, tenant, text }) => {
-  if (!/任务/.test(text)) return undefined
+  if (!/(?:我|哪些|什么|几个|未完成).*任务/.test(text)) return undefined
   const left = company.records.list(member, 'task').filter(task => task.tenant === tenant && !task.isDone)
   const lines = left.map(({ title, due }) => (due ? `${title}，${due}截止` : title))
   return lines.length ? `您有${lines.length}个未完成的任务：\n${listed(lines)}` : '您没有未完成的任务。'

@@ -26,15 +26,16 @@ const matters: [matter: RegExp, code: string][] = [
 
 /** "怎么报销？" */
 export const procedure: Skill = ({ company, tenant, text }) => {
-  const known = matters.find(([pattern]) => pattern.test(text))
-  if (!known) return undefined
-  const [pattern, code] = known
-  const [matter] = pattern.exec(text)!
   const offered = appCategories(company.url, tenant).flatMap(({ sub }) => sub)
-  const name = offered.find(({ serviceCode }) => serviceCode === code)?.serviceName
-  if (!name) return undefined
+  const known = matters.find(([pattern]) => pattern.test(text))
+  const application = offered.find(({ serviceCode, serviceName }) =>
+    known ? serviceCode === known[1] : text.includes(serviceName),
+  )
+  if (!application) return undefined
+  const { serviceCode: code, serviceName: name } = application
+  const [matter] = known?.[0].exec(text) ?? [name]
   const fields = formOf(code, tenant)?.fields.map(field => field.name)
-  if (!fields) return `${matter}请在「应用」里打开${name}。`
+  if (!fields) return `请在「应用」里打开${name}。`
   const rooms = code === 'meeting-rooms' ? `可以选${roomsOf(tenant).join('、')}。` : ''
   return `${matter}流程：在「应用」里打开${name}，填写${fields.join('、')}，提交后由部门负责人审批。${rooms}`
 }
