@@ -5,7 +5,7 @@ import { readArticles, readSheet } from '../company/sheets/read'
 import * as own from '../company/sheets/xinghe'
 import { ownTenant } from '../company/tenantOf'
 import { titles } from '../segments/applications/sheets'
-import { type Entry, nameOf } from '../library/entries'
+import { nameOf } from '../library/entries'
 import { roles } from '../library/rights'
 import { likeness, termsOf } from './likeness'
 import { hasDate } from './matters'
@@ -24,13 +24,6 @@ const linesOf = (text: string) =>
     .map(line => line.replace(/^(?:[#>*-]+|\d+\.) /, '').replaceAll('\t', '，'))
     .filter(Boolean)
 
-const readable = /^(?:txt|md|csv|docx|xlsx|pdf)$/i
-
-function textOf({ files }: Question['company'], { file, fileExt }: Entry): string {
-  const text = readable.test(fileExt) ? (files.get(file)?.data.toString('utf8') ?? '') : ''
-  return text.includes('\0') ? '' : text
-}
-
 /** Documents that the member may read. */
 function documentsFor({ company, member }: Question): Finding[] {
   const { library } = company
@@ -40,7 +33,7 @@ function documentsFor({ company, member }: Question): Finding[] {
     .map(entry => ({
       title: nameOf(entry),
       place: `文库 > ${library.groupOf(entry.library)?.name ?? '我的文件'}`,
-      lines: linesOf(textOf(company, entry)),
+      lines: linesOf(company.files.textOf(entry.file) ?? ''),
     }))
 }
 
