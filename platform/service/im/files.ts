@@ -28,11 +28,18 @@ export class Files {
     return id
   }
 
+  /** A file that was only ever sent is changed where it lies. */
+  change(id: string, { type, data, text }: Omit<StoredFile, 'id'>): void {
+    this.database
+      .prepare('UPDATE file SET type = ?, data = ?, text = ?, ts = ? WHERE id = ?')
+      .run(type, data, text ?? null, this.now(), id)
+  }
+
   /** Without its bytes. */
   describe(id: string) {
     return this.database
-      .prepare<[string], { name: string; size: number }>(
-        'SELECT name, length(data) AS size FROM file WHERE id = ?',
+      .prepare<[string], { name: string; size: number; ts: number }>(
+        'SELECT name, length(data) AS size, ts FROM file WHERE id = ?',
       )
       .get(id)
   }

@@ -72,8 +72,9 @@ const routes: Routes = {
     return [{ id, name, fileName: name, fileKey: id, fileSize: size }]
   },
   'GET /rest/pc/file/download/:id': call => {
-    const { data, type } = found(call.backend.files.get(call.params.id ?? ''))
-    return fileReply(call.received, data, type, { ETag: `"${call.params.id}"` })
+    const { files } = call.backend
+    const { id, data, type } = found(files.get(call.params.id ?? ''))
+    return fileReply(call.received, data, type, { ETag: `"${id}-${files.describe(id)?.ts}"` })
   },
 }
 

@@ -130,4 +130,14 @@ test('what is written online comes down as a real document, and is read as it wa
   expect(await client.request('POST', page, { fid, text: '' })).toMatchObject({ code: 403 })
   as(3003)
   expect(await client.request('GET', `${page}?fid=${fid}`)).toMatchObject({ code: 403 })
+
+  // a file that one member sent another lies in no library
+  const { fromFidData } = (await zhang.post('/file/op/forwardFile', { fromId: '2001', fids: [fid] })) as {
+    fromFidData: Record<string, { fid: string }>
+  }
+  const sent = fromFidData[fid]!.fid
+  as(2001)
+  expect((await client.request('GET', `${page}?fid=${sent}`)).data).toEqual({ text: '本周\n完成 <2.0>' })
+  await client.request('POST', page, { fid: sent, text: '下周' })
+  expect((await client.request('GET', `${page}?fid=${sent}`)).data).toEqual({ text: '下周' })
 })

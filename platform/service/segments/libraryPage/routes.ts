@@ -35,11 +35,14 @@ export const pageRoutes: Routes = {
   },
   'POST /zul-wh/file/text': call => {
     const { files, library } = call.backend
-    const entry = entryFor(call, call.text('fid'), roles.change)
-    library.entries.addVersion(
-      entry.fid,
-      files.store(writeDocument(nameOf(entry), call.text('text')), String(call.member)),
-    )
+    const [fid, text] = [call.text('fid'), call.text('text')]
+    const sent = !library.entries.get(fid) && files.describe(fid)
+    if (sent) {
+      files.change(fid, writeDocument(sent.name, text))
+      return {}
+    }
+    const entry = entryFor(call, fid, roles.change)
+    library.entries.addVersion(fid, files.store(writeDocument(nameOf(entry), text), String(call.member)))
     return {}
   },
   /** From the library down to a folder. */
