@@ -96,8 +96,8 @@ it('answers with cards: a row asks on, a button opens its page, a graph leads to
   await robot.locator('#ipt').click()
   await robot.keyboard.type('会议')
   await robot.keyboard.press('Enter')
-  await robot.locator('button ::-p-text(确认参加)').click()
-  const page = `service=${encodeURIComponent(`${service.url}/`)}`
+  await robot.locator('button ::-p-text(查看日程)').click()
+  const page = encodeURIComponent('/schedule/index.html')
   await until('the page of the meeting, signed in', async () =>
     (await zhang.stage.look()).opened.some(address => address.endsWith(page)),
   )

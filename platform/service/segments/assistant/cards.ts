@@ -307,7 +307,8 @@ export function cardFor(call: Call, question: string): Card | undefined {
   if (/^已选择\d+个账单$/.test(word)) return { data: claim(call.text('customCollectData')) }
   if (/^已选择\d+个出差申请单$/.test(word)) return { data: billChoice }
   if (word === '日程') return agendaCard(call)
-  if (word === '会议') return meetingCard(call, [action('请假', `${url}/`), action('确认参加', `${url}/`)])
+  if (word === '会议')
+    return meetingCard(call, [action('查看日程', `${url}/sorrel-ec-schedule/zul-wh/schedule/index.html`)])
   return Object.hasOwn(known, word) ? { data: known[word]! } : undefined
 }
 

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { type Assistant, answerAs, examplesOf } from '../../answers/assistants'
+import { type Assistant, answerAs, examplesOf, greetingOf } from '../../answers/assistants'
 import { questionOf } from '../../answers/questionOf'
 import { robotPool, talkingRobots } from '../../company/robots'
 import { type Call, isFields } from '../../http/call'
@@ -56,9 +56,9 @@ function chat(call: Call) {
   return new StreamedReply(parts, { 'Content-Type': 'text/event-stream' })
 }
 
-const greetings = talking.map(({ robotId, name }) => ({
+const greetings = talking.map(({ robotId, name, robotExplain: description }) => ({
   digitalCode: robotId,
-  greetingMsg: `您好，我是${name}，有什么可以帮您？`,
+  greetingMsg: greetingOf({ name, description }),
 }))
 
 const welcome = ['今天有哪些会议？', '我有哪些待办？', '项目进展怎么样？'].map((content, index) => ({
