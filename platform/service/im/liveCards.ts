@@ -47,7 +47,7 @@ export class LiveCards {
       state: '',
       stateDefault: state ?? 'CREATE',
       title: '王五提交的出差申请',
-      content: '出差地点：杭州、宁波\n出差时间：2026-12-28 至 2026-12-30\n出差事由：星河二期客户现场联调',
+      content: '出差地点：杭州、宁波\n出差事由：星河二期客户现场联调',
       ...(!state && { buttons }),
     }
   }

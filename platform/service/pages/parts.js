@@ -122,9 +122,10 @@
         .flatMap(([name, value]) => [h('dt', null, name), h('dd', null, value)]),
     )
 
-  /** The line above a page. A page that was opened from the workbench leads back there. */
+  /** Opened from another page of the company, to which one wants back. */
+  const isWithin = history.length > 1 && document.referrer.startsWith(`${location.origin}/`)
+  /** The line above a page. */
   function bar(title, ...tools) {
-    const isWithin = document.referrer && new URL(document.referrer).pathname === '/'
     const back = isWithin && iconButton('arrow-left', t('返回'), () => history.back())
     const head = typeof title === 'string' ? h('h1', null, title) : title
     return h('header', { class: 'bar' }, back, head, ...tools)
@@ -414,6 +415,7 @@
     table,
     section,
     facts,
+    isWithin,
     bar,
     opened,
     openWithin: open,

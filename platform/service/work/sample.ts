@@ -1,3 +1,4 @@
+import { dated } from '../company/sheets/read'
 import { ownTenant } from '../company/tenantOf'
 import type { Records } from '../personal/records'
 import type { Appointment, Appointments } from './appointments'
@@ -11,12 +12,12 @@ type Fields = [name: string, value: string][]
 /** starter, handler, category, title, content, hours ago, the document's fields, tags */
 const items: [string, string, string, string, string, number, Fields, string[]?][] = [
   [
-    ...(['2002', '1001', 'travel', '王五提交的出差申请', '杭州、宁波，12 月 28 日至 30 日'] as const),
+    ...(['2002', '1001', 'travel', '王五提交的出差申请', '杭州、宁波，{day+2}至 {day+4}'] as const),
     2,
     [
       ['目的地', '杭州、宁波'],
-      ['开始日期', '12 月 28 日'],
-      ['结束日期', '12 月 30 日'],
+      ['开始日期', '{day+2}'],
+      ['结束日期', '{day+4}'],
       ['预算', '4,200.00 元'],
       ['事由', '拜访两家试点客户，确认二期需求。'],
     ],
@@ -34,12 +35,12 @@ const items: [string, string, string, string, string, number, Fields, string[]?]
     ['1', '-1'],
   ],
   [
-    ...(['2001', '1001', 'expense', '李四提交的费用报销', '11 月交通费，共 326.50 元'] as const),
+    ...(['2001', '1001', 'expense', '李四提交的费用报销', '{month-1}交通费，共 326.50 元'] as const),
     26,
     [
       ['类型', '交通费'],
       ['金额', '326.50 元'],
-      ['日期', '11 月'],
+      ['日期', '{month-1}'],
       ['事由', '往返客户现场联调。'],
     ],
     ['-1'],
@@ -53,12 +54,12 @@ const items: [string, string, string, string, string, number, Fields, string[]?]
     ],
   ],
   [
-    ...(['1001', '2001', 'travel', '张三提交的出差申请', '上海客户拜访，1 月 4 日至 5 日'] as const),
+    ...(['1001', '2001', 'travel', '张三提交的出差申请', '上海客户拜访，{day+6}至 {day+7}'] as const),
     3,
     [
       ['目的地', '上海'],
-      ['开始日期', '1 月 4 日'],
-      ['结束日期', '1 月 5 日'],
+      ['开始日期', '{day+6}'],
+      ['结束日期', '{day+7}'],
       ['预算', '2,600.00 元'],
       ['事由', '拜访客户，演示 2.0 版本。'],
     ],
@@ -69,7 +70,7 @@ const items: [string, string, string, string, string, number, Fields, string[]?]
     [
       ['类型', '招待费'],
       ['金额', '1,280.00 元'],
-      ['日期', '12 月'],
+      ['日期', '{day-3}'],
       ['事由', '接待来访的试点客户。'],
     ],
   ],
@@ -79,8 +80,16 @@ const items: [string, string, string, string, string, number, Fields, string[]?]
 export function seedWork(workItems: WorkItems, notices: Notices, now: number): void {
   for (const [starter, handler, category, title, content, hours, fields, tagIds] of items) {
     const marks = tagIds && { tagIds, ...(tagIds.includes('-1') && { warningCount: 1 }) }
-    const more = { ...marks, document: { fields } }
-    workItems.store({ starter, handler, category, title, content, createdAt: now - hours * hour, more })
+    const document = { fields: fields.map(([name, value]) => [name, dated(value, now)]) }
+    workItems.store({
+      starter,
+      handler,
+      category,
+      title,
+      content: dated(content, now),
+      createdAt: now - hours * hour,
+      more: { ...marks, document },
+    })
   }
   const news = { account: 'notify_app', category: 'news' } as const
   for (const member of ['1001', '2001']) {

@@ -36,6 +36,9 @@ export const dated = (text: string, now: number): string =>
     units[unit](new Date(now), Number(shift)),
   )
 
+export const inYuan = (amount: number): string =>
+  `${amount.toLocaleString('en', { minimumFractionDigits: 2, maximumFractionDigits: 2 })} 元`
+
 /** Titles and what stands below them, line by line. */
 export function readArticles(text: string, now: number): Sheet {
   const lines = dated(text, now).split('\n')

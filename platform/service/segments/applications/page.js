@@ -27,8 +27,11 @@
     await ask(`${here}/notes`, { values })
     await refresh()
   }
-  const write = (title, { fields }) =>
-    openForm({ title, fields: askedFields(fields), submitText: t('提交'), submit: add })
+  /** No answer is suggested. */
+  function write(title, { fields: asked }) {
+    const fields = askedFields(asked).map(field => ({ ...field, value: '' }))
+    openForm({ title, fields, submitText: t('提交'), submit: add })
+  }
 
   /** Rooms have a day of which one sees when they are taken. */
   let date = dayText(new Date())
@@ -123,7 +126,7 @@
         about,
         own,
         ...(reading ?? []),
-        !own && !reading && empty(t('暂无内容')),
+        !(own || reading || found.rooms || about) && empty(t('暂无内容')),
       ),
     ]
   }

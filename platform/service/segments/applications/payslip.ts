@@ -1,7 +1,4 @@
-import type { Row } from '../../company/sheets/read'
-
-const amount = (value: number) =>
-  `${value.toLocaleString('en', { minimumFractionDigits: 2, maximumFractionDigits: 2 })} 元`
+import { type Row, inYuan } from '../../company/sheets/read'
 
 /** What a month's pay above the allowance is taxed with: up to, rate, less. */
 const rates = [
@@ -40,7 +37,7 @@ export function payslip(member: number, month: string, monthsAgo: number): Row {
     ['实发工资', gross - insured - tax],
   ]
   return {
-    cells: [month, amount(gross), amount(gross - insured - tax)],
-    facts: lines.map(([name, value]) => [name, amount(value)]),
+    cells: [month, inYuan(gross), inYuan(gross - insured - tax)],
+    facts: lines.map(([name, value]) => [name, inYuan(value)]),
   }
 }

@@ -35,11 +35,8 @@ function contracts(call: Call, { columns, rows }: Sheet): Sheet {
       金额: amount = '',
     } = valuesOf(call, item)
     const isInvolved = [item.starter, item.handler].includes(String(call.member))
-    const value = Number(amount)
-      ? `${Number(amount).toLocaleString('en', { minimumFractionDigits: 2 })} 元`
-      : amount
     return {
-      cells: [name, partnerName, value, signing[stateOf(item)]],
+      cells: [name, partnerName, amount, signing[stateOf(item)]],
       ...(isInvolved && { href: documentAddress('', item.id) }),
     }
   })

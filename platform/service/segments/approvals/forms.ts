@@ -1,10 +1,11 @@
 import { meetingRooms, roomsOf } from '../../company/rooms'
+import { inYuan } from '../../company/sheets/read'
 import { type Call, isFields } from '../../http/call'
 import { Refusal } from '../../http/reply'
 
 export interface Field {
   name: string
-  kind?: 'date' | 'time' | 'number' | 'area' | 'select' | 'file'
+  kind?: 'date' | 'time' | 'number' | 'money' | 'area' | 'select' | 'file'
   options?: string[]
 }
 
@@ -17,6 +18,7 @@ export interface Form {
 const text = (name: string): Field => ({ name })
 const date = (name: string): Field => ({ name, kind: 'date' })
 const time = (name: string): Field => ({ name, kind: 'time' })
+const money = (name: string): Field => ({ name, kind: 'money' })
 const number = (name: string): Field => ({ name, kind: 'number' })
 export const area = (name: string): Field => ({ name, kind: 'area' })
 export const select = (name: string, ...options: string[]): Field => ({ name, kind: 'select', options })
@@ -37,16 +39,16 @@ export const forms: Record<string, Form> = {
     date('结束日期'),
     area('事由'),
   ),
-  travel: form('travel', text('目的地'), date('开始日期'), date('结束日期'), number('预算'), area('事由')),
+  travel: form('travel', text('目的地'), date('开始日期'), date('结束日期'), money('预算'), area('事由')),
   expenses: form(
     'expense',
     select('类型', '交通费', '住宿费', '招待费', '办公用品'),
-    number('金额'),
+    money('金额'),
     date('日期'),
     area('事由'),
     file('附件'),
   ),
-  contracts: form('sales', text('合同名称'), text('对方单位'), number('金额'), area('事由'), file('附件')),
+  contracts: form('sales', text('合同名称'), text('对方单位'), money('金额'), area('事由'), file('附件')),
   'meeting-rooms': roomForm(meetingRooms),
   visitors: form('approval', text('访客'), text('来访单位'), date('日期'), area('事由')),
   cars: form('approval', text('目的地'), date('日期'), select('时段', '上午', '下午', '全天'), area('事由')),
@@ -63,7 +65,7 @@ export const forms: Record<string, Form> = {
     number('数量'),
     area('事由'),
   ),
-  suppliers: form('approval', text('物品'), number('数量'), number('预算'), area('事由')),
+  suppliers: form('approval', text('物品'), number('数量'), money('预算'), area('事由')),
   health: form(
     'approval',
     select('体检机构', '市中心医院', '康宁体检中心'),
@@ -86,8 +88,9 @@ export function valuesIn({ fields: { values } }: Call, fields: Field[]): [name: 
     .filter(({ kind }) => kind !== 'file')
     .map(({ name, kind, options }) => {
       const value = String(given[name] ?? '').slice(0, longest)
-      const isWrong = options ? !options.includes(value) : kind === 'number' && !(Number(value) >= 0)
+      const isNumber = kind === 'number' || kind === 'money'
+      const isWrong = options ? !options.includes(value) : isNumber && !(Number(value) >= 0)
       if (!value || isWrong) throw new Refusal(400, `请填写${name}`)
-      return [name, value]
+      return [name, kind === 'money' ? inYuan(Number(value)) : value]
     })
 }

@@ -68,7 +68,7 @@
     const { id, title, content, state, starter, starterPerson, department, handler, createdAt, finishedAt } =
       found
     const { fields = [[t('内容'), content]], files, opinion, mayDecide } = found
-    const back = () => (openWithin(), refresh())
+    const back = () => (isWithin && id === named ? history.back() : (openWithin(), refresh()))
     const field = h('textarea', {
       'aria-label': t('审批意见'),
       placeholder: t('审批意见，退回时必填'),

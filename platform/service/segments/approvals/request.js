@@ -19,7 +19,7 @@ globalThis.nameOf = ({ name, names }) => (language === 'en' && names?.en_US) || 
       options: field.options?.map(option => [option, t(option)]),
       value: values[field.name] || firstValue(field, at, fields),
       required: field.kind !== 'file',
-      ...(field.kind === 'number' && { min: 0, step: 'any' }),
+      ...(['number', 'money'].includes(field.kind) && { kind: 'number', min: 0, step: 'any' }),
       ...(field.kind === 'file' && { multiple: true }),
     }))
 

@@ -9,6 +9,7 @@ export function summaryOf(fields: Field[], values: string[]): string {
     .map(({ name, kind }, index) => {
       const value = values[index]!
       if (kind === 'number') return `，${name} ${Number(value).toLocaleString('en') || value}`
+      if (kind === 'money') return `，${name} ${value}`
       if (kind === 'time' && fields[index - 1]?.kind === 'time') return `–${value}`
       if (kind !== 'date') return `，${value}`
       if (fields[index - 1]?.kind !== 'date') return `，${dayIn(value)}`
