@@ -29,10 +29,10 @@ async function write(account: string, content: string): Promise<string> {
 }
 
 /** A robot that speaks through the assistant's page, or its assistant itself. */
-async function ask(digitalCode: string, msg: string, chatId = '1') {
+async function ask(digitalCode: string, msg: string, chatId = '1', visitor = {}) {
   const response = await fetch(`${service.url}/ombra-aip-vpa/apiregister/apppro/v1/robot/chat`, {
     method: 'POST',
-    headers: { 'Content-Type': 'application/json', cookie: client.cookie },
+    headers: { 'Content-Type': 'application/json', cookie: client.cookie, ...visitor },
     body: JSON.stringify({ msg, chatId, digitalCode }),
   })
   const events = (await response.text())
@@ -41,7 +41,6 @@ async function ask(digitalCode: string, msg: string, chatId = '1') {
     .map(line => JSON.parse(line.slice('data: '.length)) as Record<string, unknown>)
   return { text: events.map(({ result }) => result).join(''), chatId: String(events.at(-1)?.chatId) }
 }
-const nimbo = async (msg: string) => (await ask('', msg)).text
 /** What all of them know. */
 const know = (text: string) => write('ipa_8001', text)
 
@@ -60,6 +59,7 @@ test.each([
   ['我的报销批了吗？', '1,280.00 元，审批中'],
   ['怎么报销？', '报销流程', '费用报销'],
   ['会议室有哪些', '五楼多功能厅'],
+  ['帮忙看看谁值班', '周一值班：李四'],
   ['几点上班？', '9:00'],
   ['回滚步骤是什么？', '停止新版本的流量'],
   ['发布检查表里谁负责回滚？', '回滚脚本演练，郑浩然'],
@@ -122,8 +122,15 @@ test('what the assistant’s pages suggest is answered, and a card’s rows by t
     ...helpItem.flatMap(({ children }) => children.flatMap(({ description }) => description)),
   ]
   expect(questions.length).toBeGreaterThan(10)
-  const answers = await Promise.all(questions.map(nimbo))
-  expect(questions.filter((_, index) => answers[index]!.includes(unknown))).toEqual([])
+  const others = [
+    // somebody without documents or requests of his own, and somebody who works for the partner
+    { cookie: `a00=${service.control.tokens(3005).accessToken}` },
+    { tenantid: 'lanhai2021' },
+  ]
+  for (const visitor of others) {
+    const answers = await Promise.all(questions.map(question => ask('', question, '1', visitor)))
+    expect(questions.filter((_, index) => answers[index]!.text.includes(unknown))).toEqual([])
+  }
 
   const { chatId } = await ask('', '列表', 'talk')
   expect((await ask('', '第2个', chatId)).text).toContain('明天有')
@@ -142,6 +149,7 @@ test('the matters of a talk are whole sentences, what is settled first', () => {
     ['B', '弱网重发的问题请 #C 负责，周四中午前给结论'],
     ['C', '收到，我下午先复现'],
     ['A', '好的'],
+    ['E', `${'哈'.repeat(50)}，真快`],
     ['D', long],
   ]
   const matters = mattersOf(
@@ -152,5 +160,6 @@ test('the matters of a talk are whole sentences, what is settled first', () => {
     ['B', '弱网重发的问题请 #C 负责，周四中午前给结论（C：我下午先复现）'],
     ['D', '接口已经联调完成，剩下的部分依赖测试环境。周三下班前可以交付。'],
     ['A', '新版图标已经换好'],
+    ['E', `${'哈'.repeat(50)}，真快`],
   ])
 })

@@ -19,6 +19,7 @@ export interface Assistant {
 const common: Skill[] = [
   ...colleagueSkills,
   ...workSkills,
+  whoIsOnDuty,
   question => (asksForWay.test(question.text) ? procedure(question) : undefined),
   ...calendarSkills,
   standing,

@@ -74,7 +74,7 @@ const oneOf: Skill = question => {
 
 const asksForDay =
   /日程|会议(?!室|纪要|资料|记录|终端)|开会|[有么个的]会|安排|评审|^(?:今天|明天|后天|[本这下]周)$/
-const asksForTime = /有空|有时间|忙|空闲/
+const asksForTime = /有空|有时间|(?<!帮)忙|空闲/
 
 /** Of a colleague, no more than when he is busy. */
 const freeTimeOf: Skill = question => {

@@ -24,6 +24,9 @@ const linesOf = (text: string) =>
     .map(line => line.replace(/^(?:[#>*-]+|\d+\.) /, '').replaceAll('\t', '，'))
     .filter(Boolean)
 
+/** In bytes: nobody asks for a sentence of a film. */
+const longest = 2_000_000
+
 /** Documents that the member may read. */
 function documentsFor({ company, member }: Question): Finding[] {
   const { library } = company
@@ -33,7 +36,7 @@ function documentsFor({ company, member }: Question): Finding[] {
     .map(entry => ({
       title: nameOf(entry),
       place: `文库 > ${library.groupOf(entry.library)?.name ?? '我的文件'}`,
-      lines: linesOf(company.files.textOf(entry.file) ?? ''),
+      lines: entry.size > longest ? [] : linesOf(company.files.textOf(entry.file) ?? ''),
     }))
 }
 

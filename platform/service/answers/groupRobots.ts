@@ -21,6 +21,7 @@ export const minutes: Skill = ({ text }) => {
 }
 
 export const whoIsOnDuty: Skill = ({ company, text }) => {
+  if (!/值班/.test(text)) return undefined
   const names = operations.duty.map(([day]) => day)
   const shift = text.includes('明天') ? 1 : 0
   const asked =

@@ -5,9 +5,13 @@ const asking =
 const pairsOf = (word: string) =>
   Array.from({ length: word.length - 1 }, (_, index) => word.slice(index, index + 2))
 
+/** In characters. What is longer was pasted, and begins with what is meant. */
+const longest = 200
+
 /** What a question is about: words in Latin letters, and the others by two characters each. */
 export function termsOf(question: string): string[] {
   const words = question
+    .slice(0, longest)
     .toLowerCase()
     .replace(asking, ' ')
     .match(/[a-z0-9]+(?:\.[a-z0-9]+)*|\p{Script=Han}+/gu)

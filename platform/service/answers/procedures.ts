@@ -1,4 +1,4 @@
-import { appCategories } from '../company/applications'
+import { appCategories, applications } from '../company/applications'
 import { roomsOf } from '../company/rooms'
 import { formOf } from '../segments/approvals/forms'
 import { quote } from './findings'
@@ -28,11 +28,12 @@ const matters: [matter: RegExp, code: string][] = [
 export const procedure: Skill = ({ company, tenant, text }) => {
   const offered = appCategories(company.url, tenant).flatMap(({ sub }) => sub)
   const known = matters.find(([pattern]) => pattern.test(text))
-  const application = offered.find(({ serviceCode, serviceName }) =>
+  const application = applications(company.url).find(({ serviceCode, serviceName }) =>
     known ? serviceCode === known[1] : text.includes(serviceName),
   )
   if (!application) return undefined
   const { serviceCode: code, serviceName: name } = application
+  if (!offered.some(({ serviceCode }) => serviceCode === code)) return `您当前的企业没有开通${name}。`
   const [matter] = known?.[0].exec(text) ?? [name]
   const fields = formOf(code, tenant)?.fields.map(field => field.name)
   if (!fields) return `请在「应用」里打开${name}。`

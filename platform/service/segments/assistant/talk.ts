@@ -75,7 +75,7 @@ const helpFor = (url: string) =>
     ['img/searchPerson.png', '查找同事', '电话、邮箱和部门', ['查一下李四的电话', '产品研发部有哪些人？']],
     ['img/signIn.png', '考勤休假', '打卡和请假', ['在哪里打卡？', '我还有几天年假？', '怎么请年假？']],
     ['img/meeting.png', '会议室', '有哪些，怎么预订', ['帮我约一个会议室']],
-    ['icons/books.svg', '文档和单据', '在文库和审批中找答案', ['回滚步骤是什么？', '我的报销批了吗？']],
+    ['icons/books.svg', '文档和单据', '在文库和审批中找答案', ['出差的住宿标准是多少？', '我的报销批了吗？']],
   ].map(([picture, content, text, description], index) => ({
     id: String(index + 1),
     icon: `${url}/static/${picture}`,
