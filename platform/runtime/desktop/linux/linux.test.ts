@@ -208,6 +208,32 @@ test('tells when a display changes its size', async () => {
   expect(desktop.screens.all()[0]!.bounds).toEqual({ x: 0, y: 0, width: 1024, height: 768 })
 })
 
+const colourAt = async (file: Uint8Array, x: number, y: number) => {
+  const { width, height, pixels } = await decodePng(file)
+  return { width, height, colour: [...pixels.subarray((y * width + x) * 4).subarray(0, 4)] }
+}
+
+test('shows nothing of a new window before it has been hidden once', async () => {
+  const { client, root, atoms } = other
+  const id = client.AllocID()
+  const coming = desktop.nativeWindows.next('crx_new')
+  client.CreateWindow(id, root, 0, 0, 300, 200, 0, 0, 0, 0, { backgroundPixel: 0xff3c00 })
+  client.ChangeProperty(0, id, atoms.WM_CLASS, atoms.STRING, 8, Buffer.from('crx_new\0Chromium\0'))
+  client.ChangeProperty(0, id, atoms._MOTIF_WM_HINTS, atoms._MOTIF_WM_HINTS, 32, [2, 0, 0, 0, 0])
+  client.MapWindow(id)
+  const window = (await coming) as NativeWindow
+  const { x, y } = window.bounds
+  const isSeen = async () => {
+    const picture = await desktop.screens.capture(desktop.screens.all()[0]!.id)
+    return (await colourAt(picture, x + 100, y + 100)).colour.join() === '255,60,0,255'
+  }
+  expect(await isSeen()).toBe(false)
+  await window.hide()
+  await window.show({ focus: true })
+  await vi.waitFor(async () => expect(await isSeen()).toBe(true))
+  client.DestroyWindow(id)
+})
+
 test('takes pictures in the colours of the screen, and smaller ones for a choice', async () => {
   const { client, root } = other
   const id = client.AllocID()
@@ -218,10 +244,6 @@ test('takes pictures in the colours of the screen, and smaller ones for a choice
   client.MapWindow(id)
   const { screens } = desktop
   const display = screens.all()[0]!
-  const colourAt = async (file: Uint8Array, x: number, y: number) => {
-    const { width, height, pixels } = await decodePng(file)
-    return { width, height, colour: [...pixels.subarray((y * width + x) * 4).subarray(0, 4)] }
-  }
   const colour = [0xff, 0x3c, 0, 0xff]
   await vi.waitFor(async () => {
     const { width, height } = display.bounds
@@ -318,7 +340,9 @@ describe('dialogs', () => {
     client.CreateWindow(id, root, 0, 0, 500, 400, 0, 0, 0, 0, { eventMask: 4 })
     client.ChangeProperty(0, id, atoms.WM_CLASS, atoms.STRING, 8, Buffer.from('crx_parent\0Chromium\0'))
     client.MapWindow(id)
-    const native = await coming
+    const native = (await coming)!
+    await native.hide()
+    await native.show({ focus: false })
     let presses = 0
     other.on(id, ({ name }) => void (name === 'ButtonPress' && presses++))
     const press = () => tool('xdotool', 'mousemove', '--window', String(id), '5', '5', 'click', '1')

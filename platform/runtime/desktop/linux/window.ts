@@ -43,6 +43,7 @@ export class LinuxWindow
   /** Until it is hidden the first time: the browser lets it fill the screen when its last window does. */
   #isNew = true
   #focused = false
+  #isVeiled = false
   /** States that outlast hiding, as the window manager drops them with the window. */
   readonly #states = new Set<StateAtom>()
   readonly #limits: SizeLimits = {}
@@ -167,6 +168,20 @@ export class LinuxWindow
     for (const limit = Date.now() + patience; Date.now() < limit; await sleep(2)) if (await test()) return
   }
 
+  /** What covers no area is not seen: the browser opens each window on the screen, also one that is to wait. */
+  async veil() {
+    const shape = await this.x.extension<Shape>('shape')
+    this.#isVeiled = true
+    shape.Rectangles(shape.Op.Set!, shape.Kind.Bounding!, this.id, 0, 0, [])
+  }
+
+  async #unveil() {
+    if (!this.#isVeiled) return
+    this.#isVeiled = false
+    const shape = await this.x.extension<Shape>('shape')
+    shape.Mask(shape.Op.Set!, shape.Kind.Bounding!, this.id, 0, 0, 0)
+  }
+
   async hide() {
     const { x, id } = this
     if (this.#hidden) return
@@ -182,6 +197,7 @@ export class LinuxWindow
     x.client.SendEvent(x.root, 0, substructure, unmapped)
     // The window manager forgets the window's states last; until then it would forget those of the next showing.
     await this.#until(async () => !(await this.isMapped()) && !(await x.numbers(id, 'WM_STATE'))[0])
+    await this.#unveil()
     this.emit('hidden')
   }
 

@@ -7,7 +7,7 @@ import type { NativeWindow } from '#runtime/types'
 /** How long the browser may take to bring up a window. */
 const patience = 5000
 
-/** Finds the browser's windows when they come up. */
+/** Finds the browser's windows when they come up, and veils them until they are hidden the first time. */
 export function createWindows(x: XServer) {
   const searches = new Set<number[]>()
   x.select(x.root, 'SubstructureNotify')
@@ -29,6 +29,7 @@ export function createWindows(x: XServer) {
             // One that is gone again was none of the client's.
             if ((await classOf(id).catch(() => '')) !== windowClass) continue
             const window = await LinuxWindow.open(x, id)
+            await window.veil()
             while (!(await window.isMapped())) await sleep(2)
             return window
           }
