@@ -95,6 +95,16 @@ it('shows the service’s pages signed on, and keeps them while the user is else
   await press('工作台')
   await hosted('/?from=PCClient', '您好')
 
+  // One arrow leads back from the document, the next one from the list.
+  const within = await hosted('/?from=PCClient')
+  await within.locator('.tile ::-p-text(待我审批)').click()
+  await within.locator('.row ::-p-text(出差申请)').click()
+  await within.waitForSelector('::-p-text(审批流程)')
+  await within.locator('[aria-label=返回]').click()
+  await within.waitForSelector('button ::-p-text(发起申请)')
+  await within.locator('[aria-label=返回]').click()
+  await hosted('/?from=PCClient', '您好')
+
   // Its token was good for one sign-on; each load asks for its own.
   await zhang.page.locator('[aria-label=重新加载]').click()
   await until('the workbench to load anew', async () => {

@@ -51,6 +51,12 @@ const libraries: Record<string, [string, string, string][]> = {
   李四: [['性能优化汇报.pptx', '李四', '1 17:40']],
 }
 
+/** What every member finds in his own library. */
+const welcome = members.map(([, name]): [string, [string, string, string][]] => [
+  name,
+  [['文库使用指南.pdf', name, '19 09:00']],
+])
+
 const pictures: Record<string, number[]> = {
   数据看板: [30, 26, 22, 18, 14],
   看板原型: [10, 24, 16, 32, 28],
@@ -79,7 +85,7 @@ export function seedDocuments(database: Database, { files, messenger }: Messagin
   let time = now
   const { entries } = new Library(database, files, messenger.groups, () => time)
   const groups = new Map(messenger.groups.of(idOf('张三')).map(({ name, gid }) => [name, String(gid)]))
-  for (const [owner, documents] of Object.entries(libraries)) {
+  for (const [owner, documents] of [...Object.entries(libraries), ...welcome]) {
     const library = groups.get(owner) ?? `member-${idOf(owner)}`
     for (const [path, author, when] of documents) {
       time = startOf(when, now)
