@@ -6,7 +6,7 @@ export interface Row {
   /** Where its page is, when that is elsewhere. */
   href?: string
   /** What can be done with it: on another page, or here and now. */
-  act?: { name: string; href?: string }
+  act?: { kind: 'claim' | 'join' | 'leave'; href?: string }
 }
 
 export interface Sheet {

@@ -76,6 +76,11 @@ test('each company has its own papers, requests and rooms', async () => {
   expect((await today(zhang)).todos.length).toBeGreaterThan(0)
   expect(await today(atPartner)).toMatchObject({ todos: [], appointments: [], tasks: 0, news: 0 })
 
+  const [from, to] = [now / 1000, now / 1000 + 86_400]
+  const path = `/sorrel-ec-schedule/zul-wh/schedule/appointments?from=${from}&to=${to}`
+  const busy = (await atPartner.client.request('GET', path)).data as { title: string; place: string }[]
+  expect(new Set(busy.map(({ title, place }) => title + place))).toEqual(new Set(['星河科技']))
+
   const values = { 类型: '交通费', 金额: '30', 日期: '2026-12-28', 事由: '去实验室' }
   await atPartner.submit('expenses', values)
   expect((await atPartner.read('expenses')).entries).toHaveLength(1)

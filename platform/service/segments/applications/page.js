@@ -68,11 +68,12 @@
       box(...list.map(room(book))),
     )
 
+  const deeds = { claim: t('去报销'), join: t('报名'), leave: t('取消报名') }
   /** What is behind a line of a list. */
   function drawRow({ cells, facts: more = [], text, act }, columns, links) {
     const back = () => (openWithin(), refresh())
     const deed =
-      act && mainButton(act.name, act.href ? () => location.assign(act.href) : () => join(cells[0]))
+      act && mainButton(deeds[act.kind], act.href ? () => location.assign(act.href) : () => join(cells[0]))
     return [
       openedBar(cells[columns.indexOf('标题')] ?? cells[0], back, deed),
       h(

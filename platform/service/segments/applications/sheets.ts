@@ -75,7 +75,7 @@ function invoices(call: Call, { columns, rows }: Sheet): Sheet {
       return {
         ...row,
         cells: [invoice, amount, state],
-        ...(state === '未报销' && { act: { name: '去报销', href } }),
+        ...(state === '未报销' && { act: { kind: 'claim', href } }),
       }
     }),
   }
@@ -93,7 +93,7 @@ const courses = (call: Call, { columns = [], rows }: Sheet): Sheet => ({
     return {
       ...row,
       cells: [...row.cells, isIn ? '已报名' : '可报名'],
-      act: { name: isIn ? '取消报名' : '报名' },
+      act: { kind: isIn ? 'leave' : 'join' },
     }
   }),
 })

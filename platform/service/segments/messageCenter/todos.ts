@@ -1,4 +1,5 @@
 import { iconOf } from '../../company/applications'
+import { spaces } from '../../company/people'
 import { type Call, isFields } from '../../http/call'
 import type { Routes } from '../../http/routes'
 import { type CategoryPlace, describeCategories, todoCategories } from '../../work/categories'
@@ -71,7 +72,7 @@ function initiated(call: Call) {
       initiateTs: createdAt,
       endTs: outcome ? finishedAt : 0,
       businessCode: `XH-${createdAt}`,
-      tenantName: '星河科技',
+      tenantName: spaces.find(({ tenant }) => tenant === workItems.tenantOf(item))?.shortName,
       serviceIcon: iconOf(url, String(workItems.record(item).serviceCode)),
       webUrl: documentAddress(url, id),
     }

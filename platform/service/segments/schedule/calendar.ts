@@ -1,3 +1,4 @@
+import { spaces } from '../../company/people'
 import { tenantOf } from '../../company/tenantOf'
 import type { Call } from '../../http/call'
 import { Refusal } from '../../http/reply'
@@ -8,6 +9,12 @@ import { answerOf } from './answers'
 import { invite, refreshCalendars } from './invitations'
 
 const numbersIn = (call: Call, name: string) => call.texts(name).map(Number).filter(Number.isSafeInteger)
+
+/** In the calendar of one company, what another one has arranged only takes its time. */
+function veiled(call: Call, appointment: Appointment) {
+  const elsewhere = spaces.find(({ tenant }) => tenant === appointment.tenant)!.shortName
+  return { ...describe(call, appointment), title: '', place: elsewhere, notes: '', elsewhere }
+}
 
 /** With everybody's name and answer, as it stands for the one who asks. */
 function describe({ backend, member }: Call, appointment: Appointment) {
@@ -83,12 +90,11 @@ function groupMembers(call: Call): number[] {
 export const calendarRoutes: Routes = {
   'GET /zul-wh/schedule/appointments': call => {
     const among = call.text('groupId') ? groupMembers(call) : undefined
+    const tenant = tenantOf(call)
     return call.backend.appointments
       .between(call.member, Number(call.text('from')), Number(call.text('to')))
-      .filter(({ creator, members, tenant }) =>
-        among ? [creator, ...members].every(id => among.includes(id)) : tenant === tenantOf(call),
-      )
-      .map(found => describe(call, found))
+      .filter(({ creator, members }) => !among || [creator, ...members].every(id => among.includes(id)))
+      .map(found => (among || found.tenant === tenant ? describe : veiled)(call, found))
   },
   'GET /zul-wh/schedule/group': call =>
     groupMembers(call).flatMap(id => {

@@ -16,7 +16,7 @@
             h(
               'div',
               { class: 'wide' },
-              h('b', { class: 'line' }, title),
+              h('b', { class: 'line' }, title || t('忙碌')),
               h('span', { class: 'note line' }, about),
             ),
           )

@@ -14,8 +14,10 @@
   /** Beside a chat, the calendar shows what its members have arranged among themselves. */
   const groupId = address.get('groupId')
   const ofGroup = groupId ? `&groupId=${encodeURIComponent(groupId)}` : ''
-  const load = () =>
-    ask(`${service}/appointments?from=${week / 1000}&to=${dayAfter(week, 7) / 1000}${ofGroup}`)
+  const load = async () => {
+    const path = `${service}/appointments?from=${week / 1000}&to=${dayAfter(week, 7) / 1000}${ofGroup}`
+    return (await ask(path)).map(found => (found.elsewhere ? { ...found, title: t('忙碌') } : found))
+  }
   const move = weeks => {
     week = weeks ? dayAfter(week, 7 * weeks) : monday(new Date())
     return refresh()
@@ -51,7 +53,7 @@
       {
         type: 'button',
         id: `at-${found.id}-${found.startTime}`,
-        class: `entry ${looks[found.answer]}`,
+        class: `entry ${looks[found.answer]} ${found.elsewhere ? 'elsewhere' : ''}`,
         style,
         title: nameOf(found),
         click: event => (event.stopPropagation(), showDetail(found)),
@@ -162,6 +164,7 @@
     document.querySelectorAll('dialog').forEach(dialog => dialog.dispatchEvent(new Event('cancel')))
 
   function showDetail(found) {
+    if (found.elsewhere) return say(t('请切换到{name}查看', { name: found.elsewhere }))
     const { id, people, meetingCode, place, notes, isOwn, answer, weekly } = found
     closeDialogs()
     const reply =
@@ -268,7 +271,7 @@
       const given = Number(date) > 1e11 ? Number(date) / 1000 : Number(date)
       const wanted = found.weekly && given ? given : found.startTime
       const there = await reveal(found.id, new Date(wanted * 1000))
-      if (there) there.click()
+      if (there && !there.matches('.elsewhere')) there.click()
       else showDetail(found)
     } catch (error) {
       say(error.message)
