@@ -67,6 +67,25 @@ it('opens an application, and keeps it at hand where the user wants it', async (
   await li.shows('.common-applications', order)
 })
 
+it('leads from an invoice to its claim, and back to what became of it', async () => {
+  await li.page.locator('#search-application').fill('发票')
+  await li.page.locator('.all-applications .open').click()
+  const page = await until('the invoices', async () => {
+    const targets = li.page.browser().targets()
+    return targets.find(target => target.url().includes('/apps/invoices'))?.asPage()
+  })
+  await page.locator('td ::-p-text(四季餐饮)').click()
+  await page.locator('button::-p-text(去报销)').click()
+  await page.waitForFunction(
+    () => document.querySelector<HTMLInputElement>('[name=金额]')?.value === '486.00',
+  )
+  await page.locator('form button::-p-text(提交)').click()
+  await page.locator('main ::-p-text(金额 486.00 元)').wait()
+  await page.locator('[aria-label=返回]').click()
+  await page.waitForSelector('dd::-p-text(报销中)')
+  await li.page.locator('#search-application').fill('')
+})
+
 it('shows the same at the next start, also when the service is gone', async () => {
   await client.stop()
   service.control.addRule({ path: '/ombra-vortl-portal/apply/*', status: 503, times: 99 })

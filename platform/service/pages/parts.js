@@ -18,7 +18,8 @@
     if (body && !isForm) headers['Content-Type'] = 'application/json'
     let reply
     try {
-      reply = await (await fetch(path, { headers, ...(body && post) })).json()
+      // after a step back the browser would show what it had before
+      reply = await (await fetch(path, { headers, cache: 'no-store', ...(body && post) })).json()
     } catch {
       throw new Error(t('网络异常，请稍后再试'))
     }
