@@ -121,6 +121,10 @@ const texts: Record<string, [english: string, traditional: string]> = {
   报名: ['Sign up', '報名'],
   取消报名: ['Withdraw', '取消報名'],
   '请切换到{name}查看': ['Switch to {name} to see it', '請切換到{name}查看'],
+  '每天只能打一次下班卡，现在打卡吗？': [
+    'You clock out once a day. Do it now?',
+    '每天只能打一次下班卡，現在打卡嗎？',
+  ],
   附件: ['Files', '附件'],
   前一天: ['Previous day', '前一天'],
   后一天: ['Next day', '後一天'],

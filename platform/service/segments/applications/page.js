@@ -27,6 +27,12 @@
     await ask(`${here}/notes`, { values })
     await refresh()
   }
+  /** The button for the evening comes where the one for the morning was: a second press must not end the day. */
+  function mark(next) {
+    const [, name] = marks[next]
+    if (next === '上班') return add({})
+    return confirmed(name, t('每天只能打一次下班卡，现在打卡吗？'), name, () => add({}))
+  }
   /** No answer is suggested. */
   function write(title, { fields: asked }) {
     const fields = askedFields(asked).map(field => ({ ...field, value: '' }))
@@ -41,7 +47,7 @@
     return refresh()
   }
   const room =
-    book =>
+    apply =>
     ({ name, taken }) => {
       const times = taken.map(({ from, to, who }) =>
         h('span', { class: 'tag' }, `${time(from)}–${time(to)} ${who}`),
@@ -49,12 +55,12 @@
       const free = h('span', { class: 'note' }, t('全天空闲'))
       return h(
         'button',
-        { class: 'row', click: () => book({ 会议室: name, 日期: date }) },
+        { class: 'row', click: () => apply({ 会议室: name, 日期: date }) },
         h('span', { class: 'wide' }, t(name)),
         h('span', { class: 'actions' }, ...(times.length ? times : [free])),
       )
     }
-  const rooms = (list, book) =>
+  const rooms = (list, apply) =>
     section(
       [
         day(new Date(`${date}T00:00`)),
@@ -65,7 +71,7 @@
           iconButton('chevron-right', t('后一天'), turn(1)),
         ),
       ],
-      box(...list.map(room(book))),
+      box(...list.map(room(apply))),
     )
 
   const deeds = { claim: t('去报销'), join: t('报名'), leave: t('取消报名') }
@@ -89,49 +95,44 @@
     await refresh()
   }
 
+  /** A list whose lines open, or articles that one reads at once. */
+  function reading({ columns, rows = [], links }) {
+    if (!columns) return rows.map(article(links))
+    const paths = rows.map(({ href, facts: more, text }, at) => href ?? ((more || text) && `#${at + 1}`))
+    return [box(table({ columns, rows: rows.map(({ cells }) => cells), links: paths }))]
+  }
+
+  /** Some pages lead here with what is to be asked for. */
+  let given = address.get('invoice') && Object.fromEntries(address)
+
   function draw(found) {
-    const { code, title: name, names, fields, journal, next, entries, columns, rows, links } = found
+    const { code, title: name, names, fields, journal, next, entries = [], columns, rows } = found
     const title = nameOf({ name, names })
     document.title = title
     const row = columns && rows[opened() - 1]
-    if (row) return drawRow(row, columns, links)
+    if (row) return drawRow(row, columns, found.links)
 
-    const book = values => requestForm({ code, name: title, fields, values }, () => refresh())
-    if (address.get('invoice') && !document.querySelector('main')) {
-      // once, and not again when the page is loaded anew
+    const apply = values => requestForm({ code, name: title, fields, values }, () => refresh())
+    if (given) {
+      const values = given
+      queueMicrotask(() => apply(values))
+      given = undefined
+      // a page that is loaded anew does not ask again
       history.replaceState(null, '', here)
-      queueMicrotask(() => book(Object.fromEntries(address)))
     }
     const act =
-      (fields && mainButton(t('新建申请'), () => book())) ||
-      (marks[next] && mainButton(marks[next][1], () => add({}))) ||
+      (fields && mainButton(t('新建申请'), () => apply())) ||
+      (marks[next] && mainButton(marks[next][1], () => mark(next))) ||
       (next && mainButton(t('填写'), () => write(journal.title ?? title, journal)))
-    const about = journal?.about && article({})({ cells: [journal.title], text: journal.about })
-    // what has been asked for needs no word while there is something else to read
-    const own =
-      entries &&
-      (entries.length || !(rows || found.rooms || about)) &&
-      box(...(entries.length ? entries.map(entry) : [nothing(fields)]))
-    const paths = rows?.map(({ href, facts: more, text }, at) => href ?? ((more || text) && `#${at + 1}`))
-    const reading =
-      rows &&
-      (columns
-        ? [box(table({ columns, rows: rows.map(({ cells }) => cells), links: paths }))]
-        : rows.map(article(links)))
-    return [
-      bar(title, act),
-      h(
-        'main',
-        null,
-        found.rooms && rooms(found.rooms, book),
-        about,
-        own,
-        ...(reading ?? []),
-        !(own || reading || found.rooms || about) && empty(t('暂无内容')),
-      ),
-    ]
+    const nothing = (fields && t('还没有提交过申请')) || (journal && t('还没有记录')) || t('暂无内容')
+    const parts = [
+      found.rooms && rooms(found.rooms, apply),
+      journal?.about && article({})({ cells: [journal.title], text: journal.about }),
+      entries.length > 0 && box(...entries.map(entry)),
+      ...reading(found),
+    ].filter(Boolean)
+    return [bar(title, act), h('main', null, ...(parts.length ? parts : [empty(nothing)]))]
   }
-  const nothing = isAsking => empty(isAsking ? t('还没有提交过申请') : t('还没有记录'))
   const refresh = show(() => ask(`${here}/contents?date=${date}`), draw)
   addEventListener('hashchange', () => refresh())
 }
