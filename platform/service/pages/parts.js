@@ -134,15 +134,16 @@
 
   /** What is open within a page stands at the end of its address. */
   const opened = () => decodeURIComponent(location.hash.slice(1))
-  let hasOwnStep = false
   /** However much is opened in a row, it is one step, and closing takes it back: the next one leaves the page. */
+  let hasOwnStep = false
+  addEventListener('hashchange', ({ oldURL, newURL }) => {
+    hasOwnStep = Boolean(new URL(newURL).hash) && (hasOwnStep || !new URL(oldURL).hash)
+  })
   function open(id) {
-    const isOpen = Boolean(opened())
-    if (id && isOpen) location.replace(`#${encodeURIComponent(id)}`)
+    if (id && opened()) location.replace(`#${encodeURIComponent(id)}`)
     else if (id) location.hash = encodeURIComponent(id)
     else if (hasOwnStep) history.back()
     else history.replaceState(null, '', location.pathname)
-    hasOwnStep = Boolean(id) && (hasOwnStep || !isOpen)
   }
   /** The line above what is open, with the way back to the page. */
   const openedBar = (title, back, ...tools) =>
